@@ -1,0 +1,27 @@
+#include "engine/base/Handle.h"
+
+using namespace engine;
+
+namespace {
+struct INamed {
+    virtual ~INamed() = default;
+    virtual int Number() = 0;
+};
+struct Thing : Tracked, INamed {
+    int Number() override { return 5; }
+};
+}  // namespace
+
+TEST(HandleTest, ReadsAsNoneAfterTheThingHasGone) {
+    auto thing = std::make_unique<Thing>();
+    Handle<Thing> handle = thing.get();
+    Handle<INamed> named = handle;
+    std::unordered_map<Handle<Thing>, int> map{{handle, 1}};
+    EXPECT_EQ(named->Number(), 5);
+    EXPECT_EQ(thing->HandleCount(), 3);
+
+    thing.reset();
+    EXPECT_FALSE(handle);
+    EXPECT_EQ(named, nullptr);
+    EXPECT_EQ(map.erase(handle), 1u);
+}
