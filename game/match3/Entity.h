@@ -199,6 +199,11 @@ public:
             if (auto* found = dynamic_cast<T*>(system.get())) return found;
         return nullptr;
     }
+    // The same where the board can't do without it.
+    template <class T> T& Find() const {
+        if (T* found = GetSystem<T>()) return *found;
+        throw std::logic_error(std::string("The world lacks the system ") + typeid(T).name());
+    }
     template <class T> void MoveSystemToEnd() {
         for (size_t i = 0; i < systems.size(); ++i)
             if (dynamic_cast<T*>(systems[i].get()))
