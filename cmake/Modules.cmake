@@ -1,6 +1,7 @@
 # add_module(USES engine/base … LIBRARIES SDL2 …)   in a folder's CMakeLists.txt
 #   The folder's sources become a library, its *Test.cpp one test program, its *Benchmark.cpp one benchmark program.
 #   USES names the folders whose headers it may include; LIBRARIES the system's, by pkg-config name or plain name.
+#   TEST_USES names further folders for its tests. Headers named *TestTypes.h hold records that exist for a test.
 # add_program(name USES …)   the folder's Main.cpp becomes a program that links those modules.
 
 find_package(PkgConfig REQUIRED)
@@ -33,6 +34,61 @@ function(link_system_libraries target visibility)
     endforeach()
 endfunction()
 
+# The type tables of some headers: generated sources in a library NAME_types, and NAME_typed to link them with all that
+# they need. Apart from the module's own library, whose sources do not wait for the generator.
+function(add_type_tables name folder module headers uses)
+    set(out ${CMAKE_CURRENT_BINARY_DIR}/${name}_types)
+    list(LENGTH headers count)
+    math(EXPR parts "1 + ${count} / 12")
+    math(EXPR last "${parts} - 1")
+    set(sources ${out}/index.cpp)
+    foreach(i RANGE ${last})
+        list(APPEND sources ${out}/${i}.cpp)
+    endforeach()
+    list(TRANSFORM headers REPLACE "^${CMAKE_SOURCE_DIR}/" "")
+    list(JOIN uses "," joined)
+    set(includes $<TARGET_PROPERTY:${module},INTERFACE_INCLUDE_DIRECTORIES>)
+    add_custom_command(OUTPUT ${sources} DEPFILE ${out}.d COMMAND_EXPAND_LISTS VERBATIM
+        DEPENDS types pch ${CMAKE_BINARY_DIR}/system.pch ${CMAKE_SOURCE_DIR}/engine/types/Marks.h
+        COMMAND types --module ${folder} --root ${CMAKE_SOURCE_DIR} --out ${out} --parts ${parts} --depfile ${out}.d
+                uses=${joined} ${headers}
+                -- ${CMAKE_CXX_COMPILER} ${FLAGS} -include-pch ${CMAKE_BINARY_DIR}/system.pch
+                "-I$<JOIN:${includes},;-I>")
+    add_library(${name}_types STATIC EXCLUDE_FROM_ALL ${sources})
+    use_compiler_settings(${name}_types)
+    target_compile_options(${name}_types PRIVATE -fno-access-control)
+    target_include_directories(${name}_types PRIVATE ${includes})
+
+    add_library(${name}_typed INTERFACE)
+    target_link_libraries(${name}_typed INTERFACE ${name}_types ${module} engine_types)
+    foreach(use ${uses})
+        target_of(${use} target)
+        target_link_libraries(${name}_typed INTERFACE ${target}_typed)
+    endforeach()
+endfunction()
+
+# Links a program with these modules and their type tables, which it reads before main.
+function(link_modules program)
+    set(declared "")
+    set(loaded "")
+    foreach(folder ${ARGN})
+        string(MAKE_C_IDENTIFIER ${folder} id)
+        target_of(${folder} target)
+        target_link_libraries(${program} PRIVATE ${target}_typed)
+        string(APPEND declared "extern const Module module_${id};\n")
+        string(APPEND loaded "static const bool ${id} = LoadTypes(types::module_${id});\n")
+    endforeach()
+    set(source ${CMAKE_CURRENT_BINARY_DIR}/${program}_loads.cpp)
+    file(CONFIGURE OUTPUT ${source} @ONLY CONTENT
+"#include \"engine/types/Type.h\"
+namespace engine::types {
+${declared}}
+namespace engine {
+${loaded}}
+")
+    target_sources(${program} PRIVATE ${source})
+endfunction()
+
 function(add_module)
     cmake_parse_arguments(M "" "" "USES;LIBRARIES;TEST_USES" ${ARGN})
     file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
@@ -44,6 +100,9 @@ function(add_module)
     list(FILTER tests INCLUDE REGEX "Test\\.cpp$")
     list(FILTER benchmarks INCLUDE REGEX "Benchmark\\.cpp$")
     list(FILTER sources EXCLUDE REGEX "(Test|Benchmark|Main)\\.cpp$")
+    set(test_headers ${headers})
+    list(FILTER test_headers INCLUDE REGEX "TestTypes\\.h$")  # records that exist for a test
+    list(FILTER headers EXCLUDE REGEX "TestTypes\\.h$")
 
     set(used "")
     foreach(use ${M_USES})
@@ -63,22 +122,27 @@ function(add_module)
     target_link_libraries(${module} ${visibility} ${used} fmt)
     link_system_libraries(${module} ${visibility} ${M_LIBRARIES})
 
+    add_type_tables(${module} ${folder} ${module} "${headers}" "${M_USES}")
+
     if(tests)
-        set(test_used "")
-        foreach(use ${M_TEST_USES})
-            target_of(${use} target)
-            list(APPEND test_used ${target})
-        endforeach()
         add_executable(${module}_tests ${tests})
         use_compiler_settings(${module}_tests)
-        target_link_libraries(${module}_tests PRIVATE ${module} ${test_used} gtest gmock gtest_main)
+        target_include_directories(${module}_tests PRIVATE ${CMAKE_SOURCE_DIR})
+        if(test_headers)
+            add_type_tables(${module}_test ${folder}_test ${module} "${test_headers}" "${folder}")
+            link_modules(${module}_tests ${folder}_test ${M_TEST_USES})
+        else()
+            link_modules(${module}_tests ${folder} ${M_TEST_USES})
+        endif()
+        target_link_libraries(${module}_tests PRIVATE gtest gmock gtest_main)
         add_test(NAME ${folder} COMMAND ${module}_tests --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
         set_tests_properties(${folder} PROPERTIES TIMEOUT 300)
     endif()
     if(benchmarks)
         add_executable(${module}_benchmarks EXCLUDE_FROM_ALL ${benchmarks})
         use_compiler_settings(${module}_benchmarks)
-        target_link_libraries(${module}_benchmarks PRIVATE ${module} benchmark benchmark_main)
+        link_modules(${module}_benchmarks ${folder} ${M_TEST_USES})
+        target_link_libraries(${module}_benchmarks PRIVATE benchmark benchmark_main)
     endif()
 
     set_property(GLOBAL APPEND PROPERTY MODULES "${folder}:${M_USES}")
@@ -86,15 +150,11 @@ endfunction()
 
 function(add_program name)
     cmake_parse_arguments(P "" "" "USES;LIBRARIES" ${ARGN})
-    set(used "")
-    foreach(use ${P_USES})
-        target_of(${use} target)
-        list(APPEND used ${target})
-    endforeach()
     add_executable(${name} Main.cpp)
     use_compiler_settings(${name})
     target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR})
-    target_link_libraries(${name} PRIVATE ${used} fmt)
+    link_modules(${name} ${P_USES})
+    target_link_libraries(${name} PRIVATE fmt)
     link_system_libraries(${name} PRIVATE ${P_LIBRARIES})
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR})
 endfunction()

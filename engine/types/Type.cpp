@@ -1,0 +1,185 @@
+#include "engine/types/Type.h"
+
+#include "engine/types/Tables.h"
+
+#include <typeindex>
+
+namespace engine {
+
+namespace {
+
+struct Registry {
+    std::vector<const Type*> all;
+    std::unordered_map<std::string_view, const Type*> byFullName;
+    std::unordered_map<std::string_view, const Type*> byName;  // none where two share a name
+    std::unordered_map<std::type_index, const Type*> byId;
+    std::unordered_set<const types::Module*> loaded;
+    std::vector<const Function*> functions;
+
+    static Registry& Get() {
+        static Registry registry;
+        return registry;
+    }
+};
+
+const Type unknownType;
+
+}  // namespace
+
+bool LoadTypes(const types::Module& module) {
+    auto& registry = Registry::Get();
+    if (!registry.loaded.insert(&module).second) return true;
+    for (auto* used : module.uses) LoadTypes(*used);
+    for (auto* part : module.parts) {
+        for (auto& [type, shape] : part->shapes) type->shape = shape;
+        for (auto& function : part->functions) registry.functions.push_back(&function);
+        for (auto& facts : part->facts) {
+            if (facts.type->facts) continue;  // an instance of a template that two modules use
+            facts.type->facts = &facts;
+            registry.all.push_back(facts.type);
+            registry.byFullName.emplace(facts.fullName, facts.type);
+            auto [place, isNew] = registry.byName.emplace(facts.name, facts.type);
+            if (!isNew) place->second = nullptr;
+            if (facts.id) registry.byId.emplace(*facts.id, facts.type);
+        }
+    }
+    return true;
+}
+
+void Member::Write(void* object, const void* value) const {
+    if (!IsProperty()) return type->Assign(Address(object), value);
+    if (set) set(object, value);
+}
+
+Type::Kind Type::GetKind() const {
+    if (shape) return shape->kind;
+    return !facts ? Kind::Unknown : facts->isEnumeration ? Kind::Enumeration : Kind::Class;
+}
+std::string_view Type::Name() const { return facts ? facts->name : std::string_view(); }
+std::string_view Type::FullName() const { return facts ? facts->fullName : std::string_view(); }
+std::string_view Type::Namespace() const {
+    auto name = FullName();
+    return name.size() > Name().size() ? name.substr(0, name.size() - Name().size() - 2) : std::string_view();
+}
+std::string_view Type::Module() const { return facts ? facts->module : std::string_view(); }
+bool Type::IsAbstract() const { return facts && facts->isAbstract; }
+size_t Type::Size() const { return shape ? shape->size : 0; }
+
+const Mark* Type::Find(std::string_view mark) const { return facts ? Marks{facts->marks}.Find(mark) : nullptr; }
+std::span<const Member> Type::OwnMembers() const { return facts ? facts->members : std::span<const Member>(); }
+std::span<const Constructor> Type::Constructors() const {
+    return facts ? facts->constructors : std::span<const Constructor>();
+}
+std::span<const Function> Type::Functions() const { return facts ? facts->functions : std::span<const Function>(); }
+std::span<const Enumerator> Type::Enumerators() const {
+    return facts ? facts->enumerators : std::span<const Enumerator>();
+}
+
+std::vector<const Member*> Type::Members() const {
+    std::vector<const Member*> members;
+    if (!facts) return members;
+    for (auto base = facts->bases.rbegin(); base != facts->bases.rend(); ++base)
+        for (auto& member : base->type->OwnMembers()) members.push_back(&member);
+    for (auto& member : facts->members) members.push_back(&member);
+    return members;
+}
+
+const Member* Type::FindMember(std::string_view name) const {
+    if (!facts) return nullptr;
+    for (auto& member : facts->members)
+        if (member.name == name) return &member;
+    for (auto& base : facts->bases)
+        for (auto& member : base.type->OwnMembers())
+            if (member.name == name) return &member;
+    return nullptr;
+}
+
+void* Type::MemberAddress(void* object, const Member& member) const {
+    void* owner = Cast(object, *member.owner);
+    return owner ? member.Address(owner) : nullptr;
+}
+
+std::optional<long long> Type::ValueOf(std::string_view name) const {
+    for (auto& enumerator : Enumerators())
+        if (enumerator.name == name) return enumerator.value;
+    return std::nullopt;
+}
+
+std::string_view Type::NameOf(long long value) const {
+    for (auto& enumerator : Enumerators())
+        if (enumerator.value == value) return enumerator.name;
+    return {};
+}
+
+std::vector<const Type*> Type::Bases() const {
+    std::vector<const Type*> bases;
+    if (facts)
+        for (auto& base : facts->bases) bases.push_back(base.type);
+    return bases;
+}
+
+bool Type::Is(const Type& base) const {
+    if (this == &base) return true;
+    return facts && std::ranges::any_of(facts->bases, [&](auto& entry) { return entry.type == &base; });
+}
+
+void* Type::Cast(void* object, const Type& base) const {
+    if (this == &base || !object) return object;
+    if (facts)
+        for (auto& entry : facts->bases)
+            if (entry.type == &base) return entry.cast ? entry.cast(object) : static_cast<char*>(object) + entry.offset;
+    return nullptr;
+}
+
+bool Type::CanCreate() const { return shape && shape->create; }
+void* Type::New() const { return CanCreate() ? shape->create() : nullptr; }
+std::shared_ptr<void> Type::Create() const {
+    return CanCreate() ? std::shared_ptr<void>(shape->create(), shape->destroy) : nullptr;
+}
+void Type::Destroy(void* object) const {
+    if (object && shape && shape->destroy) shape->destroy(object);
+}
+void Type::Assign(void* to, const void* from) const {
+    if (shape && shape->assign) shape->assign(to, from);
+}
+
+const Type& Type::Element() const { return shape && shape->element ? *shape->element : unknownType; }
+const Type& Type::KeyType() const { return shape && shape->key ? *shape->key : unknownType; }
+
+const Type* Type::FindByName(std::string_view name) {
+    auto& registry = Registry::Get();
+    if (auto found = registry.byFullName.find(name); found != registry.byFullName.end()) return found->second;
+    auto found = registry.byName.find(name);
+    return found != registry.byName.end() ? found->second : nullptr;
+}
+
+const std::vector<const Type*>& Type::All() { return Registry::Get().all; }
+
+std::vector<const Type*> Type::Marked(std::string_view mark) {
+    std::vector<const Type*> types;
+    for (auto* type : All())
+        if (type->Find(mark)) types.push_back(type);
+    return types;
+}
+
+std::vector<const Type*> Type::Implementing(const Type& base) {
+    std::vector<const Type*> types;
+    for (auto* type : All())
+        if (type != &base && !type->IsAbstract() && type->Is(base)) types.push_back(type);
+    return types;
+}
+
+std::vector<const Function*> Type::FunctionsMarked(std::string_view mark) {
+    std::vector<const Function*> functions;
+    for (auto* function : Registry::Get().functions)
+        if (function->Find(mark)) functions.push_back(function);
+    return functions;
+}
+
+const Type& Type::OfId(const std::type_info& id) {
+    auto& registry = Registry::Get();
+    auto found = registry.byId.find(id);
+    return found != registry.byId.end() ? *found->second : unknownType;
+}
+
+}  // namespace engine

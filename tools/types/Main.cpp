@@ -1,0 +1,560 @@
+// Reads the headers of one module with clang and writes the tables that engine/types/Type.h answers from.
+//
+//   types --module game/economy --root DIR --out DIR/economy --parts N --uses a,b HEADER… -- COMPILER ARGUMENTS…
+//
+// All headers are read together, as one file, with the marks switched on. A class's table goes to the part that its
+// header's path hashes to, so that a new header leaves the other parts alone; a part is written only if its text has
+// changed. Text is pasted from names that clang prints, so the tables are checked by the compiler like any source.
+
+#include <clang/AST/ASTConsumer.h>
+#include <clang/AST/ASTContext.h>
+#include <clang/AST/Attr.h>
+#include <clang/AST/DeclCXX.h>
+#include <clang/AST/DeclTemplate.h>
+#include <clang/AST/RecordLayout.h>
+#include <clang/Basic/FileManager.h>
+#include <clang/Frontend/CompilerInstance.h>
+#include <clang/Frontend/FrontendActions.h>
+#include <clang/Sema/Sema.h>
+#include <clang/Tooling/Tooling.h>
+#include <llvm/Support/VirtualFileSystem.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <set>
+#include <sstream>
+
+using namespace clang;
+
+namespace {
+
+struct Options {
+    std::string module, root, out;
+    int parts = 1;
+    std::vector<std::string> uses, headers, compiler;
+};
+
+std::string Identifier(std::string text) {
+    for (char& c : text)
+        if (!isalnum(static_cast<unsigned char>(c))) c = '_';
+    return text;
+}
+
+std::string Quoted(llvm::StringRef text) {
+    std::string quoted = "\"";
+    for (char c : text) {
+        if (c == '"' || c == '\\') quoted += '\\';
+        quoted += c;
+    }
+    return quoted + "\"";
+}
+
+void WriteIfChanged(const std::string& path, const std::string& text) {
+    std::ifstream old(path);
+    std::stringstream before;
+    before << old.rdbuf();
+    if (old && before.str() == text) return;
+    std::ofstream(path) << text;
+}
+
+// The text of one part while it grows.
+struct Part {
+    std::set<std::string> headers;
+    std::string definitions, facts, functions, shapes;
+    std::set<std::string> shaped;
+    int count = 0;
+};
+
+class Writer : public ASTConsumer {
+public:
+    Writer(const Options& options, CompilerInstance& compiler)
+        : options(options), compiler(compiler), parts(options.parts) {}
+
+    void Initialize(ASTContext& ast) override {
+        context = &ast;
+        policy = std::make_unique<PrintingPolicy>(ast.getLangOpts());
+        policy->FullyQualifiedName = true;
+        policy->SuppressTagKeyword = true;
+        policy->PrintCanonicalTypes = true;
+        policy->Bool = true;
+    }
+
+    bool HandleTopLevelDecl(DeclGroupRef group) override {
+        for (Decl* declaration : group) found.push_back(declaration);
+        return true;
+    }
+
+    void HandleTranslationUnit(ASTContext& ast) override {
+        if (ast.getDiagnostics().hasErrorOccurred()) return;
+        for (Decl* declaration : found) Visit(declaration);
+        for (int i = 0; i < options.parts; ++i) WritePart(i);
+        WriteIndex();
+    }
+
+private:
+    // Where a declaration stands, from the root; empty if not in one of the module's headers.
+    std::string HeaderOf(const Decl* declaration) {
+        const auto& sources = context->getSourceManager();
+        std::string file = sources.getFilename(sources.getExpansionLoc(declaration->getLocation())).str();
+        if (!file.starts_with(options.root + "/")) return "";
+        file = file.substr(options.root.size() + 1);
+        return std::ranges::find(options.headers, file) == options.headers.end() ? "" : file;
+    }
+
+    void Visit(Decl* declaration) {
+        if (auto* space = dyn_cast<NamespaceDecl>(declaration)) {
+            if (space->isAnonymousNamespace()) return;
+            for (Decl* inner : space->decls()) Visit(inner);
+            return;
+        }
+        if (auto* linkage = dyn_cast<LinkageSpecDecl>(declaration)) {
+            for (Decl* inner : linkage->decls()) Visit(inner);
+            return;
+        }
+        if (declaration->isInvalidDecl()) return;
+        if (auto* record = dyn_cast<CXXRecordDecl>(declaration)) {
+            if (record->isThisDeclarationADefinition() && !record->isDependentContext() && !record->isLambda() &&
+                record->getIdentifier() && !isa<ClassTemplateSpecializationDecl>(record)) {
+                std::string header = HeaderOf(record);
+                if (!header.empty()) WriteClass(record, header);
+            }
+        } else if (auto* enumeration = dyn_cast<EnumDecl>(declaration)) {
+            if (enumeration->isThisDeclarationADefinition() && enumeration->getIdentifier()) {
+                std::string header = HeaderOf(enumeration);
+                if (!header.empty()) WriteEnumeration(enumeration, header);
+            }
+        } else if (auto* function = dyn_cast<FunctionDecl>(declaration)) {
+            if (!isa<CXXMethodDecl>(function) && IsMarked(function)) {
+                std::string header = HeaderOf(function);
+                if (header.empty()) return;
+                Part& part = PartOf(header);
+                part.functions += "    " + FunctionEntry(function, nullptr, part) + ",\n";
+            }
+        }
+    }
+
+    Part& PartOf(const std::string& header) {
+        uint32_t hash = 2166136261u;  // FNV: the same in every build
+        for (char c : header) hash = (hash ^ static_cast<unsigned char>(c)) * 16777619u;
+        Part& part = parts[hash % parts.size()];
+        part.headers.insert(header);
+        return part;
+    }
+
+    std::string Name(QualType type) const { return type.getCanonicalType().getUnqualifiedType().getAsString(*policy); }
+    std::string Name(const TypeDecl* type) const { return Name(context->getTypeDeclType(type)); }
+    std::string Identity(QualType type) const { return "&TypeOf<" + Name(type) + ">"; }
+
+    static bool IsMarked(const Decl* declaration) { return declaration->hasAttr<AnnotateAttr>(); }
+    static bool HasMark(const Decl* declaration, llvm::StringRef name) {
+        for (auto* mark : declaration->specific_attrs<AnnotateAttr>())
+            if (mark->getAnnotation().split('(').first == name) return true;
+        return false;
+    }
+
+    // Writes the marks of a declaration as constants and gives the name of their list, or {}.
+    std::string MarksOf(const Decl* declaration, Part& part) {
+        std::string entries;
+        for (auto* mark : declaration->specific_attrs<AnnotateAttr>()) {
+            auto [name, arguments] = mark->getAnnotation().split('(');
+            arguments = arguments.drop_back();
+            std::string list = "{}";
+            if (!arguments.trim().empty()) {
+                list = "arguments" + std::to_string(part.count++);
+                part.definitions += "constexpr Argument " + list + "[] = {" + arguments.str() + "};\n";
+            }
+            entries += "{" + Quoted(name) + ", " + list + "}, ";
+        }
+        if (entries.empty()) return "{}";
+        std::string list = "marks" + std::to_string(part.count++);
+        part.definitions += "constexpr Mark " + list + "[] = {" + entries + "};\n";
+        return list;
+    }
+
+    // The operations of a type that values are read and written by, and of all that it holds.
+    void AddShape(QualType type, Part& part) {
+        type = type.getCanonicalType().getUnqualifiedType();
+        if (type->isVoidType() || type->isDependentType() || type->isIncompleteType() || type->isPointerType()) return;
+        if (auto* record = type->getAsCXXRecordDecl(); record && record->isAbstract()) return;
+        std::string name = Name(type);
+        if (!part.shaped.insert(name).second) return;
+        part.shapes += "    {&TypeOf<" + name + ">, &ShapeOf<" + name + ">},\n";
+        if (auto* instance = dyn_cast_or_null<ClassTemplateSpecializationDecl>(type->getAsCXXRecordDecl())) {
+            if (!instance->isInStdNamespace() && instance->getName() != "Handle") return;
+            if (instance->getName() == "function" || instance->getName() == "basic_string") return;
+            const auto& arguments = instance->getTemplateArgs();
+            for (unsigned i = 0; i < std::min(2u, arguments.size()); ++i)
+                if (arguments[i].getKind() == TemplateArgument::Type) {
+                    QualType inner = arguments[i].getAsType();
+                    if (auto* record = inner->getAsCXXRecordDecl(); record && record->getName() == "allocator")
+                        continue;
+                    compiler.getSema().isCompleteType(SourceLocation(), inner);
+                    AddShape(inner, part);
+                }
+        }
+    }
+
+    // The name by which the tables can reach a declared type, private ones included.
+    std::string ParameterEntries(const std::vector<std::pair<std::string, QualType>>& parameters, size_t required) {
+        std::string entries;
+        size_t i = 0;
+        for (auto& [name, type] : parameters) {
+            const char* form = type->isReferenceType() ? "Reference" : type->isPointerType() ? "Pointer" : "Value";
+            QualType bare = type->isReferenceType() || type->isPointerType() ? type->getPointeeType() : type;
+            entries += "{" + Quoted(name) + ", " + Identity(bare) + ", Parameter::Form::" + form +
+                       (i++ >= required ? ", true" : "") + "}, ";
+        }
+        return entries;
+    }
+
+    std::string Given(QualType type, size_t i) {
+        std::string name = type.getCanonicalType().getAsString(*policy);
+        return "Give<" + name + ">(a[" + std::to_string(i) + "])";
+    }
+
+    std::string FunctionEntry(const FunctionDecl* function, const CXXRecordDecl* owner, Part& part) {
+        std::vector<std::pair<std::string, QualType>> parameters;
+        std::string arguments;
+        for (auto* parameter : function->parameters()) {
+            arguments += (parameters.empty() ? "" : ", ") + Given(parameter->getType(), parameters.size());
+            parameters.emplace_back(parameter->getName().str(), parameter->getType());
+            if (!parameter->getType()->isPointerType()) AddShape(parameter->getType().getNonReferenceType(), part);
+        }
+        std::string list = "{}";
+        if (!parameters.empty()) {
+            list = "parameters" + std::to_string(part.count++);
+            part.definitions += "const Parameter " + list + "[] = {" +
+                                ParameterEntries(parameters, function->getMinRequiredArguments()) + "};\n";
+        }
+        auto* method = dyn_cast<CXXMethodDecl>(function);
+        std::string call = method && !method->isStatic()
+                               ? "static_cast<" + Name(owner) + "*>(o)->" + function->getNameAsString()
+                               : function->getQualifiedNameAsString();
+        call += "(" + arguments + ")";
+        QualType result = function->getReturnType();
+        std::string body = "[]([[maybe_unused]] void* o, [[maybe_unused]] void** a, [[maybe_unused]] void* r) { ";
+        if (result->isVoidType()) {
+            body += call + "; }";
+        } else if (result->isReferenceType() || result->isPointerType()) {
+            body += "(void)" + call + "; }";
+        } else {
+            body += "auto value = " + call + "; if (r) *static_cast<" + Name(result) + "*>(r) = std::move(value); }";
+        }
+        return "{{" + MarksOf(function, part) + "}, " + Quoted(function->getName()) + ", " + list + ", " +
+               Identity(result.getNonReferenceType()) + ", " + body + "}";
+    }
+
+    void AddFacts(const std::string& fullName, const std::string& rest, Part& part) {
+        size_t colon = fullName.find('<') == std::string::npos ? fullName.rfind("::") : std::string::npos;
+        std::string name = colon == std::string::npos ? fullName : fullName.substr(colon + 2);
+        part.facts += "    {.type = &TypeOf<" + fullName + ">, .fullName = " + Quoted(fullName) +
+                      ", .name = " + Quoted(name) + rest + ", .module = " + Quoted(options.module) + "},\n";
+    }
+
+    void WriteEnumeration(const EnumDecl* enumeration, const std::string& header) {
+        Part& part = PartOf(header);
+        std::string list = "enumerators" + std::to_string(part.count++), entries;
+        for (auto* enumerator : enumeration->enumerators())
+            entries +=
+                "{" + Quoted(enumerator->getName()) + ", " + llvm::toString(enumerator->getInitVal(), 10) + "}, ";
+        if (entries.empty()) return;
+        part.definitions += "constexpr Enumerator " + list + "[] = {" + entries + "};\n";
+        std::string marks = MarksOf(enumeration, part);
+        AddFacts(Name(enumeration), ", .isEnumeration = true, .marks = " + marks + ", .enumerators = " + list, part);
+    }
+
+    static void CollectBases(const CXXRecordDecl* record, std::vector<const CXXRecordDecl*>& bases,
+                             std::set<const CXXRecordDecl*>& isVirtual, bool belowVirtual) {
+        for (auto& base : record->bases()) {
+            auto* declaration = base.getType()->getAsCXXRecordDecl();
+            if (!declaration || !(declaration = declaration->getDefinition())) continue;
+            if (std::ranges::find(bases, declaration) == bases.end()) bases.push_back(declaration);
+            if (belowVirtual || base.isVirtual()) isVirtual.insert(declaration);
+            CollectBases(declaration, bases, isVirtual, belowVirtual || base.isVirtual());
+        }
+    }
+
+    void WriteClass(const CXXRecordDecl* record, const std::string& header) {
+        for (Decl* inner : record->decls()) Visit(inner);
+
+        Part& part = PartOf(header);
+        const std::string name = Name(record);
+        const bool marked = IsMarked(record), isNeeds = record->getName() == "Needs";
+        std::string rest;
+
+        std::vector<const CXXRecordDecl*> bases;
+        std::set<const CXXRecordDecl*> isVirtual;
+        CollectBases(record, bases, isVirtual, false);
+        if (!bases.empty()) {
+            std::string list = "bases" + std::to_string(part.count++), entries;
+            for (auto* base : bases) {
+                std::string to = Name(base);
+                entries += "{&TypeOf<" + to + ">, ";
+                entries += isVirtual.contains(base) ? "0, [](void* o) -> void* { return static_cast<" + to +
+                                                          "*>(static_cast<" + name + "*>(o)); }}, "
+                                                    : "(char*)(" + to + "*)(" + name + "*)4096 - (char*)4096}, ";
+                if (isa<ClassTemplateSpecializationDecl>(base) && !base->isInStdNamespace())
+                    WriteTemplateBase(base, part);
+            }
+            part.definitions += "const Base " + list + "[] = {" + entries + "};\n";
+            rest += ", .bases = " + list;
+        }
+
+        std::string members = MembersOf(record, part, marked || isNeeds);
+        if (!members.empty()) rest += ", .members = " + members;
+        std::string constructors = ConstructorsOf(record, part, marked || !bases.empty());
+        if (!constructors.empty()) rest += ", .constructors = " + constructors;
+
+        std::string functions;
+        for (auto* method : record->methods())
+            if (IsMarked(method) && !HasMark(method, "Key") && !HasMark(method, "Field"))
+                functions += "    " + FunctionEntry(method, record, part) + ",\n";
+        if (!functions.empty()) {
+            std::string list = "functions" + std::to_string(part.count++);
+            part.definitions += "const Function " + list + "[] = {\n" + functions + "};\n";
+            rest += ", .functions = " + list;
+        }
+        if (record->isPolymorphic()) rest += ", .id = &typeid(" + name + ")";
+        if (marked || !members.empty()) AddShape(context->getTypeDeclType(record), part);
+
+        std::string marks = MarksOf(record, part);
+        AddFacts(name, std::string(record->isAbstract() ? ", .isAbstract = true" : "") + ", .marks = " + marks + rest,
+                 part);
+    }
+
+    // An instance of a template with marked members is a base with a table of its own.
+    void WriteTemplateBase(const CXXRecordDecl* record, Part& part) {
+        bool hasMarks = false;
+        for (auto* inner : record->decls()) hasMarks |= !isa<CXXRecordDecl>(inner) && IsMarked(inner);
+        if (!hasMarks || !writtenInstances.insert(record).second) return;
+        std::string members = MembersOf(record, part, false);
+        AddFacts(Name(record), members.empty() ? "" : ", .members = " + members, part);
+    }
+
+    std::string MembersOf(const CXXRecordDecl* record, Part& part, bool publicToo) {
+        const std::string owner = Name(record);
+        std::string entries;
+        for (auto* declaration : record->decls()) {
+            if (auto* field = dyn_cast<FieldDecl>(declaration)) {
+                const bool marked = IsMarked(field);
+                if (!marked && !(publicToo && field->getAccess() == AS_public)) continue;
+                if (field->isBitField() || field->getName().empty()) continue;
+                QualType type = field->getType();
+                const bool isReference = type->isReferenceType();
+                if (isReference) type = type->getPointeeType();
+                if (marked || HasMark(record, "Event")) AddShape(type, part);
+                entries += "    {{" + MarksOf(field, part) + "}, " + Quoted(field->getName()) + ", " +
+                           (type->isPointerType() ? Identity(type->getPointeeType()) : Identity(type)) + ", " +
+                           AccessOf(field) + ", ";
+                entries += isReference
+                               ? "-1"
+                               : "(ptrdiff_t)__builtin_offsetof(" + owner + ", " + field->getNameAsString() + ")";
+                entries += ", nullptr, nullptr, &TypeOf<" + owner + ">},\n";
+            } else if (auto* getter = dyn_cast<CXXMethodDecl>(declaration);
+                       getter && (HasMark(getter, "Key") || HasMark(getter, "Field"))) {
+                entries += PropertyEntry(getter, record, owner, part);
+            }
+        }
+        if (entries.empty()) return "";
+        std::string list = "members" + std::to_string(part.count++);
+        part.definitions += "const Member " + list + "[] = {\n" + entries + "};\n";
+        return list;
+    }
+
+    std::string PropertyEntry(const CXXMethodDecl* getter, const CXXRecordDecl* record, const std::string& owner,
+                              Part& part) {
+        QualType type = getter->getReturnType().getNonReferenceType();
+        AddShape(type, part);
+        const std::string value = Name(type), name = getter->getNameAsString();
+        std::string set = "nullptr";
+        for (auto* method : record->methods())
+            if (method->getNameAsString() == "Set" + name && method->getNumParams() == 1)
+                set = "[](void* o, const void* v) { static_cast<" + owner + "*>(o)->Set" + name +
+                      "(*static_cast<const " + value + "*>(v)); }";
+        return "    {{" + MarksOf(getter, part) + "}, " + Quoted(name) + ", " + Identity(type) + ", " +
+               AccessOf(getter) +
+               ", -1, [](const void* o, Member::Use use, void* c) { const auto& v = static_cast<const " + owner +
+               "*>(o)->" + name + "(); use(c, &v); }, " + set + ", &TypeOf<" + owner + ">},\n";
+    }
+
+    static std::string AccessOf(const Decl* declaration) {
+        return declaration->getAccess() == AS_private     ? "Access::Private"
+               : declaration->getAccess() == AS_protected ? "Access::Protected"
+                                                          : "Access::Public";
+    }
+
+    std::string ConstructorsOf(const CXXRecordDecl* record, Part& part, bool wanted) {
+        if (record->isAbstract()) return "";
+        const std::string name = Name(record);
+        std::string entries;
+        auto add = [&](const std::vector<std::pair<std::string, QualType>>& parameters, size_t required,
+                       const std::string& body, bool fromNeeds) {
+            std::string list = "{}";
+            if (!parameters.empty()) {
+                list = "parameters" + std::to_string(part.count++);
+                part.definitions +=
+                    "const Parameter " + list + "[] = {" + ParameterEntries(parameters, required) + "};\n";
+                for (auto& [_, type] : parameters)
+                    if (!type->isReferenceType() && !type->isPointerType()) AddShape(type, part);
+            }
+            entries += "    {" + list + ", []([[maybe_unused]] void** a, [[maybe_unused]] int n) -> void* { " + body +
+                       " }" + (fromNeeds ? ", true" : "") + "},\n";
+        };
+
+        if (auto* needs = NeedsOf(record)) {
+            std::vector<std::pair<std::string, QualType>> parameters;
+            std::string values;
+            for (auto* field : needs->fields()) {
+                values += (parameters.empty() ? "" : ", ") + Given(field->getType(), parameters.size());
+                parameters.emplace_back(field->getName().str(), field->getType());
+            }
+            add(parameters, parameters.size(), "return new " + name + "{.needs = {" + values + "}};", true);
+        } else if (wanted) {
+            for (auto* constructor : record->ctors()) {
+                if (constructor->isImplicit() || constructor->isDeleted() || constructor->isCopyOrMoveConstructor())
+                    continue;
+                std::vector<std::pair<std::string, QualType>> parameters;
+                for (auto* parameter : constructor->parameters())
+                    parameters.emplace_back(parameter->getName().str(), parameter->getType());
+                const size_t required = constructor->getMinRequiredArguments();
+                std::string body;
+                for (size_t count = required; count <= parameters.size(); ++count) {
+                    std::string values;
+                    for (size_t i = 0; i < count; ++i) values += (i ? ", " : "") + Given(parameters[i].second, i);
+                    if (count < parameters.size()) body += "if (n == " + std::to_string(count) + ") ";
+                    body += "return new " + name + "(" + values + "); ";
+                }
+                add(parameters, required, body, false);
+            }
+        }
+        if (entries.empty()) return "";
+        std::string list = "constructors" + std::to_string(part.count++);
+        part.definitions += "const Constructor " + list + "[] = {\n" + entries + "};\n";
+        return list;
+    }
+
+    static const CXXRecordDecl* NeedsOf(const CXXRecordDecl* record) {
+        for (auto* field : record->fields())
+            if (field->getName() == "needs")
+                if (auto* needs = field->getType()->getAsCXXRecordDecl(); needs && needs->getName() == "Needs")
+                    return needs->getDefinition();
+        return nullptr;
+    }
+
+    std::string PartName(int i) const { return "part_" + Identifier(options.module) + "_" + std::to_string(i); }
+
+    void WritePart(int i) {
+        Part& part = parts[i];
+        std::string text =
+            "// Made from the headers of " + options.module + " by tools/types.\n#include \"engine/types/Tables.h\"\n";
+        for (auto& header : part.headers) text += "#include \"" + header + "\"\n";
+        text +=
+            "#pragma clang diagnostic ignored \"-Winvalid-offsetof\"\n"
+            "#pragma clang diagnostic ignored \"-Wdeprecated-declarations\"\n"
+            "#pragma clang diagnostic ignored \"-Wunused\"\n\n"
+            "namespace engine::types {\nnamespace {\n" +
+            part.definitions;
+        auto list = [&](const char* type, const char* name, const std::string& entries) {
+            if (!entries.empty()) text += std::string("const ") + type + " " + name + "[] = {\n" + entries + "};\n";
+            return entries.empty() ? "{}" : name;
+        };
+        std::string facts = list("Facts", "allFacts", part.facts);
+        std::string shapes = list("std::pair<Type*, const Shape*>", "allShapes", part.shapes);
+        std::string functions = list("Function", "allFunctions", part.functions);
+        text += "}\nextern const Part " + PartName(i) + ";\nconst Part " + PartName(i) + " = {" + facts + ", " +
+                shapes + ", " + functions + "};\n}\n";
+        WriteIfChanged(options.out + "/" + std::to_string(i) + ".cpp", text);
+    }
+
+    void WriteIndex() {
+        std::string text = "// Made by tools/types.\n#include \"engine/types/Tables.h\"\n\nnamespace engine::types {\n";
+        std::string partList, useList;
+        for (int i = 0; i < options.parts; ++i) {
+            text += "extern const Part " + PartName(i) + ";\n";
+            partList += "&" + PartName(i) + ", ";
+        }
+        for (auto& use : options.uses) {
+            text += "extern const Module module_" + Identifier(use) + ";\n";
+            useList += "&module_" + Identifier(use) + ", ";
+        }
+        text += "static const Part* const parts[] = {" + partList + "};\n";
+        if (!useList.empty()) text += "static const Module* const uses[] = {" + useList + "};\n";
+        const std::string self = "module_" + Identifier(options.module);
+        text += "extern const Module " + self + ";\nconst Module " + self + " = {" + Quoted(options.module) +
+                ", parts, " + (useList.empty() ? "{}" : "uses") + "};\n}\n";
+        WriteIfChanged(options.out + "/index.cpp", text);
+    }
+
+    const Options& options;
+    CompilerInstance& compiler;
+    ASTContext* context = nullptr;
+    std::unique_ptr<PrintingPolicy> policy;
+    std::vector<Decl*> found;
+    std::vector<Part> parts;
+    std::set<const CXXRecordDecl*> writtenInstances;
+};
+
+class Action : public ASTFrontendAction {
+public:
+    explicit Action(const Options& options) : options(options) {}
+    std::unique_ptr<ASTConsumer> CreateASTConsumer(CompilerInstance& compiler, llvm::StringRef) override {
+        compiler.getFrontendOpts().SkipFunctionBodies = true;
+        return std::make_unique<Writer>(options, compiler);
+    }
+
+private:
+    const Options& options;
+};
+
+}  // namespace
+
+int main(int count, char** values) {
+    Options options;
+    std::string depfile;
+    int i = 1;
+    auto split = [](const std::string& text, char at) {
+        std::vector<std::string> parts;
+        std::stringstream stream(text);
+        for (std::string part; std::getline(stream, part, at);)
+            if (!part.empty()) parts.push_back(part);
+        return parts;
+    };
+    for (; i < count && std::string(values[i]) != "--"; ++i) {
+        std::string value = values[i];
+        auto next = [&] { return std::string(i + 1 < count ? values[++i] : ""); };
+        if (value == "--module")
+            options.module = next();
+        else if (value == "--root")
+            options.root = next();
+        else if (value == "--out")
+            options.out = next();
+        else if (value == "--parts")
+            options.parts = std::max(1, std::stoi(next()));
+        else if (value == "--depfile")
+            depfile = next();
+        else if (value.starts_with("uses="))
+            options.uses = split(value.substr(5), ',');
+        else
+            options.headers.push_back(value);
+    }
+    options.compiler.assign(values + std::min(i + 1, count), values + count);
+    std::filesystem::create_directories(options.out);
+
+    std::string text =
+        "#include \"engine/types/Marks.h\"\n#undef MARK\n"
+        "#define MARK(name, ...) [[clang::annotate(name \"(\" #__VA_ARGS__ \")\")]]\n";
+    for (auto& header : options.headers) text += "#include \"" + header + "\"\n";
+
+    auto files = llvm::makeIntrusiveRefCnt<llvm::vfs::OverlayFileSystem>(llvm::vfs::getRealFileSystem());
+    auto memory = llvm::makeIntrusiveRefCnt<llvm::vfs::InMemoryFileSystem>();
+    memory->addFile("/main.cpp", 0, llvm::MemoryBuffer::getMemBuffer(text));
+    files->pushOverlay(memory);
+    auto manager = llvm::makeIntrusiveRefCnt<FileManager>(FileSystemOptions(), files);
+
+    std::vector<std::string> arguments = options.compiler;
+    for (const char* extra : {"-fsyntax-only", "-w", "/main.cpp"}) arguments.push_back(extra);
+    if (!depfile.empty()) arguments.insert(arguments.end(), {"-MD", "-MF", depfile, "-MT", options.out + "/index.cpp"});
+    tooling::ToolInvocation invocation(arguments, std::make_unique<Action>(options), manager.get());
+    return invocation.run() ? 0 : 1;
+}
