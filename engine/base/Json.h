@@ -1,0 +1,81 @@
+#pragma once
+
+// JSON text as values. Objects keep the order of their entries; every value knows the line it stood on, so that whoever
+// reads it can say where something is wrong.
+//
+//     Json level = Json::Parse(text, "levels/1.json");     // throws JsonError: "levels/1.json:3:14: expected ',' or
+//     '}'" int moves = level["moves"].Int(20);                  // 20 when absent for (auto& [id, goal] :
+//     level["goals"].Entries()) … std::string text = Json(Json::Object{{"moves", 12}}).Write();
+
+namespace engine {
+
+class JsonError : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
+
+class Json {
+public:
+    using Array = std::vector<Json>;
+    using Entry = std::pair<std::string, Json>;
+    using Object = std::vector<Entry>;
+
+    Json() = default;
+    Json(std::nullptr_t) {}
+    Json(bool value) : value(value) {}
+    template <std::integral I> Json(I number) : value(static_cast<int64_t>(number)) {}
+    Json(double number) : value(number) {}
+    Json(std::string text) : value(std::move(text)) {}
+    Json(std::string_view text) : value(std::string(text)) {}
+    Json(const char* text) : value(std::string(text)) {}
+    Json(Array items) : value(std::move(items)) {}
+    Json(Object entries) : value(std::move(entries)) {}
+
+    static Json Parse(std::string_view text, std::string_view file = {});
+    std::string Write() const;          // in one line
+    std::string WriteIndented() const;  // for people
+
+    bool IsNull() const { return value.index() == 0; }
+    bool IsBool() const { return std::holds_alternative<bool>(value); }
+    bool IsInt() const { return std::holds_alternative<int64_t>(value); }
+    bool IsNumber() const { return IsInt() || std::holds_alternative<double>(value); }
+    bool IsText() const { return std::holds_alternative<std::string>(value); }
+    bool IsArray() const { return std::holds_alternative<Array>(value); }
+    bool IsObject() const { return std::holds_alternative<Object>(value); }
+    const char* KindName() const;  // "a number", "a text" …, for messages
+
+    // The value, or the given one where there is no such value.
+    bool Bool(bool otherwise = false) const;
+    int64_t Int(int64_t otherwise = 0) const;  // numbers with a fraction are cut
+    double Number(double otherwise = 0) const;
+    const std::string& Text() const;  // empty if it is none
+    std::string Text(std::string_view otherwise) const { return IsText() ? Text() : std::string(otherwise); }
+    const Array& Items() const;     // empty if it is no array
+    const Object& Entries() const;  // empty if it is no object
+
+    const Json* Find(std::string_view key) const;
+    Json* Find(std::string_view key) { return const_cast<Json*>(std::as_const(*this).Find(key)); }
+    bool Has(std::string_view key) const { return Find(key); }
+    const Json& operator[](std::string_view key) const;  // null if absent
+    Json& operator[](std::string_view key);              // makes an object of a null, and the entry if absent
+    const Json& operator[](const char* key) const { return (*this)[std::string_view(key)]; }
+    Json& operator[](const char* key) { return (*this)[std::string_view(key)]; }
+    void Erase(std::string_view key);
+    void Append(Json item);  // makes an array of a null
+
+    int Line() const { return line; }  // 0 if it was not read from text
+
+    friend bool operator==(const Json& a, const Json& b) { return a.value == b.value; }
+
+private:
+    friend class JsonReader;
+    std::variant<std::monostate, bool, int64_t, double, std::string, Array, Object> value;
+    int line = 0;
+};
+
+// As JSON and people write them: the shortest text that reads back as the same number.
+std::string NumberText(double number);
+// Appends text in quotes, with everything escaped that JSON wants escaped.
+void AppendQuoted(std::string& to, std::string_view text);
+
+}  // namespace engine
