@@ -15,8 +15,8 @@ set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> rcsT <TARGET> <OBJECTS>")  # thin archi
 set(CMAKE_CXX_ARCHIVE_FINISH "")
 
 set(PCH_HEADERS algorithm array bit bitset charconv chrono cmath coroutine cstddef cstdint cstdio cstdlib cstring deque exception
-    functional initializer_list iterator limits list map memory mutex new numeric optional ranges set source_location
-    span sstream stdexcept string string_view thread tuple type_traits typeinfo unordered_map unordered_set utility
+    functional initializer_list iterator limits list map memory mutex new numeric optional random ranges set source_location
+    span sstream stdexcept string string_view thread tuple type_traits typeindex typeinfo unordered_map unordered_set utility
     variant vector fmt/format.h glm/glm.hpp glm/gtc/quaternion.hpp gtest/gtest.h)
 list(TRANSFORM PCH_HEADERS PREPEND "-include;")
 

@@ -1,7 +1,5 @@
 #include "engine/base/Json.h"
 
-#include <charconv>
-
 namespace engine {
 
 namespace {

@@ -2,8 +2,6 @@
 
 #include "engine/types/Tables.h"
 
-#include <typeindex>
-
 namespace engine {
 
 namespace {

@@ -5,24 +5,64 @@
 
 namespace engine {}
 
-namespace foundation { using namespace engine; }
+namespace foundation {
+using namespace engine;
+}
 
-namespace composition { using namespace foundation; }
-namespace platform { using namespace foundation; }
-namespace ui { using namespace foundation; }
-namespace views { using namespace foundation; }
-namespace persistence { using namespace foundation; }
-namespace backend { using namespace foundation; }
-namespace analytics { using namespace foundation; }
-namespace content { using namespace foundation; }
-namespace economy { using namespace foundation; }
-namespace audio { using namespace foundation; }
-namespace liveops { using namespace foundation; }
-namespace match3 { using namespace foundation; }
-namespace levelplay { using namespace foundation; }
-namespace map { using namespace foundation; }
-namespace story { using namespace foundation; }
-namespace mergeboard { using namespace foundation; }
-namespace support { using namespace foundation; }
-namespace devtools { using namespace foundation; }
-namespace standins { using namespace foundation; }
+namespace composition {
+using namespace foundation;
+}
+namespace platform {
+using namespace foundation;
+}
+namespace ui {
+using namespace foundation;
+}
+namespace views {
+using namespace foundation;
+}
+namespace persistence {
+using namespace foundation;
+}
+namespace backend {
+using namespace foundation;
+}
+namespace analytics {
+using namespace foundation;
+}
+namespace content {
+using namespace foundation;
+}
+namespace economy {
+using namespace foundation;
+}
+namespace audio {
+using namespace foundation;
+}
+namespace liveops {
+using namespace foundation;
+}
+namespace match3 {
+using namespace foundation;
+}
+namespace levelplay {
+using namespace foundation;
+}
+namespace map {
+using namespace foundation;
+}
+namespace story {
+using namespace foundation;
+}
+namespace mergeboard {
+using namespace foundation;
+}
+namespace support {
+using namespace foundation;
+}
+namespace devtools {
+using namespace foundation;
+}
+namespace standins {
+using namespace foundation;
+}

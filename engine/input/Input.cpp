@@ -1,0 +1,141 @@
+#include "engine/input/Input.h"
+
+namespace engine {
+
+namespace {
+
+constexpr int buttonCount = 3, keyCount = static_cast<int>(Key::Count);
+
+// Something that is up or down. Changes wait for the next frame; at most one of them shows in a frame.
+struct Switch {
+    bool held = false, wentDown = false, wentUp = false;
+    std::deque<bool> waiting;
+
+    void BeginFrame() {
+        wentDown = wentUp = false;
+        if (waiting.empty()) return;
+        const bool down = waiting.front();
+        waiting.pop_front();
+        wentDown = down && !held;
+        wentUp = !down && held;
+        held = down;
+    }
+};
+
+struct Pointer {
+    int64_t id;
+    Touch touch;
+    bool fresh = true, ending = false, cancelled = false, moved = false, over = false;
+    Vec2 position;
+};
+
+struct State {
+    std::vector<Pointer> pointers;
+    std::vector<Touch> touches;
+    std::array<Switch, buttonCount> buttons;
+    std::array<Switch, keyCount> keys;
+    Vec2 mouse{0, 0}, mouseNext{0, 0};
+    float wheel = 0, wheelNext = 0;
+    std::string typed, typedNext;
+    bool multiTouch = true, anythingDown = false;
+
+    Pointer* Find(int64_t id) {
+        for (auto& pointer : pointers)
+            if (pointer.id == id && !pointer.ending) return &pointer;
+        return nullptr;
+    }
+} state;
+
+}  // namespace
+
+const std::vector<Touch>& Input::Touches() { return state.touches; }
+Vec2 Input::MousePosition() { return state.mouse; }
+bool Input::MouseHeld(int button) { return state.buttons[button].held; }
+bool Input::MouseWentDown(int button) { return state.buttons[button].wentDown; }
+bool Input::MouseWentUp(int button) { return state.buttons[button].wentUp; }
+float Input::Wheel() { return state.wheel; }
+bool Input::KeyHeld(Key key) { return state.keys[static_cast<int>(key)].held; }
+bool Input::KeyWentDown(Key key) { return state.keys[static_cast<int>(key)].wentDown; }
+bool Input::KeyWentUp(Key key) { return state.keys[static_cast<int>(key)].wentUp; }
+bool Input::AnythingWentDown() { return state.anythingDown; }
+const std::string& Input::TypedText() { return state.typed; }
+void Input::SetMultiTouch(bool on) { state.multiTouch = on; }
+
+void Input::PointerDown(int64_t id, Vec2 position) {
+    if (state.Find(id) || (!state.multiTouch && !state.pointers.empty())) return;
+    int finger = 0;
+    while (std::ranges::any_of(state.pointers, [&](auto& other) { return other.touch.finger == finger; })) ++finger;
+    state.pointers.push_back({.id = id, .touch = {finger, position, TouchPhase::Began}, .position = position});
+    if (finger == 0) {
+        state.mouseNext = position;
+        state.buttons[0].waiting.push_back(true);
+    }
+}
+
+void Input::PointerMoved(int64_t id, Vec2 position) {
+    auto* pointer = state.Find(id);
+    if (pointer) {
+        pointer->moved |= pointer->position != position;
+        pointer->position = position;
+    }
+    if (id == Mouse || (pointer && pointer->touch.finger == 0)) state.mouseNext = position;
+}
+
+void Input::PointerUp(int64_t id, Vec2 position, bool cancelled) {
+    auto* pointer = state.Find(id);
+    if (!pointer) return;
+    PointerMoved(id, position);
+    pointer->ending = true;
+    pointer->cancelled = cancelled;
+    if (pointer->touch.finger == 0) state.buttons[0].waiting.push_back(false);
+}
+
+void Input::ButtonChanged(int button, bool down) {
+    if (button > 0 && button < buttonCount) state.buttons[button].waiting.push_back(down);
+}
+void Input::WheelMoved(float by) { state.wheelNext += by; }
+void Input::KeyChanged(Key key, bool down) { state.keys[static_cast<int>(key)].waiting.push_back(down); }
+void Input::Typed(std::string_view text) { state.typedNext += text; }
+
+void Input::ReleaseAll() {
+    for (size_t i = 0; i < state.pointers.size(); ++i)
+        PointerUp(state.pointers[i].id, state.pointers[i].position, true);
+    for (auto& key : state.keys)
+        if (key.held || !key.waiting.empty()) key.waiting.push_back(false);
+    for (int i = 1; i < buttonCount; ++i) state.buttons[i].waiting.push_back(false);
+}
+
+void Input::BeginFrame() {
+    std::erase_if(state.pointers, [](auto& pointer) { return pointer.over; });
+    state.touches.clear();
+    state.anythingDown = false;
+    for (auto& pointer : state.pointers) {
+        if (std::exchange(pointer.fresh, false)) {
+            pointer.touch.phase = TouchPhase::Began;
+            state.anythingDown = true;
+        } else if (pointer.ending) {
+            pointer.touch.phase = pointer.cancelled ? TouchPhase::Cancelled : TouchPhase::Ended;
+            pointer.touch.position = pointer.position;
+            pointer.over = true;
+        } else {
+            pointer.touch.phase = std::exchange(pointer.moved, false) ? TouchPhase::Moved : TouchPhase::Still;
+            pointer.touch.position = pointer.position;
+        }
+        state.touches.push_back(pointer.touch);
+    }
+    for (auto& button : state.buttons) {
+        button.BeginFrame();
+        state.anythingDown |= button.wentDown;
+    }
+    for (auto& key : state.keys) {
+        key.BeginFrame();
+        state.anythingDown |= key.wentDown;
+    }
+    state.mouse = state.mouseNext;
+    state.wheel = std::exchange(state.wheelNext, 0.f);
+    state.typed = std::exchange(state.typedNext, {});
+}
+
+void Input::Reset() { state = State(); }
+
+}  // namespace engine
