@@ -214,6 +214,7 @@ public:
 
     void InitializeSystems();
     void Update(float dt);
+    void RunActions();  // what Update starts with
 
     // Runs at the start of the next update, after all that was asked for earlier.
     void ScheduleAction(std::function<void()> action);
@@ -238,7 +239,6 @@ private:
 
     void Add(std::unique_ptr<System> system);
     void SortOut();
-    void RunActions();
     void Run(const Action& action);
     void SetEnabled(Entity& entity, int index, bool enabled);
 

@@ -17,6 +17,12 @@ int PieceMerger::GetIndexSpawn(int amount, std::string_view matchId) const {
 
 namespace {
 
+// A piece without a group is alone, and not together with all others that have none.
+bool AreTogether(const Entity& piece, const Entity& tapped) {
+    const int group = tapped.GetComponent<Matchable>()->MatchGroup();
+    return &piece == &tapped || (group != 0 && piece.GetComponent<Matchable>()->MatchGroup() == group);
+}
+
 // The first power piece of the highest priority, or the first piece of all.
 Entity& FindLeadingPiece(const std::vector<Entity*>& cluster) {
     Entity* leading = nullptr;
@@ -69,9 +75,8 @@ std::optional<MergeSpawnInfo> ClickPieceMergerSystem::MergeByCharacter(Entity& l
 
 std::optional<MergeSpawnInfo> ClickPieceMergerSystem::WhatToSpawnIfMerging(Entity& tapped) const {
     std::vector<Entity*> cluster;
-    const int group = tapped.GetComponent<Matchable>()->MatchGroup();
     for (Entity* piece : entities)
-        if (piece->GetComponent<Matchable>()->MatchGroup() == group) cluster.push_back(piece);
+        if (AreTogether(*piece, tapped)) cluster.push_back(piece);
     if (cluster.empty()) return std::nullopt;
 
     Entity& leading = FindLeadingPiece(cluster);
@@ -130,25 +135,25 @@ void ClickPieceMergerSystem::CreateMergedPiece(Entity& tapped, const MergeSpawnI
 void ClickableMatchAttackSystem::Initialize() { attackers = &GetWorld().AddSystem<MatchableAttackSystem>(); }
 
 void ClickableMatchAttackSystem::EntityAdded(Entity& entity) {
-    Listen(entity, entity.GetComponent<Clickable>()->Clicked, [this, &entity] { Clicked(entity); });
+    Listen(entity, entity.GetComponent<Clickable>()->Clicked, [this, &entity] {
+        if (CanAttack(entity)) matched = entity.GetComponent<Matchable>();
+    });
 }
 
-void ClickableMatchAttackSystem::Clicked(Entity& tapped) {
+bool ClickableMatchAttackSystem::CanAttack(const Entity& tapped) const {
     auto& matchable = *tapped.GetComponent<Matchable>();
-    const auto size = std::ranges::count_if(entities, [&](Entity* piece) {
-        return piece->GetComponent<Matchable>()->MatchGroup() == matchable.MatchGroup();
-    });
+    const auto size = std::ranges::count_if(entities, [&](Entity* piece) { return AreTogether(*piece, tapped); });
     const bool largeEnough = size >= matchable.MinToTriggerAttack;
     const bool smallEnough = matchable.MaxToTriggerAttack <= 0 || size <= matchable.MaxToTriggerAttack;
     const bool powerGroup = tapped.HasComponent<Power>() && matchable.GroupSize() > 1;
-    if ((largeEnough && smallEnough) || powerGroup) matched = &matchable;
+    return (largeEnough && smallEnough) || powerGroup;
 }
 
 void ClickableMatchAttackSystem::Update(float) {
     Matchable* tapped = std::exchange(matched, nullptr);
     if (!tapped) return;
     for (Entity* piece : attackers->Entities()) {
-        if (piece->GetComponent<Matchable>()->MatchGroup() != tapped->MatchGroup()) continue;
+        if (!AreTogether(*piece, *tapped->entity)) continue;
         auto& attacker = *piece->GetComponent<Attacker>();
         if (piece->HasComponent<Power>() && tapped->GroupSize() > 1) attacker.PowerAttackDisabled = true;
         attacker.Attack(0);

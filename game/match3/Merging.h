@@ -98,6 +98,9 @@ private:
 
 class ClickableMatchAttackSystem : public SystemOf<Clickable, Matchable, Attacker> {
 public:
+    // Would a tap on this piece set anything off?
+    bool CanAttack(const Entity& tapped) const;
+
     Event<Matchable&> AttackActivated;  // a tap has set off a cluster and counts as a move
 
 protected:
@@ -108,8 +111,6 @@ protected:
 private:
     // All pieces that go off with their cluster, whether they can be tapped or not.
     class MatchableAttackSystem : public SystemOf<Matchable, Attacker> {};
-
-    void Clicked(Entity& tapped);
 
     MatchableAttackSystem* attackers = nullptr;
     Matchable* matched = nullptr;  // a piece of the cluster to set off at the next update

@@ -1,0 +1,119 @@
+#include "game/match3/Headless.h"
+
+#include "game/match3/Goals.h"
+
+namespace match3 {
+
+namespace {
+
+char SymbolOf(const Entity& piece, const Level* level) {
+    const std::string& id = piece.Id();
+    if (id == normalPiece) return "rgbypv."[static_cast<int>(piece.GetComponent<Colorable>()->Color())];
+    if (id == "Bomb") return 'o';
+    if (id == "Magic") return '*';
+    if (id == "Rocket") return piece.GetComponent<Rotatable>()->IsHorizontal() ? '-' : '|';
+    if (!level) return '?';
+    auto found = level->symbols.find(id);
+    return found == level->symbols.end() ? '?' : found->second;
+}
+
+}  // namespace
+
+std::string ToText(const LevelSimulation& simulation) {
+    std::map<int, std::string, std::greater<>> rows;
+    for (Entity* entity : simulation.World().Entities()) {
+        auto* cell = entity->GetComponent<Cell>();
+        if (!cell) continue;
+        const Entity* top = nullptr;
+        int topLayer = 0;
+        for (CellElement* element : cell->Elements()) {
+            auto* layer = element->entity->GetComponent<CellLayer>();
+            const int own = layer ? layer->Layer : 0;
+            if (top && own < topLayer) continue;
+            top = element->entity;
+            topLayer = own;
+        }
+        const Point position = cell->Position();
+        std::string& row = rows[position.y];
+        if (std::ssize(row) <= position.x) row.resize(position.x + 1, ' ');
+        row[position.x] = top ? SymbolOf(*top, simulation.Level()) : '_';
+    }
+    std::string text;
+    for (auto& [y, row] : rows) text += row + "\n";
+    return text;
+}
+
+std::vector<Point> PossibleTaps(const LevelSimulation& simulation) {
+    auto& attacks = simulation.System<ClickableMatchAttackSystem>();
+    std::vector<Point> taps;
+    std::vector<int> seen;
+    for (Entity* piece : attacks.Entities()) {
+        const int group = piece->GetComponent<Matchable>()->MatchGroup();
+        if (std::ranges::find(seen, group) != seen.end() || !piece->HasComponent<BoardPosition>()) continue;
+        if (group != 0) seen.push_back(group);
+        if (attacks.CanAttack(*piece)) taps.push_back(piece->GetComponent<BoardPosition>()->Position());
+    }
+    return taps;
+}
+
+std::optional<Point> ChooseRandomTap(const LevelSimulation& simulation, Random& random) {
+    const auto taps = PossibleTaps(simulation);
+    if (taps.empty()) return std::nullopt;
+    return taps[random.Range(0, static_cast<int>(taps.size()))];
+}
+
+std::optional<Point> ChooseTap(const LevelSimulation& simulation, Random& random) {
+    auto& goals = simulation.System<CollectSlotCollectSystem>();
+    auto& attacks = simulation.System<ClickableMatchAttackSystem>();
+    std::map<int, std::vector<Entity*>> groups;
+    for (Entity* piece : attacks.Entities()) {
+        const int group = piece->GetComponent<Matchable>()->MatchGroup();
+        if (group != 0 && piece->GetComponent<CellElement>()) groups[group].push_back(piece);
+    }
+    std::optional<Point> best;
+    float bestValue = 0;
+    for (auto& [group, pieces] : groups) {
+        if (!attacks.CanAttack(*pieces.front())) continue;
+        const float size = static_cast<float>(pieces.size());
+        const bool power = pieces.front()->HasComponent<Power>();
+        float value = power ? 8 * size * size : size + (size >= 9 ? 12 : size >= 7 ? 8 : size >= 5 ? 4 : 0);
+        std::set<Entity*> touched;
+        for (Entity* piece : pieces) {
+            if (goals.IsGoalPiece(*piece)) value += 2;
+            Cell* cell = piece->GetComponent<CellElement>()->Cell();
+            if (!cell) continue;
+            for (Entity* neighbor : cell->Neighbors())
+                for (CellElement* element : neighbor->GetComponent<Cell>()->Elements()) touched.insert(element->entity);
+            for (CellElement* element : cell->Elements()) touched.insert(element->entity);
+        }
+        for (Entity* piece : touched) {
+            if (piece->HasComponent<Matchable>() || !piece->HasComponent<Hittable>()) continue;
+            value += goals.IsGoalPiece(*piece) ? 4 : 1;
+        }
+        value += random.Value();
+        if (best && value <= bestValue) continue;
+        bestValue = value;
+        best = pieces.front()->GetComponent<BoardPosition>()->Position();
+    }
+    return best;
+}
+
+GameResult PlayGame(LevelSimulation& simulation, const Level& level, int seed, Strategy strategy) {
+    using enum LevelSimulation::SimulationResult;
+    simulation.LoadLevel(level, level.difficulty, level.Seed >= 0 ? level.Seed : seed);
+    Random choice(seed);
+    GameResult game{.movesLeft = level.Moves};
+    auto result = Running;
+    while (game.movesLeft > 0 && result == Running) {
+        const auto tap = strategy(simulation, choice);
+        if (!tap) break;
+        result = simulation.Simulate(tap, [&] { --game.movesLeft; });
+        // A tap that is no move would be chosen for ever.
+        if (++game.taps > 2 * level.Moves) break;
+    }
+    game.won = result == GoalComplete;
+    game.stuck = !game.won && game.movesLeft > 0;
+    return game;
+}
+
+}  // namespace match3

@@ -1,0 +1,69 @@
+#pragma once
+
+// A level as we author it. Its file shows the board as a picture, one character per cell:
+//
+//     {
+//       "moves": 20,
+//       "goals": [{"piece": "Cookie", "color": "Red", "count": 12}],
+//       "colors": ["Red", "Blue", "Green"],            // or {"Red": 2, "Blue": 1} with weights
+//       "legend": {"B": "Box", "C": ["Cookie", "Cage"]},
+//       "board": ["  ...  ",
+//                 " .rrr. ",
+//                 ".BB_BB."]
+//     }
+//
+// A blank is no cell, '_' a cell without a piece, '.' a normal piece in a random colour, and r g b y p v one in Red,
+// Green, Blue, Yellow, Pink or Purple. The legend explains all other characters: each stands for a piece, or for several
+// in one cell from the lowest up. A piece larger than a cell stands in its lower left one, the others of its cells are
+// '_'. Wherever a piece is named, an object adjusts its components:
+//
+//     {"piece": "Box", "color": "Red", "Health": {"Hitpoints": 2}}
+//
+// Further members, all optional: "name", "seed", "stars": [1000, 2000, 3000], "difficulty": "Hard", and "spawn", a list
+// of other pieces that come from above, each with "weight" (a normal colour has 1) and, where wanted, "boardMax",
+// "maxPerTurn", "behaviour" (SpawnBehaviour), "disabledLocations" and "visible": true.
+
+#include "engine/base/Asset.h"
+#include "game/match3/Spawning.h"
+
+namespace match3 {
+
+enum class LevelDifficulty { Unspecified, Normal, Hard, SuperHard };
+
+class Level : public Asset {
+public:
+    struct Element {
+        std::string id;
+        std::string json;  // entity JSON that adjusts the template, or nothing
+    };
+    struct CollectGoal {
+        EntityType type;
+        int goal = 0;
+    };
+
+    std::vector<Element> elements;  // in the order of creation: cells first, then pieces, each from the lowest row up
+    std::vector<CollectGoal> collectGoals;
+    std::vector<SpawnType> defaultSpawnTypes;
+    std::vector<SpawnType> additionalSpawnTypes;
+    std::array<int, 3> StarThresholds{10000, 20000, 30000};
+    int Moves = 20;
+    int Seed = -1;  // -1: another one for each attempt
+    LevelDifficulty difficulty = LevelDifficulty::Unspecified;
+    std::vector<EntityType> visualSpawnTypes;  // the board shows where these will come from
+    std::map<std::string, char> symbols;       // of the legend, by piece: for the board as text
+
+    // The default types, then the additional ones, without those that can't be used.
+    std::vector<SpawnType> SpawnTypes() const;
+    bool IsSpawnTypeVisuallyExplicit(const EntityType& type) const {
+        return std::ranges::find(visualSpawnTypes, type) != visualSpawnTypes.end();
+    }
+
+    // Refuses a damaged text with an exception that names the place.
+    static std::unique_ptr<Level> FromJson(std::string_view text);
+
+    // What keeps a level from being played as meant, one line each: unknown pieces, goals without a template, pieces
+    // outside the board, spawn types that can never appear …
+    std::vector<std::string> Check(const EntityTemplateDatabase& database) const;
+};
+
+}  // namespace match3

@@ -1,0 +1,207 @@
+#include "game/match3/LevelSimulation.h"
+
+#include "game/match3/Goals.h"
+#include "game/match3/Regions.h"
+#include "game/match3/Score.h"
+#include "game/match3/Shuffle.h"
+
+namespace match3 {
+
+LevelSimulation::LevelSimulation(const EntityTemplateDatabase& database, LevelSimulationEvents* events, Mode mode)
+    : database(database), events(events), mode(mode) {
+    CreateGameSystems();
+    for (auto& system : world.Systems())
+        if (auto* found = dynamic_cast<IPostUpdateSystem*>(system.get())) postUpdateSystems.push_back(found);
+    if (events) events->SimulationInitialized.Raise(*this);
+}
+
+LevelSimulation::~LevelSimulation() {
+    world.Destroy();
+    if (events) events->SimulationDestroyed.Raise(*this);
+}
+
+// The order in which the systems act, which decides what happens on the board.
+void LevelSimulation::CreateGameSystems() {
+    const bool play = mode == Mode::Play;
+    world.AddSystem<CellNeighborSystem>();
+    world.AddSystem<ClickSystem>();
+    world.AddSystem<CellLookupSystem>();
+    if (play) world.AddSystem<TopCellSpawnerSystem>();
+    world.AddSystem<GravitySystem>(play);
+    if (play) world.AddSystem<RandomPieceColorerSystem>(Random);
+    world.AddSystem<ColorableMatchSystem>();
+    world.AddSystem<PowerMatchSystem>();
+    world.AddSystem<SpawnerSystem>(*this);
+    world.AddSystem<ShuffleSystem>(Random);
+    world.AddSystem<CellElementAlignerSystem>();
+    world.AddSystem<ClickPieceMergerSystem>(*this);
+    world.AddSystem<ClickableMatchAttackSystem>();
+    world.AddSystem<SpawnerWasKilledSystem>();
+    world.AddSystem<CellElementResetCellSystem>();
+    world.AddSystem<ScoreSystem>();
+    world.AddSystem<RegionSystem>();
+    world.AddSystem<TeleportLocationSystem>();
+    world.AddSystem<MultiColorBlockerSystem>(*this);
+
+    attackActivated = On(System<ClickableMatchAttackSystem>().AttackActivated, [this] { OnAttackActivated(); });
+}
+
+void LevelSimulation::OnAttackActivated() {
+    System<SpawnerSystem>().ResetTypeCounters();
+    ++turnCounter;
+    if (clickResultedInAnAttack) clickResultedInAnAttack();
+}
+
+void LevelSimulation::LoadLevel(const match3::Level& loaded, LevelDifficulty, int seed, int maxMatchGroupSize) {
+    world.InitializeSystems();
+    Random.Reset(seed);
+    BlockerRandom.Reset(seed);
+    level = &loaded;
+    System<RegionSystem>().Reset();
+    world.Clear();
+    world.FreeRemoved();
+
+    for (const Level::Element& element : loaded.elements) CreateElement(element.id, element.json);
+    LinkElementsToCells();
+
+    System<ColorableMatchSystem>().MaxGroupSize = maxMatchGroupSize;
+    if (auto* spawners = world.GetSystem<TopCellSpawnerSystem>()) {
+        spawners->DefaultSpawnTypes = loaded.SpawnTypes();
+        CreateCollectGoals();
+    }
+    if (events) events->OnPostLevelSerialization.Raise(loaded);
+    world.Update(0);
+}
+
+void LevelSimulation::CreateElement(const std::string& id, std::string_view json) {
+    if (Entity* piece = CreatePieceAt(id, {0, 0})) DeserializeComponentsFromJson(*piece, json, true);
+}
+
+void LevelSimulation::LinkElementsToCells() {
+    std::unordered_map<Point, Cell*> cells;
+    for (Entity* entity : world.Entities()) {
+        auto* cell = entity->GetComponent<Cell>();
+        if (cell && entity->HasComponent<BoardPosition>()) cells.try_emplace(cell->Position(), cell);
+    }
+    for (Entity* entity : world.Entities()) {
+        auto* element = entity->GetComponent<CellElement>();
+        auto* position = entity->GetComponent<BoardPosition>();
+        if (!element || !position) continue;
+        auto anchor = cells.find(position->Position());
+        if (anchor == cells.end()) continue;
+        element->SetCell(anchor->second);
+        // The cells don't know their neighbours yet, so a large element has reached only its anchor.
+        for (int x = 0; x < element->Size.x; ++x) {
+            for (int y = 0; y < element->Size.y; ++y) {
+                auto covered = cells.find(position->Position() + Point(x, y));
+                if (covered != cells.end() && covered != anchor) covered->second->AddElement(*element);
+            }
+        }
+    }
+}
+
+void LevelSimulation::CreateCollectGoals() {
+    for (size_t i = 0; i < level->collectGoals.size(); ++i) world.CreateEntity().AddComponent<CollectSlot>();
+    for (size_t i = 0; i < level->collectGoals.size(); ++i) {
+        const auto& [type, count] = level->collectGoals[i];
+        const EntityTemplate* found = database.FindTemplate(type.id);
+        if (!found) continue;
+        Entity& goal = world.CreateEntity();
+        if (found->HasComponent<Colorable>()) goal.AddComponent<Colorable>();
+        if (auto* composite = found->GetLogicComponent<CompositeGoal>()) {
+            goal.AddComponent<CompositeGoal>()->wantedTypes = composite->wantedTypes;
+        }
+        goal.AddComponent<Identifiable>()->Id = type.id;
+        DeserializeComponentsFromJson(goal, type.data, false);
+        auto& collect = *goal.AddComponent<CollectGoal>();
+        collect.SetGoal(count);
+        collect.Order = static_cast<int>(i);
+        collect.GoalType = type;
+    }
+}
+
+LevelSimulation::SimulationResult LevelSimulation::Simulate(std::optional<Point> hitLocation,
+                                                            std::function<void()> onAttack) {
+    const int turnBefore = turnCounter;
+    clickResultedInAnAttack = std::move(onAttack);
+    SimulationStarted.Raise();
+    if (hitLocation) System<ClickSystem>().Click(*hitLocation);
+    world.Update(0);
+    // A board that never comes to rest must not hang the game.
+    for (int updates = 0; updates < 1000 && AreGameSystemsRunning(); ++updates) world.Update(0);
+    for (IPostUpdateSystem* system : postUpdateSystems) system->Execute(turnCounter > turnBefore);
+    return GetResult();
+}
+
+bool LevelSimulation::AreGameSystemsRunning() const {
+    return System<GravitySystem>().AnyFalling() || System<SpawnerSystem>().AnySpawning() || world.HasActions();
+}
+
+LevelSimulation::SimulationResult LevelSimulation::GetResult() const {
+    if (System<CollectSlotAssignSystem>().IsGoalComplete()) return SimulationResult::GoalComplete;
+    return System<ShuffleSystem>().NoPossibleMatches() ? SimulationResult::NoPossibleMatches : SimulationResult::Running;
+}
+
+Entity* LevelSimulation::CreatePieceAt(const std::string& pieceId, Point location) {
+    lastPieceCreatedBySpawner = false;
+    return CreatePiece(pieceId, location);
+}
+
+Entity* LevelSimulation::SpawnerSystemCreatePiece(const std::string& pieceId, Point location) {
+    lastPieceCreatedBySpawner = true;
+    return CreatePiece(pieceId, location);
+}
+
+Entity* LevelSimulation::CreatePiece(const std::string& pieceId, Point location) {
+    const std::string& id = GetSpawnOverride(pieceId);
+    const EntityTemplate* found = database.FindTemplate(id);
+    if (!found) return nullptr;
+    Entity& piece = world.CreateEntity();
+    found->AddToEntity(piece);
+    piece.AddComponent<Identifiable>()->Id = id;
+    if (auto* position = piece.GetComponent<BoardPosition>()) position->SetPosition(location);
+    PieceCreated.Raise(piece);
+    return &piece;
+}
+
+void LevelSimulation::SetSpawnOverride(const std::string& id, const std::string& replacementId) {
+    if (!spawnOverrides.emplace(id, replacementId).second) throw std::logic_error(id + " is replaced already");
+}
+
+const std::string& LevelSimulation::GetSpawnOverride(const std::string& id) const {
+    auto found = spawnOverrides.find(id);
+    return found == spawnOverrides.end() ? id : found->second;
+}
+
+Cell* LevelSimulation::FindCellFromPosition(Point position) const {
+    for (Entity* entity : world.Entities()) {
+        auto* cell = entity->GetComponent<Cell>();
+        if (cell && entity->HasComponent<BoardPosition>() && cell->Position() == position) return cell;
+    }
+    return nullptr;
+}
+
+namespace {
+bool BelongsToGoals(const Entity& entity) {
+    return entity.HasComponent<CollectGoal>() || entity.HasComponent<CollectSlot>();
+}
+}  // namespace
+
+std::vector<EntityType> LevelSimulation::GetState() const {
+    std::vector<EntityType> state;
+    for (Entity* entity : world.Entities())
+        if (entity->HasComponent<Identifiable>() && !BelongsToGoals(*entity)) state.push_back({entity->Id(), ToJson(*entity)});
+    return state;
+}
+
+void LevelSimulation::SetState(std::span<const EntityType> pieces) {
+    world.InitializeSystems();
+    for (Entity* entity : std::vector(world.Entities()))
+        if (!BelongsToGoals(*entity)) entity->Remove();
+    world.RunActions();
+    for (const EntityType& piece : pieces) CreateElement(piece.id, piece.data);
+    LinkElementsToCells();
+    world.Update(0);
+}
+
+}  // namespace match3
