@@ -2,6 +2,51 @@
 
 namespace match3 {
 
+namespace {
+
+struct Components {
+    std::array<const Type*, ComponentHelper::Capacity> types{};
+    std::array<std::unique_ptr<IComponent>, ComponentHelper::Capacity> defaults;
+    std::unordered_map<std::string_view, int> indexes;
+};
+
+Components& Known() {
+    static Components components;
+    return components;
+}
+
+}  // namespace
+
+void ComponentHelper::Load() {
+    static const bool loaded = [] {
+        auto& known = Known();
+        for (const Type* type : Type::Marked("Component")) {
+            const auto index = type->Find("Component")->Number(0, -1);
+            if (!type->Is(TypeOf<IComponent>)) continue;  // a component of another kind
+            if (index < 0 || index >= Capacity || known.types[index]) {
+                throw std::logic_error(fmt::format("{} needs a component number of its own", type->FullName()));
+            }
+            void* object = type->New();
+            known.defaults[index].reset(static_cast<IComponent*>(type->Cast(object, TypeOf<IComponent>)));
+            known.defaults[index]->SetTypeIndex(static_cast<int>(index));
+            known.types[index] = type;
+            known.indexes.emplace(type->Name(), static_cast<int>(index));
+        }
+        return true;
+    }();
+    static_cast<void>(loaded);
+}
+
+const Type& ComponentHelper::TypeAt(int index) { return *Known().types[index]; }
+
+int ComponentHelper::FindIndex(std::string_view name) {
+    Load();
+    auto found = Known().indexes.find(name);
+    return found == Known().indexes.end() ? -1 : found->second;
+}
+
+std::unique_ptr<IComponent> ComponentHelper::CreateComponent(int index) { return Known().defaults[index]->CreateNew(); }
+
 Entity::Entity(World* world) : world(world) { ComponentHelper::Load(); }
 Entity::~Entity() = default;
 

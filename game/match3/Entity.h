@@ -19,6 +19,7 @@
 
 #include "engine/base/Event.h"
 #include "engine/types/Marks.h"
+#include "engine/types/Type.h"
 #include "game/foundation/Names.h"
 
 namespace match3 {
@@ -37,6 +38,7 @@ public:
     // Copies the values of a component of the same class. Owner and subscribers stay.
     virtual void CloneInternal(const IComponent& source) = 0;
     virtual int TypeIndex() const = 0;
+    virtual std::unique_ptr<IComponent> CreateNew() const = 0;  // of the same class, with default values
 
     Entity* entity = nullptr;  // the owner
 
@@ -54,6 +56,7 @@ public:
     void CloneInternal(const IComponent& source) final { static_cast<T&>(*this).Clone(dynamic_cast<const T&>(source)); }
     void Clone(const T& source) { static_cast<T&>(*this) = source; }
     int TypeIndex() const final { return ComponentIndex<T>; }
+    std::unique_ptr<IComponent> CreateNew() const final { return std::make_unique<T>(); }
 
 private:
     void SetTypeIndex(int index) final { ComponentIndex<T> = index; }
@@ -67,14 +70,13 @@ public:
 
 // All component classes of the program, found by their mark.
 struct ComponentHelper {
-    static constexpr int Capacity = 96;
+    static constexpr int Capacity = 96;  // above the highest number
 
-    static int NumberOfComponents();              // one more than the highest number
-    static const std::string& Name(int index);    // without namespace, as in JSON
-    static int FindIndex(std::string_view name);  // -1 for a name that is no component
+    static const Type& TypeAt(int index);
+    static int FindIndex(std::string_view name);  // without namespace; -1 for a name that is no component
     static std::unique_ptr<IComponent> CreateComponent(int index);
 
-    static void Load();  // before the first entity; every world and template does it
+    static void Load();  // before the first entity: every world, entity and system does it
 };
 
 using ComponentMask = std::bitset<ComponentHelper::Capacity>;

@@ -1,14 +1,9 @@
 #pragma once
 
-// Pieces as text. A piece's template lists its components with their values; a level, a snapshot or another piece
-// refers to a template by id and adjusts it with JSON of the same form, one member per component:
-//
-//     {"BoardPosition": {"x": 3, "y": 4}, "Colorable": {"Color": "Blue"}}
-//
-// What such a text does not set, or sets to something that does not convert, keeps the template's value. The reader is
-// forgiving: commas may be missing or doubled, numbers may be written as text, names of unknown components are ignored.
+// Kinds of pieces. A piece's template is a file of entity JSON (EntityJson.h) that lists its components with their
+// values; a level, a snapshot or another piece refers to it by id and may adjust it.
 
-#include "game/match3/Entity.h"
+#include "game/match3/EntityJson.h"
 
 namespace match3 {
 
@@ -28,29 +23,21 @@ struct EntityType {
 
 class EntityTemplate {
 public:
-    struct ComponentInfo {
-        std::string Name;
-        std::string Json;
-    };
-
-    // Of entity JSON. An unknown component or text that is no JSON is refused with an exception that names it.
-    static EntityTemplate FromJson(std::string_view text);
+    // Refuses damaged text and unknown names with an exception; the file's name is for its message.
+    static EntityTemplate FromJson(std::string_view text, std::string_view file = {});
 
     void AddToEntity(Entity& entity) const;
     // The template's own component: its values are those that every new piece starts with.
     template <class T> const T* GetLogicComponent() const { return values->GetComponent<T>(); }
     template <class T> bool HasComponent() const { return values->HasComponent<T>(); }
 
-    const std::vector<ComponentInfo>& Components() const { return components; }
-
 private:
-    std::vector<ComponentInfo> components;
     std::unique_ptr<Entity> values;
 };
 
 class EntityTemplateDatabase {
 public:
-    // Reads every piece file of a folder; the file's name is the piece's id. An error names the file.
+    // Reads every .json of a folder; the file's name is the piece's id.
     static EntityTemplateDatabase FromFolder(const std::string& path);
 
     void Add(std::string id, EntityTemplate added);
@@ -69,11 +56,5 @@ private:
 };
 
 using IEntityTemplateDatabase = EntityTemplateDatabase;
-
-// The entity's components as JSON, in the order of their numbers; Identifiable is left out, as the id stands beside.
-std::string ToJson(const Entity& entity, bool pretty = false);
-
-// Overwrites what the JSON names. Components that the entity lacks are added first, if that is allowed.
-void DeserializeComponentsFromJson(Entity& entity, std::string_view json, bool addMissing);
 
 }  // namespace match3

@@ -1,14 +1,14 @@
 #pragma once
 
-// A board without a screen: as text, and played by a simple strategy. Levels are measured with it, and tests compare the
-// text after every tap.
+// A board without a screen: as text, and played by a simple strategy. Levels are measured with it, and tests compare
+// the text after every tap.
 
 #include "game/match3/LevelSimulation.h"
 
 namespace match3 {
 
-// The picture that a level's file shows, with '|', '-', 'o' and '*' for rockets, bombs and magic, and '?' for a piece that
-// the level's legend does not name.
+// The picture that a level's file shows, with '|', '-', 'o' and '*' for rockets, bombs and magic, and '?' for a piece
+// that the level's legend does not name.
 std::string ToText(const LevelSimulation& simulation);
 
 // Where a tap would set something off, one place for each cluster.

@@ -1,7 +1,5 @@
 #include "game/match3/Level.h"
 
-#include "game/match3/Json.h"
-
 namespace match3 {
 
 namespace {
@@ -10,190 +8,189 @@ constexpr size_t maxSide = 64;
 constexpr std::string_view colorLetters = "rgbypv";
 constexpr std::array<std::string_view, 7> colorNames{"Red", "Green", "Blue", "Yellow", "Pink", "Purple", "Random"};
 
-template <class... Arguments> [[noreturn]] void Refuse(fmt::format_string<Arguments...> format, Arguments&&... arguments) {
-    throw std::runtime_error(fmt::format(format, std::forward<Arguments>(arguments)...));
+template <class... Arguments>
+[[noreturn]] void Refuse(const Json& where, fmt::format_string<Arguments...> format, Arguments&&... arguments) {
+    throw JsonError(
+        fmt::format("line {}: {}", where.Line(), fmt::format(format, std::forward<Arguments>(arguments)...)));
 }
-
-JsonValue Object(std::string name, JsonValue value) { return {JsonValue::Object{{std::move(name), std::move(value)}}}; }
 
 // Takes the members of an object one by one, so that what is left over can be refused: it is misspelt.
 class Members {
 public:
-    Members(const JsonValue& value, std::string place) : place(std::move(place)) {
-        auto* object = value.As<JsonValue::Object>();
-        if (!object) Refuse("{} must be an object", this->place);
-        members = *object;
-    }
-    // After the last one.
-    void RefuseOthers() const {
-        if (!members.empty()) Refuse("{} can't have '{}'", place, members.front().name);
+    explicit Members(const Json& json) : json(json) {
+        if (!json.IsObject()) Refuse(json, "expected an object, found {}", json.KindName());
+        for (auto& [name, value] : json.Entries()) {
+            if (Find(name)) Refuse(value, "'{}' stands here twice", name);
+            left.emplace_back(name, &value);
+        }
     }
 
-    std::optional<JsonValue> Take(std::string_view name) {
-        auto found = std::ranges::find(members, name, &JsonMember::name);
-        if (found == members.end()) return std::nullopt;
-        JsonValue value = std::move(found->value);
-        members.erase(found);
-        return value;
+    const Json* Take(std::string_view name) {
+        const Json* found = Find(name);
+        std::erase_if(left, [&](auto& member) { return member.first == name; });
+        return found;
     }
-    template <class T> void Read(std::string_view name, T& out) {
-        const auto value = Take(name);
+    void Read(std::string_view name, std::string& out) {
+        const Json* value = Take(name);
         if (!value) return;
-        std::optional<T> read;
-        if constexpr (std::is_same_v<T, int>) read = value->Int();
-        if constexpr (std::is_same_v<T, float>) read = value->Float();
-        if constexpr (std::is_same_v<T, bool>) read = value->Bool();
-        if constexpr (std::is_same_v<T, std::string>) read = value->Text();
-        if (!read) Refuse("'{}' of {} does not fit", name, place);
-        out = std::move(*read);
+        if (!value->IsText()) Refuse(*value, "'{}' must be a text", name);
+        out = value->Text();
+    }
+    template <class T>
+        requires std::is_arithmetic_v<T>
+    void Read(std::string_view name, T& out) {
+        const Json* value = Take(name);
+        if (!value) return;
+        if constexpr (std::is_same_v<T, bool>) {
+            if (!value->IsBool()) Refuse(*value, "'{}' must be true or false", name);
+            out = value->Bool();
+        } else {
+            const double number = value->Number();
+            if (!value->IsNumber() || (std::is_integral_v<T> && !value->IsInt()) || std::abs(number) > 1e9) {
+                Refuse(*value, "'{}' must be a {}number", name, std::is_integral_v<T> ? "whole " : "");
+            }
+            out = static_cast<T>(number);
+        }
     }
     template <class T> void ReadName(std::string_view name, T& out, std::span<const std::string_view> names) {
-        std::string text;
-        Read(name, text);
-        if (text.empty()) return;
-        auto found = std::ranges::find(names, text);
-        if (found == names.end()) Refuse("'{}' of {} must be one of: {}", name, place, fmt::join(names, ", "));
-        out = static_cast<T>(found - names.begin());
+        const Json* value = Take(name);
+        if (value) out = static_cast<T>(FindName(*value, value->Text(), names));
     }
     // What is left: the piece, and its components, whose names begin with a capital letter.
     EntityType ReadPiece() {
         EntityType piece;
         Read("piece", piece.id);
-        if (piece.id.empty()) Refuse("{} must name its 'piece'", place);
-        ColorType color = ColorType::Random;
-        JsonValue::Object components;
-        const bool colored = std::ranges::find(members, "color", &JsonMember::name) != members.end();
-        ReadName("color", color, colorNames);
-        if (colored) {
-            components.push_back({"Colorable", Object("Color", {std::string(colorNames[static_cast<size_t>(color)])})});
+        if (piece.id.empty()) Refuse(json, "a 'piece' must be named");
+        Json::Object components;
+        if (Find("color")) {
+            ColorType color;
+            ReadName("color", color, colorNames);
+            components.emplace_back("Colorable", Colored(color));
         }
-        for (JsonMember& member : members)
-            if (!member.name.empty() && member.name[0] >= 'A' && member.name[0] <= 'Z') components.push_back(member);
-        std::erase_if(members, [](JsonMember& member) { return member.name[0] >= 'A' && member.name[0] <= 'Z'; });
-        if (!components.empty()) piece.data = EncodeJson({std::move(components)});
+        std::erase_if(left, [&](auto& member) {
+            const bool isComponent = member.first[0] >= 'A' && member.first[0] <= 'Z';
+            if (isComponent) components.emplace_back(member.first, *member.second);
+            return isComponent;
+        });
+        if (!components.empty()) piece.data = Json(std::move(components)).Write();
         RefuseOthers();
         return piece;
     }
+    // After the last one.
+    void RefuseOthers() const {
+        if (!left.empty()) Refuse(*left.front().second, "'{}' means nothing here", left.front().first);
+    }
 
-    const std::string place;
+    static size_t FindName(const Json& where, std::string_view name, std::span<const std::string_view> names) {
+        auto found = std::ranges::find(names, name);
+        if (found == names.end()) Refuse(where, "'{}' is none of {}", name, fmt::join(names, ", "));
+        return found - names.begin();
+    }
+    static Json Colored(ColorType color) { return Json::Object{{"Color", colorNames[static_cast<size_t>(color)]}}; }
 
 private:
-    JsonValue::Object members;
+    const Json* Find(std::string_view name) const {
+        auto found = std::ranges::find(left, name, [](auto& member) { return member.first; });
+        return found == left.end() ? nullptr : found->second;
+    }
+
+    const Json& json;
+    std::vector<std::pair<std::string_view, const Json*>> left;
 };
 
-EntityType ReadPiece(const JsonValue& value, const std::string& place) {
-    if (auto* id = value.As<std::string>()) return {*id, ""};
-    return Members(value, place).ReadPiece();
+EntityType ReadPiece(const Json& json) {
+    return json.IsText() ? EntityType{json.Text(), ""} : Members(json).ReadPiece();
 }
 
-template <class F> void ForEach(const std::optional<JsonValue>& list, std::string_view name, F read) {
-    if (!list) return;
-    auto* array = list->As<JsonValue::Array>();
-    if (!array) Refuse("'{}' must be a list", name);
-    for (size_t i = 0; i < array->size(); ++i) {
-        const std::string place = fmt::format("number {} of '{}'", i + 1, name);
-        read((*array)[i], place);
-    }
+const Json::Array& ListOf(const Json* json) {
+    static const Json::Array none;
+    if (!json) return none;
+    if (!json->IsArray()) Refuse(*json, "expected a list, found {}", json->KindName());
+    return json->Items();
 }
 
 EntityType NormalPiece(ColorType color) {
-    const std::string name(colorNames[static_cast<size_t>(color)]);
-    return {std::string(normalPiece), EncodeJson(Object("Colorable", Object("Color", {name})))};
+    return {std::string(normalPiece), Json(Json::Object{{"Colorable", Members::Colored(color)}}).Write()};
 }
 
 void ReadSpawnTypes(Members& members, Level& level) {
-    if (const auto colors = members.Take("colors")) {
-        auto add = [&](const std::string& name, float weight) {
-            auto found = std::ranges::find(colorNames, name);
-            if (found == colorNames.end()) Refuse("'{}' of 'colors' is no colour", name);
-            level.defaultSpawnTypes.push_back(
-                {.Type = NormalPiece(static_cast<ColorType>(found - colorNames.begin())), .Weight = weight});
+    if (const Json* colors = members.Take("colors")) {
+        auto add = [&](const Json& where, std::string_view name, float weight) {
+            const auto color = static_cast<ColorType>(Members::FindName(where, name, colorNames));
+            level.defaultSpawnTypes.push_back({.Type = NormalPiece(color), .Weight = weight});
         };
-        if (auto* weights = colors->As<JsonValue::Object>()) {
-            for (const JsonMember& color : *weights) add(color.name, color.value.Float().value_or(1.0f));
-        } else {
-            ForEach(colors, "colors", [&](const JsonValue& color, auto&) { add(color.Text().value_or(""), 1); });
-        }
+        for (auto& [name, weight] : colors->Entries()) add(weight, name, static_cast<float>(weight.Number(1)));
+        for (const Json& name : colors->Items()) add(name, name.Text(), 1);
     }
     static constexpr std::array<std::string_view, 4> behaviours{
         "Always", "StopWhenGoalReached", "StopWhenEnoughOnBoard", "StopWhenSpawnersSpawnEnoughOnBoard"};
-    ForEach(members.Take("spawn"), "spawn", [&](const JsonValue& value, const std::string& place) {
-        Members spawn(value, place);
+    for (const Json& json : ListOf(members.Take("spawn"))) {
+        Members spawn(json);
         SpawnType type;
         spawn.Read("weight", type.Weight);
         spawn.Read("boardMax", type.BoardMax);
         spawn.Read("maxPerTurn", type.MaxPerTurn);
         spawn.ReadName("behaviour", type.Behaviour, behaviours);
-        ForEach(spawn.Take("disabledLocations"), "disabledLocations", [&](const JsonValue& point, const std::string& at) {
-            Members members(point, at);
-            members.Read("x", type.disabledLocations.emplace_back().x);
-            members.Read("y", type.disabledLocations.back().y);
-            members.RefuseOthers();
-        });
+        for (const Json& location : ListOf(spawn.Take("disabledLocations"))) {
+            Members point(location);
+            point.Read("x", type.disabledLocations.emplace_back().x);
+            point.Read("y", type.disabledLocations.back().y);
+            point.RefuseOthers();
+        }
         bool visible = false;
         spawn.Read("visible", visible);
         type.Type = spawn.ReadPiece();
         if (visible) level.visualSpawnTypes.push_back(type.Type);
         level.additionalSpawnTypes.push_back(std::move(type));
-    });
+    }
 }
 
 using Legend = std::map<char, std::vector<EntityType>>;
 
-Legend ReadLegend(const std::optional<JsonValue>& value, Level& level) {
+Legend ReadLegend(const Json* json, Level& level) {
     Legend legend{{'_', {}}, {'.', {NormalPiece(ColorType::Random)}}};
     for (size_t i = 0; i < colorLetters.size(); ++i) {
         legend[colorLetters[i]] = {NormalPiece(static_cast<ColorType>(i))};
     }
-    if (!value) return legend;
-    auto* entries = value->As<JsonValue::Object>();
-    if (!entries) Refuse("'legend' must be an object");
-    for (const JsonMember& entry : *entries) {
-        const std::string place = fmt::format("'{}' of 'legend'", entry.name);
-        if (entry.name.size() != 1 || entry.name == " ") Refuse("{} must be a single character", place);
-        auto& pieces = legend[entry.name[0]];
+    if (!json) return legend;
+    for (auto& [character, meaning] : json->Entries()) {
+        if (character.size() != 1 || character[0] <= ' ') Refuse(meaning, "'{}' is not one character", character);
+        auto& pieces = legend[character[0]];
         pieces.clear();
-        if (entry.value.As<JsonValue::Array>()) {
-            ForEach(entry.value, place, [&](const JsonValue& piece, auto& at) { pieces.push_back(ReadPiece(piece, at)); });
-        } else {
-            pieces.push_back(ReadPiece(entry.value, place));
+        for (const Json& piece : meaning.IsArray() ? meaning.Items() : Json::Array{meaning}) {
+            pieces.push_back(ReadPiece(piece));
         }
-        if (!pieces.empty()) level.symbols.emplace(pieces.back().id, entry.name[0]);
+        if (!pieces.empty()) level.symbols.emplace(pieces.back().id, character[0]);
     }
     return legend;
 }
 
-// The piece's own components, and its place.
-std::string PlacedAt(const EntityType& piece, int x, int y) {
-    JsonValue components = DecodeJson(piece.data);
-    if (!components.As<JsonValue::Object>()) components.value = JsonValue::Object{};
-    JsonValue position{JsonValue::Object{{"x", {static_cast<double>(x)}}, {"y", {static_cast<double>(y)}}}};
-    std::get<JsonValue::Object>(components.value).push_back({"BoardPosition", std::move(position)});
-    return EncodeJson(components);
+Level::Element Place(const EntityType& piece, int x, int y) {
+    Json components = piece.data.empty() ? Json(Json::Object{}) : Json::Parse(piece.data);
+    components["BoardPosition"] = Json::Object{{"x", x}, {"y", y}};
+    return {piece.id, components.Write()};
 }
 
-void ReadBoard(const std::optional<JsonValue>& rows, const Legend& legend, Level& level) {
+void ReadBoard(const Json& where, const Json* json, const Legend& legend, Level& level) {
+    const auto& rows = ListOf(json);
+    if (rows.empty() || rows.size() > maxSide) Refuse(json ? *json : where, "a 'board' has 1 to {} rows", maxSide);
     std::vector<Level::Element> pieces;
-    std::vector<std::string> lines;
-    ForEach(rows, "board", [&](const JsonValue& row, auto&) { lines.push_back(row.Text().value_or("")); });
-    if (lines.empty() || lines.size() > maxSide) Refuse("'board' must have 1 to {} rows", maxSide);
-    for (size_t row = lines.size(); row-- > 0;) {
-        const int y = static_cast<int>(lines.size() - 1 - row);
-        if (lines[row].size() > maxSide) Refuse("row {} of 'board' is too long", row + 1);
-        for (size_t column = 0; column < lines[row].size(); ++column) {
-            const char c = lines[row][column];
-            if (c == ' ') continue;
-            auto found = legend.find(c);
-            if (found == legend.end()) {
-                Refuse("row {}, column {} of 'board': '{}' stands for nothing", row + 1, column + 1, c);
-            }
-            const int x = static_cast<int>(column);
+    for (size_t row = rows.size(); row-- > 0;) {
+        const int y = static_cast<int>(rows.size() - 1 - row);
+        const std::string& cells = rows[row].Text();
+        if (cells.size() > maxSide) Refuse(rows[row], "a row has at most {} cells", maxSide);
+        for (int x = 0; x < std::ssize(cells); ++x) {
+            if (cells[x] == ' ') continue;
+            auto found = legend.find(cells[x]);
+            if (found == legend.end()) Refuse(rows[row], "'{}' in column {} stands for nothing", cells[x], x + 1);
             EntityType cell{"Cell", ""};
             for (const EntityType& piece : found->second) {
-                if (piece.id == cell.id) cell = piece;
-                else pieces.push_back({piece.id, PlacedAt(piece, x, y)});
+                if (piece.id == cell.id)
+                    cell = piece;
+                else
+                    pieces.push_back(Place(piece, x, y));
             }
-            level.elements.push_back({cell.id, PlacedAt(cell, x, y)});
+            level.elements.push_back(Place(cell, x, y));
         }
     }
     std::ranges::move(pieces, std::back_inserter(level.elements));
@@ -202,32 +199,27 @@ void ReadBoard(const std::optional<JsonValue>& rows, const Legend& legend, Level
 }  // namespace
 
 std::unique_ptr<Level> Level::FromJson(std::string_view text) {
-    JsonError error;
-    const JsonValue json = DecodeJson(text, &error);
-    if (error) throw std::runtime_error(error.ToString());
-
+    const Json json = Json::Parse(text);
     auto level = std::make_unique<Level>();
-    Members members(json, "a level");
+    Members members(json);
     members.Read("name", level->name);
     members.Read("moves", level->Moves);
     members.Read("seed", level->Seed);
     static constexpr std::array<std::string_view, 4> difficulties{"Unspecified", "Normal", "Hard", "SuperHard"};
     members.ReadName("difficulty", level->difficulty, difficulties);
-    size_t stars = 0;
-    ForEach(members.Take("stars"), "stars", [&](const JsonValue& threshold, auto& place) {
-        if (stars == 3 || !threshold.Int()) Refuse("{} does not fit", place);
-        level->StarThresholds[stars++] = *threshold.Int();
-    });
-    ForEach(members.Take("goals"), "goals", [&](const JsonValue& value, auto& place) {
-        Members goal(value, place);
-        CollectGoal read;
+    if (const Json* stars = members.Take("stars")) {
+        if (stars->Items().size() != 3) Refuse(*stars, "'stars' are three numbers of points");
+        for (int i = 0; i < 3; ++i) level->StarThresholds[i] = static_cast<int>(stars->Items()[i].Int());
+    }
+    for (const Json& json : ListOf(members.Take("goals"))) {
+        Members goal(json);
+        CollectGoal& read = level->collectGoals.emplace_back();
         goal.Read("count", read.goal);
         read.type = goal.ReadPiece();
-        level->collectGoals.push_back(std::move(read));
-    });
+    }
     ReadSpawnTypes(members, *level);
     const Legend legend = ReadLegend(members.Take("legend"), *level);
-    ReadBoard(members.Take("board"), legend, *level);
+    ReadBoard(json, members.Take("board"), legend, *level);
     members.RefuseOthers();
     return level;
 }

@@ -13,8 +13,9 @@
 //     }
 //
 // A blank is no cell, '_' a cell without a piece, '.' a normal piece in a random colour, and r g b y p v one in Red,
-// Green, Blue, Yellow, Pink or Purple. The legend explains all other characters: each stands for a piece, or for several
-// in one cell from the lowest up. A piece larger than a cell stands in its lower left one, the others of its cells are
+// Green, Blue, Yellow, Pink or Purple. The legend explains all other characters: each stands for a piece, or for
+// several in one cell from the lowest up. A piece larger than a cell stands in its lower left one, the others of its
+// cells are
 // '_'. Wherever a piece is named, an object adjusts its components:
 //
 //     {"piece": "Box", "color": "Red", "Health": {"Hitpoints": 2}}

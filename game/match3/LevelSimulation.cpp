@@ -139,7 +139,8 @@ bool LevelSimulation::AreGameSystemsRunning() const {
 
 LevelSimulation::SimulationResult LevelSimulation::GetResult() const {
     if (System<CollectSlotAssignSystem>().IsGoalComplete()) return SimulationResult::GoalComplete;
-    return System<ShuffleSystem>().NoPossibleMatches() ? SimulationResult::NoPossibleMatches : SimulationResult::Running;
+    return System<ShuffleSystem>().NoPossibleMatches() ? SimulationResult::NoPossibleMatches
+                                                       : SimulationResult::Running;
 }
 
 Entity* LevelSimulation::CreatePieceAt(const std::string& pieceId, Point location) {
@@ -190,7 +191,8 @@ bool BelongsToGoals(const Entity& entity) {
 std::vector<EntityType> LevelSimulation::GetState() const {
     std::vector<EntityType> state;
     for (Entity* entity : world.Entities())
-        if (entity->HasComponent<Identifiable>() && !BelongsToGoals(*entity)) state.push_back({entity->Id(), ToJson(*entity)});
+        if (entity->HasComponent<Identifiable>() && !BelongsToGoals(*entity))
+            state.push_back({entity->Id(), ToJson(*entity)});
     return state;
 }
 

@@ -6,10 +6,10 @@
 //     simulation.LoadLevel(level, LevelDifficulty::Normal, seed);
 //     auto result = simulation.Simulate(Point{3, 4});    // one tap, to its very end
 //
-// A tap reaches the pieces at its point; they merge, attack, lose hit points, count for goals and leave; others fall, new
-// ones spawn, until nothing moves. All of that happens inside Simulate, as updates of a world of systems (Entity.h), whose
-// order is the order of CreateGameSystems. Whoever shows the board listens to the pieces' events and plays them back in
-// its own time.
+// A tap reaches the pieces at its point; they merge, attack, lose hit points, count for goals and leave; others fall,
+// new ones spawn, until nothing moves. All of that happens inside Simulate, as updates of a world of systems
+// (Entity.h), whose order is the order of CreateGameSystems. Whoever shows the board listens to the pieces' events and
+// plays them back in its own time.
 //
 // For the same level, seed and taps everything comes out the same, on every machine.
 
@@ -49,8 +49,8 @@ public:
 
     void LoadLevel(const Level& level, LevelDifficulty difficulty, int seed, int maxMatchGroupSize = 0);
     void Step(float dt) { world.Update(dt); }
-    // Runs one action until the board is at rest: a tap, or what a booster has prepared. The callback learns when the tap
-    // sets off an attack, and so counts as a move.
+    // Runs one action until the board is at rest: a tap, or what a booster has prepared. The callback learns when the
+    // tap sets off an attack, and so counts as a move.
     SimulationResult Simulate(std::optional<Point> hitLocation, std::function<void()> clickResultedInAnAttack = {});
     SimulationResult GetResult() const;
 
@@ -77,7 +77,7 @@ public:
     const DefaultRandomColorProvider& RandomColors() const { return *randomColors; }
 
     match3::Random Random;
-    match3::Random BlockerRandom;              // for blockers of several colours
+    match3::Random BlockerRandom;             // for blockers of several colours
     std::vector<ClusterPower> ClusterPowers;  // of the player's character
 
     Event<> SimulationStarted;

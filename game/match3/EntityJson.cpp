@@ -1,0 +1,269 @@
+#include "game/match3/EntityJson.h"
+
+#include <charconv>
+
+#include "engine/types/Tables.h"
+
+namespace match3 {
+
+namespace {
+
+struct KeyedMember {
+    std::string key;
+    const Member* member;
+    const Type* owner;
+};
+
+const std::vector<KeyedMember>& KeyedMembers(const Type& type) {
+    static thread_local std::unordered_map<const Type*, std::vector<KeyedMember>> known;
+    auto [place, isNew] = known.try_emplace(&type);
+    if (isNew) {
+        for (const Member* member : type.Members())
+            if (auto* key = member->Find("Key"))
+                place->second.push_back({std::string(key->Text()), member, member->owner});
+    }
+    return place->second;
+}
+
+std::optional<std::string> TextOf(const Json& json) {
+    if (json.IsText()) return json.Text();
+    if (json.IsNull()) return std::nullopt;
+    return json.Write();
+}
+
+template <class T> std::optional<T> Parse(std::string_view text) {
+    const size_t start = text.find_first_not_of(" +");
+    if (start == text.npos) return std::nullopt;
+    text = text.substr(start, text.find_last_not_of(' ') + 1 - start);
+    T number;
+    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+}
+
+std::optional<int64_t> WholeNumber(const Json& json) {
+    if (json.IsInt()) return json.Int();
+    if (json.IsNumber()) {
+        const double number = json.Number();
+        const bool isWhole = std::abs(number) < 9e18 && std::trunc(number) == number;
+        return isWhole ? std::optional(static_cast<int64_t>(number)) : std::nullopt;
+    }
+    return json.IsText() ? Parse<int64_t>(json.Text()) : std::nullopt;
+}
+
+std::optional<double> RealNumber(const Json& json) {
+    if (json.IsNumber()) return json.Number();
+    std::string text = json.Text();
+    std::ranges::replace(text, ',', '.');
+    return Parse<double>(text);
+}
+
+std::optional<bool> Truth(const Json& json) {
+    if (json.IsBool()) return json.Bool();
+    std::string text = json.Text();
+    for (char& c : text) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+    return text == "true" ? std::optional(true) : text == "false" ? std::optional(false) : std::nullopt;
+}
+
+std::optional<int64_t> EnumerationValue(const Json& json, const Type& type) {
+    if (auto number = WholeNumber(json)) return type.NameOf(*number).empty() ? std::nullopt : number;
+    auto value = type.ValueOf(json.Text());
+    return value ? value : type.ValueOf("Unknown");
+}
+
+bool StoreWhole(void* value, const Type& type, int64_t number) {
+    auto store = [&]<class T>(T) {
+        if (number < std::numeric_limits<T>::min() || number > std::numeric_limits<T>::max()) return false;
+        *static_cast<T*>(value) = static_cast<T>(number);
+        return true;
+    };
+    switch (type.Size()) {
+        case 1:
+            return store(int8_t());
+        case 2:
+            return store(int16_t());
+        case 4:
+            return store(int32_t());
+        default:
+            return store(int64_t());
+    }
+}
+
+int64_t LoadWhole(const void* value, const Type& type) {
+    switch (type.Size()) {
+        case 1:
+            return *static_cast<const int8_t*>(value);
+        case 2:
+            return *static_cast<const int16_t*>(value);
+        case 4:
+            return *static_cast<const int32_t*>(value);
+        default:
+            return *static_cast<const int64_t*>(value);
+    }
+}
+
+// The shortest number that reads back as the same float.
+double Shortest(float number) {
+    char digits[32];
+    auto end = std::to_chars(digits, std::end(digits), number).ptr;
+    return Parse<double>({digits, end}).value_or(0);
+}
+
+// False when the value does not convert; it is then unchanged.
+bool ReadValue(void* value, const Type& type, const Json& json) {
+    switch (type.GetKind()) {
+        case Type::Kind::Bool: {
+            const auto read = Truth(json);
+            if (read) *static_cast<bool*>(value) = *read;
+            return read.has_value();
+        }
+        case Type::Kind::Integer: {
+            const auto read = WholeNumber(json);
+            return read && StoreWhole(value, type, *read);
+        }
+        case Type::Kind::Enumeration: {
+            const auto read = EnumerationValue(json, type);
+            return read && StoreWhole(value, type, *read);
+        }
+        case Type::Kind::Real: {
+            const auto read = RealNumber(json);
+            if (!read) return false;
+            if (type.Size() == sizeof(float))
+                *static_cast<float*>(value) = static_cast<float>(*read);
+            else
+                *static_cast<double*>(value) = *read;
+            return true;
+        }
+        case Type::Kind::Text:
+            *static_cast<std::string*>(value) = TextOf(json).value_or("");
+            return true;
+        case Type::Kind::List: {
+            auto& list = type.Operations();
+            const auto& items = json.Items();
+            list.resize(value, items.size());
+            for (size_t i = 0; i < items.size(); ++i) ReadValue(list.at(value, i), type.Element(), items[i]);
+            return true;
+        }
+        case Type::Kind::Class: {
+            const auto fresh = type.Create();
+            if (!fresh) return false;
+            if (json.IsObject()) ReadJson(fresh.get(), type, json);
+            type.Assign(value, fresh.get());
+            return true;
+        }
+        default:
+            throw std::logic_error(fmt::format("{} can't be read from entity JSON", type.FullName()));
+    }
+}
+
+Json WriteValue(const void* value, const Type& type) {
+    switch (type.GetKind()) {
+        case Type::Kind::Bool:
+            return *static_cast<const bool*>(value);
+        case Type::Kind::Integer:
+        case Type::Kind::Enumeration:
+            return LoadWhole(value, type);
+        case Type::Kind::Real:
+            if (type.Size() == sizeof(float)) return Shortest(*static_cast<const float*>(value));
+            return *static_cast<const double*>(value);
+        case Type::Kind::Text:
+            return *static_cast<const std::string*>(value);
+        case Type::Kind::List: {
+            auto& list = type.Operations();
+            Json::Array items;
+            for (size_t i = 0; i < list.count(value); ++i) {
+                items.push_back(WriteValue(list.at(const_cast<void*>(value), i), type.Element()));
+            }
+            return items;
+        }
+        case Type::Kind::Class:
+            return ToJson(value, type);
+        default:
+            throw std::logic_error(fmt::format("{} can't be written as entity JSON", type.FullName()));
+    }
+}
+
+IJsonSerializationCallback* CallbackOf(void* object, const Type& type) {
+    return static_cast<IJsonSerializationCallback*>(type.Cast(object, TypeOf<IJsonSerializationCallback>));
+}
+
+Json ComponentToJson(const IComponent& component, const Type& type) {
+    const IComponent* written = &component;
+    std::unique_ptr<IComponent> copy;
+    if (type.Is(TypeOf<IJsonSerializationCallback>)) {
+        copy = ComponentHelper::CreateComponent(component.TypeIndex());
+        copy->CloneInternal(component);
+        written = copy.get();
+    }
+    return ToJson(Type::Whole(*written), type);
+}
+
+}  // namespace
+
+Json ToJson(const void* object, const Type& type) {
+    void* own = const_cast<void*>(object);
+    if (auto* callback = CallbackOf(own, type)) callback->PreSerialize();
+    Json::Object entries;
+    for (auto& [key, member, owner] : KeyedMembers(type)) {
+        member->Read(type.Cast(own, *owner),
+                     [&](const void* value) { entries.emplace_back(key, WriteValue(value, *member->type)); });
+    }
+    return entries;
+}
+
+void ReadJson(void* object, const Type& type, const Json& json) {
+    for (auto& [key, member, owner] : KeyedMembers(type)) {
+        const Json* found = json.Find(key);
+        if (!found) continue;
+        void* own = type.Cast(object, *owner);
+        if (!member->IsProperty()) {
+            ReadValue(member->Address(own), *member->type, *found);
+        } else if (const auto value = member->type->Create(); ReadValue(value.get(), *member->type, *found)) {
+            member->Write(own, value.get());
+        }
+    }
+    if (auto* callback = CallbackOf(object, type)) callback->PostDeserialize();
+}
+
+std::string ToJson(const Entity& entity) {
+    Json::Object components;
+    for (IComponent* component : entity.GetComponents()) {
+        const Type& type = ComponentHelper::TypeAt(component->TypeIndex());
+        if (&type != &TypeOf<Identifiable>) components.emplace_back(type.Name(), ComponentToJson(*component, type));
+    }
+    return Json(std::move(components)).Write();
+}
+
+void DeserializeComponentsFromJson(Entity& entity, std::string_view json, bool addMissing) {
+    if (json.empty()) return;
+    const Json components = Json::Parse(json, entity.Id());
+    if (!components.IsObject()) throw JsonError(fmt::format("{}: entity JSON must be an object", entity.Id()));
+    if (addMissing) {
+        for (auto& [name, values] : components.Entries()) {
+            const int index = ComponentHelper::FindIndex(name);
+            if (index >= 0 && !entity.GetComponent(index)) entity.AddComponent(index);
+        }
+    }
+    for (IComponent* component : entity.GetComponents()) {
+        const Type& type = ComponentHelper::TypeAt(component->TypeIndex());
+        if (const Json* values = components.Find(type.Name())) ReadJson(Type::Whole(*component), type, *values);
+    }
+    entity.Deserialized.Raise(entity);
+}
+
+std::vector<std::string> UnknownNames(const Json& entityJson) {
+    std::vector<std::string> unknown;
+    for (auto& [name, values] : entityJson.Entries()) {
+        const int index = ComponentHelper::FindIndex(name);
+        if (index < 0) {
+            unknown.push_back(name);
+            continue;
+        }
+        const auto& members = KeyedMembers(ComponentHelper::TypeAt(index));
+        for (auto& [key, value] : values.Entries())
+            if (std::ranges::find(members, key, &KeyedMember::key) == members.end())
+                unknown.push_back(name + "." + key);
+    }
+    return unknown;
+}
+
+}  // namespace match3

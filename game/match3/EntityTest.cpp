@@ -1,0 +1,186 @@
+#include "game/match3/Entity.h"
+
+#include "game/match3/EntityTemplate.h"
+#include "game/match3/Gravity.h"
+#include "game/match3/Pieces.h"
+
+using namespace match3;
+
+namespace {
+
+struct Recorder : SystemOf<Health, Hittable> {
+    std::string name;
+    std::vector<std::string>& log;
+    std::function<void(Entity&)> onUpdate;
+    Recorder(std::string name, std::vector<std::string>& log) : name(std::move(name)), log(log) {}
+
+    void EntityAdded(Entity& entity) override {
+        log.push_back(name + " gets " + entity.Id());
+        Listen(entity, entity.GetComponent<Hittable>()->Hitted, [this] { log.push_back(name + " hears"); });
+    }
+    void EntityRemoved(Entity& entity) override { log.push_back(name + " loses " + entity.Id()); }
+    void Update(float) override {
+        if (onUpdate)
+            for (Entity* entity : entities) onUpdate(*entity);
+    }
+    void WorldCleared() override { log.push_back(name + " cleared"); }
+};
+
+Entity& Piece(World& world, std::string id) {
+    Entity& piece = world.CreateEntity();
+    piece.AddComponent<Identifiable>()->Id = std::move(id);
+    piece.AddComponent<Health>();
+    return piece;
+}
+
+using Log = std::vector<std::string>;
+
+}  // namespace
+
+TEST(EntityTest, MembershipChangesAtTheStartOfAnUpdate) {
+    World world;
+    Log log;
+    world.AddSystem<Recorder>("first", log);
+    world.AddSystem<Recorder>("second", log);
+    Entity& piece = Piece(world, "a");
+    world.Update(0);
+    EXPECT_EQ(log, Log{});
+
+    auto* hittable = piece.AddComponent<Hittable>();
+    EXPECT_EQ(piece.GetComponent<Hittable>(), hittable);
+    EXPECT_TRUE(world.HasActions());
+    EXPECT_EQ(log, Log{});
+    world.Update(0);
+    EXPECT_EQ(log, (Log{"first gets a", "second gets a"}));
+
+    log.clear();
+    hittable->InvokeHit(nullptr, Hittable::HitType::Power, 0);
+    EXPECT_EQ(log, (Log{"first hears", "second hears"}));
+
+    log.clear();
+    piece.SetComponentEnabled<Health>(false);
+    world.Update(0);
+    hittable->InvokeHit(nullptr, Hittable::HitType::Power, 0);
+    EXPECT_EQ(log, (Log{"first loses a", "second loses a"}));
+    EXPECT_NE(piece.GetComponent<Health>(), nullptr);
+}
+
+TEST(EntityTest, RemovedPiecesStayReadableUntilTheyAreFreed) {
+    World world;
+    Log log;
+    world.AddSystem<Recorder>("system", log);
+    Entity& piece = Piece(world, "a");
+    auto* hittable = piece.AddComponent<Hittable>();
+    world.Update(0);
+    log.clear();
+
+    int removals = 0;
+    On removed{piece.Removed, [&] { ++removals; }};
+    piece.Remove();
+    piece.Remove();
+    EXPECT_EQ(removals, 1);
+    EXPECT_EQ(world.Entities().size(), 1u);
+    EXPECT_NE(piece.GetComponent<Health>(), nullptr);
+    EXPECT_EQ(log, Log{});
+
+    world.Update(0);
+    EXPECT_EQ(log, Log{"system loses a"});
+    EXPECT_TRUE(world.Entities().empty());
+    EXPECT_EQ(piece.GetComponent<Health>(), nullptr);
+    EXPECT_TRUE(hittable->CanBeHitByHitType(Hittable::HitType::Piece));
+    world.FreeRemoved();
+}
+
+TEST(EntityTest, ReplacedAndReaddedComponents) {
+    World world;
+    Log log;
+    world.AddSystem<Recorder>("system", log);
+    Entity& piece = Piece(world, "a");
+    piece.AddComponent<Hittable>();
+    world.Update(0);
+    log.clear();
+
+    auto* second = piece.AddComponent<Health>();
+    world.Update(0);
+    EXPECT_EQ(log, Log{}) << "the members keep the entity";
+    EXPECT_EQ(piece.GetComponent<Health>(), second);
+
+    piece.RemoveComponent<Health>();
+    auto* third = piece.AddComponent<Health>();
+    world.Update(0);
+    EXPECT_EQ(log, (Log{"system loses a", "system gets a"}));
+    EXPECT_EQ(piece.GetComponent<Health>(), third);
+}
+
+TEST(EntityTest, ClearTellsSystemsAfterAllHaveLeft) {
+    World world;
+    Log log;
+    world.AddSystem<Recorder>("system", log);
+    for (auto id : {"a", "b"}) Piece(world, id).AddComponent<Hittable>();
+    world.Update(0);
+    log.clear();
+    On cleared{world.Cleared, [&] { log.push_back("world cleared"); }};
+    world.Clear();
+    EXPECT_EQ(log, (Log{"system loses a", "system loses b", "system cleared", "world cleared"}));
+    EXPECT_TRUE(world.Entities().empty());
+}
+
+TEST(EntityTest, SystemsMayActOnTheWorldWhileItUpdates) {
+    World world;
+    Log log;
+    auto& system = world.AddSystem<Recorder>("system", log);
+    Piece(world, "a").AddComponent<Hittable>();
+    system.onUpdate = [&](Entity& entity) {
+        if (entity.Id() != "a" || entity.IsRemoved()) return;
+        entity.Remove();
+        Piece(world, "b").AddComponent<Hittable>();
+        world.ScheduleAction([&] { world.ScheduleAction([&] { log.push_back("scheduled"); }); });
+    };
+    world.Update(0);
+    world.Update(0);
+    EXPECT_EQ(log, (Log{"system gets a", "system loses a", "system gets b", "scheduled"}));
+}
+
+TEST(EntityJsonTest, ElementJsonAdjustsATemplate) {
+    auto piece = EntityTemplate::FromJson(R"({"BoardPosition": {"x": 1, "y": 2}, "Health": {"Hitpoints": 4},
+        "Colorable": {"Color": "Red"}, "Hittable": {"HitTypes": [{"Type": "Power", "MultipleHits": true}]}})");
+    World world;
+    struct Case {
+        const char* json;
+        const char* expected;
+    };
+    const std::string rest = R"("Hittable":{"HitTypes":[{"Type":2,"MultipleHits":true}]}})";
+    const std::string unchanged =
+        R"("Colorable":{"Color":0,"HasDefaultColor":false,"DefaultColor":0},"Health":{"Hitpoints":4},)" + rest;
+    for (auto& [json, expected] : std::vector<std::pair<std::string, std::string>>{
+             {"", R"({"BoardPosition":{"x":1,"y":2},)" + unchanged},
+             {R"({"BoardPosition":{"x":3.0},"Nope":{}})", R"({"BoardPosition":{"x":3,"y":2},)" + unchanged},
+             {R"({"BoardPosition":{"x":3.5,"y":"7"}})", R"({"BoardPosition":{"x":1,"y":7},)" + unchanged},
+             {R"({"BoardPosition":{"x":99999999999}})", R"({"BoardPosition":{"x":1,"y":2},)" + unchanged},
+             {R"({"Colorable":{"Color":"Mauve"}})", R"({"BoardPosition":{"x":1,"y":2},)" + unchanged},
+             {R"({"Colorable":{"Color":17}})", R"({"BoardPosition":{"x":1,"y":2},)" + unchanged},
+             {R"({"Colorable":{"Color":"Blue","HasDefaultColor":"TRUE"},"Hittable":{"HitTypes":null}})",
+              R"({"BoardPosition":{"x":1,"y":2},"Colorable":{"Color":2,"HasDefaultColor":true,"DefaultColor":0},)"
+              R"("Health":{"Hitpoints":4},"Hittable":{"HitTypes":[]}})"},
+             {R"({"CellLayer":{"Layer":2}})", R"({"BoardPosition":{"x":1,"y":2},"CellLayer":{"Layer":2},)" + unchanged},
+         }) {
+        Entity& made = world.CreateEntity();
+        piece.AddToEntity(made);
+        DeserializeComponentsFromJson(made, json, true);
+        EXPECT_EQ(ToJson(made), expected) << json;
+        Entity& again = world.CreateEntity();
+        DeserializeComponentsFromJson(again, ToJson(made), true);
+        EXPECT_EQ(ToJson(again), expected);
+    }
+    Entity& made = world.CreateEntity();
+    piece.AddToEntity(made);
+    EXPECT_THROW(DeserializeComponentsFromJson(made, "[1]", true), JsonError);
+    EXPECT_THROW(DeserializeComponentsFromJson(made, "{", true), JsonError);
+    DeserializeComponentsFromJson(made, R"({"Swappable":{}})", false);
+    EXPECT_FALSE(made.HasComponent<Teleport>());
+}
+
+TEST(EntityJsonTest, TemplatesRefuseWhatMeansNothing) {
+    EXPECT_THROW(EntityTemplate::FromJson(R"({"Helth": {}})"), JsonError);
+    EXPECT_THROW(EntityTemplate::FromJson(R"({"Health": {"hitpoints": 3}})"), JsonError);
+}
