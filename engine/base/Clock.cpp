@@ -55,6 +55,7 @@ int Clock::UtcOffsetSeconds() {
     localtime_r(&now, &local);
     return static_cast<int>(local.tm_gmtoff);
 }
+double Clock::MachineTime() { return Monotonic(); }
 double Clock::Stopwatch() { return state.isVirtual ? state.realTime : Monotonic() - state.started; }
 
 void Clock::BeginFrame() {

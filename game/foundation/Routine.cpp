@@ -36,14 +36,16 @@ public:
         if (--references == 0) delete this;
     }
 
-    void Start(Routine<> main, std::weak_ptr<const void> newOwner) {
+    void Start(Routine<> main, std::weak_ptr<const void> newOwner, std::source_location place) {
+        if (ending) return;           // the call that ends the fiber wins
+        auto kept = newOwner.lock();  // longer than the frames, which may refer to it
         Call call(*this);
-        if (ending) return;  // the call that ends the fiber wins
         Terminate();
         if (!main) return;
         ownerIsGiven =
             newOwner.owner_before(std::weak_ptr<const void>()) || std::weak_ptr<const void>().owner_before(newOwner);
         owner = std::move(newOwner);
+        startPlace = place;
         stepped = false;
         Lay(std::move(main));
         if (bucket == FiberBucket::Update && Step()) AddToFrame();
@@ -63,8 +65,8 @@ public:
             LogWarning("A fiber was stepped from inside its own step:\n{}", ToString());
             return true;
         }
+        auto kept = owner.lock();  // longer than the frames, which may refer to it
         Call call(*this);
-        auto kept = owner.lock();
         if (ownerIsGiven && !kept) {
             Terminate();
             return false;
@@ -78,26 +80,12 @@ public:
                 RoutineState::running = outerRoutine;
             }
         } running{*this};
-
-        while (top) {
-            RoutineState& state = *top;
-            stepped = true;
-            runningStack = stackNumber;
-            if (state.pause) {
-                if (!state.pause->Over()) return true;
-                state.pause = nullptr;
-            }
-            RoutineState::running = &state;
-            state.body.resume();
-            if (state.fiber != this) {
-                // Ended or restarted meanwhile. A restarted manual fiber whose old body is through begins at once.
-                if (state.body.done() && top && !stepped) continue;
-                return top;
-            }
-            if (state.pause) return true;
-            while (top && top->body.done()) PopFinished();
+        try {
+            return RunTop();
+        } catch (...) {
+            if (runningStack == stackNumber) Terminate();
+            throw;
         }
-        return false;
     }
 
     void Terminate() {
@@ -136,8 +124,10 @@ public:
     FiberBucket bucket;
     int references = 1;
     RoutineState* top = nullptr;
-    bool isInFrame = false;   // the frame steps it
-    std::string failureText;  // the stack as it was when the exception was thrown
+    bool isInFrame = false;  // the frame steps it
+    std::source_location startPlace;
+    std::exception_ptr failure;  // the latest, and the stack as it was when it was thrown
+    std::string failureText;
 
 private:
     void Lay(Routine<> routine) {
@@ -159,13 +149,36 @@ private:
         return state;
     }
 
+    // Goes on until a routine waits for a later frame; true: something is left.
+    bool RunTop() {
+        while (top) {
+            RoutineState& state = *top;
+            stepped = true;
+            runningStack = stackNumber;
+            if (state.pause) {
+                if (!state.pause->Over()) return true;
+                state.pause = nullptr;
+            }
+            RoutineState::running = &state;
+            state.body.resume();
+            RoutineState::running = nullptr;
+            if (state.fiber != this) {
+                // Ended or restarted meanwhile. A restarted manual fiber whose old body is through begins at once.
+                if (state.failure) std::rethrow_exception(std::exchange(state.failure, nullptr));
+                if (state.body.done() && top && !stepped) continue;
+                return top;
+            }
+            if (state.pause) return true;
+            while (top && top->body.done() && runningStack == stackNumber) PopFinished();
+            if (runningStack != stackNumber && stepped) return top;  // restarted by a handler
+        }
+        return false;
+    }
+
     void PopFinished() {
         RoutineState& state = TakeOff();
-        if (state.ownedByFiber && state.failure) {
-            std::exception_ptr failure = state.failure;
-            Terminate();  // what lies below a pushed routine does not wait for it and can't catch
-            std::rethrow_exception(failure);
-        }
+        // What lies below a pushed routine does not wait for it and can't catch.
+        if (state.ownedByFiber && state.failure) std::rethrow_exception(std::exchange(state.failure, nullptr));
         if (top) top->CallHooks(Hook::Kind::Enter);
     }
 
@@ -201,14 +214,19 @@ Hook::~Hook() {
         while (*place && *place != this) place = &(*place)->earlier;
         if (*place) *place = earlier;
     }
-    if (kind == Kind::Exit || (kind == Kind::Terminate && std::uncaught_exceptions() > exceptions)) Run();
+    // A routine that was ended while it ran may have made this one afterwards; its frame is destroyed while it waits.
+    const bool cut = std::uncaught_exceptions() > exceptions || (state && state != RoutineState::running);
+    if (kind == Kind::Exit || (kind == Kind::Terminate && cut)) Run();
 }
 
 void Hook::Run() {
     if (!handler) return;
-    auto once = kind == Kind::Exit || kind == Kind::Terminate ? std::exchange(handler, nullptr) : handler;
     try {
-        once();
+        if (kind == Kind::Exit || kind == Kind::Terminate) {
+            std::exchange(handler, nullptr)();
+        } else {
+            handler();
+        }
     } catch (...) {
         LogCurrentException("A handler of a routine failed");
     }
@@ -223,7 +241,9 @@ void RoutineState::CallHooks(Hook::Kind kind) {
 
 void PromiseBase::unhandled_exception() {
     failure = std::current_exception();
-    if (fiber && fiber->failureText.empty()) fiber->failureText = fiber->ToString();
+    if (!fiber || fiber->failure == failure) return;  // it comes from a nested routine
+    fiber->failure = failure;
+    fiber->failureText = fiber->ToString();
 }
 
 RoutineState* detail::BeginNested(RoutineState& parent, RoutineState& child) {
@@ -251,7 +271,9 @@ Routine<> RunRunnable(std::shared_ptr<IFiberRunnable> runnable) { co_await runna
 // ---- Fibers ----
 
 Fiber::Fiber(FiberBucket bucket) : core(new FiberCore(bucket)) {}
-Fiber::Fiber(Routine<> main, FiberBucket bucket) : Fiber(bucket) { Start(std::move(main)); }
+Fiber::Fiber(Routine<> main, FiberBucket bucket, std::source_location place) : Fiber(bucket) {
+    Start(std::move(main), {}, place);
+}
 Fiber::Fiber(Fiber&& other) noexcept : core(std::exchange(other.core, nullptr)) {}
 Fiber& Fiber::operator=(Fiber&& other) noexcept {
     if (this != &other) {
@@ -266,7 +288,9 @@ Fiber::~Fiber() {
     core->Release();
 }
 
-void Fiber::Start(Routine<> main, std::weak_ptr<const void> owner) { core->Start(std::move(main), std::move(owner)); }
+void Fiber::Start(Routine<> main, std::weak_ptr<const void> owner, std::source_location place) {
+    core->Start(std::move(main), std::move(owner), place);
+}
 void Fiber::Push(Routine<> above) { core->Push(std::move(above)); }
 bool Fiber::Step() { return core->Step(); }
 void Fiber::Terminate() { core->Terminate(); }
@@ -275,10 +299,11 @@ std::string Fiber::ToString() const { return core->ToString(); }
 
 void Fiber::StepUntilTerminated() {
     constexpr double patience = 10;
-    const double started = Clock::Stopwatch();
+    const double started = Clock::MachineTime();
     bool told = false;
     while (core->Step()) {
-        if (told || Clock::Stopwatch() - started < patience) continue;
+        std::this_thread::yield();  // it may wait for another thread
+        if (told || Clock::MachineTime() - started < patience) continue;
         told = true;
         LogError("A routine that must end within the call still runs:\n{}", ToString());
     }
@@ -292,10 +317,6 @@ namespace {
 // that fibers may come and go meanwhile.
 class FiberList {
 public:
-    ~FiberList() {
-        for (auto* fiber : fibers)
-            if (fiber) fiber->Release();
-    }
     void Add(FiberCore& fiber) {
         ++fiber.references;
         fibers.push_back(&fiber);
@@ -337,13 +358,14 @@ private:
     }
 
     static bool StepOne(FiberCore& fiber) {
-        fiber.failureText.clear();
         try {
             return fiber.Step();
         } catch (...) {
-            std::exception_ptr inner = std::current_exception();
-            std::string info = fiber.failureText.empty() ? "" : "\n ---FIBER INFO--- \n " + fiber.failureText;
-            throw FiberUnhandledException("\n" + CurrentExceptionText() + info, inner);
+            const auto& start = fiber.startPlace;
+            std::string text = fmt::format("\n{}\nstarted by {} ({}:{})", CurrentExceptionText(), start.function_name(),
+                                           start.file_name(), start.line());
+            if (!fiber.failureText.empty()) text += "\n ---FIBER INFO--- \n " + fiber.failureText;
+            throw FiberUnhandledException(text, std::current_exception());
         }
     }
 
@@ -351,7 +373,9 @@ private:
     int walks = 0;
 };
 
-FiberList updated, pooled;
+// Never destroyed: the process ends without ending its routines.
+FiberList& updated = *new FiberList;
+FiberList& pooled = *new FiberList;
 
 }  // namespace
 
@@ -360,8 +384,8 @@ void FiberCore::AddToFrame() {
     updated.Add(*this);
 }
 
-void FiberPool::Run(Routine<> routine, bool stepOneTime) {
-    Fiber fiber(std::move(routine), FiberBucket::Pool);
+void FiberPool::Run(Routine<> routine, bool stepOneTime, std::source_location place) {
+    Fiber fiber(std::move(routine), FiberBucket::Pool, place);
     FiberCore* core = std::exchange(fiber.core, nullptr);
     core->isInFrame = true;
     pooled.Add(*core);

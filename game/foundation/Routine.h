@@ -138,14 +138,16 @@ enum class FiberBucket { Manual, Update, Pool };
 class [[nodiscard]] Fiber {
 public:
     explicit Fiber(FiberBucket bucket = FiberBucket::Update);
-    explicit Fiber(Routine<> main, FiberBucket bucket = FiberBucket::Update);
+    explicit Fiber(Routine<> main, FiberBucket bucket = FiberBucket::Update,
+                   std::source_location place = std::source_location::current());
     Fiber(Fiber&&) noexcept;
     Fiber& operator=(Fiber&&) noexcept;
     ~Fiber();  // ends its routine
 
     // Ends what it runs and takes the new routine. In bucket Update that is stepped once inside the call. The owner
     // lives through each step, also when an event drops it meanwhile.
-    void Start(Routine<> main, std::weak_ptr<const void> owner = {});
+    void Start(Routine<> main, std::weak_ptr<const void> owner = {},
+               std::source_location place = std::source_location::current());
     void Push(Routine<> above);  // the present routine waits until it has ended
     bool Step();                 // true: something is left
     void StepUntilTerminated();  // only for routines that need no frame
@@ -168,7 +170,7 @@ public:
 
 class FiberPool {
 public:
-    void Run(Routine<> routine, bool stepOneTime);
+    void Run(Routine<> routine, bool stepOneTime, std::source_location place = std::source_location::current());
 };
 
 // Steps the fibers of the buckets Update and Pool, once a frame, after the components' updates.

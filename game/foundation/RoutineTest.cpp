@@ -226,7 +226,9 @@ const std::vector<Case> cases{
          try {
              FiberCtrl::ForceUpdate();
          } catch (const FiberUnhandledException& error) {
-             trace(std::string(error.what()).contains("---FIBER INFO---") ? "reported" : "no info");
+             const std::string text = error.what();
+             trace(text.contains("---FIBER INFO---") && text.contains("broken") && text.contains("Throws") ? "reported"
+                                                                                                           : text);
          }
          FiberCtrl::ForceUpdate();
          FiberCtrl::ForceUpdate();
@@ -260,6 +262,91 @@ const std::vector<Case> cases{
          trace("after");
      },
      "owner gone after"},
+    {"the owner is still there when the locals of its routine go",
+     [] {
+         struct Owner {
+             std::vector<std::string> words{"unlocked"};
+             Fiber fiber;
+             Routine<> Run(std::shared_ptr<Owner>& last) {
+                 struct Lock {
+                     Owner& owner;
+                     ~Lock() { trace(owner.words.at(0)); }
+                 } lock{*this};
+                 last.reset();
+                 co_await Frame{};
+             }
+         };
+         auto owner = std::make_shared<Owner>();
+         owner->fiber.Start(owner->Run(owner), owner);
+         trace("after");
+     },
+     "unlocked after"},
+    {"a routine that was ended while it ran is cut at its next wait, and what it took meanwhile is released",
+     [] {
+         Fiber fiber(FiberBucket::Manual);
+         fiber.Start([](this auto, Fiber& fiber) -> Routine<> {
+             fiber.Terminate();
+             OnExit exit{[] { trace("exit"); }};
+             OnTerminate cut{[] { trace("cut"); }};
+             {
+                 OnTerminate normal{[] { trace("never"); }};
+             }
+             co_await Frame{};
+         }(fiber));
+         fiber.Step();
+     },
+     "cut exit"},
+    {"an exception after the own restart is not lost, and the new routine lives on",
+     [] {
+         Fiber fiber(FiberBucket::Manual);
+         fiber.Start([](this auto, Fiber& fiber) -> Routine<> {
+             fiber.Start(Frames(1, "new"));
+             co_await Throws();
+             throw std::runtime_error("late");
+         }(fiber));
+         fiber.Step();
+         fiber.Start([](this auto, Fiber& fiber) -> Routine<> {
+             fiber.Start(Frames(1, "newer"));
+             throw std::runtime_error("late");
+             co_return;
+         }(fiber));
+         try {
+             fiber.Step();
+         } catch (const std::runtime_error& error) {
+             trace(error.what());
+         }
+         fiber.Step();
+     },
+     "late newer0"},
+    {"an update fiber that an enter handler restarts is stepped once",
+     [] {
+         Fiber fiber;
+         fiber.Start([](this auto, Fiber& fiber) -> Routine<> {
+             OnEnter enter{[&] { fiber.Start(Frames(3, "new")); }};
+             co_await Nothing();
+             trace("never");
+         }(fiber));
+     },
+     "new0"},
+    {"an operation that fails ends the fiber",
+     [] {
+         struct Failing {
+             bool IsDone() { throw std::runtime_error("no answer"); }
+         };
+         Fiber fiber(FiberBucket::Manual);
+         fiber.Start([](this auto) -> Routine<> {
+             OnExit exit{[] { trace("exit"); }};
+             co_await std::make_shared<Failing>();
+         }());
+         fiber.Step();
+         try {
+             fiber.Step();
+         } catch (const std::runtime_error& error) {
+             trace(error.what());
+         }
+         trace(fiber.IsTerminated() ? "empty" : "busy");
+     },
+     "exit no answer empty"},
     {"a fiber started by another in a frame takes its second step in that frame",
      [] {
          std::optional<Fiber> started;
