@@ -27,6 +27,7 @@ struct Facts {
     std::span<const Function> functions;
     std::span<const Enumerator> enumerators;
     const std::type_info* id = nullptr;  // of classes with a virtual function
+    std::string_view overrides = {};     // " Created Update "
     std::string_view module = {};
 };
 

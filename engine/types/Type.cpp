@@ -64,6 +64,7 @@ bool Type::IsAbstract() const { return facts && facts->isAbstract; }
 size_t Type::Size() const { return shape ? shape->size : 0; }
 
 const Mark* Type::Find(std::string_view mark) const { return facts ? Marks{facts->marks}.Find(mark) : nullptr; }
+std::span<const Mark> Type::AllMarks() const { return facts ? facts->marks : std::span<const Mark>(); }
 std::span<const Member> Type::OwnMembers() const { return facts ? facts->members : std::span<const Member>(); }
 std::span<const Constructor> Type::Constructors() const {
     return facts ? facts->constructors : std::span<const Constructor>();
@@ -107,6 +108,13 @@ std::string_view Type::NameOf(long long value) const {
     for (auto& enumerator : Enumerators())
         if (enumerator.value == value) return enumerator.name;
     return {};
+}
+
+bool Type::Overrides(std::string_view function) const {
+    if (!facts || !facts->id) return true;
+    const size_t at = facts->overrides.find(function);
+    return at != std::string_view::npos && at > 0 && facts->overrides[at - 1] == ' ' &&
+           facts->overrides[at + function.size()] == ' ';
 }
 
 std::vector<const Type*> Type::Bases() const {

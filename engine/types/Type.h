@@ -128,6 +128,7 @@ public:
     size_t Size() const;
 
     const Mark* Find(std::string_view mark) const;
+    std::span<const Mark> AllMarks() const;
     std::span<const Member> OwnMembers() const;  // marked ones, and the public data of marked classes
     std::vector<const Member*> Members() const;  // the bases' first; addresses count from this class's object
     const Member* FindMember(std::string_view name) const;
@@ -137,6 +138,9 @@ public:
     std::span<const Enumerator> Enumerators() const;
     std::optional<long long> ValueOf(std::string_view enumerator) const;
     std::string_view NameOf(long long enumerator) const;  // empty for a value without a name
+
+    // The class or one of its bases has this function in place of an inherited one. True for classes without a table.
+    bool Overrides(std::string_view function) const;
 
     // All bases and interfaces, also inherited ones.
     std::vector<const Type*> Bases() const;

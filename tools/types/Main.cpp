@@ -315,12 +315,28 @@ private:
             part.definitions += "const Function " + list + "[] = {\n" + functions + "};\n";
             rest += ", .functions = " + list;
         }
-        if (record->isPolymorphic()) rest += ", .id = &typeid(" + name + ")";
+        if (record->isPolymorphic())
+            rest += ", .id = &typeid(" + name + "), .overrides = " + Quoted(OverridesOf(record, bases));
         if (marked || !members.empty()) AddShape(context->getTypeDeclType(record), part);
 
         std::string marks = MarksOf(record, part);
         AddFacts(name, std::string(record->isAbstract() ? ", .isAbstract = true" : "") + ", .marks = " + marks + rest,
                  part);
+    }
+
+    // The names of all functions that the class, or one of its bases, has taken over from another class.
+    static std::string OverridesOf(const CXXRecordDecl* record, const std::vector<const CXXRecordDecl*>& bases) {
+        std::set<std::string> names;
+        auto add = [&](const CXXRecordDecl* from) {
+            for (auto* method : from->methods())
+                if (method->size_overridden_methods() > 0 && method->getIdentifier())
+                    names.insert(method->getNameAsString());
+        };
+        add(record);
+        for (auto* base : bases) add(base);
+        std::string text = " ";
+        for (auto& name : names) text += name + " ";
+        return text;
     }
 
     // An instance of a template with marked members is a base with a table of its own.

@@ -1,0 +1,119 @@
+#include "engine/scene/Application.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Scene.h"
+
+namespace engine {
+
+Event<> Application::FrameBegan, Application::Fibers, Application::Animation, Application::Drawing,
+    Application::FrameEnded, Application::Quitting, Application::LowMemory;
+Event<Late> Application::LateUpdates;
+Event<bool> Application::FocusChanged, Application::PauseChanged;
+
+namespace {
+
+constexpr float fixedStep = 0.02f;
+constexpr int mostFixedSteps = 17;  // the longest frame's
+
+float fixedTime = 0;
+bool isPaused = false, isFocused = true, isQuitting = false, isFinished = false;
+std::mutex posting;
+std::vector<std::function<void()>> posted;
+const std::thread::id mainThread = std::this_thread::get_id();
+
+void Guarded(const char* step, const std::function<void()>& call) {
+    try {
+        call();
+    } catch (...) {
+        LogCurrentException(step);
+    }
+}
+
+void RunPosted() {
+    for (;;) {
+        std::vector<std::function<void()>> actions;
+        {
+            std::lock_guard lock(posting);
+            actions.swap(posted);
+        }
+        if (actions.empty()) return;
+        for (auto& action : actions) Guarded("An action posted to the main thread", action);
+    }
+}
+
+}  // namespace
+
+void Application::Frame() {
+    Clock::BeginFrame();
+    RunFrame();
+}
+
+void Application::Step(float seconds) {
+    Clock::Advance(seconds);
+    RunFrame();
+}
+
+void Application::RunFrame() {
+    Input::BeginFrame();
+    RunPosted();
+    Guarded("FrameBegan", [] { FrameBegan.Raise(); });
+
+    fixedTime += Clock::FrameTime();
+    for (int i = 0; i < mostFixedSteps && fixedTime >= fixedStep; ++i) {
+        fixedTime -= fixedStep;
+        Clock::SetFixedStep(fixedStep);
+        Scene::FixedUpdate();
+        Clock::SetFixedStep(std::nullopt);
+    }
+
+    Scene::Update();
+    Guarded("Fibers", [] { Fibers.Raise(); });
+    Guarded("Animation", [] { Animation.Raise(); });
+    for (int phase = 0; phase < static_cast<int>(Late::Count); ++phase) {
+        Scene::LateUpdate(static_cast<Late>(phase));
+        Guarded("LateUpdates", [&] { LateUpdates.Raise(static_cast<Late>(phase)); });
+    }
+    Scene::DestroyPending();
+    Scene::StartPending();
+    Guarded("Drawing", [] { Drawing.Raise(); });
+    Scene::FrameEnd();
+    Guarded("FrameEnded", [] { FrameEnded.Raise(); });
+}
+
+void Application::SetFocus(bool focused) {
+    if (std::exchange(isFocused, focused) == focused) return;
+    if (!focused) Input::ReleaseAll();
+    Scene::SendFocus(focused);
+    Guarded("FocusChanged", [&] { FocusChanged.Raise(focused); });
+}
+
+void Application::SetHidden(bool hidden) {
+    if (hidden == isPaused) return;
+    if (hidden) SetFocus(false);
+    isPaused = hidden;
+    Scene::SendPause(hidden);
+    Guarded("PauseChanged", [&] { PauseChanged.Raise(hidden); });
+    if (!hidden) SetFocus(true);
+}
+
+bool Application::IsPaused() { return isPaused; }
+void Application::Quit() { isQuitting = true; }
+bool Application::IsQuitting() { return isQuitting; }
+
+void Application::Finish() {
+    if (std::exchange(isFinished, true)) return;
+    SetHidden(true);
+    Scene::SendQuitting();
+    Guarded("Quitting", [] { Quitting.Raise(); });
+}
+
+void Application::Post(std::function<void()> action) {
+    std::lock_guard lock(posting);
+    posted.push_back(std::move(action));
+}
+
+bool Application::IsMainThread() { return std::this_thread::get_id() == mainThread; }
+
+}  // namespace engine

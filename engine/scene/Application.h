@@ -1,0 +1,54 @@
+#pragma once
+
+// The frame loop. One frame, in this order:
+//
+//   clocks, input            move once; finished operations and actions posted by other threads
+//   fixed steps              0.02 s of game time each
+//   component updates        by their class's ORDER, then by when they were enabled
+//   fibers                   so they see this frame's taps and settled components
+//   animation                clips, skeletons, particles
+//   late updates             in the groups of enum Late
+//   destructions             before drawing, so that an object and its replacement never show together
+//   drawing, frame end
+//
+// Each step is an event, so that whoever has work in a frame joins where it belongs:
+//     static On stepped{Application::Animation, [] { … }};
+
+#include "engine/base/Event.h"
+#include "engine/scene/Component.h"
+
+namespace engine {
+
+class Application {
+public:
+    static Event<> FrameBegan;  // clocks and input are new
+    static Event<> Fibers;
+    static Event<> Animation;
+    static Event<Late> LateUpdates;  // after the components of that group
+    static Event<> Drawing;
+    static Event<> FrameEnded;
+
+    static Event<bool> FocusChanged;
+    static Event<bool> PauseChanged;
+    static Event<> Quitting;
+    static Event<> LowMemory;
+
+    static void Frame();              // reads the clock
+    static void Step(float seconds);  // a frame of this length; for tests and headless runs
+
+    static void SetFocus(bool focused);  // what the window reports
+    static void SetHidden(bool hidden);
+    static bool IsPaused();
+
+    static void Quit();  // after this frame
+    static bool IsQuitting();
+    static void Finish();  // tells everybody; the scene is left as it is
+
+    static void Post(std::function<void()> action);  // from any thread; runs on the main thread, in order
+    static bool IsMainThread();
+
+private:
+    static void RunFrame();
+};
+
+}  // namespace engine

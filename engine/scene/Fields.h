@@ -1,0 +1,50 @@
+#pragma once
+
+// Authored values: JSON into the FIELD members of components, data assets and nested records, by their type tables.
+//
+//     {"speed": 90, "color": "#FFCB2B", "size": [120, 60], "icon": "Icons/Life", "target": "/panel/button"}
+//
+// Numbers, texts, booleans, enumerators by name, vectors and rectangles as lists, colours as "#RRGGBB" or "#RRGGBBAA",
+// lists, optionals and nested records. Handles to assets take a resource path; those to objects and components take the
+// place of the object in the same template, from its root. What is missing keeps the constructor's value. Anything that
+// does not fit throws, and names file, line and what was expected.
+
+#include "engine/base/Asset.h"
+#include "engine/base/Json.h"
+#include "engine/base/Math.h"
+#include "engine/types/Type.h"
+
+namespace engine {
+
+class Object;
+
+class FieldReader {
+public:
+    explicit FieldReader(std::string file, Object* root = nullptr) : file(std::move(file)), root(root) {}
+
+    // Keys in `known` are the caller's own and are passed over.
+    void ReadFields(const Type& type, void* object, const Json& json,
+                    std::initializer_list<std::string_view> known = {});
+    void ReadValue(const Type& type, void* value, const Json& json);
+    [[noreturn]] void Fail(const Json& at, std::string_view message) const;
+
+    // Types with a form of their own.
+    using Special = void (*)(FieldReader& reader, void* value, const Json& json);
+    static bool AddSpecial(const Type& type, Special read);
+    template <class T> static bool AddSpecial(void (*read)(FieldReader&, T&, const Json&)) {
+        static auto* typed = read;
+        return AddSpecial(TypeOf<T>, [](FieldReader& reader, void* value, const Json& json) {
+            typed(reader, *static_cast<T*>(value), json);
+        });
+    }
+
+    const std::string file;
+
+private:
+    void ReadReference(const Type& type, void* value, const Json& json);
+    Object* root;
+};
+
+Color ParseColor(std::string_view text);  // "#RRGGBB" or "#RRGGBBAA"; throws
+
+}  // namespace engine

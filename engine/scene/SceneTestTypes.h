@@ -1,0 +1,63 @@
+#pragma once
+
+#include "engine/assets/Resources.h"
+#include "engine/scene/Object.h"
+
+namespace testtypes {
+
+using namespace engine;
+
+inline std::string calls;  // what was called, in order
+
+struct IShining {
+    virtual ~IShining() = default;
+    virtual float Brightness() = 0;
+};
+
+struct LampPart {
+    FIELD() std::string name;
+    FIELD() Handle<Component> part;
+};
+
+class COMPONENT() Lamp : public Component, public IShining {
+public:
+    FIELD() float strength = 1;
+    FIELD("former") Vec2 size{1, 2};
+    FIELD() Color color;
+    FIELD() Late phase = Late::Movers;
+    FIELD() Handle<Object> switchObject;
+    FIELD() Handle<IShining> other;
+    FIELD() std::vector<LampPart> parts;
+    BUTTON(Pressed) Event<> OnPressed;
+    int notAuthored = 5;
+
+    float Brightness() override { return strength; }
+    HANDLER void Dim(float by) { strength -= by; }
+
+protected:
+    void Created() override { calls += "created:" + GetObject().name + " "; }
+    void Enabled() override { calls += "enabled:" + GetObject().name + " "; }
+    void Started() override { calls += "started:" + GetObject().name + " "; }
+    void Update() override { calls += "update:" + GetObject().name + " "; }
+    void Disabled() override { calls += "disabled:" + GetObject().name + " "; }
+    void Destroyed() override { calls += "destroyed:" + GetObject().name + " "; }
+};
+
+class COMPONENT() ORDER(-5) Early : public Component {
+protected:
+    void Update() override { calls += "early "; }
+};
+
+class COMPONENT() REQUIRES(testtypes::Early) Breaks : public Component {
+protected:
+    void Update() override { throw std::runtime_error("no light"); }
+};
+
+class ASSET() LampSetup : public DataAsset {
+public:
+    FIELD() int count = 1;
+    FIELD() std::map<std::string, float> prices;
+    void AfterLoad() override { count = std::max(count, 1); }
+};
+
+}  // namespace testtypes
