@@ -33,13 +33,11 @@ struct AttackContext {
 
 class AttackTargetGroup {
 public:
-    using HitType = Hittable::HitType;
-
     virtual ~AttackTargetGroup() = default;
     // In the order in which they are hit. A target without a cell is dropped.
     virtual std::vector<AttackTarget> GetTargets(const AttackContext& context) const = 0;
 
-    KEY("hittype") HitType HitType = HitType::Cluster;
+    KEY("hittype") match3::HitType HitType = match3::HitType::Cluster;
     KEY("AttackOnHit") bool AttackOnHit = false;  // also when the attacker was set off by a hit
     KEY("bp") bool BlockPieceCreation = false;    // its hits never make AttackHitPieceCreator create a piece
     KEY("time") float Delay = 0;
@@ -131,7 +129,7 @@ private:
 struct CellAttack {
     match3::Attacker* Attacker = nullptr;
     Cell* TargetCell = nullptr;
-    match3::Hittable::HitType HitType = match3::Hittable::HitType::Cluster;
+    match3::HitType HitType = match3::HitType::Cluster;
     float AttackTime = 0;
     const AttackTargetGroup* FromTarget = nullptr;
     AttackDamageType DamageType = AttackDamageType::Normal;

@@ -167,10 +167,9 @@ void World::Run(const Action& action) {
             break;
         }
         case Action::RemoveEntity:
-            for (int index = 0; index < ComponentHelper::Capacity; ++index) {
-                SetEnabled(*action.entity, index, false);
-                action.entity->components[index] = nullptr;
-            }
+            // Systems may still read everything while it leaves them.
+            for (int index = 0; index < ComponentHelper::Capacity; ++index) SetEnabled(*action.entity, index, false);
+            action.entity->components.fill(nullptr);
             std::erase(entities, action.entity);
             break;
         case Action::Call:

@@ -38,8 +38,8 @@ using Log = std::vector<std::string>;
 }  // namespace
 
 TEST(EntityTest, MembershipChangesAtTheStartOfAnUpdate) {
-    World world;
     Log log;
+    World world;
     world.AddSystem<Recorder>("first", log);
     world.AddSystem<Recorder>("second", log);
     Entity& piece = Piece(world, "a");
@@ -66,8 +66,8 @@ TEST(EntityTest, MembershipChangesAtTheStartOfAnUpdate) {
 }
 
 TEST(EntityTest, RemovedPiecesStayReadableUntilTheyAreFreed) {
-    World world;
     Log log;
+    World world;
     world.AddSystem<Recorder>("system", log);
     Entity& piece = Piece(world, "a");
     auto* hittable = piece.AddComponent<Hittable>();
@@ -92,8 +92,8 @@ TEST(EntityTest, RemovedPiecesStayReadableUntilTheyAreFreed) {
 }
 
 TEST(EntityTest, ReplacedAndReaddedComponents) {
-    World world;
     Log log;
+    World world;
     world.AddSystem<Recorder>("system", log);
     Entity& piece = Piece(world, "a");
     piece.AddComponent<Hittable>();
@@ -113,8 +113,8 @@ TEST(EntityTest, ReplacedAndReaddedComponents) {
 }
 
 TEST(EntityTest, ClearTellsSystemsAfterAllHaveLeft) {
-    World world;
     Log log;
+    World world;
     world.AddSystem<Recorder>("system", log);
     for (auto id : {"a", "b"}) Piece(world, id).AddComponent<Hittable>();
     world.Update(0);
@@ -126,8 +126,8 @@ TEST(EntityTest, ClearTellsSystemsAfterAllHaveLeft) {
 }
 
 TEST(EntityTest, SystemsMayActOnTheWorldWhileItUpdates) {
-    World world;
     Log log;
+    World world;
     auto& system = world.AddSystem<Recorder>("system", log);
     Piece(world, "a").AddComponent<Hittable>();
     system.onUpdate = [&](Entity& entity) {

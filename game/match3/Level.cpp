@@ -232,4 +232,57 @@ std::vector<SpawnType> Level::SpawnTypes() const {
     return types;
 }
 
+std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) const {
+    std::vector<std::string> faults;
+    auto check = [&](const std::string& id, const std::string& json, const std::string& place) {
+        if (!database.FindTemplate(id)) faults.push_back(fmt::format("{}: there is no piece '{}'", place, id));
+        if (json.empty()) return;
+        for (const std::string& name : UnknownNames(Json::Parse(json, place))) {
+            faults.push_back(fmt::format("{}: '{}' of {} means nothing", place, name, id));
+        }
+    };
+
+    std::map<std::pair<int, int>, std::map<int, std::string>> layers;  // what lies in each cell
+    for (const Element& element : elements) {
+        const Json json = element.json.empty() ? Json() : Json::Parse(element.json);
+        const Json& position = json["BoardPosition"];
+        const int x = static_cast<int>(position["x"].Int()), y = static_cast<int>(position["y"].Int());
+        const std::string place = fmt::format("column {}, row {} from below", x + 1, y + 1);
+        const size_t before = faults.size();
+        check(element.id, element.json, place);
+        if (faults.size() > before) continue;
+        const auto piece = EntityType{element.id, element.json}.GetDeserializedEntity();
+        auto valueOf = [&]<class T>(T*) {  // as the level has it, or else the template
+            auto* own = piece ? piece->GetComponent<T>() : nullptr;
+            return own ? own : database.FindTemplate(element.id)->GetLogicComponent<T>();
+        };
+        auto* covered = valueOf(static_cast<CellElement*>(nullptr));
+        auto* layer = valueOf(static_cast<CellLayer*>(nullptr));
+        if (!covered || !layer) continue;
+        for (int i = 0; i < std::clamp(covered->Size.x, 1, 64); ++i) {
+            for (int j = 0; j < std::clamp(covered->Size.y, 1, 64); ++j) {
+                auto [there, isFree] = layers[{x + i, y + j}].emplace(layer->Layer, element.id);
+                if (!isFree)
+                    faults.push_back(
+                        fmt::format("{}: {} lies in the same place as {}", place, element.id, there->second));
+            }
+        }
+    }
+    if (collectGoals.empty()) faults.push_back("there is no goal");
+    for (const CollectGoal& goal : collectGoals) {
+        check(goal.type.id, goal.type.data, "goals");
+        if (goal.goal < 1) faults.push_back(fmt::format("goals: {} needs a count", goal.type.id));
+    }
+    float normalWeight = 0;
+    for (auto* types : {&defaultSpawnTypes, &additionalSpawnTypes}) {
+        for (const SpawnType& type : *types) {
+            check(type.Type.id, type.Type.data, "spawn");
+            if (type.Type.id == normalPiece) normalWeight += std::max(0.0f, type.Weight);
+        }
+    }
+    if (normalWeight <= 0) faults.push_back("no colour can spawn: name some 'colors'");
+    if (Moves < 1) faults.push_back("there are no moves");
+    return faults;
+}
+
 }  // namespace match3

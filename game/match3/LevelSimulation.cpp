@@ -1,6 +1,11 @@
 #include "game/match3/LevelSimulation.h"
 
+#include "game/match3/Attacks.h"
+#include "game/match3/ColorChangers.h"
+#include "game/match3/Explosives.h"
 #include "game/match3/Goals.h"
+#include "game/match3/Health.h"
+#include "game/match3/HittableSpawners.h"
 #include "game/match3/Regions.h"
 #include "game/match3/Score.h"
 #include "game/match3/Shuffle.h"
@@ -31,18 +36,32 @@ void LevelSimulation::CreateGameSystems() {
     if (play) world.AddSystem<RandomPieceColorerSystem>(Random);
     world.AddSystem<ColorableMatchSystem>();
     world.AddSystem<PowerMatchSystem>();
+    world.AddSystem<ContainerHealthSystem>();
     world.AddSystem<SpawnerSystem>(*this);
-    world.AddSystem<ShuffleSystem>(Random);
+    world.AddSystem<ExplosiveSystem>();
+    if (play) world.AddSystem<ShuffleSystem>(Random);
     world.AddSystem<CellElementAlignerSystem>();
+    world.AddSystem<HealableSystem>();
     world.AddSystem<ClickPieceMergerSystem>(*this);
     world.AddSystem<ClickableMatchAttackSystem>();
+    world.AddSystem<HittableColorChangerRepeatableSystem>();
+    world.AddSystem<AttackSystem>();
+    world.AddSystem<DamageHitSystem>();
+    world.AddSystem<ContainerDamageSystem>();
     world.AddSystem<SpawnerWasKilledSystem>();
     world.AddSystem<CellElementResetCellSystem>();
+    world.AddSystem<CollectSlotAssignSystem>();
+    world.AddSystem<CollectSlotCollectSystem>();
+    world.AddSystem<HittableSpawnerSystem>();
     world.AddSystem<ScoreSystem>();
+    world.AddSystem<KillSystem>();
     world.AddSystem<RegionSystem>();
     world.AddSystem<TeleportLocationSystem>();
+    world.AddSystem<GoalSystem>();
+    world.AddSystem<OutOfHealthSystem>();
     world.AddSystem<MultiColorBlockerSystem>(*this);
 
+    collected = On(System<CollectSlotCollectSystem>().CollectGoalCollected, [this] { CollectGoalCollected.Raise(); });
     attackActivated = On(System<ClickableMatchAttackSystem>().AttackActivated, [this] { OnAttackActivated(); });
 }
 

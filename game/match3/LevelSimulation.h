@@ -74,11 +74,14 @@ public:
     const EntityTemplateDatabase& Database() const { return database; }
     const match3::Level* Level() const { return level; }
     int TurnCounter() const { return turnCounter; }  // taps that set off an attack
-    const DefaultRandomColorProvider& RandomColors() const { return *randomColors; }
+    DefaultRandomColorProvider RandomColors() const {
+        return DefaultRandomColorProvider(System<TopCellSpawnerSystem>());
+    }
 
     match3::Random Random;
-    match3::Random BlockerRandom;             // for blockers of several colours
-    std::vector<ClusterPower> ClusterPowers;  // of the player's character
+    match3::Random BlockerRandom;  // for blockers of several colours
+    // Of the player's character; these are what everybody can do.
+    std::vector<ClusterPower> ClusterPowers{{5, {}, {"Rocket", ""}}, {7, {}, {"Bomb", ""}}, {9, {}, {"Magic", ""}}};
 
     Event<> SimulationStarted;
     Event<Entity&> PieceCreated;
@@ -97,14 +100,13 @@ private:
     LevelSimulationEvents* const events;
     const Mode mode;
     match3::World world;
-    std::unique_ptr<DefaultRandomColorProvider> randomColors;
     std::vector<IPostUpdateSystem*> postUpdateSystems;
     const match3::Level* level = nullptr;
     std::function<void()> clickResultedInAnAttack;
     std::map<std::string, std::string> spawnOverrides;
     int turnCounter = 0;
     bool lastPieceCreatedBySpawner = false;
-    On attackActivated;
+    On attackActivated, collected;
 };
 
 using LevelSimulationBase = LevelSimulation;

@@ -91,9 +91,12 @@ private:
     int hitpoints = 1;
 };
 
+// Of a tapped cluster itself, of one beside the piece, of a power piece, or of another piece.
+enum class HitType { Cluster, Neighbor, Power, Piece };
+
 class COMPONENT(61) Hittable : public Component<Hittable> {
 public:
-    enum class HitType { Cluster, Neighbor, Power, Piece };
+    using HitType = match3::HitType;
 
     struct HitTypeInfo {
         KEY("Type") HitType Type = HitType::Cluster;

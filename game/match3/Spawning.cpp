@@ -2,6 +2,7 @@
 
 #include "game/match3/Blockers.h"
 #include "game/match3/Goals.h"
+#include "game/match3/HittableSpawners.h"
 #include "game/match3/LevelSimulation.h"
 
 namespace match3 {
@@ -189,7 +190,7 @@ bool SpawnerSystem::IsWantedByGoals(const SpawnType& type) const {
             const HittableSpawner* spawner = hittableSpawners->GetSpawnerFromId(type.Type.id);
             const CollectGoal* goal = spawner ? goals->GetGoalFromSpawner(*spawner) : nullptr;
             if (!goal || goal->IsComplete()) return false;
-            const auto color = hittableSpawners->GetSpawnPieceColor(*spawner);
+            const auto color = hittableSpawners->GetSpawnPieceColor(spawner->PieceToSpawn.id);
             return CountEntitiesWithId(spawner->PieceToSpawn.id, color) < goal->AmountLeft();
         }
     }

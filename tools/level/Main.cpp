@@ -1,0 +1,188 @@
+// Plays levels without a screen.
+//
+//     level run [LEVEL…]          plays each level with a thousand seeds on all cores, as a table: how often it is won
+//     level play LEVEL [SEED]     shows the board as text and takes taps: column and row, counted from the lower left
+//     level watch LEVEL [SEED]    shows every tap of the strategy
+//     level check [LEVEL…]        names what is wrong with them
+//
+// LEVEL is a file, or the beginning of a file's name in assets/resources/Levels; none means all of them.
+// --seeds N changes the number of seeds, --random taps anything that can be tapped instead of thinking.
+
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+
+#include "game/match3/Goals.h"
+#include "game/match3/Headless.h"
+
+using namespace match3;
+
+namespace {
+
+const std::filesystem::path levelFolder = "assets/resources/Levels";
+const std::string pieceFolder = "assets/resources/Pieces";
+
+struct Options {
+    int seeds = 1000;
+    bool random = false;
+};
+
+std::string ReadFile(const std::filesystem::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file) throw std::runtime_error("can't read " + path.string());
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+std::vector<std::filesystem::path> FindLevels(const std::vector<std::string>& names) {
+    std::vector<std::filesystem::path> all, found;
+    for (auto& entry : std::filesystem::directory_iterator(levelFolder))
+        if (entry.path().extension() == ".json") all.push_back(entry.path());
+    std::ranges::sort(all);
+    if (names.empty()) return all;
+    for (const std::string& name : names) {
+        const size_t before = found.size();
+        if (std::filesystem::is_regular_file(name))
+            found.push_back(name);
+        else
+            std::ranges::copy_if(all, std::back_inserter(found),
+                                 [&](auto& path) { return path.stem().string().starts_with(name); });
+        if (found.size() == before) throw std::runtime_error("there is no level " + name);
+    }
+    return found;
+}
+
+std::unique_ptr<Level> LoadLevel(const std::filesystem::path& path) {
+    try {
+        auto level = Level::FromJson(ReadFile(path));
+        if (level->name.empty()) level->name = path.stem().string();
+        return level;
+    } catch (const std::exception& error) {
+        throw std::runtime_error(path.string() + ": " + error.what());
+    }
+}
+
+std::string GoalText(const LevelSimulation& simulation) {
+    std::string text;
+    for (CollectGoal* goal : simulation.System<CollectSlotAssignSystem>().Goals()) {
+        auto* colorable = goal->entity->GetComponent<Colorable>();
+        const auto color = colorable ? TypeOf<ColorType>.NameOf(static_cast<int>(colorable->Color())) : "";
+        text += fmt::format("{}{} {}{}{}", text.empty() ? "" : ", ", goal->AmountLeft(), color, colorable ? " " : "",
+                            goal->entity->Id());
+    }
+    return text;
+}
+
+void Show(const LevelSimulation& simulation, int movesLeft) {
+    std::cout << ToText(simulation) << fmt::format("{} moves, {} to go\n\n", movesLeft, GoalText(simulation));
+}
+
+bool Play(const EntityTemplateDatabase& pieces, const Level& level, int seed, bool watch, const Options& options) {
+    LevelSimulation simulation(pieces);
+    simulation.LoadLevel(level, level.difficulty, level.Seed >= 0 ? level.Seed : seed);
+    Random choice(seed);
+    int moves = level.Moves;
+    auto result = LevelSimulation::SimulationResult::Running;
+    std::cout << level.name << "\n\n";
+    while (moves > 0 && result == LevelSimulation::SimulationResult::Running) {
+        Show(simulation, moves);
+        std::optional<Point> tap;
+        if (watch) {
+            tap = options.random ? ChooseRandomTap(simulation, choice) : ChooseTap(simulation, choice);
+            if (!tap) break;
+            std::cout << fmt::format("tap {} {}\n", tap->x, tap->y);
+        } else {
+            std::cout << "tap: " << std::flush;
+            Point read;
+            if (!(std::cin >> read.x >> read.y)) return false;
+            tap = read;
+        }
+        result = simulation.Simulate(tap, [&] { --moves; });
+    }
+    Show(simulation, moves);
+    const bool won = result == LevelSimulation::SimulationResult::GoalComplete;
+    std::cout << (won ? "Won!" : moves > 0 ? "No more matches." : "Out of moves.") << "\n";
+    return true;
+}
+
+void Run(const EntityTemplateDatabase& pieces, const std::vector<std::filesystem::path>& paths,
+         const Options& options) {
+    std::cout << fmt::format("{:<34} {:>5} {:>7} {:>10} {:>9} {:>9}\n", "level", "moves", "won", "moves left", "stuck",
+                             "ms a game");
+    for (auto& path : paths) {
+        const auto level = LoadLevel(path);
+        std::atomic<int> nextSeed = 0, won = 0, stuck = 0, movesLeft = 0;
+        std::atomic<int64_t> microseconds = 0;
+        std::vector<std::thread> threads;
+        for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) {
+            threads.emplace_back([&] {
+                LevelSimulation simulation(pieces);
+                for (int seed; (seed = nextSeed++) < options.seeds;) {
+                    const auto start = std::chrono::steady_clock::now();
+                    const GameResult game =
+                        PlayGame(simulation, *level, seed, options.random ? ChooseRandomTap : ChooseTap);
+                    microseconds +=
+                        std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - start)
+                            .count();
+                    won += game.won;
+                    stuck += game.stuck;
+                    if (game.won) movesLeft += game.movesLeft;
+                }
+            });
+        }
+        for (auto& thread : threads) thread.join();
+        std::cout << fmt::format("{:<34} {:>5} {:>6.1f}% {:>10.1f} {:>8.1f}% {:>9.2f}\n", level->name, level->Moves,
+                                 100.0 * won / options.seeds, won ? 1.0 * movesLeft / won : 0.0,
+                                 100.0 * stuck / options.seeds, microseconds / 1000.0 / options.seeds)
+                  << std::flush;
+    }
+}
+
+bool Check(const EntityTemplateDatabase& pieces, const std::vector<std::filesystem::path>& paths) {
+    bool good = true;
+    for (auto& path : paths) {
+        std::vector<std::string> faults;
+        try {
+            faults = LoadLevel(path)->Check(pieces);
+        } catch (const std::exception& error) {
+            faults.push_back(error.what());
+        }
+        for (const std::string& fault : faults) std::cout << path.string() << ": " << fault << "\n";
+        good &= faults.empty();
+    }
+    return good;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) try {
+    std::vector<std::string> words;
+    Options options;
+    for (int i = 1; i < argc; ++i) {
+        const std::string word = argv[i];
+        if (word == "--random")
+            options.random = true;
+        else if (word == "--seeds" && i + 1 < argc)
+            options.seeds = std::max(1, std::atoi(argv[++i]));
+        else
+            words.push_back(word);
+    }
+    const std::string command = words.empty() ? "run" : words[0];
+    if (!words.empty()) words.erase(words.begin());
+
+    const auto pieces = EntityTemplateDatabase::FromFolder(pieceFolder);
+    if (command == "run") {
+        Run(pieces, FindLevels(words), options);
+    } else if (command == "check") {
+        return Check(pieces, FindLevels(words)) ? 0 : 1;
+    } else if ((command == "play" || command == "watch") && !words.empty()) {
+        const int seed = words.size() > 1 ? std::atoi(words[1].c_str()) : 0;
+        Play(pieces, *LoadLevel(FindLevels({words[0]}).front()), seed, command == "watch", options);
+    } else {
+        std::cerr << "level run|check [LEVEL…], level play|watch LEVEL [SEED]\n";
+        return 2;
+    }
+    return 0;
+} catch (const std::exception& error) {
+    std::cerr << error.what() << "\n";
+    return 1;
+}
