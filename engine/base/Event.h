@@ -99,6 +99,7 @@ private:
 class [[nodiscard]] On {
 public:
     On() = default;
+    explicit On(std::shared_ptr<detail::Subscription> subscription) : subscription(std::move(subscription)) {}
     template <class... Arguments, class F> On(Event<Arguments...>& event, F handler) {
         if constexpr (std::is_invocable_v<F&, Arguments...>) {
             subscription = event.Add(std::move(handler));

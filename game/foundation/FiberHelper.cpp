@@ -1,0 +1,105 @@
+#include "game/foundation/FiberHelper.h"
+
+#include "engine/base/Clock.h"
+#include "engine/input/Input.h"
+
+namespace foundation {
+
+namespace {
+
+// The fibers of a step that runs others; they end with it, also when it is cut short.
+struct Children {
+    std::vector<Fiber> fibers;
+    OnExit end{[this] {
+        for (auto& fiber : fibers) fiber.Terminate();
+    }};
+    explicit Children(std::vector<Routine<>> routines) {
+        for (auto& routine : routines) fibers.emplace_back(std::move(routine), FiberBucket::Manual);
+    }
+};
+
+bool IsCutShort(WaitFlag flags) { return flags == WaitFlag::StopOnMouseDown && Input::MouseHeld(); }
+
+}  // namespace
+
+Routine<> FiberHelper::RunParallel(std::vector<Routine<>> routines) {
+    Children children(std::move(routines));
+    for (bool finished = false; !finished;) {
+        finished = true;
+        for (auto& fiber : children.fibers)
+            if (fiber.Step()) finished = false;
+        co_await Frame{};
+    }
+}
+
+Routine<> FiberHelper::RunSerial(std::vector<Routine<>> routines) {
+    Children children(std::move(routines));
+    for (auto& fiber : children.fibers)
+        while (fiber.Step()) co_await Frame{};
+}
+
+Routine<> FiberHelper::RunWhile(Routine<> code, std::function<bool()> predicate) {
+    Children children(detail::RoutineList(std::move(code)));
+    while (predicate() && children.fibers[0].Step()) co_await Frame{};
+}
+
+Routine<> FiberHelper::RunDelayed(float delay, std::function<void()> function) {
+    co_await Wait(delay);
+    function();
+}
+
+Routine<> FiberHelper::RunDelayed(float delay, Routine<> routine) {
+    co_await Wait(delay);
+    co_await std::move(routine);
+}
+
+Routine<> FiberHelper::Wait(float duration, WaitFlag flags) {
+    for (float remaining = duration; remaining > 0 && !IsCutShort(flags); remaining -= Clock::FrameTime())
+        co_await Frame{};
+}
+
+Routine<> FiberHelper::WaitForRealtime(float duration, WaitFlag flags) {
+    const double start = Clock::RealTime();
+    while (duration > Clock::RealTime() - start && !IsCutShort(flags)) co_await Frame{};
+}
+
+Routine<> FiberHelper::WaitForFrames(int frames, WaitFlag flags) {
+    for (; frames >= 1 && !IsCutShort(flags); --frames) co_await Frame{};
+}
+
+class FiberRunner::Walk {
+public:
+    explicit Walk(const FiberRunner& runner) : set(runner.set) { ++set->walks; }
+    ~Walk() {
+        if (--set->walks == 0) set->fibers.remove_if([](const Fiber& fiber) { return fiber.IsTerminated(); });
+    }
+    std::list<Fiber>& Fibers() const { return set->fibers; }
+
+private:
+    const std::shared_ptr<Set> set;
+};
+
+FiberRunner::~FiberRunner() {
+    if (set) Terminate();
+}
+
+void FiberRunner::Run(Routine<> code, bool stepOnce) {
+    Walk walk(*this);
+    Fiber& fiber = walk.Fibers().emplace_back(bucket);
+    fiber.Start(std::move(code));
+    if (stepOnce) fiber.Step();
+}
+
+void FiberRunner::Step() {
+    Walk walk(*this);
+    for (auto& fiber : walk.Fibers()) fiber.Step();
+}
+
+bool FiberRunner::IsDone() const { return std::ranges::all_of(set->fibers, &Fiber::IsTerminated); }
+
+void FiberRunner::Terminate() {
+    Walk walk(*this);
+    for (auto& fiber : walk.Fibers()) fiber.Terminate();
+}
+
+}  // namespace foundation
