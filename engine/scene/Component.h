@@ -51,6 +51,9 @@ public:
 
     void DestroyComponent();  // at the end of the frame
 
+    // For the cameras: some of them draws a renderer on the object, or none does any more.
+    virtual void VisibilityChanged(bool) {}
+
 protected:
     virtual void Created() {}
     virtual void Enabled() {}
@@ -64,8 +67,7 @@ protected:
     virtual void FocusChanged(bool) {}
     virtual void PauseChanged(bool) {}
     virtual void Quitting() {}
-    virtual void VisibilityChanged(bool) {}  // some camera draws it, or none any more
-    virtual void AfterLoad() {}              // the fields have been read; may derive or clamp values
+    virtual void AfterLoad() {}  // the fields have been read; may derive or clamp values
 
 private:
     friend class Object;

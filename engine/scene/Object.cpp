@@ -11,7 +11,9 @@ int lastId = 0;
 }
 
 Object::Object(std::string name, Object* parent, bool isTemplate)
-    : name(std::move(name)), id(++lastId), parent(parent), isTemplate(isTemplate) {}
+    : name(std::move(name)), id(++lastId), parent(parent), isTemplate(isTemplate) {
+    hierarchyChanged = true;
+}
 
 Object::~Object() {
     Forget();
@@ -32,6 +34,7 @@ Object& Object::Create(std::string name, Object* parent) {
 }
 
 std::unique_ptr<Object> Object::TakeFromParent() {
+    hierarchyChanged = true;
     auto& siblings = parent ? parent->children : const_cast<std::vector<std::unique_ptr<Object>>&>(Scene::Roots());
     auto place = std::ranges::find_if(siblings, [&](auto& sibling) { return sibling.get() == this; });
     if (place == siblings.end()) return nullptr;
@@ -128,8 +131,7 @@ Component& Object::Add(const Type& type, const std::function<Component*()>& make
     for (auto& mark : type.AllMarks()) {
         if (mark.name != "Requires" || mark.arguments.empty()) continue;
         const Type& companion = *mark.arguments[0].type;
-        if (std::ranges::none_of(components, [&](auto& one) { return Type::Of(*one).Is(companion); }))
-            Add(companion);
+        if (std::ranges::none_of(components, [&](auto& one) { return Type::Of(*one).Is(companion); })) Add(companion);
     }
     Component& component = *components.emplace_back(make());
     component.object = this;

@@ -128,6 +128,8 @@ private:
     std::vector<std::unique_ptr<Component>> components;
     bool isActive = true, isLive = false, isGone = false;
     const bool isTemplate;
+    int place = 0;  // in the hierarchy, while nothing in it changes
+    static inline bool hierarchyChanged = true;
 };
 
 }  // namespace engine

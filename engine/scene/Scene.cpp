@@ -142,6 +142,18 @@ Object* Scene::Find(std::string_view path) {
     return nullptr;
 }
 
+int Scene::PlaceInHierarchy(const Object& object) {
+    if (std::exchange(Object::hierarchyChanged, false)) {
+        int place = 0;
+        std::function<void(Object&)> number = [&](Object& one) {
+            one.place = place++;
+            for (auto& child : one.children) number(*child);
+        };
+        for (auto& root : Lists().roots) number(*root);
+    }
+    return object.place;
+}
+
 // Three passes over the tree, parents first: created, then told to those who watch, then enabled. What binds services
 // to a component thus finds its neighbours ready, and is not undone by them.
 void Scene::Activate(Object& root) {

@@ -22,6 +22,9 @@ public:
         return all.empty() ? nullptr : all.front();
     }
 
+    // Counts through the whole scene, parents before children: what comes later lies on top.
+    static int PlaceInHierarchy(const Object& object);
+
     // Everything that happened to a component, for those who bind services to the components of templates. Created
     // comes after all components of the copied tree have been created, and before the copying call returns.
     static Event<Component&> ComponentCreated, ComponentEnabled, ComponentStarted, ComponentDisabled,

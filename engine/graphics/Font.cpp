@@ -1,0 +1,206 @@
+#include "engine/graphics/Font.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+#include "engine/assets/Resources.h"
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+
+namespace engine {
+
+namespace {
+
+constexpr int pageSize = 2048;
+
+FT_Library Library() {
+    static FT_Library library = [] {
+        FT_Library made = nullptr;
+        FT_Init_FreeType(&made);
+        return made;
+    }();
+    return library;
+}
+
+class FreeTypeFont final : public Font {
+public:
+    explicit FreeTypeFont(const std::vector<std::string>& files) {
+        for (auto& file : files) {
+            FT_Face face = nullptr;
+            if (FT_New_Face(Library(), file.c_str(), 0, &face) == 0) {
+                faces.push_back(face);
+            } else {
+                LogError("Can't open the font '{}'", file);
+            }
+        }
+        if (faces.empty()) throw std::runtime_error("no font file could be opened");
+    }
+    ~FreeTypeFont() override {
+        for (FT_Face face : faces) FT_Done_Face(face);
+    }
+
+    void Request(std::u16string_view characters, int size) override {
+        for (int attempt = 0; attempt < 2; ++attempt) {
+            bool fits = true;
+            for (char16_t code : characters) fits = Find(code, size) && fits;
+            if (fits) return;
+            if (attempt == 0) Empty();
+        }
+    }
+
+    Glyph Character(char16_t code, int size) override {
+        auto* entry = Find(code, size);
+        return entry ? *entry : Glyph();
+    }
+
+    float Ascent(int size) override { return faces[0]->ascender * static_cast<float>(size) / faces[0]->units_per_EM; }
+    float LineHeight(int size) override { return faces[0]->height * static_cast<float>(size) / faces[0]->units_per_EM; }
+    Handle<Texture> Page() override {
+        if (!page) page = std::make_unique<Texture>(pageSize, pageSize);
+        return page.get();
+    }
+
+private:
+    // None if the page is full.
+    const Glyph* Find(char16_t code, int size) {
+        const uint32_t key = static_cast<uint32_t>(size) << 16 | code;
+        if (auto known = glyphs.find(key); known != glyphs.end()) return &known->second;
+        if (code >= 0xD800 && code < 0xE000) return &(glyphs[key] = {});
+
+        FT_Face face = faces[0];
+        for (FT_Face candidate : faces)
+            if (FT_Get_Char_Index(candidate, code)) {
+                face = candidate;
+                break;
+            }
+        const FT_UInt index = FT_Get_Char_Index(face, code);
+        FT_Set_Pixel_Sizes(face, 0, std::max(size, 1));
+        if (FT_Load_Glyph(face, index, FT_LOAD_NO_HINTING | FT_LOAD_RENDER)) return &(glyphs[key] = {});
+
+        const FT_GlyphSlot slot = face->glyph;
+        const int width = static_cast<int>(slot->bitmap.width), height = static_cast<int>(slot->bitmap.rows);
+        Glyph glyph;
+        glyph.found = index != 0;
+        glyph.advance = static_cast<float>(slot->linearHoriAdvance) / 65536.f;
+        if (width > 0 && height > 0) {
+            if (nextX + width + 1 > pageSize) {
+                nextX = 1;
+                nextY += rowHeight + 1;
+                rowHeight = 0;
+            }
+            if (nextY + height + 1 > pageSize) return nullptr;
+            const FT_Bitmap& bitmap = slot->bitmap;
+            Page()->Change(nextY, height, [&](auto& pixels) {
+                for (int y = 0; y < height; ++y)
+                    for (int x = 0; x < width; ++x) {
+                        const uint8_t cover = bitmap.buffer[y * bitmap.pitch + x];
+                        pixels[(nextY + y) * pageSize + nextX + x] = {cover, cover, cover, cover};
+                    }
+            });
+            glyph.min = {slot->bitmap_left, slot->bitmap_top - height};
+            glyph.max = {slot->bitmap_left + width, slot->bitmap_top};
+            constexpr float unit = 1.f / pageSize;
+            glyph.area = {nextX * unit, nextY * unit, width * unit, height * unit};
+            nextX += width + 1;
+            rowHeight = std::max(rowHeight, height);
+        }
+        return &(glyphs[key] = glyph);
+    }
+
+    void Empty() {
+        glyphs.clear();
+        nextX = nextY = 1;
+        rowHeight = 0;
+        Page()->Change(0, pageSize, [](auto& pixels) { std::ranges::fill(pixels, Pixel{0, 0, 0, 0}); });
+        Rebuilt.Raise();
+    }
+
+    std::vector<FT_Face> faces;
+    std::unordered_map<uint32_t, Glyph> glyphs;
+    std::unique_ptr<Texture> page;
+    int nextX = 1, nextY = 1, rowHeight = 0;
+};
+
+class EvenFont final : public Font {
+public:
+    void Request(std::u16string_view, int) override {}
+    Glyph Character(char16_t code, int size) override {
+        const float width = size / 2.f;
+        return {code < 0xD800 || code >= 0xE000,
+                code >= 0xD800 && code < 0xE000 ? 0 : width,
+                {0, 0},
+                {width, size * 0.8f},
+                {0, 0, 1, 1}};
+    }
+    float Ascent(int size) override { return size * 0.8f; }
+    float LineHeight(int size) override { return static_cast<float>(size); }
+    Handle<Texture> Page() override { return Texture::White(); }
+};
+
+// A font is authored as {"file": "Quicksand-Bold.ttf", "behind": ["NotoSans-Bold.ttf"]}; the files lie in fonts/.
+const bool reader =
+    Resources::AddReader(TypeOf<Font>, {".font"}, [](auto& bytes, auto& path) -> std::unique_ptr<Asset> {
+        const Json json = Json::Parse(bytes, path);
+        const std::string folder = Files::AssetFolder() + "/fonts/";
+        std::vector<std::string> behind;
+        for (auto& file : json["behind"].Items()) behind.push_back(folder + file.Text());
+        return Font::Open(folder + json["file"].Text(), behind);
+    });
+
+}  // namespace
+
+std::unique_ptr<Font> Font::Open(const std::string& file, std::vector<std::string> behind) {
+    behind.insert(behind.begin(), file);
+    return std::make_unique<FreeTypeFont>(behind);
+}
+std::unique_ptr<Font> Font::MakeEven() { return std::make_unique<EvenFont>(); }
+
+std::u16string ToUtf16(std::string_view text) {
+    std::u16string result;
+    result.reserve(text.size());
+    for (size_t i = 0; i < text.size();) {
+        const auto first = static_cast<unsigned char>(text[i++]);
+        const int more = first < 0x80                    ? 0
+                         : first >= 0xF0 && first < 0xF5 ? 3
+                         : first >= 0xE0                 ? 2
+                         : first >= 0xC2                 ? 1
+                                                         : -1;
+        char32_t code = more <= 0 ? first : first & (0x3F >> more);
+        bool isBroken = more < 0 || first >= 0xF5;
+        for (int k = 0; k < more && !isBroken; ++k) {
+            isBroken = i >= text.size() || (static_cast<unsigned char>(text[i]) & 0xC0) != 0x80;
+            if (!isBroken) code = code << 6 | (static_cast<unsigned char>(text[i++]) & 0x3F);
+        }
+        if (isBroken || (code >= 0xD800 && code < 0xE000)) code = 0xFFFD;
+        if (code < 0x10000) {
+            result += static_cast<char16_t>(code);
+        } else {
+            result += static_cast<char16_t>(0xD800 + ((code - 0x10000) >> 10));
+            result += static_cast<char16_t>(0xDC00 + ((code - 0x10000) & 0x3FF));
+        }
+    }
+    return result;
+}
+
+std::string ToUtf8(std::u16string_view text) {
+    std::string result;
+    for (size_t i = 0; i < text.size(); ++i) {
+        char32_t code = text[i];
+        if (code >= 0xD800 && code < 0xDC00 && i + 1 < text.size() && text[i + 1] >= 0xDC00 && text[i + 1] < 0xE000) {
+            code = 0x10000 + ((code - 0xD800) << 10) + (text[++i] - 0xDC00);
+        } else if (code >= 0xD800 && code < 0xE000) {
+            code = 0xFFFD;
+        }
+        if (code < 0x80) {
+            result += static_cast<char>(code);
+        } else {
+            const int more = code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
+            static constexpr int marks[] = {0, 0xC0, 0xE0, 0xF0};
+            result += static_cast<char>(marks[more] | code >> (6 * more));
+            for (int k = more - 1; k >= 0; --k) result += static_cast<char>(0x80 | (code >> (6 * k) & 0x3F));
+        }
+    }
+    return result;
+}
+
+}  // namespace engine

@@ -1,0 +1,120 @@
+#include <png.h>
+
+#include "engine/assets/Resources.h"
+#include "engine/base/Log.h"
+#include "engine/graphics/Graphics.h"
+
+namespace engine {
+
+namespace {
+
+constexpr std::string_view packedMark = "BGRA1\n";
+
+uint8_t Times(int x, int y) { return static_cast<uint8_t>((x * y + 127) / 255); }
+
+std::unique_ptr<Texture> DecodePacked(std::string_view bytes) {
+    int32_t size[2];
+    if (bytes.size() < packedMark.size() + sizeof(size)) return nullptr;
+    memcpy(size, bytes.data() + packedMark.size(), sizeof(size));
+    const size_t start = packedMark.size() + sizeof(size);
+    if (size[0] < 1 || size[1] < 1 || size[0] > 16384 || size[1] > 16384 ||
+        bytes.size() - start != size[0] * size[1] * sizeof(Pixel))
+        return nullptr;
+    auto texture = std::make_unique<Texture>(size[0], size[1]);
+    texture->Change(0, size[1],
+                    [&](auto& pixels) { memcpy(pixels.data(), bytes.data() + start, bytes.size() - start); });
+    return texture;
+}
+
+std::unique_ptr<Texture> DecodePng(std::string_view bytes) {
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    if (!png_image_begin_read_from_memory(&image, bytes.data(), bytes.size())) return nullptr;
+    image.format = PNG_FORMAT_BGRA;
+    if (image.width > 16384 || image.height > 16384) {
+        png_image_free(&image);
+        return nullptr;
+    }
+    auto texture = std::make_unique<Texture>(image.width, image.height);
+    bool read = false;
+    texture->Change(0, texture->height, [&](auto& pixels) {
+        read = png_image_finish_read(&image, nullptr, pixels.data(), 0, nullptr);
+        for (auto& pixel : pixels)
+            pixel = {Times(pixel.b, pixel.a), Times(pixel.g, pixel.a), Times(pixel.r, pixel.a), pixel.a};
+    });
+    return read ? std::move(texture) : nullptr;
+}
+
+const bool reader = Resources::AddReader(TypeOf<Texture>, {".texture", ".png"}, [](auto& bytes, auto& path) {
+    auto texture = Texture::Decode(bytes);
+    if (!texture) LogError("'{}' is no picture", path);
+    return texture;
+});
+
+}  // namespace
+
+Pixel Premultiplied(const Color& color) {
+    auto byte = [](float value) { return static_cast<uint8_t>(std::lround(std::clamp(value, 0.f, 1.f) * 255)); };
+    const float alpha = std::clamp(color.a, 0.f, 1.f);
+    return {byte(color.b * alpha), byte(color.g * alpha), byte(color.r * alpha), byte(alpha)};
+}
+
+Pixel operator*(Pixel x, Pixel y) { return {Times(x.b, y.b), Times(x.g, y.g), Times(x.r, y.r), Times(x.a, y.a)}; }
+
+Texture::Texture(int width, int height, bool isTarget)
+    : width(width),
+      height(height),
+      isTarget(isTarget),
+      changedFrom(0),
+      changedTo(height),
+      pixels(isTarget ? 0 : width * height) {}
+
+Texture::~Texture() {
+    if (deviceId && Device::Current()) Device::Current()->Free(deviceId);
+}
+
+std::unique_ptr<Texture> Texture::Decode(std::string_view bytes) {
+    return bytes.starts_with(packedMark) ? DecodePacked(bytes) : DecodePng(bytes);
+}
+
+Handle<Texture> Texture::White() {
+    static Texture* white = new Texture(1, 1);
+    return white;
+}
+
+void Texture::Change(int firstRow, int rows, const std::function<void(std::vector<Pixel>&)>& change) {
+    change(pixels);
+    changedFrom = std::min(changedFrom, firstRow);
+    changedTo = std::max(changedTo, firstRow + rows);
+}
+
+std::string Texture::EncodePacked() const {
+    const int32_t size[2] = {width, height};
+    std::string bytes(packedMark);
+    bytes.append(reinterpret_cast<const char*>(size), sizeof(size));
+    bytes.append(reinterpret_cast<const char*>(pixels.data()), pixels.size() * sizeof(Pixel));
+    return bytes;
+}
+
+std::string Texture::EncodePng() const {
+    std::vector<Pixel> straight = pixels;
+    for (auto& p : straight) {
+        if (p.a == 0 || p.a == 255) continue;
+        auto divide = [&](int value) { return static_cast<uint8_t>(std::min(255, (value * 255 + p.a / 2) / p.a)); };
+        p = {divide(p.b), divide(p.g), divide(p.r), p.a};
+    }
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    image.width = width;
+    image.height = height;
+    image.format = PNG_FORMAT_BGRA;
+    image.flags = PNG_IMAGE_FLAG_FAST;
+    png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(image);
+    std::string bytes(size, '\0');
+    if (!png_image_write_to_memory(&image, bytes.data(), &size, 0, straight.data(), 0, nullptr))
+        throw std::runtime_error("can't encode the picture");
+    bytes.resize(size);
+    return bytes;
+}
+
+}  // namespace engine

@@ -1,0 +1,225 @@
+#include "engine/window/Window.h"
+
+#include <SDL.h>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/graphics/Graphics.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Application.h"
+
+namespace engine {
+
+namespace {
+
+SDL_Window* window = nullptr;
+SDL_GLContext context = nullptr;
+double nextFrame = 0;
+constexpr double frameTime = 1 / 60.0;
+
+std::optional<Key> KeyOf(SDL_Keycode code) {
+    switch (code) {
+        case SDLK_ESCAPE:
+        case SDLK_AC_BACK:
+            return Key::Escape;
+        case SDLK_RETURN:
+        case SDLK_KP_ENTER:
+            return Key::Return;
+        case SDLK_SPACE:
+            return Key::Space;
+        case SDLK_DELETE:
+            return Key::Delete;
+        case SDLK_TAB:
+            return Key::Tab;
+        case SDLK_LEFT:
+            return Key::Left;
+        case SDLK_RIGHT:
+            return Key::Right;
+        case SDLK_UP:
+            return Key::Up;
+        case SDLK_DOWN:
+            return Key::Down;
+        case SDLK_w:
+            return Key::W;
+        case SDLK_a:
+            return Key::A;
+        case SDLK_s:
+            return Key::S;
+        case SDLK_d:
+            return Key::D;
+        default:
+            return std::nullopt;
+    }
+}
+
+// SDL counts window units from the top; the game counts pixels from the bottom.
+Vec2 Place(float x, float y) {
+    int width = 1, height = 1;
+    SDL_GetWindowSize(window, &width, &height);
+    const Vec2 screen = Device::ScreenSize();
+    return {x * screen.x / width, screen.y - y * screen.y / height};
+}
+
+void UpdateSize() {
+    int width = 0, height = 0;
+    if (context) {
+        SDL_GL_GetDrawableSize(window, &width, &height);
+    } else {
+        SDL_GetWindowSize(window, &width, &height);
+    }
+    if (width > 0 && height > 0) Device::SetScreenSize({width, height});
+}
+
+void Report(const SDL_Event& event) {
+    // With a modifier key the mouse has a second finger, on the other side of the middle: a pinch.
+    static bool pinching = false;
+    constexpr int64_t mirrored = -2;
+    auto mirror = [](Vec2 place) { return Device::ScreenSize() - place; };
+    switch (event.type) {
+        case SDL_QUIT:
+            return Application::Quit();
+        case SDL_WINDOWEVENT:
+            switch (event.window.event) {
+                case SDL_WINDOWEVENT_FOCUS_LOST:
+                    return Application::SetFocus(false);
+                case SDL_WINDOWEVENT_FOCUS_GAINED:
+                    return Application::SetFocus(true);
+                case SDL_WINDOWEVENT_MINIMIZED:
+                case SDL_WINDOWEVENT_HIDDEN:
+                    return Application::SetHidden(true);
+                case SDL_WINDOWEVENT_RESTORED:
+                case SDL_WINDOWEVENT_SHOWN:
+                    return Application::SetHidden(false);
+                case SDL_WINDOWEVENT_SIZE_CHANGED:
+                    return UpdateSize();
+                default:
+                    return;
+            }
+        case SDL_MOUSEBUTTONDOWN:
+        case SDL_MOUSEBUTTONUP: {
+            const bool down = event.type == SDL_MOUSEBUTTONDOWN;
+            const Vec2 place = Place(event.button.x, event.button.y);
+            if (event.button.button != SDL_BUTTON_LEFT)
+                return Input::ButtonChanged(event.button.button == SDL_BUTTON_RIGHT ? 1 : 2, down);
+            if (down) {
+                Input::PointerDown(Input::Mouse, place);
+                pinching = SDL_GetModState() & (KMOD_CTRL | KMOD_ALT);
+                if (pinching) Input::PointerDown(mirrored, mirror(place));
+            } else {
+                Input::PointerUp(Input::Mouse, place);
+                if (std::exchange(pinching, false)) Input::PointerUp(mirrored, mirror(place));
+            }
+            return;
+        }
+        case SDL_MOUSEMOTION: {
+            const Vec2 place = Place(event.motion.x, event.motion.y);
+            Input::PointerMoved(Input::Mouse, place);
+            if (pinching) Input::PointerMoved(mirrored, mirror(place));
+            return;
+        }
+        case SDL_MOUSEWHEEL:
+            return Input::WheelMoved(event.wheel.preciseY);
+        case SDL_FINGERDOWN:
+        case SDL_FINGERMOTION:
+        case SDL_FINGERUP: {
+            const Vec2 screen = Device::ScreenSize();
+            const Vec2 place{event.tfinger.x * screen.x, (1 - event.tfinger.y) * screen.y};
+            if (event.type == SDL_FINGERDOWN) Input::PointerDown(event.tfinger.fingerId, place);
+            if (event.type == SDL_FINGERMOTION) Input::PointerMoved(event.tfinger.fingerId, place);
+            if (event.type == SDL_FINGERUP) Input::PointerUp(event.tfinger.fingerId, place);
+            return;
+        }
+        case SDL_KEYDOWN:
+        case SDL_KEYUP: {
+            const bool down = event.type == SDL_KEYDOWN;
+            if (down && event.key.keysym.sym == SDLK_BACKSPACE) Input::Typed("\b");
+            if (down && event.key.keysym.sym == SDLK_RETURN) Input::Typed("\n");
+            auto key = event.key.repeat ? std::nullopt : KeyOf(event.key.keysym.sym);
+            if (key) Input::KeyChanged(*key, down);
+            return;
+        }
+        case SDL_TEXTINPUT:
+            return Input::Typed(event.text.text);
+        case SDL_APP_LOWMEMORY:
+            return Application::LowMemory.Raise();
+        default:
+            return;
+    }
+}
+
+}  // namespace
+
+void Window::Open(const WindowOptions& options) {
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // Input mirrors them itself
+    SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
+    if (!options.visible) {
+        setenv("SDL_VIDEODRIVER", options.draws ? "offscreen" : "dummy", 1);
+        if (!getenv("XDG_RUNTIME_DIR")) setenv("XDG_RUNTIME_DIR", "/tmp", 1);
+    }
+    if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0)
+        throw std::runtime_error(fmt::format("No window: {}", SDL_GetError()));
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+    const Uint32 flags = (options.draws ? SDL_WINDOW_OPENGL : 0) | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
+    window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, options.width,
+                              options.height, flags);
+    if (!window) throw std::runtime_error(fmt::format("No window: {}", SDL_GetError()));
+    if (options.draws) {
+        context = SDL_GL_CreateContext(window);
+        if (!context) throw std::runtime_error(fmt::format("No OpenGL ES 3: {}", SDL_GetError()));
+    }
+    UpdateSize();
+    if (options.draws) {
+        Device::SetCurrent(MakeGlDevice());
+    } else {
+        auto device = std::make_unique<RecordingDevice>();
+        device->keeps = false;
+        Device::SetCurrent(std::move(device));
+    }
+    SDL_StartTextInput();
+}
+
+void Window::PumpEvents() {
+    SDL_Event event;
+    while (SDL_PollEvent(&event)) Report(event);
+    while (Application::IsPaused() && !Application::IsQuitting() && SDL_WaitEventTimeout(&event, 200)) Report(event);
+}
+
+void Window::Show() {
+    if (context) SDL_GL_SwapWindow(window);
+    if (Clock::IsVirtual()) return;
+    // The swap interval does nothing in software, so the loop itself waits out the frame.
+    const double now = Clock::Stopwatch();
+    nextFrame = std::max(nextFrame + frameTime, now);
+    if (nextFrame > now) std::this_thread::sleep_for(std::chrono::duration<double>(nextFrame - now));
+}
+
+void Window::Close() {
+    Device::SetCurrent(nullptr);
+    if (context) SDL_GL_DeleteContext(std::exchange(context, nullptr));
+    if (window) SDL_DestroyWindow(std::exchange(window, nullptr));
+    SDL_Quit();
+}
+
+Rect Window::SafeArea() {
+    const Vec2 size = Device::ScreenSize();
+    return {0, 0, size.x, size.y};
+}
+
+float Window::PixelsPerInch() {
+    // The window stands for a phone of 2.7 inches across, whatever the monitor.
+    return Device::ScreenSize().x / 2.7f;
+}
+
+void Window::OpenAddress(const std::string& url) {
+    if (!url.starts_with("https://") && !url.starts_with("http://") && !url.starts_with("market://"))
+        return LogWarning("An address of this kind is not opened: {}", url);
+    if (SDL_OpenURL(url.c_str()) != 0) LogWarning("Can't open {}: {}", url, SDL_GetError());
+}
+
+void Window::CopyText(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
+
+}  // namespace engine

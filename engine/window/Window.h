@@ -1,0 +1,29 @@
+#pragma once
+
+// The phone-shaped window, or an invisible one of the same size. Reports what SDL tells to Input and Application.
+
+#include "engine/base/Math.h"
+
+namespace engine {
+
+struct WindowOptions {
+    std::string title;
+    int width = 540, height = 960;
+    bool visible = true;
+    bool draws = true;  // off: nothing is drawn at all, everything else works
+};
+
+class Window {
+public:
+    static void Open(const WindowOptions& options);
+    static void PumpEvents();
+    static void Show();  // what has been drawn; waits for the rest of the frame's time, unless time is virtual
+    static void Close();
+
+    static Rect SafeArea();  // pixels, from the lower left
+    static float PixelsPerInch();
+    static void OpenAddress(const std::string& url);  // http, https and market addresses only
+    static void CopyText(const std::string& text);
+};
+
+}  // namespace engine
