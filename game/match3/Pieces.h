@@ -49,7 +49,7 @@ public:
     Event<MultiColorable&, ColorType> ColorRemoved;
 
 private:
-    std::vector<ColorType> colors;
+    KEY("colors") std::vector<ColorType> colors;
 };
 
 class COMPONENT(66) Rotatable : public Component<Rotatable> {
