@@ -6,6 +6,7 @@
 // inside Request: request a text before printing it, and it never mixes old places with new ones.
 
 #include "engine/base/Event.h"
+#include "engine/base/Text.h"
 #include "engine/graphics/Graphics.h"
 
 namespace engine {
@@ -33,8 +34,5 @@ public:
     // Every character advances by half its size and fills its box: for tests.
     static std::unique_ptr<Font> MakeEven();
 };
-
-std::u16string ToUtf16(std::string_view text);
-std::string ToUtf8(std::u16string_view text);
 
 }  // namespace engine

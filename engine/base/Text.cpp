@@ -1,0 +1,53 @@
+#include "engine/base/Text.h"
+
+namespace engine {
+
+std::u16string ToUtf16(std::string_view text) {
+    std::u16string result;
+    result.reserve(text.size());
+    for (size_t i = 0; i < text.size();) {
+        const auto first = static_cast<unsigned char>(text[i++]);
+        const int more = first < 0x80                    ? 0
+                         : first >= 0xF0 && first < 0xF5 ? 3
+                         : first >= 0xE0                 ? 2
+                         : first >= 0xC2                 ? 1
+                                                         : -1;
+        char32_t code = more <= 0 ? first : first & (0x3F >> more);
+        bool isBroken = more < 0 || first >= 0xF5;
+        for (int k = 0; k < more && !isBroken; ++k) {
+            isBroken = i >= text.size() || (static_cast<unsigned char>(text[i]) & 0xC0) != 0x80;
+            if (!isBroken) code = code << 6 | (static_cast<unsigned char>(text[i++]) & 0x3F);
+        }
+        if (isBroken || (code >= 0xD800 && code < 0xE000)) code = 0xFFFD;
+        if (code < 0x10000) {
+            result += static_cast<char16_t>(code);
+        } else {
+            result += static_cast<char16_t>(0xD800 + ((code - 0x10000) >> 10));
+            result += static_cast<char16_t>(0xDC00 + ((code - 0x10000) & 0x3FF));
+        }
+    }
+    return result;
+}
+
+std::string ToUtf8(std::u16string_view text) {
+    std::string result;
+    for (size_t i = 0; i < text.size(); ++i) {
+        char32_t code = text[i];
+        if (code >= 0xD800 && code < 0xDC00 && i + 1 < text.size() && text[i + 1] >= 0xDC00 && text[i + 1] < 0xE000) {
+            code = 0x10000 + ((code - 0xD800) << 10) + (text[++i] - 0xDC00);
+        } else if (code >= 0xD800 && code < 0xE000) {
+            code = 0xFFFD;
+        }
+        if (code < 0x80) {
+            result += static_cast<char>(code);
+        } else {
+            const int more = code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
+            static constexpr int marks[] = {0, 0xC0, 0xE0, 0xF0};
+            result += static_cast<char>(marks[more] | code >> (6 * more));
+            for (int k = more - 1; k >= 0; --k) result += static_cast<char>(0x80 | (code >> (6 * k) & 0x3F));
+        }
+    }
+    return result;
+}
+
+}  // namespace engine

@@ -1,0 +1,12 @@
+#include "engine/base/Text.h"
+
+using namespace engine;
+
+TEST(TextTest, Utf16AndBack) {
+    const std::string text = "a\xC3\xA9\xE3\x81\x82\xF0\x9F\x8D\x93";  // 1 to 4 bytes long
+    EXPECT_EQ(ToUtf16(text), u"aéあ🍓");
+    EXPECT_EQ(ToUtf8(ToUtf16(text)), text);
+    for (std::string broken : {"\xC3", "\xF0\x9F\x8D", "\x80", "\xED\xA0\x80"})
+        EXPECT_EQ(ToUtf16(broken + "b").back(), u'b') << "what follows is kept";
+    EXPECT_EQ(ToUtf8(u"\xD83C"), "\xEF\xBF\xBD");
+}
