@@ -1,0 +1,235 @@
+#include "engine/base/DateTime.h"
+
+#include "engine/base/Clock.h"
+
+namespace engine {
+
+namespace {
+
+constexpr int64_t dayLength = 86'400'000;
+constexpr int64_t unixStart = 62'135'596'800'000;   // 1970, counted from the year 1
+constexpr int64_t lastValue = 315'537'897'599'999;  // the end of the year 9999
+
+constexpr std::array<std::string_view, 12> months{"January",   "February", "March",    "April",
+                                                  "May",       "June",     "July",     "August",
+                                                  "September", "October",  "November", "December"};
+constexpr std::array<std::string_view, 7> days{"Sunday",   "Monday", "Tuesday", "Wednesday",
+                                               "Thursday", "Friday", "Saturday"};
+
+std::chrono::sys_days DayOf(int64_t value) {
+    return std::chrono::sys_days(
+        std::chrono::days((value - unixStart - (value < unixStart ? dayLength - 1 : 0)) / dayLength));
+}
+
+// The next piece of a format: a run of one letter, a text in quotes, or a single other character.
+struct Piece {
+    char letter = 0;  // 0 for plain text
+    int length = 0;
+    std::string_view text;
+};
+Piece NextPiece(std::string_view& format) {
+    const char first = format[0];
+    if (first == '\'') {
+        const size_t end = std::min(format.find('\'', 1), format.size());
+        Piece piece{0, 0, format.substr(1, end - 1)};
+        format.remove_prefix(std::min(end + 1, format.size()));
+        return piece;
+    }
+    if (!std::string_view("dMyHhmsftz").contains(first)) {
+        Piece piece{0, 0, format.substr(0, 1)};
+        format.remove_prefix(1);
+        return piece;
+    }
+    size_t length = 1;
+    while (length < format.size() && format[length] == first) ++length;
+    format.remove_prefix(length);
+    return {first, static_cast<int>(length), {}};
+}
+
+}  // namespace
+
+DateTime::DateTime(int year, int month, int day, int hour, int minute, int second) {
+    const std::chrono::year_month_day date{std::chrono::year(year), std::chrono::month(month), std::chrono::day(day)};
+    if (year < 1 || year > 9999 || !date.ok() || hour < 0 || hour > 23 || minute < 0 || minute > 59 || second < 0 ||
+        second > 59) {
+        throw std::out_of_range(fmt::format("no such date: {}-{}-{} {}:{}:{}", year, month, day, hour, minute, second));
+    }
+    value = unixStart + std::chrono::sys_days(date).time_since_epoch().count() * dayLength +
+            ((hour * 60 + minute) * 60 + second) * int64_t{1000};
+}
+
+DateTime DateTime::UtcNow() { return FromUnixMilliseconds(Clock::UtcMilliseconds()); }
+DateTime DateTime::LocalNow() { return UtcNow().AddSeconds(Clock::UtcOffsetSeconds()); }
+
+DateTime DateTime::FromUnixMilliseconds(int64_t milliseconds) {
+    if (milliseconds < -unixStart || milliseconds > lastValue - unixStart)
+        throw std::out_of_range("a date outside of the years 1 to 9999");
+    DateTime date;
+    date.value = milliseconds + unixStart;
+    return date;
+}
+int64_t DateTime::ToUnixMilliseconds() const { return value - unixStart; }
+
+DateTime DateTime::AddSeconds(double seconds) const {
+    return FromUnixMilliseconds(ToUnixMilliseconds() + std::llround(seconds * 1000));
+}
+
+DateTime DateTime::Date() const {
+    DateTime date;
+    date.value = value - value % dayLength;
+    return date;
+}
+
+DateTime::Parts DateTime::GetParts() const {
+    const auto day = DayOf(value);
+    const std::chrono::year_month_day date(day);
+    const int rest = static_cast<int>(value % dayLength);
+    return {static_cast<int>(date.year()),
+            static_cast<int>(static_cast<unsigned>(date.month())),
+            static_cast<int>(static_cast<unsigned>(date.day())),
+            rest / 3'600'000,
+            rest / 60'000 % 60,
+            rest / 1000 % 60,
+            rest % 1000,
+            static_cast<int>(std::chrono::weekday(day).c_encoding())};
+}
+
+std::string DateTime::Format(std::string_view format) const {
+    const Parts parts = GetParts();
+    const auto number = [](int value, int digits) { return fmt::format("{:0{}}", value, digits); };
+    std::string text;
+    while (!format.empty()) {
+        const Piece piece = NextPiece(format);
+        const int digits = std::min(piece.length, 2);
+        switch (piece.letter) {
+            case 0:
+                text += piece.text;
+                break;
+            case 'd':
+                text += piece.length <= 2   ? number(parts.day, digits)
+                        : piece.length == 3 ? days[parts.weekday].substr(0, 3)
+                                            : days[parts.weekday];
+                break;
+            case 'M':
+                text += piece.length <= 2   ? number(parts.month, digits)
+                        : piece.length == 3 ? months[parts.month - 1].substr(0, 3)
+                                            : months[parts.month - 1];
+                break;
+            case 'y':
+                text += piece.length <= 2 ? number(parts.year % 100, digits) : number(parts.year, piece.length);
+                break;
+            case 'H':
+                text += number(parts.hour, digits);
+                break;
+            case 'h':
+                text += number((parts.hour + 11) % 12 + 1, digits);
+                break;
+            case 'm':
+                text += number(parts.minute, digits);
+                break;
+            case 's':
+                text += number(parts.second, digits);
+                break;
+            case 'f':
+                text += number(parts.millisecond, 3).substr(0, piece.length);
+                break;
+            case 't':
+                text += std::string_view(parts.hour < 12 ? "AM" : "PM").substr(0, piece.length);
+                break;
+            case 'z':
+                text += piece.length <= 2 ? "+00" : "+00:00";
+                break;
+        }
+    }
+    return text;
+}
+
+std::optional<DateTime> DateTime::Parse(std::string_view text, std::string_view format) {
+    int year = 1, month = 1, day = 1, hour = 0, minute = 0, second = 0, millisecond = 0, offset = 0;
+    bool isAfternoon = false, hasHalf = false;
+    const auto number = [&](int least, int most, int& to) {
+        int digits = 0;
+        for (to = 0; digits < most && !text.empty() && text[0] >= '0' && text[0] <= '9'; ++digits) {
+            to = to * 10 + (text[0] - '0');
+            text.remove_prefix(1);
+        }
+        return digits >= least;
+    };
+    const auto name = [&](auto& names, int length, int& to) {
+        for (size_t i = 0; i < names.size(); ++i) {
+            const std::string_view one = length == 3 ? names[i].substr(0, 3) : names[i];
+            if (!text.starts_with(one)) continue;
+            text.remove_prefix(one.size());
+            to = static_cast<int>(i) + 1;
+            return true;
+        }
+        return false;
+    };
+    while (!format.empty()) {
+        const Piece piece = NextPiece(format);
+        const int least = std::min(piece.length, 2);
+        int ignored = 0;
+        bool fits = true;
+        switch (piece.letter) {
+            case 0:
+                fits = text.starts_with(piece.text);
+                if (fits) text.remove_prefix(piece.text.size());
+                break;
+            case 'd':
+                fits = piece.length > 2 ? name(days, piece.length, ignored) : number(least, 2, day);
+                break;
+            case 'M':
+                fits = piece.length > 2 ? name(months, piece.length, month) : number(least, 2, month);
+                break;
+            case 'y':
+                fits = piece.length > 2 ? number(piece.length, 4, year) : number(least, 2, year);
+                if (piece.length <= 2) year += year < 50 ? 2000 : 1900;
+                break;
+            case 'H':
+            case 'h':
+                fits = number(least, 2, hour);
+                break;
+            case 'm':
+                fits = number(least, 2, minute);
+                break;
+            case 's':
+                fits = number(least, 2, second);
+                break;
+            case 'f':
+                fits = number(piece.length, piece.length, millisecond);
+                for (int i = piece.length; i < 3; ++i) millisecond *= 10;
+                for (int i = 3; i < piece.length; ++i) millisecond /= 10;
+                break;
+            case 't':
+                hasHalf = true;
+                isAfternoon = text.starts_with('P');
+                fits = text.size() >= static_cast<size_t>(piece.length);
+                if (fits) text.remove_prefix(piece.length);
+                break;
+            case 'z': {
+                int hours = 0, minutes = 0;
+                const bool isNegative = text.starts_with('-');
+                fits = isNegative || text.starts_with('+');
+                if (fits) text.remove_prefix(1);
+                fits = fits && number(least, 2, hours);
+                if (fits && piece.length > 2) {
+                    fits = text.starts_with(':');
+                    if (fits) text.remove_prefix(1);
+                    fits = fits && number(2, 2, minutes);
+                }
+                offset = (hours * 60 + minutes) * (isNegative ? -60 : 60);
+                break;
+            }
+        }
+        if (!fits) return std::nullopt;
+    }
+    if (!text.empty()) return std::nullopt;
+    if (hasHalf) hour = hour % 12 + (isAfternoon ? 12 : 0);
+    try {
+        return DateTime(year, month, day, hour, minute, second).AddSeconds(millisecond / 1000.0 - offset);
+    } catch (const std::out_of_range&) {
+        return std::nullopt;
+    }
+}
+
+}  // namespace engine
