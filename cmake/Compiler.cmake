@@ -6,7 +6,7 @@ set(CMAKE_CXX_COMPILER_WORKS ON)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 
 file(RELATIVE_PATH up ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR})
-set(FLAGS ${CONFIG_FLAGS} -std=c++23 -Wall -Wextra -Wno-missing-field-initializers -Wno-missing-designated-field-initializers
+set(FLAGS ${CONFIG_FLAGS} -std=c++23 -Wall -Wextra -Wno-missing-field-initializers -Wno-missing-designated-field-initializers -Wno-deprecated-declarations
     -ffp-contract=off -fwrapv -pthread
     -Werror=unused-result -Werror=unused-value -Werror=return-type -Werror=dangling -Werror=deprecated-this-capture
     -ffile-prefix-map=${CMAKE_SOURCE_DIR}/= -ffile-prefix-map=${up}=)

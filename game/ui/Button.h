@@ -1,0 +1,67 @@
+#pragma once
+
+// What answers a tap: events for code, and the handler that the template names on a receiver.
+//
+//     {"class": "UIButton", "receiver": "/", "methodName": "PlayClicked", "payload": "3"}
+
+#include "engine/scene/Curve.h"
+#include "game/ui/Element.h"
+#include "game/ui/UICamera.h"
+
+namespace ui {
+
+class UIButton;
+
+struct UIEvent {  // what a button's handler may take
+    Handle<Object> sender;
+    int id = -1;
+    std::string payload;
+};
+
+class COMPONENT() REQUIRES(engine::BoxCollider) UIButton : public Component {
+public:
+    enum class ClickType {
+        Click = 0,
+        Press = 1,
+        Hold = 2
+    };  // when it fires: released over it, at the press, again and again
+    enum class ButtonMood { Neutral = 0, Confirm = 1, Dismiss = 2 };
+
+    Event<UIButton&> PressedDown;     // it looks pressed
+    Event<UIButton&> ButtonReleased;  // and no more
+    Event<UIButton&> Clicked;
+
+    FIELD() int ID = -1;
+    FIELD() std::string payload;
+    FIELD() Handle<Object> receiver;
+    FIELD() std::string methodName;
+    FIELD() bool clickOnEscapeKey = false;
+    FIELD() ClickType clickType = ClickType::Click;
+    FIELD() ButtonMood mood = ButtonMood::Neutral;
+    FIELD() engine::Curve pressSpeedCurve;  // of Hold: fires a second, by the seconds held
+
+    static inline Event<UIButton&> AnyClicked;
+    static inline Handle<UIButton> LastActivatedButton;
+    // The back key went down, and the button's view is the topmost; set by the view layer.
+    static inline std::function<bool(const UIButton&)> IsEscapeForMe;
+
+    void FireEvent();
+
+    HANDLER void OnClick();
+    HANDLER void OnPress(bool down);
+    HANDLER void OnHeld(bool over);
+
+protected:
+    void Update() override;
+    void Disabled() override;
+
+private:
+    void Release();
+    bool isPressed = false, isOnButton = false, wasHeld = false;
+    double pressTimeStamp = 0;
+    float timeSinceLastEventFired = 0;
+};
+
+UIButton* GetButton(const Component& component);
+
+}  // namespace ui

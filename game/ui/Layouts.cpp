@@ -1,0 +1,161 @@
+#include "game/ui/Layouts.h"
+
+namespace ui {
+
+std::vector<UIElement*> UILayout::GetChildElements(int query) const {
+    std::vector<UIElement*> elements;
+    for (auto& child : GetObject().Children())
+        if (auto* element = GetElement(*child); element && !(query & NoDisabled && !child->IsActiveInHierarchy()))
+            elements.push_back(element);
+    if (query & SortByName)
+        std::ranges::stable_sort(elements, {}, [](auto* element) -> auto& { return element->GetObject().name; });
+    return elements;
+}
+
+void UIVerticalLayout::Layout() {
+    constexpr size_t most = 100;
+    const auto children = GetChildElements(SortByName | NoDisabled);
+    if (children.empty()) return;
+    const Vec2 size = Element().Size();
+    float used = 0;
+    for (size_t i = 0; i < std::min(children.size(), most); ++i) {
+        const float height = children[i]->Size().y;
+        if (i > 0) used += spacing;
+        children[i]->SetLocalPosition({0, size.y / 2 - used - height / 2});
+        used += height;
+    }
+    const float offset =
+        alignment == VAlignment::Top ? 0 : (used - size.y) * (alignment == VAlignment::Center ? 0.5f : 1);
+    for (auto* child : children) {
+        child->SetLocalPosition(child->LocalPosition() + Vec2(0, offset));
+        child->SetSizeAndDoLayout({size.x, child->Size().y});
+    }
+}
+
+void UIGridLayout::Layout() {
+    const auto children = GetChildElements(SortByName | NoDisabled);
+    const int count = static_cast<int>(children.size());
+    numColums = std::max(numColums, 1);
+    const int columns = numColums, rows = std::max(1, (count + columns - 1) / columns);
+    Vec2 area = Element().Size();
+    if (centerCells) {
+        const Vec2 whole = area;
+        const float width = maxElementSize.x > 0 ? maxElementSize.x : whole.y / rows;
+        const float height = maxElementSize.y > 0 ? maxElementSize.y : whole.x / columns;
+        area.x = std::min(whole.x, width * columns + centerCellsPadding * (columns - 1));
+        area.y = std::min(whole.y, height * rows + centerCellsPadding * (rows - 1));
+    }
+    const Vec2 cell = area / Vec2(columns, rows);
+    const auto cells = UIUtility::GetRectsForGridLayout({0, 0, 0}, cell, rows, columns, true);
+    for (int i = 0; i < std::min<int>(count, static_cast<int>(cells.size())); ++i) {
+        Vec2 place = cells[rightAlign ? cells.size() - 1 - i : i].Center();
+        if (!rightAlign && centerAlign && i >= columns * (rows - 1)) place.x += cell.x * (rows * columns - count) / 2;
+        const Vec2 size{maxElementSize.x > 0 ? std::min(cell.x, maxElementSize.x) : cell.x,
+                        maxElementSize.y > 0 ? std::min(cell.y, maxElementSize.y) : cell.y};
+        children[i]->SetLocalPosition(place);
+        children[i]->SetSizeAndDoLayout(size);
+    }
+}
+
+void UIFlowLayout::Layout() {
+    const auto children = GetChildElements(SortByName | NoDisabled);
+    if (children.empty()) return;
+    const Vec2 size = Element().Size();
+    const float start = padding.x - size.x / 2;
+    float x = start, top = size.y / 2, rowHeight = 0;
+    size_t rowStart = 0, next = 0;
+
+    auto closeRow = [&](size_t end) {
+        Vec2 shift{center ? (size.x / 2 - x) / 2 : 0, centerY ? -(size.y - rowHeight) / 2 : 0};
+        for (size_t i = rowStart; i < end; ++i) {
+            const float within = centerY ? (children[i]->Size().y - rowHeight) / 2 : 0;
+            children[i]->SetLocalPosition(children[i]->LocalPosition() + shift + Vec2(0, within));
+        }
+    };
+    for (int step = 0; step < 100 && next < children.size(); ++step) {
+        const Vec2 child = children[next]->Size();
+        if (x == start || x + child.x <= size.x / 2) {
+            children[next]->SetLocalPosition({x + child.x / 2, top - child.y / 2});
+            x += child.x + padding.x;
+            rowHeight = std::max(rowHeight, child.y);
+            if (++next == children.size()) closeRow(next);
+        } else {
+            closeRow(next);
+            x = start;
+            top -= rowHeight + padding.y;
+            rowStart = next;
+        }
+    }
+}
+
+void UIAdvancedFlowLayout::Layout() {
+    const auto children = GetChildElements(NoDisabled);
+    if (children.empty()) return;
+    const Vec2 size = Element().Size();
+    const bool fromRight = HorizontalAlignment == HorizontalFlowAlignment::Right,
+               fromBottom = VerticalAlignment == VerticalFlowAlignment::Bottom;
+    const float left = LayoutPadding.x - size.x / 2, right = size.x / 2 - LayoutPadding.x;
+    const float startX = fromRight ? right : left;
+    const float sideways = fromRight ? -1 : 1, downwards = fromBottom ? 1 : -1;
+    Vec2 cursor{startX, fromBottom ? LayoutPadding.y - size.y / 2 : size.y / 2 - LayoutPadding.y};
+    float rowWidth = 0, rowHeight = 0, totalHeight = 0;
+    size_t rowStart = 0;
+
+    auto centerRow = [&](size_t end) {
+        if (HorizontalAlignment != HorizontalFlowAlignment::Center) return;
+        const float shift = ((size.x - 2 * LayoutPadding.x) - (rowWidth - HorizontalSpacing)) / 2;
+        for (size_t i = rowStart; i < end; ++i)
+            children[i]->SetLocalPosition(children[i]->LocalPosition() + Vec2(shift, 0));
+    };
+    auto nextRow = [&](float height, size_t start) {
+        totalHeight += height + VertialSpacing;
+        cursor = {startX, cursor.y + downwards * (height + VertialSpacing)};
+        rowWidth = rowHeight = 0;
+        rowStart = start;
+    };
+    for (size_t i = 0; i < children.size(); ++i) {
+        const Vec2 child = children[i]->Size();
+        auto place = [&] {
+            children[i]->SetLocalPosition(cursor + Vec2(sideways * child.x, downwards * child.y) / 2.f);
+        };
+        if (child.x > size.x && rowWidth == 0) {
+            place();
+            nextRow(child.y, i + 1);
+            continue;
+        }
+        if (fromRight ? cursor.x - child.x < left : cursor.x + child.x > right) {
+            centerRow(i);
+            nextRow(rowHeight, i);
+        }
+        place();
+        rowWidth += child.x + HorizontalSpacing;
+        rowHeight = std::max(rowHeight, child.y);
+        cursor.x += sideways * (child.x + HorizontalSpacing);
+    }
+    centerRow(children.size());
+    if (VerticalAlignment != VerticalFlowAlignment::Center) return;
+    const float shift = ((size.y - 2 * LayoutPadding.y) - (totalHeight + rowHeight)) / 2;
+    for (auto* child : children) child->SetLocalPosition(child->LocalPosition() - Vec2(0, shift));
+}
+
+void UIAspectLayout::Layout() {
+    for (auto* child : GetChildElements(All)) {
+        child->SetSizeAndDoLayout(UIUtility::CorrectSizeToAspect(Element().Size(), Aspect(child->Size()), correction));
+        child->SetLocalPosition({0, 0});
+    }
+}
+
+void UIContentFitter::Layout() {
+    std::vector<std::pair<UIElement*, Vec3>> places;
+    UIBounds bounds;
+    for (auto* child : GetChildElements(All)) {
+        places.emplace_back(child, child->GetTransform().Position());
+        bounds.Encapsulate(child->GetRectInWorldPos());
+    }
+    if (places.empty()) bounds = {{0, 0}, {0, 0}};
+    Element().SetNewSize(bounds.Size(), false);
+    GetTransform().SetPosition({bounds.Center(), GetTransform().Position().z});
+    for (auto& [child, place] : places) child->GetTransform().SetPosition(place);
+}
+
+}  // namespace ui

@@ -1,0 +1,37 @@
+#pragma once
+
+// What all screens share: the default atlas and fonts, and where the template of each view lies.
+
+#include "engine/assets/Resources.h"
+#include "engine/scene/Template.h"
+#include "game/ui/Element.h"
+
+namespace ui {
+
+class UIAtlas;
+class UIFont;
+
+struct ViewInfo {
+    KEY("TypeName") FIELD() std::string FullTypeName;
+    KEY("AssetPath") FIELD() std::string AssetPath;
+};
+
+class ASSET() UIProjectSettings : public engine::DataAsset {
+public:
+    static constexpr const char* RESOURCE_PATH = "BrindleUI Project Settings";
+    static constexpr const char* DEFAULT_SHADER = "Unlit/Transparent Colored";
+
+    FIELD() Vec2 defaultElementSize{100, 100};
+    FIELD() Vec2 defaultViewSize{640, 960};
+    FIELD() Handle<UIAtlas> defaultAtlas;
+    FIELD() Handle<UIFont> defaultFont;
+    FIELD() Handle<UIFont> secondaryFont;
+    FIELD() Handle<engine::Template> defaultLayerAnimation;
+    FIELD() std::map<std::string, ViewInfo> ViewInfoByName;
+
+    const ViewInfo* FindInfoWithType(std::string_view fullTypeName) const;
+
+    static Handle<UIProjectSettings> Get();  // loaded on first use, and kept
+};
+
+}  // namespace ui

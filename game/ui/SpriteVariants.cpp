@@ -1,0 +1,198 @@
+#include "game/ui/SpriteVariants.h"
+
+#include "engine/base/Log.h"
+#include "game/ui/Settings.h"
+
+namespace ui {
+
+void UIFilledSprite::SetFillAmount(float amount) {
+    if (std::exchange(fillAmount, Clamp01(amount)) != fillAmount) MarkAsChanged();
+}
+
+namespace {
+
+// The part of the unit square that a clock's hand has swept, as a fan around the middle. Angles run clockwise from the
+// top; `turn` is the whole sweep and `start` where it begins.
+void AddSweep(MeshData& mesh, Vec2 center, float start, float turn, const std::function<void(Vec2)>& add) {
+    auto edge = [&](float degrees) {  // where a ray from the middle leaves the square
+        const Vec2 d(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)));
+        float reach = 10;
+        if (d.x != 0) reach = std::min(reach, ((d.x > 0 ? 1 : 0) - center.x) / d.x);
+        if (d.y != 0) reach = std::min(reach, ((d.y > 0 ? 1 : 0) - center.y) / d.y);
+        return center + d * reach;
+    };
+    std::vector<float> angles{start};
+    const Vec2 corners[] = {{1, 1}, {1, 0}, {0, 0}, {0, 1}};
+    for (int round = 0; round < 2; ++round)
+        for (Vec2 corner : corners) {
+            const Vec2 d = corner - center;
+            const float angle = glm::degrees(std::atan2(d.x, d.y)) + (d.x < 0 ? 360 : 0) + 360 * round;
+            if (glm::length(d) > 0 && angle > start + 0.01f && angle < start + turn - 0.01f) angles.push_back(angle);
+        }
+    angles.push_back(start + turn);
+    for (size_t i = 0; i + 1 < angles.size(); ++i) {
+        const int first = static_cast<int>(mesh.verts.size());
+        add(center);
+        add(edge(angles[i]));
+        add(edge(angles[i + 1]));
+        auto& indices = mesh.GetIndices(0);
+        indices.insert(indices.end(), {first, first + 1, first + 2});
+    }
+}
+
+}  // namespace
+
+void UIFilledSprite::OnFill(MeshData& mesh) {
+    auto* sprite = Sprite();
+    if (!sprite || fillAmount < 0.001f) return;
+    const Rect uv = UsedAtlas()->TexCoords(sprite->outer);
+    const Vec2 size = Size();
+    auto add = [&](Vec2 p) {  // within the unit square, y upwards
+        mesh.verts.emplace_back(p.x * size.x, (p.y - 1) * size.y, 0);
+        mesh.uvs.emplace_back(uv.x + p.x * uv.width, uv.y + p.y * uv.height);
+        mesh.colors.push_back(color);
+    };
+    auto addRect = [&](Vec2 low, Vec2 high) {
+        for (Vec2 corner : {high, Vec2(high.x, low.y), low, Vec2(low.x, high.y)}) add(corner);
+    };
+    auto sweep = [&](Vec2 center, float from, float whole) {
+        const float turn = whole * fillAmount;
+        if (fillAmount > 0.999f) return addRect({0, 0}, {1, 1});
+        AddSweep(mesh, center, invert ? from : from + whole - turn, turn, add);
+    };
+    switch (fillDirection) {
+        case FillDirection::Horizontal:
+            return invert ? addRect({1 - fillAmount, 0}, {1, 1}) : addRect({0, 0}, {fillAmount, 1});
+        case FillDirection::Vertical:
+            return invert ? addRect({0, 1 - fillAmount}, {1, 1}) : addRect({0, 0}, {1, fillAmount});
+        case FillDirection::Radial90:
+            return sweep({0, 0}, 0, 90);
+        case FillDirection::Radial180:
+            return sweep({0.5f, 0}, -90, 180);
+        case FillDirection::Radial360:
+            return sweep({0.5f, 0.5f}, 0, 360);
+    }
+}
+
+void UITiledSprite::OnFill(MeshData& mesh) {
+    auto* sprite = Sprite();
+    auto texture = MainTexture();
+    const Vec2 size = Size();
+    if (!sprite || !texture || size.x == 0 || size.y == 0) return;
+    const Rect uv = UsedAtlas()->TexCoords(sprite->inner);
+    Vec2 tile = glm::abs(Vec2(uv.width * texture->width, uv.height * texture->height) / size) *
+                (UsedAtlas()->pixelSize * PixelSizeFactor);
+    if (tile.x < 0.01f || tile.y < 0.01f) {
+        engine::LogWarning("The tiled sprite ({}) is too small.\nConsider using a bigger one.", GetObject().Path());
+        tile = {0.01f, 0.01f};
+    }
+    for (float top = 0; top < 1; top += tile.y)
+        for (float left = 0; left < 1; left += tile.x) {
+            const Vec2 part = glm::min((Vec2(1) - Vec2(left, top)) / tile, Vec2(1));  // the last ones are cut
+            const float x0 = left * size.x, x1 = (left + tile.x * part.x) * size.x, y1 = -top * size.y,
+                        y0 = -(top + tile.y * part.y) * size.y;
+            const float u1 = uv.x + uv.width * part.x, v0 = uv.Top() - uv.height * part.y;
+            mesh.AddCorners({Vec2(x1, y1), Vec2(x1, y0), Vec2(x0, y0), Vec2(x0, y1)},
+                            {Vec2(u1, uv.Top()), Vec2(u1, v0), Vec2(uv.x, v0), Vec2(uv.x, uv.Top())}, color);
+        }
+}
+
+void UITaperedSprite::SetTaperAmount(float amount) {
+    if (std::exchange(taperAmount, amount) != amount) MarkAsChanged();
+}
+
+void UITaperedSprite::OnFill(MeshData& mesh) {
+    UISprite::OnFill(mesh);
+    UIBounds bounds;
+    for (auto& vertex : mesh.verts) bounds.Encapsulate(Vec2(vertex));
+    const Vec2 size = bounds.Size();
+    if (mesh.IsEmpty() || size.y == 0) return;
+    for (auto& vertex : mesh.verts) {
+        const float shift = size.x * taperAmount * 0.5f * (bounds.max.y - vertex.y) / size.y,
+                    center = bounds.Center().x;
+        vertex.x = vertex.x > center ? std::max(vertex.x - shift, center) : std::min(vertex.x + shift, center);
+    }
+}
+
+Handle<Material> UIRoundedRect::GetMaterial() {
+    static Material* plain = new Material();
+    return material ? material : Handle<Material>(plain);
+}
+
+void UIRoundedRect::OnFill(MeshData& mesh) {
+    const Vec2 size = Size();
+    const float r = cornerSize;
+    // A fan around the middle of the outline.
+    std::vector<Vec2> outline;
+    const Vec2 corners[] = {{0, 0}, {size.x, 0}, {size.x, -size.y}, {0, -size.y}};
+    for (int corner = 0; corner < 4; ++corner)
+        for (int i = 0; i <= std::max(cornerSegments, 1); ++i) {
+            const float angle = glm::radians(-90 + 90 * (corner + static_cast<float>(i) / std::max(cornerSegments, 1)));
+            outline.push_back(corners[corner] + r * Vec2(std::sin(angle), std::cos(angle)));
+        }
+    auto add = [&](Vec2 place) {
+        mesh.verts.emplace_back(place, 0);
+        mesh.colors.push_back(color);
+        mesh.uvs.emplace_back(0, 0);
+    };
+    add({size.x / 2, -size.y / 2});
+    for (Vec2 place : outline) add(place);
+    auto& indices = mesh.GetIndices(0);
+    const int count = static_cast<int>(outline.size());
+    for (int i = 0; i < count; ++i) indices.insert(indices.end(), {0, 1 + i, 1 + (i + 1) % count});
+}
+
+void UITextureQuad::SetTexture(Handle<Texture> value) {
+    texture = value;
+    MarkAsChanged();
+}
+void UITextureQuad::SetMaterial(Handle<Material> value) {
+    given = value;
+    MarkAsChanged();
+}
+
+Handle<Material> UITextureQuad::GetMaterial() {
+    if (given) return given;
+    own.texture = texture ? texture : Texture::White();
+    return &own;
+}
+
+void UITextureQuad::CorrectAspect(AspectCorrection correction) {
+    if (auto shown = MainTexture())
+        SetSize(UIUtility::CorrectSizeToAspect(Size(), Aspect({shown->width, shown->height}), correction));
+}
+
+void UITextureQuad::OnFill(MeshData& mesh) {
+    const Vec2 size = Size();
+    if (Tiling == TileMode::Tile) {
+        const Vec2 repeats = size / glm::max(repeatSize, Vec2(1e-3f)), o = repeatOffset;
+        mesh.AddCorners({Vec2(size.x, 0), Vec2(size.x, -size.y), Vec2(0, -size.y), Vec2(0, 0)},
+                        {repeats + o, Vec2(repeats.x + o.x, o.y), o, Vec2(o.x, repeats.y + o.y)}, color);
+        return;
+    }
+    Vec2 drawn = size, margin{0, 0};
+    auto shown = MainTexture();
+    if (KeepAspect && shown) {
+        drawn = UIUtility::CorrectSizeToAspect(size, Aspect({shown->width, shown->height}), AspectCorrection::Fit);
+        margin = (size - drawn) / 2.f;
+    }
+    std::array<Vec2, 4> uvs{Vec2(1, 1), Vec2(1, 0), Vec2(0, 0), Vec2(0, 1)};
+    if (MirrorX && MirrorY) {
+        uvs = {Vec2(1, 1), Vec2(0, 1), Vec2(0, 0), Vec2(1, 0)};
+    } else {
+        for (Vec2& uv : uvs) uv = {MirrorX ? 1 - uv.x : uv.x, MirrorY ? 1 - uv.y : uv.y};
+    }
+    const float left = margin.x, right = margin.x + drawn.x, top = -margin.y, bottom = -margin.y - drawn.y;
+    mesh.AddCorners({Vec2(right, top), Vec2(right, bottom), Vec2(left, bottom), Vec2(left, top)}, uvs, color);
+}
+
+void UIResourceQuad::Initialize() {
+    if (!TextureResource.empty()) texture = engine::Resources::Load<Texture>(TextureResource);
+}
+void UIResourceQuad::SetTextureResource(std::string path) {
+    if (path == TextureResource) return;
+    TextureResource = std::move(path);
+    SetTexture(TextureResource.empty() ? nullptr : engine::Resources::Load<Texture>(TextureResource));
+}
+
+}  // namespace ui

@@ -1,0 +1,84 @@
+#pragma once
+
+// Sprites that fill like a gauge, repeat, or narrow; flat shapes; and quads that show a whole texture.
+
+#include "game/ui/Sprite.h"
+
+namespace ui {
+
+class COMPONENT() UIFilledSprite : public UISprite {
+public:
+    enum class FillDirection { Horizontal = 0, Vertical = 1, Radial90 = 2, Radial180 = 3, Radial360 = 4 };
+    FIELD() FillDirection fillDirection = FillDirection::Radial360;
+    FIELD() float fillAmount = 1;
+    FIELD() bool invert = false;
+    void SetFillAmount(float amount);
+
+protected:
+    void OnFill(MeshData& mesh) override;
+};
+
+// Repeats the inner part of the sprite.
+class COMPONENT() UITiledSprite : public UISprite {
+protected:
+    void OnFill(MeshData& mesh) override;
+};
+
+class COMPONENT() UITaperedSprite : public UISprite {
+public:
+    FIELD() float taperAmount = 0;  // part of the width that the bottom edge lacks
+    void SetTaperAmount(float amount);
+
+protected:
+    void OnFill(MeshData& mesh) override;
+};
+
+// Grows beyond its element by the corner size; bevelled with one segment, round with more.
+class COMPONENT() UIRoundedRect : public UIWidget {
+public:
+    FIELD() Handle<Material> material;
+    FIELD() float cornerSize = 0;
+    FIELD() int cornerSegments = 1;
+    Handle<Material> GetMaterial() override;
+
+protected:
+    void OnFill(MeshData& mesh) override;
+};
+
+// A texture on one quad, whole or repeated.
+class COMPONENT() UITextureQuad : public UIWidget {
+public:
+    enum class TileMode { None = 0, Tile = 1 };
+    FIELD() Handle<Texture> texture;
+    FIELD() TileMode Tiling = TileMode::None;
+    FIELD() Vec2 repeatSize{1, 1};  // units that one repeat covers
+    FIELD() Vec2 repeatOffset{0, 0};
+    FIELD() bool KeepAspect = false;
+    FIELD() bool MirrorX = false;
+    FIELD() bool MirrorY = false;
+
+    void SetTexture(Handle<Texture> value);
+    void SetMaterial(Handle<Material> value);  // in place of its own
+    Handle<Material> GetMaterial() override;
+    void CorrectAspect(AspectCorrection correction) override;
+
+protected:
+    void OnFill(MeshData& mesh) override;
+
+private:
+    Material own;
+    Handle<Material> given;
+};
+
+// The same by resource path.
+class COMPONENT() UIResourceQuad : public UITextureQuad {
+public:
+    FIELD() std::string TextureResource;
+    void SetTextureResource(std::string path);
+
+protected:
+    void Initialize() override;
+};
+using UIBytesQuad = UIResourceQuad;
+
+}  // namespace ui

@@ -1,0 +1,412 @@
+#include "game/ui/Text.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "game/ui/Settings.h"
+
+namespace ui {
+
+using engine::Clock;
+
+// ---- Per-character animation ----
+
+void CharacterTransformation::AddTransformations(const CharacterTransformation& other) {
+    PositionShift += other.PositionShift;
+    ColorMultiplier = ColorMultiplier * other.ColorMultiplier;
+    ColorAddition = {ColorAddition.r + other.ColorAddition.r, ColorAddition.g + other.ColorAddition.g,
+                     ColorAddition.b + other.ColorAddition.b, ColorAddition.a + other.ColorAddition.a};
+    ScaleMultiplier *= other.ScaleMultiplier;
+    Rotation += other.Rotation;
+}
+
+float FontAnimationConfigBase::Progress(float time, size_t character, float speed, bool individually) const {
+    if (individually && speed != 0) time -= character / speed;  // each character starts a little after the one before
+    const float length = duration < 0 ? 1e9f : duration;
+    return length == 0 ? 0 : Clamp01((time - startTime) / length);
+}
+
+void AddColorAnimationConfig::ProcessFrame(FontTransformation& characters, float time) const {
+    for (size_t i = 0; i < characters.size(); ++i)
+        characters[i].ColorAddition = engine::Mix({}, color, Progress(time, i, speed, animateCharactersIndividually));
+}
+void MultiplyColorAnimationConfig::ProcessFrame(FontTransformation& characters, float time) const {
+    if (speed == 0) return;
+    for (size_t i = 0; i < characters.size(); ++i)
+        characters[i].ColorMultiplier = engine::Mix({}, color, Progress(time, i, speed, animateCharactersIndividually));
+}
+void ColorGradientAddAnimationConfig::ProcessFrame(FontTransformation& characters, float time) const {
+    if (speed <= 0) return;
+    for (size_t i = 0; i < characters.size(); ++i)
+        characters[i].ColorAddition = gradient.Evaluate(Progress(time, i, speed, animateCharactersIndividually));
+}
+void ColorGradientMultiplyAnimationConfig::ProcessFrame(FontTransformation& characters, float time) const {
+    if (speed <= 0) return;
+    for (size_t i = 0; i < characters.size(); ++i)
+        characters[i].ColorMultiplier = gradient.Evaluate(Progress(time, i, speed, animateCharactersIndividually));
+}
+void MultiplyTextScaleAnimationConfig::ProcessFrame(FontTransformation& characters, float time) const {
+    if (speed == 0) return;
+    for (size_t i = 0; i < characters.size(); ++i)
+        characters[i].ScaleMultiplier =
+            glm::mix(initialScale, finalScale, Progress(time, i, speed, animateCharactersIndividually));
+}
+void RandomShakeAnimationConfig::ProcessFrame(FontTransformation& characters, float) const {
+    static std::minstd_rand random;
+    std::uniform_real_distribution<float> part(0, 1);
+    for (auto& character : characters) {
+        const float angle = part(random) * 6.2831853f, distance = std::sqrt(part(random)) * intensity;
+        character.PositionShift = Vec2(std::cos(angle), std::sin(angle)) * distance;
+    }
+}
+void SineWaveAnimationConfig::ProcessFrame(FontTransformation& characters, float time) const {
+    if (length == 0) return;
+    const double total = std::ceil(speed * (duration < 0 ? 1e9 : duration));
+    for (size_t i = 0; i < characters.size(); ++i) {
+        const float distance = time * speed - (animateCharactersIndividually ? i : 0);
+        if (distance < 0 || distance > total) continue;
+        const float sine = std::sin(6.2831853f * std::fmod(distance, length) / length);
+        characters[i].PositionShift = direction * sine + offset;
+        characters[i].ScaleMultiplier = Vec2(1) + scaleDelta * sine;
+        characters[i].Rotation = rotationDelta * sine;
+    }
+}
+
+FontAnimations::FontAnimations(Handle<UIFontAnimationPreset> preset) : preset(preset) { ResetAll(); }
+
+bool FontAnimations::HasActiveAnimations() const {
+    return preset &&
+           std::ranges::any_of(preset->FontAnimations, [](auto& animation) { return animation && animation->active; });
+}
+
+FontTransformation FontAnimations::Process(size_t length) const {
+    if (!HasActiveAnimations()) return {};
+    FontTransformation total(length);
+    for (size_t k = 0; k < preset->FontAnimations.size() && k < started.size(); ++k) {
+        auto& animation = preset->FontAnimations[k];
+        if (!animation || !animation->active) continue;
+        FontTransformation own(length);
+        animation->ProcessFrame(own, static_cast<float>(Clock::Time() - started[k]));
+        for (size_t i = 0; i < length; ++i) total[i].AddTransformations(own[i]);
+    }
+    return total;
+}
+
+void FontAnimations::ResetAll() {
+    started.clear();
+    if (preset)
+        for (auto& animation : preset->FontAnimations)
+            started.push_back(Clock::Time() + (animation ? animation->startTime : 0));
+}
+
+// ---- Wrapping ----
+
+std::u16string UIFont::WordWrapText(std::u16string_view text, float areaWidth, float size) {
+    constexpr size_t none = std::u16string::npos;
+    std::u16string result;
+    float cursor = 0, wordWidth = 0;  // the word: all since the last space or dash
+    size_t lastSpace = none, lastDash = none;
+    auto startLine = [&](float used) {
+        cursor = wordWidth = used;
+        lastSpace = lastDash = none;
+    };
+    for (const char16_t c : text) {
+        if (c == u'\r') continue;
+        if (c == u'\n') {
+            result += c;
+            startLine(0);
+            continue;
+        }
+        const float advance = GetWidth(c, size);
+        const bool isSpace = c == u' ', isDash = c == u'-';
+        if (cursor + advance <= areaWidth || result.empty()) {
+            if (isSpace) lastSpace = result.size();
+            if (isDash) lastDash = result.size();
+            cursor += advance;
+            wordWidth = isSpace || isDash ? 0 : wordWidth + advance;
+            result += c;
+        } else if (isSpace) {
+            result += u'\n';
+            startLine(0);
+        } else if (lastSpace != none) {
+            float after = 0;  // all that moves to the next line
+            for (size_t i = lastSpace + 1; i < result.size(); ++i) after += GetWidth(result[i], size);
+            result[lastSpace] = u'\n';
+            result += c;
+            startLine(after + advance);
+        } else if (isDash) {
+            result += u"-\n";
+            startLine(0);
+        } else if (lastDash != none) {
+            result.insert(lastDash + 1, 1, u'\n');
+            result += c;
+            startLine(wordWidth + advance);
+        } else {
+            // Never between the halves of a character.
+            const bool isSecondHalf =
+                c >= 0xDC00 && c < 0xE000 && !result.empty() && result.back() >= 0xD800 && result.back() < 0xDC00;
+            if (!isSecondHalf) {
+                result += u'\n';
+                startLine(0);
+            }
+            result += c;
+            cursor += advance;
+            wordWidth += advance;
+        }
+    }
+    return result;
+}
+
+// ---- Printing ----
+
+Handle<Material> UIFont::GetMaterials(int index) {
+    if (index == 0) return GetMaterial();
+    auto settings = UIProjectSettings::Get();
+    return index == 1 && !embeddedSprites.empty() && settings && settings->defaultAtlas
+               ? settings->defaultAtlas->SpriteMaterial()
+               : nullptr;
+}
+
+std::optional<GlyphInfo> UIFont::EmbeddedSpriteInfo(const EmbeddedSprite& embedded, float size) {
+    auto settings = UIProjectSettings::Get();
+    auto* sprite =
+        settings && settings->defaultAtlas ? settings->defaultAtlas->GetSprite(embedded.spriteName) : nullptr;
+    const float scaled = (1 + embedded.scaleModifier) * size;
+    const float top = GetAscentFromFontSize(scaled), bottom = scaled - GetLineHeightFromFontSize(scaled);
+    const float width = (top - bottom) * (sprite ? Aspect({sprite->outer.width, sprite->outer.height}) : 1);
+    return GlyphInfo{width,
+                     width,
+                     top - bottom,
+                     {0, bottom},
+                     {width, top},
+                     sprite ? settings->defaultAtlas->TexCoords(sprite->outer) : Rect(),
+                     1};
+}
+
+std::optional<GlyphInfo> UIFont::TryGetGlyphInfo(char16_t c, float size, bool calcOnly) {
+    if (c >= PRIVATE_UNICODE_START && c < PRIVATE_UNICODE_END) {
+        const size_t index = c - PRIVATE_UNICODE_START;
+        if (index < embeddedSprites.size()) return EmbeddedSpriteInfo(embeddedSprites[index], size);
+        c = u'?';
+    }
+    return GetGlyphInfo(c, size, calcOnly);
+}
+
+float UIFont::GetWidth(char16_t character, float size) {
+    auto info = TryGetGlyphInfo(character, size, true);
+    return info ? info->advance : 0;
+}
+
+std::u16string UIFont::ConvertSpriteEncodingToUnicode(std::string text) const {
+    for (size_t i = 0; i < embeddedSprites.size(); ++i) {
+        const std::string& code = embeddedSprites[i].encoding;
+        if (code.empty()) continue;
+        const std::string symbol = engine::ToUtf8(std::u16string(1, static_cast<char16_t>(PRIVATE_UNICODE_START + i)));
+        for (size_t at = text.find(code); at != text.npos; at = text.find(code, at + symbol.size()))
+            text.replace(at, code.size(), symbol);
+    }
+    return engine::ToUtf16(text);
+}
+
+Vec2 UIFont::Print(std::u16string_view text, float size, const PrintOptions& options, MeshData* mesh,
+                   const FontTransformation& transformation) {
+    if (!IsValid() || text.empty()) return {0, 0};
+    if (!transformation.empty() && transformation.size() != text.size())
+        throw std::invalid_argument(
+            "Text and font transformation lengths are out of sync - please check if they are created using the same "
+            "string.");
+    RequestCharacters(text, size, !mesh);
+
+    const float ascent = GetAscentFromFontSize(size), lineHeight = size, count = static_cast<float>(text.size());
+    float lookAhead = 0, stopAt = count;
+    if (options.typeWriterProgress < 1) {
+        const float ahead = static_cast<float>(options.typeWriterLookahead);
+        lookAhead = ahead;
+        stopAt = (-ahead / count + (1 + ahead / count) * Clamp01(options.typeWriterProgress)) * count - 1;
+    }
+    Vec2 cursor{0, 0};
+    float lineRight = 0, widest = 0;
+    size_t lineStart = mesh ? mesh->verts.size() : 0;
+    const size_t textStart = lineStart;
+
+    auto completeLine = [&] {
+        widest = std::max(widest, cursor.x);
+        if (!mesh || options.alignment == Alignment::Left) return;
+        const float shift = (options.area.x - lineRight) * (options.alignment == Alignment::Center ? 0.5f : 1);
+        for (size_t i = lineStart; i < mesh->verts.size(); ++i) mesh->verts[i].x += shift;
+    };
+    static const CharacterTransformation still;
+    for (size_t index = 0; index < text.size(); ++index) {
+        if (text[index] == u'\n') {
+            completeLine();
+            cursor = {0, cursor.y - lineHeight * (1 + lineSpacingModifier)};
+            lineRight = 0;
+            if (mesh) lineStart = mesh->verts.size();
+            continue;
+        }
+        auto glyph = TryGetGlyphInfo(text[index], size, !mesh);
+        if (!glyph) continue;
+        const CharacterTransformation& t = transformation.empty() ? still : transformation[index];
+        const Vec2 pen = cursor + Vec2(0, -ascent) + t.PositionShift;
+        if (glyph->width > 0) {
+            lineRight = pen.x + glyph->max.x + (t.ScaleMultiplier.x - 1) * 0.5f * glyph->width;
+            widest = std::max(widest, lineRight);
+        }
+        cursor.x += glyph->advance;
+        if (!mesh) continue;
+        const float visible = Clamp01(1 - (index - stopAt) / (lookAhead + 1));
+        if (!(visible > 0)) continue;
+
+        // Lower left, upper left, upper right, lower right. Turned about the glyph's centre, scaled away from a point a
+        // quarter of a line above the baseline.
+        std::array<Vec2, 4> corners{glyph->min, Vec2(glyph->min.x, glyph->max.y), glyph->max,
+                                    Vec2(glyph->max.x, glyph->min.y)};
+        if (&t != &still) {
+            const Vec2 center = (glyph->min + glyph->max) / 2.f, anchor{center.x, lineHeight / 4};
+            const float sine = std::sin(glm::radians(t.Rotation)), cosine = std::cos(glm::radians(t.Rotation));
+            for (Vec2& corner : corners) {
+                const Vec2 q = corner - center;
+                corner = anchor + t.ScaleMultiplier *
+                                      (center + Vec2(q.x * cosine - q.y * sine, q.x * sine + q.y * cosine) - anchor);
+            }
+        }
+        for (Vec2& corner : corners) corner += pen;
+        const Vec2 inwards = (Vec2(corners[0].x - corners[2].x, corners[0].y - corners[1].y) / 2.f) * (1 - visible);
+        const Vec2 shifts[] = {inwards, {inwards.x, -inwards.y}, -inwards, {-inwards.x, inwards.y}};
+
+        const Rect& uv = glyph->uv;
+        const Vec2 uvs[] = {{uv.x, uv.y}, {uv.x, uv.Top()}, {uv.Right(), uv.Top()}, {uv.Right(), uv.y}};
+        const auto blend = glyph->subMesh == 1 ? options.colorBlendModeForEmbeddedSprites : ColorBlendMode::FullBlend;
+        for (int i = 0; i < 4; ++i) {
+            Color color = i == 1 || i == 2 ? options.colorTop : options.colorBottom;
+            if (blend == ColorBlendMode::Opaque) color = {};
+            if (blend == ColorBlendMode::AlphaOnly) color = {1, 1, 1, color.a};
+            if (blend == ColorBlendMode::FullBlend) {
+                color = color * t.ColorMultiplier;
+                color = {color.r + t.ColorAddition.r, color.g + t.ColorAddition.g, color.b + t.ColorAddition.b,
+                         color.a};
+            }
+            color.a *= visible;
+            mesh->verts.emplace_back(corners[i] + shifts[i], 0);
+            mesh->uvs.push_back(uvs[i]);
+            mesh->colors.push_back(color);
+        }
+        mesh->AddTrianglesForQuad(glyph->subMesh);
+        mesh->numSubmeshes = std::max(mesh->numSubmeshes, glyph->subMesh + 1);
+    }
+    completeLine();
+    const float height = lineHeight - cursor.y;
+    if (mesh && options.vAlignment != VAlignment::Top) {
+        const float shift = (options.area.y - height) * (options.vAlignment == VAlignment::Center ? 0.5f : 1);
+        for (size_t i = textStart; i < mesh->verts.size(); ++i) mesh->verts[i].y -= shift;
+    }
+    return {widest, height};
+}
+
+FittedText UIFont::FitText(std::u16string text, const PrintOptions& options, float maxSize, bool wordWrap) {
+    const float limit = maxSize > 0 ? maxSize : MAX_FONT_SIZE;
+    float size = std::min(limit, options.area.y);
+    if (options.area.x <= 0 || options.area.y <= 0) return {std::move(text), 0};
+    const Vec2 area = glm::ceil(options.area);
+    auto overshoot = [&](const std::u16string& fitted, float at) {
+        return glm::floor(Print(fitted, at, options, nullptr)) / area;
+    };
+
+    std::u16string fitted = text;
+    if (wordWrap) {
+        float best = 0, previous = 0;
+        Vec2 ratio{0, 0};
+        for (int attempt = 0; attempt < 10; ++attempt) {
+            fitted = WordWrapText(text, options.area.x, size);
+            ratio = overshoot(fitted, size);
+            const float step = std::abs(size - previous);
+            previous = size;
+            if (ratio.x <= 1 && ratio.y <= 1) {
+                best = std::max(best, size);
+                if ((ratio.x >= 0.95f && ratio.y >= 0.95f) || best >= limit) break;
+                size += step / 2;
+            } else {
+                size -= step / 2;
+            }
+        }
+        if (best == 0) return {std::move(fitted), size / std::max({ratio.x, ratio.y, 1.f})};
+        size = best;
+        fitted = WordWrapText(text, options.area.x, size);
+    }
+    const Vec2 ratio = overshoot(fitted, size);
+    return {std::move(fitted), size / std::max({ratio.x, ratio.y, 1.f})};
+}
+
+// ---- Dynamic fonts ----
+
+Handle<Material> UIDynamicFont::GetMaterial() {
+    if (!engineFont) return nullptr;
+    if (!material) material = std::make_unique<Material>("Unlit/Font");
+    material->texture = engineFont->Page();
+    return material.get();
+}
+
+int UIDynamicFont::RequestSize(float wanted) const {
+    for (int size : renderSizes)
+        if (size >= wanted) return size;
+    return renderSizes.empty() ? measureSize : renderSizes.back();
+}
+
+void UIDynamicFont::RequestCharacters(std::u16string_view text, float size, bool calcOnly) {
+    if (engineFont) engineFont->Request(text, SizeFor(size, calcOnly));
+}
+
+float UIDynamicFont::GetAscentFromFontSize(float size) {
+    return engineFont ? (engineFont->Ascent(100) / engineFont->LineHeight(100) - baselineAdjust) * size : 0;
+}
+float UIDynamicFont::GetLineHeightFromFontSize(float size) {
+    return engineFont ? size / 100 * engineFont->LineHeight(100) : 0;
+}
+
+std::optional<GlyphInfo> UIDynamicFont::GetGlyphInfo(char16_t character, float size, bool calcOnly) {
+    if (!engineFont) return std::nullopt;
+    const int rendered = SizeFor(size, calcOnly);
+    const engine::Glyph glyph = engineFont->Character(character, rendered);
+    if (!glyph.found && glyph.advance == 0) return std::nullopt;
+    const float k = size / rendered * (1 + sizeModifier);
+    const Rect uv{glyph.area.x, 1 - glyph.area.Top(), glyph.area.width, glyph.area.height};
+    return GlyphInfo{glyph.advance * k,
+                     (glyph.max.x - glyph.min.x) * k,
+                     (glyph.max.y - glyph.min.y) * k,
+                     glyph.min * k,
+                     glyph.max * k,
+                     uv,
+                     0};
+}
+
+// ---- Bitmap fonts ----
+
+const UIBitmapFont& UIBitmapFont::Last() const {
+    const UIBitmapFont* font = this;
+    for (std::vector<const UIBitmapFont*> seen; font->replacement && std::ranges::find(seen, font) == seen.end();) {
+        seen.push_back(font);
+        font = font->replacement.Get();
+    }
+    return *font;
+}
+
+Handle<Material> UIBitmapFont::GetMaterial() { return Last().atlas ? Last().atlas->SpriteMaterial() : nullptr; }
+
+std::optional<GlyphInfo> UIBitmapFont::GetGlyphInfo(char16_t character, float wanted, bool) {
+    auto& font = Last();
+    auto found = std::ranges::find(font.glyphs, static_cast<int>(character), &BMGlyph::index);
+    auto* sprite = font.atlas ? font.atlas->GetSprite(font.spriteName) : nullptr;
+    if (found == font.glyphs.end() || !sprite) return std::nullopt;
+    const float k = wanted / font.size;
+    const Vec2 low(found->offsetX, font.base - found->offsetY - found->height);
+    const Rect uv = font.atlas->TexCoords(
+        {sprite->outer.x + found->x, sprite->outer.y + found->y, float(found->width), float(found->height)});
+    return GlyphInfo{found->advance * k,
+                     found->width * k,
+                     found->height * k,
+                     low * k,
+                     (low + Vec2(found->width, found->height)) * k,
+                     uv,
+                     0};
+}
+
+}  // namespace ui

@@ -1,0 +1,232 @@
+#pragma once
+
+// Texts on screen, up to the label: wrapping, per-character animation, and fonts that lay characters out as quads.
+// Characters are counted in UTF-16 units.
+
+#include "engine/graphics/Font.h"
+#include "engine/scene/Curve.h"
+#include "game/ui/Sprite.h"
+
+namespace ui {
+
+// ---- Per-character animation ----
+
+struct CharacterTransformation {
+    Vec2 PositionShift{0, 0};
+    Color ColorMultiplier{1, 1, 1, 1};
+    Color ColorAddition{0, 0, 0, 0};
+    Vec2 ScaleMultiplier{1, 1};
+    float Rotation = 0;  // degrees
+    void AddTransformations(const CharacterTransformation& other);
+};
+using FontTransformation = std::vector<CharacterTransformation>;  // empty: nothing moves
+
+class FontAnimationConfigBase : public Component {
+public:
+    FIELD() bool active = true;
+    FIELD() float startTime = 0;
+    FIELD() float duration = -1;  // below 0: without end
+    virtual void ProcessFrame(FontTransformation& characters, float time) const = 0;
+
+protected:
+    float Progress(float time, size_t character, float speed, bool individually) const;
+};
+
+class COMPONENT() AddColorAnimationConfig : public FontAnimationConfigBase {
+public:
+    FIELD() float speed = 0;
+    FIELD() Color color{0, 0, 0, 0};
+    FIELD() bool animateCharactersIndividually = true;
+    void ProcessFrame(FontTransformation& characters, float time) const override;
+};
+class COMPONENT() MultiplyColorAnimationConfig : public AddColorAnimationConfig {
+public:
+    void ProcessFrame(FontTransformation& characters, float time) const override;
+};
+class COMPONENT() ColorGradientAddAnimationConfig : public FontAnimationConfigBase {
+public:
+    FIELD() float speed = 0;
+    FIELD() Gradient gradient;
+    FIELD() bool animateCharactersIndividually = true;
+    void ProcessFrame(FontTransformation& characters, float time) const override;
+};
+class COMPONENT() ColorGradientMultiplyAnimationConfig : public ColorGradientAddAnimationConfig {
+public:
+    void ProcessFrame(FontTransformation& characters, float time) const override;
+};
+class COMPONENT() MultiplyTextScaleAnimationConfig : public FontAnimationConfigBase {
+public:
+    FIELD() float speed = 0;
+    FIELD() Vec2 initialScale{1, 1};
+    FIELD() Vec2 finalScale{1, 1};
+    FIELD() bool animateCharactersIndividually = true;
+    void ProcessFrame(FontTransformation& characters, float time) const override;
+};
+class COMPONENT() RandomShakeAnimationConfig : public FontAnimationConfigBase {
+public:
+    FIELD() float intensity = 0.1f;
+    void ProcessFrame(FontTransformation& characters, float time) const override;
+};
+class COMPONENT() SineWaveAnimationConfig : public FontAnimationConfigBase {
+public:
+    FIELD() float length = 20;
+    FIELD() float speed = 10;
+    FIELD() Vec2 direction{0, 10};
+    FIELD() Vec2 offset{0, 0};
+    FIELD() Vec2 scaleDelta{0, 0};
+    FIELD() float rotationDelta = 0;
+    FIELD() bool animateCharactersIndividually = true;
+    void ProcessFrame(FontTransformation& characters, float time) const override;
+};
+
+// Lists the animations that stand beside it; shared by all labels that name it.
+class COMPONENT() UIFontAnimationPreset : public Component {
+public:
+    FIELD() std::vector<Handle<FontAnimationConfigBase>> FontAnimations;
+};
+
+// One label's running animations.
+class FontAnimations {
+public:
+    FontAnimations() = default;
+    explicit FontAnimations(Handle<UIFontAnimationPreset> preset);
+    bool HasActiveAnimations() const;
+    FontTransformation Process(size_t length) const;
+    void ResetAll();
+
+private:
+    Handle<UIFontAnimationPreset> preset;
+    std::vector<double> started;
+};
+
+// ---- Fonts ----
+
+enum class ColorBlendMode {
+    Opaque = 0,
+    AlphaOnly = 1,
+    FullBlend = 2
+};  // how a picture in a text takes the text's colour
+
+struct PrintOptions {
+    Vec2 area{0, 0};
+    Color colorTop, colorBottom;
+    Alignment alignment = Alignment::Left;
+    VAlignment vAlignment = VAlignment::Top;
+    int typeWriterLookahead = 1;
+    float typeWriterProgress = 1;  // 1 or more: all is shown
+    bool useEmbeddedSprites = false;
+    ColorBlendMode colorBlendModeForEmbeddedSprites = ColorBlendMode::Opaque;
+};
+
+struct GlyphInfo {
+    float advance = 0, width = 0, height = 0;
+    Vec2 min{0, 0}, max{0, 0};  // from the pen on the baseline, y upwards
+    Rect uv;                    // y upwards
+    int subMesh = 0;            // 1 for pictures
+};
+
+struct FittedText {
+    std::u16string text;
+    float size = 0;
+};
+
+class UIFont : public engine::DataAsset {
+public:
+    struct EmbeddedSprite {
+        FIELD() std::string spriteName;  // in the project's default atlas
+        FIELD() std::string encoding;    // what stands for it in a text, such as "[C]"
+        FIELD() float scaleModifier = 0;
+    };
+    FIELD() std::vector<EmbeddedSprite> embeddedSprites;
+    FIELD() float lineSpacingModifier = 0;
+
+    static constexpr char16_t PRIVATE_UNICODE_START = 0xE000, PRIVATE_UNICODE_END = 0xF8FF;
+    static constexpr float MAX_FONT_SIZE = 1000;
+
+    virtual Handle<Material> GetMaterial() = 0;
+    virtual std::optional<GlyphInfo> GetGlyphInfo(char16_t character, float size, bool calcOnly) = 0;
+    virtual float GetAscentFromFontSize(float size) = 0;
+    virtual float GetLineHeightFromFontSize(float size) = 0;
+    virtual bool IsValid() const = 0;
+    virtual void RequestCharacters(std::u16string_view /*text*/, float /*size*/, bool /*calcOnly*/) {}
+    virtual Event<>* Rebuilt() { return nullptr; }  // texture places given out before are stale
+
+    Handle<Material> GetMaterials(int index);  // 1: the pictures' atlas
+
+    // Lays the text out and gives its extent; only measures without a mesh.
+    Vec2 Print(std::u16string_view text, float size, const PrintOptions& options, MeshData* mesh,
+               const FontTransformation& transformation = {});
+    // The largest size up to the given one at which the text fits the area.
+    FittedText FitText(std::u16string text, const PrintOptions& options, float maxSize, bool wordWrap);
+    std::u16string WordWrapText(std::u16string_view text, float areaWidth, float size);
+    float GetWidth(char16_t character, float size);
+    std::u16string ConvertSpriteEncodingToUnicode(std::string text) const;
+
+private:
+    std::optional<GlyphInfo> TryGetGlyphInfo(char16_t character, float size, bool calcOnly);
+    std::optional<GlyphInfo> EmbeddedSpriteInfo(const EmbeddedSprite& sprite, float size);
+};
+
+// Rasterises its glyphs when they are needed, at the nearest of a few sizes; measures them at one size, so that the
+// layout of a text does not depend on how large it is drawn.
+class ASSET() UIDynamicFont : public UIFont {
+public:
+    FIELD() Handle<engine::Font> engineFont;
+    FIELD() float baselineAdjust = 0;
+    FIELD() float sizeModifier = 0;
+    FIELD() std::vector<int> renderSizes;
+
+    Handle<Material> GetMaterial() override;
+    std::optional<GlyphInfo> GetGlyphInfo(char16_t character, float size, bool calcOnly) override;
+    float GetAscentFromFontSize(float size) override;
+    float GetLineHeightFromFontSize(float size) override;
+    bool IsValid() const override { return static_cast<bool>(engineFont); }
+    void RequestCharacters(std::u16string_view text, float size, bool calcOnly) override;
+    Event<>* Rebuilt() override { return engineFont ? &engineFont->Rebuilt : nullptr; }
+    int RequestSize(float wanted) const;
+
+protected:
+    static constexpr int measureSize = 20;
+    virtual int SizeFor(float size, bool calcOnly) const { return calcOnly ? measureSize : RequestSize(size); }
+
+private:
+    std::unique_ptr<Material> material;
+};
+
+// Measures at the size at which it rasterises: places match the pixels, and the layout depends on the size.
+class ASSET() UIPixelCorrectedDynamicFont : public UIDynamicFont {
+protected:
+    int SizeFor(float size, bool) const override { return RequestSize(size); }
+};
+
+// Glyphs that were drawn beforehand, in a sprite of an atlas.
+class ASSET() UIBitmapFont : public UIFont {
+public:
+    struct BMGlyph {
+        FIELD() int index = 0;  // the character
+        FIELD() int x = 0;
+        FIELD() int y = 0;
+        FIELD() int width = 0;
+        FIELD() int height = 0;
+        FIELD() int offsetX = 0;
+        FIELD() int offsetY = 0;
+        FIELD() int advance = 0;
+    };
+    FIELD() Handle<UIAtlas> atlas;
+    FIELD() std::string spriteName;
+    FIELD() std::vector<BMGlyph> glyphs;
+    FIELD() int size = 32;
+    FIELD() int base = 24;  // from the top of a line to the baseline
+    FIELD() Handle<UIBitmapFont> replacement;
+
+    Handle<Material> GetMaterial() override;
+    std::optional<GlyphInfo> GetGlyphInfo(char16_t character, float size, bool calcOnly) override;
+    float GetAscentFromFontSize(float wanted) override { return Last().base * wanted / Last().size; }
+    float GetLineHeightFromFontSize(float wanted) override { return wanted; }
+    bool IsValid() const override { return Last().atlas && !Last().glyphs.empty(); }
+
+private:
+    const UIBitmapFont& Last() const;
+};
+
+}  // namespace ui
