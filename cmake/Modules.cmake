@@ -2,7 +2,7 @@
 #   The folder's sources become a library, its *Test.cpp one test program, its *Benchmark.cpp one benchmark program.
 #   USES names the folders whose headers it may include; LIBRARIES the system's, by pkg-config name or plain name.
 #   TEST_USES names further folders for its tests. Headers named *TestTypes.h hold records that exist for a test.
-# add_program(name USES …)   the folder's Main.cpp becomes a program that links those modules.
+# add_program(name USES …)   the folder's sources become a program that links those modules.
 
 find_package(PkgConfig REQUIRED)
 
@@ -150,7 +150,9 @@ endfunction()
 
 function(add_program name)
     cmake_parse_arguments(P "" "" "USES;LIBRARIES" ${ARGN})
-    add_executable(${name} Main.cpp)
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+    list(FILTER sources EXCLUDE REGEX "(Test|Benchmark)\\.cpp$")
+    add_executable(${name} ${sources})
     use_compiler_settings(${name})
     target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR})
     link_modules(${name} ${P_USES})

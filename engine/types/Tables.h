@@ -122,6 +122,8 @@ template <class T> constexpr bool Copyable() {
         return Copyable<typename ListElement<T>::Type>();
     } else if constexpr (Map<T>) {
         return Copyable<typename T::mapped_type>();
+    } else if constexpr (std::is_base_of_v<Tracked, T>) {
+        return false;  // components and assets have an identity
     } else {
         return std::is_copy_assignable_v<T>;
     }

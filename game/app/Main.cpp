@@ -1,0 +1,59 @@
+// The game as a program.
+//
+//   garden                     opens it in a phone-shaped window
+//   garden --headless          the same without a window, on a virtual clock
+//   garden --script FILE       does what the file says (see Script.h), and ends with it
+//   garden --scene PATH        opens another first scene
+
+#include "engine/base/Clock.h"
+#include "engine/assets/Resources.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Template.h"
+#include "engine/window/Window.h"
+#include "game/app/Script.h"
+#include "game/foundation/Routine.h"
+
+using namespace engine;
+
+int main(int count, char** values) {
+    WindowOptions window{.title = "Rose Garden"};
+    std::string scene = "FirstScene";
+    std::optional<app::Script> script;
+    for (int i = 1; i < count; ++i) {
+        const std::string_view option = values[i];
+        auto next = [&] { return i + 1 < count ? values[++i] : ""; };
+        if (option == "--headless") window.visible = false;
+        else if (option == "--no-pictures") window.visible = window.draws = false;
+        else if (option == "--size") sscanf(next(), "%dx%d", &window.width, &window.height);
+        else if (option == "--scene") scene = next();
+        else if (option == "--script") script.emplace(app::Script::Load(next()));
+        else return fmt::print(stderr, "garden: unknown option '{}'\n", option), 2;
+    }
+    try {
+        if (!window.visible) {
+            window.width = window.width == 540 ? 720 : window.width;
+            window.height = window.height == 960 ? 1280 : window.height;
+            Clock::MakeVirtual();
+        }
+        Window::Open(window);
+        On fibers{Application::Fibers, [] { foundation::FiberCtrl::ForceUpdate(); }};
+        auto first = Resources::Load<Template>(scene);
+        if (!first) throw std::runtime_error(fmt::format("There is no scene '{}'", scene));
+        first->Create();
+        Clock::MarkSceneLoaded();
+        while (!Application::IsQuitting()) {
+            Window::PumpEvents();
+            if (script && !script->BeforeFrame()) Application::Quit();
+            Application::Frame();
+            if (script) script->AfterFrame();
+            Window::Show();
+        }
+        Application::Finish();
+        Window::Close();
+        return script && script->HasFailed() ? 1 : 0;
+    } catch (const std::exception& error) {
+        fmt::print(stderr, "garden: {}\n", error.what());
+        return 1;
+    }
+}

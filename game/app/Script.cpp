@@ -1,0 +1,126 @@
+#include "game/app/Script.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+#include "engine/graphics/Graphics.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Scene.h"
+#include "game/ui/UICamera.h"
+
+namespace app {
+
+using namespace engine;
+
+namespace {
+
+constexpr double patience = 10;  // seconds of game time until something must have come
+constexpr int64_t finger = Input::Mouse;
+
+Object* FindActive(const std::string& name) {
+    std::function<Object*(Object&)> search = [&](Object& object) -> Object* {
+        if (!object.IsActiveInHierarchy()) return nullptr;
+        const std::string path = object.Path();
+        if (object.name == name || (name.contains('/') && path.ends_with(name))) return &object;
+        for (auto& child : object.Children())
+            if (auto* found = search(*child)) return found;
+        return nullptr;
+    };
+    for (auto& root : Scene::Roots())
+        if (auto* found = search(*root)) return found;
+    return nullptr;
+}
+
+std::optional<Vec2> PlaceOf(Object& object) {
+    auto* camera = ui::UICamera::FindCameraForLayer(object.layer);
+    if (!camera) return std::nullopt;
+    return Vec2(camera->GetCamera().WorldToScreen(object.transform.Position()));
+}
+
+}  // namespace
+
+Script Script::Load(const std::string& file) {
+    auto text = Files::Read(file);
+    if (!text) throw std::runtime_error(fmt::format("There is no script '{}'", file));
+    Script script;
+    std::istringstream stream(*text);
+    for (std::string line; std::getline(stream, line);) script.lines.push_back(line);
+    return script;
+}
+
+bool Script::BeforeFrame() {
+    while (next < lines.size()) {
+        if (frames == 0) started = Clock::Time();
+        const bool done = Run(lines[next]);
+        ++frames;
+        if (!done) return true;
+        ++next;
+        frames = 0;
+    }
+    return !picture.empty();
+}
+
+void Script::AfterFrame() {
+    if (picture.empty()) return;
+    if (auto screen = Device::Current()->ReadScreen()) Files::Write(picture, screen->EncodePng());
+    picture.clear();
+}
+
+bool Script::Run(const std::string& line) {
+    std::istringstream words(line);
+    std::string command, name;
+    if (!(words >> command) || command[0] == '#') return true;
+    std::getline(words >> std::ws, name);
+    std::istringstream numbers(name);
+    float a = 0, b = 0, c = 0, d = 0;
+    const bool hasPlace = static_cast<bool>(numbers >> a >> b);
+    numbers >> c >> d;
+    const Vec2 screen = Device::ScreenSize();
+    auto giveUp = [&] {
+        if (Clock::Time() - started < patience) return false;
+        LogError("Script line {}: '{}' did not come true", next + 1, line);
+        return failed = true;
+    };
+
+    if (command == "tap") {
+        if (frames == 0 || place == Vec2(-1)) {
+            place = {-1, -1};
+            if (hasPlace) {
+                place = Vec2(a, b) * screen;
+            } else if (auto* object = FindActive(name); object && !ui::UICamera::InputDisabled()) {
+                place = PlaceOf(*object).value_or(Vec2(-1));
+            }
+            if (place == Vec2(-1)) return giveUp();
+            frames = 0;
+            Input::PointerDown(finger, place);
+            return false;
+        }
+        if (frames == 2) Input::PointerUp(finger, place);
+        return frames >= 4;
+    }
+    if (command == "drag") {
+        constexpr int steps = 12;
+        const Vec2 from = Vec2(a, b) * screen, to = Vec2(c, d) * screen;
+        if (frames == 0) Input::PointerDown(finger, from);
+        else if (frames <= steps) Input::PointerMoved(finger, glm::mix(from, to, frames / float(steps)));
+        else Input::PointerUp(finger, to);
+        return frames > steps + 1;
+    }
+    if (command == "key") {
+        const Key key = name == "escape" ? Key::Escape : name == "return" ? Key::Return : Key::Space;
+        Input::KeyChanged(key, frames == 0);
+        return frames > 0;
+    }
+    if (command == "step") return frames >= static_cast<int>(std::atoi(name.c_str()));
+    if (command == "wait") return Clock::Time() - started >= std::atof(name.c_str());
+    if (command == "until") return FindActive(name) || giveUp();
+    if (command == "gone") return !FindActive(name) || giveUp();
+    if (command == "shot") {
+        picture = name;
+        return frames > 0;
+    }
+    LogError("Script line {}: unknown command '{}'", next + 1, command);
+    return failed = true;
+}
+
+}  // namespace app

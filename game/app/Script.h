@@ -1,0 +1,38 @@
+#pragma once
+
+// Plays the game as a person would, from a file of lines:
+//
+//   tap NAME           presses and releases what has this name or path; waits up to 10 s for it to be there
+//   tap X Y            the same at a place, in parts of the screen from the lower left: tap 0.5 0.1
+//   drag X Y X2 Y2
+//   key escape         or return, space
+//   step N             frames
+//   wait SECONDS       game time
+//   until NAME         is there and active
+//   gone NAME          is not there any more
+//   shot FILE.png      a picture of the next frame
+//   # a remark
+
+#include "engine/base/Math.h"
+
+namespace app {
+
+class Script {
+public:
+    static Script Load(const std::string& file);
+    bool BeforeFrame();  // false at the end
+    void AfterFrame();
+    bool HasFailed() const { return failed; }
+
+private:
+    bool Run(const std::string& line);  // true when it is done
+    std::vector<std::string> lines;
+    size_t next = 0;
+    int frames = 0;  // since the line began
+    double started = 0;
+    std::string picture;
+    engine::Vec2 place{0, 0};
+    bool failed = false;
+};
+
+}  // namespace app
