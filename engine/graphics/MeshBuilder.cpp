@@ -1,0 +1,55 @@
+#include "engine/graphics/MeshBuilder.h"
+
+namespace engine {
+
+namespace {
+Vec3 Transformed(const Matrix& world, const Vec3& point) {
+    const Vec4 moved = world * Vec4(point, 1);
+    return Vec3(moved) / moved.w;
+}
+}  // namespace
+
+void MeshBuilder::AddRing(const Matrix& world, const Vec2& size, const Rect& area, const Color& color) {
+    const Pixel pixel = Premultiplied(color);
+    const auto add = [&](float x, float y, float u, float v) {
+        mesh.vertices.push_back({Transformed(world, {size.x * x, size.y * y, 0}), pixel, {u, 1 - v}});
+    };
+    add(-1, -1, area.x, area.y);
+    add(1, -1, area.Right(), area.y);
+    add(1, 1, area.Right(), area.Top());
+    add(-1, 1, area.x, area.Top());
+}
+
+void MeshBuilder::AddIndices(size_t first, std::initializer_list<int> indices) {
+    for (int index : indices) mesh.indices.push_back(static_cast<uint16_t>(first + index));
+}
+
+void MeshBuilder::AddQuad(const Matrix& world, const Vec2& size, const Rect& textureCoords, const Color& color) {
+    const size_t first = mesh.vertices.size();
+    AddRing(world, size, textureCoords, color);
+    AddIndices(first, {0, 1, 2, 2, 3, 0});
+}
+
+void MeshBuilder::AddInsetQuad(const Matrix& world, const Vec2& size, const Rect& textureCoords, const Color& color,
+                               const Color& edgeColor, float edgeWidth) {
+    const size_t first = mesh.vertices.size();
+    AddRing(world, size, textureCoords, edgeColor);
+    AddRing(world, size * edgeWidth, textureCoords, color);
+    for (int i = 0; i < 4; ++i) {
+        const int next = (i + 1) % 4;
+        AddIndices(first, {i, next, 4 + next, 4 + next, 4 + i, i});
+    }
+    AddIndices(first, {4, 5, 6, 6, 7, 4});
+}
+
+void MeshBuilder::TransformVertices(const Matrix& world) {
+    for (auto& vertex : mesh.vertices) vertex.position = Transformed(world, vertex.position);
+}
+
+void MeshBuilder::Combine(const MeshBuilder& source) {
+    const size_t first = mesh.vertices.size(), count = source.mesh.indices.size();
+    mesh.vertices.insert(mesh.vertices.end(), source.mesh.vertices.begin(), source.mesh.vertices.end());
+    for (size_t i = 0; i < count; ++i) mesh.indices.push_back(static_cast<uint16_t>(first + source.mesh.indices[i]));
+}
+
+}  // namespace engine
