@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/input/Input.h"
+#include "engine/scene/Application.h"
 
 // How it works. A routine's promise is its entry on the fiber's stack. Step resumes the top routine again and again,
 // until one waits for a frame or the stack is empty. Taking a routine off the stack clears its `fiber`; whoever looks
@@ -376,6 +377,8 @@ private:
 // Never destroyed: the process ends without ending its routines.
 FiberList& updated = *new FiberList;
 FiberList& pooled = *new FiberList;
+
+const On frame{Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
 
 }  // namespace
 
