@@ -2,20 +2,9 @@
 
 namespace match3 {
 
-uint32_t Random::Noise(uint32_t position, uint32_t seed) {
-    uint32_t mixed = position * 0xB529711Du + seed;
-    mixed ^= mixed >> 8;
-    mixed += 0x5BC2D348u;
-    mixed ^= mixed << 8;
-    mixed *= 0x1B56C4F5u;
-    return mixed ^ (mixed >> 8);
-}
-
 int Random::Range(int minInclusive, int maxExclusive) {
     const uint32_t value = NextValue();
-    if (minInclusive >= maxExclusive || value == 0) return minInclusive;
-    const double width = static_cast<double>(maxExclusive) - minInclusive;
-    return static_cast<int>(std::ceil(value / 4294967295.0 * width + minInclusive)) - 1;
+    return minInclusive >= maxExclusive ? minInclusive : NoiseRNG::IntInRange(value, minInclusive, maxExclusive);
 }
 
 std::array<uint8_t, 8> Random::StoreState() const {

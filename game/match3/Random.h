@@ -4,6 +4,7 @@
 // same taps. Draw number n is a pure function of n and the seed. Whoever draws for another purpose, or once more or
 // less than before, changes every later result.
 
+#include "game/foundation/Random.h"
 #include "game/match3/Entity.h"
 
 namespace match3 {
@@ -17,7 +18,7 @@ public:
         position = 0;
     }
 
-    uint32_t NextValue() { return Noise(++position, seed); }
+    uint32_t NextValue() { return NoiseRNG::Value(++position, seed); }
     float Value() { return static_cast<float>(NextValue() / 4294967295.0); }  // 0 to 1, both ends included
     // Draws also when the range is empty, and gives its start then.
     int Range(int minInclusive, int maxExclusive);
@@ -31,8 +32,6 @@ public:
     // Seed and position, little-endian.
     std::array<uint8_t, 8> StoreState() const;
     bool RestoreState(std::span<const uint8_t> state);  // false, and unchanged, when shorter than 8 bytes
-
-    static uint32_t Noise(uint32_t position, uint32_t seed);
 
 private:
     uint32_t seed = 0;
