@@ -1,0 +1,59 @@
+#pragma once
+
+// Data assets of which the game has one, and folders of them that are asked by name.
+//
+//     class ASSET("Match3Setup") Match3Setup : public DataAsset { … };      // the path of the one asset
+//     SingletonAsset<Match3Setup>::Instance().hintDelay
+//
+//     ManagerWithMetaData<CatalogItem> items{"CatalogItemMetaData"};
+//     if (auto coins = items.GetMetaData("Coins")) …
+
+#include "engine/assets/Resources.h"
+#include "game/foundation/Logging.h"
+
+namespace foundation {
+
+template <class T> class SingletonAsset {
+public:
+    static T& Instance() {
+        static Handle<T> instance;
+        if (!instance) instance = Resources::Load<T>(Path());
+        if (!instance) throw std::runtime_error(fmt::format("There is no asset '{}'", Path()));
+        return *instance;
+    }
+    static std::string_view Path() {
+        auto* mark = TypeOf<T>.Find("Asset");
+        return mark ? mark->Text() : std::string_view();
+    }
+};
+
+template <class MetaData> class ManagerWithMetaData {
+public:
+    explicit ManagerWithMetaData(std::string folder) : folder(folder), all(Resources::LoadAll<MetaData>(folder)) {}
+
+    int MetaDataCount() const { return static_cast<int>(all.size()); }
+    const std::vector<Handle<MetaData>>& GetAllMetaData() const { return all; }
+
+    // None if it is of another class; also, with a line in the log, if there is none of that name.
+    template <class T = MetaData> Handle<T> GetMetaData(std::string_view identifier) const {
+        for (auto& one : all)
+            if (one && one->name == identifier) return dynamic_cast<T*>(one.Get());
+        Log::Error("RuntimeTools", "No meta data asset found for '{}' in folder '{}'", identifier, folder);
+        return nullptr;
+    }
+
+private:
+    const std::string folder;
+    const std::vector<Handle<MetaData>> all;
+};
+
+// "Assets/[Settings]/Resources/Pets/PetDatabase.asset" is the resource "Pets/PetDatabase".
+inline std::string_view AssetPathToResourcePath(std::string_view assetPath) {
+    constexpr std::string_view folder = "Resources/";
+    if (const size_t start = assetPath.find(folder); start != assetPath.npos)
+        assetPath.remove_prefix(start + folder.size());
+    const size_t dot = assetPath.rfind('.'), slash = assetPath.rfind('/');
+    return dot != assetPath.npos && (slash == assetPath.npos || dot > slash) ? assetPath.substr(0, dot) : assetPath;
+}
+
+}  // namespace foundation
