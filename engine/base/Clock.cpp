@@ -79,6 +79,7 @@ void Clock::MakeVirtual(int64_t utc) {
     state.isVirtual = true;
     state.virtualUtc = static_cast<double>(utc);
 }
+void Clock::MakeReal() { state = State(); }
 bool Clock::IsVirtual() { return state.isVirtual; }
 void Clock::SetUtcMilliseconds(int64_t utc) {
     state.utcShift = utc - SystemUtc();

@@ -29,6 +29,7 @@ public:
 
     // For tests and headless runs.
     static void MakeVirtual(int64_t utcMilliseconds = 1'767'225'600'000);  // starts at 0, on 1 January 2026
+    static void MakeReal();
     static bool IsVirtual();
     static void SetUtcMilliseconds(int64_t utc);  // a player who sets the device's clock
 };

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/base/Threads.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
 
@@ -19,27 +20,12 @@ constexpr int mostFixedSteps = 17;  // the longest frame's
 
 float fixedTime = 0;
 bool isPaused = false, isFocused = true, isQuitting = false, isFinished = false;
-std::mutex posting;
-std::vector<std::function<void()>> posted;
-const std::thread::id mainThread = std::this_thread::get_id();
 
 void Guarded(const char* step, const std::function<void()>& call) {
     try {
         call();
     } catch (...) {
         LogCurrentException(step);
-    }
-}
-
-void RunPosted() {
-    for (;;) {
-        std::vector<std::function<void()>> actions;
-        {
-            std::lock_guard lock(posting);
-            actions.swap(posted);
-        }
-        if (actions.empty()) return;
-        for (auto& action : actions) Guarded("An action posted to the main thread", action);
     }
 }
 
@@ -57,7 +43,7 @@ void Application::Step(float seconds) {
 
 void Application::RunFrame() {
     Input::BeginFrame();
-    RunPosted();
+    MainThread::RunPosted();
     Guarded("FrameBegan", [] { FrameBegan.Raise(); });
 
     fixedTime += Clock::FrameTime();
@@ -108,12 +94,5 @@ void Application::Finish() {
     Scene::SendQuitting();
     Guarded("Quitting", [] { Quitting.Raise(); });
 }
-
-void Application::Post(std::function<void()> action) {
-    std::lock_guard lock(posting);
-    posted.push_back(std::move(action));
-}
-
-bool Application::IsMainThread() { return std::this_thread::get_id() == mainThread; }
 
 }  // namespace engine

@@ -44,9 +44,6 @@ public:
     static bool IsQuitting();
     static void Finish();  // tells everybody; the scene is left as it is
 
-    static void Post(std::function<void()> action);  // from any thread; runs on the main thread, in order
-    static bool IsMainThread();
-
 private:
     static void RunFrame();
 };
