@@ -1,0 +1,99 @@
+#include "game/foundation/Texts.h"
+
+#include "engine/base/Digest.h"
+#include "engine/base/Text.h"
+#include "game/foundation/Logging.h"
+
+namespace foundation {
+
+std::string CreateMd5(std::string_view text) {
+    std::string ascii;
+    for (char16_t unit : ToUtf16(text)) ascii += unit < 0x80 ? static_cast<char>(unit) : '?';
+    std::string digest = ToHex(Md5(ascii));
+    for (char& c : digest) c = static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
+    return digest;
+}
+
+std::string StripEmojis(std::string_view text) {
+    std::u16string units = ToUtf16(text);
+    std::erase_if(units, [](char16_t unit) { return unit >= 0xD800 && unit < 0xE000; });
+    return ToUtf8(units);
+}
+
+std::string ToConcatenatedString(const std::vector<std::string>& parameters, int maxLength) {
+    std::string text = fmt::format("{}", fmt::join(parameters, ","));
+    if (maxLength <= 0 || text.size() <= static_cast<size_t>(maxLength)) return text;
+    return text.substr(0, std::max(0, maxLength - 4)) + "...";
+}
+
+std::string UnescapeUnicodeSequences(std::string_view text) {
+    std::u16string units = ToUtf16(text), result;
+    for (size_t i = 0; i < units.size(); ++i) {
+        unsigned code = 0;
+        bool isSequence = i + 5 < units.size() && units[i] == u'\\' && units[i + 1] == u'u';
+        for (size_t k = 2; k < 6 && isSequence; ++k) {
+            const char16_t digit = units[i + k];
+            const char* const digits = "0123456789abcdef0123456789ABCDEF";
+            const char* found = digit > 0 && digit < 0x80 ? std::strchr(digits, digit) : nullptr;
+            isSequence = found != nullptr;
+            if (found) code = code * 16 + (found - digits) % 16;
+        }
+        result += isSequence ? static_cast<char16_t>(code) : units[i];
+        if (isSequence) i += 5;
+    }
+    return ToUtf8(result);
+}
+
+std::string UrlDecode(std::string_view text) {
+    std::string result;
+    for (size_t i = 0; i < text.size(); ++i) {
+        unsigned char byte = 0;
+        if (text[i] == '%' && i + 2 < text.size() &&
+            std::from_chars(&text[i + 1], &text[i + 1] + 2, byte, 16).ptr == &text[i + 1] + 2) {
+            result += static_cast<char>(byte);
+            i += 2;
+        } else {
+            result += text[i];
+        }
+    }
+    std::ranges::replace(result, '+', ' ');
+    return result;
+}
+
+std::map<std::string, std::string> ParseQueryParams(std::string_view address) {
+    if (const size_t start = address.find('?'); start != address.npos) address.remove_prefix(start + 1);
+    std::map<std::string, std::string> parameters;
+    for (bool isLast = false; !isLast;) {
+        const size_t end = address.find('&');
+        const std::string_view part = address.substr(0, end);
+        const size_t equals = part.find('=');
+        const bool isNew = parameters
+                               .emplace(UrlDecode(part.substr(0, equals)),
+                                        equals == part.npos ? std::string() : UrlDecode(part.substr(equals + 1)))
+                               .second;
+        if (!isNew) throw std::invalid_argument("an address with a parameter twice");
+        isLast = end == address.npos;
+        if (!isLast) address.remove_prefix(end + 1);
+    }
+    return parameters;
+}
+
+std::optional<std::map<std::string, std::string>> Base64StringToDictionary(std::string_view data) {
+    const auto decoded = FromBase64(data);
+    if (!decoded) {
+        Log::Error("RuntimeTools", "A text of {} characters is not Base64", data.size());
+        return std::nullopt;
+    }
+    std::string text = *decoded;
+    std::erase_if(text, [](char c) { return std::string_view("{}\" \t\r\n").contains(c); });
+    std::map<std::string, std::string> entries;
+    for (std::string_view rest = text; !rest.empty();) {
+        const std::string_view part = rest.substr(0, rest.find(';'));
+        rest.remove_prefix(std::min(part.size() + 1, rest.size()));
+        const size_t equals = part.find('=');
+        if (equals != part.npos) entries.emplace(part.substr(0, equals), part.substr(equals + 1));
+    }
+    return entries;
+}
+
+}  // namespace foundation

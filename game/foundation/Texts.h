@@ -1,0 +1,28 @@
+#pragma once
+
+// Small work on texts that come from players, links and stores.
+
+#include "game/foundation/Names.h"
+
+namespace foundation {
+
+// 32 upper-case digits; signatures and the names of downloaded files are built on them. Each UTF-16 unit beyond ASCII
+// counts as "?".
+std::string CreateMd5(std::string_view text);
+
+// Without the characters beyond the basic plane, emoji among them.
+std::string StripEmojis(std::string_view text);
+
+// "1,,3"; cut to less than maxLength, with "..." at its end, if that is given.
+std::string ToConcatenatedString(const std::vector<std::string>& parameters, int maxLength = 0);
+
+std::string UnescapeUnicodeSequences(std::string_view text);  // "caf\u00e9" written out
+
+std::string UrlDecode(std::string_view text);
+// What stands after the first "?" of an address, decoded. A key that comes twice throws.
+std::map<std::string, std::string> ParseQueryParams(std::string_view address);
+
+// The entries of a store receipt: Base64 of {"key" = "value"; …}. None, and a line in the log, if it is something else.
+std::optional<std::map<std::string, std::string>> Base64StringToDictionary(std::string_view data);
+
+}  // namespace foundation
