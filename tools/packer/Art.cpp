@@ -149,13 +149,18 @@ std::string Look::Filled(std::string_view text, const Values& values) const {
         const size_t open = text.find('{'), close = text.find('}', open);
         if (close == text.npos) return filled.append(text);
         filled.append(text.substr(0, open));
-        const std::string_view name = text.substr(open + 1, close - open - 1);
+        std::string_view name = text.substr(open + 1, close - open - 1);
+        double more = 0;
+        if (const size_t sum = name.find('+'); sum != name.npos) {
+            more = std::stod(std::string(name.substr(sum + 1)));
+            name = name.substr(0, sum);
+        }
         auto value = values.find(name);
         if (value == values.end()) {
             value = colours.find(name);
             if (value == colours.end()) throw std::runtime_error("the look has no '" + std::string(name) + "'");
         }
-        filled += value->second;
+        filled += more ? Number(std::stod(value->second) + more) : value->second;
         text.remove_prefix(close + 1);
     }
 }
@@ -195,8 +200,7 @@ void Look::Copy(Drawing& drawing, pugi::xml_node from, pugi::xml_node to, const 
         for (auto child : from.children())
             if (child.type() == pugi::node_element) choices.push_back(child);
         if (choices.empty()) return;
-        std::minstd_rand random(from.attribute("seed").as_uint(1) * 7919 + 17);
-        random.discard(10);
+        std::mt19937 random(from.attribute("seed").as_uint(1));
         auto between = [&](double low, double high) { return low + (high - low) * (random() % 100000) / 1e5; };
         struct Spot {
             double x, y, scale, turn;

@@ -10,7 +10,7 @@
 //     </svg>
 //
 // The look is a folder of XML files with tints and shapes. In a shape, {name} is an attribute of the element that uses
-// it or a default beside the shape's name, {light} {base} {deep} {rim} are its tint's colours, {id} differs each time,
+// it or a default beside the shape's name ({w+4}: that much more), {light} {base} {deep} {rim} are its tint's colours, {id} differs each time,
 // and <inside/> stands for what the element holds. <ring> repeats what it holds around a point, <scatter> at random.
 
 #include <cstdint>
