@@ -171,6 +171,13 @@ template <class T> constexpr Shape MakeShape() {
         };
         shape.clear = [](void* p) { *static_cast<T*>(p) = nullptr; };
         shape.take = [](void* p, void* object) { static_cast<T*>(p)->reset(static_cast<E*>(object)); };
+    } else if constexpr (std::is_pointer_v<T>) {
+        using E = std::remove_const_t<std::remove_pointer_t<T>>;
+        shape.kind = Kind::Pointer;
+        shape.element = &TypeOf<E>;
+        shape.held = [](const void* p) -> void* { return const_cast<E*>(*static_cast<const T*>(p)); };
+        shape.clear = [](void* p) { *static_cast<T*>(p) = nullptr; };
+        shape.take = [](void* p, void* object) { *static_cast<T*>(p) = static_cast<E*>(object); };
     } else if constexpr (!std::is_void_v<typename HandleTarget<T>::Type>) {
         using E = typename HandleTarget<T>::Type;
         shape.kind = Kind::Pointer;

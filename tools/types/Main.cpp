@@ -175,7 +175,8 @@ private:
     // The operations of a type that values are read and written by, and of all that it holds.
     void AddShape(QualType type, Part& part) {
         type = type.getCanonicalType().getUnqualifiedType();
-        if (type->isVoidType() || type->isDependentType() || type->isIncompleteType() || type->isPointerType()) return;
+        if (type->isVoidType() || type->isDependentType() || type->isIncompleteType()) return;
+        if (type->isPointerType() && !type->getPointeeType()->isRecordType()) return;
         if (auto* record = type->getAsCXXRecordDecl(); record && record->isAbstract()) return;
         std::string name = Name(type);
         if (!part.shaped.insert(name).second) return;
@@ -360,13 +361,15 @@ private:
                 const bool isReference = type->isReferenceType();
                 if (isReference) type = type->getPointeeType();
                 if (marked || HasMark(record, "Event")) AddShape(type, part);
-                entries += "    {{" + MarksOf(field, part) + "}, " + Quoted(field->getName()) + ", " +
-                           (type->isPointerType() ? Identity(type->getPointeeType()) : Identity(type)) + ", " +
-                           AccessOf(field) + ", ";
-                entries += isReference
-                               ? "-1"
-                               : "(ptrdiff_t)__builtin_offsetof(" + owner + ", " + field->getNameAsString() + ")";
-                entries += ", nullptr, nullptr, &TypeOf<" + owner + ">},\n";
+                entries += "    {{" + MarksOf(field, part) + "}, " + Quoted(field->getName()) + ", " + Identity(type) +
+                           ", " + AccessOf(field) + ", ";
+                if (isReference) {  // read like a property, by the address of what it refers to
+                    entries += "-1, [](const void* o, Member::Use use, void* c) { use(c, &static_cast<const " + owner +
+                               "*>(o)->" + field->getNameAsString() + "); }, nullptr, &TypeOf<" + owner + ">},\n";
+                } else {
+                    entries += "(ptrdiff_t)__builtin_offsetof(" + owner + ", " + field->getNameAsString() +
+                               "), nullptr, nullptr, &TypeOf<" + owner + ">},\n";
+                }
             } else if (auto* getter = dyn_cast<CXXMethodDecl>(declaration);
                        getter && (HasMark(getter, "Key") || HasMark(getter, "Field"))) {
                 entries += PropertyEntry(getter, record, owner, part);

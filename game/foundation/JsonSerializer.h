@@ -1,0 +1,93 @@
+#pragma once
+
+// Records to JSON and back: what the game stores, sends and receives.
+//
+//     struct RECORD("piggyBank") PiggyBankState {
+//         KEY("cc") int CollectedCoins = 0;
+//         KEY("id") std::optional<std::string> VaultId;      // left out while there is none
+//     };
+//     std::string text = JsonSerializer::Encode(state);
+//     if (auto read = JsonSerializer::Decode<PiggyBankState>(text)) …
+//
+// What a text lacks keeps the constructor's value, and keys that no member has are passed over. A class that may stand
+// where its base is declared has an id, JSONTYPE("gift"), written under "_type_". Texts that are no JSON give none;
+// values that do not fit their member throw a JsonException that names the member. Threads may use it side by side.
+
+#include "engine/base/Json.h"
+#include "engine/types/Marks.h"
+#include "engine/types/Type.h"
+#include "game/foundation/Names.h"
+
+namespace foundation {
+
+using engine::Json;
+using engine::Type;
+using engine::TypeOf;
+
+class JsonException : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
+class DuplicateSerializableNameException : public JsonException {
+public:
+    using JsonException::JsonException;
+};
+
+// The second argument of KEY. By default optional texts, numbers and objects are left out while there is none.
+enum class NullOmissionOption { DefaultBehavior = 0, NeverOmitNull = 1, AlwaysOmitNull = 2 };
+
+struct IJsonSerializationCallback {
+    virtual ~IJsonSerializationCallback() = default;
+    virtual void PreSerialize() {}
+    virtual void PostDeserialize() {}
+};
+
+class JsonSerializer {
+public:
+    template <class T> static std::string Encode(const T& object) {
+        return WriteText(EncodeWhole(Exact(object), Whole(object)));
+    }
+    template <class T> static std::optional<T> Decode(std::string_view text) {
+        auto json = ParseText(text);
+        if (!json || json->IsNull()) return std::nullopt;
+        return FromJson<T>(*json);
+    }
+    // Without a type key at the top.
+    template <class T> static Json ToJson(const T& object) { return EncodeValue(TypeOf<T>, &object); }
+    template <class T> static T FromJson(const Json& json) {
+        T value{};
+        DecodeValue(TypeOf<T>, &value, json);
+        return value;
+    }
+    template <class T> static void Apply(T& object, const Json& json) { ApplyObject(TypeOf<T>, &object, json); }
+
+    static Json EncodeValue(const Type& declared, const void* value);
+    static void DecodeValue(const Type& declared, void* value, const Json& json);
+    static Json EncodeWhole(const Type& exact, const void* object);
+    // An object of the class that the json names, or of the declared one; none for an unknown name.
+    static std::shared_ptr<void> DecodeObject(const Type& declared, const Json& json, const Type** made = nullptr);
+    static void ApplyObject(const Type& exact, void* object, const Json& json);
+
+    static std::string WriteText(const Json& json);  // numbers as the game's services expect them
+    static std::optional<Json> ParseText(std::string_view text);
+
+private:
+    template <class T> static const Type& Exact(const T& object) {
+        if constexpr (std::is_polymorphic_v<T>) {
+            return Type::Of(object);
+        } else {
+            return TypeOf<T>;
+        }
+    }
+    template <class T> static const void* Whole(const T& object) {
+        if constexpr (std::is_polymorphic_v<T>) {
+            return dynamic_cast<const void*>(&object);
+        } else {
+            return &object;
+        }
+    }
+};
+
+std::string GeneralNumberText(double number);  // at most 15 digits: "1E+20", "0.1"
+
+}  // namespace foundation

@@ -1,0 +1,96 @@
+#include "game/foundation/JsonSerializer.h"
+
+#include "game/foundation/JsonTestTypes.h"
+
+using namespace foundation;
+using namespace testtypes;
+
+TEST(JsonSerializerTest, RecordsReadBack) {
+    Record record;
+    record.Long = 9007199254740993;
+    record.Float = 0.1f;
+    record.Double = 1e20;
+    record.Maybe = "x";
+    record.When = engine::DateTime(2024, 3, 3, 14, 5, 9);
+    record.Colour = {1, 0.502f, 0, 1};
+    auto coins = std::make_shared<CoinGift>();
+    coins->Coins = 7;
+    record.Gifts = {std::make_shared<Gift>(), coins, nullptr};
+    record.Amounts = {{"a", 1}, {"b", 2}};
+    const std::string text = JsonSerializer::Encode(record);
+    EXPECT_EQ(
+        text,
+        R"({"i":3,"l":9007199254740993,"f":0.100000001490116,"d":1E+20,"t":"kept","o":"x","on":null,"e":1,"w":"03/03/2024 14:05:09",)"
+        R"("k":"FF8000FF","g":[{"n":1},{"_type_":"coins","n":1,"c":7},null],"m":{"a":1,"b":2},"j":null})");
+    auto read = JsonSerializer::Decode<Record>(text);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(JsonSerializer::Encode(*read), text);
+    EXPECT_EQ(dynamic_cast<CoinGift&>(*read->Gifts[1]).Coins, 7);
+    EXPECT_TRUE(JsonSerializer::Encode(*coins).contains(R"("_type_":"coins")"));
+    EXPECT_FALSE(JsonSerializer::Decode<Record>("{\"i\": 3"));
+}
+
+TEST(JsonSerializerTest, ValuesFromOutsideAreTakenAsFarAsTheyFit) {
+    struct Case {
+        std::string json, expected;  // what the record's member reads as, or the error
+    };
+    for (auto& [json, expected] : std::vector<Case>{
+             {R"({"i":2.5})", R"("i":2,)"},
+             {R"({"i":3.5})", R"("i":4,)"},
+             {R"({"i":"17"})", R"("i":17,)"},
+             {R"({"i":"abc"})", R"("i":0,)"},
+             {R"({"i":true})", "Record.i: expected a whole number, found true or false"},
+             {R"({"i":5000000000})", "Record.i: 5000000000 does not fit"},
+             {R"({"unknown":1,"T":2})", R"("t":"kept")"},
+             {R"({"t":4.5})", R"("t":"4.5")"},
+             {R"({"e":"Pear"})", R"("e":2,)"},
+             {R"({"e":"Plum"})", R"("e":9,)"},
+             {R"({"e":7})", R"("e":0,)"},
+             {R"({"k":"#FF0000"})", R"("k":"FF0000FF")"},
+             {R"({"k":"12"})", R"("k":"00000000")"},
+             {R"({"w":"2026-05-07T13:04:09Z"})", R"("w":"05/07/2026 13:04:09")"},
+             {R"({"w":"soon"})", "Record.w: expected a date, found a text"},
+             {R"({"g":[{"$type":"coins","_type_":"nothing","c":2}]})", R"("g":[{"_type_":"coins","n":1,"c":2}])"},
+             {R"({"g":[{"_type_":"stranger"}]})", R"("g":[null])"}}) {
+        std::string result;
+        try {
+            result = JsonSerializer::Encode(*JsonSerializer::Decode<Record>(json));
+        } catch (const JsonException& error) {
+            result = error.what();
+        }
+        EXPECT_TRUE(result.contains(expected)) << json << " gave " << result;
+    }
+}
+
+TEST(JsonSerializerTest, MistakesInClassesAreReported) {
+    EXPECT_THROW(JsonSerializer::Encode(Twice()), DuplicateSerializableNameException);
+    Record record;
+    record.Gifts = {std::make_shared<PlainGift>()};
+    EXPECT_THROW(JsonSerializer::Encode(record), JsonException);
+}
+
+TEST(JsonSerializerTest, ThreadsEncodeAndDecodeSideBySide) {
+    Record record;
+    record.Gifts = {std::make_shared<CoinGift>()};
+    const std::string text = JsonSerializer::Encode(record);
+    std::vector<std::thread> threads;
+    std::atomic<int> wrong = 0;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&] {
+            for (int k = 0; k < 300; ++k)
+                wrong += JsonSerializer::Encode(*JsonSerializer::Decode<Record>(text)) != text;
+        });
+    for (auto& thread : threads) thread.join();
+    EXPECT_EQ(wrong, 0);
+}
+
+TEST(JsonSerializerTest, NumbersHaveAtMostFifteenDigits) {
+    for (auto [number, text] : std::vector<std::pair<double, std::string>>{{1e15, "1E+15"},
+                                                                           {0.00001, "1E-05"},
+                                                                           {0.0001, "0.0001"},
+                                                                           {-2.50, "-2.5"},
+                                                                           {123456789012345, "123456789012345"},
+                                                                           {1.0 / 3, "0.333333333333333"},
+                                                                           {100, "100"}})
+        EXPECT_EQ(GeneralNumberText(number), text);
+}

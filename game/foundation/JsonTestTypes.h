@@ -1,0 +1,42 @@
+#pragma once
+
+#include "engine/base/DateTime.h"
+#include "engine/base/Math.h"
+#include "game/foundation/JsonSerializer.h"
+
+namespace testtypes {
+
+enum class Fruit { None = 0, Apple = 1, Pear = 2, Unknown = 9 };
+
+struct Gift {
+    virtual ~Gift() = default;
+    KEY("n") int Number = 1;
+};
+struct JSONTYPE("coins") CoinGift : Gift {
+    KEY("c") int Coins = 0;
+};
+struct PlainGift : Gift {};
+
+struct Record {
+    KEY("i") int Int = 3;
+    KEY("l") int64_t Long = 0;
+    KEY("f") float Float = 0;
+    KEY("d") double Double = 0;
+    KEY("t") std::string Text = "kept";
+    KEY("o") std::optional<std::string> Maybe;
+    KEY("on", ::foundation::NullOmissionOption::NeverOmitNull) std::optional<std::string> Always;
+    KEY("e") Fruit Favourite = Fruit::Apple;
+    KEY("w") engine::DateTime When;
+    KEY("k") engine::Color Colour;
+    KEY("g") std::vector<std::shared_ptr<Gift>> Gifts;
+    KEY("m") std::map<std::string, int> Amounts;
+    KEY("j") engine::Json Anything;
+    bool operator==(const Record&) const = default;
+};
+
+struct Twice {
+    KEY("score") int A = 0;
+    KEY("score") int B = 0;
+};
+
+}  // namespace testtypes
