@@ -429,7 +429,7 @@ private:
                 parameters.emplace_back(field->getName().str(), field->getType());
             }
             add(parameters, parameters.size(), "return new " + name + "{.needs = {" + values + "}};", true);
-        } else if (wanted) {
+        } else {
             for (auto* constructor : record->ctors()) {
                 if (constructor->isImplicit() || constructor->isDeleted() || constructor->isCopyOrMoveConstructor())
                     continue;
@@ -446,6 +446,10 @@ private:
                 }
                 add(parameters, required, body, false);
             }
+        }
+        if (entries.empty() && wanted) {
+            auto* made = compiler.getSema().LookupDefaultConstructor(const_cast<CXXRecordDecl*>(record));
+            if (made && !made->isDeleted()) add({}, 0, "return new " + name + "(); ", false);
         }
         if (entries.empty()) return "";
         std::string list = "constructors" + std::to_string(part.count++);

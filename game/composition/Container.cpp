@@ -1,0 +1,329 @@
+#include "game/composition/Container.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Component.h"
+
+namespace composition {
+
+using engine::Constructor;
+using engine::Parameter;
+
+struct DIContainer::Producer {
+    const Type* type;
+    const Constructor* constructor;
+    bool isComposer;
+    Product* product = nullptr;
+    bool wasTried = false;
+    std::vector<const Type*> offers;  // of a composer: the types of its marked members
+
+    std::string Name() const { return std::string(type->Name()); }
+};
+
+struct DIContainer::Product {
+    Producer* producer;
+    void* object;
+    double milliseconds;
+    std::vector<std::pair<const Type*, void*>> instances;  // the object itself first, then what it provides
+};
+
+namespace {
+
+constexpr size_t deepest = 100;
+
+std::string Join(const std::vector<ResolveException::Error>& errors) {
+    std::string text = fmt::format("{} {} in resolver:\n", errors.size(), errors.size() == 1 ? "Error" : "Errors");
+    for (auto& error : errors) text += error.kind + ": " + error.message + "\n" + error.stack + "\n";
+    return text;
+}
+
+// What a member that is offered really holds: pointers stand for what they point to.
+std::pair<const Type*, void*> Held(const Type& declared, void* value) {
+    if (declared.GetKind() == Type::Kind::Pointer) return {&declared.Element(), declared.Operations().held(value)};
+    return {&declared, value};
+}
+
+}  // namespace
+
+ResolveException::ResolveException(std::vector<Error> errors)
+    : std::runtime_error(Join(errors)), Errors(std::move(errors)) {}
+
+DIContainer::DIContainer() {
+    std::vector<const Type*> classes;
+    for (auto* type : Type::All()) {
+        if (type->Module().starts_with("engine/") || type->Is(TypeOf<engine::Tracked>)) continue;
+        if (std::ranges::any_of(std::array{"Record", "Config", "Event", "Key"},
+                                [&](auto* mark) { return type->Find(mark); }))
+            continue;
+        classes.push_back(type);
+    }
+    Scan(classes);
+}
+
+DIContainer::DIContainer(std::vector<const Type*> classes) { Scan(classes); }
+
+DIContainer::~DIContainer() {
+    while (!products.empty()) {
+        auto product = std::move(products.back());
+        products.pop_back();
+        product->producer->type->Destroy(product->object);
+    }
+}
+
+void DIContainer::Scan(const std::vector<const Type*>& classes) {
+    for (auto* type : classes) {
+        if (type->IsAbstract() || type->Constructors().empty()) continue;
+        auto producer =
+            std::make_unique<Producer>(type, &type->Constructors().front(), type->Is(TypeOf<SystemComposer>));
+        if (producer->isComposer)
+            for (auto* member : type->Members())
+                if (member->Find("Provides"))
+                    producer->offers.push_back(member->type->GetKind() == Type::Kind::Pointer ? &member->type->Element()
+                                                                                              : member->type);
+        producers.push_back(std::move(producer));
+    }
+}
+
+// All that can answer for a type: a class that is asked for itself is answered by itself alone.
+const std::vector<DIContainer::Producer*>& DIContainer::FindProducers(const Type& type) const {
+    auto [place, isNew] = candidates.try_emplace(&type);
+    auto& found = place->second;
+    if (!isNew) return found;
+    for (auto& producer : producers)
+        if (producer->type == &type || std::ranges::find(producer->offers, &type) != producer->offers.end())
+            found.push_back(producer.get());
+    if (found.empty())
+        for (auto& producer : producers)
+            if (producer->type->Is(type) ||
+                std::ranges::any_of(producer->offers, [&](auto* offer) { return offer->Is(type); }))
+                found.push_back(producer.get());
+    return found;
+}
+
+bool DIContainer::CanResolve(const Type& type) const { return !FindProducers(type).empty(); }
+
+// ---- Rules ----
+
+DIContainer::Rules DIContainer::For(const Type& consumer) {
+    Rules made;
+    made.container = this;
+    made.consumer = &consumer;
+    return made;
+}
+DIContainer::Rules DIContainer::ForAll() {
+    Rules made;
+    made.container = this;
+    made.consumer = nullptr;
+    return made;
+}
+
+void DIContainer::AddRule(const Type* consumer, const Type* wanted, std::string label, Rule rule) {
+    rules[{consumer, wanted, std::move(label)}] = std::make_unique<Rule>(std::move(rule));
+}
+
+// Objects win over lists, and lists over types; within each, the consumer's own rules win over those for all. A rule
+// with the parameter's name hides the nameless one of the same consumer, whatever the kinds.
+const DIContainer::Rule* DIContainer::FindRule(const Request& request) const {
+    auto in = [&](const Type* consumer) -> const Rule* {
+        auto found = rules.find({consumer, request.type, request.label});
+        if (found == rules.end()) found = rules.find({consumer, request.type, ""});
+        return found == rules.end() ? nullptr : found->second.get();
+    };
+    const Rule* own = request.consumer ? in(request.consumer->type) : nullptr;
+    const Rule* global = in(nullptr);
+    for (auto matches :
+         {+[](const Rule& rule) { return rule.isObject; }, +[](const Rule& rule) { return !rule.list.empty(); },
+          +[](const Rule& rule) { return rule.use != nullptr; }})
+        for (auto* rule : {own, global})
+            if (rule && matches(*rule)) return rule;
+    return nullptr;
+}
+
+// ---- Building ----
+
+void DIContainer::Report(const char* kind, std::string message) {
+    batch->push_back({kind, std::move(message), DumpStack()});
+}
+
+std::string DIContainer::DumpStack() const {
+    std::string text = "--Resolve Stack--:\n";
+    for (auto request = stack.rbegin(); request != stack.rend(); ++request) {
+        const std::string name = request->chosen ? request->chosen->Name() : "<unresolved>";
+        text += request->consumer ? fmt::format("{} [{} {}] <-- {}\n", request->consumer->Name(),
+                                                request->type->FullName(), request->label, name)
+                                  : fmt::format("Resolving {}\n", name);
+    }
+    return text;
+}
+
+DIContainer::Producer* DIContainer::Choose(const Request& request, const Type& wanted) {
+    auto& found = FindProducers(wanted);
+    if (found.size() == 1) return found.front();
+    if (found.empty()) {
+        Report("MissingCandidatesError",
+               fmt::format("No candidates for {}",
+                           request.type->Name().empty() ? wanted.FullName() : request.type->Name()));
+        return nullptr;
+    }
+    const auto composers = std::ranges::count_if(found, &Producer::isComposer);
+    if (composers == 1) return *std::ranges::find_if(found, &Producer::isComposer);
+    std::string names;
+    for (auto* candidate : found) names += std::string(candidate->type->FullName()) + "\n";
+    Report("AmbiguityError",
+           fmt::format("Multiple providers of {} wanted by {}: Possible candidates are:\n{}", request.type->Name(),
+                       request.consumer ? request.consumer->Name() : "", names));
+    return nullptr;
+}
+
+void* DIContainer::Answer(const Request& wanted) {
+    for (size_t i = 0; i < stack.size(); ++i) {
+        if (stack[i].consumer != wanted.consumer) continue;
+        std::string chain;
+        for (size_t k = i; k < stack.size(); ++k)
+            chain += (stack[k].consumer ? stack[k].consumer->Name() : "") + " --> ";
+        throw CyclicDependencyException(chain + (wanted.consumer ? wanted.consumer->Name() : "") + "\n" + DumpStack());
+    }
+    if (stack.size() > deepest)
+        throw std::overflow_error(fmt::format("Dependency depth exceeded {}. Suspicious behavior.", deepest));
+    stack.push_back(wanted);
+
+    const Rule* rule = FindRule(wanted);
+    void* answer = nullptr;
+    Product* built = nullptr;
+    if (rule && rule->isObject) {
+        answer = rule->objectType == wanted.type ? rule->object.get()
+                                                 : rule->objectType->Cast(rule->object.get(), *wanted.type);
+    } else if (Producer* producer = Choose(wanted, rule && rule->use ? *rule->use : *wanted.type)) {
+        stack.back().chosen = producer;
+        if (!producer->wasTried) built = Build(*producer);
+        if (producer->product) {
+            for (auto& [type, object] : producer->product->instances)
+                if (!answer && object) answer = type->Cast(object, *wanted.type);
+            if (!answer && wanted.consumer)
+                Report("ProductHavingNullError", fmt::format("{} is returning NULL when asked for {}. Check that it is "
+                                                             "initialized when constructed or built.",
+                                                             producer->Name(), wanted.type->Name()));
+            if (!answer && !wanted.consumer) answer = producer->product->object;
+        }
+    }
+    stack.pop_back();
+
+    if (built)
+        for (auto* type : dependantTypes)
+            if (std::ranges::find(enqueuedTypes, type) == enqueuedTypes.end() &&
+                std::ranges::any_of(built->instances, [&](auto& instance) { return instance.first->Is(*type); }))
+                enqueuedTypes.push_back(type);
+    if (stack.empty()) BuildDependants();
+    return answer;
+}
+
+DIContainer::Product* DIContainer::Build(Producer& producer) {
+    std::vector<void*> arguments;
+    std::vector<std::shared_ptr<void>> temporaries;
+    bool isComplete = true;
+    for (const Parameter& parameter : producer.constructor->parameters) {
+        Request request{parameter.type, std::string(parameter.name), &producer};
+        const Rule* rule = FindRule(request);
+        if (rule && !rule->isObject && !rule->list.empty()) {
+            auto list = parameter.type->Create();
+            auto& shape = parameter.type->Operations();
+            const Type& element = parameter.type->Element();
+            shape.resize(list.get(), rule->list.size());
+            for (size_t i = 0; i < rule->list.size(); ++i) {
+                void* one = Answer({rule->list[i], std::string(rule->list[i]->Name()), &producer});
+                element.Operations().take(shape.at(list.get(), i),
+                                          one ? rule->list[i]->Cast(one, element.Element()) : nullptr);
+            }
+            temporaries.push_back(list);
+            arguments.push_back(list.get());
+            continue;
+        }
+        if (parameter.isOptional && !rule && FindProducers(*parameter.type).empty()) break;  // its default serves
+        if (parameter.form == Parameter::Form::Pointer && !rule && FindProducers(*parameter.type).empty()) {
+            arguments.push_back(nullptr);
+            continue;
+        }
+        void* answer = Answer(request);
+        isComplete &= answer || parameter.form == Parameter::Form::Pointer;
+        arguments.push_back(answer);
+    }
+    producer.wasTried = true;
+    if (!isComplete) return nullptr;  // what it lacks has been reported
+    const double started = engine::Clock::Stopwatch();
+    void* object = nullptr;
+    try {
+        object = producer.constructor->make(arguments.data(), static_cast<int>(arguments.size()));
+    } catch (...) {
+        Report("ConstructionError",
+               fmt::format("Caught exception in {} :\n {}", producer.Name(), engine::CurrentExceptionText()));
+        return nullptr;
+    }
+    auto product = std::make_unique<Product>(&producer, object, (engine::Clock::Stopwatch() - started) * 1000);
+    product->instances.emplace_back(producer.type, object);
+    for (auto* member : producer.type->Members())
+        if (member->Find("Provides"))
+            member->Read(producer.type->Cast(object, *member->owner), [&](const void* value) {
+                product->instances.push_back(Held(*member->type, const_cast<void*>(value)));
+            });
+    producer.product = product.get();
+    products.push_back(std::move(product));
+    return producer.product;
+}
+
+void DIContainer::BuildDependants() {
+    for (auto* type : std::exchange(enqueuedTypes, {}))
+        for (auto& producer : producers)
+            if (producer->isComposer && !producer->wasTried &&
+                std::ranges::any_of(producer->constructor->parameters,
+                                    [&](auto& parameter) { return parameter.type == type; }))
+                Answer({producer->type, "", nullptr});
+}
+
+void* DIContainer::Resolve(const Type& type) {
+    const bool ownBatch = !batch;
+    if (ownBatch) BeginResolveBatch();
+    void* answer = nullptr;
+    try {
+        answer = Answer({&type, "", nullptr});
+    } catch (...) {  // a cycle, or too deep: this request is over
+        stack.clear();
+        if (ownBatch) batch.reset();
+        throw;
+    }
+    if (ownBatch) EndResolveBatch();
+    return answer;
+}
+
+void DIContainer::BeginResolveBatch() {
+    if (batch) throw std::logic_error("Cannot start a resolve batch within an existing batch.");
+    batch.emplace();
+}
+
+void DIContainer::EndResolveBatch() {
+    if (!batch) throw std::logic_error("No resolve batch to end.");
+    auto errors = std::move(*batch);
+    batch.reset();
+    if (!errors.empty()) throw ResolveException(std::move(errors));
+}
+
+// ---- Looking up ----
+
+void* DIContainer::Find(const Type& type) const {
+    for (auto& product : products)
+        for (auto& [instanceType, object] : product->instances)
+            if (object && instanceType->Is(type)) return instanceType->Cast(object, type);
+    return nullptr;
+}
+
+void* DIContainer::Get(const Type& type) const {
+    if (void* found = Find(type)) return found;
+    throw std::logic_error(fmt::format("No instance in DI cache for type {}", type.FullName()));
+}
+
+std::vector<DIContainer::Built> DIContainer::Report() const {
+    std::vector<Built> report;
+    for (auto& product : products) report.push_back({product->producer->Name(), product->milliseconds});
+    return report;
+}
+
+}  // namespace composition

@@ -1,0 +1,164 @@
+#pragma once
+
+// Builds every system of the game from the others that it needs. It knows two shapes:
+//
+//     struct PiggyBankSystem : SystemComposer {                          // a composer: its members are the build steps
+//         struct Needs { IUserSettings& settings; ILifeCycle& life; } needs;
+//         PROVIDES PiggyBank piggyBank{Saved<PiggyBankState>{needs.settings}};     // offered to others
+//         On boot{needs.life.BootCompleted, [this] { piggyBank.Load(); }};
+//     };
+//     class Wallet : public IWallet { public: Wallet(IClock& clock, std::string name); … };   // a class: by its first
+//     constructor
+//
+// Parameters are filled by type. Where that is not enough, rules say where a value comes from:
+//
+//     container.For<Wallet>().WhenInjecting<std::string>("name").UseObject(std::string("coins"));
+//     container.ForAll().WhenInjecting<IWallet>().Use<Wallet>();
+//
+// Each thing is built once and lives as long as the container; a pointer parameter may be none, a reference must be
+// there. A composer, or a composer's member, is preferred to a plain class that offers the same type.
+
+#include "engine/types/Tables.h"
+#include "game/foundation/JsonSerializer.h"
+
+namespace composition {
+
+struct SystemComposer {};  // composers are aggregates: no constructor, private member or virtual function
+using ISystemComposer = SystemComposer;
+
+// A build step that makes no object, such as a registration.
+struct Step {
+    template <class F> explicit Step(F f) { f(); }
+};
+
+// What the container gave or failed to give, in the order in which it happened.
+class ResolveException : public std::runtime_error {
+public:
+    struct Error {
+        std::string kind;  // MissingCandidatesError, AmbiguityError, ProductHavingNullError, ConstructionError
+        std::string message;
+        std::string stack;
+    };
+    explicit ResolveException(std::vector<Error> errors);
+    const std::vector<Error> Errors;
+};
+class CyclicDependencyException : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
+
+class DIContainer {
+public:
+    // Over all classes of the program, or over the given ones.
+    DIContainer();
+    explicit DIContainer(std::vector<const Type*> classes);
+    ~DIContainer();  // the latest built goes first
+    DIContainer(const DIContainer&) = delete;
+
+    // ---- Rules ----
+    struct Target;
+    class Rules {
+    public:
+        template <class T> Target WhenInjecting(std::string argumentName = {});
+
+    private:
+        friend class DIContainer;
+        DIContainer* container;
+        const Type* consumer;  // none: for all
+    };
+    template <class T> Rules For() { return For(TypeOf<T>); }
+    Rules For(const Type& consumer);
+    Rules ForAll();
+    // Once what offers T has been built, all composers that need a T are built too.
+    template <class T> void ResolveDependantSystemsWhenResolving() { dependantTypes.push_back(&TypeOf<T>); }
+
+    // ---- Building ----
+    template <class T> T& Resolve() { return *static_cast<T*>(Resolve(TypeOf<T>)); }
+    void* Resolve(
+        const Type& type);  // builds what is missing; throws a ResolveException for all that failed on the way
+    bool CanResolve(const Type& type) const;
+    void BeginResolveBatch();  // errors wait for the end of the batch
+    void EndResolveBatch();
+
+    // ---- What has been built ----
+    template <class T> T& Get() const { return *static_cast<T*>(Get(TypeOf<T>)); }
+    template <class T> T* Find() const { return static_cast<T*>(Find(TypeOf<T>)); }
+    void* Get(const Type& type) const;   // throws if there is none
+    void* Find(const Type& type) const;  // the first that was finished
+    size_t Count() const { return products.size(); }
+    struct Built {
+        std::string name;
+        double milliseconds;
+    };
+    std::vector<Built> Report() const;
+
+private:
+    struct Producer;
+    struct Product;
+    struct Rule;
+    struct Request;
+
+    void Scan(const std::vector<const Type*>& classes);
+    const std::vector<Producer*>& FindProducers(const Type& type) const;
+    const Rule* FindRule(const Request& request) const;
+    void AddRule(const Type* consumer, const Type* wanted, std::string label, Rule rule);
+    void* Answer(const Request& request);  // the object to inject, or none
+    Product* Build(Producer& producer);
+    Producer* Choose(const Request& request, const Type& wanted);
+    void Report(const char* kind, std::string message);
+    std::string DumpStack() const;
+    void BuildDependants();
+
+    std::vector<std::unique_ptr<Producer>> producers;
+    mutable std::unordered_map<const Type*, std::vector<Producer*>> candidates;
+    std::vector<std::unique_ptr<Product>> products;
+    std::map<std::tuple<const Type*, const Type*, std::string>, std::unique_ptr<Rule>> rules;
+    std::vector<const Type*> dependantTypes, enqueuedTypes;
+    std::vector<Request> stack;
+    std::optional<std::vector<ResolveException::Error>> batch;
+};
+
+struct DIContainer::Rule {
+    const Type* use = nullptr;     // take it from what makes this type
+    std::shared_ptr<void> object;  // or this object
+    const Type* objectType = nullptr;
+    std::vector<const Type*> list;  // or a list of one of each
+    bool isObject = false;
+};
+
+struct DIContainer::Request {
+    const Type* type;
+    std::string label;
+    Producer* consumer;
+    Producer* chosen = nullptr;
+};
+
+struct DIContainer::Target {
+    DIContainer& container;
+    const Type* consumer;
+    const Type* wanted;
+    std::string label;
+
+    template <class T> void Use() { Use(TypeOf<T>); }
+    void Use(const Type& type) { container.AddRule(consumer, wanted, label, {.use = &type}); }
+    template <class T> void UseObject(T object) {
+        container.AddRule(
+            consumer, wanted, label,
+            {.object = std::make_shared<T>(std::move(object)), .objectType = &TypeOf<T>, .isObject = true});
+    }
+    template <class T> void UseObject(T* object) {  // someone else owns it
+        container.AddRule(consumer, wanted, label,
+                          {.object = std::shared_ptr<void>(std::shared_ptr<void>(), object),
+                           .objectType = &TypeOf<T>,
+                           .isObject = true});
+    }
+    void UseInstancesOfTypes(std::vector<const Type*> types) {
+        container.AddRule(consumer, wanted, label, {.list = std::move(types)});
+    }
+};
+
+template <class T> DIContainer::Target DIContainer::Rules::WhenInjecting(std::string argumentName) {
+    return {*container, consumer, &TypeOf<T>, std::move(argumentName)};
+}
+
+}  // namespace composition

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "game/composition/Container.h"
+
+namespace testtypes {
+
+using namespace composition;
+
+struct IClock {
+    virtual ~IClock() = default;
+    virtual int Now() = 0;
+};
+struct IWallet {
+    virtual ~IWallet() = default;
+    virtual std::string Name() = 0;
+};
+struct INothing {
+    virtual ~INothing() = default;
+};
+
+inline std::string built;
+
+class Clock final : public IClock {
+public:
+    Clock() { built += "clock "; }
+    int Now() override { return 7; }
+};
+class Wallet : public IWallet {
+public:
+    Wallet(IClock& clock, std::string name, INothing* nothing)
+        : name(name + std::to_string(clock.Now()) + (nothing ? "?" : "")) {
+        built += "wallet ";
+    }
+    std::string Name() override { return name; }
+    std::string name;
+};
+struct Bank {
+    IWallet& wallet;
+};
+struct BankSystem : SystemComposer {
+    struct Needs {
+        IWallet& wallet;
+        IClock& clock;
+    } needs;
+    Step started{[] { built += "bank "; }};
+    PROVIDES Bank bank{needs.wallet};
+    PROVIDES std::unique_ptr<IClock> second = std::make_unique<Clock>();
+};
+struct BankReport : SystemComposer {
+    struct Needs {
+        Bank& bank;
+    } needs;
+    PROVIDES int Length = static_cast<int>(needs.bank.wallet.Name().size());
+};
+struct Chooser {
+    explicit Chooser(std::vector<IWallet*> all, IWallet& first) : all(all), first(first) {}
+    std::vector<IWallet*> all;
+    IWallet& first;
+};
+class OtherWallet : public IWallet {
+public:
+    OtherWallet() = default;
+    std::string Name() override { return "other"; }
+};
+struct Lonely {
+    explicit Lonely(INothing&) {}
+};
+struct Breaks {
+    Breaks() { throw std::runtime_error("no"); }
+};
+struct NeedsBroken {
+    explicit NeedsBroken(Breaks&) {}
+};
+struct CycleB;
+struct CycleA {
+    explicit CycleA(CycleB&) {}
+};
+struct CycleB {
+    explicit CycleB(CycleA&) {}
+};
+
+}  // namespace testtypes
