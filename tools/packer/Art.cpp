@@ -181,33 +181,35 @@ void Look::Copy(Drawing& drawing, pugi::xml_node from, pugi::xml_node to, const 
     const std::string name = from.name();
     if (name == "inside") return CopyChildren(drawing, inside, to, outer, {}, outer);
 
+    auto given = [&](const char* key, const char* otherwise) {
+        return Filled(from.attribute(key).as_string(otherwise), values);
+    };
     if (name == "ring") {  // n, at="x y", turn: of the first
-        const int count = from.attribute("n").as_int(1);
+        const double count = Numbers(given("n", "1"), 1)[0], first = Numbers(given("turn", "0"), 1)[0];
         for (int i = 0; i < count; ++i) {
             auto group = to.append_child("g");
-            const double angle = from.attribute("turn").as_double() + 360.0 * i / count;
             group.append_attribute("transform") =
-                ("rotate(" + Number(angle) + " " + from.attribute("at").as_string("50 50") + ")").c_str();
+                ("rotate(" + Number(first + 360 * i / count) + " " + given("at", "50 50") + ")").c_str();
             CopyChildren(drawing, from, group, values, inside, outer);
         }
         return;
     }
     if (name == "scatter") {  // n, seed, in="x y width height" (an oval if round), scale="from to", turn="from to"
-        const auto area = Numbers(from.attribute("in").value(), 4);
-        const auto scale = Numbers(from.attribute("scale").as_string("1 1"), 2);
-        const auto turn = Numbers(from.attribute("turn").as_string("0 0"), 2);
+        const auto area = Numbers(given("in", ""), 4), scale = Numbers(given("scale", "1 1"), 2),
+                   turn = Numbers(given("turn", "0 0"), 2);
+        const double count = Numbers(given("n", "1"), 1)[0];
         std::vector<pugi::xml_node> choices;
         for (auto child : from.children())
             if (child.type() == pugi::node_element) choices.push_back(child);
         if (choices.empty()) return;
-        std::mt19937 random(from.attribute("seed").as_uint(1));
+        std::mt19937 random(static_cast<unsigned>(Numbers(given("seed", "1"), 1)[0]));
         auto between = [&](double low, double high) { return low + (high - low) * (random() % 100000) / 1e5; };
         struct Spot {
             double x, y, scale, turn;
             size_t choice;
         };
         std::vector<Spot> spots;
-        while (static_cast<int>(spots.size()) < from.attribute("n").as_int(1)) {
+        while (static_cast<double>(spots.size()) < count) {
             const double x = between(-1, 1), y = between(-1, 1);
             if (from.attribute("round").as_bool() && x * x + y * y > 1) continue;
             const double size = between(scale[0], scale[1]), angle = between(turn[0], turn[1]);
