@@ -1,0 +1,102 @@
+#include "game/foundation/Configuration.h"
+
+#include "engine/assets/Resources.h"
+#include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Logging.h"
+
+namespace foundation {
+
+namespace {
+
+const Category logCategory = "Configuration";
+
+Json ReadBuiltIn() {
+    constexpr const char* path = "Configuration/configuration";
+    if (auto text = Resources::ReadFile(path, ".json")) return Json::Parse(*text, path);
+    Log::Error(logCategory, "There is no built-in configuration");
+    return Json(Json::Object());
+}
+
+// What can't be read counts as nothing.
+Json Parsed(const std::string& text) {
+    try {
+        return text.empty() ? Json() : Json::Parse(text);
+    } catch (const JsonError&) {
+        return {};
+    }
+}
+
+}  // namespace
+
+ConfigurationService::ConfigurationService(ILocalStorageString& storedConfiguration,
+                                           ILocalStorageString& storedBundleVersion, int versionCode,
+                                           bool didCompleteBootPreviousSession)
+    : storedConfiguration(storedConfiguration),
+      storedBundleVersion(storedBundleVersion),
+      versionCode(versionCode),
+      builtIn(ReadBuiltIn()) {
+    if (!didCompleteBootPreviousSession) {
+        Log::Info(logCategory, "Deleting problematic configuration...");
+        ResetRepository();
+    }
+    if (IsStored()) stored = Parsed(storedConfiguration.Load());
+    if (stored.Entries().empty()) Save(builtIn);
+    PopulateRepository(stored);
+}
+
+bool ConfigurationService::IsStored() const {
+    return storedBundleVersion.Exists() && Parsed(storedBundleVersion.Load())["BundleVersion"].Int() == versionCode;
+}
+
+void ConfigurationService::Save(Json rawConfiguration) {
+    stored = std::move(rawConfiguration);
+    storedConfiguration.Save(stored.Write());
+    storedBundleVersion.Save(Json(Json::Object{{"BundleVersion", versionCode}}).Write());
+}
+
+void ConfigurationService::ResetRepository() {
+    storedConfiguration.Delete();
+    storedBundleVersion.Delete();
+    stored = {};
+}
+
+void ConfigurationService::Update(const Json& rawConfiguration) {
+    Json merged = stored.IsNull() ? builtIn : stored;  // what is stored is always complete
+    for (auto& [name, module] : rawConfiguration.Entries()) merged[name] = module;
+    Save(std::move(merged));
+    PopulateRepository(rawConfiguration);
+}
+
+void ConfigurationService::PopulateRepository(const Json& rawConfiguration) {
+    ConfigurationConflicts conflicts;
+    for (const Type* type : Type::Marked("Config")) {
+        const std::string name(type->Find("Config")->Text());
+        const Json* module = rawConfiguration.Find(name);
+        auto& instance = instances[type];
+        if (!module && instance) continue;
+
+        std::shared_ptr<void> made = type->Create();
+        if (module && module->IsObject()) {
+            try {
+                JsonSerializer::ApplyObject(*type, made.get(), *module);
+            } catch (const std::exception& error) {
+                const Json& fallback = builtIn[name];
+                conflicts.push_back({name, *module, fallback, error.what()});
+                made = type->Create();
+                if (fallback.IsObject()) JsonSerializer::ApplyObject(*type, made.get(), fallback);
+            }
+        }
+        if (instance) replaced.push_back(std::move(instance));
+        instance = std::move(made);
+    }
+    if (!conflicts.empty()) ConfigurationConflict.Raise(conflicts);
+    version = static_cast<int>(rawConfiguration["Version"].Int());
+    ConfigurationUpdated.Raise();
+}
+
+const void* ConfigurationService::Find(const Type& module) const {
+    auto found = instances.find(&module);
+    return found == instances.end() ? nullptr : found->second.get();
+}
+
+}  // namespace foundation
