@@ -5,13 +5,13 @@
 //     Handle<Texture> leaf = Resources::Load<Texture>("Effects/Leaf");            // one shared object; none if missing
 //     for (auto& effect : Resources::LoadAll<Template>("Effects")) …              // by name
 //     Handle<PieceLooks> looks = Resources::Load<PieceLooks>("VisualNormalPiecesSetup");   // a data asset of our own
+//     auto garden = Resources::LoadAsync<Texture>("Backgrounds/Garden");          // see AssetRequest
 //
 // A data asset is a class with the mark ASSET() and FIELD members, written as JSON: {"class": "PieceLooks", …}.
 
-#include "engine/base/Asset.h"
+#include "engine/assets/AssetSource.h"
 #include "engine/base/Json.h"
 #include "engine/types/Marks.h"
-#include "engine/types/Type.h"
 
 namespace engine {
 
@@ -34,17 +34,21 @@ public:
             if (auto asset = Load<T>(path)) all.push_back(asset);
         return all;
     }
+    template <class T> static std::shared_ptr<AssetRequest> LoadAsync(std::string path) {
+        return LoadAsync(TypeOf<T>, std::move(path));
+    }
     static Asset* Load(const Type& type, std::string_view path);
-    static std::vector<std::string> List(
-        std::string_view folder);  // paths without extension, sorted, folders below too
+    static std::shared_ptr<AssetRequest> LoadAsync(const Type& type, std::string path);
+    static std::vector<std::string> List(std::string_view folder);  // paths without extension, sorted, also below it
     static std::optional<std::string> ReadFile(std::string_view path, std::string_view extension);
 
     static void Unload(Asset& asset);  // all handles read none
-    static int UnloadUnused();         // those without a handle; gives their number
+    static int UnloadUnused();         // those without a handle, of bundles too; gives their number
 
-    // Modules tell how their assets are read. The reader gets the file's bytes and its path.
-    using Reader = std::function<std::unique_ptr<Asset>(const std::string& bytes, const std::string& path)>;
-    static bool AddReader(const Type& produces, std::vector<std::string> extensions, Reader reader);
+    using Reader = AssetSource::Reader;
+    static bool AddReader(const Type& produces, std::vector<std::string> extensions, Reader reader) {
+        return AssetSource::AddReader(produces, std::move(extensions), std::move(reader));
+    }
 
     static void Reset();  // forgets everything loaded, and looks at the folder anew
 };

@@ -280,6 +280,7 @@ const bool dataAssetReader = Resources::AddReader(TypeOf<DataAsset>, {".json"}, 
         reader.Fail(json, fmt::format("expected the \"class\" of a data asset, found '{}'", name));
     void* made = type->New();
     std::unique_ptr<Asset> asset(static_cast<Asset*>(type->Cast(made, TypeOf<Asset>)));
+    AssetSource::Announce(*asset);
     reader.ReadFields(*type, made, json, {"class"});
     static_cast<DataAsset&>(*asset).AfterLoad();
     return asset;

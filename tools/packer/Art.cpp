@@ -62,8 +62,8 @@ std::string Oval(double x, double y, double rx, double ry, double angle) {
 std::string Polygon(const std::vector<Point>& corners, double radius) {
     std::string path;
     for (size_t i = 0; i < corners.size(); ++i) {
-        const Point corner = corners[i], sides[2] = {corners[(i + corners.size() - 1) % corners.size()],
-                                                     corners[(i + 1) % corners.size()]};
+        const Point corner = corners[i],
+                    sides[2] = {corners[(i + corners.size() - 1) % corners.size()], corners[(i + 1) % corners.size()]};
         Point ends[2];
         for (int s = 0; s < 2; ++s) {
             const double length = std::hypot(sides[s].x - corner.x, sides[s].y - corner.y);
@@ -307,12 +307,11 @@ Picture DrawPicture(const Look& look, const fs::path& file, double enlarged) {
     picture.pixels.resize(static_cast<size_t>(picture.width) * picture.height);
 
     GError* error = nullptr;
-    RsvgHandle* handle =
-        rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(svg.data()), svg.size(), &error);
+    RsvgHandle* handle = rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(svg.data()), svg.size(), &error);
     if (!handle) fail(error->message);
-    auto* surface = cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(picture.pixels.data()),
-                                                        CAIRO_FORMAT_ARGB32, picture.width, picture.height,
-                                                        picture.width * 4);
+    auto* surface =
+        cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(picture.pixels.data()),
+                                            CAIRO_FORMAT_ARGB32, picture.width, picture.height, picture.width * 4);
     auto* context = cairo_create(surface);
     const RsvgRectangle place{0, 0, static_cast<double>(whole), static_cast<double>(picture.height)};
     const bool drawn = rsvg_handle_render_document(handle, context, &place, &error);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Pictures are authored as outlines with a tint; the look says how such an outline is drawn. So all art keeps one style,
-// which is changed in one place.
+// Pictures are authored as outlines with a tint; the look says how such an outline is drawn. So all art keeps one
+// style, which is changed in one place.
 //
 //     <svg viewBox="0 0 100 100" width="80">        width in pixels; slice="left top right bottom" for nine-slices
 //         <b t="red" d="M50 90 C…"/>                a shape of the look: its layers, drawn in the tint's colours
@@ -10,8 +10,9 @@
 //     </svg>
 //
 // The look is a folder of XML files with tints and shapes. In a shape, {name} is an attribute of the element that uses
-// it or a default beside the shape's name ({w+4}: that much more), {light} {base} {deep} {rim} are its tint's colours, {id} differs each time,
-// and <inside/> stands for what the element holds. <ring> repeats what it holds around a point, <scatter> at random.
+// it or a default beside the shape's name ({w+4}: that much more), {light} {base} {deep} {rim} are its tint's colours,
+// {id} differs each time, and <inside/> stands for what the element holds. <ring> repeats what it holds around a point,
+// <scatter> at random.
 
 #include <cstdint>
 #include <filesystem>
@@ -45,9 +46,9 @@ private:
 struct Picture {
     std::string name;
     int width = 0, height = 0;
-    std::vector<uint32_t> pixels;       // premultiplied, blue in the lowest byte; top row first
-    int slice[4] = {0, 0, 0, 0};        // borders that keep their size: left, top, right, bottom
-    bool isHalf = false;                // only the left half; the right one is its mirror image
+    std::vector<uint32_t> pixels;  // premultiplied, blue in the lowest byte; top row first
+    int slice[4] = {0, 0, 0, 0};   // borders that keep their size: left, top, right, bottom
+    bool isHalf = false;           // only the left half; the right one is its mirror image
     uint32_t& At(int x, int y) { return pixels[static_cast<size_t>(y) * width + x]; }
 };
 

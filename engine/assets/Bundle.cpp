@@ -1,0 +1,221 @@
+#include "engine/assets/Bundle.h"
+
+#include <zip.h>
+
+#include <filesystem>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+
+namespace fs = std::filesystem;
+
+namespace engine {
+
+namespace {
+
+constexpr uint64_t largestFile = 512u << 20;  // what claims to be larger is no bundle of ours
+
+std::vector<Bundle*>& OpenBundles() {
+    static std::vector<Bundle*> bundles;
+    return bundles;
+}
+
+// Loaded from bundles that are closed, and still used.
+std::vector<std::unique_ptr<Asset>>& Orphans() {
+    static auto& orphans = *new std::vector<std::unique_ptr<Asset>>();
+    return orphans;
+}
+
+std::string LastSegment(std::string_view address) {
+    address = address.substr(0, address.find_first_of("?#"));
+    return std::string(address.substr(address.rfind('/') + 1));
+}
+
+// A name that is safe in any folder; different addresses keep different names.
+std::string SafeName(std::string_view name) {
+    std::string safe;
+    for (const unsigned char c : name) {
+        const bool isPlain = (c >= '0' && c <= '9') || ((c | 32) >= 'a' && (c | 32) <= 'z') || c == '_' || c == '-';
+        if (isPlain || (c == '.' && !safe.empty())) {
+            safe += static_cast<char>(c);
+        } else {
+            safe += fmt::format("%{:02X}", c);
+        }
+    }
+    return safe.size() > 200 ? "" : safe;
+}
+
+std::string CacheFolder() { return Files::CacheFolder() + "/bundles"; }
+
+BundleRequest::Fetch fetch = nullptr;
+
+}  // namespace
+
+// ---- Bundle ----
+
+std::string Bundle::Packaged(std::string_view name) {
+    return Files::AssetFolder() + "/bundles/" + SafeName(LastSegment(name));
+}
+
+std::shared_ptr<Bundle> Bundle::Open(const std::string& file) {
+    zip* archive = zip_open(file.c_str(), ZIP_RDONLY | ZIP_CHECKCONS, nullptr);
+    if (!archive) return nullptr;
+    std::shared_ptr<Bundle> bundle(new Bundle(archive));
+    OpenBundles().push_back(bundle.get());
+    return bundle;
+}
+
+Bundle::~Bundle() { Close(); }
+
+void Bundle::Close() {
+    std::erase(OpenBundles(), this);
+    for (auto& [_, asset] : loaded)
+        if (asset->HandleCount() > 0) Orphans().push_back(std::move(asset));
+    Forget();
+    const std::lock_guard guard(lock);
+    if (archive) zip_discard(std::exchange(archive, nullptr));
+}
+
+void Bundle::Unload(bool withObjects) {
+    if (withObjects) UnloadAll();
+    Close();
+}
+
+std::vector<std::string> Bundle::Files() {
+    std::vector<std::string> files;
+    const std::lock_guard guard(lock);
+    for (int64_t i = 0; archive && i < zip_get_num_entries(archive, 0); ++i)
+        if (const char* name = zip_get_name(archive, i, 0); name && *name && name[strlen(name) - 1] != '/')
+            files.push_back(name);
+    return files;
+}
+
+std::optional<std::string> Bundle::Read(const std::string& file) const {
+    const std::lock_guard guard(lock);
+    zip_stat_t about;
+    if (!archive || zip_stat(archive, file.c_str(), 0, &about) != 0 || !(about.valid & ZIP_STAT_SIZE)) return {};
+    if (about.size > largestFile) return {};
+    zip_file_t* stream = zip_fopen(archive, file.c_str(), 0);
+    if (!stream) return {};
+    std::string bytes(about.size, '\0');
+    uint64_t count = 0;
+    for (int64_t more; count < about.size && (more = zip_fread(stream, &bytes[count], about.size - count)) > 0;)
+        count += more;
+    zip_fclose(stream);
+    if (count < about.size) return {};
+    return bytes;
+}
+
+void Bundle::UnloadFromAny(Asset& asset) {
+    for (auto* bundle : OpenBundles()) bundle->AssetSource::Unload(asset);
+    std::erase_if(Orphans(), [&](auto& orphan) { return orphan.get() == &asset; });
+}
+
+int Bundle::UnloadUnusedOfAll() {
+    auto count = static_cast<int>(std::erase_if(Orphans(), [](auto& orphan) { return orphan->HandleCount() == 0; }));
+    for (auto* bundle : OpenBundles()) count += bundle->UnloadUnused();
+    return count;
+}
+
+// ---- Cache ----
+
+std::string BundleCache::FileOf(std::string_view address) {
+    const std::string name = SafeName(LastSegment(address));
+    return name.empty() ? "" : CacheFolder() + "/" + name;
+}
+
+bool BundleCache::Contains(std::string_view address) {
+    const std::string file = FileOf(address);
+    return !file.empty() && Files::Exists(file);
+}
+
+int64_t BundleCache::Size() {
+    int64_t size = 0;
+    for (auto& file : Files::List(CacheFolder())) size += Files::Length(CacheFolder() + "/" + file);
+    return size;
+}
+
+void BundleCache::Clear() { Files::Delete(CacheFolder()); }
+
+void BundleCache::DropUnused(int64_t seconds) {
+    const auto oldest = fs::file_time_type::clock::now() - std::chrono::seconds(seconds);
+    std::error_code error;
+    for (auto& entry : fs::directory_iterator(CacheFolder(), error))
+        if (entry.last_write_time(error) < oldest && !error) fs::remove(entry.path(), error);
+}
+
+// ---- Requests ----
+
+void BundleRequest::SetFetch(Fetch how) { fetch = how; }
+
+BundleRequest::BundleRequest(std::string address, bool opensAtOnce)
+    : address(std::move(address)), opensAtOnce(opensAtOnce) {}
+
+BundleRequest::~BundleRequest() { download->isCancelled = true; }
+
+void BundleRequest::Send() {
+    if (std::exchange(isSent, true)) return;
+    const bool isWeb = address.starts_with("https://") || address.starts_with("http://");
+    file = isWeb ? BundleCache::FileOf(address) : Bundle::Packaged(address);
+    if (address.starts_with("file://") && !Files::Exists(file)) file = address.substr(7);
+    if (file.empty()) {
+        error = "The address names no file";
+    } else if (isWeb && !Files::Exists(file)) {
+        if (!fetch) {
+            error = "There is no way to the web";
+            return;
+        }
+        fetching = Background::Run([address = address, file = file, download = download] {
+            static std::atomic<int> count = 0;
+            const std::string half = fmt::format("{}.{}.half", file, ++count);
+            try {
+                fs::create_directories(fs::path(half).parent_path());
+                fetch(address, half, *download);
+                if (download->isCancelled) throw std::runtime_error("Cancelled");
+                Files::Rename(half, file);
+            } catch (...) {
+                Files::Delete(half);
+                throw;
+            }
+        });
+    } else {
+        Finish();
+    }
+}
+
+void BundleRequest::Finish() const {
+    std::error_code ignored;  // the time of writing tells when a bundle was last used
+    if (file.starts_with(CacheFolder())) fs::last_write_time(file, fs::file_time_type::clock::now(), ignored);
+    if (!Files::Exists(file)) {
+        error = fmt::format("'{}' does not exist", file);
+    } else if (opensAtOnce) {
+        bundle = Bundle::Open(file);
+    }
+}
+
+bool BundleRequest::IsDone() const {
+    if (!isSent) return false;
+    if (fetching && fetching->IsDone()) {
+        const auto finished = std::exchange(fetching, nullptr);
+        try {
+            finished->Check();
+            Finish();
+        } catch (const std::exception& failure) {
+            error = failure.what();
+        }
+    }
+    return !fetching;
+}
+
+float BundleRequest::Progress() const { return IsDone() ? 1 : download->progress.load(); }
+
+std::shared_ptr<Bundle> BundleRequest::TakeBundle() {
+    if (!IsDone() || !error.empty()) return nullptr;
+    if (!bundle) bundle = Bundle::Open(file);
+    // A file that can't be opened would fail again and again: the next request shall fetch it anew.
+    if (!bundle && file.starts_with(CacheFolder())) Files::Delete(file);
+    return bundle;
+}
+
+}  // namespace engine

@@ -1,0 +1,120 @@
+#include "engine/assets/Bundle.h"
+
+#include <zip.h>
+
+#include "engine/assets/Resources.h"
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+
+namespace engine {
+namespace {
+
+class BundleTest : public testing::Test {
+protected:
+    void SetUp() override {
+        Files::SetAssetFolder(folder + "/packed");
+        Files::SetDataFolder(folder + "/data");
+        Files::Write(folder + "/packed/resources/Note.txt", "from the resources");
+        Resources::Reset();
+        Pack(folder + "/packed/bundles/Notes.assetbundle", {{"Texts/B.txt", "bee"},
+                                                            {"Texts/a.txt", "ant"},
+                                                            {"Note.txt", "from the bundle"},
+                                                            {"Scenes/Hall.json", "{}"}});
+    }
+    void TearDown() override {
+        Files::SetAssetFolder("");
+        Files::SetDataFolder("");
+        Resources::Reset();
+        Files::Delete(folder);
+    }
+    static void Pack(const std::string& file, const std::vector<std::pair<std::string, std::string>>& entries) {
+        Files::Write(file, "");
+        zip_t* zip = zip_open(file.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
+        for (auto& [name, text] : entries)
+            zip_file_add(zip, name.c_str(), zip_source_buffer(zip, text.data(), text.size(), 0), 0);
+        ASSERT_EQ(zip_close(zip), 0);
+    }
+    const std::string folder = fmt::format("/tmp/bundle-test-{}", getpid());
+};
+
+TEST_F(BundleTest, GivesItsAssetsByBareNameAndInOrder) {
+    auto bundle = Bundle::Open(Bundle::Packaged("Notes.assetbundle"));
+    ASSERT_TRUE(bundle);
+    EXPECT_EQ(bundle->Load<TextAsset>("A")->text, "ant");
+    EXPECT_EQ(bundle->Load<TextAsset>("A"), bundle->Load<TextAsset>("texts/a"));
+    EXPECT_FALSE(bundle->Load<TextAsset>("C"));
+    EXPECT_EQ(bundle->Scenes(), std::vector<std::string>{"Scenes/Hall"});
+    std::string texts;
+    for (auto& text : bundle->LoadAll<TextAsset>()) texts += text->name + " ";
+    EXPECT_EQ(texts, "B a Note Hall ");
+
+    auto request = bundle->LoadAsync<TextAsset>("b");
+    while (!request->IsDone()) std::this_thread::yield();
+    EXPECT_EQ(request->Get<TextAsset>()->text, "bee");
+}
+
+TEST_F(BundleTest, UnloadingReachesOnlyItsOwnObjects) {
+    auto one = Bundle::Open(Bundle::Packaged("Notes.assetbundle")),
+         two = Bundle::Open(Bundle::Packaged("Notes.assetbundle"));
+    auto a = one->Load<TextAsset>("a"), b = one->Load<TextAsset>("b"), other = two->Load<TextAsset>("a");
+    EXPECT_NE(a, other);
+    one->Unload(true);
+    EXPECT_FALSE(a);
+    EXPECT_FALSE(one->Load<TextAsset>("a"));
+    two->Unload(false);
+    two.reset();
+    ASSERT_TRUE(other);
+    EXPECT_EQ(other->text, "ant");
+    EXPECT_EQ(Resources::UnloadUnused(), 0);
+    other = nullptr;
+    EXPECT_EQ(Resources::UnloadUnused(), 1);
+}
+
+TEST_F(BundleTest, RequestsNeedNoFramesAndKeepWhatTheyFetched) {
+    static int fetched;
+    fetched = 0;
+    BundleRequest::SetFetch([](const std::string& address, const std::string& file, BundleRequest::Download& download) {
+        ++fetched;
+        if (address.contains("missing")) {
+            Files::Write(file, "half of it");
+            throw std::runtime_error("HTTP 404");
+        }
+        Pack(file, {{"Far.txt", "far"}});
+        download.received = 100;
+    });
+    const std::string address = "https://a.example/v1/../Far.assetbundle?key=1";
+    auto get = [](const std::string& from) {
+        BundleRequest request(from);
+        request.Send();
+        while (!request.IsDone()) std::this_thread::yield();
+        return std::pair(request.TakeBundle(), request.Error());
+    };
+    EXPECT_FALSE(BundleCache::Contains(address));
+    EXPECT_EQ(get(address).first->Load<TextAsset>("far")->text, "far");
+    EXPECT_TRUE(BundleCache::Contains("Far.assetbundle"));
+    EXPECT_TRUE(get("https://other.example/Far.assetbundle").first);
+    EXPECT_EQ(fetched, 1);
+
+    EXPECT_EQ(get("https://a.example/missing.assetbundle"),
+              std::pair(std::shared_ptr<Bundle>(), std::string("HTTP 404")));
+    EXPECT_EQ(Files::List(Files::CacheFolder() + "/bundles").size(), 1u);
+    EXPECT_FALSE(get("https://a.example/").second.empty());
+    EXPECT_EQ(BundleCache::FileOf("https://a.example/.."), Files::CacheFolder() + "/bundles/%2E.");
+
+    EXPECT_TRUE(get("jar:file:///data/game.apk!/assets/Notes.assetbundle").first);
+    EXPECT_FALSE(get("Unknown.assetbundle").second.empty());
+
+    // A damaged file does not stay in the way.
+    Files::Write(BundleCache::FileOf(address), "no bundle");
+    EXPECT_FALSE(get(address).first);
+    EXPECT_TRUE(get(address).first);
+
+    BundleCache::DropUnused(60);
+    EXPECT_GT(BundleCache::Size(), 0);
+    BundleCache::DropUnused(-60);
+    EXPECT_EQ(BundleCache::Size(), 0);
+    BundleRequest::SetFetch(nullptr);
+}
+
+}  // namespace
+}  // namespace engine
