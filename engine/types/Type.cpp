@@ -143,7 +143,12 @@ std::shared_ptr<void> Type::Create() const {
     return CanCreate() ? std::shared_ptr<void>(shape->create(), shape->destroy) : nullptr;
 }
 void Type::Destroy(void* object) const {
-    if (object && shape && shape->destroy) shape->destroy(object);
+    if (!object) return;
+    if (shape && shape->destroy) {
+        shape->destroy(object);
+    } else if (facts && !facts->constructors.empty()) {
+        facts->constructors.front().destroy(object);
+    }
 }
 void Type::Assign(void* to, const void* from) const {
     if (shape && shape->assign) shape->assign(to, from);

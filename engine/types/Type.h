@@ -104,7 +104,8 @@ struct Function : Marks {
 struct Constructor {
     std::span<const Parameter> parameters;
     void* (*make)(void** arguments, int count);  // the object is the caller's to delete, by Type::Destroy
-    bool fromNeeds = false;                      // the parameters are the members of the class's struct Needs
+    void (*destroy)(void* object);
+    bool fromNeeds = false;  // the parameters are the members of the class's struct Needs
 };
 
 struct Enumerator {
@@ -160,9 +161,14 @@ public:
     const types::Shape& Operations() const { return *shape; }
     bool HasOperations() const { return shape; }
 
-    // The exact class of an object that has a virtual function.
-    template <class T> static const Type& Of(const T& object) { return OfId(typeid(object)); }
-    template <class T> static void* Whole(T& object) { return const_cast<void*>(dynamic_cast<const void*>(&object)); }
+    // The exact class of an object that has a virtual function, and where the whole of it begins. T may be any class
+    // with a virtual function: who only has an address need not know its class.
+    template <class T> [[clang::no_sanitize("vptr")]] static const Type& Of(const T& object) {
+        return OfId(typeid(object));
+    }
+    template <class T> [[clang::no_sanitize("vptr")]] static void* Whole(T& object) {
+        return const_cast<void*>(dynamic_cast<const void*>(&object));
+    }
 
     static const Type* FindByName(std::string_view fullOrShortName);  // none if unknown; a short name must be unique
     static const std::vector<const Type*>& All();                     // in a fixed order: modules, headers, position

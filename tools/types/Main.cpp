@@ -418,7 +418,8 @@ private:
                     if (!type->isReferenceType() && !type->isPointerType()) AddShape(type, part);
             }
             entries += "    {" + list + ", []([[maybe_unused]] void** a, [[maybe_unused]] int n) -> void* { " + body +
-                       " }" + (fromNeeds ? ", true" : "") + "},\n";
+                       " }, [](void* o) { delete static_cast<" + name + "*>(o); }" + (fromNeeds ? ", true" : "") +
+                       "},\n";
         };
 
         if (auto* needs = NeedsOf(record)) {
