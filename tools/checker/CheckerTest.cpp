@@ -1,0 +1,77 @@
+// Packs and checks a folder of wrong assets with the real programs. PACKER and CHECKER are their paths.
+
+#include <gmock/gmock.h>
+
+#include "engine/base/Files.h"
+
+namespace {
+
+using engine::Files;
+using testing::HasSubstr;
+using testing::Not;
+
+class CheckerTest : public testing::Test {
+protected:
+    void TearDown() override { Files::Delete(folder); }
+
+    void Author(const std::string& file, std::string_view text) { Files::Write(folder + "/assets/" + file, text); }
+    // What the programs say; empty if all is well.
+    std::string Pack() {
+        const std::string packed = folder + "/packed";
+        return Run(fmt::format("'{0}' files {1}/assets/resources {2}/resources && '{3}' {2} {1}/assets", PACKER, folder,
+                               packed, CHECKER));
+    }
+    std::string Run(const std::string& command) {
+        FILE* pipe = popen(fmt::format("({}) 2>&1", command).c_str(), "r");
+        std::string said;
+        for (int c; (c = fgetc(pipe)) != EOF;) said += static_cast<char>(c);
+        const bool failed = pclose(pipe) != 0;
+        EXPECT_EQ(failed, said.contains("error: ")) << said;
+        return said;
+    }
+    const std::string folder = fmt::format("/tmp/checker-test-{}", getpid());
+};
+
+TEST_F(CheckerTest, NamesFileAndLineOfWhatIsWrong) {
+    Author("resources/Missing.json", "{\"class\": \"UIAtlas\",\n \"textures\": [\"Nope\"]}");
+    Author("resources/Field.json", "{\"class\": \"UIAtlas\",\n\n \"pixelsize\": 2}");
+    Author("resources/Views/View.json", "{\"name\": \"x\",\n \"components\": [{\"class\": \"UISprite\", \"Odd\": 1}]}");
+    Author("resources/Broken.json", "{\"a\": 1,,}");
+    Author("resources/Things.list/_.json", "{\"class\": \"UIAtlas\",\n \"sprites\": \"*\"}\n");
+    Author("resources/Things.list/a.json", "{\"name\": \"a\",\n \"outer\": [1, 2, 3, 4]}\n\n");
+    Author("resources/Things.list/b.json", "{\"name\": \"b\",\n \"outer\": [1, 2, 3]}\n");
+    const std::string said = Pack();
+    EXPECT_THAT(said, HasSubstr("assets/resources/Missing.json:2: there is no Texture 'Nope'"));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Field.json:3: UIAtlas has no field 'pixelsize'"));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Views/View.json:2: UISprite has no field 'Odd'"));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Broken.json:1:9: expected a key"));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Things.list/b.json:2: expected a list of 4 numbers"));
+    EXPECT_THAT(said, Not(HasSubstr("Things.list/a.json")));
+}
+
+TEST_F(CheckerTest, RefusesNamesThatDifferOnlyInCaseAndForgetsWhatWentAway) {
+    Author("resources/Items/Coin.json", "{}");
+    Author("resources/items/Star.json", "{}");
+    EXPECT_THAT(Pack(), HasSubstr("differs only in case from"));
+    Files::Delete(folder + "/assets/resources/items");
+    Author("resources/Items/Star.json", "{}");
+    EXPECT_EQ(Pack(), "");
+    Files::Delete(folder + "/assets/resources/Items/Coin.json");
+    EXPECT_EQ(Pack(), "");
+    EXPECT_EQ(Files::List(folder + "/packed/resources", "*.json", true), std::vector<std::string>{"Items/Star.json"});
+}
+
+TEST_F(CheckerTest, PicturesTellWhatTheyLack) {
+    Author("resources/A.atlas/Good.svg", "<svg viewBox=\"0 0 10 10\"><b t=\"red\" circle=\"5 5 3\"/></svg>");
+    const std::string pack =
+        fmt::format("'{0}' atlas assets/look {1}/assets/resources/A.atlas {1}/packed/A A", PACKER, folder);
+    EXPECT_EQ(Run(pack), "");
+    EXPECT_THAT(*Files::Read(folder + "/packed/A.json"), HasSubstr("\"name\": \"Good\""));
+    Author("resources/A.atlas/Tint.svg", "<svg viewBox=\"0 0 10 10\"><b t=\"mauve\" circle=\"5 5 3\"/></svg>");
+    Author("resources/A.atlas/Open.svg", "<svg viewBox=\"0 0 10 10\">\n<b t=\"red\"></svg>");
+    const std::string said = Run(pack);
+    EXPECT_THAT(said, HasSubstr("Tint.svg: the look has no tint 'mauve'"));
+    EXPECT_THAT(said, HasSubstr("Open.svg:2: "));
+}
+
+}  // namespace

@@ -1,0 +1,99 @@
+// Reads every packed template and data asset as the game would, and refuses those that are wrong: unknown fields and
+// handlers, values of the wrong kind, references to what is not there. Runs after packing.
+//
+//     checker PACKED ASSETS      the packed folder, and the one that it was made from, to name places in it
+
+#include <filesystem>
+
+#include "engine/assets/Bundle.h"
+#include "engine/assets/Resources.h"
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Template.h"
+
+using namespace engine;
+namespace fs = std::filesystem;
+
+namespace {
+
+// A joined file's line is that of one of its entries, which lie one below the other in it.
+std::string PlaceInList(const fs::path& list, int line) {
+    auto lines = [](const std::string& text) { return static_cast<int>(std::ranges::count(text, '\n')); };
+    auto text = [&](const std::string& file) {
+        std::string all = Files::Read(list / file).value_or("");
+        while (!all.empty() && isspace(static_cast<unsigned char>(all.back()))) all.pop_back();
+        return all;
+    };
+    const std::string head = text("_.json");
+    line -= 1 + lines(head.substr(0, std::min(head.size(), head.find("\"*\"")))) + 1;
+    for (auto& file : Files::List(list, "*.json")) {
+        if (file == "_.json") continue;
+        const int count = lines(text(file)) + 1;
+        if (line < count) return fmt::format("{}:{}", (list / file).string(), std::max(line, 0) + 1);
+        line -= count;
+    }
+    return fmt::format("{}:1", (list / "_.json").string());
+}
+
+// "Can't read 'A.json': A.json:12: why" becomes "assets/resources/A.json:12: why".
+std::string WithSourcePlace(std::string text, const fs::path& source) {
+    if (const size_t start = text.find("': "); text.starts_with("Can't read '") && start != text.npos)
+        text = text.substr(start + 3);
+    const size_t end = text.find(".json:");
+    if (end == text.npos || text.find(' ') < end) return text;
+    const size_t colon = end + 5;
+    const int line = atoi(text.c_str() + colon + 1);
+    const fs::path list = source / (text.substr(0, end) + ".list");
+    if (!fs::is_directory(list)) return (source / text).string();
+    return PlaceInList(list, line) + text.substr(std::min(text.size(), text.find(':', colon + 1)));
+}
+
+void Check(std::string_view path, const std::optional<std::string>& text,
+           const std::function<void(const Type&, std::string_view)>& load) {
+    if (!text) return;
+    try {
+        const Json json = Json::Parse(*text, std::string(path) + ".json");
+        if (json.Has("class")) {
+            load(TypeOf<DataAsset>, path);
+        } else if (json.Has("components") || json.Has("children") || json.Has("extends")) {
+            load(TypeOf<Template>, path);
+        }
+    } catch (const JsonError& error) {
+        LogError("{}", error.what());
+    }
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    if (count != 3) return fmt::print(stderr, "checker PACKED ASSETS\n"), 2;
+    const std::string packed = words[1];
+    const fs::path assets = words[2];
+    Files::SetAssetFolder(packed);
+    EngineLog::SetTerminal(false);
+    fs::path source = assets / "resources";
+    std::set<std::string> told;
+    int wrong = 0;
+    On written{EngineLog::Written, [&](const LogEntry& entry) {
+                   const bool isWrong = entry.type != LogType::Log && entry.type != LogType::Warning;
+                   const std::string text = WithSourcePlace(entry.text, source);
+                   if (entry.type == LogType::Log || !told.insert(text).second) return;
+                   fmt::print(stderr, "{}: {}\n", isWrong ? "error" : "warning", text);
+                   wrong += isWrong;
+               }};
+    for (auto& path : Resources::List(""))
+        Check(path, Resources::ReadFile(path, ".json"),
+              [](const Type& type, std::string_view name) { Resources::Load(type, name); });
+    for (auto& file : Files::List(packed + "/bundles")) {
+        source = assets / "bundles" / file;
+        auto bundle = Bundle::Open(packed + "/bundles/" + file);
+        if (!bundle) {
+            LogError("The bundle '{}' can't be opened", file);
+            continue;
+        }
+        for (auto& path : bundle->List())
+            Check(path, bundle->ReadFile(path, ".json"),
+                  [&](const Type& type, std::string_view name) { bundle->AssetSource::Load(type, name); });
+    }
+    return wrong > 0;
+}
