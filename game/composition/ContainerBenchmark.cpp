@@ -18,7 +18,7 @@ struct Thing {
 
 template <int I> struct Numbered : Thing {};
 
-template <int I> std::unique_ptr<Type> MakeClass() {
+template <int I> void MakeClass() {
     using namespace engine;
     static const Parameter parameters[] = {
         {"before", &TypeOf<Numbered<(I % 50 == 0 ? I : I - 1)>>, Parameter::Form::Pointer},
@@ -31,11 +31,11 @@ template <int I> std::unique_ptr<Type> MakeClass() {
         .type = &TypeOf<Numbered<I>>, .fullName = "Numbered", .name = "Numbered", .constructors = constructors};
     TypeOf<Numbered<I>>.facts = &facts;
     TypeOf<Numbered<I>>.shape = &types::ShapeOf<Numbered<I>>;
-    return nullptr;
 }
 
 template <int... I> std::vector<const Type*> MakeClasses(std::integer_sequence<int, I...>) {
-    (MakeClass<I>(), ...);
+    const bool made[] = {(MakeClass<I>(), true)...};
+    benchmark::DoNotOptimize(made);
     return {&TypeOf<Numbered<I>>...};
 }
 
