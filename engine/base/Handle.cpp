@@ -6,6 +6,7 @@ Tracked::Tracked() : slot(new Slot{this}) {}
 
 Tracked::~Tracked() {
     Forget();
+    slot->isOwned = false;
     if (slot->handles == 0) delete slot;
 }
 

@@ -22,10 +22,11 @@ public:
 private:
     template <class T> friend class Handle;
     struct Slot {
-        Tracked* object;
+        Tracked* object;  // none once it is forgotten, which may be before its memory goes
         int handles = 0;
+        bool isOwned = true;
         void Release() {
-            if (--handles == 0 && !object) delete this;
+            if (--handles == 0 && !isOwned) delete this;
         }
     };
     Slot* slot;

@@ -25,3 +25,13 @@ TEST(HandleTest, ReadsAsNoneAfterTheThingHasGone) {
     EXPECT_EQ(named, nullptr);
     EXPECT_EQ(map.erase(handle), 1u);
 }
+
+TEST(HandleTest, AThingMayBeForgottenLongBeforeItGoes) {
+    auto thing = std::make_unique<Thing>();
+    {
+        Handle<Thing> handle = thing.get();
+        thing->Forget();
+        EXPECT_FALSE(handle);
+    }
+    thing.reset();
+}

@@ -1,0 +1,86 @@
+#include "game/views/View.h"
+
+#include "engine/base/Log.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/ui/Settings.h"
+
+namespace views {
+
+namespace {
+
+Routine<> ScaleView(Handle<UIView> view, Vec3 from, Vec3 to) {
+    constexpr float seconds = 0.1f;
+    if (view)
+        co_await FiberAnimation::ScaleTransform(&view->GetObject(), from, to, engine::Curve::EaseInOut(), seconds);
+}
+
+}  // namespace
+
+Routine<> ViewLayerScaleAnimation::AnimateIn(Handle<UIView> view) {
+    return ScaleView(view, {1.1f, 1.1f, 0.987f}, {1, 1, 1});
+}
+Routine<> ViewLayerScaleAnimation::AnimateOut(Handle<UIView> view) {
+    return ScaleView(view, {1, 1, 1}, {0.9f, 0.9f, 0.987f});
+}
+
+Vec3 ViewLayerSlideInAnimation::Away() const {
+    constexpr float far = 1000;
+    static constexpr Vec3 ways[] = {{0, far, 0}, {0, -far, 0}, {-far, 0, 0}, {far, 0, 0}};
+    return ways[static_cast<int>(mode)];
+}
+Routine<> ViewLayerSlideInAnimation::AnimateIn(Handle<UIView> view) {
+    if (view) co_await FiberAnimation::MoveLocalTransform(&view->GetObject(), Away(), {0, 0, 0}, curveIn, 0);
+}
+Routine<> ViewLayerSlideInAnimation::AnimateOut(Handle<UIView> view) {
+    if (view) co_await FiberAnimation::MoveLocalTransform(&view->GetObject(), {0, 0, 0}, Away(), curveOut, 0);
+}
+
+void UIView::Created() { OriginalSize = GetElementSize(GetObject()); }
+
+void UIView::LoadedFromPool() {
+    ClosingResult.reset();
+    ViewLoad();
+}
+
+void UIView::Close(std::any result) {
+    if (IsClosing()) return engine::LogWarning("You cannot close a view twice. ({})", GetObject().Path());
+    ClosingResult = std::move(result);
+    OnClosed.Raise();
+}
+
+void UIView::CloseImmediately() {
+    ClosingResult = 0;
+    OnClosedImmediately.Raise();
+}
+
+Handle<UIViewLayerAnimation> UIView::GetViewLayerAnimation() const {
+    if (!UseDefaultViewAnimator) return OverrideLayerAnimation;
+    static ViewLayerScaleAnimation* standard = new ViewLayerScaleAnimation();
+    return static_cast<UIViewLayerAnimation*>(standard);
+}
+
+Vec2 UIView::CalculateViewSizeForScreen(Vec2 screen) const {
+    const auto [width, height] = std::pair(OriginalSize.x, OriginalSize.y);
+    const float aspect = Aspect(screen), own = Aspect(OriginalSize);
+    if (aspect <= 0) return OriginalSize;
+    if (fillToAspect) return aspect > own ? Vec2(width, width / aspect) : Vec2(height * aspect, height);
+    if (useFixedWidth || aspect <= own) return {width, width / aspect};
+    if (maxAjustedWidth > 0 && maxAjustedWidth < height * aspect) return {maxAjustedWidth, maxAjustedWidth / aspect};
+    return {height * aspect, height};
+}
+
+Routine<> UIView::Animate(bool in) {
+    std::vector<Routine<>> routines;
+    std::set<const engine::Type*> seen;
+    for (auto* animator : GetObject().FindAllBelow<UIViewAnimator>()) {
+        const engine::Type& type = engine::Type::Of(*animator);
+        if (!seen.insert(&type).second && !animator->SupportsMultiplePerView()) {
+            engine::LogWarning("{} contains multiple {}, suppressing all but the first", GetObject().name, type.Name());
+            continue;
+        }
+        routines.push_back(in ? animator->AnimateIn() : animator->AnimateOut());
+    }
+    if (!routines.empty()) co_await FiberHelper::RunParallel(std::move(routines));
+}
+
+}  // namespace views

@@ -1,0 +1,444 @@
+#include "game/views/ViewManager.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Application.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+#include "game/ui/Settings.h"
+
+namespace views {
+
+using engine::Camera;
+
+namespace {
+constexpr int firstLayer = 20, lastLayer = 30;
+UIViewManager* instance = nullptr;
+
+bool CanViewBeTopLayer(const UIView& view) {
+    auto* pinned = view.GetObject().Get<ManualSortingViewComponent>();
+    return !view.UseBottomViewZone && !(pinned && pinned->IsManuallySorted);
+}
+}  // namespace
+
+Routine<> UIViewState::WaitForClose() {
+    while (!ClosingResult.has_value()) co_await Frame{};
+}
+
+// ---- Layers ----
+
+UIViewLayer::UIViewLayer(UIViewManager& manager, UIView& view, int layer)
+    : View(&view), CameraLayer(layer), manager(manager) {
+    object = Object::Create(fmt::format("ViewLayer {}", layer), manager.root.Get());
+    object->SetActive(false);
+    Object& camera = Object::Create("ViewCamera", object.Get());
+    ViewCamera = &camera.Add<Camera>();
+    const bool isClear = view.BackgroundColor == Color{0, 0, 0, 0};
+    ViewCamera->clear = isClear ? engine::Clear::DepthOnly : engine::Clear::Color;
+    ViewCamera->background = view.BackgroundColor;
+    ViewCamera->cullingMask = 1 << layer;
+    ViewCamera->depth = static_cast<float>(layer);
+    auto& input = camera.Add<UICamera>();
+    input.BlockOtherCameras = view.BlockOtherViews;
+    if (view.ShowBackfillQuad()) {
+        Object& quad = Object::Create("[BackFillQuad]", object.Get());
+        quad.Add<UIElement>();
+        backfillQuad = &quad.Add<UITextureQuad>();
+        backfillQuad->color = {0, 0, 0, 0};
+        static Material* material = [] {
+            auto* made = new Material();
+            made->queue = 0;  // below all that the view draws
+            return made;
+        }();
+        backfillQuad->SetMaterial(material);
+    }
+    view.GetObject().SetParent(object.Get(), Keep::Local);
+    view.GetTransform().SetLocalPosition({0, 0, 0});
+    object->SetLayerBelow(layer);
+    object->SetActive(true);
+    view.GetObject().SetActive(true);
+    AdjustViewAndCamSize();
+    UICamera::SortCamerasByDepth();
+    closed = On(view.OnClosed, [this] { HandleCloseView(); });
+    closedImmediately = On(view.OnClosedImmediately, [this] { CloseInstantly(); });
+    screenChanged = On(manager.OnScreenChanged, [this] {
+        AdjustViewAndCamSize();
+        if (View) View->GetObject().Send("ScreenSizeChanged");
+    });
+}
+
+UIViewLayer::~UIViewLayer() {
+    if (!state->ClosingResult.has_value()) state->ClosingResult = 0;  // the view went without being closed
+    fiber.Terminate();
+    if (object) object->Destroy();
+}
+
+void UIViewLayer::AdjustViewAndCamSize() {
+    if (!View || !ViewCamera) return;
+    const Vec2 screen = engine::Device::ScreenSize();
+    const Rect safe = SafeArea::GetSafeArea();
+    const float zone = manager.BottomViewZoneHeight > 0 ? manager.BottomViewZoneHeight + safe.y : 0;
+    const bool below = View->UseBottomViewZone;
+    const float safeY = below ? safe.y : std::max(safe.y, zone),
+                safeHeight = below ? zone - safe.y : safe.Top() - safeY;
+    const float baseY = below ? 0 : zone, cameraHeight = below ? zone : screen.y - zone;
+
+    const Rect place =
+        View->IgnoreSafeArea ? Rect{0, baseY, screen.x, cameraHeight} : Rect{safe.x, safeY, safe.width, safeHeight};
+    const float seenFrom = View->IgnoreVerticalSafeArea ? baseY : place.y;
+    const float seen = View->IgnoreVerticalSafeArea ? place.Top() - baseY : place.height;
+    if (seen <= 0 || cameraHeight <= 0) return;
+    const Vec2 size = View->CalculateViewSizeForScreen({place.width, seen});
+    const float unitsPerPixel = size.y / seen;
+
+    if (backfillQuad) backfillQuad->SetSize(Vec2(screen.x, cameraHeight) * unitsPerPixel * 1.1f);
+    ViewCamera->viewport = below ? Rect{0, 0, 1, zone / screen.y} : Rect{0, zone / screen.y, 1, 1 - zone / screen.y};
+    ViewCamera->orthographicSize = (size.y + (cameraHeight - seen) * unitsPerPixel) / 2;
+    ViewCamera->GetTransform().SetLocalPosition({(screen.x / 2 - place.Center().x) * unitsPerPixel,
+                                                 ((baseY + cameraHeight / 2) - (seenFrom + seen / 2)) * unitsPerPixel,
+                                                 0});
+    for (auto* element : View->GetObject().FindAllBelow<UISafeAreaElement>())
+        element->SetScreenAndSafeAreaRects({0, baseY, screen.x, cameraHeight}, {safe.x, safeY, safe.width, safeHeight});
+    if (auto* element = GetElement(View->GetObject())) element->SetSizeAndDoLayout(size);
+}
+
+void UIViewLayer::ChangeLayer(int layer) {
+    CameraLayer = layer;
+    if (!object) return;
+    object->name = fmt::format("ViewLayer {}", layer);
+    object->SetLayerBelow(layer);
+    ViewCamera->cullingMask = 1 << layer;
+    ViewCamera->depth = static_cast<float>(layer);
+    ViewCamera->GetObject().Get<UICamera>()->eventReceiverMask = 1 << layer;
+    UICamera::SortCamerasByDepth();
+}
+
+void UIViewLayer::ToggleBackFill(bool show) {
+    if (backfillQuad) backfillQuad->GetObject().SetActive(show);
+}
+
+Routine<> UIViewLayer::FadeBackfill(float target) {
+    if (!backfillQuad) co_return;
+    const float from = backfillQuad->Alpha();
+    co_await FiberAnimation::Animate(0.3f, [quad = backfillQuad, from, target](float part) {
+        if (quad) quad->SetAlpha(from + (target - from) * part);
+    });
+}
+
+void UIViewLayer::ShowView() { fiber.Start(FiberHelper::RunParallel(Appear(), FadeBackfill(manager.BackQuadAlpha))); }
+
+Routine<> UIViewLayer::Appear() {
+    animationState = AnimationState::AnimatingIn;
+    View->GetObject().Broadcast("ViewWillAppear");
+    if (View) manager.ViewWillAppear.Raise(*View);
+    if (!View) co_return;
+    auto animation = View->GetViewLayerAnimation();
+    co_await FiberHelper::RunParallel(animation ? animation->AnimateIn(View) : Routine<>(), View->AnimateIn());
+    if (View) View->GetObject().Broadcast("ViewDidAppear");
+    animationState = AnimationState::None;
+}
+
+void UIViewLayer::HandleCloseView() {
+    closed.End();
+    closedImmediately.End();
+    fiber.Start(FiberHelper::RunParallel(Disappear(), FadeBackfill(0)));
+}
+
+Routine<> UIViewLayer::Disappear() {
+    animationState = AnimationState::AnimatingOut;
+    if (View) manager.ViewWillDisappear.Raise(*View);
+    if (View) {
+        auto animation = View->GetViewLayerAnimation();
+        co_await FiberHelper::RunParallel(View->AnimateOut(), animation ? animation->AnimateOut(View) : Routine<>());
+    }
+    Release();
+}
+
+void UIViewLayer::CloseInstantly() {
+    closed.End();
+    closedImmediately.End();
+    const bool wasDisappearing = animationState == AnimationState::AnimatingOut;
+    fiber.Terminate();
+    if (!wasDisappearing && View) manager.ViewWillDisappear.Raise(*View);
+    Release();
+}
+
+void UIViewLayer::Release() {
+    if (View) View->GetObject().Broadcast("ViewDidDisappear");
+    if (View) manager.ViewDidDisappear.Raise(*View);
+    if (View) manager.ReleaseView(*View);
+    animationState = AnimationState::None;
+    manager.ReleaseLayer(*this);
+}
+
+// ---- Pools ----
+
+struct UIViewManager::Pool {
+    Handle<engine::Template> source;
+    Handle<Object> root;
+    std::deque<Handle<UIView>> available;
+    std::vector<Handle<UIView>> used;
+
+    void CreateAvailable() {
+        Object& made = source->Create(root.Get());
+        made.name = source->Root().name;
+        made.SetActive(false);
+        available.push_back(made.Get<UIView>());
+    }
+    UIView& Obtain() {
+        std::erase_if(available, [](auto& view) { return !view; });
+        if (available.empty()) CreateAvailable();
+        auto view = available.front();
+        available.pop_front();
+        used.push_back(view);
+        view->GetObject().SetActive(true);
+        return *view;
+    }
+    bool Release(UIView& view) {
+        if (std::erase(used, Handle<UIView>(&view)) == 0) return false;
+        view.ViewUnload();
+        view.GetObject().SetActive(false);
+        view.GetObject().SetParent(root.Get(), Keep::Local);
+        if (source && source->Root().Get<UIView>()->PoolingAmount > 0) {
+            available.push_back(&view);
+        } else {
+            view.GetObject().Destroy();
+        }
+        return true;
+    }
+};
+
+// ---- Manager ----
+
+UIViewManager::UIViewManager(float backQuadAlpha) : BackQuadAlpha(backQuadAlpha) {
+    if (instance) engine::LogError("Viewmanager already initialized");
+    instance = this;
+    root = Object::Create("_ViewManager");
+    poolRoot = Object::Create("_ViewPool", root.Get());
+    fadeObject = Object::Create("FadeObject", root.Get());
+    auto& camera = fadeObject->Add<Camera>();
+    camera.orthographicSize = 1;
+    camera.clear = engine::Clear::DepthOnly;
+    fadeMaterial = std::make_unique<Material>();
+    fadeQuad = Object::Create("quad", fadeObject.Get());
+    fadeQuad->Add<engine::MeshRenderer>().material = fadeMaterial.get();
+    fadeObject->SetActive(false);
+    screenSize = engine::Device::ScreenSize();
+    frame = On(engine::Application::FrameBegan, [this] { Update(); });
+
+    UIButton::IsEscapeForMe = [](const UIButton& button) {
+        return instance && instance->IsEscapeKeyDownAndAvailable(button.GetObject().layer);
+    };
+    UILabel::Localize = [](const std::string& text) { return L::Get(text); };
+    UISafeAreaElement::ViewSizeForScreen = [](const Object& object, Vec2 size) -> std::optional<Vec2> {
+        auto* view = object.FindAbove<UIView>();
+        return view ? std::optional(view->CalculateViewSizeForScreen(size)) : std::nullopt;
+    };
+}
+
+UIViewManager::~UIViewManager() {
+    layerStack.clear();
+    if (root) root->Destroy();
+    if (instance == this) instance = nullptr;
+}
+
+UIViewManager* UIViewManager::Instance() { return instance; }
+
+void UIViewManager::Update() {
+    gone.clear();
+    if (engine::Device::ScreenSize() == screenSize) return;
+    screenSize = engine::Device::ScreenSize();
+    OnScreenChanged.Raise();
+}
+
+std::shared_ptr<UIViewState> UIViewManager::ShowViewInstance(UIView& view) {
+    view.LoadedFromPool();
+    auto state = Show(view);
+    if (state->View) OnViewWillAppear.Raise(view);
+    return state;
+}
+
+std::shared_ptr<UIViewState> UIViewManager::ShowViewFromTemplate(const engine::Template& viewTemplate) {
+    return ShowViewInstance(viewTemplate.Create<UIView>());
+}
+
+std::shared_ptr<UIViewState> UIViewManager::ShowView(const engine::Type& type) {
+    auto& pool = pools[&type];
+    if (!pool) {
+        auto settings = UIProjectSettings::Get();
+        auto* info = settings ? settings->FindInfoWithType(type.FullName()) : nullptr;
+        auto source = info ? engine::Resources::Load<engine::Template>(info->AssetPath) : nullptr;
+        auto* view = source ? source->Root().Get<UIView>() : nullptr;
+        if (!view) throw std::logic_error(fmt::format("No template for the view {}", type.FullName()));
+        pool = std::make_unique<Pool>(source, poolRoot);
+        for (int i = 0; i < view->PoolingAmount; ++i) pool->CreateAvailable();
+    }
+    UIView& view = pool->Obtain();
+    view.LoadedFromPool();
+    OnViewWillAppear.Raise(view);
+    return Show(view);
+}
+
+std::shared_ptr<UIViewState> UIViewManager::Show(UIView& view) {
+    UIViewLayer& layer = ObtainLayer(view);
+    auto state = layer.state;
+    state->View = &view;
+    layer.ShowView();
+    if (state->View) OnViewStackPush.Raise(view);
+    return state;
+}
+
+UIViewLayer& UIViewManager::ObtainLayer(UIView& view) {
+    int number = firstLayer;
+    auto* pinned = view.GetObject().Get<ManualSortingViewComponent>();
+    if (pinned && pinned->IsManuallySorted) {
+        number = pinned->ManualSortingLayer;
+    } else if (view.UseBottomViewZone) {
+        number = lastLayer;
+    } else if (auto* top = TopLayer()) {
+        if (top->CameraLayer + 1 > lastLayer) SortAndUpdateCurrentLayers();
+        number = std::min(TopLayer()->CameraLayer + 1, lastLayer);
+    }
+    layerStack.push_back(std::make_unique<UIViewLayer>(*this, view, number));
+    ShiftFadeCameraLayer(number + 1);
+    return *layerStack.back();
+}
+
+void UIViewManager::ReleaseView(UIView& view) {
+    Handle<UIView> handle = &view;
+    OnViewWillRelease.Raise(view);
+    if (auto* layer = handle ? GetViewLayerWithView(view) : nullptr)
+        layer->state->ClosingResult = view.IsClosing() ? view.ClosingResult : std::any(0);
+    if (handle) view.OnReleased.Raise();
+    if (!handle) return;
+    for (auto& [_, pool] : pools)
+        if (pool && pool->Release(view)) return;
+}
+
+void UIViewManager::ReleaseLayer(UIViewLayer& layer) {
+    auto place = std::ranges::find_if(layerStack, [&](auto& one) { return one.get() == &layer; });
+    if (place == layerStack.end()) return;
+    gone.push_back(std::move(*place));
+    layerStack.erase(place);
+    Handle<UIView> view = layer.View;
+    if (view) OnViewStackPop.Raise(*view);
+    if (view && view->GetObject().IsBelow(*layer.object)) view->GetObject().SetActive(false);
+    if (layer.object) layer.object->SetActive(false);
+}
+
+void UIViewManager::SortAndUpdateCurrentLayers() {
+    std::ranges::stable_sort(layerStack, {}, [](auto& layer) { return layer->CameraLayer; });
+    for (int number = firstLayer; auto& layer : layerStack) layer->ChangeLayer(std::min(number++, lastLayer));
+}
+
+void UIViewManager::ShiftFadeCameraLayer(int layer) {
+    layer = std::min(layer, 31);
+    fadeObject->SetLayerBelow(layer);
+    auto* camera = fadeObject->Get<Camera>();
+    camera->cullingMask = 1 << layer;
+    camera->depth = static_cast<float>(layer) + 0.5f;
+}
+
+bool UIViewManager::AnyViewsAnimating() const {
+    return std::ranges::any_of(layerStack,
+                               [](auto& layer) { return layer->animationState != UIViewLayer::AnimationState::None; });
+}
+
+UIViewLayer* UIViewManager::TopLayer() const {
+    for (auto layer = layerStack.rbegin(); layer != layerStack.rend(); ++layer)
+        if ((*layer)->View && CanViewBeTopLayer(*(*layer)->View)) return layer->get();
+    return nullptr;
+}
+UIView* UIViewManager::GetTopLayerView() const { return TopLayer() ? TopLayer()->View.Get() : nullptr; }
+
+UIViewLayer* UIViewManager::GetViewLayerWithView(const UIView& view) const {
+    for (auto& layer : layerStack)
+        if (layer->View == &view) return layer.get();
+    return nullptr;
+}
+
+UICamera* UIViewManager::FindCameraFromObjectLayer(int number) const {
+    for (auto& layer : layerStack)
+        if (layer->CameraLayer == number) return layer->ViewCamera->GetObject().Get<UICamera>();
+    return nullptr;
+}
+UICamera* UIViewManager::FindTopMostCameraWithViews() const {
+    return layerStack.empty() ? nullptr : layerStack.back()->ViewCamera->GetObject().Get<UICamera>();
+}
+
+bool UIViewManager::IsEscapeKeyDownAndAvailable(int layer) const {
+    return !UICamera::InputDisabled() && engine::Input::KeyWentDown(Key::Escape) &&
+           UICamera::FindCameraForLayer(layer) == FindTopMostCameraWithViews();
+}
+
+void UIViewManager::MoveViewToTop(UIView& view) {
+    auto* layer = GetViewLayerWithView(view);
+    auto* top = TopLayer();
+    if (!layer || layer == top) return;
+    layer->ChangeLayer(top ? std::min(top->CameraLayer + 1, 31) : firstLayer);
+    SortAndUpdateCurrentLayers();
+    ShiftFadeCameraLayer(layer->CameraLayer + 1);
+}
+
+void UIViewManager::MoveViewBelowOtherView(UIView& view, UIView& other) {
+    auto* moved = GetViewLayerWithView(view);
+    if (!moved || !GetViewLayerWithView(other)) throw std::logic_error("Provided view was not found in layer stack.");
+    auto from = std::ranges::find_if(layerStack, [&](auto& layer) { return layer.get() == moved; });
+    auto taken = std::move(*from);
+    layerStack.erase(from);
+    auto to = std::ranges::find_if(layerStack, [&](auto& layer) { return layer->View == &other; });
+    taken->CameraLayer = (*to)->CameraLayer;
+    layerStack.insert(to, std::move(taken));
+    SortAndUpdateCurrentLayers();
+    if (TopLayer()) ShiftFadeCameraLayer(TopLayer()->CameraLayer + 1);
+}
+
+void UIViewManager::CloseAll(const std::vector<UIView*>& exceptions) {
+    std::vector<Handle<UIView>> open;
+    for (auto layer = layerStack.rbegin(); layer != layerStack.rend(); ++layer) open.push_back((*layer)->View);
+    for (auto& view : open) {  // handlers may close and show others meanwhile
+        if (!view || std::ranges::find(exceptions, view.Get()) != exceptions.end() || !CanViewBeTopLayer(*view))
+            continue;
+        if (auto* layer = GetViewLayerWithView(*view)) layer->CloseInstantly();
+    }
+}
+
+std::vector<std::string> UIViewManager::GetViewNameStack() const {
+    std::vector<std::string> names;
+    for (auto& layer : layerStack) names.push_back(layer->View ? layer->View->GetObject().name : "null");
+    return names;
+}
+
+// ---- Front fill ----
+
+void UIViewManager::SetFrontFill(float alpha) {
+    frontFill = alpha;
+    if (!fadeObject) return;
+    auto& mesh = fadeQuad->Get<engine::MeshRenderer>()->mesh;
+    mesh.Clear();
+    const float wide = screenSize.y > 0 ? screenSize.x / screenSize.y : 1;
+    mesh.AddQuad({-wide, -1, 2 * wide, 2}, {0, 0, 1, 1},
+                 engine::Premultiplied({fadeColor.r, fadeColor.g, fadeColor.b, alpha}));
+    fadeObject->SetActive(alpha > 0);
+}
+
+void UIViewManager::SetFrontFillColor(const Color& color) {
+    fadeColor = color;
+    SetFrontFill(frontFill);
+}
+
+Routine<> UIViewManager::FadeCameraFrontFill(float target, float duration, int pauseFrames) {
+    constexpr float usual = 0.3f, longestFrame = 0.033f;
+    for (int i = 0; i < pauseFrames; ++i) co_await Frame{};
+    if (duration <= 0) duration = usual;
+    InputLock lock;
+    OnExit unlock{[&] { lock.Release(); }};
+    const float from = frontFill;
+    for (float time = 0; time < duration; time += std::min(engine::Clock::FrameTime(), longestFrame)) {
+        SetFrontFill(from + (target - from) * Clamp01(time / duration));
+        co_await Frame{};
+    }
+    SetFrontFill(target);
+}
+
+}  // namespace views

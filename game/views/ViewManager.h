@@ -1,0 +1,132 @@
+#pragma once
+
+// All views that are on screen. Each has a layer: an object layer from 20 upwards, drawn by a camera of its own, with a
+// dark quad below it if it blocks others. A higher number lies on top; the front fill, a full-screen colour for
+// transitions, lies on top of all.
+
+#include "engine/scene/Template.h"
+#include "game/ui/SpriteVariants.h"
+#include "game/views/View.h"
+
+namespace views {
+
+class UIViewManager;
+
+// One showing of a view. Its result stays readable after the view has gone.
+class UIViewState {
+public:
+    Handle<UIView> View;
+    std::any ClosingResult;  // empty until the view has been released; 0 if it was closed without a result
+    Routine<> WaitForClose();
+    template <class T> T Result(T otherwise = {}) const {
+        auto* result = std::any_cast<T>(&ClosingResult);
+        return result ? *result : otherwise;
+    }
+};
+
+class UIViewLayer {
+public:
+    enum class AnimationState { None, AnimatingIn, AnimatingOut };
+
+    UIViewLayer(UIViewManager& manager, UIView& view, int layer);
+    ~UIViewLayer();
+
+    Handle<UIView> View;
+    Handle<engine::Camera> ViewCamera;
+    int CameraLayer;
+    AnimationState animationState = AnimationState::None;
+    std::shared_ptr<UIViewState> state = std::make_shared<UIViewState>();
+
+    void ShowView();
+    void CloseInstantly();
+    void ChangeLayer(int layer);
+    void AdjustViewAndCamSize();
+    void ToggleBackFill(bool show);
+    Routine<> FadeBackfill(float alphaTarget);
+
+private:
+    friend class UIViewManager;
+    Routine<> Appear();
+    Routine<> Disappear();
+    void HandleCloseView();
+    void Release();
+
+    UIViewManager& manager;
+    Handle<Object> object;
+    Handle<UITextureQuad> backfillQuad;
+    On closed, closedImmediately, screenChanged;
+    Fiber fiber;
+};
+
+class UIViewManager {
+public:
+    explicit UIViewManager(float backQuadAlpha = 0.6f);
+    ~UIViewManager();
+    static UIViewManager* Instance();
+
+    Event<> OnScreenChanged;
+    Event<UIView&> OnViewWillAppear;  // a view is taken for a showing
+    Event<UIView&> ViewWillAppear;    // it begins to come
+    Event<UIView&> ViewWillDisappear, ViewDidDisappear;
+    Event<UIView&> OnViewWillRelease;  // the closing result is final
+    Event<UIView&> OnViewStackPush, OnViewStackPop;
+
+    // The given instance, which goes when it is closed.
+    std::shared_ptr<UIViewState> ShowViewInstance(UIView& view);
+    std::shared_ptr<UIViewState> ShowViewFromTemplate(const engine::Template& viewTemplate);
+    // By its class: the settings name the template, and instances are reused.
+    template <class T> std::shared_ptr<UIViewState> ShowView() { return ShowView(TypeOf<T>); }
+    std::shared_ptr<UIViewState> ShowView(const engine::Type& type);
+
+    bool AnyViewsAnimating() const;
+    UIViewLayer* TopLayer() const;  // the last one that may be the top: not pinned, not in the bottom zone
+    UIView* GetTopLayerView() const;
+    UIViewLayer* GetViewLayerWithView(const UIView& view) const;
+    const std::vector<std::unique_ptr<UIViewLayer>>& Layers() const { return layerStack; }
+    template <class T> T* FindView() const {
+        for (auto layer = layerStack.rbegin(); layer != layerStack.rend(); ++layer)
+            if (auto* found = (*layer)->View ? (*layer)->View->GetObject().template Get<T>() : nullptr) return found;
+        return nullptr;
+    }
+    UICamera* FindCameraFromObjectLayer(int layer) const;
+    UICamera* FindTopMostCameraWithViews() const;
+    bool IsEscapeKeyDownAndAvailable(int layer) const;
+
+    void MoveViewToTop(UIView& view);
+    void MoveViewBelowOtherView(UIView& view, UIView& other);
+    void CloseAll(const std::vector<UIView*>& exceptions = {});
+
+    // The full-screen fill: 0 clear, 1 covered.
+    float FrontFill() const { return frontFill; }
+    void SetFrontFill(float alpha);
+    void SetFrontFillColor(const Color& color);
+    Routine<> FadeCameraFrontFill(float target, float duration = 0, int pauseFrames = 0);  // input is locked meanwhile
+
+    float BottomViewZoneHeight = 0;  // pixels
+    float BackQuadAlpha;
+    std::vector<std::string> GetViewNameStack() const;
+
+private:
+    friend class UIViewLayer;
+    struct Pool;
+    UIViewLayer& ObtainLayer(UIView& view);
+    std::shared_ptr<UIViewState> Show(UIView& view);
+    void ReleaseView(UIView& view);
+    void ReleaseLayer(UIViewLayer& layer);
+    void SortAndUpdateCurrentLayers();
+    void ShiftFadeCameraLayer(int layer);
+    void Update();
+
+    std::vector<std::unique_ptr<UIViewLayer>> layerStack;
+    std::vector<std::unique_ptr<UIViewLayer>> gone;  // freed in the next frame: one of them may be running
+    std::map<const engine::Type*, std::unique_ptr<Pool>> pools;
+    Handle<Object> root, poolRoot, fadeObject, fadeQuad;
+    std::unique_ptr<Material> fadeMaterial;
+    Color fadeColor{0, 0, 0, 1};
+    float frontFill = 0;
+    Vec2 screenSize{0, 0};
+    On frame;
+};
+using IUIViewManager = UIViewManager;
+
+}  // namespace views

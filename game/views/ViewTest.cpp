@@ -1,0 +1,159 @@
+#include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
+#include "game/views/ViewTestTypes.h"
+
+using namespace testtypes;
+using engine::Application;
+
+namespace {
+
+class ViewTest : public testing::Test {
+protected:
+    ViewTest() {
+        engine::Clock::MakeVirtual();
+        engine::Input::Reset();
+        engine::Device::SetScreenSize({1080, 1920});
+        engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
+        calls.clear();
+        manager.emplace();
+        presentation.emplace(*manager);
+    }
+    ~ViewTest() override {
+        manager.reset();
+        UICamera::ResetState();
+        engine::Scene::Clear();
+        engine::Device::SetCurrent(nullptr);
+    }
+
+    static TestView& Make(bool blocks = true) {
+        Object& object = Object::Create("View");
+        object.SetActive(false);
+        object.Add<UIElement>().mSize = {540, 960};
+        auto& view = object.Add<TestView>();
+        view.BlockOtherViews = blocks;
+        for (auto [name, x] : {std::pair("Yes", -100.f), std::pair("No", 100.f)}) {
+            Object& button = Object::Create(name, &object);
+            button.transform.SetLocalPosition({x, 0, 0});
+            button.Add<UIElement>().mSize = {80, 40};
+            auto& component = button.Add<UIButton>();
+            component.receiver = object;
+            component.methodName = std::string(name) + "Clicked";
+            component.clickOnEscapeKey = std::string_view(name) == "No";
+        }
+        return view;
+    }
+    static void Frames(int count) {
+        for (int i = 0; i < count; ++i) Application::Step(1 / 60.f);
+    }
+    static void Tap(float x, float y = 960) {
+        engine::Input::PointerDown(engine::Input::Mouse, {x, y});
+        Frames(2);
+        engine::Input::PointerUp(engine::Input::Mouse, {x, y});
+        Frames(2);
+    }
+
+    On fibers{Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
+    std::optional<UIViewManager> manager;
+    std::optional<ViewPresentation> presentation;
+};
+
+}  // namespace
+
+TEST_F(ViewTest, AViewIsShownAnsweredByATapAndGone) {
+    auto& view = Make();
+    Handle<UIView> handle = view;
+    std::optional<bool> answer;
+    Fiber fiber([](this auto, IViewPresentation& presentation, TestView& view,
+                   std::optional<bool>& answer) -> Routine<> {
+        answer = co_await Ask<bool>(presentation, view, Closes::InHandler, {{view.OnYes, true}, {view.OnNo, false}});
+    }(*presentation, view, answer));
+    Frames(30);
+    EXPECT_EQ(calls, "willAppear didAppear ");
+    EXPECT_EQ(manager->Layers()[0]->CameraLayer, 20);
+    EXPECT_EQ(GetElementSize(view.GetObject()), Vec2(540, 960));
+
+    Tap(540 - 200);  // two pixels are a unit
+    EXPECT_FALSE(answer) << "the view is still on its way out";
+    Frames(30);
+    EXPECT_EQ(answer, true);
+    EXPECT_EQ(calls, "willAppear didAppear didDisappear ");
+    EXPECT_FALSE(handle);
+    EXPECT_TRUE(manager->Layers().empty());
+}
+
+TEST_F(ViewTest, TheTopViewTakesTapsAndTheBackKey) {
+    auto& below = Make();
+    auto& above = Make();
+    int belowNo = 0, aboveNo = 0;
+    On a{below.OnNo, [&] { ++belowNo; }}, b{above.OnNo, [&] { ++aboveNo; }};
+    manager->ShowViewInstance(below);
+    manager->ShowViewInstance(above);
+    Frames(30);
+    EXPECT_EQ(manager->GetTopLayerView(), &above);
+    Tap(540 + 200);
+    engine::Input::KeyChanged(Key::Escape, true);
+    Frames(2);
+    engine::Input::KeyChanged(Key::Escape, false);
+    EXPECT_EQ(aboveNo, 2);
+    EXPECT_EQ(belowNo, 0);
+    manager->MoveViewToTop(below);
+    Frames(1);
+    Tap(540 + 200);
+    EXPECT_EQ(belowNo, 1);
+}
+
+TEST_F(ViewTest, TwoViewsClosedInOneHandlerAndAViewClosedByOthersEndTheirWaits) {
+    auto& first = Make();
+    auto& second = Make();
+    auto firstState = manager->ShowViewInstance(first), secondState = manager->ShowViewInstance(second);
+    Frames(30);
+    On both{second.OnYes, [&] {
+                second.Close(3);
+                first.Close();
+            }};
+    second.OnYes.Raise();
+    Frames(30);
+    EXPECT_EQ(secondState->Result<int>(), 3);
+    EXPECT_TRUE(firstState->ClosingResult.has_value());
+
+    auto& third = Make();
+    auto state = manager->ShowViewInstance(third);
+    manager->CloseAll();
+    EXPECT_EQ(state->Result<int>(-1), 0);
+    Frames(2);
+    EXPECT_TRUE(manager->Layers().empty());
+}
+
+TEST_F(ViewTest, AFadeLocksInputAndGivesItBackHoweverItEnds) {
+    Fiber fiber(manager->FadeCameraFrontFill(1));
+    Frames(5);
+    EXPECT_TRUE(UICamera::InputDisabled());
+    EXPECT_GT(manager->FrontFill(), 0);
+    fiber.Terminate();
+    EXPECT_FALSE(UICamera::InputDisabled());
+    fiber.Start(manager->FadeCameraFrontFill(1));
+    Frames(30);
+    EXPECT_EQ(manager->FrontFill(), 1);
+    EXPECT_FALSE(UICamera::InputDisabled());
+}
+
+TEST_F(ViewTest, SizesFollowTheScreen) {
+    auto& view = Make();
+    manager->ShowViewInstance(view);
+    struct Case {
+        Vec2 screen;
+        float bound;
+        Vec2 size;
+    };
+    view.OriginalSize = {1000, 2000};
+    for (auto& [screen, bound, size] : std::vector<Case>{{{1080, 1920}, 0, {1125, 2000}},
+                                                         {{1080, 1920}, 1100, {1100, 1955.5555f}},
+                                                         {{1080, 2400}, 0, {1000, 2222.2222f}}}) {
+        view.maxAjustedWidth = bound;
+        EXPECT_LT(glm::distance(view.CalculateViewSizeForScreen(screen), size), 0.01f);
+    }
+    engine::Device::SetScreenSize({1080, 2400});
+    Frames(2);
+    EXPECT_LT(glm::distance(GetElementSize(view.GetObject()), Vec2(1000, 2222.2222f)), 0.01f);
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "game/views/Presentation.h"
+
+namespace testtypes {
+
+using namespace views;
+
+inline std::string calls;
+
+class COMPONENT() TestView : public UIView {
+public:
+    BUTTON(YesClicked) Event<> OnYes;
+    BUTTON(NoClicked) Event<> OnNo;
+    void ViewWillAppear() override { calls += "willAppear "; }
+    void ViewDidAppear() override { calls += "didAppear "; }
+    void ViewDidDisappear() override { calls += "didDisappear "; }
+};
+
+}  // namespace testtypes
