@@ -1,4 +1,7 @@
+#include <zip.h>
+
 #include "engine/base/Files.h"
+#include "game/foundation/AssetLoader.h"
 #include "game/foundation/AssetsTestTypes.h"
 #include "game/foundation/Collections.h"
 
@@ -29,6 +32,39 @@ TEST(AssetsTest, SingleAssetsAndFolders) {
     Files::Delete(folder);
     Files::SetAssetFolder("");
     Resources::Reset();
+}
+
+TEST(AssetsTest, OutOfBundles) {
+    using namespace foundationtest;
+    const std::string file = testing::TempDir() + "shop.assetbundle";
+    const std::string view = R"({"name": "Shop", "components": [
+        {"class": "ShopDecoration"}, {"class": "ShopView", "coins": 5}, {"class": "ShopView", "coins": 6}]})";
+    zip_t* zip = zip_open(file.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
+    zip_file_add(zip, "Views/ShopView.json", zip_source_buffer(zip, view.data(), view.size(), 0), 0);
+    zip_file_add(zip, "Words.txt", zip_source_buffer(zip, "ten", 3, 0), 0);
+    ASSERT_EQ(zip_close(zip), 0);
+    auto bundle = Bundle::Open(file);
+    ASSERT_TRUE(bundle);
+
+    EXPECT_EQ(AssetLoader::GetAsset<ShopView>(*bundle, "Old/Folder/ShopView.prefab")->coins, 5);
+    EXPECT_EQ(AssetLoader::GetAssetImplementingType<IShop>(*bundle, "ShopView")->Coins(), 5);
+    EXPECT_EQ(AssetLoader::GetAsset<TextAsset>(*bundle, "Words.txt")->text, "ten");
+    EXPECT_FALSE(AssetLoader::GetAsset<MissingComponent>(*bundle, "ShopView"));
+    EXPECT_THROW(AssetLoader::GetAsset<ShopView>(*bundle, "Missing"), std::runtime_error);
+    EXPECT_THROW(AssetLoader::GetAssetImplementingType<IShop>(*bundle, "Words"), std::runtime_error);
+
+    Fiber fiber(FiberBucket::Manual);
+    int coins = 0;
+    fiber.Start([](this auto, std::shared_ptr<Bundle> bundle, int& coins) -> Routine<> {
+        auto change = [](Object& shop) { shop.Get<ShopView>()->coins *= 2; };
+        auto shop = co_await AssetLoader::GetAssetImplementingTypeAsync<IShop>(bundle, "ShopView", change);
+        coins = shop->Coins();
+        co_await AssetLoader::GetAssetAsync<TextAsset>(bundle, "Missing");
+    }(bundle, coins));
+    EXPECT_THROW(fiber.StepUntilTerminated(), std::runtime_error);
+    EXPECT_EQ(coins, 10);
+    bundle.reset();
+    Files::Delete(file);
 }
 
 TEST(AssetsTest, Lists) {

@@ -1,6 +1,7 @@
 #include "game/foundation/FiberHelper.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Threads.h"
 #include "engine/input/Input.h"
 
 namespace foundation {
@@ -65,6 +66,12 @@ Routine<> FiberHelper::WaitForRealtime(float duration, WaitFlag flags) {
 
 Routine<> FiberHelper::WaitForFrames(int frames, WaitFlag flags) {
     for (; frames >= 1 && !IsCutShort(flags); --frames) co_await Frame{};
+}
+
+Routine<> FiberHelper::RunInBackground(std::function<void()> code) {
+    auto work = Background::Run(std::move(code));
+    while (!work->IsDone()) co_await Frame{};
+    work->Check();
 }
 
 class FiberRunner::Walk {

@@ -34,6 +34,9 @@ Routine<> Wait(float duration, WaitFlag flags = WaitFlag::None);             // 
 Routine<> WaitForRealtime(float duration, WaitFlag flags = WaitFlag::None);  // goes on while game time stands still
 Routine<> WaitForFrames(int frames, WaitFlag flags = WaitFlag::None);
 
+// Plain computation on another thread; what it throws arrives here.
+Routine<> RunInBackground(std::function<void()> code);
+
 }  // namespace FiberHelper
 
 // Several fibers in one bucket. From inside one of them others may be added, all may be ended, and the runner may go.

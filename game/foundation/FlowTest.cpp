@@ -101,6 +101,8 @@ TEST(FlowTest, Steps) {
     Clock::SetTimeScale(0);
     EXPECT_EQ(Played(WaitForRealtime(0.25f)), "| | |") << "real time goes on while the game stands still";
     Clock::SetTimeScale(1);
+    EXPECT_EQ(Played(RunInBackground([] { Note("work"); })), "work");
+    EXPECT_THROW(Played(RunInBackground([] { throw std::runtime_error("failed"); })), std::runtime_error);
     touch(true);
     EXPECT_EQ(Played(FiberHelper::Wait(5, WaitFlag::StopOnMouseDown)), "");
     touch(false);

@@ -1,5 +1,7 @@
 #include "game/foundation/Texts.h"
 
+#include <farmhash.h>
+
 #include "engine/base/Digest.h"
 #include "engine/base/Text.h"
 #include "game/foundation/Logging.h"
@@ -95,5 +97,7 @@ std::optional<std::map<std::string, std::string>> Base64StringToDictionary(std::
     }
     return entries;
 }
+
+uint64_t Fingerprint64(std::string_view guid) { return util::Fingerprint64(guid.data(), guid.size()); }
 
 }  // namespace foundation

@@ -25,4 +25,7 @@ std::map<std::string, std::string> ParseQueryParams(std::string_view address);
 // The entries of a store receipt: Base64 of {"key" = "value"; …}. None, and a line in the log, if it is something else.
 std::optional<std::map<std::string, std::string>> Base64StringToDictionary(std::string_view data);
 
+// Names a GUID, written with lower-case digits and dashes, by a number that is the same on every device.
+uint64_t Fingerprint64(std::string_view guid);
+
 }  // namespace foundation

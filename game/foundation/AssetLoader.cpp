@@ -1,0 +1,19 @@
+#include "game/foundation/AssetLoader.h"
+
+namespace foundation::AssetLoader::detail {
+
+std::string NameOf(std::string_view subPathWithExtension) {
+    const std::string_view file = subPathWithExtension.substr(subPathWithExtension.rfind('/') + 1);
+    return std::string(file.substr(0, file.rfind('.')));
+}
+
+Asset& Given(Asset* asset, const std::string& name) {
+    if (!asset) throw std::runtime_error("Null object loaded from asset bundle : " + name);
+    return *asset;
+}
+
+void ThrowNoImplementation(const Type& wanted) {
+    throw std::runtime_error(fmt::format("Asset does not implement interface {}", wanted.FullName()));
+}
+
+}  // namespace foundation::AssetLoader::detail
