@@ -2,6 +2,19 @@
 
 namespace foundation {
 
+namespace {
+FullScreenManager* current = nullptr;
+}
+
+FullScreenManager::FullScreenManager(IFullScreenTransition& transition) : transition(transition) { current = this; }
+FullScreenManager::~FullScreenManager() {
+    if (current == this) current = nullptr;
+}
+
+void ChangeToSameScreen() {
+    if (current) current->commandedChange.Start(current->ChangeToSameScreen());
+}
+
 Routine<> FullScreenManager::Push(Owner owner) {
     stack.push_back(owner);
     co_await ChangeWithTransition(owner);

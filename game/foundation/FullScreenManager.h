@@ -7,6 +7,7 @@
 //     co_await screens.Pop();                               // back to the one before
 //     On clean = screens.MidChange.Register([this](ChangeInfo) { return FreeMemory(); });    // nothing is visible now
 
+#include "engine/types/Marks.h"
 #include "game/foundation/HookList.h"
 
 namespace foundation {
@@ -31,11 +32,18 @@ struct ChangeInfo {
     std::shared_ptr<IFullScreenOwner> PreviousOwner, NextOwner;  // either may be none
 };
 
+// clang-format off
+COMMAND("ChangeToSameScreen",
+        "Triggers the transition to the same screen to trigger placements as if it was going in and out of a level")
+void ChangeToSameScreen();
+// clang-format on
+
 class FullScreenManager {
 public:
     using Owner = std::shared_ptr<IFullScreenOwner>;
 
-    explicit FullScreenManager(IFullScreenTransition& transition) : transition(transition) {}
+    explicit FullScreenManager(IFullScreenTransition& transition);
+    ~FullScreenManager();
 
     HookList<ChangeInfo> PreChange, PostChange, MidChange;
 
@@ -54,6 +62,7 @@ public:
     void PrepareStackImmediately(std::vector<Owner> screenOwners);  // only the last one is told
 
 private:
+    friend void foundation::ChangeToSameScreen();
     Routine<> ChangeWithTransition(Owner owner);
     void ChangeCurrent(Owner owner);
     void AcquireAtOnce();
@@ -62,7 +71,7 @@ private:
     IFullScreenTransition& transition;
     std::vector<Owner> stack;
     Owner top;
-    Fiber instantFiber{FiberBucket::Manual};
+    Fiber instantFiber{FiberBucket::Manual}, commandedChange;
 };
 
 using IFullScreenManager = FullScreenManager;

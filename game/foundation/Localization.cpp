@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Text.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
 
 namespace foundation {
@@ -170,8 +171,13 @@ LanguageCode DeviceLanguage::Code() const {
     return CodeOf(local).value_or(code);
 }
 
-LocalizationRuntime::LocalizationRuntime(StringFormattingOptions options, DeviceLanguage device)
-    : stringFormatter(options), device(std::move(device)) {
+LocalizationRuntime::LocalizationRuntime(StringFormattingOptions options, DeviceLanguage device,
+                                         ILocalStorageString* languageOverride)
+    : stringFormatter(options), device(std::move(device)), languageOverride(languageOverride) {
+    if (languageOverride) {
+        const auto state = JsonSerializer::Decode<LanguageOverridePersistentState>(languageOverride->Load());
+        if (state && state->UseOverrideLanguage) chosen = state->OverrideLanguageCode;
+    }
     AddFormatter(std::make_unique<EastAsianWordWrapping>(EastAsianWordWrapping::Kind::Chinese));
     AddFormatter(std::make_unique<EastAsianWordWrapping>(EastAsianWordWrapping::Kind::Japanese));
     LoadBestFittingTranslations();
@@ -186,7 +192,7 @@ void LocalizationRuntime::AddFormatter(std::unique_ptr<ILanguageFormatter> forma
 }
 
 void LocalizationRuntime::LoadBestFittingTranslations() {
-    const LanguageCode wanted = desired.value_or(device.Code());
+    const LanguageCode wanted = chosen.value_or(device.Code());
     for (LanguageCode code : {wanted, BaseOf(wanted), LanguageCode::EN}) {
         auto loaded = TryLoadTranslations(code);
         if (!loaded) continue;
@@ -196,6 +202,15 @@ void LocalizationRuntime::LoadBestFittingTranslations() {
         Log::Info(logCategory, "Loaded language {}", NameOf(code));
         return;
     }
+}
+
+void LocalizationRuntime::Choose(std::optional<LanguageCode> code) {
+    chosen = code;
+    if (languageOverride) {
+        const LanguageOverridePersistentState state{code.has_value(), code.value_or(LanguageCode::N)};
+        languageOverride->Save(JsonSerializer::Encode(state));
+    }
+    LoadBestFittingTranslations();
 }
 
 // English needs no translations. The language DEBUG takes the longest text of all languages.
@@ -291,5 +306,15 @@ std::string L::FormatDateTimeAsShortDate(const DateTime& date) { return Formatte
 std::string L::FormatSecondsAsColumnSeparated(int64_t totalSeconds, std::string_view timesUpString, int flags) {
     return Formatter().FormatSecondsAsColumnSeparated(totalSeconds, timesUpString, flags);
 }
+
+// ---- Commands ----
+
+void SetLanguage(LanguageCode code) {
+    if (current) current->Choose(code);
+}
+void ResetLanguage() {
+    if (current) current->Choose(std::nullopt);
+}
+void SetDebugLanguage() { SetLanguage(LanguageCode::DEBUG); }
 
 }  // namespace foundation

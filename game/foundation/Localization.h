@@ -15,7 +15,8 @@
 // A translations bundle may replace texts later; it names them by a digest of context and English text.
 
 #include "engine/base/DateTime.h"
-#include "game/foundation/Names.h"
+#include "engine/types/Marks.h"
+#include "game/foundation/LocalStorage.h"
 
 namespace foundation {
 
@@ -88,17 +89,24 @@ struct DeviceLanguage {
     LanguageCode Code() const;
 };
 
+struct LanguageOverridePersistentState {
+    KEY("uol") bool UseOverrideLanguage = false;
+    KEY("olc") LanguageCode OverrideLanguageCode = LanguageCode::N;
+};
+
 class LocalizationRuntime {
 public:
-    explicit LocalizationRuntime(StringFormattingOptions options = {}, DeviceLanguage device = {});
+    // A developer's build keeps the language chosen by command; without a place for it there are no such commands.
+    explicit LocalizationRuntime(StringFormattingOptions options = {}, DeviceLanguage device = {},
+                                 ILocalStorageString* languageOverride = nullptr);
     ~LocalizationRuntime();
 
     LanguageCode CurrentLanguageCode() const { return language; }
     std::string Get(std::string_view sourceText, std::string_view context = {}) const;
 
-    // The first that exists of: the desired language (else the device's), its base language, English.
+    // The first that exists of: the chosen language (else the device's), its base language, English.
     void LoadBestFittingTranslations();
-    void SetDesiredLanguage(std::optional<LanguageCode> code) { desired = code; }
+    void Choose(std::optional<LanguageCode> code);  // none: the device's again
 
     void AddFormatter(std::unique_ptr<ILanguageFormatter> formatter);
 
@@ -114,7 +122,8 @@ private:
     static std::optional<Texts> TryLoadTranslations(LanguageCode code);
 
     const DeviceLanguage device;
-    std::optional<LanguageCode> desired;
+    ILocalStorageString* const languageOverride;
+    std::optional<LanguageCode> chosen;
     LanguageCode language = LanguageCode::N;
     Texts texts;
     std::vector<std::unique_ptr<ILanguageFormatter>> formatters;
@@ -138,6 +147,10 @@ public:
                                                       int flags = 0);
     static LocalizationRuntime* Runtime();
 };
+
+COMMAND("SetLanguage", "Change the language") void SetLanguage(LanguageCode code);
+COMMAND("ResetLanguage", "Revert to the system language") void ResetLanguage();
+COMMAND("SetDebugLanguage", "Change the language to the debug language") void SetDebugLanguage();
 
 std::string TranslationKey(std::string_view sourceText, std::string_view context = {});
 

@@ -52,12 +52,32 @@ TEST_F(LocalizationTest, LooksUpTheBestLanguage) {
     EXPECT_EQ(L::Get("Play", "menu"), "Los!");
     EXPECT_EQ(L::Get("Play", "board"), "Play");
     EXPECT_EQ(L::Format("{1} of {0} {2}", 5, "x"), "x of 5 {2}");
-    runtime.SetDesiredLanguage(LanguageCode::DEBUG);
-    runtime.LoadBestFittingTranslations();
+    SetDebugLanguage();
     EXPECT_EQ(L::Get("Play").size(), 7u) << "the longest";
     EXPECT_EQ(TranslationKey("OK"), "E0AA021E21DDDBD6D8CECEC71E9CF564");
     EXPECT_EQ(TranslationKey("Play", "menu"), "BD466688E97C002A9D09C3B3EC20706C");
     EXPECT_EQ(TranslationKey("caf\u00e9"), "07117FE4A1EBD544965DC19573183DA2");
+}
+
+TEST_F(LocalizationTest, NumbersOfLanguagesAreStored) {
+    EXPECT_EQ(static_cast<int>(LanguageCode::EN), 25);
+    EXPECT_EQ(static_cast<int>(LanguageCode::JA), 56);
+    EXPECT_EQ(static_cast<int>(LanguageCode::ZH), 141);
+    EXPECT_EQ(static_cast<int>(LanguageCode::DEBUG), 151);
+}
+
+TEST_F(LocalizationTest, ADeveloperChoosesTheLanguage) {
+    MemoryString kept;
+    {
+        LocalizationRuntime runtime({}, {"Portuguese"}, &kept);
+        SetLanguage(LanguageCode::DE);
+        EXPECT_EQ(L::Get("Play"), "Spielen");
+    }
+    EXPECT_EQ(kept.Load(), R"({"uol":true,"olc":22})");
+    LocalizationRuntime runtime({}, {"Portuguese"}, &kept);
+    EXPECT_EQ(L::Get("Play"), "Spielen");
+    ResetLanguage();
+    EXPECT_EQ(L::Get("Play"), "Jogar");
 }
 
 TEST_F(LocalizationTest, ABundleReplacesTextsOrChangesNothing) {
