@@ -157,6 +157,7 @@ void AttackSystem::Update(float) {
         IterationCompletedWithAttacks.Raise();
     }
     DeliverHits();
+    attackedThisFrame.clear();  // what was set off by a hit and is still there may be set off again
     alreadyHit.clear();
 }
 

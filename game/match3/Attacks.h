@@ -167,6 +167,10 @@ protected:
     void Initialize() override;
     void EntityAdded(Entity& entity) override;
     void Update(float) override;
+    void WorldCleared() override {
+        attackingObjects.clear();
+        hitPointsLeft.clear();
+    }
 
 private:
     struct AttackingInfo {

@@ -19,7 +19,7 @@ using namespace match3;
 namespace {
 
 const EntityTemplateDatabase& Pieces() {
-    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources/Pieces");
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
     return pieces;
 }
 

@@ -10,7 +10,7 @@ using namespace match3;
 namespace {
 
 const EntityTemplateDatabase& Pieces() {
-    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources/Pieces");
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
     return pieces;
 }
 
@@ -39,6 +39,17 @@ struct Board {
 Point Linked(Cell& cell, bool up) {
     Entity* linked = cell.GetGravityNeighbor(up);
     return linked ? linked->GetComponent<BoardPosition>()->Position() : Point(-1);
+}
+
+// The first line that differs, so that a failure can be read.
+std::string Difference(const std::vector<std::string>& one, const std::vector<std::string>& two) {
+    if (one.size() != two.size()) return "not as many taps";
+    for (size_t tap = 0; tap < one.size(); ++tap) {
+        std::istringstream a(one[tap]), b(two[tap]);
+        for (std::string left, right; std::getline(a, left) && std::getline(b, right);)
+            if (left != right) return fmt::format("tap {}:\n{}\n{}", tap + 1, left, right);
+    }
+    return one == two ? "" : "more lines";
 }
 
 constexpr auto noSpawn = R"("colors": {"Red": 0})";
@@ -211,18 +222,18 @@ TEST(SimulationTest, SameSeedAndTapsGiveTheSameBoard) {
         std::vector<std::string> one, two;
         play(first, 15, one);
         play(second, 15, two);
-        ASSERT_EQ(one, two);
+        ASSERT_EQ(Difference(one, two), "");
 
         // A second attempt in the same simulation too.
         first.simulation.LoadLevel(*first.level, LevelDifficulty::Normal, seed);
         one.clear();
         play(first, 15, one);
-        ASSERT_EQ(one, two);
+        ASSERT_EQ(Difference(one, two), "");
 
         // A restored board reads back as the same text, and plays on.
         const std::string state = first.State();
         first.simulation.SetState(first.simulation.GetState());
-        ASSERT_EQ(first.State(), state);
+        ASSERT_EQ(Difference({state}, {first.State()}), "");
         play(first, 3, one);
     }
 }

@@ -150,6 +150,9 @@ bool ReadValue(void* value, const Type& type, const Json& json) {
             type.Assign(value, fresh.get());
             return true;
         }
+        case Type::Kind::Optional:
+            type.Operations().clear(value);
+            return json.IsNull() || ReadValue(type.Operations().put(value), type.Element(), json);
         default:
             throw std::logic_error(fmt::format("{} can't be read from entity JSON", type.FullName()));
     }
@@ -177,6 +180,10 @@ Json WriteValue(const void* value, const Type& type) {
         }
         case Type::Kind::Class:
             return ToJson(value, type);
+        case Type::Kind::Optional: {
+            const void* held = type.Operations().held(value);
+            return held ? WriteValue(held, type.Element()) : Json();
+        }
         default:
             throw std::logic_error(fmt::format("{} can't be written as entity JSON", type.FullName()));
     }

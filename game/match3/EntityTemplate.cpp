@@ -3,6 +3,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "game/match3/TargetEvaluation.h"
+
 namespace match3 {
 
 std::unique_ptr<Entity> EntityType::GetDeserializedEntity() const {
@@ -32,8 +34,12 @@ EntityTemplate EntityTemplate::FromJson(std::string_view text, std::string_view 
 
 void EntityTemplate::AddToEntity(Entity& entity) const { entity.CloneAllComponents(*values); }
 
-void EntityTemplateDatabase::Add(std::string id, EntityTemplate added) {
-    templates.emplace(std::move(id), std::move(added));
+void EntityTemplateDatabase::AddPiece(std::string id, std::string_view json) {
+    templates.insert_or_assign(id, EntityTemplate::FromJson(json, id));
+}
+
+void EntityTemplateDatabase::AddEvaluators(std::string name, std::string_view json) {
+    evaluators.insert_or_assign(name, TargetEvaluatorSetup::FromJson(json, name));
 }
 
 const EntityTemplate* EntityTemplateDatabase::FindTemplate(std::string_view id) const {
@@ -41,14 +47,22 @@ const EntityTemplate* EntityTemplateDatabase::FindTemplate(std::string_view id) 
     return found == templates.end() ? nullptr : &found->second;
 }
 
+const TargetEvaluatorSetup* EntityTemplateDatabase::FindEvaluators(std::string_view name) const {
+    auto found = evaluators.find(name);
+    return found == evaluators.end() ? nullptr : found->second.get();
+}
+
 EntityTemplateDatabase EntityTemplateDatabase::FromFolder(const std::string& path) {
     EntityTemplateDatabase database;
-    for (auto& entry : std::filesystem::directory_iterator(path)) {
-        if (entry.path().extension() != ".json") continue;
-        std::ifstream file(entry.path(), std::ios::binary);
-        const std::string text(std::istreambuf_iterator<char>(file), {});
-        database.Add(entry.path().stem().string(), EntityTemplate::FromJson(text, entry.path().string()));
-    }
+    auto forEach = [&](const char* folder, auto add) {
+        for (auto& entry : std::filesystem::directory_iterator(std::filesystem::path(path) / folder)) {
+            if (entry.path().extension() != ".json") continue;
+            std::ifstream file(entry.path(), std::ios::binary);
+            add(entry.path().stem().string(), std::string(std::istreambuf_iterator<char>(file), {}));
+        }
+    };
+    forEach("Pieces", [&](auto id, auto text) { database.AddPiece(std::move(id), text); });
+    forEach("TargetEvaluators", [&](auto name, auto text) { database.AddEvaluators(std::move(name), text); });
     return database;
 }
 

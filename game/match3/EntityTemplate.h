@@ -35,13 +35,18 @@ private:
     std::unique_ptr<Entity> values;
 };
 
+class TargetEvaluatorSetup;
+
+// All pieces, and the ways in which some of them choose their targets (TargetEvaluation.h).
 class EntityTemplateDatabase {
 public:
-    // Reads every .json of a folder; the file's name is the piece's id.
+    // Reads every .json in a folder's Pieces and TargetEvaluators; the file's name is the id.
     static EntityTemplateDatabase FromFolder(const std::string& path);
 
-    void Add(std::string id, EntityTemplate added);
-    const EntityTemplate* FindTemplate(std::string_view id) const;  // or none
+    void AddPiece(std::string id, std::string_view json);
+    void AddEvaluators(std::string name, std::string_view json);
+    const EntityTemplate* FindTemplate(std::string_view id) const;            // or none
+    const TargetEvaluatorSetup* FindEvaluators(std::string_view name) const;  // or none
     const std::map<std::string, EntityTemplate, std::less<>>& Templates() const { return templates; }
 
     template <class T> std::vector<std::string> GetPieceTypesWithComponent() const {
@@ -53,6 +58,7 @@ public:
 
 private:
     std::map<std::string, EntityTemplate, std::less<>> templates;
+    std::map<std::string, std::shared_ptr<const TargetEvaluatorSetup>, std::less<>> evaluators;
 };
 
 using IEntityTemplateDatabase = EntityTemplateDatabase;

@@ -1,9 +1,98 @@
 #pragma once
+
+// Pieces that attack without being tapped: explosives after some hits, auto attackers as soon as the board has settled,
+// and attackers that leave a new piece wherever they hit.
+
 #include "game/match3/Attacks.h"
+
 namespace match3 {
-class COMPONENT(12) AutoAttacker : public Component<AutoAttacker> {};
-class ExplosiveSystem : public System {
+
+class LevelSimulation;
+class SpawnerSystem;
+
+// Set off by its last hit, and gone after its attack.
+class COMPONENT(32) Explosive : public Component<Explosive> {
 public:
-    bool IsRunning() const { return false; }
+    KEY("Hits") int Hits = 0;  // still needed
+    KEY("ExplosionDelay") float MatchExplosionDelay = 0;
 };
+
+class ExplosiveSystem : public SystemOf<Explosive, Hittable, Attacker, class DamageBlocker> {
+public:
+    bool IsRunning() const { return !settledQueue.empty() || !immediateQueue.empty() || !toBeRemoved.empty(); }
+
+protected:
+    void Initialize() override;
+    void EntityAdded(Entity& entity) override;
+    void Update(float) override;
+
+private:
+    GravitySystem* gravity = nullptr;
+    SpawnerSystem* spawner = nullptr;
+    std::vector<Entity*> settledQueue;  // set off by a cluster beside it: waits until the board has settled
+    std::vector<Entity*> immediateQueue;
+    std::vector<Entity*> toBeRemoved;
+};
+
+// Attacks once by itself, when nothing falls any more.
+class COMPONENT(12) AutoAttacker : public Component<AutoAttacker> {
+public:
+    bool HasFired = false;
+    bool FromAttackPieceCreator = false;
+    int WaitForGravity = 0;  // settled updates still to wait
+    bool AttackableFromNormalHit = false;
+
+    void Clone(const AutoAttacker&) {}
+};
+
+class AutoAttackSystem : public SystemOf<Attacker, AutoAttacker> {
+public:
+    float DelayBetweenAttacks = 0;
+    int MaximumAttacksPerCycle = 0;  // 0: no limit
+
+protected:
+    void Initialize() override;
+    void Update(float) override;
+
+private:
+    GravitySystem* gravity = nullptr;
+};
+
+// Every hit of the attacker creates a piece in the cell that is hit, which then attacks by itself.
+class COMPONENT(10) AttackHitPieceCreator : public Component<AttackHitPieceCreator> {
+public:
+    KEY("type") EntityType TypeToCreate;
+    KEY("waitForGravity") bool UseWaitForGravity = true;  // one after the other, from the top row down
+    KEY("multipleHits") bool AllowMultipleHits = false;
+    KEY("attackable") bool Attackable = false;
+    KEY("removeGravity") bool RemoveGravity = false;
+    KEY("inheritRotation") bool InheritRotation = false;
+};
+
+class TargetAttackedPieceCreatorSystem : public SystemOf<Attacker, AttackHitPieceCreator> {
+public:
+    explicit TargetAttackedPieceCreatorSystem(LevelSimulation& simulation) : simulation(simulation) {}
+
+    bool HasQueuedAttacks() const { return !attackHits.empty(); }
+
+    Event<const std::vector<Entity*>&> PiecesCreatedFromAttackHit;  // the attackers, one for each hit
+
+protected:
+    void Initialize() override;
+    void EntityAdded(Entity& entity) override;
+    void Update(float) override;
+
+private:
+    struct AttackHit {
+        Entity* attacker;
+        Entity* piece;
+        Point position;
+    };
+    void CreatePiece(const AttackHit& hit, int priority);
+
+    LevelSimulation& simulation;
+    GravitySystem* gravity = nullptr;
+    std::vector<AttackHit> attackHits;
+};
+
 }  // namespace match3

@@ -116,7 +116,7 @@ EntityType NormalPiece(ColorType color) {
 void ReadSpawnTypes(Members& members, Level& level) {
     if (const Json* colors = members.Take("colors")) {
         auto add = [&](const Json& where, std::string_view name, float weight) {
-            const auto color = static_cast<ColorType>(Members::FindName(where, name, colorNames));
+            const auto color = static_cast<ColorType>(Members::FindName(where, name, std::span(colorNames).first(6)));
             level.defaultSpawnTypes.push_back({.Type = NormalPiece(color), .Weight = weight});
         };
         for (auto& [name, weight] : colors->Entries()) add(weight, name, static_cast<float>(weight.Number(1)));

@@ -1,14 +1,19 @@
 #include "game/match3/LevelSimulation.h"
 
-#include "game/match3/Attacks.h"
+#include "game/match3/Blockers.h"
+#include "game/match3/Collectables.h"
 #include "game/match3/ColorChangers.h"
+#include "game/match3/ContiguousBlockers.h"
 #include "game/match3/Explosives.h"
-#include "game/match3/Goals.h"
+#include "game/match3/GoldNuggets.h"
 #include "game/match3/Health.h"
 #include "game/match3/HittableSpawners.h"
-#include "game/match3/Regions.h"
+#include "game/match3/LockAndKey.h"
 #include "game/match3/Score.h"
 #include "game/match3/Shuffle.h"
+#include "game/match3/Spreadables.h"
+#include "game/match3/SwitchCollectables.h"
+#include "game/match3/TargetEvaluation.h"
 
 namespace match3 {
 
@@ -35,31 +40,46 @@ void LevelSimulation::CreateGameSystems() {
     world.AddSystem<GravitySystem>(play);
     if (play) world.AddSystem<RandomPieceColorerSystem>(Random);
     world.AddSystem<ColorableMatchSystem>();
+    world.AddSystem<RocketDirectionInClustersSystem>(Random);
     world.AddSystem<PowerMatchSystem>();
     world.AddSystem<ContainerHealthSystem>();
     world.AddSystem<SpawnerSystem>(*this);
     world.AddSystem<ExplosiveSystem>();
     if (play) world.AddSystem<ShuffleSystem>(Random);
     world.AddSystem<CellElementAlignerSystem>();
+    world.AddSystem<LayerBlockerSystem>();
     world.AddSystem<HealableSystem>();
+    world.AddSystem<AutoAttackSystem>();
     world.AddSystem<ClickPieceMergerSystem>(*this);
     world.AddSystem<ClickableMatchAttackSystem>();
+    world.AddSystem<GathererAttackSystem>();
+    world.AddSystem<HittableColorChangerSystem>(Random);
     world.AddSystem<HittableColorChangerRepeatableSystem>();
     world.AddSystem<AttackSystem>();
+    world.AddSystem<SpreadableSystem>(*this);
+    world.AddSystem<TargetAttackedPieceCreatorSystem>(*this);
+    world.AddSystem<HittableColorerSystem>(*this);
     world.AddSystem<DamageHitSystem>();
     world.AddSystem<ContainerDamageSystem>();
+    world.AddSystem<GathererSystem>();
     world.AddSystem<SpawnerWasKilledSystem>();
+    world.AddSystem<SwitchCollectablePrioritySystem>(Random);
+    if (play) world.AddSystem<CollectableSystem>();
     world.AddSystem<CellElementResetCellSystem>();
     world.AddSystem<CollectSlotAssignSystem>();
     world.AddSystem<CollectSlotCollectSystem>();
-    world.AddSystem<HittableSpawnerSystem>();
+    world.AddSystem<HittableSpawnerSystem>(*this);
     world.AddSystem<ScoreSystem>();
     world.AddSystem<KillSystem>();
     world.AddSystem<RegionSystem>();
     world.AddSystem<TeleportLocationSystem>();
+    world.AddSystem<ContiguousBlockerSystem>();
     world.AddSystem<GoalSystem>();
     world.AddSystem<OutOfHealthSystem>();
+    if (play) world.AddSystem<LockAndKeySystem>(*this);
+    if (play) world.AddSystem<GoldNuggetSystem>(Random);
     world.AddSystem<MultiColorBlockerSystem>(*this);
+    world.AddSystem<EvaluatedTargetsSystem>(*this);
 
     collected = On(System<CollectSlotCollectSystem>().CollectGoalCollected, [this] { CollectGoalCollected.Raise(); });
     attackActivated = On(System<ClickableMatchAttackSystem>().AttackActivated, [this] { OnAttackActivated(); });
@@ -153,7 +173,15 @@ LevelSimulation::SimulationResult LevelSimulation::Simulate(std::optional<Point>
 }
 
 bool LevelSimulation::AreGameSystemsRunning() const {
-    return System<GravitySystem>().AnyFalling() || System<SpawnerSystem>().AnySpawning() || world.HasActions();
+    return System<GravitySystem>().AnyFalling() || System<SpawnerSystem>().AnySpawning() || world.HasActions() ||
+           System<GathererAttackSystem>().AnyActivated() || !System<AutoAttackSystem>().Entities().empty() ||
+           System<ExplosiveSystem>().IsRunning();
+}
+
+DirectionType LevelSimulation::RandomDirection() {
+    static constexpr std::array drawn{DirectionType::Up, DirectionType::Left, DirectionType::Down,
+                                      DirectionType::Right};
+    return drawn[Random.Range(0, 4)];
 }
 
 LevelSimulation::SimulationResult LevelSimulation::GetResult() const {

@@ -78,6 +78,8 @@ public:
         return DefaultRandomColorProvider(System<TopCellSpawnerSystem>());
     }
 
+    DirectionType RandomDirection();  // one draw
+
     match3::Random Random;
     match3::Random BlockerRandom;  // for blockers of several colours
     // Of the player's character; these are what everybody can do.

@@ -92,7 +92,10 @@ std::optional<MergeSpawnInfo> ClickPieceMergerSystem::WhatToSpawnIfMerging(Entit
 }
 
 EntityType ClickPieceMergerSystem::CalculateSpawnedTypeFromMerging(Entity& piece) const {
-    auto info = WhatToSpawnIfMerging(piece);
+    // All pieces of an ordinary cluster answer alike.
+    auto* colorable = piece.GetComponent<Colorable>();
+    const bool isOrdinary = colorable && colorable->Color() != ColorType::Random && !piece.HasComponent<Power>();
+    auto info = isOrdinary ? MergeByCharacter(piece) : WhatToSpawnIfMerging(piece);
     return info ? info->entityType : EntityType{};
 }
 
@@ -125,11 +128,50 @@ void ClickPieceMergerSystem::CreateMergedPiece(Entity& tapped, const MergeSpawnI
     element->SetCell(tapped.GetComponent<CellElement>()->Cell());
     if (auto* colorable = created->GetComponent<Colorable>(); colorable && info.color) colorable->SetColor(*info.color);
     if (auto* rotatable = created->GetComponent<Rotatable>()) {
-        static constexpr std::array drawn{DirectionType::Up, DirectionType::Left, DirectionType::Down,
-                                          DirectionType::Right};
-        rotatable->SetDirection(info.rotation ? *info.rotation : drawn[simulation.Random.Range(0, 4)]);
+        rotatable->SetDirection(info.rotation ? *info.rotation : simulation.RandomDirection());
     }
     EntityCreatedFromMerge.Raise(*created);
+}
+
+void RocketDirectionInClustersSystem::Initialize() {
+    merger = &GetWorld().Find<ClickPieceMergerSystem>();
+    groupsChanged =
+        On(GetWorld().Find<ColorableMatchSystem>().GroupsChanged, [this](std::span<const MatchGroup> clusters) {
+            for (const MatchGroup& cluster : clusters) UpdateCluster(cluster);
+        });
+}
+
+void RocketDirectionInClustersSystem::EntityAdded(Entity& entity) {
+    auto* merge = entity.GetComponent<ClusterMergeInfo>();
+    if (!merge) merge = entity.AddComponent<ClusterMergeInfo>();
+    merge->groupMergeType = {};
+    merge->directionType = RandomDirection();
+}
+
+void RocketDirectionInClustersSystem::UpdateCluster(const MatchGroup& cluster) {
+    const EntityType made = merger->CalculateSpawnedTypeFromMerging(*cluster.members.front()->entity);
+    DirectionType direction = RandomDirection();
+    auto infoOf = [](Matchable* member) { return member->entity->GetComponent<ClusterMergeInfo>(); };
+    if (made.id == "Rocket") {
+        int left = 0, down = 0;
+        bool leftFirst = false;
+        for (Matchable* member : cluster.members) {
+            auto* info = infoOf(member);
+            if (!info || info->groupMergeType.id != "Rocket") continue;
+            const bool isLeft = info->directionType == DirectionType::Left;
+            if (left + down == 0) leftFirst = isLeft;
+            ++(isLeft ? left : down);
+        }
+        if (left + down > 0) {
+            direction = left > down || (left == down && leftFirst) ? DirectionType::Left : DirectionType::Down;
+        }
+    }
+    for (Matchable* member : cluster.members) {
+        auto* info = infoOf(member);
+        if (!info) continue;
+        info->groupMergeType = made;
+        info->directionType = direction;
+    }
 }
 
 void ClickableMatchAttackSystem::Initialize() { attackers = &GetWorld().AddSystem<MatchableAttackSystem>(); }

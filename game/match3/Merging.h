@@ -8,6 +8,7 @@
 
 #include "game/match3/Clicks.h"
 #include "game/match3/Matching.h"
+#include "game/match3/Random.h"
 
 namespace match3 {
 
@@ -94,6 +95,25 @@ private:
     std::optional<MergeSpawnInfo> MergeByCharacter(Entity& leading) const;
 
     LevelSimulation& simulation;
+};
+
+// Keeps for every cluster what a tap on it would make, and the direction of a rocket. A cluster that grows keeps the
+// direction that most of its pieces had.
+class RocketDirectionInClustersSystem : public SystemOf<Matchable> {
+public:
+    explicit RocketDirectionInClustersSystem(Random& random) : random(random) {}
+
+protected:
+    void Initialize() override;
+    void EntityAdded(Entity& entity) override;
+
+private:
+    DirectionType RandomDirection() { return random.Value() > 0.5f ? DirectionType::Left : DirectionType::Down; }
+    void UpdateCluster(const MatchGroup& cluster);
+
+    Random& random;
+    ClickPieceMergerSystem* merger = nullptr;
+    On groupsChanged;
 };
 
 class ClickableMatchAttackSystem : public SystemOf<Clickable, Matchable, Attacker> {

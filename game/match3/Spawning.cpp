@@ -10,8 +10,8 @@ namespace match3 {
 void SpawnType::Prepare() {
     DeserializedEntity = Type.GetDeserializedEntity();
     auto* colorable = DeserializedEntity ? DeserializedEntity->GetComponent<Colorable>() : nullptr;
-    HasColor = colorable != nullptr;
-    Color = colorable ? colorable->Color() : ColorType::Red;
+    HasColor = colorable && colorable->Color() != ColorType::Random;  // else every piece gets its own
+    Color = HasColor ? colorable->Color() : ColorType::Red;
 }
 
 void SpawnerWasKilledSystem::EntityRemoved(Entity& entity) {
@@ -220,7 +220,7 @@ void RandomPieceColorerSystem::Update(float) {
 
 ColorType RandomPieceColorerSystem::GetRandomSpawnColor(Point point) {
     auto allowed = GetAllowedSpawnTypes(point);
-    std::erase_if(allowed, [](const SpawnType* type) { return type->Type.id != normalPiece; });
+    std::erase_if(allowed, [](const SpawnType* type) { return !type->HasColor || type->Type.id != normalPiece; });
     if (allowed.empty()) return ColorType::Red;
     // The spawner's types are copies of the level's: weights and order are the level's.
     const SpawnType* chosen = ChooseSpawnType(spawners->DefaultSpawnTypes, random.Value(), [&](const SpawnType& type) {

@@ -20,7 +20,7 @@ using namespace match3;
 namespace {
 
 const std::filesystem::path levelFolder = "assets/resources/Levels";
-const std::string pieceFolder = "assets/resources/Pieces";
+const std::string resources = "assets/resources";
 
 struct Options {
     int seeds = 1000;
@@ -169,7 +169,7 @@ int main(int argc, char** argv) try {
     const std::string command = words.empty() ? "run" : words[0];
     if (!words.empty()) words.erase(words.begin());
 
-    const auto pieces = EntityTemplateDatabase::FromFolder(pieceFolder);
+    const auto pieces = EntityTemplateDatabase::FromFolder(resources);
     if (command == "run") {
         Run(pieces, FindLevels(words), options);
     } else if (command == "check") {

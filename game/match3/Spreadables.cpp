@@ -1,0 +1,84 @@
+#include "game/match3/Spreadables.h"
+
+#include "game/match3/LevelSimulation.h"
+
+namespace match3 {
+
+namespace {
+
+std::vector<Entity*> FindTargets(const Entity& spreadable) {
+    std::vector<Entity*> targets;
+    Cell* cell = spreadable.GetComponent<CellElement>()->Cell();
+    if (!cell) return targets;
+    const std::string& wanted = spreadable.GetComponent<Spreadable>()->TargetType.id;
+    const int layer = spreadable.GetComponent<CellLayer>()->Layer;
+    for (Entity* neighbor : cell->Neighbors()) {
+        for (CellElement* element : neighbor->GetComponent<Cell>()->Elements()) {
+            Entity& piece = *element->entity;
+            auto* own = piece.GetComponent<CellLayer>();
+            const bool locked = piece.HasComponent<Matchable>() && !piece.IsComponentEnabled<Matchable>();
+            if (piece.Id() != wanted || !own || own->Layer != layer || !piece.HasComponent<BoardPosition>() || locked)
+                continue;
+            targets.push_back(&piece);
+            break;
+        }
+    }
+    return targets;
+}
+
+}  // namespace
+
+void SpreadableSystem::Initialize() { gravity = &GetWorld().Find<GravitySystem>(); }
+
+void SpreadableSystem::EntityAdded(Entity& entity) {
+    reachable.try_emplace(&entity);
+    Listen(entity, entity.GetComponent<Hittable>()->Hitted, [this] { anyHit = true; });
+}
+
+void SpreadableSystem::WorldCleared() {
+    goal = nullptr;
+    hasSearchedForGoal = anyHit = false;
+}
+
+void SpreadableSystem::Update(float) {
+    UpdateGoal();
+    if (gravity->AnyFalling() || std::exchange(lastTurnIndex, simulation.TurnCounter()) == simulation.TurnCounter())
+        return;
+    if (!std::exchange(anyHit, false) && !entities.empty()) Spread();
+    for (Entity* spreadable : entities) reachable[spreadable] = FindTargets(*spreadable);
+    UpdateGoal();
+}
+
+void SpreadableSystem::Spread() {
+    std::vector<Entity*> candidates;
+    for (Entity* spreadable : entities) {
+        const auto& before = reachable[spreadable];
+        for (Entity* target : FindTargets(*spreadable)) {
+            const bool isKnown = std::ranges::find(candidates, target) != candidates.end();
+            if (!isKnown && std::ranges::find(before, target) != before.end()) candidates.push_back(target);
+        }
+    }
+    if (candidates.empty()) return;
+    Entity& taken = *candidates[simulation.Random.Range(0, static_cast<int>(candidates.size()))];
+    Entity* grown = simulation.CreatePieceAt(entities.front()->Id(), taken.GetComponent<BoardPosition>()->Position());
+    if (!grown) return;
+    if (auto* element = grown->GetComponent<CellElement>()) element->SetCell(taken.GetComponent<CellElement>()->Cell());
+    if (auto* spreadable = grown->GetComponent<Spreadable>()) spreadable->SpawnedFromSpreading.Raise(*spreadable);
+    SpreadableOvertakenPiece.Raise(taken);
+    taken.Remove();
+}
+
+void SpreadableSystem::UpdateGoal() {
+    if (!hasSearchedForGoal && !entities.empty()) {
+        hasSearchedForGoal = true;
+        for (Entity* entity : GetWorld().Entities()) {
+            if (goal || entity->Id() != entities.front()->Id()) continue;
+            goal = entity->GetComponent<CollectGoal>();
+        }
+    }
+    if (!goal) return;
+    goal->SetAmount(0);
+    goal->SetGoal(static_cast<int>(entities.size()));
+}
+
+}  // namespace match3
