@@ -15,6 +15,7 @@ protected:
     void EntityAdded(Entity& entity) override;
     void EntityRemoved(Entity& entity) override;
     void Update(float) override;
+    void WorldCleared() override { freed.clear(); }
 
 private:
     std::vector<Entity*> added;  // pieces may have entered their cells since
@@ -36,6 +37,7 @@ protected:
     void EntityAdded(Entity& entity) override;
     void EntityRemoved(Entity& entity) override;
     void Update(float) override;
+    void WorldCleared() override { freed.clear(); }
 
     // Does the cage take the colour of what lies under it?
     virtual bool TakesColor(const Cage& cage) const { return !cage.AllowAttackHit; }

@@ -25,6 +25,11 @@ protected:
     void Initialize() override;
     void EntityAdded(Entity& entity) override;
     void Update(float) override;
+    void WorldCleared() override {
+        settledQueue.clear();
+        immediateQueue.clear();
+        toBeRemoved.clear();
+    }
 
 private:
     GravitySystem* gravity = nullptr;
@@ -81,6 +86,7 @@ protected:
     void Initialize() override;
     void EntityAdded(Entity& entity) override;
     void Update(float) override;
+    void WorldCleared() override { attackHits.clear(); }
 
 private:
     struct AttackHit {

@@ -135,6 +135,7 @@ public:
 class MarkTypeAsGoalSystem : public SystemOf<Identifiable> {
 protected:
     void EntityAdded(Entity& entity) override { waiting.push_back(&entity); }
+    void EntityRemoved(Entity& entity) override { std::erase(waiting, &entity); }
     void Update(float) override;
 
 private:

@@ -36,6 +36,7 @@ protected:
     void Initialize() override { attacks = &GetWorld().Find<AttackSystem>(); }
     void EntityAdded(Entity& entity) override;
     void Update(float) override;
+    void WorldCleared() override { waiting.clear(); }
 
 private:
     void OnHitted(HittableSpawner& spawner);

@@ -160,6 +160,7 @@ public:
 protected:
     void Initialize() override;
     void EntityAdded(Entity& entity) override;
+    void EntityRemoved(Entity& entity) override { std::erase(toBeColored, &entity); }
     void Update(float) override;
 
 private:
