@@ -1,0 +1,113 @@
+#include "game/match3/Boosters.h"
+
+#include "game/match3/Blockers.h"
+#include "game/match3/Explosives.h"
+
+namespace match3 {
+
+void BoosterInfo::AddLocation(Point location, float time) { hits.emplace_back(location - position, time); }
+
+void BoosterInfo::AddLocations(float startTime, std::span<const Point> locations, float duration, Point start,
+                               Point end, const std::function<float(float)>& timeAt) {
+    const Point way = end - start;
+    const auto length = static_cast<float>(way.x * way.x + way.y * way.y);
+    for (Point location : locations) {
+        const Point from = location - start;
+        const float part = length > 0 ? static_cast<float>(from.x * way.x + from.y * way.y) / length : 0;
+        AddLocation(location, startTime + duration * timeAt(part));
+    }
+}
+
+LevelSimulation::SimulationResult BoosterInfo::Execute() {
+    Attacker::GroupList groups;
+    for (auto& [offset, time] : hits) {
+        auto group = std::make_unique<PointsTargetGroup>();
+        group->HitType = HitType::Power;
+        group->Delay = time;
+        group->Points = {offset};
+        groups.push_back(std::move(group));
+    }
+    attacker->SetGroups(std::move(groups));
+    return simulation->Simulate(std::nullopt);
+}
+
+std::vector<Point> LevelSimulationBoosterModifer::FindSelectableLocations() const {
+    std::vector<Point> locations;
+    for (Entity* entity : simulation.World().Entities()) {
+        auto* cell = entity->GetComponent<Cell>();
+        if (cell && cell->IsInActiveRegion()) locations.push_back(cell->Position());
+    }
+    return locations;
+}
+
+std::vector<Entity*> LevelSimulationBoosterModifer::FindReplacableEntities() const {
+    std::vector<Entity*> found;
+    for (Entity* piece : simulation.World().Entities()) {
+        auto* element = piece->GetComponent<CellElement>();
+        Cell* cell = element ? element->Cell() : nullptr;
+        if (!cell || !piece->HasComponent<Clickable>() || !piece->HasComponent<Colorable>() ||
+            piece->HasComponent<Power>())
+            continue;
+        const bool locked = cell->FindComponentInCell<Cage>() || cell->FindComponentInCell<LayerBlocker>();
+        if (cell->IsInActiveRegion() && !locked) found.push_back(piece);
+    }
+    return found;
+}
+
+Entity* LevelSimulationBoosterModifer::ReplaceEntity(Entity& replaced, const std::string& pieceId) {
+    const Point position = replaced.GetComponent<BoardPosition>()->Position();
+    Cell* cell = replaced.GetComponent<CellElement>()->Cell();
+    replaced.Remove();
+    Entity* created = simulation.CreatePieceAt(pieceId, position);
+    if (auto* element = created ? created->GetComponent<CellElement>() : nullptr) element->SetCell(cell);
+    simulation.Simulate(std::nullopt);
+    return created;
+}
+
+void LevelSimulationBoosterModifer::ReplacePiecesWithId(std::string_view id, const std::string& replacementId) {
+    std::vector<Entity*> found;
+    std::ranges::copy_if(simulation.World().Entities(), std::back_inserter(found),
+                         [&](Entity* e) { return e->Id() == id; });
+    for (Entity* piece : found)
+        if (!piece->IsRemoved()) ReplaceEntity(*piece, replacementId);
+}
+
+BoosterInfo LevelSimulationBoosterModifer::CreateBooster(Point location) {
+    BoosterInfo booster;
+    Entity& entity = simulation.World().CreateEntity();
+    booster.simulation = &simulation;
+    booster.attacker = entity.AddComponent<Attacker>();
+    booster.position = location;
+    entity.AddComponent<BoardPosition>()->SetPosition(location);
+    entity.AddComponent<CellElement>()->SetCell(simulation.FindCellFromPosition(location));
+    entity.AddComponent<AutoAttacker>();
+    entity.AddComponent<Health>()->SetHitpoints(0);  // gone once it has fired
+    return booster;
+}
+
+void LevelSimulationBoosterModifer::AttackLocation(Point origin) {
+    Cell* cell = simulation.FindCellFromPosition(origin);
+    if (!cell) return;
+    for (Attacker* attacker : cell->FindComponentsInCell<Attacker>()) attacker->Attack(0);
+    simulation.Simulate(std::nullopt);
+}
+
+Entity* LevelSimulationBoosterModifer::SpawnAtPoint(Point origin, const std::string& pieceId) {
+    Cell* cell = simulation.FindCellFromPosition(origin);
+    Entity* created = cell ? simulation.CreatePieceAt(pieceId, origin) : nullptr;
+    if (auto* element = created ? created->GetComponent<CellElement>() : nullptr) element->SetCell(cell);
+    return created;
+}
+
+void LevelSimulationBoosterModifer::RemoveBoxesOnPowers() {
+    for (Point location : FindSelectableLocations()) {
+        Cell* cell = simulation.FindCellFromPosition(location);
+        if (!cell->FindComponentInCell<Power>()) continue;
+        for (CellElement* element : std::vector(cell->Elements())) {
+            auto* layer = element->entity->GetComponent<CellLayer>();
+            if (layer && layer->Layer > 0) element->entity->Remove();
+        }
+    }
+}
+
+}  // namespace match3

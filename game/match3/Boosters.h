@@ -1,0 +1,62 @@
+#pragma once
+
+// How boosters and the aftermath of a win change a running board from outside. What they change ends with a run of the
+// simulation without a tap, so that everything settles as it does after one.
+//
+//     LevelSimulationBoosterModifer board(simulation);
+//     auto hammer = board.CreateBooster({3, 4});
+//     hammer.AddLocation({3, 4}, 0.5f);        // a power hit, half a second into the run
+//     hammer.Execute();
+
+#include "game/match3/LevelSimulation.h"
+
+namespace match3 {
+
+class Attacker;
+
+// On a cell: pieces there are replaced by boosters before others, the lowest number first.
+class COMPONENT(4) PreGameBoosterPriority : public Component<PreGameBoosterPriority> {
+public:
+    KEY("priorityNumber") int PriorityNumber = 0;
+};
+
+// An invisible attacker on the board. It fires as soon as it is executed.
+class BoosterInfo {
+public:
+    void AddLocation(Point location, float time);
+    // Hits them as a sweep from one point to another passes. The curve tells the part of the duration, 0 to 1, at which
+    // the sweep has come a part of its way.
+    void AddLocations(float startTime, std::span<const Point> locations, float duration, Point start, Point end,
+                      const std::function<float(float)>& timeAt);
+    LevelSimulation::SimulationResult Execute();
+
+private:
+    friend class LevelSimulationBoosterModifer;
+    LevelSimulation* simulation;
+    Attacker* attacker;
+    Point position;
+    std::vector<std::pair<Point, float>> hits;
+};
+
+class LevelSimulationBoosterModifer {
+public:
+    explicit LevelSimulationBoosterModifer(LevelSimulation& simulation) : simulation(simulation) {}
+
+    std::vector<Point> FindSelectableLocations() const;   // of all open cells
+    std::vector<Entity*> FindReplacableEntities() const;  // ordinary coloured pieces that nothing locks
+
+    // The new piece lies where the old one was, and the board has settled.
+    Entity* ReplaceEntity(Entity& replaced, const std::string& pieceId);
+    void ReplacePiecesWithId(std::string_view id, const std::string& replacementId);
+    BoosterInfo CreateBooster(Point location);
+
+    // For tools.
+    void AttackLocation(Point origin);  // sets off what lies there
+    Entity* SpawnAtPoint(Point origin, const std::string& pieceId);
+    void RemoveBoxesOnPowers();
+
+private:
+    LevelSimulation& simulation;
+};
+
+}  // namespace match3

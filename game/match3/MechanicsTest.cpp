@@ -1,0 +1,146 @@
+// One small board for each kind of piece, and what becomes of it. The pair at the right keeps the board from being
+// shuffled; nothing spawns.
+
+#include "game/match3/Boosters.h"
+#include "game/match3/Explosives.h"
+#include "game/match3/Headless.h"
+
+using namespace match3;
+
+namespace {
+
+struct Case {
+    const char* name;
+    const char* legend;
+    std::vector<const char*> rows;
+    std::vector<Point> taps;
+    const char* after;
+};
+
+std::string Play(const Case& test) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(fmt::format(
+        R"({{"goals": [{{"piece": "Cookie", "color": "Purple", "count": 99}}], "colors": {{"Red": 0}}, "legend": {{{}}},
+            "board": ["{}"]}})",
+        test.legend, fmt::join(test.rows, R"(", ")")));
+    LevelSimulation simulation(pieces);
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    for (Point tap : test.taps) simulation.Simulate(tap);
+    return "\n" + ToText(simulation);
+}
+
+}  // namespace
+
+TEST(MechanicsTest, EachKindOfPiece) {
+    for (const Case& test : std::vector<Case>{
+             {"a box is broken from beside", R"("B": "Box")", {"gBrrb vv"}, {{2, 0}}, "\ng___b vv\n"},
+             {"a rock of two hit points",
+              R"("R": {"piece": "Rock", "Health": {"Hitpoints": 2}})",
+              {"yyRrr vv"},
+              {{3, 0}},
+              "\nyyR__ vv\n"},
+             {"and again",
+              R"("R": {"piece": "Rock", "Health": {"Hitpoints": 2}})",
+              {"yyRrr vv"},
+              {{3, 0}, {0, 0}},
+              "\n_____ vv\n"},
+             {"a bubble locks the piece under it",
+              R"("Q": [{"piece": "Cookie", "color": "Red"}, "Bubble"])",
+              {"rQrr vv"},
+              {{0, 0}},
+              "\nrQrr vv\n"},
+             {"until it bursts",
+              R"("Q": [{"piece": "Cookie", "color": "Red"}, "Bubble"])",
+              {"rQrr vv"},
+              {{2, 0}},
+              "\nrr__ vv\n"},
+             {"milk goes at the bottom", R"("M": "Milk")", {"M vv", "r", "r"}, {{0, 0}}, "\n_ vv\n_\n_\n"},
+             {"a healing blocker",
+              R"("C": "ConsecutiveBlocker")",
+              {"bbCrr vvyy"},
+              {{3, 0}, {8, 0}, {0, 0}},
+              "\n__C__ vv__\n"},
+             {"hit twice in a row", R"("C": "ConsecutiveBlocker")", {"bbCrr vvyy"}, {{3, 0}, {0, 0}}, "\n_____ vvyy\n"},
+             {"weeds spread after a turn without a hit",
+              R"("W": "Weed")",
+              {"Wgbg vvrr", "    yypp"},
+              {{7, 1}, {4, 0}},
+              "\nWWbg _v__\n    _vpp\n"},
+             {"a lantern explodes", R"("L": "Lantern")", {"gbg vv", "bLrr", "gbg"}, {{2, 1}}, "\n___ vv\n____\n___\n"},
+             {"a paint bucket",
+              R"("P": {"piece": "PaintBucket", "color": "Blue"})",
+              {"yPrr vv", "ggyg"},
+              {{2, 1}},
+              "\nb___ vv\nbbbb\n"},
+             {"a paint mixer at its third hit",
+              R"("P": {"piece": "PaintMixer", "color": "Blue"})",
+              {"ggPrr vv", "  yy"},
+              {{3, 1}, {2, 0}, {0, 1}},
+              "\n__P__ bb\n  __\n"},
+             {"a blocker of several colours",
+              R"("M": {"piece": "MultiColorBlocker", "MultiColorable": {"colors": ["Red", "Green"]},
+              "Health": {"Hitpoints": 2}})",
+              {"bbMrr vv", "  gg"},
+              {{0, 1}, {3, 1}, {2, 0}},
+              "\n_____ vv\n  __\n"},
+             {"linked blockers go together", R"("L": "ContiguousBlocker")", {"rrLLyy vv"}, {{0, 0}}, "\n__LLyy vv\n"},
+             {"both broken", R"("L": "ContiguousBlocker")", {"rrLLyy vv"}, {{0, 0}, {4, 0}}, "\n______ vv\n"},
+             {"a flower bed", R"("F": "FlowerBed")", {"gbFrr vv"}, {{3, 0}}, "\ngbF__ v?\n"},
+             {"a rocket that gathers",
+              R"("S": {"piece": "SpaceRocket", "Gatherer": {"gathererGoalType": {"id": "Cookie"}, "gathererGoal": 2}})",
+              {"gbg vv", "bgb", "gSg", "bgb rr"},
+              {{4, 0}},
+              "\ng_g __\nb_b\ng_g\nb_b vv\n"},
+             {"a lock",
+              R"("K": [{"piece": "Cookie", "color": "Green"}, {"piece": "Lock", "Gatherer": {"gathererGoal": 2}}])",
+              {"KK vv", "KK rr"},
+              {{3, 0}},
+              "\ngg __\ngg vv\n"},
+             {"a lock that waits",
+              R"("K": [{"piece": "Cookie", "color": "Green"}, {"piece": "Lock", "Gatherer": {"gathererGoal": 3}}])",
+              {"KK vv", "KK rr"},
+              {{3, 0}},
+              "\nKK __\nKK vv\n"},
+             {"butterflies", R"("B": "Butterfly")", {"BrrBvv", "B  B"}, {{1, 1}}, "\nB___vv\nB  B\n"},
+             {"a missile",
+              R"("H": "HelperMissile", "B": "Box")",
+              {"gHg yy", "bgb", "gBg"},
+              {{1, 2}},
+              "\ng_g yy\nb_b\nggg\n"},
+             {"magic and a rocket",
+              R"("M": {"piece": "Magic", "color": "Blue"}, "R": "Rocket")",
+              {"gMRg vv", "bggb", "gbgg"},
+              {{1, 2}},
+              "\n____ vv\n____\n___g\n"},
+         }) {
+        EXPECT_EQ(Play(test), test.after) << test.name;
+    }
+}
+
+TEST(BoostersTest, AHammerAndASweep) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "color": "Purple", "count": 99}],
+        "colors": {"Red": 0}, "board": ["gbg vv", "bgb", "gbg"]})");
+    LevelSimulation simulation(pieces);
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    LevelSimulationBoosterModifer board(simulation);
+
+    auto hammer = board.CreateBooster({1, 2});
+    hammer.AddLocation({1, 2}, 0.5f);
+    hammer.Execute();
+    EXPECT_EQ(ToText(simulation), "g_g vv\nbgb\ngbg\n");
+
+    std::vector<float> times;
+    On hit{simulation.System<AttackSystem>().EntityHitTimeChanged, [&](float step) { times.push_back(step); }};
+    auto sweep = board.CreateBooster({0, 0});
+    sweep.AddLocations(1, std::array<Point, 3>{{{0, 0}, {1, 0}, {2, 0}}}, 2, {0, 0}, {2, 0},
+                       [](float part) { return part; });
+    sweep.Execute();
+    EXPECT_EQ(ToText(simulation), "___ vv\ng_g\nbgb\n");
+    EXPECT_EQ(times, (std::vector<float>{1, 1, 1}));
+    EXPECT_EQ(simulation.TurnCounter(), 0);
+
+    EXPECT_EQ(board.FindReplacableEntities().size(), 7u);
+    board.ReplaceEntity(*board.FindReplacableEntities().front(), "Bomb");
+    EXPECT_EQ(ToText(simulation), "___ vv\ng_g\nogb\n");
+}
