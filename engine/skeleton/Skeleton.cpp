@@ -19,6 +19,9 @@ int KeyAt(const std::vector<Timeline::Key>& keys, float time) {
     return static_cast<int>(std::ranges::upper_bound(keys, time, {}, &Timeline::Key::time) - keys.begin()) - 1;
 }
 
+const bool reader = Resources::AddReader(TypeOf<SkeletonData>, {".skeleton"},
+                                         [](auto& bytes, auto& path) { return SkeletonData::Parse(bytes, path); });
+
 }  // namespace
 
 float Ease::operator()(float part) const {

@@ -1,4 +1,3 @@
-#include "engine/assets/Resources.h"
 #include "engine/skeleton/Skeleton.h"
 
 // Reads *.skeleton files; Skeleton.h shows their form. Words are separated by blanks; statements by line ends or ';',
@@ -354,9 +353,6 @@ private:
     std::vector<Place> animations;
     std::vector<std::pair<int, int>> slotsWithoutBone;
 };
-
-const bool reader = Resources::AddReader(TypeOf<SkeletonData>, {".skeleton"},
-                                         [](auto& bytes, auto& path) { return SkeletonData::Parse(bytes, path); });
 
 }  // namespace
 
