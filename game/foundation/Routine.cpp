@@ -42,7 +42,7 @@ public:
         auto kept = newOwner.lock();  // longer than the frames, which may refer to it
         Call call(*this);
         Terminate();
-        if (!main) return;
+        if (!main || isOrphan) return;
         ownerIsGiven =
             newOwner.owner_before(std::weak_ptr<const void>()) || std::weak_ptr<const void>().owner_before(newOwner);
         owner = std::move(newOwner);
@@ -55,9 +55,10 @@ public:
     void Push(Routine<> above) {
         Call call(*this);
         if (ending || !above) return;
-        const int stack = stackNumber;
+        Running running{*this};
+        runningStack = stackNumber;  // its handler can't step it
         if (top) top->CallHooks(Hook::Kind::Leave);
-        if (stack == stackNumber) Lay(std::move(above));
+        if (runningStack == stackNumber) Lay(std::move(above));
     }
 
     bool Step() {
@@ -72,15 +73,7 @@ public:
             Terminate();
             return false;
         }
-        struct Running {
-            FiberCore& core;
-            int outerStack = core.runningStack;
-            RoutineState* outerRoutine = RoutineState::running;
-            ~Running() {
-                core.runningStack = outerStack;
-                RoutineState::running = outerRoutine;
-            }
-        } running{*this};
+        Running running{*this};
         try {
             return RunTop();
         } catch (...) {
@@ -126,6 +119,7 @@ public:
     int references = 1;
     RoutineState* top = nullptr;
     bool isInFrame = false;  // the frame steps it
+    bool isOrphan = false;   // its Fiber has gone, perhaps inside a handler of its own end
     std::source_location startPlace;
     std::exception_ptr failure;  // the latest, and the stack as it was when it was thrown
     std::string failureText;
@@ -149,6 +143,17 @@ private:
         }
         return state;
     }
+
+    // While a body or a handler of the present stack runs, the fiber can't be stepped.
+    struct Running {
+        FiberCore& core;
+        int outerStack = core.runningStack;
+        RoutineState* outerRoutine = RoutineState::running;
+        ~Running() {
+            core.runningStack = outerStack;
+            RoutineState::running = outerRoutine;
+        }
+    };
 
     // Goes on until a routine waits for a later frame; true: something is left.
     bool RunTop() {
@@ -285,6 +290,7 @@ Fiber& Fiber::operator=(Fiber&& other) noexcept {
 }
 Fiber::~Fiber() {
     if (!core) return;
+    core->isOrphan = true;
     core->Terminate();
     core->Release();
 }
@@ -325,7 +331,7 @@ public:
     void Step() {
         Walk walk{*this};
         for (size_t i = 0; i < fibers.size(); ++i)
-            if (fibers[i] && !StepOne(*fibers[i])) Drop(i);
+            if (fibers[i] && !StepOne(*fibers[i]) && fibers[i] && !fibers[i]->top) Drop(i);
     }
     void TerminateAll() {
         Walk walk{*this};

@@ -1,7 +1,6 @@
-#include "game/foundation/Routine.h"
-
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "game/foundation/FiberHelper.h"
 
 using namespace foundation;
 
@@ -328,6 +327,32 @@ const std::vector<Case> cases{
          }(fiber));
      },
      "new0"},
+    {"a fiber that goes away while it is restarted takes no new routine",
+     [] {
+         std::optional<Fiber> fiber(std::in_place, FiberBucket::Update);
+         fiber->Start([](this auto, std::optional<Fiber>& fiber) -> Routine<> {
+             OnExit exit{[&] {
+                 trace("exit");
+                 fiber.reset();
+             }};
+             co_await Frame{};
+         }(fiber));
+         fiber->Start(Frames(1, "never"));
+         FiberCtrl::ForceUpdate();
+     },
+     "exit"},
+    {"an update fiber restarted while its old frames are freed stays in the frame",
+     [] {
+         Fiber fiber;
+         fiber.Start([](this auto, Fiber& fiber) -> Routine<> {
+             co_await Frame{};
+             fiber.Terminate();
+             OnExit again{[&] { fiber.Start(Frames(2, "new")); }};
+             co_await Frame{};
+         }(fiber));
+         for (int i = 0; i < 3; ++i) FiberCtrl::ForceUpdate();
+     },
+     "new0 new1 newend"},
     {"an operation that fails ends the fiber",
      [] {
          struct Failing {
@@ -385,6 +410,7 @@ const std::vector<Case> cases{
 struct Chaos {
     std::mt19937 random;
     std::vector<Fiber> fibers;
+    FiberRunner runner;
     int alive = 0, made = 0;
 
     explicit Chaos(unsigned seed) : random(seed) {
@@ -401,6 +427,12 @@ struct Chaos {
             --alive;
             if (made < 4000 && Pick(12) == 0) Act(depth + 1);
         }};
+        const auto maybeAct = [this, depth] {
+            if (made < 4000 && Pick(20) == 0) Act(depth + 1);
+        };
+        OnLeave leave{maybeAct};
+        OnEnter enter{maybeAct};
+        OnTerminate cut{maybeAct};
         for (int i = Pick(4); i-- > 0;) {
             const int choice = Pick(10);
             if (choice < 3) co_await Frame{};
@@ -421,7 +453,7 @@ struct Chaos {
         if (made > 4000) return;
         Fiber& fiber = Any();
         try {
-            switch (Pick(6)) {
+            switch (Pick(8)) {
                 case 0:
                     fiber.Terminate();
                     break;
@@ -436,6 +468,12 @@ struct Chaos {
                     break;
                 case 4:
                     fiber = Fiber(Pick(2) ? FiberBucket::Update : FiberBucket::Manual);
+                    break;
+                case 5:
+                    runner.Run(Run(depth + 1), Pick(2));
+                    break;
+                case 6:
+                    Pick(4) ? runner.Step() : runner.Terminate();
                     break;
                 default:
                     FiberCtrl::Pool.Run(Run(depth + 1), Pick(2));
@@ -473,6 +511,7 @@ TEST(RoutineTest, RandomPrograms) {
         chaos.made = 5000;
         for (int frame = 0; frame < 300 && chaos.alive > 0; ++frame) {
             for (auto& fiber : chaos.fibers) fiber.Terminate();
+            chaos.runner.Terminate();
             try {
                 FiberCtrl::ForceUpdate();
             } catch (const FiberUnhandledException&) {
