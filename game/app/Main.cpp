@@ -8,11 +8,12 @@
 #include "engine/base/Clock.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Log.h"
+#include "engine/base/Random.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "engine/window/Window.h"
 #include "game/app/Script.h"
-#include "game/foundation/Routine.h"
+#include "game/foundation/Logging.h"
 
 using namespace engine;
 
@@ -35,9 +36,10 @@ int main(int count, char** values) {
             window.width = window.width == 540 ? 720 : window.width;
             window.height = window.height == 960 ? 1280 : window.height;
             Clock::MakeVirtual();
+            GlobalRandom::Seed(1);
         }
         Window::Open(window);
-        On fibers{Application::Fibers, [] { foundation::FiberCtrl::ForceUpdate(); }};
+        foundation::Log::AddTransport(std::make_shared<foundation::EngineDebugTransport>());
         auto first = Resources::Load<Template>(scene);
         if (!first) throw std::runtime_error(fmt::format("There is no scene '{}'", scene));
         first->Create();
