@@ -56,7 +56,10 @@ public:
     float Ascent(int size) override { return faces[0]->ascender * static_cast<float>(size) / faces[0]->units_per_EM; }
     float LineHeight(int size) override { return faces[0]->height * static_cast<float>(size) / faces[0]->units_per_EM; }
     Handle<Texture> Page() override {
-        if (!page) page = std::make_unique<Texture>(pageSize, pageSize);
+        if (!page) {
+            page = std::make_unique<Texture>(pageSize, pageSize);
+            Clear();
+        }
         return page.get();
     }
 
@@ -111,8 +114,12 @@ private:
         glyphs.clear();
         nextX = nextY = 1;
         rowHeight = 0;
-        Page()->Change(0, pageSize, [](auto& pixels) { std::ranges::fill(pixels, Pixel{0, 0, 0, 0}); });
+        Page();
+        Clear();
         Rebuilt.Raise();
+    }
+    void Clear() {
+        page->Change(0, pageSize, [](auto& pixels) { std::ranges::fill(pixels, Pixel{0, 0, 0, 0}); });
     }
 
     std::vector<FT_Face> faces;

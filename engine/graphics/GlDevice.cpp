@@ -20,7 +20,7 @@ layout(location = 2) in vec2 vertexUv;
 out vec4 colour;
 out vec2 uv;
 void main() {
-    colour = vertexColour;
+    colour = vertexColour.bgra;  // as pixels lie in memory
     uv = vertexUv;
     gl_Position = vec4(position, 0.0, 1.0);
 }
