@@ -61,6 +61,24 @@ TEST_F(CheckerTest, RefusesNamesThatDifferOnlyInCaseAndForgetsWhatWentAway) {
     EXPECT_EQ(Files::List(folder + "/packed/resources", "*.json", true), std::vector<std::string>{"Items/Star.json"});
 }
 
+TEST_F(CheckerTest, BundlesAreFoundByTheHashOfTheirName) {
+    Author("bundles/abc/Text.txt", "one");
+    Author("bundles/Chapter 3+sd+Hd/Text.txt", "two");
+    Author("resources/Text.txt", "three");
+    const std::string commands = fmt::format(
+        "'{0}' files {1}/assets/resources {1}/packed/resources {1}/assets/bundles && "
+        "'{0}' bundles {1}/assets/bundles {1}/assets/bundles {1}/packed/bundles",
+        PACKER, folder);
+    EXPECT_EQ(Run(commands), "");
+    EXPECT_EQ(Files::List(folder + "/packed/bundles"),
+              (std::vector<std::string>{"Chapter_3-Hd-sd.assetbundle", "abc.assetbundle"}));
+    EXPECT_THAT(*Files::Read(folder + "/packed/resources/AutomaticAssetBundleUrlDatabase.json"),
+                HasSubstr("{\"AssetId\": -320589142, \"Filename\": \"abc.assetbundle\""));
+    Files::Delete(folder + "/assets/bundles/abc");
+    EXPECT_EQ(Run(commands), "");
+    EXPECT_EQ(Files::List(folder + "/packed/bundles").size(), 1u);
+}
+
 TEST_F(CheckerTest, PicturesTellWhatTheyLack) {
     Author("resources/A.atlas/Good.svg", "<svg viewBox=\"0 0 10 10\"><b t=\"red\" circle=\"5 5 3\"/></svg>");
     const std::string pack =

@@ -54,7 +54,8 @@ void Check(std::string_view path, const std::optional<std::string>& text,
     try {
         const Json json = Json::Parse(*text, std::string(path) + ".json");
         if (json.Has("class")) {
-            load(TypeOf<DataAsset>, path);
+            if (Type::FindByName(json["class"].Text())) return load(TypeOf<DataAsset>, path);
+            LogWarning("{}.json:{}: there is no class '{}'", path, json["class"].Line(), json["class"].Text());
         } else if (json.Has("components") || json.Has("children") || json.Has("extends")) {
             load(TypeOf<Template>, path);
         }
@@ -85,7 +86,7 @@ int main(int count, char** words) {
         Check(path, Resources::ReadFile(path, ".json"),
               [](const Type& type, std::string_view name) { Resources::Load(type, name); });
     for (auto& file : Files::List(packed + "/bundles")) {
-        source = assets / "bundles" / file;
+        source = assets / "bundles" / fs::path(file).stem();
         auto bundle = Bundle::Open(packed + "/bundles/" + file);
         if (!bundle) {
             LogError("The bundle '{}' can't be opened", file);

@@ -1,9 +1,10 @@
 // Turns what the team authors (assets/) into what the game reads (packed/, beside the program). The build runs it:
 //
-//     packer files FOLDER OUT              text files as they are; the entries of each NAME.list joined into NAME.json
+//     packer files FOLDER OUT [BUNDLES]    text files as they are; the entries of each NAME.list joined into NAME.json;
+//                                          and the tables of the bundles that the game carries
 //     packer atlas LOOK FOLDER OUT PATH    the pictures of a NAME.atlas folder on one page, and where each lies
 //     packer picture LOOK SVG OUT          one picture as a texture of its own
-//     packer bundle FOLDER OUT             a packed folder as one file
+//     packer bundles BUNDLES FOLDER OUT    the packed folder of each of them as one file
 // and by hand, to look at art while drawing it:
 //     packer sheet LOOK OUT.png SCALE SVG-OR-FOLDER…
 //
@@ -222,7 +223,70 @@ void CopyFonts(const fs::path& file, const fs::path& fonts) {
     }
 }
 
-void PackFiles(const fs::path& folder, const fs::path& out) {
+// ---- Bundles ----
+
+// A bundle's folder is named by its id and, after +, its tags: "Chapter 3+hd".
+struct BundleName {
+    explicit BundleName(const fs::path& folder) {
+        std::string word;
+        std::istringstream words(folder.filename().string());
+        for (bool isFirst = true; std::getline(words, word, '+'); isFirst = false) {
+            if (std::ranges::any_of(word, [](unsigned char c) { return c >= 128; }) || word.empty())
+                Fail(folder.string() + ": the names of bundles are plain letters");
+            hash = isFirst ? Hash(word) : hash ^ Hash(word);
+            isFirst ? id = word : tags.emplace_back(word), void();
+        }
+        std::ranges::sort(tags);
+        file = Friendly(id);
+        for (auto& tag : tags) file += "-" + Friendly(tag);
+        file += ".assetbundle";
+    }
+
+    std::string id, file;
+    std::vector<std::string> tags;
+    int32_t hash = 0;  // by which the game finds it; both sides must reckon alike
+
+private:
+    static int32_t Hash(std::string_view text) {
+        uint32_t sums[2] = {352654597, 352654597};
+        for (size_t i = 0; i < text.size(); ++i) sums[i % 2] = sums[i % 2] * 33 ^ static_cast<unsigned char>(text[i]);
+        return static_cast<int32_t>(sums[0] + sums[1] * 1566083941);
+    }
+    static std::string Friendly(std::string text) {
+        std::ranges::replace_if(text, [](unsigned char c) { return !std::isalnum(c) && c != '_'; }, '_');
+        return text;
+    }
+};
+
+std::vector<fs::path> FoldersIn(const fs::path& folder) {
+    std::vector<fs::path> folders;
+    if (fs::exists(folder))
+        for (auto& entry : fs::directory_iterator(folder))
+            if (entry.is_directory()) folders.push_back(entry.path());
+    std::ranges::sort(folders);
+    return folders;
+}
+
+std::string UrlDatabase(const std::vector<fs::path>& bundles) {
+    std::string entries;
+    std::map<int32_t, std::string> known;
+    for (auto& folder : bundles) {
+        const BundleName name(folder);
+        if (auto [other, isNew] = known.emplace(name.hash, name.id); !isNew)
+            Fail(folder.string() + ": the game can't tell it from the bundle '" + other->second + "'");
+        entries += std::string(entries.empty() ? "" : ",") + "\n{\"AssetId\": " + std::to_string(name.hash) +
+                   ", \"Filename\": \"" + name.file + "\", \"IsLocal\": true}";
+    }
+    return "{\"class\": \"AssetBundleUrlDatabase\", \"entries\": [" + entries + "\n]}\n";
+}
+
+std::string LocalBundles(const std::vector<fs::path>& bundles) {
+    std::string names;
+    for (auto& folder : bundles) names += (names.empty() ? "\"" : ", \"") + BundleName(folder).file + "\"";
+    return "{\"filenames\": [" + names + "]}\n";
+}
+
+void PackFiles(const fs::path& folder, const fs::path& out, const fs::path& bundles) {
     std::set<std::string> made;
     std::map<std::string, std::string> names;  // without case -> as written
     auto claim = [&](const fs::path& path, const fs::path& source) {
@@ -261,6 +325,15 @@ void PackFiles(const fs::path& folder, const fs::path& out) {
             if (extension == ".font") CopyFonts(source, out.parent_path() / "fonts");
         }
     }
+    if (!bundles.empty()) {
+        const auto folders = FoldersIn(bundles);
+        for (auto& [name, text] :
+             std::map<std::string, std::string>{{"AutomaticAssetBundleUrlDatabase.json", UrlDatabase(folders)},
+                                                {"LocalBundlesDatabase.json", LocalBundles(folders)}}) {
+            claim(name, bundles);
+            Write(out / name, text);
+        }
+    }
     fs::create_directories(out);
     std::vector<fs::path> gone;
     for (auto& entry : fs::recursive_directory_iterator(out))
@@ -290,6 +363,28 @@ void PackBundle(const fs::path& folder, const fs::path& out) {
     fs::rename(half, out);
 }
 
+void PackBundles(const fs::path& bundles, const fs::path& folder, const fs::path& out) {
+    std::set<std::string> made;
+    for (auto& source : FoldersIn(bundles)) {
+        const fs::path bundle = folder / source.filename();
+        const std::string file = BundleName(source).file;
+        made.insert(file);
+        bool isOld = !fs::exists(out / file);
+        if (!isOld) {
+            const auto packed = fs::last_write_time(out / file);
+            for (auto& entry : fs::recursive_directory_iterator(bundle))  // folders too: a file may have gone
+                isOld = isOld || fs::last_write_time(entry) > packed;
+            isOld = isOld || fs::last_write_time(bundle) > packed;
+        }
+        if (isOld) PackBundle(bundle, out / file);
+    }
+    fs::create_directories(out);
+    std::vector<fs::path> gone;
+    for (auto& entry : fs::directory_iterator(out))
+        if (!made.contains(entry.path().filename().string())) gone.push_back(entry.path());
+    for (auto& file : gone) fs::remove(file);
+}
+
 }  // namespace
 
 int main(int count, char** words) {
@@ -299,18 +394,18 @@ int main(int count, char** words) {
     };
     try {
         if (is("files", 2)) {
-            PackFiles(arguments[1], arguments[2]);
+            PackFiles(arguments[1], arguments[2], arguments.size() > 3 ? arguments[3] : "");
         } else if (is("atlas", 4)) {
             PackAtlas(Look(arguments[1]), arguments[2], arguments[3], arguments[4]);
         } else if (is("picture", 3)) {
             Write(arguments[3], Packed(DrawPicture(Look(arguments[1]), arguments[2])));
-        } else if (is("bundle", 2)) {
-            PackBundle(arguments[1], arguments[2]);
+        } else if (is("bundles", 3)) {
+            PackBundles(arguments[1], arguments[2], arguments[3]);
         } else if (is("sheet", 4)) {
             DrawSheet(Look(arguments[1]), arguments[2], std::stod(arguments[3]),
                       {arguments.begin() + 4, arguments.end()});
         } else {
-            std::cerr << "packer files|atlas|picture|bundle|sheet …; the top of tools/packer/Main.cpp explains them\n";
+            std::cerr << "packer files|atlas|picture|bundles|sheet …; the top of tools/packer/Main.cpp explains them\n";
             return 2;
         }
     } catch (const std::exception& error) {
