@@ -183,6 +183,18 @@ TEST_F(SceneTest, TemplatesExtendOthersAndDataAssetsAreShared) {
     EXPECT_EQ(Resources::Load<LampSetup>("lamps"), setup);
     EXPECT_EQ(Resources::Load<LampSetup>("Missing"), nullptr);
 
+    // They may refer to each other in a ring.
+    Files::Write(folder + "/resources/Red.json", R"({"class": "LampSetup", "next": "Green"})");
+    Files::Write(folder + "/resources/Green.json", R"({"class": "LampSetup", "next": "Red"})");
+    setup = nullptr;
+    more = nullptr;
+    Resources::Reset();
+    auto red = Resources::Load<LampSetup>("Red");
+    ASSERT_TRUE(red && red->next);
+    EXPECT_EQ(red->next->next, red);
+    more = Resources::Load<Template>("views/more");
+    setup = Resources::Load<LampSetup>("Lamps");
+
     more = nullptr;
     EXPECT_EQ(Resources::UnloadUnused(), 1);
     EXPECT_TRUE(setup);

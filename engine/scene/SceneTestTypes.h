@@ -57,6 +57,7 @@ class ASSET() LampSetup : public DataAsset {
 public:
     FIELD() int count = 1;
     FIELD() std::map<std::string, float> prices;
+    FIELD() Handle<LampSetup> next;
     void AfterLoad() override { count = std::max(count, 1); }
 };
 

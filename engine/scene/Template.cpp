@@ -268,11 +268,13 @@ Object& Template::CopyTree(const Object& source, Object* parent, const std::func
 namespace {
 
 const bool templateReader = Resources::AddReader(TypeOf<Template>, {".json"}, [](auto& bytes, auto& path) {
-    return Template::Read(Json::Parse(bytes, path), path);
+    const Json json = Json::Parse(bytes, path);
+    return json.Has("class") ? nullptr : Template::Read(json, path);  // that would be a data asset
 });
 
 const bool dataAssetReader = Resources::AddReader(TypeOf<DataAsset>, {".json"}, [](auto& bytes, auto& path) {
     const Json json = Json::Parse(bytes, path);
+    if (!json.Has("class")) return std::unique_ptr<Asset>();
     FieldReader reader(path);
     const std::string& name = json["class"].Text();
     const Type* type = Type::FindByName(name);
