@@ -1,5 +1,6 @@
 #include "game/match3/Headless.h"
 
+#include "game/match3/Collectables.h"
 #include "game/match3/Goals.h"
 
 namespace match3 {
@@ -15,6 +16,15 @@ char SymbolOf(const Entity& piece, const Level* level) {
     if (!level) return '?';
     auto found = level->symbols.find(id);
     return found == level->symbols.end() ? '?' : found->second;
+}
+
+// Does something that is gathered at the bottom lie above?
+bool CarriesCollectable(const Cell& cell) {
+    Entity* above = cell.GetGravityNeighbor(true);
+    for (int steps = 0; above && steps < 64; ++steps, above = above->GetComponent<Cell>()->GetGravityNeighbor(true)) {
+        if (above->GetComponent<Cell>()->FindComponentInCell<Collectable>()) return true;
+    }
+    return false;
 }
 
 }  // namespace
@@ -82,6 +92,7 @@ std::optional<Point> ChooseTap(const LevelSimulation& simulation, Random& random
             if (goals.IsGoalPiece(*piece)) value += 2;
             Cell* cell = piece->GetComponent<CellElement>()->Cell();
             if (!cell) continue;
+            if (CarriesCollectable(*cell)) value += 3;
             for (Entity* neighbor : cell->Neighbors())
                 for (CellElement* element : neighbor->GetComponent<Cell>()->Elements()) touched.insert(element->entity);
             for (CellElement* element : cell->Elements()) touched.insert(element->entity);
@@ -101,6 +112,7 @@ std::optional<Point> ChooseTap(const LevelSimulation& simulation, Random& random
 GameResult PlayGame(LevelSimulation& simulation, const Level& level, int seed, Strategy strategy) {
     using enum LevelSimulation::SimulationResult;
     simulation.LoadLevel(level, level.difficulty, level.Seed >= 0 ? level.Seed : seed);
+    simulation.Step(0);
     Random choice(seed);
     GameResult game{.movesLeft = level.Moves};
     auto result = Running;

@@ -1,5 +1,8 @@
 #include "game/match3/Level.h"
 
+#include "game/match3/HittableSpawners.h"
+#include "game/match3/Spreadables.h"
+
 namespace match3 {
 
 namespace {
@@ -232,6 +235,20 @@ std::vector<SpawnType> Level::SpawnTypes() const {
     return types;
 }
 
+// From above, out of another piece, or by growing.
+bool Level::CanAppear(std::string_view id, const EntityTemplateDatabase& database) const {
+    auto spawns = [&](const SpawnType& type) { return type.Type.id == id && type.Weight > 0; };
+    if (std::ranges::any_of(defaultSpawnTypes, spawns) || std::ranges::any_of(additionalSpawnTypes, spawns))
+        return true;
+    return std::ranges::any_of(elements, [&](const Element& element) {
+        const EntityTemplate* found = database.FindTemplate(element.id);
+        auto* spawner = found ? found->GetLogicComponent<HittableSpawner>() : nullptr;
+        if (element.id != id && element.json.contains(id)) return true;  // the level makes this one give it
+        return (spawner && spawner->PieceToSpawn.id == id) ||
+               (element.id == id && found && found->HasComponent<Spreadable>());
+    });
+}
+
 std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) const {
     std::vector<std::string> faults;
     auto check = [&](const std::string& id, const std::string& json, const std::string& place) {
@@ -272,6 +289,10 @@ std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) co
     for (const CollectGoal& goal : collectGoals) {
         check(goal.type.id, goal.type.data, "goals");
         if (goal.goal < 1) faults.push_back(fmt::format("goals: {} needs a count", goal.type.id));
+        const auto there = std::ranges::count(elements, goal.type.id, &Element::id);
+        if (there < goal.goal && !CanAppear(goal.type.id, database)) {
+            faults.push_back(fmt::format("goals: {} {} are wanted, but there are {}", goal.goal, goal.type.id, there));
+        }
     }
     float normalWeight = 0;
     for (auto* types : {&defaultSpawnTypes, &additionalSpawnTypes}) {

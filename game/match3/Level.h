@@ -65,6 +65,9 @@ public:
     // What keeps a level from being played as meant, one line each: unknown pieces, goals without a template, pieces
     // outside the board, spawn types that can never appear …
     std::vector<std::string> Check(const EntityTemplateDatabase& database) const;
+
+private:
+    bool CanAppear(std::string_view id, const EntityTemplateDatabase& database) const;
 };
 
 }  // namespace match3

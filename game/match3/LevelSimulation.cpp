@@ -146,7 +146,8 @@ void LevelSimulation::CreateCollectGoals() {
         const EntityTemplate* found = database.FindTemplate(type.id);
         if (!found) continue;
         Entity& goal = world.CreateEntity();
-        if (found->HasComponent<Colorable>()) goal.AddComponent<Colorable>();
+        // Without a colour of its own it counts all of them.
+        if (found->HasComponent<Colorable>()) goal.AddComponent<Colorable>()->SetColor(ColorType::Random);
         if (auto* composite = found->GetLogicComponent<CompositeGoal>()) {
             goal.AddComponent<CompositeGoal>()->wantedTypes = composite->wantedTypes;
         }

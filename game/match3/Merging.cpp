@@ -18,9 +18,9 @@ int PieceMerger::GetIndexSpawn(int amount, std::string_view matchId) const {
 namespace {
 
 // A piece without a group is alone, and not together with all others that have none.
-bool AreTogether(const Entity& piece, const Entity& tapped) {
-    const int group = tapped.GetComponent<Matchable>()->MatchGroup();
-    return &piece == &tapped || (group != 0 && piece.GetComponent<Matchable>()->MatchGroup() == group);
+bool AreTogether(const Entity& piece, const Matchable& tapped) {
+    auto* matchable = piece.GetComponent<Matchable>();
+    return matchable == &tapped || (tapped.MatchGroup() != 0 && matchable->MatchGroup() == tapped.MatchGroup());
 }
 
 // The first power piece of the highest priority, or the first piece of all.
@@ -76,7 +76,7 @@ std::optional<MergeSpawnInfo> ClickPieceMergerSystem::MergeByCharacter(Entity& l
 std::optional<MergeSpawnInfo> ClickPieceMergerSystem::WhatToSpawnIfMerging(Entity& tapped) const {
     std::vector<Entity*> cluster;
     for (Entity* piece : entities)
-        if (AreTogether(*piece, tapped)) cluster.push_back(piece);
+        if (AreTogether(*piece, *tapped.GetComponent<Matchable>())) cluster.push_back(piece);
     if (cluster.empty()) return std::nullopt;
 
     Entity& leading = FindLeadingPiece(cluster);
@@ -184,7 +184,7 @@ void ClickableMatchAttackSystem::EntityAdded(Entity& entity) {
 
 bool ClickableMatchAttackSystem::CanAttack(const Entity& tapped) const {
     auto& matchable = *tapped.GetComponent<Matchable>();
-    const auto size = std::ranges::count_if(entities, [&](Entity* piece) { return AreTogether(*piece, tapped); });
+    const auto size = std::ranges::count_if(entities, [&](Entity* piece) { return AreTogether(*piece, matchable); });
     const bool largeEnough = size >= matchable.MinToTriggerAttack;
     const bool smallEnough = matchable.MaxToTriggerAttack <= 0 || size <= matchable.MaxToTriggerAttack;
     const bool powerGroup = tapped.HasComponent<Power>() && matchable.GroupSize() > 1;
@@ -195,7 +195,7 @@ void ClickableMatchAttackSystem::Update(float) {
     Matchable* tapped = std::exchange(matched, nullptr);
     if (!tapped) return;
     for (Entity* piece : attackers->Entities()) {
-        if (!AreTogether(*piece, *tapped->entity)) continue;
+        if (!AreTogether(*piece, *tapped)) continue;
         auto& attacker = *piece->GetComponent<Attacker>();
         if (piece->HasComponent<Power>() && tapped->GroupSize() > 1) attacker.PowerAttackDisabled = true;
         attacker.Attack(0);

@@ -79,6 +79,7 @@ void Show(const LevelSimulation& simulation, int movesLeft) {
 bool Play(const EntityTemplateDatabase& pieces, const Level& level, int seed, bool watch, const Options& options) {
     LevelSimulation simulation(pieces);
     simulation.LoadLevel(level, level.difficulty, level.Seed >= 0 ? level.Seed : seed);
+    simulation.Step(0);
     Random choice(seed);
     int moves = level.Moves;
     auto result = LevelSimulation::SimulationResult::Running;

@@ -1,0 +1,70 @@
+#include "game/match3/Level.h"
+
+#include <filesystem>
+#include <fstream>
+
+#include "game/match3/Headless.h"
+
+using namespace match3;
+
+namespace {
+
+const EntityTemplateDatabase& Pieces() {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    return pieces;
+}
+
+// What is wrong with it, in one text; empty for a good level.
+std::string FaultsOf(std::string_view text) {
+    try {
+        return fmt::format("{}", fmt::join(Level::FromJson(text)->Check(Pieces()), "; "));
+    } catch (const JsonError& error) {
+        return error.what();
+    }
+}
+
+}  // namespace
+
+TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
+    const std::string rest = R"("colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Red", "count": 1}])";
+    for (auto& [text, fault] : std::vector<std::pair<std::string, std::string>>{
+             {"{" + rest + R"(, "board": [".r "]})", ""},
+             {"{" + rest + ",\n\"board\": [\".r\",\n \".Q\"]}", "line 3: 'Q' in column 2 stands for nothing"},
+             {"{" + rest + "}", "a 'board' has 1 to 64 rows"},
+             {"{" + rest + R"(, "board": ["."], "move": 3})", "line 1: 'move' means nothing here"},
+             {"{" + rest + R"(, "board": ["."], "moves": "many"})", "'moves' must be a whole number"},
+             {"{" + rest + R"(, "board": ["."], "moves": 0})", "there are no moves"},
+             {"{" + rest + R"(, "board": ["."], "colors": []})", "'colors' stands here twice"},
+             {R"({"board": ["."], "colors": ["Mauve"]})", "'Mauve' is none of Red, Green"},
+             {R"({"board": ["."], "colors": ["Random"]})", "'Random' is none of Red, Green"},
+             {R"({"board": ["."]})", "there is no goal; no colour can spawn"},
+             {"{" + rest + R"(, "board": ["Z"], "legend": {"Z": "Zebra"}})",
+              "column 1, row 1 from below: there is no piece 'Zebra'"},
+             {"{" + rest + R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "Helth": {}}}})",
+              "'Helth' of Box means nothing"},
+             {"{" + rest + R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "Health": {"hp": 2}}}})",
+              "'Health.hp' of Box"},
+             {"{" + rest +
+                  R"(, "board": ["B."], "legend": {"B": {"piece": "Box", "CellElement": {"size": {"x": 2, "y": 1}}}}})",
+              "column 2, row 1 from below: Cookie lies in the same place as Box"},
+             {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Box", "count": 2}]})",
+              "2 Box are wanted, but there are 0"},
+             {"{\"board\": [", "expected a value"},
+         }) {
+        const std::string found = FaultsOf(text);
+        EXPECT_TRUE(fault.empty() ? found.empty() : found.contains(fault)) << text << "\n" << found;
+    }
+}
+
+TEST(LevelTest, AuthoredLevelsAreSoundAndCanBeWon) {
+    for (auto& entry : std::filesystem::directory_iterator("assets/resources/Levels")) {
+        std::ifstream file(entry.path());
+        const std::string text(std::istreambuf_iterator<char>(file), {});
+        ASSERT_EQ(FaultsOf(text), "") << entry.path();
+        const auto level = Level::FromJson(text);
+        LevelSimulation simulation(Pieces());
+        bool won = false;
+        for (int seed = 0; seed < 200 && !won; ++seed) won = PlayGame(simulation, *level, seed).won;
+        EXPECT_TRUE(won) << entry.path();
+    }
+}
