@@ -25,6 +25,7 @@ struct Switch {
 struct Pointer {
     int64_t id;
     Touch touch;
+    bool isFirst = false;  // also shows as the mouse
     bool fresh = true, ending = false, cancelled = false, moved = false, over = false;
     Vec2 position;
 };
@@ -62,11 +63,16 @@ const std::string& Input::TypedText() { return state.typed; }
 void Input::SetMultiTouch(bool on) { state.multiTouch = on; }
 
 void Input::PointerDown(int64_t id, Vec2 position) {
-    if (state.Find(id) || (!state.multiTouch && !state.pointers.empty())) return;
+    if (state.Find(id) || (!state.multiTouch && !std::ranges::all_of(state.pointers, &Pointer::ending))) return;
     int finger = 0;
-    while (std::ranges::any_of(state.pointers, [&](auto& other) { return other.touch.finger == finger; })) ++finger;
-    state.pointers.push_back({.id = id, .touch = {finger, position, TouchPhase::Began}, .position = position});
-    if (finger == 0) {
+    auto isTaken = [&](auto& other) { return !other.over && other.touch.finger == finger; };
+    while (std::ranges::any_of(state.pointers, isTaken)) ++finger;
+    // A quick second tap begins before the first one's end has been shown.
+    const bool isFirst =
+        std::ranges::none_of(state.pointers, [](auto& other) { return other.isFirst && !other.ending; });
+    state.pointers.push_back(
+        {.id = id, .touch = {finger, position, TouchPhase::Began}, .isFirst = isFirst, .position = position});
+    if (isFirst) {
         state.mouseNext = position;
         state.buttons[0].waiting.push_back(true);
     }
@@ -78,7 +84,7 @@ void Input::PointerMoved(int64_t id, Vec2 position) {
         pointer->moved |= pointer->position != position;
         pointer->position = position;
     }
-    if (id == Mouse || (pointer && pointer->touch.finger == 0)) state.mouseNext = position;
+    if (id == Mouse || (pointer && pointer->isFirst)) state.mouseNext = position;
 }
 
 void Input::PointerUp(int64_t id, Vec2 position, bool cancelled) {
@@ -87,7 +93,7 @@ void Input::PointerUp(int64_t id, Vec2 position, bool cancelled) {
     PointerMoved(id, position);
     pointer->ending = true;
     pointer->cancelled = cancelled;
-    if (pointer->touch.finger == 0) state.buttons[0].waiting.push_back(false);
+    if (pointer->isFirst) state.buttons[0].waiting.push_back(false);
 }
 
 void Input::ButtonChanged(int button, bool down) {

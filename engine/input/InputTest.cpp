@@ -39,3 +39,24 @@ TEST(InputTest, FingersTakeTheLowestFreeNumberAndTheFirstIsTheMouse) {
     Input::BeginFrame();
     EXPECT_FALSE(Input::MouseHeld());
 }
+
+TEST(InputTest, EveryTapOfAQuickRowIsAPressOfTheMouse) {
+    for (bool inOneFrame : {false, true}) {
+        Input::Reset();
+        int presses = 0, releases = 0;
+        auto frame = [&] {
+            Input::BeginFrame();
+            presses += Input::MouseWentDown();
+            releases += Input::MouseWentUp();
+        };
+        for (int tap = 0; tap < 3; ++tap) {
+            Input::PointerDown(Input::Mouse, {5, 5});
+            if (!inOneFrame) frame();
+            Input::PointerUp(Input::Mouse, {5, 5});
+            if (!inOneFrame) frame();
+        }
+        for (int i = 0; i < 8; ++i) frame();
+        EXPECT_EQ(presses, 3);
+        EXPECT_EQ(releases, 3);
+    }
+}

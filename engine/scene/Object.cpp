@@ -128,14 +128,19 @@ Component& Object::Add(const Type& type) {
 }
 
 Component& Object::Add(const Type& type, const std::function<Component*()>& make) {
-    for (auto& mark : type.AllMarks()) {
-        if (mark.name != "Requires" || mark.arguments.empty()) continue;
-        const Type& companion = *mark.arguments[0].type;
-        if (std::ranges::none_of(components, [&](auto& one) { return Type::Of(*one).Is(companion); })) Add(companion);
-    }
+    auto addCompanions = [&](const Type& declaring) {
+        for (auto& mark : declaring.AllMarks()) {
+            if (mark.name != "Requires" || mark.arguments.empty()) continue;
+            const Type& companion = *mark.arguments[0].type;
+            if (std::ranges::none_of(components, [&](auto& one) { return Type::Of(*one).Is(companion); }))
+                Add(companion);
+        }
+    };
+    for (auto* base : type.Bases()) addCompanions(*base);
+    addCompanions(type);
     Component& component = *components.emplace_back(make());
     component.object = this;
-    if (isLive) Scene::Activate(*this);
+    if (isLive) Scene::Activate(component);
     return component;
 }
 

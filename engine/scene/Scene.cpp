@@ -182,6 +182,15 @@ void Scene::Activate(Object& root) {
         if (component) UpdateRunning(*component);
 }
 
+// One that was added to a live object; its neighbours may be in the middle of their own activation.
+void Scene::Activate(Component& added) {
+    Handle<Component> component = &added;
+    component->wasCreated = true;
+    Guarded("Created", added, [&] { component->Created(); });
+    if (component) Guarded("ComponentCreated", added, [&] { ComponentCreated.Raise(*component); });
+    if (component) UpdateRunning(*component);
+}
+
 void Scene::Deactivate(Object& root) {
     std::vector<Handle<Component>> all;
     std::function<void(Object&)> sleep = [&](Object& object) {

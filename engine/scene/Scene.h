@@ -48,6 +48,7 @@ private:
     friend class Object;
     friend class Template;
     static void Activate(Object& object);
+    static void Activate(Component& added);
     static void Deactivate(Object& object);
     static void UpdateRunning(Component& component);
     static void End(Object& object);

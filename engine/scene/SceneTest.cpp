@@ -55,6 +55,18 @@ TEST_F(SceneTest, CallbacksComeInTheirOrder) {
     EXPECT_FALSE(handle);
 }
 
+TEST_F(SceneTest, ComponentsBringTheirCompanionsAndMayAddNeighbours) {
+    Object& object = Object::Create("a");
+    object.Add<BreaksToo>();
+    EXPECT_TRUE(object.Get<Early>()) << "also what a base class requires";
+
+    Object& other = Object::Create("b");
+    other.SetActive(false);
+    other.Add<LampMaker>();
+    other.SetActive(true);
+    EXPECT_EQ(Taken(), "created:b enabled:b maker ready maker enabled ");
+}
+
 TEST_F(SceneTest, AFailingCallbackIsLoggedAndTheFrameGoesOn) {
     EngineLog::SetTerminal(false);
     std::string logged;

@@ -53,6 +53,17 @@ protected:
     void Update() override { throw std::runtime_error("no light"); }
 };
 
+class COMPONENT() BreaksToo : public Breaks {};
+
+class COMPONENT() LampMaker : public Component {  // adds a neighbour as it comes to life
+protected:
+    void Created() override {
+        GetObject().Add<Lamp>();
+        calls += "maker ready ";
+    }
+    void Enabled() override { calls += "maker enabled "; }
+};
+
 class ASSET() LampSetup : public DataAsset {
 public:
     FIELD() int count = 1;

@@ -1,0 +1,237 @@
+#include "game/ui/ListPanels.h"
+
+#include "engine/base/Clock.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
+
+namespace ui {
+
+using engine::Clock;
+using engine::Keep;
+
+// ---- All lists ----
+
+void UIListPanelBase::BeginAdding() {
+    if (scrollAxis == ScrollAxis::Both) scrollAxis = ScrollAxis::Vertical;
+    DestroyAllContent();
+    elapsed = {0, 0, 0};
+}
+
+void UIListPanelBase::EndAdding() {
+    CalculateContentSize();
+    SetScroll(startFromTop ? -TotalContentSize : Vec2(0));
+}
+
+void UIListPanelBase::DestroyAllContent() {
+    if (auto cell = std::exchange(lifted, nullptr)) cell->Destroy();
+    UIScrollablePanel::DestroyAllContent();
+}
+
+void UIListPanelBase::Take(UIElement& element) {
+    element.GetObject().SetParent(ScrollRoot.Get(), Keep::Local);
+    element.GetObject().SetLayerBelow(GetObject().layer);
+}
+
+void UIListPanelBase::PlaceAfterOthers(UIElement& element) {
+    const Vec2 size = element.Size();
+    Take(element);
+    element.GetTransform().SetLocalPosition(Vec3(size / 2.f, cellZPosition) + elapsed);
+    element.autoSizing = UIAutoSizing::LeftAnchor | UIAutoSizing::RightAnchor;
+    if (scrollAxis == ScrollAxis::Horizontal) {
+        element.SetSizeAndDoLayout({size.x, Size().y});
+        elapsed.x += size.x + paddingAmount;
+    } else {
+        element.SetSizeAndDoLayout({Size().x, size.y});
+        elapsed.y += (size.y + paddingAmount) * (startFromTop ? -1.f : 1.f);
+    }
+}
+
+bool UIListPanelBase::HasCell(int index) const {
+    return ScrollRoot && index >= 0 && index < static_cast<int>(ScrollRoot->Children().size());
+}
+
+void UIListPanelBase::SetScrollToItem(int index) {
+    if (!HasCell(index))
+        throw std::out_of_range(fmt::format("Trying to scroll to a cell that doesn't exist. Index: {}", index));
+    SetScroll(-Vec2(ScrollRoot->Children()[index]->transform.LocalPosition()));
+}
+
+Routine<> UIListPanelBase::AnimateScrollToItem(int index, float duration, engine::Curve curve) {
+    Handle<UIListPanelBase> self = this;
+    co_await FiberHelper::RunWhile(ScrollToItem(index, duration, std::move(curve)), [=] { return bool(self); });
+}
+
+Routine<> UIListPanelBase::ScrollToItem(int index, float duration, engine::Curve curve) {
+    if (!HasCell(index))
+        throw std::out_of_range(fmt::format("Trying to scroll to a cell that doesn't exist. Index: {}", index));
+    SetScrollAnimated(-Vec2(ScrollRoot->Children()[index]->transform.LocalPosition()), duration, std::move(curve));
+    co_await WaitForScrollAnimation();
+}
+
+Routine<> UIListPanelBase::ForceUpdateCellVisibility(float duration) {
+    for (float left = duration; left > 0; left -= Clock::FrameTime()) {
+        UpdateCellVisibility(false);
+        co_await Frame{};
+    }
+}
+
+Routine<> UIListPanelBase::AnimateCellToPosition(int from, int to, ListPanelAnimationOptions options) {
+    if (!HasCell(from) || !HasCell(to))
+        throw std::out_of_range(fmt::format("Trying to animate a cell that doesn't exist. From: {} to: {}", from, to));
+    Handle<UIListPanelBase> self = this;
+    Handle<UIElement> moving = GetElement(*ScrollRoot->Children()[from]),
+                      target = GetElement(*ScrollRoot->Children()[to]);
+    // The list may be filled anew, or its view closed, at any time.
+    co_await FiberHelper::RunWhile(MoveCell(from, to, moving, target, std::move(options)),
+                                   [=] { return self && moving && target; });
+}
+
+Routine<> UIListPanelBase::MoveCell(int from, int to, Handle<UIElement> moving, Handle<UIElement> target,
+                                    ListPanelAnimationOptions options) {
+    Object& cell = moving->GetObject();
+    if (!cell.IsActive()) co_await ScrollToItem(from, options.AutoScrollDuration, options.AutoScrollCurve);
+    const bool scrollNeeded = !target->GetObject().IsActive();
+
+    const Vec3 place = cell.transform.LocalPosition();
+    cell.transform.SetLocalPosition({Vec2(place), options.MovingItemZ});
+    cell.SetParent(&GetObject(), Keep::World);
+    lifted = cell;
+    auto putBack = [self = Handle<UIListPanelBase>(this)] {
+        auto cell = self ? std::exchange(self->lifted, nullptr) : nullptr;
+        if (cell && self->ScrollRoot) cell->SetParent(self->ScrollRoot.Get(), Keep::World);
+    };
+    OnTerminate cutShort{putBack};
+    if (options.ScaleMovingItem) {
+        const Vec3 scale = cell.transform.LocalScale();
+        co_await FiberAnimation::ScaleTransform(cell, scale, scale + 0.2f, options.ScaleCurve,
+                                                options.ScaleAnimationDuration);
+        co_await FiberHelper::Wait(options.PauseDuration);
+    }
+
+    const float gap = moving->Size().y * (from < to ? 1.f : -1.f);
+    std::vector<Routine<>> closing;
+    for (int i = std::min(from, to); i < std::max(from, to) && HasCell(i); ++i) {
+        Object& other = *ScrollRoot->Children()[i];
+        const Vec3 start = other.transform.LocalPosition();
+        closing.push_back(FiberAnimation::MoveLocalTransform(other, start, start + Vec3(0, gap, 0),
+                                                             options.ListContentTranslateCurve,
+                                                             options.TranslateAnimationDuration));
+    }
+    closing.push_back(ForceUpdateCellVisibility(options.TranslateAnimationDuration));
+    co_await FiberHelper::RunParallel(std::move(closing));
+    co_await FiberHelper::Wait(options.PauseDuration);
+    if (scrollNeeded) co_await ScrollToItem(std::max(to - 1, 0), options.AutoScrollDuration, options.AutoScrollCurve);
+
+    const Vec3 beside = target->GetTransform().Position(), start = cell.transform.Position();
+    const float distance = (target->Size().y + moving->Size().y) / 2;
+    const Vec3 end{beside.x, beside.y + (from < to ? -distance : distance), start.z};
+    co_await FiberAnimation::MoveTransform(cell, start, end, options.TranslateCurve,
+                                           options.TranslateAnimationDuration);
+    co_await FiberHelper::Wait(options.PauseDuration);
+    putBack();
+    if (options.ScaleMovingItem)
+        co_await FiberAnimation::ScaleTransform(cell, cell.transform.LocalScale(), Vec3(1), options.ScaleCurve,
+                                                options.ScaleAnimationDuration);
+    cell.transform.SetPosition({Vec2(cell.transform.Position()), target->GetTransform().Position().z});
+}
+
+// ---- Cells of their own height ----
+
+void UIVerticalListVariableHeightItems::AddToContent(UIElement& element, bool doLayout) {
+    Take(element);
+    element.autoSizing = UIAutoSizing::LeftAnchor | UIAutoSizing::RightAnchor;
+    if (doLayout) element.SetSizeAndDoLayout({Size().x, element.Size().y});
+    const float direction = startFromTop ? -1 : 1;
+    const Vec2 half = element.Size() / 2.f;
+    elapsed = {half.x, elapsed.y + direction * half.y, cellZPosition};
+    element.GetTransform().SetLocalPosition(elapsed);
+    elapsed.y += direction * (paddingAmount + half.y);
+}
+
+// ---- Grid ----
+
+void UIGridPanel::AddToContent(const std::vector<UIElement*>& elements) {
+    for (auto* element : elements) items.push_back(element);
+}
+
+void UIGridPanel::DestroyAllContent() {
+    UIListPanelBase::DestroyAllContent();
+    items.clear();
+}
+
+void UIGridPanel::ArrangeItems() {
+    std::erase_if(items, [](auto& item) { return !item; });
+    if (items.empty()) return;
+    const int columns = std::max(showNumColumns, 1), rows = std::max(showNumRows, 0);
+    const Vec2 size = Size();
+    const float aspect = Aspect(items[0]->Size());
+    Vec2 cell;
+    cell.x = size.x / columns - paddingX * (columns - 1) / columns;
+    cell.y = rows > 0 ? size.y / rows - paddingY * (rows - 1) / rows : aspect > 0 ? cell.x / aspect : cell.x;
+    const bool isVertical = scrollAxis == ScrollAxis::Vertical;
+    const int across = isVertical ? columns : std::max(rows, 1);
+    for (int i = 0; i < static_cast<int>(items.size()); ++i) {
+        UIElement& item = *items[i];
+        item.GetObject().SetActive(true);
+        Take(item);
+        item.SetSize(cell);
+        item.GetTransform().SetLocalScale(1);
+        const int row = isVertical ? i / across : i % across, column = isVertical ? i % across : i / across;
+        const float y = row * (cell.y + paddingY) + cell.y / 2;
+        item.GetTransform().SetLocalPosition(
+            {cell.x / 2 + column * (cell.x + paddingX), isVertical && startFromTop ? -y : y, 0});
+    }
+    CalculateContentSize();
+}
+
+// ---- Picker ----
+
+int UIPickerPanel::Clamped(float index) const {
+    if (snapSize <= 0) return 0;
+    const float last = std::nearbyint(TotalContentSize.x / snapSize) - 1;
+    return static_cast<int>(std::max(std::min(index, last), 0.f));
+}
+
+void UIPickerPanel::SetSnapIndex(int index, bool animation) {
+    currentSnapIndex = Clamped(static_cast<float>(index));
+    snapOffsetTarget = IndexToOffset();
+    if (animation) return;
+    SetActualScrollOffset({snapOffsetTarget, ActualScrollOffset().y});
+    UpdateCellVisibility(false);
+}
+
+void UIPickerPanel::UpdateSnapIndex() {
+    if (scrollAxis == ScrollAxis::Horizontal && snapSize > 0)
+        currentSnapIndex = Clamped(std::floor(-ActualScrollOffset().x / snapSize));
+}
+
+void UIPickerPanel::OnPress(bool pressed) {
+    if (pressed && glm::length(speed) > 0.01f) {
+        UpdateSnapIndex();
+        snapOffsetTarget = IndexToOffset();
+    }
+    UIListPanelBase::OnPress(pressed);
+}
+
+void UIPickerPanel::ScrollLogic(Vec2& next, Edge vertical, Edge horizontal) {
+    const int before = currentSnapIndex;
+    UIListPanelBase::ScrollLogic(next, vertical, horizontal);
+    UpdateSnapIndex();
+    if (std::abs(speed.x) < 10) {
+        if (IsDragging()) {
+            snapOffsetTarget = IndexToOffset();
+        } else if (snapSize > 0) {
+            if (speed.x != 0) snapOffsetTarget = IndexToOffset();
+            if (scrollAxis == ScrollAxis::Horizontal) {
+                speed.x = 0;
+                const float way = snapOffsetTarget - next.x;
+                next.x = std::abs(way) > 0.02f * Size().x
+                             ? next.x + way * std::min(Clock::FrameTime() * static_cast<float>(snapSpeed), 1.f)
+                             : snapOffsetTarget;
+            }
+        }
+    }
+    if (currentSnapIndex != before) IndexChanged.Raise(currentSnapIndex);
+}
+
+}  // namespace ui

@@ -1,0 +1,115 @@
+#pragma once
+
+// Scrollable panels that place their cells themselves.
+//
+//     list.BeginAdding();                               // the old cells go
+//     for (auto& member : members) list.AddToContent(*GetElement(cell->Create()));
+//     list.EndAdding();                                 // measures, and shows the first cell
+//
+//     grid.AddToContent(elements);  grid.ArrangeItems();
+//
+//     On chosen{picker.IndexChanged, [&](int index) { … }};
+
+#include "game/ui/ScrollPanel.h"
+
+namespace ui {
+
+struct ListPanelAnimationOptions {
+    bool ScaleMovingItem = true;
+    float ScaleAnimationDuration = 0.5f;
+    float TranslateAnimationDuration = 0.5f;
+    float AutoScrollDuration = 0.4f;
+    float PauseDuration = 0.2f;
+    float MovingItemZ = -50;
+    engine::Curve ScaleCurve, TranslateCurve, AutoScrollCurve, ListContentTranslateCurve;
+};
+
+class UIListPanelBase : public UIScrollablePanel {
+public:
+    FIELD() float cellZPosition = 0;
+    FIELD() float paddingAmount = 0;  // between cells
+
+    void BeginAdding();  // a panel of both axes becomes a vertical one
+    virtual void AddToContent(UIElement& element) = 0;
+    void EndAdding();
+    void DestroyAllContent() override;
+
+    // An index that no cell has throws std::out_of_range.
+    void SetScrollToItem(int index);
+    Routine<> AnimateScrollToItem(int index, float duration, engine::Curve curve = {});
+
+    // For lists filled from the top: the cell is lifted out, the others close the gap, and it settles beside the cell
+    // at `to`. It is the last child afterwards.
+    Routine<> AnimateCellToPosition(int from, int to, ListPanelAnimationOptions options = {});
+
+protected:
+    void Take(UIElement& element);  // as a cell
+    void PlaceAfterOthers(UIElement& element);
+
+    Vec3 elapsed{0, 0, 0};  // where the next cell goes
+
+private:
+    bool HasCell(int index) const;
+    Routine<> ScrollToItem(int index, float duration, engine::Curve curve);
+    Routine<> MoveCell(int from, int to, Handle<UIElement> moving, Handle<UIElement> target,
+                       ListPanelAnimationOptions options);
+    Routine<> ForceUpdateCellVisibility(float duration);
+
+    Handle<Object> lifted;  // the cell that moves to another place, out of the root meanwhile
+};
+
+// One after the other along the axis, each as wide as the panel across it.
+class COMPONENT() UIListPanel : public UIListPanelBase {
+public:
+    void AddToContent(UIElement& element) override { PlaceAfterOthers(element); }
+};
+
+class COMPONENT() UIVerticalListVariableHeightItems : public UIListPanelBase {
+public:
+    void AddToContent(UIElement& element) override { AddToContent(element, true); }
+    void AddToContent(UIElement& element, bool doLayout);  // as wide as the panel
+};
+
+class COMPONENT() UIGridPanel : public UIListPanelBase {
+public:
+    FIELD() int showNumColumns = 1;
+    FIELD() int showNumRows = 0;  // 0: cells keep the first one's shape
+    FIELD() float paddingX = 0;
+    FIELD() float paddingY = 0;
+
+    void AddToContent(UIElement& element) override { items.push_back(element); }
+    void AddToContent(const std::vector<UIElement*>& elements);
+    void ArrangeItems();
+    void DestroyAllContent() override;
+
+private:
+    std::vector<Handle<UIElement>> items;
+};
+
+// Cells of one width, of which the one in the middle is selected.
+class COMPONENT() UIPickerPanel : public UIListPanelBase {
+public:
+    FIELD() int snapSpeed = 20;  // rate of the glide onto a cell
+    FIELD() float snapSize = 0;  // a cell's width
+
+    Event<int> IndexChanged;  // while scrolling
+
+    int SnapIndex() const { return currentSnapIndex; }
+    void SetSnapIndex(int index, bool animation);
+    void AddToContent(UIElement& element) override { PlaceAfterOthers(element); }
+    void OnPress(bool pressed) override;
+
+protected:
+    Rect GetOffsetBoundaries() const override { return {snapSize / 2, 0, snapSize, 0}; }
+    void ScrollLogic(Vec2& scrollOffset, Edge verticalEdge, Edge horizontalEdge) override;
+
+private:
+    int Clamped(float index) const;
+    float IndexToOffset() const { return -snapSize * (static_cast<float>(currentSnapIndex) + 0.5f); }
+    void UpdateSnapIndex();
+
+    int currentSnapIndex = 0;
+    float snapOffsetTarget = 0;
+};
+
+}  // namespace ui

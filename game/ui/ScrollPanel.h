@@ -1,0 +1,135 @@
+#pragma once
+
+// A window onto more than it can show. The panel's element is what is visible; its child "ScrollRoot" holds the cells
+// and moves under the finger, glides on, and springs back at its ends. Taps go through to the cell below the finger: so
+// the panel's collider must lie in front of the cells'. Cells out of sight are inactive.
+//
+//     panel.MoveChildrenToScrollRoot();                 // cells that the template placed
+//     panel.SetScroll(-Vec2(cell.LocalPosition()));     // this cell into the middle, as far as the ends allow
+//     co_await panel.WaitForScrollAnimation();
+//
+// The offset is the root's place in the panel: (-W/2, -H/2) shows the content's lower left corner in the panel's.
+// Lists, grids and pickers (ListPanels.h) fill themselves.
+
+#include "engine/scene/Curve.h"
+#include "game/foundation/Routine.h"
+#include "game/ui/OverlapChecker.h"
+#include "game/ui/UICamera.h"
+#include "game/ui/Widget.h"
+
+namespace ui {
+
+// On a cell: it shows and hides itself.
+class IScrollVisibility {
+public:
+    virtual ~IScrollVisibility() = default;
+    virtual bool ElementIsVisible() const = 0;
+    virtual void SetElementIsVisible(bool visible) = 0;
+};
+
+class COMPONENT() REQUIRES(ui::UIElement) REQUIRES(engine::BoxCollider) UIScrollablePanel : public Component {
+public:
+    enum class ScrollAxis { Horizontal = 0, Vertical = 1, Both = 2 };
+
+    Event<UIElement&, bool> OnCellVisibilityChanged;
+    Event<UIElement&> OnCellDisappear;  // hidden with the panel
+    Event<Object&> OnContentClicked;
+
+    FIELD() ScrollAxis scrollAxis = ScrollAxis::Horizontal;
+    FIELD() float edgeDamping = 0.5f;     // beyond an end: factor of the speed in each frame,
+    FIELD() float edgeSeekSpeed = 5;      // the rate at which it is pulled back,
+    FIELD() float edgeElasticity = 0.5f;  // and the part of the finger's way that still counts
+    FIELD() float damping = 0.98f;
+    FIELD() bool startFromTop = false;  // short content rests at the top
+    FIELD() bool limitAutoContentSize = false;
+    FIELD() Rect autoContentSizeLimits;  // then the content is from (x, y) to (width, height), not measured
+    FIELD() bool autoDisableHiddenElements = true;
+    FIELD() bool disableCellVisibility = false;
+    FIELD() bool isMouseScrollable = false;
+    FIELD() float mouseScrollSpeed = 30;
+    FIELD() Handle<engine::Camera> pixelPerfectCamera;  // cells stand on its whole pixels
+    FIELD() bool forceVisibilityUpdate = false;
+
+    Handle<Object> ScrollRoot;
+    Rect AutoContentSizePadding;  // left, bottom, right, top
+    Vec2 TotalContentSize{0, 0};
+    std::function<Vec2(Vec2)> CustomScrollChecker;  // from the offset to where the root is put
+
+    UIElement& Element() const { return *GetElement(GetObject()); }
+    Vec2 Size() const { return Element().Size(); }
+    void SetSize(Vec2 size) { Element().SetSize(size); }
+    Vec2 LowerLeft() const { return -Size() / 2.f; }
+    Vec2 UpperRight() const { return Size() / 2.f; }
+    engine::Camera* ViewCamera() const;  // that shows the panel; without one it can't be dragged
+
+    bool IsDragging() const { return dragging; }
+    Vec2 Speed() const { return speed; }  // units a frame
+    bool IsAnimating() const { return !scrollAnimationFiber.IsTerminated(); }
+    void EnableDragging() { canDrag = true; }
+    void DisableDragging() { canDrag = false; }
+
+    Vec2 ActualScrollOffset() const { return offset; }
+    void SetActualScrollOffset(Vec2 value);
+    void SetContentOffset(Vec2 from);  // content units from the lower left corner
+    void SetScroll(Vec2 target) { SetScrollInternal(target, false); }
+    void JumpToTarget(Vec2 target) { SetScrollInternal(target, true); }
+    void SetScrollAnimated(Vec2 target, float duration, engine::Curve curve = {});
+    Routine<> WaitForScrollAnimation();
+    void ScrollRectToVisible(const Rect& rect);  // along x
+
+    void SetTotalContentSize(float width, float height);
+    void CalculateContentSize();  // measures the cells and moves them so that the content begins at (0, 0)
+    void MoveChildrenToScrollRoot();
+    virtual void DestroyAllContent();
+
+    // Around far jumps in long lists: cells must not move in between, and only those that come or go are touched.
+    void PrepareOptimization();
+    void InvalidateOptimization() { optimizedChecker.reset(); }
+    void UpdateCellVisibility(bool forceAll);
+    bool ElementIsVisible(const UIElement& element) const;
+    void SetElementVisibility(UIElement& element, bool visible);
+
+    HANDLER virtual void OnPress(bool pressed);
+    HANDLER void OnDrag(Vec2 movement);
+    HANDLER void OnReleaseAtPos(Vec2 position);
+    HANDLER void OnScroll(float wheel);
+    HANDLER void UIElementSizeChanged() { UpdateCellVisibility(forceVisibilityUpdate); }
+
+protected:
+    using Edge = std::optional<float>;  // the end that was passed
+    virtual Rect GetOffsetBoundaries() const { return Element().GetRectInLocalPos(); }
+    virtual void ScrollLogic(Vec2& scrollOffset, Edge verticalEdge, Edge horizontalEdge);
+    virtual void Scrolling() {}  // the offset has changed
+    void SetScrollInternal(Vec2 target, bool isJump);
+    std::vector<UIElement*> Cells() const;
+
+    void Created() override;
+    void Enabled() override { UpdateCellVisibility(false); }
+    void Disabled() override;
+    void Destroyed() override { scrollAnimationFiber.Terminate(); }
+    void Update() override;
+
+    Vec2 speed{0, 0};
+
+private:
+    Edge CalculateVerticalEdge() const;
+    Edge CalculateHorizontalEdge() const;
+    void DetectAndAdjustForEdges(Vec2& scrollOffset, Edge& verticalEdge, Edge& horizontalEdge);
+    Vec2 PointerInPanel() const;
+    Handle<Object> ObjectBehind(Vec2 screenPosition) const;
+    void EndPress();
+    float PixelSize() const;
+    Routine<> ScrollWithAnimation(Vec2 start, Vec2 end, float duration, engine::Curve curve);
+
+    Vec2 offset{0, 0};
+    bool dragging = false, canDrag = true;
+    Vec2 pressedAt{0, 0};  // screen
+    Vec2 lastPosition{0, 0}, guardedPosition{0, 0},
+        guardedOffset{0, 0};  // at the last drag frame, and between the ends
+    float scrollSpeed = 0;    // of the wheel
+    Handle<Object> lastObjectPressed;
+    std::unique_ptr<Overlap2DChecker<Handle<UIElement>>> optimizedChecker;
+    Fiber scrollAnimationFiber;
+};
+
+}  // namespace ui
