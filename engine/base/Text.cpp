@@ -50,4 +50,20 @@ std::string ToUtf8(std::u16string_view text) {
     return result;
 }
 
+namespace {
+bool BeginsCharacter(char unit) { return (unit & 0xC0) != 0x80; }
+}  // namespace
+
+std::string FirstCharacters(std::string_view text, int count) {
+    size_t end = 0;
+    for (; end < text.size(); ++end)
+        if (BeginsCharacter(text[end]) && count-- <= 0) break;
+    return std::string(text.substr(0, end));
+}
+
+void RemoveLastCharacter(std::string& text) {
+    while (!text.empty() && !BeginsCharacter(text.back())) text.pop_back();
+    if (!text.empty()) text.pop_back();
+}
+
 }  // namespace engine

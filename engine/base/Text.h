@@ -6,4 +6,8 @@ namespace engine {
 std::u16string ToUtf16(std::string_view text);
 std::string ToUtf8(std::u16string_view text);
 
+// Whole characters only, so that no cut leaves a broken one.
+std::string FirstCharacters(std::string_view text, int count);
+void RemoveLastCharacter(std::string& text);
+
 }  // namespace engine

@@ -10,3 +10,14 @@ TEST(TextTest, Utf16AndBack) {
         EXPECT_EQ(ToUtf16(broken + "b").back(), u'b') << "what follows is kept";
     EXPECT_EQ(ToUtf8(u"\xD83C"), "\xEF\xBF\xBD");
 }
+
+TEST(TextTest, CutsKeepCharactersWhole) {
+    EXPECT_EQ(FirstCharacters("aé😀b", 3), "aé😀");
+    EXPECT_EQ(FirstCharacters("aé", 9), "aé");
+    EXPECT_EQ(FirstCharacters("aé", 0), "");
+    std::string text = "aé😀";
+    RemoveLastCharacter(text);
+    EXPECT_EQ(text, "aé");
+    for (int i = 0; i < 3; ++i) RemoveLastCharacter(text);
+    EXPECT_EQ(text, "");
+}

@@ -1,5 +1,7 @@
 #include "engine/input/Input.h"
 
+#include "engine/input/TextEntry.h"
+
 namespace engine {
 
 namespace {
@@ -140,6 +142,10 @@ void Input::BeginFrame() {
     state.mouse = state.mouseNext;
     state.wheel = std::exchange(state.wheelNext, 0.f);
     state.typed = std::exchange(state.typedNext, {});
+    if (TextEntry::TakeKeys(state.typed, KeyWentDown(Key::Escape))) {
+        state.typed.clear();
+        for (auto& key : state.keys) key.held = key.wentDown = key.wentUp = false;
+    }
 }
 
 void Input::Reset() { state = State(); }

@@ -1,5 +1,7 @@
 #include "engine/input/Input.h"
 
+#include "engine/input/TextEntry.h"
+
 using namespace engine;
 
 TEST(InputTest, ATapShorterThanAFrameStillShows) {
@@ -59,4 +61,30 @@ TEST(InputTest, EveryTapOfAQuickRowIsAPressOfTheMouse) {
         EXPECT_EQ(presses, 3);
         EXPECT_EQ(releases, 3);
     }
+}
+
+TEST(InputTest, AnOpenTextEntryTakesTheKeys) {
+    Input::Reset();
+    auto type = [](std::string_view text) {
+        Input::Typed(text);
+        Input::BeginFrame();
+    };
+    auto entry = TextEntry::Open("Ä", {.characterLimit = 4});
+    type("bc\bde😀f");
+    EXPECT_EQ(entry->Text(), "Äbde");
+    EXPECT_EQ(Input::TypedText(), "");
+    Input::KeyChanged(Key::Return, true);
+    type("\nx");
+    EXPECT_EQ(entry->GetStatus(), TextEntry::Status::Done);
+    EXPECT_EQ(entry->Text(), "Äbde");
+    EXPECT_FALSE(Input::KeyWentDown(Key::Return)) << "no button is pressed by it";
+    type("x");
+    EXPECT_EQ(Input::TypedText(), "x") << "closed, it takes nothing";
+
+    auto several = TextEntry::Open("", {.multiLine = true}), other = TextEntry::Open("", {});
+    EXPECT_EQ(several->GetStatus(), TextEntry::Status::LostFocus);
+    Input::KeyChanged(Key::Escape, true);
+    Input::BeginFrame();
+    EXPECT_EQ(other->GetStatus(), TextEntry::Status::Cancelled);
+    EXPECT_FALSE(Input::KeyWentDown(Key::Escape)) << "nor a view closed";
 }

@@ -1,0 +1,139 @@
+#include "game/ui/InputFields.h"
+
+#include "engine/base/Text.h"
+#include "game/foundation/Texts.h"
+
+namespace ui {
+
+// ---- A field ----
+
+const std::string& InputField::DefaultValue() const {
+    if (!defaultValue) defaultValue = Label().text;
+    return *defaultValue;
+}
+
+void InputField::SetText(const std::string& text) {
+    DefaultValue();
+    Label().SetText(characterLimit > 0 ? engine::FirstCharacters(text, characterLimit) : text);
+}
+
+void InputField::Select() {
+    if (Text() == DefaultValue()) SetText("");
+}
+void InputField::Deselect() {
+    if (Text().empty()) Label().SetText(DefaultValue());
+}
+
+std::string InputFieldAccessorBase::Input() const {
+    constexpr const char* whiteSpace = " \t\r\n\v\f";
+    const std::string& text = Field().Text();
+    const size_t first = text.find_first_not_of(whiteSpace);
+    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(whiteSpace) - first + 1);
+}
+
+void InputEmojiSanitizer::Sanitize() { Field().SetText(StripEmojis(Input())); }
+bool InputDefaultOrEmptyValidator::IsValid() const { return !Input().empty() && Input() != Field().DefaultValue(); }
+bool InputEmailValidator::IsValid() const { return Input().contains('@') && Input().contains('.'); }
+
+// ---- The keyboard ----
+
+void KeyboardHandler::Show(const std::string& input) {
+    inputText = input;
+    keyboard = engine::TextEntry::Open(input, {.multiLine = Multiline, .characterLimit = CharacterLimit});
+}
+
+void KeyboardHandler::Hide() {
+    if (keyboard) keyboard->Close();
+}
+
+void KeyboardHandler::Update() {
+    using Status = engine::TextEntry::Status;
+    if (!keyboard) return;
+    // The tap that opened it was a click: it went down in an earlier frame.
+    if (engine::Input::MouseWentDown()) Hide();
+    auto shown = keyboard;
+    inputText = shown->Text();
+    const std::string text = inputText;
+    Handle<KeyboardHandler> self = this;
+    Input.Raise(text);
+    if (!self || keyboard != shown || shown->IsActive()) return;
+    keyboard = nullptr;
+    (shown->GetStatus() == Status::Done ? Done : Cancelled).Raise(text);
+}
+
+// ---- The form ----
+
+void InputFieldsForm::Started() {
+    for (auto& field : fields) {
+        if (!field) continue;
+        field->DefaultValue();
+        subscriptions.emplace_back(field->Selected, [this](InputField& tapped) { Select(tapped); });
+    }
+    auto& keyboard = *GetObject().Get<KeyboardHandler>();
+    keyboard.Multiline = false;
+    subscriptions.emplace_back(keyboard.Input, [this](const std::string& text) { Take(text); });
+    subscriptions.emplace_back(keyboard.Cancelled, [this](const std::string& text) { Take(text); });
+    subscriptions.emplace_back(keyboard.Done, [this](const std::string& text) { Submit.Raise(text); });
+}
+
+void InputFieldsForm::Select(InputField& field) {
+    if (currentSelected && currentSelected != &field) currentSelected->Deselect();
+    currentSelected = field;
+    field.Select();
+    auto& keyboard = *GetObject().Get<KeyboardHandler>();
+    keyboard.CharacterLimit = std::max(field.characterLimit, 0);
+    keyboard.Show(field.Text());
+    Selected.Raise();
+}
+
+void InputFieldsForm::Take(const std::string& text) {
+    if (!currentSelected || currentSelected->Text() == text) return;
+    currentSelected->SetText(text);
+    InputChanged.Raise(text);
+}
+
+void InputFieldsForm::SetFieldValues(const std::map<std::string, std::string>& valuesById) {
+    for (auto& field : fields)
+        if (auto value = field ? valuesById.find(field->Id) : valuesById.end(); value != valuesById.end())
+            field->SetText(value->second);
+}
+
+std::map<std::string, std::string> InputFieldsForm::GetValues() const {
+    std::map<std::string, std::string> values;
+    for (auto& field : fields)
+        if (field) values[field->Id] = field->Text();
+    return values;
+}
+
+namespace {
+void Sanitize(const InputField& field) {
+    for (auto* sanitizer : field.GetObject().GetAll<IInputSanitizer>()) sanitizer->Sanitize();
+}
+bool IsValid(const InputField& field) {
+    return std::ranges::all_of(field.GetObject().GetAll<IInputValidator>(), &IInputValidator::IsValid);
+}
+}  // namespace
+
+bool InputFieldsForm::IsInputValid() {
+    for (auto& field : fields)
+        if (field) Sanitize(*field);
+    return std::ranges::all_of(fields, [](auto& field) { return !field || IsValid(*field); });
+}
+
+bool InputFieldsForm::IsInputValid(const std::string& id) {
+    auto field = std::ranges::find_if(fields, [&](auto& one) { return one && one->Id == id; });
+    if (field == fields.end()) return false;
+    Sanitize(**field);
+    return IsValid(**field);
+}
+
+std::string InputFieldsForm::GetErrorMessage() const {
+    std::string message;
+    for (auto& field : fields)
+        if (field)
+            for (auto* validator : field->GetObject().GetAll<IInputValidator>())
+                if (!validator->IsValid()) message += validator->GetErrorMessage() + "\n";
+    return message;
+}
+
+}  // namespace ui

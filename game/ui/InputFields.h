@@ -1,0 +1,124 @@
+#pragma once
+
+// Text that the player writes. A field is a label whose authored text is its placeholder; its button calls "OnSelected"
+// on it. The form opens the keyboard for the field that was tapped and copies into it what is typed.
+//
+//     {"class": "InputField", "Id": "name", "characterLimit": 20},  {"class": "InputDefaultOrEmptyValidator"}
+//
+//     if (!form.IsInputValid()) return error.SetText(form.GetErrorMessage());
+//     CreateTeam(form.GetValues()["name"]);
+
+#include "engine/input/TextEntry.h"
+#include "game/ui/Button.h"
+#include "game/ui/Label.h"
+
+namespace ui {
+
+class COMPONENT() REQUIRES(ui::UILabel) InputField : public Component {
+public:
+    FIELD() std::string Id;
+    FIELD() int characterLimit = -1;  // not positive: none
+
+    Event<InputField&> Selected;
+
+    UILabel& Label() const { return *GetObject().Get<UILabel>(); }
+    const std::string& DefaultValue() const;  // the placeholder
+    const std::string& Text() const { return Label().text; }
+    void SetText(const std::string& text);
+    void Select();    // an untouched field becomes empty,
+    void Deselect();  // an empty one shows its placeholder again
+
+    HANDLER void OnSelected(UIEvent) { Selected.Raise(*this); }
+
+private:
+    mutable std::optional<std::string> defaultValue;
+};
+
+// Beside a field; all of a field's sanitizers run before its validators are asked.
+class InputFieldAccessorBase : public Component {
+public:
+    InputField& Field() const { return *GetObject().Get<InputField>(); }
+    std::string Input() const;  // without white space around it
+};
+
+class IInputSanitizer {
+public:
+    virtual ~IInputSanitizer() = default;
+    virtual void Sanitize() = 0;
+};
+class COMPONENT() InputEmojiSanitizer : public InputFieldAccessorBase, public IInputSanitizer {
+public:
+    void Sanitize() override;
+};
+
+class IInputValidator {
+public:
+    virtual ~IInputValidator() = default;
+    virtual bool IsValid() const = 0;
+    virtual std::string GetErrorMessage() const = 0;
+};
+class COMPONENT() InputDefaultOrEmptyValidator : public InputFieldAccessorBase, public IInputValidator {
+public:
+    bool IsValid() const override;
+    std::string GetErrorMessage() const override { return Field().DefaultValue() + " cannot be empty"; }
+};
+class COMPONENT() InputEmailValidator : public InputFieldAccessorBase, public IInputValidator {
+public:
+    bool IsValid() const override;
+    std::string GetErrorMessage() const override { return "'" + Input() + "' Is not a valid email address"; }
+};
+
+// Between a view and the keyboard.
+class COMPONENT() KeyboardHandler : public Component {
+public:
+    Event<const std::string&> Done, Input, Cancelled;  // Input each frame while it is open
+
+    bool Multiline = true;
+    int CharacterLimit = 0;
+
+    void Show(const std::string& input);
+    void Hide();  // so does a tap anywhere
+    const std::string& GetInput() const { return inputText; }
+
+protected:
+    void Update() override;
+    void Disabled() override { Hide(); }
+
+private:
+    std::shared_ptr<engine::TextEntry> keyboard;
+    std::string inputText;
+};
+
+class COMPONENT() REQUIRES(ui::KeyboardHandler) InputFieldsForm : public Component {
+public:
+    FIELD() std::vector<Handle<InputField>> fields;
+
+    Event<> Selected;  // a field was tapped
+    Event<const std::string&> InputChanged, Submit;
+
+    void SetFieldValues(const std::map<std::string, std::string>& valuesById);
+    std::map<std::string, std::string> GetValues() const;
+    bool IsInputValid();
+    bool IsInputValid(const std::string& id);
+    std::string GetErrorMessage() const;  // a line for each failing validator
+
+protected:
+    void Started() override;
+
+private:
+    void Select(InputField& field);
+    void Take(const std::string& text);
+
+    Handle<InputField> currentSelected;
+    std::vector<On> subscriptions;
+};
+using IInputFieldsForm = InputFieldsForm;
+
+// For an instantiator's parameters: the text of the label beside it.
+class COMPONENT() REQUIRES(ui::UILabel) LabelText : public Component {
+public:
+    FIELD() std::string Text() const { return GetObject().Get<UILabel>()->text; }
+    void SetText(const std::string& text) { GetObject().Get<UILabel>()->SetText(text); }
+};
+
+}  // namespace ui
