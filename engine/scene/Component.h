@@ -53,6 +53,8 @@ public:
 
     // For the cameras: some of them draws a renderer on the object, or none does any more.
     virtual void VisibilityChanged(bool) {}
+    // For clips, and whoever else writes FIELD members by name: some of them have new values.
+    virtual void FieldsChanged() {}
 
 protected:
     virtual void Created() {}

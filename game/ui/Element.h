@@ -47,6 +47,10 @@ public:
     bool SizeIsValid() const { return !NearlyZero(mSize); }
 
     void MarkNeedsLayout();
+    void FieldsChanged() override {
+        MarkNeedsLayout();
+        SizeChanged();
+    }
     void MarkParentNeedsLayout();
     void DoLayout();
     void SetSizeAndDoLayout(Vec2 newSize);

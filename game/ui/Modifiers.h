@@ -12,6 +12,7 @@ class UIWidgetModifier : public Component {
 public:
     virtual void Modify(MeshData& mesh) = 0;
     void MarkAsChanged();
+    void FieldsChanged() override { MarkAsChanged(); }
 
 protected:
     void Enabled() override;

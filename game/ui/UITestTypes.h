@@ -5,6 +5,7 @@
 #include "engine/scene/Scene.h"
 #include "game/foundation/Routine.h"
 #include "game/ui/Button.h"
+#include "game/ui/Instantiator.h"
 #include "game/ui/ListPanels.h"
 
 namespace testtypes {
@@ -32,6 +33,24 @@ private:
 class COMPONENT() Receiver : public Component {
 public:
     HANDLER void Chosen(UIEvent event) { heard += fmt::format("chosen({},{}) ", event.id, event.payload); }
+};
+
+// What a nested template offers to the outer one.
+class COMPONENT() TitledButton : public Component {
+public:
+    FIELD() float speed = 3;
+    FIELD() Color tint;
+    LOCALIZED FIELD() std::string title;
+    FIELD() Handle<Receiver> friendOfMine;
+    FIELD() MethodReference Clicked() const {
+        auto& button = *GetObject().Get<UIButton>();
+        return {button.receiver, button.methodName};
+    }
+    void SetClicked(MethodReference method) {
+        auto& button = *GetObject().Get<UIButton>();
+        button.receiver = method.receiver;
+        button.methodName = method.message;
+    }
 };
 
 // A screen of 400 x 600 pixels and units, seen by one camera.

@@ -59,6 +59,7 @@ public:
     bool IsMarkedForChange() const { return changeFlags != UIChangeFlags::None; }
     virtual void MarkAsChanged();
     void UpdateGeometry();  // now, if it is marked
+    void FieldsChanged() override { MarkAsChanged(); }
 
     void Collect(std::vector<engine::Submesh>& submeshes) override;
     HANDLER void UIElementNeedDefaultSize();
