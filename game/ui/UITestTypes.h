@@ -19,7 +19,11 @@ class COMPONENT() REQUIRES(engine::BoxCollider) Ear : public Component {
 public:
     HANDLER void OnPress(bool down) { Add(down ? "press" : "release"); }
     HANDLER void OnReleaseAtPos(Vec2) { Add("at"); }
-    HANDLER void OnDrag(Vec2) { Add("drag"); }
+    HANDLER void OnDrag(Vec2) {
+        Add("drag");
+        if (auto* touch = UICamera::CurrentTouch()) touch->clickNotification = clickPolicy;
+    }
+    static inline auto clickPolicy = ClickNotification::Always;
     HANDLER void OnHeld(bool over) { Add(over ? "held" : "off"); }
     HANDLER void OnClick() { Add("click"); }
     HANDLER void OnDoubleClick() { Add("double"); }
@@ -33,6 +37,24 @@ private:
 class COMPONENT() Receiver : public Component {
 public:
     HANDLER void Chosen(UIEvent event) { heard += fmt::format("chosen({},{}) ", event.id, event.payload); }
+};
+
+class COMPONENT() Quads : public UIWidget {
+public:
+    int count = 1, fills = 0;
+    Handle<Material> GetMaterial() override { return material; }
+
+protected:
+    void OnFill(MeshData& mesh) override {
+        ++fills;
+        const Vec2 size = Size();
+        for (int i = 0; i < count; ++i)
+            mesh.AddCorners({{{0, -size.y}, {size.x, -size.y}, {size.x, 0}, {0, 0}}},
+                            {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}}, color);
+    }
+
+private:
+    Material material;
 };
 
 // What a nested template offers to the outer one.

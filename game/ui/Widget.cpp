@@ -129,26 +129,37 @@ void UIWidget::UpdateGeometry() {
     data.AddTrisAutomatically();
     const Vec2 size = Size();
     const Vec3 toCenter{-size.x / 2, size.y / 2, 0};
-    const int submeshes = data.IsEmpty() ? 0 : data.numSubmeshes;
-    meshes.resize(submeshes);
-    materials.resize(submeshes);
-    for (int i = 0; i < submeshes; ++i) {
-        engine::Mesh& mesh = meshes[i];
-        mesh.Clear();
-        materials[i] = GetMaterials(i);
-        // Submeshes share the vertices; each takes those that it uses, in their order.
-        static std::vector<int> places;
+    // Submeshes share the vertices; each mesh takes those that it uses, in their order. An index has 16 bits: what is
+    // larger goes on in a further mesh, whole quads at a time.
+    constexpr size_t mostVertices = 65536;
+    static std::vector<int> places;
+    size_t used = 0;
+    auto nextMesh = [&](int submesh) -> engine::Mesh& {
+        if (meshes.size() <= used) meshes.resize(used + 1);
+        materials.resize(meshes.size());
+        materials[used] = GetMaterials(submesh);
+        meshes[used].Clear();
         places.assign(data.verts.size(), -1);
-        for (int index : data.GetIndices(i)) {
+        return meshes[used++];
+    };
+    for (int i = 0; i < (data.IsEmpty() ? 0 : data.numSubmeshes); ++i) {
+        engine::Mesh* mesh = &nextMesh(i);
+        const auto& indices = data.GetIndices(i);
+        for (size_t k = 0; k < indices.size(); ++k) {
+            if (k % 6 == 0 && mesh->vertices.size() + 6 > mostVertices) mesh = &nextMesh(i);
+            const size_t index = indices[k];
             if (places[index] < 0) {
-                places[index] = static_cast<int>(mesh.vertices.size());
-                const Vec2 uv = data.uvs.size() > static_cast<size_t>(index) ? data.uvs[index] : Vec2(0);
-                const Color color = data.colors.size() > static_cast<size_t>(index) ? data.colors[index] : Color();
-                mesh.vertices.push_back({data.verts[index] + toCenter, engine::Premultiplied(color), {uv.x, 1 - uv.y}});
+                places[index] = static_cast<int>(mesh->vertices.size());
+                const Vec2 uv = index < data.uvs.size() ? data.uvs[index] : Vec2(0);
+                const Color color = index < data.colors.size() ? data.colors[index] : Color();
+                mesh->vertices.push_back(
+                    {data.verts[index] + toCenter, engine::Premultiplied(color), {uv.x, 1 - uv.y}});
             }
-            mesh.indices.push_back(static_cast<uint16_t>(places[index]));
+            mesh->indices.push_back(static_cast<uint16_t>(places[index]));
         }
     }
+    meshes.resize(used);
+    materials.resize(used);
 }
 
 void UIWidget::Collect(std::vector<engine::Submesh>& submeshes) {
