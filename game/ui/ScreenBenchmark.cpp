@@ -1,11 +1,12 @@
-// A screen of 300 widgets: what a frame costs when all of them have changed, and when none has. Each run prints the
-// time of a yardstick of the same run beside it, since machines and minutes differ.
+// A screen of 300 widgets, 120 of them texts with an outline: what a frame costs when all of them have changed, and
+// when none has. Each run prints the time of a yardstick of the same run beside it, since machines and minutes differ.
 
 #include <benchmark/benchmark.h>
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "game/ui/Label.h"
 #include "game/ui/Layouts.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
@@ -16,6 +17,8 @@ using namespace ui;
 using engine::Application;
 
 struct Screen {
+    std::unique_ptr<engine::Font> letters = engine::Font::MakeEven();
+    UIDynamicFont font;
     Object& root = Object::Create("screen");
     std::vector<UIElement*> panels;
     std::vector<UIWidget*> widgets;
@@ -23,6 +26,7 @@ struct Screen {
     Screen() {
         engine::Clock::MakeVirtual();
         engine::Device::SetScreenSize({720, 1280});
+        font.engineFont = *letters;
         root.Add<UIElement>().mSize = {720, 1280};
         for (int i = 0; i < 30; ++i) {
             Object& panel = Object::Create("panel", &root);
@@ -33,12 +37,28 @@ struct Screen {
                 auto& element = object.Add<UIElement>();
                 element.mSize = {40, 40};
                 element.autoSizing = UIAutoSizing::AllCorners;
-                widgets.push_back(&object.Add<UIRoundedRect>());
+                if (k % 3 != 0) {
+                    widgets.push_back(&object.Add<UIRoundedRect>());
+                    continue;
+                }
+                auto& label = object.Add<UILabel>();
+                label.font = font;
+                label.text = "Next level 42";
+                label.effectStyle = LabelEffect::Outline;
+                widgets.push_back(&label);
             }
         }
         for (int i = 0; i < 3; ++i) Application::Step(0.016f);
     }
     ~Screen() { engine::Scene::Clear(); }
+
+    double Vertices() const {
+        std::vector<engine::Submesh> meshes;
+        for (auto* widget : widgets) widget->Collect(meshes);
+        double count = 0;
+        for (auto& part : meshes) count += static_cast<double>(part.mesh->vertices.size());
+        return count;
+    }
 };
 
 double Yardstick() {
@@ -53,6 +73,7 @@ double Yardstick() {
 void AllChanged(benchmark::State& state) {
     Screen screen;
     state.counters["yardstick_ms"] = Yardstick();
+    state.counters["vertices"] = screen.Vertices();
     float width = 200;
     for (auto _ : state) {
         width = width == 200 ? 220 : 200;
