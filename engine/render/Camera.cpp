@@ -229,4 +229,25 @@ public:
     static inline On drawing{Application::Drawing, &RenderLoop::Frame};
 };
 
+Material& MeshRenderer::OwnMaterial() {
+    if (!own || material != own.get()) {
+        own = material ? std::make_unique<Material>(*material) : std::make_unique<Material>();
+        material = own.get();
+    }
+    return *own;
+}
+
+float* MeshRenderer::FindNumber(std::string_view name) {
+    constexpr std::string_view prefix = "material.", parts = "rgba";
+    if (!name.starts_with(prefix)) return nullptr;
+    name.remove_prefix(prefix.size());
+    const size_t dot = name.find('.');
+    if (dot == name.npos) return &OwnMaterial().floats[std::string(name)];
+    const size_t part = dot + 2 == name.size() ? parts.find(name[dot + 1]) : parts.npos;
+    if (part == parts.npos) return nullptr;
+    return &OwnMaterial()
+                .vectors.try_emplace(std::string(name.substr(0, dot)), 1)
+                .first->second[static_cast<int>(part)];
+}
+
 }  // namespace engine

@@ -40,6 +40,12 @@ public:
     Mesh mesh;
     FIELD() Handle<Material> material;
     void Collect(std::vector<Submesh>& submeshes) override { submeshes.push_back({&mesh, material}); }
+
+    Material& OwnMaterial();                            // a copy of the shared one, from the first call on
+    float* FindNumber(std::string_view name) override;  // "material._Alpha", "material._Color.a", of its own material
+
+private:
+    std::unique_ptr<Material> own;
 };
 
 enum class Clear { Color, DepthOnly, Nothing };

@@ -55,6 +55,8 @@ public:
     virtual void VisibilityChanged(bool) {}
     // For clips, and whoever else writes FIELD members by name: some of them have new values.
     virtual void FieldsChanged() {}
+    // A number that clips may move though no FIELD holds it, such as a value of a material.
+    virtual float* FindNumber(std::string_view) { return nullptr; }
 
 protected:
     virtual void Created() {}

@@ -64,6 +64,13 @@ protected:
     void Enabled() override { calls += "maker enabled "; }
 };
 
+class COMPONENT() Listener : public Component {
+public:
+    HANDLER void Say(std::string text) { calls += "event:" + text + " "; }
+    HANDLER void Count(int number) { calls += "event:" + std::to_string(number) + " "; }
+    HANDLER void Leave() { GetObject().DestroyNow(); }
+};
+
 class ASSET() LampSetup : public DataAsset {
 public:
     FIELD() int count = 1;

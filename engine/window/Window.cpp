@@ -185,7 +185,8 @@ void Window::Open(const WindowOptions& options) {
 void Window::PumpEvents() {
     SDL_Event event;
     while (SDL_PollEvent(&event)) Report(event);
-    while (Application::IsPaused() && !Application::IsQuitting() && SDL_WaitEventTimeout(&event, 200)) Report(event);
+    while (Application::IsPaused() && !Application::IsQuitting())  // no frames meanwhile
+        if (SDL_WaitEventTimeout(&event, 200)) Report(event);
 }
 
 void Window::Show() {

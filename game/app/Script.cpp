@@ -119,6 +119,10 @@ bool Script::Run(const std::string& line) {
         picture = name;
         return frames > 0;
     }
+    if (command == "quit") {
+        next = lines.size() - 1;
+        return true;
+    }
     LogError("Script line {}: unknown command '{}'", next + 1, command);
     return failed = true;
 }

@@ -11,6 +11,7 @@
 //   until NAME         is there and active
 //   gone NAME          is not there any more
 //   shot FILE.png      a picture of the next frame
+//   quit
 //   # a remark
 
 #include "engine/base/Math.h"

@@ -1,6 +1,7 @@
 #include "game/ui/UICamera.h"
 
 #include "engine/base/Log.h"
+#include "engine/scene/Clip.h"
 #include "game/ui/UITestTypes.h"
 
 using namespace testtypes;
@@ -151,4 +152,21 @@ TEST_F(UICameraTest, ButtonsFireAsTheirKindSays) {
     Tap(on);
     EXPECT_EQ(told, "Nothing on 'receiver' handles 'NoSuchHandler' of the button 'button'");
     engine::EngineLog::SetTerminal(true);
+}
+
+TEST_F(UICameraTest, ClipsMoveAMaterialOfTheirOwn) {
+    engine::Material shared;
+    shared.floats["_Alpha"] = 1;
+    auto& renderer = Object::Create("quad").Add<engine::MeshRenderer>();
+    renderer.material = shared;
+    auto clip = std::make_unique<engine::Clip>();
+    clip->length = 1;
+    clip->tracks = {{"", "MeshRenderer", "material._Alpha", engine::Curve::Constant(0.5f)},
+                    {"", "MeshRenderer", "material._Color.a", engine::Curve::Constant(0.25f)}};
+    auto& player = renderer.GetObject().Add<engine::ClipPlayer>();
+    player.AddClip(*clip, "fade");
+    Frames(2);
+    EXPECT_EQ(renderer.material->floats["_Alpha"], 0.5f);
+    EXPECT_EQ(renderer.material->vectors["_Color"], Vec4(1, 1, 1, 0.25f));
+    EXPECT_EQ(shared.floats["_Alpha"], 1);
 }
