@@ -6,6 +6,7 @@ set(CMAKE_CXX_COMPILER_WORKS ON)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 
 file(RELATIVE_PATH up ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR})
+set(CMAKE_CXX_STANDARD_LIBRARIES -Wl,--no-whole-archive)  # the end of what use_compiler_settings begins
 set(FLAGS ${CONFIG_FLAGS} -std=c++23 -Wall -Wextra -Wno-missing-field-initializers -Wno-missing-designated-field-initializers -Wno-deprecated-declarations
     -ffp-contract=off -fwrapv -pthread
     -Werror=unused-result -Werror=unused-value -Werror=return-type -Werror=dangling -Werror=deprecated-this-capture
@@ -28,6 +29,7 @@ add_custom_target(pch DEPENDS system.pch)
 
 function(use_compiler_settings target)
     target_compile_options(${target} PRIVATE ${FLAGS} -include-pch system.pch)
-    target_link_options(${target} PRIVATE ${CONFIG_FLAGS} -fuse-ld=lld -pthread)
+    # Whole archives: much is found by its mark or its registration and named by nobody.
+    target_link_options(${target} PRIVATE ${CONFIG_FLAGS} -fuse-ld=lld -pthread -Wl,--whole-archive)
     add_dependencies(${target} pch)
 endfunction()

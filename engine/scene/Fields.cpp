@@ -177,7 +177,12 @@ void FieldReader::ReadReference(const Type& type, void* value, const Json& json)
         Fail(json, fmt::format("'{}' has no {}", path, target.Name()));
     }
     Asset* asset = Resources::Load(target, path);
-    void* found = asset ? Type::Of(*asset).Cast(Type::Whole(*asset), target) : nullptr;
+    void* found = nullptr;
+    if (asset) {
+        // A reader may make a class that no header declares; then the asset is at its place within the target.
+        const Type& exact = Type::Of(*asset);
+        found = exact.IsKnown() ? exact.Cast(Type::Whole(*asset), target) : target.FromBase(asset, TypeOf<Asset>);
+    }
     if (!found) Fail(json, fmt::format("there is no {} '{}'", target.Name(), path));
     shape.take(value, found);
 }

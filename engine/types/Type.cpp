@@ -137,6 +137,14 @@ void* Type::Cast(void* object, const Type& base) const {
     return nullptr;
 }
 
+void* Type::FromBase(void* object, const Type& base) const {
+    if (this == &base) return object;
+    if (facts)
+        for (auto& entry : facts->bases)
+            if (entry.type == &base && !entry.cast) return static_cast<char*>(object) - entry.offset;
+    return nullptr;
+}
+
 bool Type::CanCreate() const { return shape && shape->create; }
 void* Type::New() const { return CanCreate() ? shape->create() : nullptr; }
 std::shared_ptr<void> Type::Create() const {

@@ -146,7 +146,9 @@ public:
     // All bases and interfaces, also inherited ones.
     std::vector<const Type*> Bases() const;
     bool Is(const Type& base) const;
-    void* Cast(void* object, const Type& base) const;  // none if this class has no such base
+    void* Cast(void* object, const Type& base) const;      // none if this class has no such base
+    void* FromBase(void* object, const Type& base) const;  // the other way, for an object that is known to be one
+    bool IsKnown() const { return facts; }                 // a table describes it
 
     // Values of this type.
     std::shared_ptr<void> Create() const;  // by the default constructor; none if there is none
