@@ -1,5 +1,6 @@
 #include "game/composition/LifeCycle.h"
 #include "game/composition/Prerequisites.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 
 using namespace composition;
 

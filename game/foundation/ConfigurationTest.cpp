@@ -2,6 +2,7 @@
 #include "engine/base/Files.h"
 #include "game/foundation/CloudConfiguration.h"
 #include "game/foundation/ConfigurationTestTypes.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 
 using namespace foundation;
 using namespace foundationtest;

@@ -14,16 +14,4 @@ public:
     virtual void Delete() = 0;
 };
 
-// Kept as long as this object, for tests and runs that leave no trace.
-class MemoryString : public ILocalStorageString {
-public:
-    void Save(const std::string& data) override { text = data; }
-    std::string Load() const override { return text.value_or(""); }
-    bool Exists() const override { return text.has_value(); }
-    void Delete() override { text.reset(); }
-
-private:
-    std::optional<std::string> text;
-};
-
 }  // namespace foundation

@@ -4,6 +4,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "game/foundation/Dates.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 
 using namespace foundation;
 
