@@ -8,6 +8,7 @@
 #include "game/match3/GoldNuggets.h"
 #include "game/match3/Health.h"
 #include "game/match3/HittableSpawners.h"
+#include "game/match3/LevelAnalytics.h"
 #include "game/match3/LockAndKey.h"
 #include "game/match3/Score.h"
 #include "game/match3/Shuffle.h"
@@ -80,6 +81,7 @@ void LevelSimulation::CreateGameSystems() {
     if (play) world.AddSystem<GoldNuggetSystem>(Random);
     world.AddSystem<MultiColorBlockerSystem>(*this);
     world.AddSystem<EvaluatedTargetsSystem>(*this);
+    if (play) world.AddSystem<LevelAnalyticsDataGatherSystem>(*this);
 
     collected = On(System<CollectSlotCollectSystem>().CollectGoalCollected, [this] { CollectGoalCollected.Raise(); });
     attackActivated = On(System<ClickableMatchAttackSystem>().AttackActivated, [this] { OnAttackActivated(); });

@@ -4,6 +4,7 @@
 #include "game/match3/Boosters.h"
 #include "game/match3/Explosives.h"
 #include "game/match3/Headless.h"
+#include "game/match3/LevelAnalytics.h"
 
 using namespace match3;
 
@@ -143,4 +144,33 @@ TEST(BoostersTest, AHammerAndASweep) {
     EXPECT_EQ(board.FindReplacableEntities().size(), 7u);
     board.ReplaceEntity(*board.FindReplacableEntities().front(), "Bomb");
     EXPECT_EQ(ToText(simulation), "___ vv\ng_g\nogb\n");
+}
+
+TEST(AnalyticsTest, GoalsAreMeasuredByWhatTheyCost) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    struct Estimate {
+        const char* goal;
+        const char* colors;
+        float remaining;
+    };
+    for (auto& [goal, colors, remaining] : {
+             Estimate{R"({"piece": "Cookie", "color": "Red", "count": 5})", R"(["Red", "Blue"])", 5},
+             Estimate{R"({"piece": "Cookie", "color": "Red", "count": 5})", R"(["Green", "Blue"])", 7},
+             Estimate{R"({"piece": "Rock", "count": 2})", R"(["Red"])", 3},
+         }) {
+        const auto level = Level::FromJson(fmt::format(R"({{"goals": [{}], "colors": {}, "board": ["rrrvv", "123vv"],
+            "legend": {{"1": {{"piece": "Rock", "Health": {{"Hitpoints": 3}}}}, "2": "Rock",
+            "3": {{"piece": "Rock", "Health": {{"Hitpoints": 2}}}}}}}})",
+                                                       goal, colors));
+        LevelSimulation simulation(pieces);
+        std::vector<float> reported;
+        On updated{simulation.System<LevelAnalyticsDataGatherSystem>().RemainingGoalsUpdated,
+                   [&](const std::vector<RemainingGoal>& goals) { reported.push_back(goals.at(0).remaining); }};
+        simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+        EXPECT_EQ(reported, std::vector{remaining}) << goal;
+        simulation.Simulate(Point{9, 9});
+        EXPECT_EQ(reported.size(), 1u) << "no turn";
+        simulation.Simulate(Point{4, 0});
+        EXPECT_EQ(reported.size(), 2u);
+    }
 }
