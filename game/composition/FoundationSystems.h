@@ -1,11 +1,14 @@
 #pragma once
 
-// The systems of the foundation, as the container builds them.
+// The systems of the foundation, as the container builds them. Rules give those values that no class offers: the
+// versionCode and isDeveloperBuild of the application, the language of the device, and how numbers are written.
 
 #include "game/composition/Container.h"
 #include "game/composition/Prerequisites.h"
+#include "game/foundation/Configuration.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/FullScreenManager.h"
+#include "game/foundation/Localization.h"
 
 namespace composition {
 
@@ -21,6 +24,44 @@ struct FullScreenSystem : SystemComposer {
     PROVIDES FullScreenManager fullScreenManager{needs.transition};
 };
 using FullScreenSystemBuilder = FullScreenSystem;
+
+struct ApplicationLifeCycleSystem : SystemComposer {
+    struct Needs {
+        ILocalStorage& storage;
+        IActivityEvents& activity;
+    } needs;
+    std::unique_ptr<ILocalStorageString> bootSession = needs.storage.Signed("ApplicationLifeCycle", "BootSession");
+    PROVIDES ApplicationLifeCycleEvents lifeCycle{*bootSession, needs.activity.Resumed()};
+};
+using ApplicationLifeCycleSystemBuilder = ApplicationLifeCycleSystem;
+
+struct ConfigurationSystem : SystemComposer {
+    struct Needs {
+        ILocalStorage& storage;
+        IApplicationLifeCycleEvents& life;
+        int versionCode;
+    } needs;
+    std::unique_ptr<ILocalStorageString> stored = needs.storage.Signed("Configuration", "PersistentConfiguration"),
+                                         bundleVersion =
+                                             needs.storage.Signed("Configuration", "LastStoredBundleVersion");
+    PROVIDES ConfigurationService configuration{*stored, *bundleVersion, needs.versionCode,
+                                                needs.life.DidCompleteBootstrappingPreviousSession()};
+};
+using ConfigurationSystemBuilder = ConfigurationSystem;
+
+struct LocalizationSystem : SystemComposer {
+    struct Needs {
+        ILocalStorage& storage;
+        StringFormattingOptions options;
+        DeviceLanguage language;
+        bool isDeveloperBuild;
+    } needs;
+    std::unique_ptr<ILocalStorageString> languageOverride =
+        needs.storage.Unsigned("Localization", "LanguageOverridePersistentState");
+    PROVIDES LocalizationRuntime localization{needs.options, needs.language,
+                                              needs.isDeveloperBuild ? languageOverride.get() : nullptr};
+};
+using LocalizationSystemBuilder = LocalizationSystem;
 
 struct PrerequisitesSystem : SystemComposer {
     PROVIDES Prerequisites prerequisites;

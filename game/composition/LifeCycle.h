@@ -10,9 +10,16 @@
 
 namespace composition {
 
+// What the device tells of the game's activity.
+class IActivityEvents {
+public:
+    virtual ~IActivityEvents() = default;
+    virtual Event<>& Resumed() = 0;  // not after an activity that the game itself has opened
+};
+
 class ApplicationLifeCycleEvents {
 public:
-    // `bootSession` keeps from run to run whether the start came to its end; activityResumed is the device's.
+    // `bootSession` keeps from run to run whether the start came to its end.
     ApplicationLifeCycleEvents(ILocalStorageString& bootSession, Event<>& activityResumed);
 
     Event<> BootCompleted;                   // once

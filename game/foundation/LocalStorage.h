@@ -14,4 +14,12 @@ public:
     virtual void Delete() = 0;
 };
 
+// Where such texts come from. A signed one reads as none once somebody else has changed it.
+class ILocalStorage {
+public:
+    virtual ~ILocalStorage() = default;
+    virtual std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) = 0;
+    virtual std::unique_ptr<ILocalStorageString> Unsigned(std::string domain, std::string key) = 0;
+};
+
 }  // namespace foundation

@@ -16,4 +16,27 @@ private:
     std::optional<std::string> text;
 };
 
+// Its texts outlive the strings, as on a device.
+class MemoryStorage : public ILocalStorage {
+public:
+    std::map<std::string, std::string> texts;  // by domain and key
+    std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) override {
+        return std::make_unique<Entry>(texts, domain + key);
+    }
+    std::unique_ptr<ILocalStorageString> Unsigned(std::string domain, std::string key) override {
+        return Signed(domain, key);
+    }
+
+private:
+    struct Entry : ILocalStorageString {
+        Entry(std::map<std::string, std::string>& texts, std::string name) : texts(texts), name(std::move(name)) {}
+        void Save(const std::string& data) override { texts[name] = data; }
+        std::string Load() const override { return Exists() ? texts.at(name) : ""; }
+        bool Exists() const override { return texts.contains(name); }
+        void Delete() override { texts.erase(name); }
+        std::map<std::string, std::string>& texts;
+        const std::string name;
+    };
+};
+
 }  // namespace foundation

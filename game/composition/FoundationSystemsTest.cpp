@@ -1,0 +1,40 @@
+#include "game/composition/FoundationSystems.h"
+
+#include "game/foundation/LocalStorageTestTypes.h"
+
+using namespace composition;
+
+TEST(FoundationSystemsTest, TheContainerBuildsThem) {
+    struct Activity : IActivityEvents {
+        Event<> resumed;
+        Event<>& Resumed() override { return resumed; }
+    } activity;
+    struct Transition : IFullScreenTransition {
+        Routine<> TransitionOut() override { co_return; }
+        Routine<> TransitionIn() override { co_return; }
+        void FullyOut() override {}
+    } transition;
+    MemoryStorage storage;
+
+    DIContainer container({&TypeOf<FlowStackSystem>, &TypeOf<FullScreenSystem>, &TypeOf<ApplicationLifeCycleSystem>,
+                           &TypeOf<ConfigurationSystem>, &TypeOf<LocalizationSystem>, &TypeOf<PrerequisitesSystem>,
+                           &TypeOf<PrerequisiteClientSystem>});
+    auto all = container.ForAll();
+    all.WhenInjecting<ILocalStorage>().UseObject<ILocalStorage>(&storage);
+    all.WhenInjecting<IActivityEvents>().UseObject<IActivityEvents>(&activity);
+    all.WhenInjecting<IFullScreenTransition>().UseObject<IFullScreenTransition>(&transition);
+    all.WhenInjecting<int>("versionCode").UseObject(7);
+    all.WhenInjecting<bool>("isDeveloperBuild").UseObject(false);
+    all.WhenInjecting<StringFormattingOptions>().UseObject(StringFormattingOptions{' '});
+    all.WhenInjecting<DeviceLanguage>().UseObject(DeviceLanguage{"German", "DE"});
+
+    container.Resolve<ConfigurationSystem>();
+    container.Resolve<LocalizationSystem>();
+    container.Resolve<FlowStackSystem>();
+    container.Resolve<FullScreenSystem>();
+    container.Resolve<PrerequisiteClientSystem>();
+    EXPECT_EQ(L::FormatNumber(1234), "1 234");
+    EXPECT_TRUE(storage.texts.contains("ConfigurationLastStoredBundleVersion"));
+    EXPECT_TRUE(storage.texts.contains("ApplicationLifeCycleBootSession"));
+    EXPECT_TRUE(container.Find<FullScreenManager>());
+}
