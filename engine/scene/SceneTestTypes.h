@@ -64,6 +64,16 @@ protected:
     void Enabled() override { calls += "maker enabled "; }
 };
 
+class COMPONENT() Sign : public Component {
+public:
+    FIELD() std::string text;
+    FIELD("size") Vec2 mSize{0, 0};
+    FIELD() Color color;
+    FIELD() Handle<Object> receiver;
+    FIELD() std::string methodName;
+    FIELD() int ID = -1;
+};
+
 class COMPONENT() Listener : public Component {
 public:
     HANDLER void Say(std::string text) { calls += "event:" + text + " "; }

@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Fields.h"
+#include "engine/scene/Outline.h"
 #include "engine/scene/Scene.h"
 #include "engine/types/Tables.h"
 
@@ -49,6 +50,12 @@ Json Merged(Json base, const Json& over, const FieldReader& reader) {
     return base;
 }
 
+std::optional<Json> ReadSource(const std::string& path) {
+    if (auto text = Resources::ReadFile(path, ".json")) return Json::Parse(*text, path + ".json");
+    if (auto text = Resources::ReadFile(path, ".view")) return ReadOutline(*text, path + ".view");
+    return std::nullopt;
+}
+
 Json Expanded(const Json& json, const FieldReader& reader, int depth) {
     Json expanded = json;
     if (auto* children = expanded.Find("children"); children && children->IsArray()) {
@@ -59,9 +66,9 @@ Json Expanded(const Json& json, const FieldReader& reader, int depth) {
     auto* extended = json.Find("extends");
     if (!extended) return expanded;
     if (depth > 20) reader.Fail(*extended, "templates extend each other in a ring");
-    auto text = Resources::ReadFile(extended->Text(), ".json");
-    if (!text) reader.Fail(*extended, fmt::format("there is no template '{}'", extended->Text()));
-    return Merged(Expanded(Json::Parse(*text, extended->Text()), reader, depth + 1), expanded, reader);
+    auto source = ReadSource(extended->Text());
+    if (!source) reader.Fail(*extended, fmt::format("there is no template '{}'", extended->Text()));
+    return Merged(Expanded(*source, reader, depth + 1), expanded, reader);
 }
 
 }  // namespace
@@ -148,6 +155,11 @@ private:
 };
 
 Template::~Template() = default;
+
+std::optional<Json> Template::Source(const std::string& path) {
+    auto source = ReadSource(path);
+    return source ? std::optional(Expanded(*source, FieldReader(path), 0)) : std::nullopt;
+}
 
 std::unique_ptr<Template> Template::Make(std::string name) {
     auto made = std::make_unique<Template>();
@@ -267,8 +279,8 @@ Object& Template::CopyTree(const Object& source, Object* parent, const std::func
 
 namespace {
 
-const bool templateReader = Resources::AddReader(TypeOf<Template>, {".json"}, [](auto& bytes, auto& path) {
-    const Json json = Json::Parse(bytes, path);
+const bool templateReader = Resources::AddReader(TypeOf<Template>, {".json", ".view"}, [](auto& bytes, auto& path) {
+    const Json json = path.ends_with(".view") ? ReadOutline(bytes, path) : Json::Parse(bytes, path);
     return json.Has("class") ? nullptr : Template::Read(json, path);  // that would be a data asset
 });
 

@@ -12,6 +12,8 @@
 // their fields as Fields.h has them. "extends": "Path" starts from another template: components of one class and
 // children of one name are merged, the rest is added, "remove": true drops one. A component of unknown class leaves a
 // MissingComponent in its place.
+//
+// Outline.h has a shorter form, for screens above all.
 
 #include "engine/base/Asset.h"
 #include "engine/base/Json.h"
@@ -33,6 +35,8 @@ public:
     template <class T> T& Create(Object* parent = nullptr) const { return *Create(parent).Get<T>(); }
 
     static std::unique_ptr<Template> Read(const Json& json, const std::string& file);
+    // What is authored at this path, with all that it extends; none if nothing is.
+    static std::optional<Json> Source(const std::string& path);
     static std::unique_ptr<Template> Make(std::string name);  // an empty one, to be filled by code
 
     // Copies an object of the scene or of a template, with all below it. `place` is called before any callback.

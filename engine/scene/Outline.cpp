@@ -1,0 +1,251 @@
+#include "engine/scene/Outline.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/scene/Template.h"
+
+namespace engine {
+
+namespace {
+
+using Fields = std::vector<std::pair<std::string, std::string>>;  // names and JSON values
+
+// What a line sets on an object and on those below it that its kind has made.
+struct Node {
+    std::string name;
+    Fields own;
+    std::vector<std::pair<std::string, Fields>> components;
+    std::vector<Node> children;
+
+    Fields& Component(const std::string& wanted) {
+        for (auto& [known, fields] : components)
+            if (known == wanted) return fields;
+        return components.emplace_back(wanted, Fields()).second;
+    }
+    Node& Child(const std::string& wanted) {
+        for (auto& child : children)
+            if (child.name == wanted) return child;
+        return children.emplace_back(Node{.name = wanted});
+    }
+};
+
+std::string Quoted(std::string_view text) {
+    std::string quoted;
+    AppendQuoted(quoted, text);
+    return quoted;
+}
+
+void Write(std::string& to, const Fields& fields) {
+    for (auto& [key, value] : fields) to += ", " + Quoted(key) + ": " + value;
+}
+
+// Without the closing brackets: further children may follow.
+void Open(std::string& to, const Node& node) {
+    to += "{\"name\": " + Quoted(node.name);
+    Write(to, node.own);
+    to += ", \"components\": [";
+    for (size_t i = 0; i < node.components.size(); ++i) {
+        to += (i ? ", " : "") + ("{\"class\": " + Quoted(node.components[i].first));
+        Write(to, node.components[i].second);
+        to += "}";
+    }
+    to += "], \"children\": [";
+    for (size_t i = 0; i < node.children.size(); ++i) {
+        if (i) to += ", ";
+        Open(to, node.children[i]);
+        to += "]}";
+    }
+}
+
+bool HasField(std::string_view className, std::string_view field) {
+    const Type* type = Type::FindByName(className);
+    if (!type) return false;
+    for (auto* member : type->Members())
+        if (auto* mark = member->Find("Field")) {
+            if (member->name == field) return true;
+            for (auto& former : mark->arguments)
+                if (former.text == field) return true;
+        }
+    return false;
+}
+
+class OutlineReader {
+public:
+    OutlineReader(std::string_view text, const std::string& file) : text(text), file(file) {}
+
+    Json Read() {
+        struct Level {
+            size_t indent;
+            bool hasChildren;
+        };
+        std::vector<Level> open;
+        std::string json;
+        std::istringstream stream{std::string(text)};
+        for (std::string raw; std::getline(stream, raw); json += "\n") {
+            ++line;
+            const auto words = Words(raw);
+            if (words.empty()) continue;
+            const size_t indent = raw.find_first_not_of(" \t");
+            while (!open.empty() && open.back().indent >= indent) {
+                json += "]}";
+                open.pop_back();
+            }
+            if (open.empty() && isComplete) Fail("a template has one root; indent what lies below it");
+            isComplete = true;
+            if (!open.empty() && std::exchange(open.back().hasChildren, true)) json += ", ";
+            open.push_back({indent, WriteObject(json, words)});
+        }
+        if (open.empty()) Fail("the template is empty");
+        for (size_t i = 0; i < open.size(); ++i) json += "]}";
+        return Json::Parse(json, file);
+    }
+
+private:
+    [[noreturn]] void Fail(std::string_view message) const {
+        throw JsonError(fmt::format("{}:{}: {}", file, line, message));
+    }
+
+    // Split at spaces, but not within quotes and brackets.
+    std::vector<std::string> Words(std::string_view raw) const {
+        std::vector<std::string> words;
+        std::string word;
+        int depth = 0;
+        bool quoted = false;
+        for (size_t i = 0; i < raw.size(); ++i) {
+            const char c = raw[i];
+            if (c == '"') quoted = !quoted;
+            if (quoted && c == '\\' && i + 1 < raw.size()) word += raw[i++];
+            if (!quoted) {
+                if (c == '#' && word.empty()) break;
+                depth += (c == '[' || c == '{' || c == '(') - (c == ']' || c == '}' || c == ')');
+                if (isspace(static_cast<unsigned char>(c)) && depth <= 0) {
+                    if (!word.empty()) words.push_back(std::exchange(word, {}));
+                    continue;
+                }
+            }
+            word += raw[i];
+        }
+        if (quoted) Fail("a text without its end");
+        if (!word.empty()) words.push_back(word);
+        return words;
+    }
+
+    static std::optional<std::vector<float>> Numbers(std::string_view word, char separator) {
+        std::vector<float> numbers;
+        for (const char *at = word.data(), *end = at + word.size();;) {
+            float number = 0;
+            const auto read = std::from_chars(at, end, number);
+            if (read.ec != std::errc()) return std::nullopt;
+            numbers.push_back(number);
+            if (read.ptr == end) break;
+            if (*read.ptr != separator) return std::nullopt;
+            at = read.ptr + 1;
+        }
+        return numbers;
+    }
+    static std::string List(const std::vector<float>& numbers) { return fmt::format("[{}]", fmt::join(numbers, ", ")); }
+
+    // A JSON value, or a bare word that stands for a text.
+    std::string Value(const std::string& word) const {
+        if (word.empty()) Fail("a value is missing");
+        const bool isJson = std::string_view("\"[{").contains(word[0]) || word == "true" || word == "false" ||
+                            word == "null" || Numbers(word, '\0');
+        return isJson ? word : Quoted(word);
+    }
+
+    static bool Knows(const Json& kind, const std::string& field) {
+        return std::ranges::any_of(kind["components"].Items(),
+                                   [&](auto& one) { return HasField(one["class"].Text(), field); }) ||
+               std::ranges::any_of(kind["children"].Items(), [&](auto& child) { return Knows(child, field); });
+    }
+
+    // Where a field of this name is set; none if there is no such field.
+    static Fields* PlaceOf(Node& node, const Json& kind, const std::string& field) {
+        for (auto& [name, fields] : node.components)
+            if (HasField(name, field)) return &fields;
+        for (auto& component : kind["components"].Items())
+            if (HasField(component["class"].Text(), field)) return &node.Component(component["class"].Text());
+        for (auto& child : kind["children"].Items())
+            if (Knows(child, field)) return PlaceOf(node.Child(child["name"].Text()), child, field);
+        return nullptr;
+    }
+
+    void Set(Node& node, const Json& kind, const std::string& key, const std::string& value) const {
+        for (auto* own : {"layer", "angles", "scale", "active", "hideFlags"})
+            if (key == own) return void(node.own.emplace_back(key, value));
+        const size_t dot = key.rfind('.');
+        const std::string where = dot == key.npos ? "" : key.substr(0, dot), field = key.substr(dot + 1);
+        Fields* place = nullptr;
+        if (where.empty()) {
+            place = PlaceOf(node, kind, field);
+        } else if (HasField(where, field)) {
+            place = &node.Component(where);
+        } else {
+            for (auto& child : kind["children"].Items())
+                if (!place && child["name"].Text() == where && Knows(child, field))
+                    place = PlaceOf(node.Child(where), child, field);
+        }
+        for (auto& [name, fields] : node.components)
+            if (!place && !Type::FindByName(name)) place = &fields;  // of a class that is not built yet
+        if (!place) Fail(fmt::format("nothing in '{}' has a field '{}'", node.name, key));
+        place->emplace_back(field, value);
+    }
+
+    // True if the object has got children already.
+    bool WriteObject(std::string& json, const std::vector<std::string>& words) {
+        const std::string& made = words[0];
+        const std::string path = "Kinds/" + made;
+        const Json kind = made == "object" ? Json(Json::Object()) : Template::Source(path).value_or(Json());
+        if (kind.IsNull()) {
+            std::string known = "object";
+            for (auto& one : Resources::List("Kinds")) known += ", " + one.substr(one.rfind('/') + 1);
+            Fail(fmt::format("there is no kind '{}'; there are: {}", made, known));
+        }
+        Node node{.name = made};
+        bool isNamed = false;
+        for (auto& word : words)
+            if (word.size() > 1 && word[0] == '+') node.Component(word.substr(1));
+        for (size_t i = 1; i < words.size(); ++i) {
+            const std::string& word = words[i];
+            const size_t equals = word.find('=');
+            if (word[0] == '+') {
+                continue;
+            } else if (word == "->") {
+                if (++i == words.size()) Fail("expected the name of a handler after '->'");
+                const size_t bracket = words[i].find('(');
+                Set(node, kind, "receiver", "\"/\"");
+                Set(node, kind, "methodName", Quoted(words[i].substr(0, bracket)));
+                if (bracket == words[i].npos) continue;
+                if (words[i].back() != ')') Fail("expected ')'");
+                const std::string payload = words[i].substr(bracket + 1, words[i].size() - bracket - 2);
+                const bool isId = Numbers(payload, '\0') && !payload.contains('.');
+                Set(node, kind, isId ? "ID" : "payload", isId ? payload : Quoted(payload));
+            } else if (word[0] == '"') {
+                Set(node, kind, "text", word);
+            } else if (equals != word.npos) {
+                Set(node, kind, word.substr(0, equals), Value(word.substr(equals + 1)));
+            } else if (auto place = Numbers(word, ','); place && place->size() >= 2 && place->size() <= 3) {
+                node.own.emplace_back("position", List(*place));
+            } else if (auto size = Numbers(word, 'x'); size && size->size() == 2) {
+                Set(node, kind, "size", List(*size));
+            } else if (std::exchange(isNamed, true)) {
+                Fail(fmt::format("'{}' is no name, place or size, and '{}' has a name", word, node.name));
+            } else {
+                node.name = word;
+            }
+        }
+        if (made != "object") node.own.emplace_back("extends", Quoted(path));
+        Open(json, node);
+        return !node.children.empty();
+    }
+
+    std::string_view text;
+    const std::string& file;
+    int line = 0;
+    bool isComplete = false;
+};
+
+}  // namespace
+
+Json ReadOutline(std::string_view text, const std::string& file) { return OutlineReader(text, file).Read(); }
+
+}  // namespace engine

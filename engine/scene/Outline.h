@@ -1,0 +1,24 @@
+#pragma once
+
+// The short way to write a template: a file "Name.view" with a line for each object, children further in.
+//
+//     view LivesView 560x580 +OutOfLivesView heart=/heart
+//         title "Out of lives" 0,215
+//         sprite heart 0,100 140x140 sprite=StarBig color="#FFFFFF80"
+//         button buy "Refill" 0,-130 -> BuyClicked(3)
+//         close -> CloseClicked
+//
+// The first word is a kind: the template Kinds/KIND, which says what such a thing is made of and how it looks; "object"
+// is an empty one. Then, in any order: a name, the place (x,y or x,y,z), the size (WxH), a text, further components
+// (+Class), and fields (name=value, a JSON value or a bare word). "-> Handler" or "-> Handler(payload)" is called on
+// the root. A field is that of the first component that has one of the name, the object's own before its children's;
+// label.color=… and UIButton.clickType=… choose. layer, angles, scale and active are the object's. # begins a remark.
+
+#include "engine/base/Json.h"
+
+namespace engine {
+
+// The same template as Template.h describes; what is found wrong in it later is still at its line of this text.
+Json ReadOutline(std::string_view text, const std::string& file);
+
+}  // namespace engine

@@ -1,0 +1,97 @@
+#include "engine/scene/Outline.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/SceneTestTypes.h"
+#include "engine/scene/Template.h"
+
+using namespace testtypes;
+
+namespace {
+
+class OutlineTest : public testing::Test {
+protected:
+    OutlineTest() {
+        Clock::MakeVirtual();
+        Files::Delete(folder);
+        Files::Write(folder + "/resources/Kinds/button.json", R"({"name": "button", "components": [
+            {"class": "Sign", "size": [100, 40], "methodName": "None"}],
+            "children": [{"name": "icon", "components": [{"class": "Lamp", "strength": 4, "color": "#000000"}]}]})");
+        Files::SetAssetFolder(folder);
+        Resources::Reset();
+    }
+    ~OutlineTest() override {
+        Scene::Clear();
+        Files::Delete(folder);
+    }
+    static std::unique_ptr<Template> Read(const std::string& text) {
+        return Template::Read(ReadOutline(text, "v.view"), "v.view");
+    }
+    const std::string folder = testing::TempDir() + "/outline-assets";
+};
+
+}  // namespace
+
+TEST_F(OutlineTest, ALineMakesAnObjectOfItsKind) {
+    auto made = Read(R"(# the shop
+object Shop +Lamp strength=2 switchObject=/buy layer=3
+
+    button buy "Buy \"it\" # now" 10,-20.5 200x50 -> BuyClicked(7) strength=9 icon.color="#FF0000"
+        object note 1,2,3 scale=2
+    button  # as it is
+)");
+    Object& root = made->Root();
+    EXPECT_EQ(root.name, "Shop");
+    EXPECT_EQ(root.layer, 3);
+    EXPECT_EQ(root.Get<Lamp>()->strength, 2);
+    ASSERT_EQ(root.Children().size(), 2u);
+    Object& buy = *root.Children()[0];
+    EXPECT_EQ(root.Get<Lamp>()->switchObject, &buy);
+    EXPECT_EQ(buy.transform.LocalPosition(), Vec3(10, -20.5f, 0));
+    auto& sign = *buy.Get<Sign>();
+    EXPECT_EQ(sign.text, "Buy \"it\" # now");
+    EXPECT_EQ(sign.mSize, Vec2(200, 50));
+    EXPECT_EQ(sign.receiver, &root);
+    EXPECT_EQ(sign.methodName, "BuyClicked");
+    EXPECT_EQ(sign.ID, 7);
+    ASSERT_EQ(buy.Children().size(), 2u);
+    EXPECT_EQ(buy.FindChild("icon")->Get<Lamp>()->strength, 9);
+    EXPECT_EQ(buy.FindChild("icon")->Get<Lamp>()->color, (Color{1, 0, 0, 1}));
+    EXPECT_EQ(buy.FindChild("note")->transform.LocalScale(), Vec3(2));
+    EXPECT_EQ(root.Children()[1]->name, "button");
+    EXPECT_EQ(root.Children()[1]->Get<Sign>()->methodName, "None");
+}
+
+TEST_F(OutlineTest, MistakesAreNamedWithTheirLine) {
+    struct Case {
+        std::string text, message;
+    };
+    for (auto& [text, message] : std::vector<Case>{
+             {"object a\n  buton b", "v.view:2: there is no kind 'buton'; there are: object, button"},
+             {"object a\n\n  button weight=3", "v.view:3: nothing in 'button' has a field 'weight'"},
+             {"object a\n  button color=red", "v.view:2: expected a colour such as \"#FFCB2B\", found 'red'"},
+             {"object a\nobject b", "v.view:2: a template has one root; indent what lies below it"},
+             {"object a b", "v.view:1: 'b' is no name, place or size, and 'a' has a name"},
+             {"object a +Sign \"open", "v.view:1: a text without its end"},
+             {"object a\n  button ->", "v.view:2: expected the name of a handler after '->'"},
+             {"# nothing", "v.view:1: the template is empty"}}) {
+        try {
+            Read(text);
+            ADD_FAILURE() << text;
+        } catch (const std::runtime_error& error) {
+            EXPECT_EQ(error.what(), message);
+        }
+    }
+}
+
+TEST_F(OutlineTest, AViewIsLoadedAndExtendedLikeAnyTemplate) {
+    Files::Write(folder + "/resources/Views/Shop.view", "object Shop\n  button buy \"Buy\"\n");
+    Files::Write(folder + "/resources/Views/More.json", R"({"extends": "Views/Shop", "name": "More"})");
+    Resources::Reset();
+    auto more = Resources::Load<Template>("Views/More");
+    ASSERT_TRUE(more);
+    EXPECT_EQ(more->Root().FindChild("buy")->Get<Sign>()->text, "Buy");
+    EXPECT_TRUE(Resources::Load<Template>("Views/Shop"));
+}
