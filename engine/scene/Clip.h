@@ -84,6 +84,7 @@ public:
     const std::vector<std::unique_ptr<State>>& States();
 
     bool Play(std::string_view name = {});  // stops the others; false if there is no such clip
+    HANDLER void PlayClip() { Play(); }     // for buttons: the default clip
     bool CrossFade(std::string_view name, float seconds = 0.3f);
     bool CrossFadeQueued(std::string_view name, float seconds = 0.3f);  // as what plays now comes to its end
     bool Blend(std::string_view name, float weight, float seconds = 0.3f);

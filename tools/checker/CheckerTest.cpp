@@ -40,7 +40,9 @@ TEST_F(CheckerTest, NamesFileAndLineOfWhatIsWrong) {
     Author("resources/Things.list/_.json", "{\"class\": \"UIAtlas\",\n \"sprites\": \"*\"}\n");
     Author("resources/Things.list/a.json", "{\"name\": \"a\",\n \"outer\": [1, 2, 3, 4]}\n\n");
     Author("resources/Things.list/b.json", "{\"name\": \"b\",\n \"outer\": [1, 2, 3]}\n");
+    Author("resources/Views/Short.view", "object a\n  object b +UISprite\n  object c +UISprite Odd=1\n");
     const std::string said = Pack();
+    EXPECT_THAT(said, HasSubstr("assets/resources/Views/Short.view:3: nothing in 'c' has a field 'Odd'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Missing.json:2: there is no Texture 'Nope'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Field.json:3: UIAtlas has no field 'pixelsize'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/View.json:2: UISprite has no field 'Odd'"));

@@ -39,6 +39,7 @@ std::string PlaceInList(const fs::path& list, int line) {
 std::string WithSourcePlace(std::string text, const fs::path& source) {
     if (const size_t start = text.find("': "); text.starts_with("Can't read '") && start != text.npos)
         text = text.substr(start + 3);
+    if (const size_t end = text.find(".view:"); end < text.find(' ')) return (source / text).string();
     const size_t end = text.find(".json:");
     if (end == text.npos || text.find(' ') < end) return text;
     const size_t colon = end + 5;
@@ -82,9 +83,11 @@ int main(int count, char** words) {
                    fmt::print(stderr, "{}: {}\n", isWrong ? "error" : "warning", text);
                    wrong += isWrong;
                }};
-    for (auto& path : Resources::List(""))
+    for (auto& path : Resources::List("")) {
         Check(path, Resources::ReadFile(path, ".json"),
               [](const Type& type, std::string_view name) { Resources::Load(type, name); });
+        if (Resources::ReadFile(path, ".view")) Resources::Load<Template>(path);
+    }
     for (auto& file : Files::List(packed + "/bundles")) {
         source = assets / "bundles" / fs::path(file).stem();
         auto bundle = Bundle::Open(packed + "/bundles/" + file);
@@ -92,9 +95,11 @@ int main(int count, char** words) {
             LogError("The bundle '{}' can't be opened", file);
             continue;
         }
-        for (auto& path : bundle->List())
+        for (auto& path : bundle->List()) {
             Check(path, bundle->ReadFile(path, ".json"),
                   [&](const Type& type, std::string_view name) { bundle->AssetSource::Load(type, name); });
+            if (bundle->ReadFile(path, ".view")) bundle->AssetSource::Load(TypeOf<Template>, path);
+        }
     }
     return wrong > 0;
 }
