@@ -4,6 +4,7 @@
 #include FT_FREETYPE_H
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 
@@ -11,7 +12,14 @@ namespace engine {
 
 namespace {
 
-constexpr int pageSize = 2048;
+constexpr int pageSize = 2048, largest = 512;
+
+// Takes no room and leaves no mark: controls, joiners, marks of direction and variation.
+bool IsInvisible(char16_t code) {
+    return code < 0x20 || (code >= 0x7F && code < 0xA0) || code == 0xAD || (code >= 0x200B && code < 0x2010) ||
+           (code >= 0x2028 && code < 0x202F) || (code >= 0x2060 && code < 0x2070) ||
+           (code >= 0xFE00 && code < 0xFE10) || code == 0xFEFF || code >= 0xFFFE;
+}
 
 FT_Library Library() {
     static FT_Library library = [] {
@@ -40,16 +48,17 @@ public:
     }
 
     void Request(std::u16string_view characters, int size) override {
-        for (int attempt = 0; attempt < 2; ++attempt) {
-            bool fits = true;
-            for (char16_t code : characters) fits = Find(code, size) && fits;
-            if (fits) return;
-            if (attempt == 0) Empty();
-        }
+        size = std::clamp(size, 1, largest);
+        auto fits = [&] { return std::ranges::all_of(characters, [&](char16_t code) { return Find(code, size); }); };
+        if (fits()) return;
+        // Once a frame: else the texts of a screen that needs more than a page would drive each other out for ever.
+        if (std::exchange(emptiedAt, Clock::FrameCount()) == Clock::FrameCount()) return;
+        Empty();
+        fits();
     }
 
     Glyph Character(char16_t code, int size) override {
-        auto* entry = Find(code, size);
+        auto* entry = Find(code, std::clamp(size, 1, largest));
         return entry ? *entry : Glyph();
     }
 
@@ -69,6 +78,7 @@ private:
         const uint32_t key = static_cast<uint32_t>(size) << 16 | code;
         if (auto known = glyphs.find(key); known != glyphs.end()) return &known->second;
         if (code >= 0xD800 && code < 0xE000) return &(glyphs[key] = {});
+        if (IsInvisible(code)) return &(glyphs[key] = {.found = true});
 
         FT_Face face = faces[0];
         for (FT_Face candidate : faces)
@@ -77,7 +87,7 @@ private:
                 break;
             }
         const FT_UInt index = FT_Get_Char_Index(face, code);
-        FT_Set_Pixel_Sizes(face, 0, std::max(size, 1));
+        FT_Set_Pixel_Sizes(face, 0, size);
         if (FT_Load_Glyph(face, index, FT_LOAD_NO_HINTING | FT_LOAD_RENDER)) return &(glyphs[key] = {});
 
         const FT_GlyphSlot slot = face->glyph;
@@ -126,6 +136,7 @@ private:
     std::unordered_map<uint32_t, Glyph> glyphs;
     std::unique_ptr<Texture> page;
     int nextX = 1, nextY = 1, rowHeight = 0;
+    int emptiedAt = -1;
 };
 
 class EvenFont final : public Font {

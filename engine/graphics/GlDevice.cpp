@@ -1,5 +1,6 @@
 #include <GLES3/gl3.h>
 
+#include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Graphics.h"
 
@@ -19,47 +20,44 @@ layout(location = 1) in vec4 vertexColour;
 layout(location = 2) in vec2 vertexUv;
 out vec4 colour;
 out vec2 uv;
+uniform float upwards;  // -1 for textures, whose first row is the top one
 void main() {
     colour = vertexColour.bgra;  // as pixels lie in memory
     uv = vertexUv;
-    gl_Position = vec4(position, 0.0, 1.0);
+    gl_Position = vec4(position.x, position.y * upwards, 0.0, 1.0);
 }
 )";
 
 constexpr const char* fragmentStart = R"(#version 300 es
 precision highp float;
+precision highp sampler2D;
 in vec4 colour;
 in vec2 uv;
 out vec4 o;
-uniform highp sampler2D tex;
+uniform sampler2D tex;
+#line 1
 )";
+
+constexpr const char* tinted = "void main() { o = texture(tex, uv) * colour; }";
+constexpr const char* untinted = "void main() { o = texture(tex, uv); }";
+constexpr const char* plain = "void main() { o = colour; }";
 
 // A draw call may hold at most this many indices to stay on the fast path; a multiple of 6.
 constexpr int mostIndices = 1020;
 
-struct ShaderText {
-    std::string uniforms, body;
+struct Uniform {
+    std::string name;
+    GLint place;
+    GLenum type;
 };
-std::map<std::string, ShaderText>& Shaders() {
-    static std::map<std::string, ShaderText> shaders{
-        {"Unlit/Transparent Colored", {"", "o = texture(tex, uv) * colour;"}},
-        {"White", {"", "o = texture(tex, uv);"}},
-        {"Plain", {"", "o = colour;"}},
-    };
-    return shaders;
-}
-
 struct Program {
     GLuint id = 0;
-    std::map<std::string, GLint> uniforms;
-    GLint Uniform(const std::string& name) {
-        auto [place, isNew] = uniforms.try_emplace(name, -1);
-        if (isNew) place->second = glGetUniformLocation(id, name.c_str());
-        return place->second;
-    }
+    GLint upwards = -1;
+    float lastUpwards = 0;
+    std::vector<Uniform> uniforms;  // of the shader's own text
 };
 
-GLuint Compile(GLenum kind, const std::string& text) {
+GLuint Compile(GLenum kind, const std::string& text, std::string_view name) {
     const GLuint shader = glCreateShader(kind);
     const char* source = text.c_str();
     glShaderSource(shader, 1, &source, nullptr);
@@ -69,7 +67,7 @@ GLuint Compile(GLenum kind, const std::string& text) {
     if (!done) {
         char log[1000] = "";
         glGetShaderInfoLog(shader, sizeof(log), nullptr, log);
-        LogError("A shader does not compile: {}\n{}", log, text);
+        LogError("The shader '{}' does not compile: {}", name, log);
     }
     return shader;
 }
@@ -77,6 +75,9 @@ GLuint Compile(GLenum kind, const std::string& text) {
 class GlDevice final : public Device {
 public:
     GlDevice() {
+        static int count = 0;
+        generation = ++count;
+        isSoftware = std::string_view(reinterpret_cast<const char*>(glGetString(GL_RENDERER))).contains("llvmpipe");
         glGenVertexArrays(1, &arrays);
         glBindVertexArray(arrays);
         glGenBuffers(2, buffers);
@@ -97,39 +98,52 @@ public:
 
     void Draw(const Target& target, std::span<const ScreenVertex> vertices, std::span<const uint32_t> indices,
               std::span<const DrawCall> calls) override {
-        for (auto& call : calls) {
-            Prepare(call.material->texture);
-            for (auto& [_, texture] : call.material->textures) Prepare(texture);
-        }
         const Vec2 size = Bind(target.texture);
-        const Rect& part = target.viewport;
+        Rect part = target.viewport;
+        if (target.texture) part.y = 1 - part.Top();
         glViewport(std::lround(part.x * size.x), std::lround(part.y * size.y), std::lround(part.width * size.x),
                    std::lround(part.height * size.y));
         if (target.clear) {
+            const bool isPart = part != Rect{0, 0, 1, 1};
+            if (isPart) {
+                glEnable(GL_SCISSOR_TEST);
+                glScissor(std::lround(part.x * size.x), std::lround(part.y * size.y), std::lround(part.width * size.x),
+                          std::lround(part.height * size.y));
+            }
             const Color& c = *target.clear;
             glClearColor(c.r * c.a, c.g * c.a, c.b * c.a, c.a);
             glClear(GL_COLOR_BUFFER_BIT);
+            if (isPart) glDisable(GL_SCISSOR_TEST);
         }
-        if (vertices.empty()) return;
+        if (calls.empty()) return;
         glBufferData(GL_ARRAY_BUFFER, vertices.size_bytes(), vertices.data(), GL_STREAM_DRAW);
         glBufferData(GL_ELEMENT_ARRAY_BUFFER, indices.size_bytes(), indices.data(), GL_STREAM_DRAW);
-        for (auto& call : calls) DrawOne(call);
+        // The software renderer takes a whole tile of the screen off its fast path if anything in it is not upright, so
+        // the two kinds are drawn apart. Each flush costs a little, hence the limit.
+        int flushes = isSoftware ? 8 : 0;
+        for (size_t i = 0; i < calls.size(); ++i) {
+            if (calls[i].isUpright != (i > 0 ? calls[i - 1].isUpright : true) && flushes-- > 0) glFlush();
+            DrawOne(calls[i], target);
+        }
+        if (!calls.back().isUpright && flushes > 0) glFlush();
     }
 
-    void Free(unsigned textureId) override {
-        glDeleteTextures(1, &textureId);
-        if (auto found = frames.find(textureId); found != frames.end()) {
+    void Free(const Texture& texture) override {
+        if (texture.deviceGeneration != generation) return;
+        glDeleteTextures(1, &texture.deviceId);
+        if (auto found = frames.find(texture.deviceId); found != frames.end()) {
             glDeleteFramebuffers(1, &found->second);
             frames.erase(found);
         }
     }
 
-    std::unique_ptr<Texture> ReadScreen() override {
-        const Vec2 size = Bind(nullptr);
+    std::unique_ptr<Texture> Read(const Handle<Texture>& target) override {
+        const Vec2 size = Bind(target);
         auto picture = std::make_unique<Texture>(static_cast<int>(size.x), static_cast<int>(size.y));
         std::vector<Pixel> rows(picture->width * picture->height);
         glReadPixels(0, 0, picture->width, picture->height, GL_BGRA_EXT, GL_UNSIGNED_BYTE, rows.data());
         picture->Change(0, picture->height, [&](auto& pixels) {
+            if (target) return pixels.swap(rows);
             for (int y = 0; y < picture->height; ++y)
                 std::copy_n(rows.begin() + (picture->height - 1 - y) * picture->width, picture->width,
                             pixels.begin() + y * picture->width);
@@ -138,27 +152,34 @@ public:
         return picture;
     }
 
+    void Finish() override { glFinish(); }
+
 private:
-    void Prepare(const Handle<Texture>& texture) {
-        if (!texture || (texture->deviceId && texture->changedFrom >= texture->changedTo)) return;
-        const bool isNew = !texture->deviceId;
-        if (isNew) glGenTextures(1, &texture->deviceId);
-        glBindTexture(GL_TEXTURE_2D, texture->deviceId);
+    GLuint Prepare(Texture& texture) {
+        const bool isNew = texture.deviceGeneration != generation;
+        if (!isNew && texture.changedFrom >= texture.changedTo) return texture.deviceId;
+        if (isNew) {
+            glGenTextures(1, &texture.deviceId);
+            texture.deviceGeneration = generation;
+        }
+        glActiveTexture(GL_TEXTURE0);
+        glBindTexture(GL_TEXTURE_2D, texture.deviceId);
         if (isNew) {
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
-            const GLint wrap = texture->repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+            const GLint wrap = texture.repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE;
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
-            glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, texture->width, texture->height, 0, GL_BGRA_EXT,
-                         GL_UNSIGNED_BYTE, texture->isTarget ? nullptr : texture->Pixels().data());
-        } else if (!texture->isTarget) {
-            glTexSubImage2D(GL_TEXTURE_2D, 0, 0, texture->changedFrom, texture->width,
-                            texture->changedTo - texture->changedFrom, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
-                            texture->Pixels().data() + texture->changedFrom * texture->width);
+            glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, texture.width, texture.height, 0, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
+                         texture.isTarget ? nullptr : texture.Pixels().data());
+        } else if (!texture.isTarget) {
+            glTexSubImage2D(GL_TEXTURE_2D, 0, 0, texture.changedFrom, texture.width,
+                            texture.changedTo - texture.changedFrom, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
+                            texture.Pixels().data() + texture.changedFrom * texture.width);
         }
-        texture->changedFrom = texture->height;
-        texture->changedTo = 0;
+        texture.changedFrom = texture.height;
+        texture.changedTo = 0;
+        return texture.deviceId;
     }
 
     Vec2 Bind(const Handle<Texture>& target) {
@@ -166,8 +187,7 @@ private:
             glBindFramebuffer(GL_FRAMEBUFFER, 0);
             return ScreenSize();
         }
-        Prepare(target);
-        GLuint& frame = frames[target->deviceId];
+        GLuint& frame = frames[Prepare(*target)];
         if (!frame) {
             glGenFramebuffers(1, &frame);
             glBindFramebuffer(GL_FRAMEBUFFER, frame);
@@ -177,37 +197,98 @@ private:
         return {target->width, target->height};
     }
 
-    Program& ProgramOf(const std::string& wanted) {
-        const std::string& name = Shaders().contains(wanted) ? wanted : "Unlit/Transparent Colored";
+    Program& ProgramOf(const std::string& name, const std::string& text) {
         Program& program = programs[name];
         if (program.id) return program;
-        const ShaderText& text = Shaders()[name];
         program.id = glCreateProgram();
-        glAttachShader(program.id, Compile(GL_VERTEX_SHADER, vertexShader));
-        glAttachShader(program.id, Compile(GL_FRAGMENT_SHADER,
-                                           fragmentStart + text.uniforms + "\nvoid main() { " + text.body + " }\n"));
+        glAttachShader(program.id, Compile(GL_VERTEX_SHADER, vertexShader, name));
+        glAttachShader(program.id, Compile(GL_FRAGMENT_SHADER, fragmentStart + text, name));
         glLinkProgram(program.id);
+        GLint count = 0;
+        glGetProgramiv(program.id, GL_ACTIVE_UNIFORMS, &count);
+        for (GLint i = 0; i < count; ++i) {
+            char label[200] = "";
+            GLint size = 0;
+            GLenum type = 0;
+            glGetActiveUniform(program.id, i, sizeof(label), nullptr, &size, &type, label);
+            if (std::string_view(label) != "tex" && std::string_view(label) != "upwards")
+                program.uniforms.push_back({label, glGetUniformLocation(program.id, label), type});
+        }
+        program.upwards = glGetUniformLocation(program.id, "upwards");
         return program;
     }
 
-    void DrawOne(const DrawCall& call) {
+    // A value of the block, the material, or all materials; zero if nobody gives one.
+    template <class V>
+    static const V* Find(const DrawCall& call, std::map<std::string, V> ShaderValues::* kind, const std::string& name) {
+        const ShaderValues* all[] = {call.block, call.material, &ShaderValues::Global()};
+        for (const ShaderValues* values : all) {
+            if (!values) continue;
+            if (auto found = (values->*kind).find(name); found != (values->*kind).end()) return &found->second;
+        }
+        return nullptr;
+    }
+
+    void SetUniforms(const Program& program, const DrawCall& call, const Target& target) {
+        int unit = 1;
+        for (const Uniform& uniform : program.uniforms) {
+            switch (uniform.type) {
+                case GL_FLOAT: {
+                    auto* value = Find(call, &ShaderValues::floats, uniform.name);
+                    glUniform1f(uniform.place, value                     ? *value
+                                               : uniform.name == "_Time" ? static_cast<float>(Clock::Time())
+                                                                         : 0);
+                    break;
+                }
+                case GL_BOOL: {
+                    const bool isOn = call.material->keywords.contains(uniform.name) ||
+                                      ShaderValues::Global().keywords.contains(uniform.name);
+                    glUniform1i(uniform.place, isOn);
+                    break;
+                }
+                case GL_SAMPLER_2D: {
+                    auto* texture = Find(call, &ShaderValues::textures, uniform.name);
+                    const GLuint id = Prepare(texture && *texture ? **texture : *Texture::White());
+                    glActiveTexture(GL_TEXTURE0 + unit);
+                    glBindTexture(GL_TEXTURE_2D, id);
+                    glUniform1i(uniform.place, unit++);
+                    break;
+                }
+                case GL_FLOAT_MAT4: {
+                    auto* value = Find(call, &ShaderValues::matrices, uniform.name);
+                    const Matrix& matrix = value ? *value : target.toWorld;
+                    glUniformMatrix4fv(uniform.place, 1, GL_FALSE, &matrix[0][0]);
+                    break;
+                }
+                default: {
+                    auto* value = Find(call, &ShaderValues::vectors, uniform.name);
+                    Vec4 v = value ? *value : Vec4(0);
+                    if (!value && uniform.name == "_Size")
+                        v = target.texture ? Vec4(target.texture->width, target.texture->height, 0, 0)
+                                           : Vec4(ScreenSize(), 0, 0);
+                    if (uniform.type == GL_FLOAT_VEC2) glUniform2f(uniform.place, v.x, v.y);
+                    if (uniform.type == GL_FLOAT_VEC3) glUniform3f(uniform.place, v.x, v.y, v.z);
+                    if (uniform.type == GL_FLOAT_VEC4) glUniform4f(uniform.place, v.x, v.y, v.z, v.w);
+                }
+            }
+        }
+    }
+
+    void DrawOne(const DrawCall& call, const Target& target) {
         const Material& material = *call.material;
-        const bool isStandard = !Shaders().contains(material.shader) || material.shader == "Unlit/Transparent Colored";
-        Program& program = ProgramOf(!isStandard         ? material.shader
-                                     : !material.texture ? "Plain"
-                                     : call.isWhite      ? "White"
-                                                         : "Unlit/Transparent Colored");
+        const std::string* text = ShaderText(material.shader);
+        Program& program = text            ? ProgramOf(material.shader, *text)
+                           : !call.texture ? ProgramOf("plain", plain)
+                           : call.isWhite  ? ProgramOf("untinted", untinted)
+                                           : ProgramOf("tinted", tinted);
         glUseProgram(program.id);
-        glActiveTexture(GL_TEXTURE0);
-        if (material.texture) glBindTexture(GL_TEXTURE_2D, material.texture->deviceId);
-        for (auto& [name, value] : material.floats) glUniform1f(program.Uniform(name), value);
-        for (auto& [name, value] : material.vectors)
-            glUniform4f(program.Uniform(name), value.x, value.y, value.z, value.w);
-        for (int unit = 1; auto& [name, texture] : material.textures) {
-            if (!texture) continue;
-            glActiveTexture(GL_TEXTURE0 + unit);
-            glBindTexture(GL_TEXTURE_2D, texture->deviceId);
-            glUniform1i(program.Uniform(name), unit++);
+        const float upwards = target.texture ? -1 : 1;
+        if (std::exchange(program.lastUpwards, upwards) != upwards) glUniform1f(program.upwards, upwards);
+        if (text) SetUniforms(program, call, target);
+        if (text || call.texture) {
+            const GLuint id = Prepare(call.texture ? *call.texture : *Texture::White());
+            glActiveTexture(GL_TEXTURE0);
+            glBindTexture(GL_TEXTURE_2D, id);
         }
         switch (material.blend) {
             case Blend::Normal:
@@ -228,19 +309,33 @@ private:
                            reinterpret_cast<void*>((call.firstIndex + done) * sizeof(uint32_t)));
     }
 
-    // A program costs 30 to 90 ms at its first use: better now than in the middle of a cascade.
+    // A program costs 30 to 90 ms at its first use with a kind of target and blending: better now than in the middle of
+    // a cascade.
     void WarmUp() {
         const ScreenVertex corners[] = {{{-1, -1}, {0, 0, 0, 0}, {0, 0}},
                                         {{-0.99f, -1}, {0, 0, 0, 0}, {1, 0}},
                                         {{-0.99f, -0.99f}, {0, 0, 0, 0}, {1, 1}},
                                         {{-1, -0.99f}, {0, 0, 0, 0}, {0, 1}}};
         const uint32_t indices[] = {0, 1, 2, 2, 3, 0};
-        Material textured, plain;
-        textured.texture = Texture::White();
-        const DrawCall calls[] = {{&textured, 0, 6, true}, {&textured, 0, 6, false}, {&plain, 0, 6, false}};
+        Texture target(64, 64, true);
+        Texture* white = Texture::White().Get();
+        Material normal, multiplied, screened;
+        multiplied.blend = Blend::Multiply;
+        screened.blend = Blend::Screen;
+        const DrawCall calls[] = {{&normal, nullptr, white, 0, 6, true, true},
+                                  {&normal, nullptr, white, 0, 6, false, true},
+                                  {&normal, nullptr, nullptr, 0, 6, false, true},
+                                  {&multiplied, nullptr, white, 0, 6, false, true},
+                                  {&screened, nullptr, white, 0, 6, false, true}};
         Draw({}, corners, indices, calls);
+        Draw({.texture = target}, corners, indices, std::span(calls).first(3));
+        glFinish();
+        Free(target);
+        target.deviceGeneration = 0;
     }
 
+    int generation = 0;
+    bool isSoftware = false;
     GLuint arrays = 0, buffers[2] = {0, 0};
     std::map<std::string, Program> programs;
     std::map<unsigned, GLuint> frames;  // framebuffers by texture
@@ -249,10 +344,5 @@ private:
 }  // namespace
 
 std::unique_ptr<Device> MakeGlDevice() { return std::make_unique<GlDevice>(); }
-
-bool AddShader(std::string name, std::string uniforms, std::string body) {
-    Shaders()[std::move(name)] = {std::move(uniforms), std::move(body)};
-    return true;
-}
 
 }  // namespace engine

@@ -8,7 +8,7 @@
 // linear filter without mipmaps, shaders that only multiply, quads as 0 1 2 2 3 0, and upright quads clipped to the
 // view.
 
-#include "engine/base/Asset.h"
+#include "engine/assets/Resources.h"
 #include "engine/base/Math.h"
 
 namespace engine {
@@ -26,7 +26,7 @@ public:
     Texture(int width, int height, bool isTarget = false);
     ~Texture() override;
 
-    static std::unique_ptr<Texture> Decode(std::string_view bytes);  // PNG, or the packed form; none if it is neither
+    static std::unique_ptr<Texture> Decode(std::string_view bytes);  // PNG, JPEG, or the packed form; else none
     static Handle<Texture> White();                                  // 1 x 1
 
     const int width, height;
@@ -42,29 +42,58 @@ public:
 
     // For the device.
     unsigned deviceId = 0;
+    int deviceGeneration = 0;  // of the device that gave the id
     int changedFrom, changedTo;
 
 private:
     std::vector<Pixel> pixels;
 };
 
+// What a shader reads by name; names that it does not know are ignored.
+struct ShaderValues {
+    FIELD() std::map<std::string, float> floats;
+    FIELD() std::map<std::string, Vec4> vectors;  // colours too, not premultiplied
+    std::map<std::string, Matrix> matrices;
+    FIELD() std::map<std::string, Handle<Texture>> textures;
+    std::set<std::string> keywords;  // switches, `uniform bool NAME` in the shader
+
+    bool operator==(const ShaderValues&) const = default;
+    bool Has(const std::string& name) const {
+        return floats.contains(name) || vectors.contains(name) || matrices.contains(name) || textures.contains(name);
+    }
+    static ShaderValues& Global();  // for all materials that do not say otherwise
+};
+
 enum class Blend { Normal, Multiply, Screen, None };
 
-// How a mesh is drawn. Equal shader, texture, blend and values let neighbours share a draw call.
-class Material : public Asset {
+// How a mesh is drawn. Most shaders are the standard one: the texture, tinted by the vertex, by the material's `_Color`
+// and faded by its `_Alpha`. Neighbours that use it with the same texture share a draw call, whatever their tints.
+//
+// Another shader is a file of its own, assets/resources/Shaders/NAME.glsl, with the uniforms that it declares and a
+// main function that writes `o` (premultiplied) from `uv`, `colour` and `tex`:
+//
+//     uniform sampler2D _AlphaTex;
+//     void main() { o = texture(tex, uv) * texture(_AlphaTex, uv).g * colour; }
+//
+// _Time (seconds), _Size (pixels of the target) and _ToWorld (from -1 to 1 on the target) are set for it if it declares
+// them. A name without a file is the standard shader.
+class ASSET() Material : public DataAsset, public ShaderValues {
 public:
     explicit Material(std::string shader = "Unlit/Transparent Colored") : shader(std::move(shader)) {}
 
-    std::string shader;
-    Handle<Texture> texture;
-    int queue = 3000;
-    Blend blend = Blend::Normal;
-    std::map<std::string, float> floats;  // unknown names are ignored
-    std::map<std::string, Vec4> vectors;
-    std::map<std::string, Handle<Texture>> textures;
+    FIELD() std::string shader;
+    FIELD() Handle<Texture> texture;
+    FIELD() Vec2 textureOffset{0, 0};
+    FIELD() Vec2 textureScale{1, 1};
+    FIELD() int queue = 3000;
+    FIELD() Blend blend = Blend::Normal;
 
-    bool DrawsLike(const Material& other) const;
+    Pixel Tint(const ShaderValues* block) const;  // of the standard shader
+    bool DrawsLike(const Material& other) const;  // apart from the texture
 };
+
+// The text of a shader that has a file; none for the standard one.
+const std::string* ShaderText(const std::string& name);
 
 struct MeshVertex {
     Vec3 position{0, 0, 0};
@@ -93,15 +122,18 @@ struct ScreenVertex {
 
 struct DrawCall {
     const Material* material;
+    const ShaderValues* block;  // hold over the material's; may be none
+    Texture* texture;           // the material's, or the block's; may be none
     int firstIndex = 0, indexCount = 0;
-    bool isWhite = true;  // no vertex is tinted
-    bool isQuads = true;
+    bool isWhite = true;     // no vertex is tinted
+    bool isUpright = false;  // only quads whose sides are those of the screen
 };
 
 struct Target {
     Handle<Texture> texture;    // none: the window
     Rect viewport{0, 0, 1, 1};  // part of the target
     std::optional<Color> clear;
+    Matrix toWorld{1};  // from -1 to 1 on the target
 };
 
 class Device {
@@ -109,10 +141,11 @@ public:
     virtual ~Device() = default;
     virtual void Draw(const Target& target, std::span<const ScreenVertex> vertices, std::span<const uint32_t> indices,
                       std::span<const DrawCall> calls) = 0;
-    virtual void Free(unsigned textureId) = 0;
-    virtual std::unique_ptr<Texture> ReadScreen() {
-        return nullptr;
-    }  // what has been drawn to the window, before it is shown
+    virtual void Free(const Texture& texture) = 0;
+    // What has been drawn into a target, or to the window before it is shown.
+    virtual std::unique_ptr<Texture> Read(const Handle<Texture>& /*target*/) { return nullptr; }
+    std::unique_ptr<Texture> ReadScreen() { return Read(nullptr); }
+    virtual void Finish() {}  // waits until all is drawn; for measuring
 
     static Device* Current();
     static void SetCurrent(std::unique_ptr<Device> device);
@@ -128,7 +161,7 @@ class RecordingDevice : public Device {
 public:
     void Draw(const Target& target, std::span<const ScreenVertex> vertices, std::span<const uint32_t> indices,
               std::span<const DrawCall> calls) override;
-    void Free(unsigned) override {}
+    void Free(const Texture&) override {}
 
     struct Record {
         Target target;
@@ -138,9 +171,5 @@ public:
     std::vector<Record> records;  // of the last frame; the owner clears it
     bool keeps = true;
 };
-
-// A shader of our own: GLSL of a main body that writes `o` from `uv`, `colour` and `tex`; uniforms are declared by it.
-// Unknown shader names draw like "Unlit/Transparent Colored".
-bool AddShader(std::string name, std::string uniforms, std::string body);
 
 }  // namespace engine

@@ -1,10 +1,42 @@
+#include "engine/assets/Resources.h"
 #include "engine/graphics/Graphics.h"
 
 namespace engine {
 
+ShaderValues& ShaderValues::Global() {
+    static ShaderValues global;
+    return global;
+}
+
+const std::string* ShaderText(const std::string& name) {
+    static std::unordered_map<std::string, std::optional<std::string>> texts;
+    auto [place, isNew] = texts.try_emplace(name);
+    if (isNew) place->second = Resources::ReadFile("Shaders/" + name, ".glsl");
+    return place->second ? &*place->second : nullptr;
+}
+
+Pixel Material::Tint(const ShaderValues* block) const {
+    Pixel tint;
+    for (const ShaderValues* values : {block, static_cast<const ShaderValues*>(this)}) {
+        if (!values) continue;
+        if (auto color = values->vectors.find("_Color"); color != values->vectors.end()) {
+            const Vec4& c = color->second;
+            tint = tint * Premultiplied({c.x, c.y, c.z, c.w});
+        }
+        if (auto alpha = values->floats.find("_Alpha"); alpha != values->floats.end())
+            tint = tint * Premultiplied({1, 1, 1, alpha->second});
+        if (values == block && (block->vectors.contains("_Color") || block->floats.contains("_Alpha"))) break;
+    }
+    return tint;
+}
+
 bool Material::DrawsLike(const Material& other) const {
-    return this == &other || (texture == other.texture && blend == other.blend && shader == other.shader &&
-                              floats == other.floats && vectors == other.vectors && textures == other.textures);
+    if (this == &other) return true;
+    if (blend != other.blend) return false;
+    const bool isStandard = !ShaderText(shader);
+    if (isStandard != !ShaderText(other.shader)) return false;
+    return isStandard || (shader == other.shader &&
+                          static_cast<const ShaderValues&>(*this) == static_cast<const ShaderValues&>(other));
 }
 
 void Mesh::AddQuad(const Rect& place, const Rect& area, Pixel color, float z) {

@@ -1,3 +1,4 @@
+#include <SDL_image.h>
 #include <png.h>
 
 #include "engine/assets/Resources.h"
@@ -45,7 +46,22 @@ std::unique_ptr<Texture> DecodePng(std::string_view bytes) {
     return read ? std::move(texture) : nullptr;
 }
 
-const bool reader = Resources::AddReader(TypeOf<Texture>, {".texture", ".png"}, [](auto& bytes, auto& path) {
+std::unique_ptr<Texture> DecodeJpeg(std::string_view bytes) {
+    SDL_RWops* stream = SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size()));
+    std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)> picture{IMG_LoadJPG_RW(stream), SDL_FreeSurface};
+    SDL_RWclose(stream);
+    if (picture) picture.reset(SDL_ConvertSurfaceFormat(picture.get(), SDL_PIXELFORMAT_BGRA32, 0));
+    if (!picture || picture->w > 16384 || picture->h > 16384) return nullptr;
+    auto texture = std::make_unique<Texture>(picture->w, picture->h);
+    texture->Change(0, picture->h, [&](auto& pixels) {
+        for (int y = 0; y < picture->h; ++y)
+            memcpy(&pixels[y * picture->w], static_cast<const char*>(picture->pixels) + y * picture->pitch,
+                   picture->w * sizeof(Pixel));
+    });
+    return texture;
+}
+
+const bool reader = Resources::AddReader(TypeOf<Texture>, {".texture", ".png", ".jpg"}, [](auto& bytes, auto& path) {
     auto texture = Texture::Decode(bytes);
     if (!texture) LogError("'{}' is no picture", path);
     return texture;
@@ -70,11 +86,13 @@ Texture::Texture(int width, int height, bool isTarget)
       pixels(isTarget ? 0 : width * height) {}
 
 Texture::~Texture() {
-    if (deviceId && Device::Current()) Device::Current()->Free(deviceId);
+    if (deviceGeneration && Device::Current()) Device::Current()->Free(*this);
 }
 
 std::unique_ptr<Texture> Texture::Decode(std::string_view bytes) {
-    return bytes.starts_with(packedMark) ? DecodePacked(bytes) : DecodePng(bytes);
+    return bytes.starts_with(packedMark)   ? DecodePacked(bytes)
+           : bytes.starts_with("\xFF\xD8") ? DecodeJpeg(bytes)
+                                           : DecodePng(bytes);
 }
 
 Handle<Texture> Texture::White() {

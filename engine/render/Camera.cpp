@@ -2,6 +2,7 @@
 
 #include <glm/gtc/matrix_transform.hpp>
 
+#include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 
@@ -44,6 +45,7 @@ Matrix Camera::View() const {
 }
 
 Matrix Camera::Projection() const {
+    if (projection) return *projection;
     const Vec2 size = TargetSize() * Vec2(viewport.width, viewport.height);
     const float ratio = aspect > 0 ? aspect : size.y > 0 ? size.x / size.y : 1;
     const float halfHeight = std::max(orthographicSize, 1e-6f);
@@ -82,78 +84,94 @@ Camera::Ray Camera::ScreenRay(Vec2 pixel) const {
     return {from, glm::normalize(to - from)};
 }
 
+struct Camera::Part {
+    std::tuple<int, int, int, float, int, int> order;
+    const Mesh* mesh;
+    const Material* material;
+    const Matrix* toWorld;
+    Renderer* renderer;
+};
+
 void Camera::Draw() {
-    struct Entry {
-        std::tuple<int, int, int, float, int, int> order;
-        const Submesh* submesh;
-        const Matrix* toWorld;
-    };
     static std::vector<Submesh> submeshes;
     static std::vector<std::pair<Renderer*, size_t>> ends;
+    static std::vector<Part> parts;
     submeshes.clear();
     ends.clear();
+    parts.clear();
     for (auto* renderer : renderers) {
         if (!(cullingMask >> renderer->GetObject().layer & 1)) continue;
         renderer->Collect(submeshes);
         ends.emplace_back(renderer, submeshes.size());
-        renderer->wasDrawn = true;
     }
     const Matrix view = View();
-    std::vector<Entry> entries;
-    entries.reserve(submeshes.size());
+    const Vec3 axis = sortingAxis ? *sortingAxis : Vec3(view[0][2], view[1][2], view[2][2]);
     size_t i = 0;
     for (auto& [renderer, end] : ends) {
         const Matrix& toWorld = renderer->GetTransform().ToWorld();
-        const float distance = (view * toWorld[3]).z;
+        const float distance = glm::dot(axis, Vec3(toWorld[3]));
         const int place = Scene::PlaceInHierarchy(renderer->GetObject());
-        for (int part = 0; i < end; ++i, ++part) {
-            if (submeshes[i].mesh->indices.empty() || !submeshes[i].material) continue;
-            entries.push_back(
-                {{submeshes[i].material->queue, renderer->sortingLayer, renderer->sortingOrder, -distance, place, part},
-                 &submeshes[i],
-                 &toWorld});
+        for (int index = 0; i < end; ++i, ++index) {
+            const Submesh& submesh = submeshes[i];
+            if (submesh.mesh->indices.empty() || !submesh.material) continue;
+            parts.push_back(
+                {{submesh.material->queue, renderer->sortingLayer, renderer->sortingOrder, -distance, place, index},
+                 submesh.mesh,
+                 submesh.material.Get(),
+                 &toWorld,
+                 renderer});
         }
     }
-    std::ranges::stable_sort(entries, {}, &Entry::order);
-    std::vector<std::pair<const Submesh*, const Matrix*>> sorted;
-    sorted.reserve(entries.size());
-    for (auto& entry : entries) sorted.emplace_back(entry.submesh, entry.toWorld);
-    Submit(sorted, true);
+    std::ranges::stable_sort(parts, {}, &Part::order);
+    Submit(parts, true);
     Drawn.Raise(*this);
 }
 
 void Camera::DrawMesh(const Mesh& mesh, const Material& material, const Matrix& toWorld) {
-    const Submesh submesh{&mesh, const_cast<Material*>(&material)};
-    const std::pair<const Submesh*, const Matrix*> one[] = {{&submesh, &toWorld}};
+    const Part one[] = {{{}, &mesh, &material, &toWorld, nullptr}};
     Submit(one, false);
 }
 
 namespace {
 
-// An upright quad that crosses the edge of the view would slow its whole draw call on the software renderer, so it is
-// cut there. False if nothing of it is left.
-bool ClipQuad(ScreenVertex* corners) {
-    auto [low, high] = std::pair(corners[0].position, corners[2].position);
-    const bool isUpright = corners[1].position == Vec2(high.x, low.y) && corners[3].position == Vec2(low.x, high.y) &&
-                           low.x < high.x && low.y < high.y;
-    if (!isUpright) return true;
-    if (high.x <= -1 || high.y <= -1 || low.x >= 1 || low.y >= 1) return false;
-    if (low.x >= -1 && low.y >= -1 && high.x <= 1 && high.y <= 1) return true;
-    const Vec2 newLow = glm::max(low, Vec2(-1)), newHigh = glm::min(high, Vec2(1));
-    const Vec2 alongX = corners[1].uv - corners[0].uv, alongY = corners[3].uv - corners[0].uv, start = corners[0].uv;
-    auto uvAt = [&](Vec2 place) {
-        const Vec2 part = (place - low) / (high - low);
-        return start + alongX * part.x + alongY * part.y;
-    };
-    const Vec2 places[] = {newLow, {newHigh.x, newLow.y}, newHigh, {newLow.x, newHigh.y}};
-    for (int i = 0; i < 4; ++i) {
-        corners[i].uv = uvAt(places[i]);
-        corners[i].position = places[i];
+enum class Shape { Gone, Upright, Other };
+
+// A quad whose sides are those of the screen is drawn fast by software, unless it crosses the edge of the view: then
+// its whole draw call is slow. So it is cut there.
+Shape CutToView(ScreenVertex* corners) {
+    constexpr float tolerance = 1e-5f;  // of the view: far below a pixel
+    auto near = [](float x, float y) { return std::abs(x - y) < tolerance; };
+    const Vec2 from = corners[0].position, to = corners[2].position;
+    Vec2 &second = corners[1].position, &fourth = corners[3].position;
+    bool isAcrossFirst = true;  // from the first corner to the second
+    if (near(second.y, from.y) && near(second.x, to.x) && near(fourth.x, from.x) && near(fourth.y, to.y)) {
+        second = {to.x, from.y};
+        fourth = {from.x, to.y};
+    } else if (near(second.x, from.x) && near(second.y, to.y) && near(fourth.y, from.y) && near(fourth.x, to.x)) {
+        second = {from.x, to.y};
+        fourth = {to.x, from.y};
+        isAcrossFirst = false;
+    } else {
+        return Shape::Other;
     }
-    return true;
+    const Vec2 low = glm::min(from, to), high = glm::max(from, to);
+    if (high.x <= -1 || high.y <= -1 || low.x >= 1 || low.y >= 1 || low.x == high.x || low.y == high.y)
+        return Shape::Gone;
+    if (low.x >= -1 && low.y >= -1 && high.x <= 1 && high.y <= 1) return Shape::Upright;
+    const Pixel color = corners[0].color;
+    if (corners[1].color != color || corners[2].color != color || corners[3].color != color) return Shape::Other;
+    const Vec2 start = corners[0].uv, alongX = corners[isAcrossFirst ? 1 : 3].uv - start,
+               alongY = corners[isAcrossFirst ? 3 : 1].uv - start;
+    for (int i = 0; i < 4; ++i) {
+        Vec2& place = corners[i].position;
+        place = glm::clamp(place, Vec2(-1), Vec2(1));
+        const Vec2 part = (place - from) / (to - from);
+        corners[i].uv = start + alongX * part.x + alongY * part.y;
+    }
+    return Shape::Upright;
 }
 
-bool IsQuads(const std::vector<uint16_t>& indices) {
+bool AreQuads(const std::vector<uint16_t>& indices) {
     if (indices.size() % 6) return false;
     for (size_t i = 0; i < indices.size(); i += 6) {
         const int a = indices[i];
@@ -166,8 +184,7 @@ bool IsQuads(const std::vector<uint16_t>& indices) {
 
 }  // namespace
 
-void Camera::Submit(std::span<const std::pair<const Submesh*, const Matrix*>> submeshes, bool clears) {
-    if (!Device::Current()) return;
+void Camera::Submit(std::span<const Part> parts, bool clears) {
     static std::vector<ScreenVertex> vertices;
     static std::vector<uint32_t> indices;
     static std::vector<DrawCall> calls;
@@ -175,79 +192,117 @@ void Camera::Submit(std::span<const std::pair<const Submesh*, const Matrix*>> su
     indices.clear();
     calls.clear();
     const Matrix toClip = Projection() * View();
-    for (auto& [submesh, toWorld] : submeshes) {
-        const Matrix whole = toClip * *toWorld;
-        const Mesh& mesh = *submesh->mesh;
+    for (const Part& part : parts) {
+        const Material& material = *part.material;
+        const Mesh& mesh = *part.mesh;
+        const ShaderValues* block = part.renderer && part.renderer->block ? &*part.renderer->block : nullptr;
+        const bool isStandard = !ShaderText(material.shader);
+        const Pixel tint = isStandard ? material.Tint(block) : Pixel();
+        const bool isTinted = tint != Pixel();
+        const bool movesTexture = material.textureOffset != Vec2(0) || material.textureScale != Vec2(1);
+
+        const Matrix whole = toClip * *part.toWorld;
         const size_t firstVertex = vertices.size(), firstIndex = indices.size();
-        bool isWhite = true;
+        bool isWhite = true, isBehind = false;
+        Vec2 low(1e9f), high(-1e9f);
         for (auto& vertex : mesh.vertices) {
             const Vec4 place = whole * Vec4(vertex.position, 1);
-            vertices.push_back({Vec2(place) / place.w, vertex.color, vertex.uv});
-            isWhite &= vertex.color == Pixel();
+            isBehind |= place.w <= 0;
+            ScreenVertex& made = vertices.emplace_back(Vec2(place) / place.w, vertex.color, vertex.uv);
+            if (isTinted) made.color = made.color * tint;
+            if (movesTexture)  // counted from the lower left, while uvs begin at the top
+                made.uv = {made.uv.x * material.textureScale.x + material.textureOffset.x,
+                           1 - ((1 - made.uv.y) * material.textureScale.y + material.textureOffset.y)};
+            isWhite &= made.color == Pixel();
+            low = glm::min(low, made.position);
+            high = glm::max(high, made.position);
         }
-        const bool isQuads = IsQuads(mesh.indices);
-        if (isQuads) {
-            for (size_t i = 0; i < mesh.indices.size(); i += 6)
-                if (ClipQuad(&vertices[firstVertex + mesh.indices[i]]))
-                    for (int k = 0; k < 6; ++k)
-                        indices.push_back(static_cast<uint32_t>(firstVertex + mesh.indices[i + k]));
+        if (isBehind || high.x < -1 || high.y < -1 || low.x > 1 || low.y > 1) {
+            vertices.resize(firstVertex);
+            continue;
+        }
+        if (part.renderer) part.renderer->wasDrawn = true;
+
+        bool isUpright = AreQuads(mesh.indices);
+        if (isUpright) {
+            for (size_t i = 0; i < mesh.indices.size(); i += 6) {
+                const Shape shape = CutToView(&vertices[firstVertex + mesh.indices[i]]);
+                if (shape == Shape::Gone) continue;
+                isUpright &= shape == Shape::Upright;
+                for (int k = 0; k < 6; ++k) indices.push_back(static_cast<uint32_t>(firstVertex + mesh.indices[i + k]));
+            }
         } else {
             for (auto index : mesh.indices) indices.push_back(static_cast<uint32_t>(firstVertex + index));
         }
         const int count = static_cast<int>(indices.size() - firstIndex);
         if (count == 0) continue;
-        const Material& material = *submesh->material;
-        if (!calls.empty() && calls.back().material->DrawsLike(material)) {
-            calls.back().indexCount += count;
-            calls.back().isWhite &= isWhite;
-        } else {
-            calls.push_back({&material, static_cast<int>(firstIndex), count, isWhite, isQuads});
+        Texture* texture = material.texture.Get();
+        if (block)
+            if (auto own = block->textures.find("_MainTex"); own != block->textures.end()) texture = own->second.Get();
+        if (!calls.empty()) {
+            DrawCall& last = calls.back();
+            if (last.texture == texture && last.material->DrawsLike(material) && (isStandard || last.block == block)) {
+                last.indexCount += count;
+                last.isWhite &= isWhite;
+                last.isUpright &= isUpright;
+                continue;
+            }
         }
+        calls.push_back({&material, block, texture, static_cast<int>(firstIndex), count, isWhite, isUpright});
     }
-    Target where{target, viewport, clears && clear == Clear::Color ? std::optional(background) : std::nullopt};
-    if (calls.empty() && !where.clear) return;
-    Device::Current()->Draw(where, vertices, indices, calls);
+    Target where{target, viewport, clears && clear == Clear::Color ? std::optional(background) : std::nullopt,
+                 glm::inverse(target ? glm::scale(Matrix(1), Vec3(1, -1, 1)) * toClip : toClip)};
+    if (Device::Current() && (!calls.empty() || where.clear)) Device::Current()->Draw(where, vertices, indices, calls);
+}
+
+void DrawPicture(const Handle<Texture>& target, const Material& material) {
+    if (!Device::Current()) return;
+    const ScreenVertex corners[] = {
+        {{-1, -1}, {}, {0, 1}}, {{1, -1}, {}, {1, 1}}, {{1, 1}, {}, {1, 0}}, {{-1, 1}, {}, {0, 0}}};
+    const uint32_t indices[] = {0, 1, 2, 2, 3, 0};
+    const DrawCall call{&material, nullptr, material.texture.Get(), 0, 6, true, true};
+    Device::Current()->Draw({.texture = target}, corners, indices, {&call, 1});
+}
+
+namespace {
+struct Lent {
+    std::unique_ptr<Texture> texture;
+    int frame;
+};
+std::vector<Lent> lent;
+}  // namespace
+
+Handle<Texture> FrameTarget(int width, int height) {
+    const int frame = Clock::FrameCount();
+    std::erase_if(lent, [&](auto& one) { return one.frame < frame - 60; });
+    for (auto& one : lent)
+        if (one.frame < frame - 1 && one.texture->width == width && one.texture->height == height) {
+            one.frame = frame;
+            return *one.texture;
+        }
+    lent.push_back({std::make_unique<Texture>(std::max(width, 1), std::max(height, 1), true), frame});
+    return *lent.back().texture;
 }
 
 // Draws all cameras in each frame and reports what has come into view or left it.
 class RenderLoop {
 public:
     static void Frame() {
-        for (auto* renderer : renderers) renderer->wasDrawn = false;
         std::vector<Handle<Camera>> all;
         for (auto* camera : Camera::All()) all.push_back(camera);
         for (auto& camera : all)
             if (camera) camera->Draw();
         std::vector<std::pair<Handle<Component>, bool>> changes;
-        for (auto* renderer : renderers)
-            if (std::exchange(renderer->isVisible, renderer->wasDrawn) != renderer->wasDrawn)
+        for (auto* renderer : renderers) {
+            const bool isSeen = std::exchange(renderer->wasDrawn, false);  // also by cameras that drew before
+            if (std::exchange(renderer->isVisible, isSeen) != isSeen)
                 for (auto& component : renderer->GetObject().Components())
-                    changes.emplace_back(component.get(), renderer->wasDrawn);
+                    changes.emplace_back(component.get(), isSeen);
+        }
         for (auto& [component, visible] : changes)
             if (component) component->VisibilityChanged(visible);
     }
     static inline On drawing{Application::Drawing, &RenderLoop::Frame};
 };
-
-Material& MeshRenderer::OwnMaterial() {
-    if (!own || material != own.get()) {
-        own = material ? std::make_unique<Material>(*material) : std::make_unique<Material>();
-        material = own.get();
-    }
-    return *own;
-}
-
-float* MeshRenderer::FindNumber(std::string_view name) {
-    constexpr std::string_view prefix = "material.", parts = "rgba";
-    if (!name.starts_with(prefix)) return nullptr;
-    name.remove_prefix(prefix.size());
-    const size_t dot = name.find('.');
-    if (dot == name.npos) return &OwnMaterial().floats[std::string(name)];
-    const size_t part = dot + 2 == name.size() ? parts.find(name[dot + 1]) : parts.npos;
-    if (part == parts.npos) return nullptr;
-    return &OwnMaterial()
-                .vectors.try_emplace(std::string(name.substr(0, dot)), 1)
-                .first->second[static_cast<int>(part)];
-}
 
 }  // namespace engine

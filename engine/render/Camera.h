@@ -1,52 +1,13 @@
 #pragma once
 
-// Cameras, and what they draw. A renderer hands out meshes with materials; a camera takes those of the layers it sees,
-// puts them in order, transforms them and gives them to the device.
+// Cameras. Each takes what lies on the layers that it sees, puts it in order, transforms it and gives it to the device.
 //
 // Order inside a camera: the material's queue, sorting layer, sorting order, then distance, far first, then the place
-// in the hierarchy, so that what comes later there lies on top.
+// in the hierarchy, so that what comes later there lies on top. There is no depth buffer.
 
-#include "engine/graphics/Graphics.h"
-#include "engine/scene/Object.h"
+#include "engine/render/Renderer.h"
 
 namespace engine {
-
-struct Submesh {
-    const Mesh* mesh;
-    Handle<Material> material;
-};
-
-class Renderer : public Component {
-public:
-    FIELD() int sortingLayer = 0;
-    FIELD() int sortingOrder = 0;
-
-    virtual void Collect(std::vector<Submesh>& submeshes) = 0;  // in the object's space
-    bool IsVisible() const { return isVisible; }                // some camera drew it in the last frame
-
-protected:
-    void Enabled() override;
-    void Disabled() override;
-
-private:
-    friend class Camera;
-    friend class RenderLoop;
-    bool isVisible = false, wasDrawn = false;
-};
-
-// A mesh made by code or by a neighbour on the same object.
-class COMPONENT() MeshRenderer : public Renderer {
-public:
-    Mesh mesh;
-    FIELD() Handle<Material> material;
-    void Collect(std::vector<Submesh>& submeshes) override { submeshes.push_back({&mesh, material}); }
-
-    Material& OwnMaterial();                            // a copy of the shared one, from the first call on
-    float* FindNumber(std::string_view name) override;  // "material._Alpha", "material._Color.a", of its own material
-
-private:
-    std::unique_ptr<Material> own;
-};
 
 enum class Clear { Color, DepthOnly, Nothing };
 
@@ -64,6 +25,8 @@ public:
     FIELD() Rect viewport{0, 0, 1, 1};
     FIELD() bool isMain = false;
     Handle<Texture> target;
+    std::optional<Matrix> projection;  // in place of what the fields above give
+    std::optional<Vec3> sortingAxis;   // distance counts along it, not along the view
 
     Event<Camera&> Drawn;  // right after it has drawn; handlers may draw into its target
 
@@ -90,7 +53,14 @@ protected:
     void Disabled() override;
 
 private:
-    void Submit(std::span<const std::pair<const Submesh*, const Matrix*>> submeshes, bool clears);
+    struct Part;
+    void Submit(std::span<const Part> parts, bool clears);
 };
+
+// A target to draw into, lent until the end of the next frame's drawing; equal sizes are used again.
+Handle<Texture> FrameTarget(int width, int height);
+
+// Covers all of a target with the material's texture.
+void DrawPicture(const Handle<Texture>& target, const Material& material);
 
 }  // namespace engine

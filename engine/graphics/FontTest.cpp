@@ -1,0 +1,65 @@
+#include "engine/graphics/Font.h"
+
+#include "engine/base/Clock.h"
+
+namespace engine {
+namespace {
+
+constexpr const char* latin = "/usr/share/fonts/truetype/quicksand/Quicksand-Bold.ttf";
+constexpr const char* wide = "/usr/share/fonts/truetype/noto/NotoSans-Bold.ttf";
+
+TEST(Font, GlyphsScaleAndComeFromTheFontBehind) {
+    auto alone = Font::Open(latin), both = Font::Open(latin, {wide});
+    const Glyph a = both->Character(u'A', 40), twice = both->Character(u'A', 80);
+    EXPECT_TRUE(a.found);
+    EXPECT_NEAR(a.advance * 2, twice.advance, 0.1f);
+    EXPECT_GT(a.max.y, 20);
+    EXPECT_NEAR(a.min.y, 0, 1.5f);
+    EXPECT_GT(both->LineHeight(40), both->Ascent(40));
+
+    EXPECT_FALSE(alone->Character(u'Ж', 40).found);
+    EXPECT_GT(alone->Character(u'Ж', 40).advance, 0);  // a box stands for it
+    EXPECT_TRUE(both->Character(u'Ж', 40).found);
+    EXPECT_EQ(both->Character(0xD83D, 40).advance, 0);  // half of an emoji
+    for (char16_t invisible : {u'\t', u'\x200B', u'\x202E', u'\xFE0F'})
+        EXPECT_EQ(both->Character(invisible, 40).advance, 0) << int(invisible);
+}
+
+TEST(Font, AFullPageIsFilledAnew) {
+    Clock::MakeVirtual();
+    auto font = Font::Open(latin);
+    int rebuilt = 0;
+    On on{font->Rebuilt, [&] { ++rebuilt; }};
+    std::u16string letters;
+    for (char16_t c = u'!'; c <= u'~'; ++c) letters += c;
+    int size = 100;
+    for (; rebuilt == 0 && size < 300; ++size) {
+        Clock::Advance(0.02f);
+        font->Request(letters, size);
+    }
+    EXPECT_EQ(rebuilt, 1);
+    --size;
+    for (char16_t c : letters) EXPECT_GT(font->Character(c, size).advance, 0);
+    // More than a page in one frame: what fits is there, and nothing turns in circles.
+    for (int i = 0; i < 20; ++i) font->Request(letters, 300 + i);
+    EXPECT_LE(rebuilt, 2);
+    EXPECT_FALSE(font->Character(u'W', 500).found && font->Character(u'M', 499).found &&
+                 font->Character(u'Q', 498).found);
+}
+
+TEST(Texture, PicturesFromOutsideAreReadOrRefused) {
+    Texture texture(3, 2);
+    texture.Change(0, 2, [](auto& pixels) { pixels = {{0, 0, 128, 128}, {}, {1, 2, 3, 255}, {}, {}, {0, 0, 0, 0}}; });
+    for (const std::string& bytes : {texture.EncodePng(), texture.EncodePacked()}) {
+        auto read = Texture::Decode(bytes);
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->width, 3);
+        EXPECT_EQ(read->Pixels(), texture.Pixels());
+        for (size_t length : {size_t(0), size_t(5), bytes.size() / 2})
+            EXPECT_FALSE(Texture::Decode(bytes.substr(0, length)));
+    }
+    EXPECT_FALSE(Texture::Decode("\xFF\xD8 no picture"));
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,292 @@
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
+#include "engine/window/Window.h"
+
+namespace engine {
+namespace {
+
+constexpr int width = 200, height = 320;
+
+MeshRenderer& AddQuad(const std::string& name, const Rect& place, Material& material, Color color = {}) {
+    auto& renderer = Object::Create(name).Add<MeshRenderer>();
+    renderer.material = material;
+    renderer.mesh.AddQuad(place, {0, 0, 1, 1}, Premultiplied(color));
+    return renderer;
+}
+
+Camera& AddCamera() {
+    auto& camera = Object::Create("camera").Add<Camera>();
+    camera.orthographicSize = height / 2;
+    return camera;
+}
+
+std::unique_ptr<Texture> Stripes() {
+    auto texture = std::make_unique<Texture>(64, 64);
+    texture->Change(0, 64, [](auto& pixels) {
+        for (int i = 0; i < 64 * 64; ++i) {
+            const auto a = static_cast<uint8_t>(i / 64 % 16 < 8 ? 255 : 100);
+            pixels[i] = {static_cast<uint8_t>(a * (i % 64) / 64), static_cast<uint8_t>(a / 2), a, a};
+        }
+    });
+    return texture;
+}
+
+// ---- What the device is told ----
+
+class Drawing : public testing::Test {
+protected:
+    Drawing() {
+        Clock::MakeVirtual();
+        Device::SetScreenSize({width, height});
+        auto made = std::make_unique<RecordingDevice>();
+        device = made.get();
+        Device::SetCurrent(std::move(made));
+        AddCamera();
+    }
+    ~Drawing() override {
+        Scene::Clear();
+        Device::SetCurrent(nullptr);
+    }
+    const RecordingDevice::Record& Frame() {
+        device->records.clear();
+        Application::Step(0.02f);
+        return device->records.back();
+    }
+    RecordingDevice* device;
+    std::unique_ptr<Texture> stripes = Stripes();
+};
+
+TEST_F(Drawing, FollowsQueueLayerOrderDistanceAndHierarchy) {
+    std::vector<std::unique_ptr<Material>> materials;
+    auto add = [&](int queue, int layer, int order, float z) {
+        materials.push_back(std::make_unique<Material>());
+        materials.back()->queue = queue;
+        materials.back()->blend = static_cast<Blend>(materials.size() % 4);  // so that none joins the next
+        auto& renderer = AddQuad("quad", {0, 0, 10, 10}, *materials.back());
+        renderer.sortingLayer = layer;
+        renderer.sortingOrder = order;
+        renderer.GetTransform().SetLocalPosition({0, 0, z});
+    };
+    add(3001, 0, 0, 9);
+    add(3000, 1, -5, 0);
+    add(3000, 0, 2, 0);
+    add(3000, 0, 1, -3);
+    add(3000, 0, 1, 4);
+    add(3000, 0, 1, -3);
+    std::vector<int> order;
+    for (auto& call : Frame().calls)
+        for (int i = 0; i < 6; ++i)
+            if (materials[i].get() == call.material) order.push_back(i);
+    EXPECT_EQ(order, (std::vector{4, 3, 5, 2, 1, 0}));
+}
+
+TEST_F(Drawing, NeighboursOfEqualLookShareADrawCall) {
+    Material first, second, other;
+    first.texture = second.texture = *stripes;
+    second.vectors["_Color"] = {1, 0, 0, 1};  // tints vertices, so it does not part them
+    second.floats["_Alpha"] = 0.5f;
+    AddQuad("a", {0, 0, 10, 10}, first);
+    AddQuad("b", {20, 0, 10, 10}, second);
+    AddQuad("c", {40, 0, 10, 10}, other);
+    auto& moved = AddQuad("d", {60, 0, 10, 10}, other);
+    moved.block.emplace().textures["_MainTex"] = *stripes;
+
+    const auto& record = Frame();
+    ASSERT_EQ(record.calls.size(), 3u);
+    EXPECT_EQ(record.calls[0].indexCount, 12);
+    EXPECT_TRUE(record.calls[0].isUpright);
+    EXPECT_EQ(record.vertices[4].color, (Pixel{0, 0, 128, 128}));
+    EXPECT_EQ(record.calls[1].texture, nullptr);
+    EXPECT_EQ(record.calls[2].texture, stripes.get());
+}
+
+TEST_F(Drawing, UprightQuadsAreCutAtTheEdgeOfTheView) {
+    Material material;
+    material.texture = *stripes;
+    AddQuad("half outside", {-150, -20, 100, 40}, material);
+    AddQuad("outside", {-300, 0, 100, 40}, material);
+    auto& turned = AddQuad("turned", {60, -20, 100, 40}, material);
+    const auto& record = Frame();
+    ASSERT_EQ(record.calls.size(), 1u);
+    EXPECT_EQ(record.calls[0].indexCount, 12);
+    EXPECT_TRUE(record.calls[0].isUpright);
+    EXPECT_EQ(record.vertices[0].position.x, -1);
+    EXPECT_NEAR(record.vertices[0].uv.x, 0.5f, 1e-5f);
+    EXPECT_NEAR(record.vertices[1].uv.x, 1, 1e-5f);
+    turned.GetTransform().SetLocalAngles({0, 0, 10});
+    EXPECT_FALSE(Frame().calls[0].isUpright);
+}
+
+TEST_F(Drawing, VisibleIsWhatSomeCameraHasInView) {
+    Material material;
+    auto& quad = AddQuad("quad", {0, 0, 10, 10}, material);
+    Frame();
+    EXPECT_TRUE(quad.IsVisible());
+    quad.GetTransform().SetLocalPosition({1000, 0, 0});
+    Frame();
+    EXPECT_FALSE(quad.IsVisible());
+    quad.GetTransform().SetLocalPosition({0, 0, 0});
+    quad.GetObject().layer = 3;
+    Camera::All()[0]->cullingMask = ~(1 << 3);
+    Frame();
+    EXPECT_FALSE(quad.IsVisible());
+    EXPECT_EQ(quad.WorldBounds().Center(), Vec3(5, 5, 0));
+}
+
+TEST_F(Drawing, CamerasFindPlacesOnTheScreenAndBack) {
+    Camera& camera = *Camera::All()[0];
+    camera.GetTransform().SetLocalPosition({30, 10, -5});
+    camera.viewport = {0, 0.5f, 1, 0.5f};
+    for (bool flat : {true, false}) {
+        camera.orthographic = flat;
+        const Vec3 place{12, 34, 56};
+        const Vec3 pixel = camera.WorldToScreen(place);
+        EXPECT_NEAR(pixel.z, 61, 1e-3f);
+        EXPECT_LT(glm::length(camera.ScreenToWorld(pixel) - place), 1e-2f);
+        const auto ray = camera.ScreenRay(Vec2(pixel));
+        EXPECT_LT(glm::length(glm::cross(place - ray.origin, ray.direction)), 1e-2f);
+    }
+    camera.orthographic = true;
+    camera.orthographicSize = 0;  // nothing is seen, and nothing breaks
+    Frame();
+}
+
+// ---- Pictures ----
+
+// Mesa reads its settings once, so each picture is drawn by a process of its own.
+std::vector<Pixel> DrawApart(const char* settings, const std::function<void()>& addThings) {
+    int pipes[2];
+    if (pipe(pipes) != 0) return {};
+    const pid_t child = fork();
+    if (child == 0) {
+        int errors = 0;
+        On logged{EngineLog::Written, [&](const LogEntry& entry) { errors += entry.type == LogType::Error; }};
+        setenv("LP_PERF", settings, 1);
+        setenv("LP_NUM_THREADS", "1", 1);
+        Window::Open({.title = "test", .width = width, .height = height, .visible = false});
+        Clock::MakeVirtual();
+        AddCamera();
+        addThings();
+        Application::Step(0.02f);
+        const auto picture = Device::Current()->ReadScreen();
+        const char* bytes = reinterpret_cast<const char*>(picture->Pixels().data());
+        for (size_t left = picture->Pixels().size() * sizeof(Pixel); left > 0;) {
+            const ssize_t count = write(pipes[1], bytes, left);
+            if (count <= 0) break;
+            bytes += count;
+            left -= count;
+        }
+        _exit(errors);
+    }
+    close(pipes[1]);
+    std::string bytes;
+    char part[65536];
+    for (ssize_t count; (count = read(pipes[0], part, sizeof(part))) > 0;) bytes.append(part, count);
+    close(pipes[0]);
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+    std::vector<Pixel> pixels(bytes.size() / sizeof(Pixel));
+    memcpy(pixels.data(), bytes.data(), pixels.size() * sizeof(Pixel));
+    return pixels;
+}
+
+int Difference(Pixel x, Pixel y) { return std::max({std::abs(x.r - y.r), std::abs(x.g - y.g), std::abs(x.b - y.b)}); }
+
+TEST(Pictures, AreTheSameOnAndOffTheFastPath) {
+    static std::unique_ptr<Texture> stripes = Stripes();
+    auto addThings = [] {
+        static Material picture, glow, multiply, flat;
+        picture.texture = glow.texture = multiply.texture = *stripes;
+        multiply.blend = Blend::Multiply;
+        AddQuad("background", {-100, -160, 200, 320}, picture);
+        AddQuad("tinted", {-90, -150, 64, 64}, picture, {1, 0.5f, 0.3f, 0.6f});
+        AddQuad("tinted, enlarged", {-10, -150, 100, 90}, picture, {0.2f, 0.9f, 0.6f, 0.8f});
+        AddQuad("over the edge", {50, 0, 100, 60}, picture, {1, 0.5f, 1, 0.7f});
+        AddQuad("glowing", {-90, 0, 64, 64}, glow).mesh.vertices[0].color = {90, 90, 90, 0};
+        AddQuad("shade", {-20, 0, 60, 60}, multiply, {0.5f, 0.5f, 0.8f, 1});
+        AddQuad("veil", {-100, 80, 200, 30}, flat, {0, 0, 0, 0.5f});
+        AddQuad("turned", {-30, -30, 60, 60}, picture, {1, 1, 0.4f, 0.9f}).GetTransform().SetLocalAngles({0, 0, 30});
+    };
+    const auto fast = DrawApart("", addThings), slow = DrawApart("no_rast_linear", addThings);
+    ASSERT_EQ(fast.size(), size_t(width * height));
+    ASSERT_EQ(slow.size(), fast.size());
+    int most = 0;
+    for (size_t i = 0; i < fast.size(); ++i) most = std::max(most, Difference(fast[i], slow[i]));
+    EXPECT_LE(most, 5);
+    EXPECT_GT(std::set<int>(reinterpret_cast<const int*>(fast.data()), reinterpret_cast<const int*>(fast.data() + 9000))
+                  .size(),
+              100u);
+}
+
+TEST(Pictures, MixColoursAsExpected) {
+    const auto pixels = DrawApart("", [] {
+        static Texture target(20, 20, true);
+        static Material flat, glow, multiply, copy;
+        glow.texture = multiply.texture = Texture::White();
+        multiply.blend = Blend::Multiply;
+        Camera& camera = *Camera::All()[0];
+        camera.background = {0.2f, 0.4f, 0.6f, 1};
+        AddQuad("half", {-100, 140, 20, 20}, flat, {1, 0, 0, 0.5f});
+        AddQuad("sum", {-80, 140, 20, 20}, glow);
+        for (auto& vertex : Scene::Find("sum")->Get<MeshRenderer>()->mesh.vertices) vertex.color = {0, 0, 51, 0};
+        AddQuad("product", {-60, 140, 20, 20}, multiply, {0.5f, 0.5f, 0.5f, 1});
+
+        // A second camera draws into a target first, which then shows upright.
+        auto& inner = AddCamera();
+        inner.depth = -1;
+        inner.orthographicSize = 10;
+        inner.target = target;
+        inner.background = {0, 0, 1, 1};
+        inner.cullingMask = 1 << 5;
+        camera.cullingMask = ~inner.cullingMask;
+        AddQuad("upper half", {-10, 0, 20, 10}, flat, {0, 1, 0, 1}).GetObject().layer = 5;
+        copy.texture = target;
+        AddQuad("copy", {-40, 140, 20, 20}, copy);
+    });
+    ASSERT_EQ(pixels.size(), size_t(width * height));
+    auto at = [&](int x, int y) { return pixels[y * width + x]; };  // from the upper left
+    const std::tuple<const char*, Pixel, Pixel> cases[] = {
+        {"background", at(150, 50), {153, 102, 51, 255}},          {"half red over it", at(10, 10), {77, 51, 153, 255}},
+        {"red added", at(30, 10), {153, 102, 102, 255}},           {"halved", at(50, 10), {77, 51, 26, 255}},
+        {"upper half of the target", at(70, 5), {0, 255, 0, 255}}, {"lower half", at(70, 15), {255, 0, 0, 255}},
+    };
+    for (auto& [name, found, wanted] : cases)
+        EXPECT_LE(Difference(found, wanted), 2)
+            << name << ": " << int(found.r) << " " << int(found.g) << " " << int(found.b);
+}
+
+TEST(Pictures, EveryShaderDraws) {
+    Files::SetAssetFolder("assets");
+    Resources::Reset();
+    const auto names = Resources::List("Shaders");
+    EXPECT_FALSE(names.empty());
+    DrawApart("", [&] {
+        static std::deque<Material> materials;
+        for (auto& name : names) AddQuad(name, {0, 0, 10, 10}, materials.emplace_back(name.substr(strlen("Shaders/"))));
+    });
+    // What the clip picture covers is shown, the rest is not.
+    const auto pixels = DrawApart("", [] {
+        static Texture clip(2, 1);
+        clip.Change(0, 1, [](auto& row) { row = {{0, 0, 0, 0}, {255, 255, 255, 255}}; });
+        static Material material{"Unlit/Clipped"};
+        material.textures["_ClipTexture"] = clip;
+        material.vectors["_CameraRect"] = {-50, -50, 100, 100};
+        AddQuad("clipped", {-100, -160, 200, 320}, material, {0, 1, 0, 1});
+    });
+    ASSERT_EQ(pixels.size(), size_t(width * height));
+    for (auto [x, y, green] : {std::tuple{60, 160, 0}, {140, 160, 255}, {160, 160, 0}, {140, 100, 0}})
+        EXPECT_EQ(pixels[y * width + x].g, green) << x << " " << y;
+    Files::SetAssetFolder("");
+    Resources::Reset();
+}
+
+}  // namespace
+}  // namespace engine
