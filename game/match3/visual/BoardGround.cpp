@@ -1,0 +1,106 @@
+#include "game/match3/visual/BoardGround.h"
+
+namespace match3 {
+
+void CellMeshSystem::LogicEntityAdded(Entity& cell) {
+    cells.insert(cell.GetComponent<BoardPosition>()->Position());
+    MarkDirty();
+}
+
+void CellMeshSystem::LogicEntityRemoved(Entity& cell) {
+    cells.erase(cell.GetComponent<BoardPosition>()->Position());
+    MarkDirty();
+}
+
+void CellMeshSystem::VisualStep(float) {
+    if (!std::exchange(isDirty, false)) return;
+    if (!renderer) {
+        Object& object = Object::Create("Mesh", &GetObject());
+        object.layer = GetObject().layer;
+        object.transform.SetLocalPosition({0, 0, zPos});
+        material = std::make_unique<engine::Material>();
+        material->texture = texture;
+        renderer = &object.Add<engine::MeshRenderer>();
+        renderer->material = material.get();
+    }
+    engine::MeshBuilder builder;
+    Build(builder);
+    builder.TransformVertices(glm::scale(Matrix(1), Vec3(cellSize, cellSize, 1)));
+    renderer->mesh = std::move(builder.mesh);
+}
+
+static void AddTile(engine::MeshBuilder& builder, Point cell, const Rect& area, const Color& color) {
+    builder.AddQuad(glm::translate(Matrix(1), Vec3(cell.x, cell.y, 0)), Vec2(0.5f), area, color);
+}
+
+int CellBackgroundSystem::Variation(Point cell) const {
+    const int variation = (cell.y + 2 * (cell.x % 2)) % numberOfVariations;
+    return variation < 0 ? variation + numberOfVariations : variation;
+}
+
+void CellBackgroundSystem::Build(engine::MeshBuilder& builder) {
+    const float width = 1.0f / static_cast<float>(numberOfVariations);
+    for (Point cell : cells)
+        AddTile(builder, cell, {static_cast<float>(Variation(cell)) * width, 0, width, 1}, Color{1, 1, 1, 1});
+}
+
+void CellRegionOverlaySystem::LogicInitialize() {
+    regions = LogicWorld().GetSystem<RegionSystem>();
+    if (regions) regionChanged = On(regions->RegionChanged, [this] { MarkDirty(); });
+}
+
+void CellRegionOverlaySystem::Build(engine::MeshBuilder& builder) {
+    for (Point cell : cells)
+        if (regions && !regions->IsInActiveRegion(cell)) AddTile(builder, cell, {0, 0, 1, 1}, tint);
+}
+
+namespace {
+
+// Clockwise from the right.
+constexpr std::array<Point, 8> directions{{{1, 0}, {1, -1}, {0, -1}, {-1, -1}, {-1, 0}, {-1, 1}, {0, 1}, {1, 1}}};
+Point Direction(int index) { return directions[static_cast<size_t>((index + 8) % 8)]; }
+
+// The frame's picture is a nine-slice: this much of it is a corner, and so wide is a corner in cells.
+constexpr Vec2 cornerPart{24.0f / 137, 46.0f / 167};
+constexpr Vec2 cornerSize{0.2f, 0.4f};
+
+// From start to end along one axis, for a piece below (-1), beside (0) or above (1) the middle.
+std::pair<float, float> PartOf(int side, float low, float corner, float high) {
+    if (side < 0) return {low, low + corner};
+    if (side > 0) return {high - corner, high};
+    return {low + corner, high - corner};
+}
+
+void AddPiece(engine::MeshBuilder& builder, Point cell, int direction) {
+    const Point side = Direction(direction);
+    const auto [x0, x1] = PartOf(side.x, -0.5f - cornerSize.x, cornerSize.x, 0.5f + cornerSize.x);
+    const auto [y0, y1] = PartOf(side.y, -0.5f - cornerSize.y, cornerSize.y, 0.5f + cornerSize.y);
+    const auto [s0, s1] = PartOf(side.x, 0, cornerPart.x, 1);
+    const auto [t0, t1] = PartOf(side.y, 0, cornerPart.y, 1);
+    const Vec3 centre{cell.x + (x0 + x1) / 2, cell.y + (y0 + y1) / 2, 0};
+    builder.AddQuad(glm::translate(Matrix(1), centre), Vec2(x1 - x0, y1 - y0) / 2.0f, {s0, t0, s1 - s0, t1 - t0},
+                    Color{1, 1, 1, 1});
+}
+
+}  // namespace
+
+void BoardEdgeSystem::Build(engine::MeshBuilder& builder) {
+    const auto hasCell = [this](Point cell, int direction) { return IsTileAtPosition(cell + Direction(direction)); };
+    for (Point cell : cells) {
+        std::bitset<8> drawn;  // a corner belongs to two sides
+        const auto add = [&](int direction) {
+            const size_t index = static_cast<size_t>((direction + 8) % 8);
+            if (!drawn[index]) AddPiece(builder, cell, direction);
+            drawn.set(index);
+        };
+        for (int side : {2, 0, 4, 6}) {
+            if (hasCell(cell, side)) continue;
+            add(side);
+            // Where the frame runs straight on into the neighbour's, it needs no corner.
+            for (int turn : {-1, 1})
+                if (hasCell(cell, side + turn) || !hasCell(cell, side + 2 * turn)) add(side + turn);
+        }
+    }
+}
+
+}  // namespace match3

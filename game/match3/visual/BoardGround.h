@@ -1,0 +1,67 @@
+#pragma once
+
+// What the pieces stand on: a tile for each cell, a frame around them, and a shade over cells outside the open region.
+
+#include "engine/graphics/MeshBuilder.h"
+#include "engine/render/Camera.h"
+#include "game/match3/Regions.h"
+#include "game/match3/visual/VisualWorld.h"
+
+namespace match3 {
+
+// One mesh over the cells of the board, built anew when they change.
+class CellMeshSystem : public VisualSystem {
+public:
+    FIELD() Handle<engine::Texture> texture;
+    FIELD() float zPos = 10;
+
+protected:
+    CellMeshSystem() : VisualSystem(MaskOf<BoardPosition, Cell>(), {}) {}
+    void LogicEntityAdded(Entity& cell) override;
+    void LogicEntityRemoved(Entity& cell) override;
+    void VisualStep(float) override;
+    void MarkDirty() { isDirty = true; }
+
+    virtual void Build(engine::MeshBuilder& builder) = 0;  // in cells; the place (x, y) is a cell's centre
+    bool IsTileAtPosition(Point point) const { return cells.contains(point); }
+
+    struct TopDown {
+        bool operator()(Point a, Point b) const { return a.y != b.y ? a.y > b.y : a.x < b.x; }
+    };
+    std::set<Point, TopDown> cells;
+
+private:
+    bool isDirty = false;
+    Handle<engine::MeshRenderer> renderer;
+    std::unique_ptr<engine::Material> material;
+};
+
+class COMPONENT() CellBackgroundSystem : public CellMeshSystem {
+public:
+    FIELD() int numberOfVariations = 1;  // tiles side by side on the texture
+    int Variation(Point cell) const;
+
+protected:
+    void Build(engine::MeshBuilder& builder) override;
+};
+
+class COMPONENT() CellRegionOverlaySystem : public CellMeshSystem {
+public:
+    FIELD() Color tint{1, 1, 1, 0.7f};
+
+protected:
+    void LogicInitialize() override;
+    void Build(engine::MeshBuilder& builder) override;
+
+private:
+    RegionSystem* regions = nullptr;
+    On regionChanged;
+};
+
+// Side strips and corners, cut out of one picture of a frame.
+class COMPONENT() BoardEdgeSystem : public CellMeshSystem {
+protected:
+    void Build(engine::MeshBuilder& builder) override;
+};
+
+}  // namespace match3

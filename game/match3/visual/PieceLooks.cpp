@@ -1,0 +1,98 @@
+#include "game/match3/visual/PieceLooks.h"
+
+#include "game/match3/Merging.h"
+
+namespace match3 {
+
+namespace {
+constexpr std::array colorNames{"Red", "Green", "Blue", "Yellow", "Pink", "Purple", ""};
+std::string NameOf(ColorType color) { return colorNames[static_cast<size_t>(color)]; }
+}  // namespace
+
+std::string VisualPieceSprite::SpriteName(const ui::UIAtlas& atlas, const Entity& piece) {
+    const std::string& id = piece.Id();
+    if (auto* health = piece.GetComponent<Health>())
+        if (auto name = id + std::to_string(std::max(health->Hitpoints(), 1)); atlas.GetSprite(name)) return name;
+    if (auto* colorable = piece.GetComponent<Colorable>())
+        if (auto name = id + NameOf(colorable->Color()); atlas.GetSprite(name)) return name;
+    return id;
+}
+
+void VisualPieceSprite::OnCreated(Identifiable& identifiable) {
+    const Entity& piece = *identifiable.entity;
+    Show(piece);
+    auto* element = piece.GetComponent<CellElement>();
+    const Vec2 size = element ? Vec2(element->Size.x, element->Size.y) : Vec2(1);
+    sprite->SetSize(size * cellSize);
+    // A large piece stands in its lower left cell.
+    sprite->GetTransform().SetLocalPosition({(size - 1.0f) * cellSize / 2.0f, 0});
+    if (auto* health = piece.GetComponent<Health>()) Follow(health->HealthChanged, [this, &piece] { Show(piece); });
+    if (auto* colorable = piece.GetComponent<Colorable>())
+        Follow(colorable->ColorChanged, [this, &piece] { Show(piece); });
+}
+
+void VisualPieceSprite::Show(const Entity& piece) { sprite->SetSprite(SpriteName(*sprite->Atlas, piece)); }
+
+void VisualNormalPiece::OnCreated(Colorable& newColorable, Matchable& matchable) {
+    colorable = &newColorable;
+    // Power and direction are read when playback comes to the change.
+    Follow(colorable->ColorChanged, [this] { UpdateInstantly(); });
+    Follow(matchable.GroupSizeChanged, [this] { UpdateInstantly(); });
+    UpdateInstantly();
+}
+
+void VisualNormalPiece::SetColorInstantly(ColorType color) {
+    auto* info = setup ? setup->GetPieceInfo(color) : nullptr;
+    if (!nakedIcon || !info) return;
+    nakedIcon->SetSprite(info->sprite);
+    auto* merge = colorable->entity->GetComponent<ClusterMergeInfo>();
+    const std::string& power = merge ? setup->GetPowerIcon(merge->groupMergeType, merge->directionType) : std::string();
+    if (!power.empty()) {
+        mergeIcon->SetSprite(power);
+        mergeIcon->SetColor(info->color);
+    }
+    mergeIcon->GetObject().SetActive(!power.empty());
+}
+
+const VisualNormalPiecesSetup::PieceInfo* VisualNormalPiecesSetup::GetPieceInfo(ColorType color) const {
+    const auto found = std::ranges::find(pieces, color, &PieceInfo::colorType);
+    return found == pieces.end() ? nullptr : &*found;
+}
+
+const std::string& VisualNormalPiecesSetup::GetPowerIcon(const EntityType& type, DirectionType direction) const {
+    static const std::string none;
+    const auto suits = IsHorizontal(direction) ? OverlayDirection::Horizontal : OverlayDirection::Vertical;
+    for (auto& overlay : mergeIcons)
+        if (overlay.type == type.id && (overlay.direction == OverlayDirection::Any || overlay.direction == suits))
+            return overlay.sprite;
+    return none;
+}
+
+void VisualRotatable::OnCreated(Rotatable& rotatable) {
+    const auto turn = [this, &rotatable] {
+        pivot->transform.SetLocalAngles({0, 0, 90.0f * static_cast<float>(rotatable.Direction())});
+    };
+    turn();
+    Follow(rotatable.DirectionChanged, turn);
+}
+
+void VisualHasElementsUnderneath::OnCreated(CellElement& element) {
+    const auto show = [this, &element] {
+        const bool something = HasElementsUnderneath(element);
+        for (auto& object : shownWhenNoneUnderneath) object->SetActive(!something);
+        for (auto& object : shownWhenSomethingUnderneath) object->SetActive(something);
+    };
+    show();
+    Follow(element.CellChanged, show);
+}
+
+bool VisualHasElementsUnderneath::HasElementsUnderneath(const CellElement& element) {
+    auto* layer = element.entity->GetComponent<CellLayer>();
+    if (!element.Cell() || !layer) return false;
+    return std::ranges::any_of(element.Cell()->Elements(), [&](const CellElement* other) {
+        auto* otherLayer = other->entity->GetComponent<CellLayer>();
+        return otherLayer && otherLayer->Layer < layer->Layer;
+    });
+}
+
+}  // namespace match3

@@ -1,0 +1,100 @@
+#pragma once
+
+// What a piece looks like. Its object is Board/Pieces/<id>; a piece without one of its own uses Board/Pieces/Plain,
+// which shows the picture named after its id, colour and hit points.
+
+#include "game/match3/Pieces.h"
+#include "game/match3/visual/VisualWorld.h"
+#include "game/ui/Sprite.h"
+
+namespace match3 {
+
+// The first picture of the atlas that fits: "Rock2", "PaintBucketRed", "Box".
+class COMPONENT() VisualPieceSprite : public VisualComponent<Identifiable> {
+public:
+    FIELD() Handle<ui::UISprite> sprite;
+
+    static std::string SpriteName(const ui::UIAtlas& atlas, const Entity& piece);
+
+protected:
+    void OnCreated(Identifiable& identifiable) override;
+
+private:
+    void Show(const Entity& piece);
+};
+
+class VisualNormalPiecesSetup;
+
+// A normal piece, with a sign of the power that a tap on its cluster would make.
+class COMPONENT() VisualNormalPiece : public VisualComponent<Colorable, Matchable> {
+public:
+    FIELD() Handle<ui::UISprite> nakedIcon;
+    FIELD() Handle<ui::UISprite> mergeIcon;
+    FIELD() Handle<VisualNormalPiecesSetup> setup;
+
+    ColorType CurrentColor() const { return colorable ? colorable->Color() : ColorType::Random; }
+    void SetColorInstantly(ColorType color);
+    void UpdateInstantly() { SetColorInstantly(CurrentColor()); }
+
+protected:
+    void OnCreated(Colorable& colorable, Matchable& matchable) override;
+
+private:
+    Colorable* colorable = nullptr;
+};
+
+class ASSET() VisualNormalPiecesSetup : public engine::DataAsset {
+public:
+    enum class OverlayDirection { Any, Horizontal, Vertical };
+    struct PieceInfo {
+        FIELD() ColorType colorType = ColorType::Red;
+        FIELD() std::string sprite;
+        FIELD() Color color{0.5f, 0.5f, 0.5f, 1};  // of the sign
+    };
+    struct PowerOverlay {
+        FIELD() std::string type;  // the piece that would be made
+        FIELD() OverlayDirection direction = OverlayDirection::Any;
+        FIELD() std::string sprite;
+    };
+    FIELD() std::vector<PieceInfo> pieces;
+    FIELD() std::vector<PowerOverlay> mergeIcons;
+
+    const PieceInfo* GetPieceInfo(ColorType color) const;
+    const std::string& GetPowerIcon(const EntityType& type, DirectionType direction) const;  // empty: none
+};
+
+// Turns the piece with its direction.
+class COMPONENT() VisualRotatable : public VisualComponent<Rotatable> {
+public:
+    FIELD() Handle<Object> pivot;
+
+protected:
+    void OnCreated(Rotatable& rotatable) override;
+};
+
+// Sub-objects that start the same way whenever the object is used again.
+class COMPONENT() VisualInitialObjectState : public VisualComponentBase {
+public:
+    FIELD() std::vector<Handle<Object>> activeObjects;
+    FIELD() std::vector<Handle<Object>> deactiveObjects;
+
+protected:
+    void Create(Entity&) override {
+        for (auto& object : activeObjects) object->SetActive(true);
+        for (auto& object : deactiveObjects) object->SetActive(false);
+    }
+};
+
+// Shows by which sub-objects whether another element lies below in the same cell.
+class COMPONENT() VisualHasElementsUnderneath : public VisualComponent<CellElement> {
+public:
+    FIELD() std::vector<Handle<Object>> shownWhenNoneUnderneath;
+    FIELD() std::vector<Handle<Object>> shownWhenSomethingUnderneath;
+
+    static bool HasElementsUnderneath(const CellElement& element);
+
+protected:
+    void OnCreated(CellElement& element) override;
+};
+
+}  // namespace match3

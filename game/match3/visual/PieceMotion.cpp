@@ -1,0 +1,109 @@
+#include "game/match3/visual/PieceMotion.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/match3/Attacks.h"
+#include "game/match3/Clicks.h"
+
+namespace match3 {
+
+void BlastPieceMergerAnimator::LogicInitialize() {
+    mergeStarted = On(LogicWorld().Find<ClickPieceMergerSystem>().MergeStarted,
+                      [this] { Runner().IncrementLogicTime(curve.Length()); });
+}
+
+void BlastPieceMergerAnimator::LogicEntityAdded(Entity& piece) {
+    Listen(piece, piece.GetComponent<PieceMerger>()->EntityMerged, [this](PieceMerger& merger, Entity& merged) {
+        anyMerged = true;
+        anyPowerMerged |= merged.HasComponent<Power>();
+        Entity* twin = EntityReference::Of(merged);
+        Entity* target = EntityReference::Of(*merger.entity);
+        if (twin && target) Runner().Run(AnimatePiece(*twin, target->GetComponent<Transform2d>()->Position));
+    });
+}
+
+Routine<> BlastPieceMergerAnimator::AnimatePiece(Entity& twin, Vec2 destination) {
+    if (twin.HasComponent<Gravity>()) twin.RemoveComponent<Gravity>();  // falling lets go of it
+    twin.GetComponent<Renderable>()->InFront = true;
+    Vec2& position = twin.GetComponent<Transform2d>()->Position;
+    const Vec2 start = position;
+    co_await FiberAnimation::Animate(0, curve, [&](float value) { position = start + (destination - start) * value; });
+}
+
+void PieceClickWobblerSystem::LogicInitialize() {
+    locationClicked = On(LogicWorld().Find<ClickSystem>().LocationClicked, [this](Point point) {
+        Entity* piece = FindEntityFromLocation(point);
+        Entity* twin = piece ? EntityReference::Of(*piece) : nullptr;
+        if (!twin || !twin->GetComponent<Renderable>()->SceneObject) return;
+        auto& fiber = fibers.try_emplace(piece, FiberBucket::Manual).first->second;
+        if (!fiber.IsTerminated()) return;
+        fiber.Start(WobbleEntity(twin->GetComponent<Renderable>()->SceneObject));
+        Wobbled.Raise(*piece);
+    });
+}
+
+// A single piece that no tap can blast.
+Entity* PieceClickWobblerSystem::FindEntityFromLocation(Point point) const {
+    for (Entity* piece : LogicEntities()) {
+        auto* matchable = piece->GetComponent<Matchable>();
+        if (piece->GetComponent<BoardPosition>()->Position() == point && piece->GetComponent<CellLayer>()->Layer == 0 &&
+            !piece->HasComponent<Power>() && (!matchable || matchable->GroupSize() <= 1))
+            return piece;
+    }
+    return nullptr;
+}
+
+Routine<> PieceClickWobblerSystem::WobbleEntity(Handle<Object> object) {
+    OnExit straighten([&] {
+        if (object) object->transform.SetLocalRotation({1, 0, 0, 0});
+    });
+    co_await FiberAnimation::RotateTransform(object, Vec3(0), Vec3(0, 0, maxAngle), wobbleCurve, 0);
+}
+
+void PieceClickWobblerSystem::VisualStep(float) {
+    for (auto& [piece, fiber] : fibers) fiber.Step();
+}
+
+void VisualShufflerAnimator::Initialize(World& logicWorld, std::function<bool()> atRest) {
+    isBoardAtRest = std::move(atRest);
+    auto& shuffle = logicWorld.Find<ShuffleSystem>();
+    shuffleStarted = On(shuffle.ShuffleStarted, [this](const std::vector<Entity*>& pieces) {
+        isShuffleAnimation = true;
+        travels.clear();
+        for (Entity* piece : pieces) travels.emplace_back(piece, piece->GetComponent<BoardPosition>()->Position());
+    });
+    shuffleComplete = On(shuffle.ShuffleComplete, [this](const std::vector<Entity*>&) {
+        fiber.Start(AnimatePieces());
+        fiber.Step();
+    });
+}
+
+Routine<> VisualShufflerAnimator::AnimatePieces() {
+    while (!isBoardAtRest()) co_await Frame{};
+    isFlying = true;
+    ShuffleAnimationStarted.Raise();
+    std::vector<Routine<>> flights;
+    for (auto& travel : travels) flights.push_back(AnimatePiece(travel));
+    co_await FiberHelper::RunParallel(std::move(flights));
+    isShuffleAnimation = isFlying = false;
+    ShuffleAnimationComplete.Raise();
+}
+
+Routine<> VisualShufflerAnimator::AnimatePiece(TravelInfo travel) {
+    Entity* twin = EntityReference::Of(*travel.piece);
+    auto* element = travel.piece->GetComponent<CellElement>();
+    if (!twin || !element || !element->Cell()) co_return;
+    const Vec2 from = LogicToVisual(travel.source);
+    const Vec2 to = LogicToVisual(element->Cell()->entity->GetComponent<BoardPosition>()->Position());
+    auto& transform = *twin->GetComponent<Transform2d>();
+    auto& renderable = *twin->GetComponent<Renderable>();
+    renderable.InFront = true;
+    OnExit back([&] { renderable.InFront = false; });
+    co_await FiberAnimation::Animate(0, flyCurve, [&](float value) {
+        transform.Position = from + (to - from) * value;
+        transform.Position.y += std::sin(value * glm::pi<float>()) * flyUpAmount;
+        if (scaleCurve.KeyCount()) transform.Scale = Vec2(scaleCurve.Evaluate(value));
+    });
+}
+
+}  // namespace match3

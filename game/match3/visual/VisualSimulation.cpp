@@ -1,0 +1,125 @@
+#include "game/match3/visual/VisualSimulation.h"
+
+#include "game/foundation/FiberHelper.h"
+#include "game/match3/Attacks.h"
+#include "game/match3/Gravity.h"
+#include "game/match3/Spreadables.h"
+#include "game/match3/visual/PieceMotion.h"
+#include "game/match3/visual/VisualGravity.h"
+
+namespace match3 {
+
+void BlastVisualLevelSimulation::Initialize(LevelSimulation& rules, bool editorMode) {
+    End();
+    simulation = &rules;
+    World& logicWorld = rules.World();
+    runner = std::make_unique<match3::EventRunner>(editorMode);
+    visualWorld = std::make_unique<World>();
+    render = &visualWorld->AddSystem<RenderSystem>(GetObject(), *runner);
+    camera = &logicWorld.AddSystem<CameraSystem>(GetObject(), ui::GetElementSize(GetObject()));
+
+    for (auto* system : GetObject().FindAllBelow<VisualSystem>()) {
+        const bool moves = dynamic_cast<BlastVisualGravitySystem*>(system) || dynamic_cast<ForceSystem*>(system);
+        if (!editorMode || !moves) system->Connect(logicWorld, *visualWorld, *runner);
+    }
+    visualWorld->MoveSystemToEnd<RenderSystem>();  // it places what the others have moved
+
+    gravity = editorMode ? nullptr : System<BlastVisualGravitySystem>();
+    force = editorMode ? nullptr : System<ForceSystem>();
+    shuffler = editorMode ? nullptr : System<VisualShufflerAnimator>();
+    if (gravity) gravity->LastPieceCreatedBySpawner = [&rules] { return rules.LastPieceCreatedBySpawner(); };
+    if (shuffler) {
+        shuffler->Initialize(logicWorld,
+                             [this] { return !runner->AnyPending() && !(gravity && gravity->AnyFalling()); });
+        if (gravity) gravity->Initialize(*shuffler);
+    }
+
+    const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
+    listen(rules.SimulationStarted, [this] { runner->SyncronizeLogicTime(); });
+    listen(rules.PieceCreated, [this](Entity& piece) { PieceCreated(piece); });
+    listen(logicWorld.Cleared, [this] {
+        pieceSubscriptions.clear();
+        runner->Clear();
+        visualWorld->Clear();
+    });
+    listen(rules.System<AttackSystem>().EntityHitTimeChanged, [this](float dt) { runner->IncrementLogicTime(dt); });
+    if (auto* spreading = logicWorld.GetSystem<SpreadableSystem>())
+        listen(spreading->SpreadableOvertakenPiece, [this](Entity& piece) { takenOver = &piece; });
+}
+
+void BlastVisualLevelSimulation::End() {
+    if (!simulation) return;
+    subscriptions.clear();
+    pieceSubscriptions.clear();
+    runner->Clear();
+    visualWorld->Destroy();
+    simulation = nullptr;
+}
+
+void BlastVisualLevelSimulation::Step(float dt) {
+    if (shuffler) shuffler->Step();
+    visualWorld->Update(dt);
+    runner->Update(dt);
+}
+
+bool BlastVisualLevelSimulation::IsAtRest() const {
+    return !runner->AnyRunning() && !(gravity && gravity->AnyFalling()) &&
+           !(shuffler && shuffler->IsShuffleAnimation());
+}
+
+Entity& BlastVisualLevelSimulation::CreateVisual(std::string templateId, Vec2 position) {
+    Entity& twin = visualWorld->CreateEntity();
+    twin.AddComponent<Transform2d>()->Position = position;
+    twin.AddComponent<Renderable>()->TemplateId = std::move(templateId);
+    return twin;
+}
+
+void BlastVisualLevelSimulation::PieceCreated(Entity& piece) {
+    if (piece.HasComponent<Cell>()) return;
+    Entity& twin = CreateVisual(piece.Id(), LogicToVisual(piece.GetComponent<BoardPosition>()->Position()));
+    twin.AddComponent<EntityReference>()->Reference = &piece;
+    auto* reference = piece.GetComponent<EntityReference>();
+    (reference ? reference : piece.AddComponent<EntityReference>())->Reference = &twin;
+
+    auto& renderable = *twin.GetComponent<Renderable>();
+    auto* layer = piece.GetComponent<CellLayer>();
+    renderable.Layer = layer ? layer->Layer : 0;
+    const bool falls = piece.HasComponent<Gravity>();
+    if (!piece.HasComponent<Teleport>()) twin.AddComponent<Movable>()->Mass = falls || renderable.Layer > 0 ? 1 : 5;
+    if (falls) {
+        twin.AddComponent<Gravity>();
+        twin.AddComponent<GravityLandable>();
+    }
+    runner->Run([&renderable] { renderable.Visible = true; });
+
+    // Whichever comes first, the last hit point or the removal, takes the piece off the screen.
+    const auto part = [&twin] {
+        auto* link = twin.GetComponent<EntityReference>();
+        if (!link || !link->Reference) return false;
+        link->Reference = nullptr;
+        twin.RemoveComponent<EntityReference>();
+        return true;
+    };
+    pieceSubscriptions.push_back(On(piece.Removed, [this, &twin, part](Entity& removed) {
+        if (!part()) return;
+        const bool isCovered = takenOver == &removed;
+        if (isCovered) twin.GetComponent<Renderable>()->SortingOrder = -1;
+        runner->Run(Kill(twin, false, isCovered ? 1.0f : 0.0f));
+    }));
+    if (auto* health = piece.GetComponent<Health>())
+        pieceSubscriptions.push_back(On(health->HealthChanged, [this, &twin, part](Health& changed) {
+            if (changed.Hitpoints() < 1 && part()) runner->Run(Kill(twin, true, 0));
+        }));
+    render->CreateInstance(twin);
+    RenderSystem::AlignEntity(twin);
+}
+
+Routine<> BlastVisualLevelSimulation::Kill(Entity& twin, bool pushes, float delay) {
+    while (gravity && gravity->IsEntityStillFalling(twin)) co_await Frame{};
+    if (delay > 0) co_await FiberHelper::Wait(delay);
+    if (pushes && force)
+        force->AddRadialForce(twin.GetComponent<Transform2d>()->Position, radialForce, radialForceMaxDistance);
+    twin.Remove();
+}
+
+}  // namespace match3
