@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "engine/assets/Resources.h"
 #include "game/match3/TargetEvaluation.h"
 
 namespace match3 {
@@ -35,11 +36,11 @@ EntityTemplate EntityTemplate::FromJson(std::string_view text, std::string_view 
 void EntityTemplate::AddToEntity(Entity& entity) const { entity.CloneAllComponents(*values); }
 
 void EntityTemplateDatabase::AddPiece(std::string id, std::string_view json) {
-    templates.insert_or_assign(id, EntityTemplate::FromJson(json, id));
+    templates.insert_or_assign(id, EntityTemplate::FromJson(json, "Pieces/" + id + ".json"));
 }
 
 void EntityTemplateDatabase::AddEvaluators(std::string name, std::string_view json) {
-    evaluators.insert_or_assign(name, TargetEvaluatorSetup::FromJson(json, name));
+    evaluators.insert_or_assign(name, TargetEvaluatorSetup::FromJson(json, "TargetEvaluators/" + name + ".json"));
 }
 
 const EntityTemplate* EntityTemplateDatabase::FindTemplate(std::string_view id) const {
@@ -50,6 +51,15 @@ const EntityTemplate* EntityTemplateDatabase::FindTemplate(std::string_view id) 
 const TargetEvaluatorSetup* EntityTemplateDatabase::FindEvaluators(std::string_view name) const {
     auto found = evaluators.find(name);
     return found == evaluators.end() ? nullptr : found->second.get();
+}
+
+EntityTemplateDatabase EntityTemplateDatabase::FromResources() {
+    EntityTemplateDatabase database;
+    auto text = [](const std::string& path) { return Resources::ReadFile(path, ".json").value_or(""); };
+    auto name = [](const std::string& path) { return path.substr(path.rfind('/') + 1); };
+    for (auto& path : Resources::List("Pieces")) database.AddPiece(name(path), text(path));
+    for (auto& path : Resources::List("TargetEvaluators")) database.AddEvaluators(name(path), text(path));
+    return database;
 }
 
 EntityTemplateDatabase EntityTemplateDatabase::FromFolder(const std::string& path) {

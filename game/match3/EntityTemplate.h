@@ -40,7 +40,8 @@ class TargetEvaluatorSetup;
 // All pieces, and the ways in which some of them choose their targets (TargetEvaluation.h).
 class EntityTemplateDatabase {
 public:
-    // Reads every .json in a folder's Pieces and TargetEvaluators; the file's name is the id.
+    // Every .json in Pieces and TargetEvaluators; the file's name is the id. Of the game's resources, or of a folder.
+    static EntityTemplateDatabase FromResources();
     static EntityTemplateDatabase FromFolder(const std::string& path);
 
     void AddPiece(std::string id, std::string_view json);

@@ -1,5 +1,6 @@
 #include "game/match3/Level.h"
 
+#include "engine/assets/Resources.h"
 #include "game/match3/HittableSpawners.h"
 #include "game/match3/Spreadables.h"
 
@@ -11,10 +12,14 @@ constexpr size_t maxSide = 64;
 constexpr std::string_view colorLetters = "rgbypv";
 constexpr std::array<std::string_view, 7> colorNames{"Red", "Green", "Blue", "Yellow", "Pink", "Purple", "Random"};
 
+struct Refusal {
+    int line;
+    std::string text;
+};
+
 template <class... Arguments>
 [[noreturn]] void Refuse(const Json& where, fmt::format_string<Arguments...> format, Arguments&&... arguments) {
-    throw JsonError(
-        fmt::format("line {}: {}", where.Line(), fmt::format(format, std::forward<Arguments>(arguments)...)));
+    throw Refusal{where.Line(), fmt::format(format, std::forward<Arguments>(arguments)...)};
 }
 
 // Takes the members of an object one by one, so that what is left over can be refused: it is misspelt.
@@ -201,31 +206,41 @@ void ReadBoard(const Json& where, const Json* json, const Legend& legend, Level&
 
 }  // namespace
 
-std::unique_ptr<Level> Level::FromJson(std::string_view text) {
-    const Json json = Json::Parse(text);
-    auto level = std::make_unique<Level>();
+static void Read(const Json& json, Level& level) {
     Members members(json);
-    members.Read("name", level->name);
-    members.Read("moves", level->Moves);
-    members.Read("seed", level->Seed);
+    members.Read("name", level.title);
+    members.Read("moves", level.Moves);
+    members.Read("seed", level.Seed);
     static constexpr std::array<std::string_view, 4> difficulties{"Unspecified", "Normal", "Hard", "SuperHard"};
-    members.ReadName("difficulty", level->difficulty, difficulties);
+    members.ReadName("difficulty", level.difficulty, difficulties);
     if (const Json* stars = members.Take("stars")) {
         if (stars->Items().size() != 3) Refuse(*stars, "'stars' are three numbers of points");
-        for (int i = 0; i < 3; ++i) level->StarThresholds[i] = static_cast<int>(stars->Items()[i].Int());
+        for (int i = 0; i < 3; ++i) level.StarThresholds[i] = static_cast<int>(stars->Items()[i].Int());
     }
     for (const Json& json : ListOf(members.Take("goals"))) {
         Members goal(json);
-        CollectGoal& read = level->collectGoals.emplace_back();
+        Level::CollectGoal& read = level.collectGoals.emplace_back();
         goal.Read("count", read.goal);
         read.type = goal.ReadPiece();
     }
-    ReadSpawnTypes(members, *level);
-    const Legend legend = ReadLegend(members.Take("legend"), *level);
-    ReadBoard(json, members.Take("board"), legend, *level);
+    ReadSpawnTypes(members, level);
+    const Legend legend = ReadLegend(members.Take("legend"), level);
+    ReadBoard(json, members.Take("board"), legend, level);
     members.RefuseOthers();
+}
+
+std::unique_ptr<Level> Level::FromJson(std::string_view text, std::string_view file) {
+    auto level = std::make_unique<Level>();
+    try {
+        Read(Json::Parse(text, file), *level);
+    } catch (const Refusal& refusal) {
+        throw JsonError(fmt::format("{}:{}: {}", file, refusal.line, refusal.text));
+    }
     return level;
 }
+
+static const bool reader = Resources::AddReader(TypeOf<Level>, {".json"},
+                                                [](auto& bytes, auto& path) { return Level::FromJson(bytes, path); });
 
 std::vector<SpawnType> Level::SpawnTypes() const {
     std::vector<SpawnType> types = defaultSpawnTypes;

@@ -42,6 +42,7 @@ public:
         int goal = 0;
     };
 
+    std::string title;              // for the player
     std::vector<Element> elements;  // in the order of creation: cells first, then pieces, each from the lowest row up
     std::vector<CollectGoal> collectGoals;
     std::vector<SpawnType> defaultSpawnTypes;
@@ -59,8 +60,9 @@ public:
         return std::ranges::find(visualSpawnTypes, type) != visualSpawnTypes.end();
     }
 
-    // Refuses a damaged text with an exception that names the place.
-    static std::unique_ptr<Level> FromJson(std::string_view text);
+    // Refuses a damaged text with an exception that names the place. Levels are resources too:
+    // Resources::Load<Level>("Levels/001").
+    static std::unique_ptr<Level> FromJson(std::string_view text, std::string_view file = "level");
 
     // What keeps a level from being played as meant, one line each: unknown pieces, goals without a template, pieces
     // outside the board, spawn types that can never appear …

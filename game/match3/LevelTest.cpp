@@ -29,9 +29,9 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
     const std::string rest = R"("colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Red", "count": 1}])";
     for (auto& [text, fault] : std::vector<std::pair<std::string, std::string>>{
              {"{" + rest + R"(, "board": [".r "]})", ""},
-             {"{" + rest + ",\n\"board\": [\".r\",\n \".Q\"]}", "line 3: 'Q' in column 2 stands for nothing"},
+             {"{" + rest + ",\n\"board\": [\".r\",\n \".Q\"]}", "level:3: 'Q' in column 2 stands for nothing"},
              {"{" + rest + "}", "a 'board' has 1 to 64 rows"},
-             {"{" + rest + R"(, "board": ["."], "move": 3})", "line 1: 'move' means nothing here"},
+             {"{" + rest + R"(, "board": ["."], "move": 3})", "level:1: 'move' means nothing here"},
              {"{" + rest + R"(, "board": ["."], "moves": "many"})", "'moves' must be a whole number"},
              {"{" + rest + R"(, "board": ["."], "moves": 0})", "there are no moves"},
              {"{" + rest + R"(, "board": ["."], "colors": []})", "'colors' stands here twice"},

@@ -10,6 +10,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Template.h"
+#include "game/match3/Level.h"
 
 using namespace engine;
 namespace fs = std::filesystem;
@@ -65,6 +66,20 @@ void Check(std::string_view path, const std::optional<std::string>& text,
     }
 }
 
+// Levels name pieces, and pieces name others.
+void CheckLevels() {
+    try {
+        const auto pieces = match3::EntityTemplateDatabase::FromResources();
+        for (auto& path : Resources::List("Levels")) {
+            auto level = Resources::Load<match3::Level>(path);
+            if (!level) continue;
+            for (auto& fault : level->Check(pieces)) LogError("{}.json:1: {}", path, fault);
+        }
+    } catch (const JsonError& error) {
+        LogError("{}", error.what());
+    }
+}
+
 }  // namespace
 
 int main(int count, char** words) {
@@ -88,6 +103,7 @@ int main(int count, char** words) {
               [](const Type& type, std::string_view name) { Resources::Load(type, name); });
         if (Resources::ReadFile(path, ".view")) Resources::Load<Template>(path);
     }
+    CheckLevels();
     for (auto& file : Files::List(packed + "/bundles")) {
         source = assets / "bundles" / fs::path(file).stem();
         auto bundle = Bundle::Open(packed + "/bundles/" + file);

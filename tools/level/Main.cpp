@@ -52,13 +52,9 @@ std::vector<std::filesystem::path> FindLevels(const std::vector<std::string>& na
 }
 
 std::unique_ptr<Level> LoadLevel(const std::filesystem::path& path) {
-    try {
-        auto level = Level::FromJson(ReadFile(path));
-        if (level->name.empty()) level->name = path.stem().string();
-        return level;
-    } catch (const std::exception& error) {
-        throw std::runtime_error(path.string() + ": " + error.what());
-    }
+    auto level = Level::FromJson(ReadFile(path), path.string());
+    if (level->title.empty()) level->title = path.stem().string();
+    return level;
 }
 
 std::string GoalText(const LevelSimulation& simulation) {
@@ -83,7 +79,7 @@ bool Play(const EntityTemplateDatabase& pieces, const Level& level, int seed, bo
     Random choice(seed);
     int moves = level.Moves;
     auto result = LevelSimulation::SimulationResult::Running;
-    std::cout << level.name << "\n\n";
+    std::cout << level.title << "\n\n";
     while (moves > 0 && result == LevelSimulation::SimulationResult::Running) {
         Show(simulation, moves);
         std::optional<Point> tap;
@@ -131,7 +127,7 @@ void Run(const EntityTemplateDatabase& pieces, const std::vector<std::filesystem
             });
         }
         for (auto& thread : threads) thread.join();
-        std::cout << fmt::format("{:<34} {:>5} {:>6.1f}% {:>10.1f} {:>8.1f}% {:>9.2f}\n", level->name, level->Moves,
+        std::cout << fmt::format("{:<34} {:>5} {:>6.1f}% {:>10.1f} {:>8.1f}% {:>9.2f}\n", level->title, level->Moves,
                                  100.0 * won / options.seeds, won ? 1.0 * movesLeft / won : 0.0,
                                  100.0 * stuck / options.seeds, microseconds / 1000.0 / options.seeds)
                   << std::flush;
