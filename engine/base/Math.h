@@ -10,6 +10,13 @@ using Vec4 = glm::vec4;
 using Matrix = glm::mat4;
 using Quaternion = glm::quat;
 
+// Equal but for rounding.
+inline bool Approximately(float a, float b) {
+    const float size = std::max(std::abs(a), std::abs(b));
+    return std::abs(a - b) < std::max(1e-6f * size, 8 * std::numeric_limits<float>::denorm_min());
+}
+inline bool Approximately(const Vec3& a, const Vec3& b) { return glm::dot(a - b, a - b) < 1e-10f; }
+
 struct Color {
     float r = 1, g = 1, b = 1, a = 1;
     friend bool operator==(const Color&, const Color&) = default;

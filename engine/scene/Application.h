@@ -33,6 +33,9 @@ public:
     static Event<> Quitting;
     static Event<> LowMemory;
 
+    static constexpr int TargetFrameRate = 60;
+    static constexpr int DrawingInterval = 1;  // frames for each picture
+
     static void Frame();              // reads the clock
     static void Step(float seconds);  // a frame of this length; for tests and headless runs
 

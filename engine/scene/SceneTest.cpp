@@ -6,6 +6,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Fields.h"
 #include "engine/scene/SceneTestTypes.h"
+#include "engine/scene/SpawnPool.h"
 #include "engine/scene/Template.h"
 
 using namespace testtypes;
@@ -166,6 +167,37 @@ TEST_F(SceneTest, TransformsFollowTheirParents) {
     EXPECT_LT(glm::distance(child.transform.Position(), Vec3(12, 0, 0)), 1e-5f);
     EXPECT_EQ(child.transform.LocalScale(), Vec3(2));
     EXPECT_TRUE(child.transform.HasChanged());
+}
+
+TEST_F(SceneTest, RotationsLookAndTurn) {
+    for (Vec3 forward : {Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(0, -3, 0), Vec3(1, 2, -3), Vec3(0, 0, -1)})
+        EXPECT_LT(glm::distance(LookRotation(forward) * Vec3(0, 0, 1), glm::normalize(forward)), 1e-5f);
+    EXPECT_LT(glm::distance(LookRotation({1, 0, 1}) * Vec3(0, 1, 0), Vec3(0, 1, 0)), 1e-5f) << "upright";
+    const Quaternion from = FromAngles({0, 350, 0}), to = FromAngles({0, 20, 0});
+    EXPECT_NEAR(ToAngles(RotateTowards(from, to, 20)).y, 10, 1e-2) << "the short way";
+    EXPECT_NEAR(ToAngles(RotateTowards(from, to, 90)).y, 20, 1e-2);
+}
+
+TEST_F(SceneTest, SpawnedCopiesAreUsedAgain) {
+    auto lamp = Read(R"({"name": "lamp", "components": [{"class": "Lamp"}, {"class": "Listener"}]})");
+    Object& owner = Object::Create("pool");
+    SpawnPool pool(owner);
+    pool.Prepare(lamp->Root(), 2);
+    EXPECT_EQ(Taken(), "") << "idle ones have not come to life";
+    Object& one = pool.Spawn(lamp->Root(), {1, 2, 0});
+    EXPECT_EQ(one.transform.Position(), Vec3(1, 2, 0));
+    EXPECT_EQ(pool.SourceOf(one), &lamp->Root());
+    pool.Spawn(lamp->Root(), {});
+    pool.Spawn(lamp->Root(), {});
+    EXPECT_EQ(owner.Children().size(), 3u);
+    Taken();
+    pool.Despawn(one);
+    pool.Despawn(one);
+    EXPECT_EQ(Taken(), "disabled:lamp(Clone) despawned ");
+    EXPECT_EQ(&pool.Spawn(lamp->Root(), {}), &one);
+    one.DestroyNow();
+    pool.Spawn(lamp->Root(), {});
+    EXPECT_EQ(owner.Children().size(), 3u);
 }
 
 TEST_F(SceneTest, TemplatesExtendOthersAndDataAssetsAreShared) {

@@ -78,6 +78,7 @@ class COMPONENT() Listener : public Component {
 public:
     HANDLER void Say(std::string text) { calls += "event:" + text + " "; }
     HANDLER void Count(int number) { calls += "event:" + std::to_string(number) + " "; }
+    HANDLER void OnDespawned() { calls += "despawned "; }
     HANDLER void Leave() { GetObject().DestroyNow(); }
 };
 

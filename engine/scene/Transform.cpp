@@ -33,6 +33,20 @@ Vec3 ToAngles(const Quaternion& q) {
     return angles;
 }
 
+Quaternion LookRotation(const Vec3& forward, const Vec3& up) {
+    if (glm::dot(forward, forward) < 1e-12f) return {1, 0, 0, 0};
+    const Vec3 z = glm::normalize(forward);
+    Vec3 x = glm::cross(up, z);
+    if (glm::dot(x, x) < 1e-12f) x = glm::cross(Vec3(0, 0, -z.y), z);  // straight up or down
+    x = glm::normalize(x);
+    return glm::quat_cast(glm::mat3(x, glm::cross(z, x), z));
+}
+
+Quaternion RotateTowards(const Quaternion& from, const Quaternion& to, float mostDegrees) {
+    const float cosine = std::min(std::abs(glm::dot(from, to)), 1.f), angle = glm::degrees(2 * std::acos(cosine));
+    return angle <= mostDegrees || angle < 1e-4f ? to : glm::slerp(from, to, mostDegrees / angle);
+}
+
 void Transform::Changed() {
     isCurrent = false;
     changed = true;

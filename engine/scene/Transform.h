@@ -36,7 +36,12 @@ public:
     Vec3 PointToWorld(const Vec3& point) const { return Vec3(ToWorld() * Vec4(point, 1)); }
     Vec3 PointFromWorld(const Vec3& point) const { return Vec3(FromWorld() * Vec4(point, 1)); }
     Vec3 DirectionToWorld(const Vec3& direction) const { return Rotation() * direction; }
+    Vec3 DirectionFromWorld(const Vec3& direction) const { return glm::inverse(Rotation()) * direction; }
     Vec3 VectorToWorld(const Vec3& vector) const { return Vec3(ToWorld() * Vec4(vector, 0)); }
+    Vec3 VectorFromWorld(const Vec3& vector) const { return Vec3(FromWorld() * Vec4(vector, 0)); }
+    Vec3 Right() const { return DirectionToWorld({1, 0, 0}); }
+    Vec3 Up() const { return DirectionToWorld({0, 1, 0}); }
+    Vec3 Forward() const { return DirectionToWorld({0, 0, 1}); }
 
     // True after this or an object above it was moved, turned, scaled or given another parent, until it is cleared.
     bool HasChanged() const { return changed; }
@@ -59,5 +64,7 @@ private:
 
 Quaternion FromAngles(const Vec3& degrees);
 Vec3 ToAngles(const Quaternion& rotation);
+Quaternion LookRotation(const Vec3& forward, const Vec3& up = {0, 1, 0});  // turns +z onto forward
+Quaternion RotateTowards(const Quaternion& from, const Quaternion& to, float mostDegrees);
 
 }  // namespace engine

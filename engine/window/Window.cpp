@@ -15,7 +15,7 @@ namespace {
 SDL_Window* window = nullptr;
 SDL_GLContext context = nullptr;
 double nextFrame = 0;
-constexpr double frameTime = 1 / 60.0;
+constexpr double frameTime = 1.0 / Application::TargetFrameRate;
 
 std::optional<Key> KeyOf(SDL_Keycode code) {
     switch (code) {
@@ -220,6 +220,8 @@ void Window::OpenAddress(const std::string& url) {
         return LogWarning("An address of this kind is not opened: {}", url);
     if (SDL_OpenURL(url.c_str()) != 0) LogWarning("Can't open {}: {}", url, SDL_GetError());
 }
+
+void Window::KeepAwake(bool awake) { awake ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver(); }
 
 void Window::CopyText(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
 

@@ -23,6 +23,7 @@ public:
     static Rect SafeArea();  // pixels, from the lower left
     static float PixelsPerInch();
     static void OpenAddress(const std::string& url);  // http, https and market addresses only
+    static void KeepAwake(bool awake);                // else the screen sleeps as the system says
     static void CopyText(const std::string& text);
 };
 
