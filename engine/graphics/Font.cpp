@@ -143,12 +143,10 @@ class EvenFont final : public Font {
 public:
     void Request(std::u16string_view, int) override {}
     Glyph Character(char16_t code, int size) override {
+        if (code >= 0xD800 && code < 0xE000) return {};
         const float width = size / 2.f;
-        return {code < 0xD800 || code >= 0xE000,
-                code >= 0xD800 && code < 0xE000 ? 0 : width,
-                {0, 0},
-                {width, size * 0.8f},
-                {0, 0, 1, 1}};
+        if (code == u' ') return {.found = true, .advance = width};
+        return {true, width, {0, 0}, {width, size * 0.8f}, {0, 0, 1, 1}};
     }
     float Ascent(int size) override { return size * 0.8f; }
     float LineHeight(int size) override { return static_cast<float>(size); }

@@ -157,22 +157,26 @@ public:
 private:
     GLuint Prepare(Texture& texture) {
         const bool isNew = texture.deviceGeneration != generation;
-        if (!isNew && texture.changedFrom >= texture.changedTo) return texture.deviceId;
+        const bool wrapsAnew = isNew || texture.repeats != texture.repeatsOnDevice;
+        if (!wrapsAnew && texture.changedFrom >= texture.changedTo) return texture.deviceId;
         if (isNew) {
             glGenTextures(1, &texture.deviceId);
             texture.deviceGeneration = generation;
         }
         glActiveTexture(GL_TEXTURE0);
         glBindTexture(GL_TEXTURE_2D, texture.deviceId);
-        if (isNew) {
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+        if (wrapsAnew) {
             const GLint wrap = texture.repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE;
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
+            texture.repeatsOnDevice = texture.repeats;
+        }
+        if (isNew) {
+            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
             glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, texture.width, texture.height, 0, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
                          texture.isTarget ? nullptr : texture.Pixels().data());
-        } else if (!texture.isTarget) {
+        } else if (!texture.isTarget && texture.changedFrom < texture.changedTo) {
             glTexSubImage2D(GL_TEXTURE_2D, 0, 0, texture.changedFrom, texture.width,
                             texture.changedTo - texture.changedFrom, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
                             texture.Pixels().data() + texture.changedFrom * texture.width);

@@ -44,6 +44,7 @@ public:
     unsigned deviceId = 0;
     int deviceGeneration = 0;  // of the device that gave the id
     int changedFrom, changedTo;
+    bool repeatsOnDevice = false;
 
 private:
     std::vector<Pixel> pixels;

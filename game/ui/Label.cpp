@@ -106,13 +106,12 @@ void UILabel::Enabled() {
     UIWidget::Enabled();
     animations.ResetAll();
     if (typingLookahead >= 0 && typingOnStart) typingProgress = 0;
-    if (auto* used = UsedFont())
-        if (auto* event = used->Rebuilt()) rebuilt = On(*event, [this] { MarkAsChanged(); });
     MarkAsChanged();
 }
 
 void UILabel::Disabled() {
     rebuilt.End();
+    heard = nullptr;
     UIWidget::Disabled();
 }
 
@@ -136,9 +135,8 @@ PrintOptions UILabel::MakeOptions() const {
     options.area = Element() ? Size() : Vec2(1000, 1000);
     options.alignment = GetAlignment(pivot);
     options.vAlignment = GetVAlignment(pivot);
-    options.typeWriterLookahead = typingLookahead;
+    options.typeWriterLookahead = std::max(typingLookahead, -1);
     options.typeWriterProgress = typingProgress;
-    options.useEmbeddedSprites = supportEncoding;
     options.colorBlendModeForEmbeddedSprites = ColorBlendModeForEmbeddedSprites;
     return options;
 }
@@ -160,32 +158,39 @@ void UILabel::MarkAsChanged() {
     if (!autoSize || !used || !used->IsValid()) return;
     PrintOptions options = MakeOptions();
     options.area = {999999, 99999};
-    auto fitted = used->FitText(supportEncoding ? used->ConvertSpriteEncodingToUnicode(text) : engine::ToUtf16(text),
-                                options, textHeight > 0 ? textHeight : UIFont::MAX_FONT_SIZE, multiLine);
+    const FittedText& fitted = FindFit(natural, *used, options);
     UpdateElementSize(used->Print(fitted.text, fitted.size, options, nullptr));
+}
+
+const FittedText& UILabel::FindFit(Fit& last, UIFont& with, const PrintOptions& options) const {
+    if (last.font != &with || last.text != text || last.area != options.area || last.height != textHeight ||
+        last.isMultiLine != multiLine || last.isEncoded != supportEncoding) {
+        last = {&with, text, options.area, textHeight, multiLine, supportEncoding, {}};
+        last.found = with.FitText(supportEncoding ? with.ConvertSpriteEncodingToUnicode(text) : engine::ToUtf16(text),
+                                  options, textHeight, multiLine);
+    }
+    return last.found;
 }
 
 void UILabel::OnFill(MeshData& mesh) {
     auto* used = UsedFont();
     if (!used || !used->IsValid() || text.empty()) return;
+    if (std::exchange(heard, used) != used)
+        if (auto* event = used->Rebuilt()) rebuilt = On(*event, [this] { UIWidget::MarkAsChanged(); });
     const PrintOptions options = MakeOptions();
     const bool isFixed = !fitText && multiLine;
-    FittedText fitted;
-    if (isFixed) {
-        fitted = {used->WordWrapText(engine::ToUtf16(text), Size().x, textHeight), textHeight};
-    } else {
-        fitted = used->FitText(supportEncoding ? used->ConvertSpriteEncodingToUnicode(text) : engine::ToUtf16(text),
-                               options, textHeight, multiLine);
-    }
+    const FittedText fitted =
+        isFixed ? FittedText{used->WordWrapText(engine::ToUtf16(text), options.area.x, textHeight), textHeight}
+                : FindFit(fit, *used, options);
+    if (fitted.size <= 0) return;
     const Vec2 printed = used->Print(fitted.text, fitted.size, options, &mesh, animations.Process(fitted.text.size()));
     if (autoSize && !isFixed) UpdateElementSize(printed);
     ApplyEffects(mesh, fitted.size / 100);
-    if (isFixed) {  // keeps its upper left corner while its height follows the text
+    if (isFixed && Element()) {  // keeps its upper left corner while its height follows the text
         const Vec2 old = Size(), size{old.x, printed.y};
-        if (!NearlyEqual(old, size) && Element()) {
-            Element()->SetNewSize(size, true);
-            Element()->SetLocalPosition(Element()->LocalPosition() - Vec2(0, (size.y - old.y) / 2));
-        }
+        if (NearlyEqual(old, size)) return;
+        Element()->SetNewSize(size, true);
+        Element()->SetLocalPosition(Element()->LocalPosition() - Vec2(0, (size.y - old.y) / 2));
     }
 }
 

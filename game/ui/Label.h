@@ -108,13 +108,26 @@ protected:
     void OnFill(MeshData& mesh) override;
 
 private:
+    // What the search for the text's size depended on, and what it found. Labels that fade or type ask for the same
+    // again in every frame.
+    struct Fit {
+        const UIFont* font = nullptr;
+        std::string text;
+        Vec2 area{0, 0};
+        float height = 0;
+        bool isMultiLine = false, isEncoded = false;
+        FittedText found;
+    };
+    const FittedText& FindFit(Fit& last, UIFont& font, const PrintOptions& options) const;
     void ApplyStyle();
     PrintOptions MakeOptions() const;
     void ApplyEffects(MeshData& mesh, float pixel);
     void UpdateElementSize(Vec2 printed);
 
     FontAnimations animations;
+    Fit fit, natural;  // into the element; without bounds, for auto size
     On rebuilt;
+    const UIFont* heard = nullptr;  // whose rebuilding we hear of
     bool changeBatchInProgress = false, changedDuringBatch = false;
 };
 

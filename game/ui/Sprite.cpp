@@ -159,4 +159,14 @@ void UISprite::OnFill(MeshData& mesh) {
     }
 }
 
+void LinkSpriteAtlases(Object& view, const std::function<Handle<UIAtlas>(const std::string& path)>& find) {
+    for (auto* tag : view.FindAllBelow<StrippedBrindleUISpriteAtlasTag>(engine::Inactive::Include)) {
+        auto* sprite = tag->GetObject().Get<UISprite>();
+        if (!sprite)
+            throw std::runtime_error("StrippedBrindleUISpriteAtlasTag on a game object with no UISprite: " +
+                                     tag->GetObject().Path());
+        sprite->SetAtlas(find(tag->atlasPath));
+    }
+}
+
 }  // namespace ui

@@ -78,4 +78,17 @@ protected:
     const UIAtlas* UsedAtlas() const;  // the project's default one if none is set
 };
 
+// Names a sprite in configuration.
+struct UISpriteAssetReference {
+    FIELD() std::string uiAtlasGuid;
+    FIELD() std::string spriteName;
+};
+
+// Views in bundles come without their atlases; this remembers which one the sprite beside it had.
+class COMPONENT() StrippedBrindleUISpriteAtlasTag : public Component {
+public:
+    FIELD() std::string atlasPath;
+};
+void LinkSpriteAtlases(Object& view, const std::function<Handle<UIAtlas>(const std::string& path)>& find);
+
 }  // namespace ui

@@ -17,8 +17,8 @@ void AddSweep(MeshData& mesh, Vec2 center, float start, float turn, const std::f
     auto edge = [&](float degrees) {  // where a ray from the middle leaves the square
         const Vec2 d(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)));
         float reach = 10;
-        if (d.x != 0) reach = std::min(reach, ((d.x > 0 ? 1 : 0) - center.x) / d.x);
-        if (d.y != 0) reach = std::min(reach, ((d.y > 0 ? 1 : 0) - center.y) / d.y);
+        if (std::abs(d.x) > 1e-5f) reach = std::min(reach, ((d.x > 0 ? 1 : 0) - center.x) / d.x);
+        if (std::abs(d.y) > 1e-5f) reach = std::min(reach, ((d.y > 0 ? 1 : 0) - center.y) / d.y);
         return center + d * reach;
     };
     std::vector<float> angles{start};
@@ -68,7 +68,7 @@ void UIFilledSprite::OnFill(MeshData& mesh) {
         case FillDirection::Radial90:
             return sweep({0, 0}, 0, 90);
         case FillDirection::Radial180:
-            return sweep({0.5f, 0}, -90, 180);
+            return sweep({0, 0.5f}, 0, 180);
         case FillDirection::Radial360:
             return sweep({0.5f, 0.5f}, 0, 360);
     }
@@ -165,6 +165,7 @@ void UITextureQuad::CorrectAspect(AspectCorrection correction) {
 void UITextureQuad::OnFill(MeshData& mesh) {
     const Vec2 size = Size();
     if (Tiling == TileMode::Tile) {
+        if (auto shown = MainTexture()) shown->repeats = true;
         const Vec2 repeats = size / glm::max(repeatSize, Vec2(1e-3f)), o = repeatOffset;
         mesh.AddCorners({Vec2(size.x, 0), Vec2(size.x, -size.y), Vec2(0, -size.y), Vec2(0, 0)},
                         {repeats + o, Vec2(repeats.x + o.x, o.y), o, Vec2(o.x, repeats.y + o.y)}, color);
@@ -189,10 +190,24 @@ void UITextureQuad::OnFill(MeshData& mesh) {
 void UIResourceQuad::Initialize() {
     if (!TextureResource.empty()) texture = engine::Resources::Load<Texture>(TextureResource);
 }
+
 void UIResourceQuad::SetTextureResource(std::string path) {
     if (path == TextureResource) return;
+    Release();
     TextureResource = std::move(path);
-    SetTexture(TextureResource.empty() ? nullptr : engine::Resources::Load<Texture>(TextureResource));
+    Initialize();
+    MarkAsChanged();
+}
+
+void UIResourceQuad::Release() {
+    own.texture = nullptr;
+    auto shown = std::exchange(texture, nullptr);
+    if (shown && shown->HandleCount() == 1) engine::Resources::Unload(*shown);
+}
+
+void UIBytesQuad::Initialize() {
+    UIResourceQuad::Initialize();
+    if (texture) texture->repeats = Repeats;
 }
 
 }  // namespace ui

@@ -64,13 +64,13 @@ public:
 
 protected:
     void OnFill(MeshData& mesh) override;
+    Material own;
 
 private:
-    Material own;
     Handle<Material> given;
 };
 
-// The same by resource path.
+// The same by resource path. The texture leaves memory with the last who shows it.
 class COMPONENT() UIResourceQuad : public UITextureQuad {
 public:
     FIELD() std::string TextureResource;
@@ -78,7 +78,18 @@ public:
 
 protected:
     void Initialize() override;
+    void Destroyed() override { Release(); }
+
+private:
+    void Release();
 };
-using UIBytesQuad = UIResourceQuad;
+
+class COMPONENT() UIBytesQuad : public UIResourceQuad {
+public:
+    FIELD() bool Repeats = true;
+
+protected:
+    void Initialize() override;
+};
 
 }  // namespace ui

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/base/Random.h"
 #include "game/ui/Settings.h"
 
 namespace ui {
@@ -51,12 +52,7 @@ void MultiplyTextScaleAnimationConfig::ProcessFrame(FontTransformation& characte
             glm::mix(initialScale, finalScale, Progress(time, i, speed, animateCharactersIndividually));
 }
 void RandomShakeAnimationConfig::ProcessFrame(FontTransformation& characters, float) const {
-    static std::minstd_rand random;
-    std::uniform_real_distribution<float> part(0, 1);
-    for (auto& character : characters) {
-        const float angle = part(random) * 6.2831853f, distance = std::sqrt(part(random)) * intensity;
-        character.PositionShift = Vec2(std::cos(angle), std::sin(angle)) * distance;
-    }
+    for (auto& character : characters) character.PositionShift = engine::GlobalRandom::InUnitCircle() * intensity;
 }
 void SineWaveAnimationConfig::ProcessFrame(FontTransformation& characters, float time) const {
     if (length == 0) return;
@@ -254,7 +250,7 @@ Vec2 UIFont::Print(std::u16string_view text, float size, const PrintOptions& opt
         cursor.x += glyph->advance;
         if (!mesh) continue;
         const float visible = Clamp01(1 - (index - stopAt) / (lookAhead + 1));
-        if (!(visible > 0)) continue;
+        if (!(visible > 1e-4f)) continue;
 
         // Lower left, upper left, upper right, lower right. Turned about the glyph's centre, scaled away from a point a
         // quarter of a line above the baseline.

@@ -114,7 +114,6 @@ struct PrintOptions {
     VAlignment vAlignment = VAlignment::Top;
     int typeWriterLookahead = 1;
     float typeWriterProgress = 1;  // 1 or more: all is shown
-    bool useEmbeddedSprites = false;
     ColorBlendMode colorBlendModeForEmbeddedSprites = ColorBlendMode::Opaque;
 };
 

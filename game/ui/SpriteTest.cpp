@@ -1,0 +1,122 @@
+#include "game/ui/SpriteVariants.h"
+#include "game/ui/UITestTypes.h"
+
+namespace ui {
+namespace {
+
+class Sprites : public testtypes::Screen {
+protected:
+    Sprites() {
+        atlas.textures = {*texture};
+        atlas.sprites = {{.name = "plain", .outer = {0, 0, 20, 40}, .inner = {0, 0, 20, 40}},
+                         {.name = "frame", .outer = {0, 0, 40, 40}, .inner = {10, 10, 20, 20}},
+                         {.name = "half", .outer = {40, 0, 20, 40}, .inner = {50, 0, 10, 40}, .halfSpriteX = true}};
+        atlas.AfterLoad();
+    }
+    template <class T = UISprite> T& Add(const std::string& sprite, Vec2 size) {
+        auto& widget = Make("sprite", {0, 0, size.x, size.y}).GetObject().template Add<T>();
+        widget.Atlas = atlas;
+        widget.SpriteName = sprite;
+        return widget;
+    }
+    // Quads as "left..right x bottom..top, u from..to", counted from the lower left corner, in texels.
+    static std::string Shown(UIWidget& widget) {
+        widget.MarkAsChanged();
+        widget.UpdateGeometry();
+        std::vector<engine::Submesh> submeshes;
+        widget.Collect(submeshes);
+        std::string result;
+        const Vec2 corner = widget.Size() / 2.f;
+        for (auto& part : submeshes)
+            for (size_t i = 0; i + 3 < part.mesh->vertices.size(); i += 4) {
+                auto &a = part.mesh->vertices[i + 2], &b = part.mesh->vertices[i];
+                result += fmt::format("{:g}..{:g}x{:g}..{:g} {:g}..{:g}, ", a.position.x + corner.x,
+                                      b.position.x + corner.x, a.position.y + corner.y, b.position.y + corner.y,
+                                      std::round(a.uv.x * 1000) / 10, std::round(b.uv.x * 1000) / 10);
+            }
+        return result;
+    }
+    std::unique_ptr<Texture> texture = std::make_unique<Texture>(100, 100);
+    UIAtlas atlas;
+};
+
+TEST_F(Sprites, KeepTheirBordersOrShrinkThemTogether) {
+    UISprite& frame = Add("frame", {100, 30});
+    frame.FillCenter = frame.FillTop = frame.FillTopLeft = frame.FillTopRight = false;
+    EXPECT_EQ(Shown(frame),
+              "0..10x0..10 0..10, 10..90x0..10 10..30, 90..100x0..10 30..40, "
+              "0..10x10..20 0..10, 90..100x10..20 30..40, ");
+    frame.SetSize({10, 30});
+    frame.FillLeft = frame.FillRight = false;
+    EXPECT_EQ(Shown(frame), "0..5x0..10 0..10, 5..5x0..10 10..30, 5..10x0..10 30..40, ");
+
+    // The right half is the left one mirrored; the middle stops half a texel short of the edge.
+    EXPECT_EQ(Shown(Add("half", {100, 40})),
+              "0..10x0..40 40..50, 10..50x0..40 50..59.5, 50..90x0..40 59.5..50, 90..100x0..40 50..40, ");
+
+    UISprite& plain = Add("plain", {100, 40});
+    EXPECT_EQ(Shown(plain), "0..100x0..40 0..20, ");
+    plain.KeepAspect = true;
+    EXPECT_EQ(Shown(plain), "40..60x0..40 0..20, ");
+    plain.Mirrored = true;
+    EXPECT_EQ(Shown(plain), "40..60x0..40 20..0, ");
+    plain.SetSprite("missing");
+    EXPECT_EQ(Shown(plain), "");
+}
+
+TEST_F(Sprites, FillLikeAGauge) {
+    UIFilledSprite& gauge = Add<UIFilledSprite>("plain", {100, 100});
+    auto covers = [&](UIFilledSprite::FillDirection direction, float amount, bool inverted) {
+        gauge.fillDirection = direction;
+        gauge.invert = inverted;
+        gauge.fillAmount = amount;
+        gauge.MarkAsChanged();
+        gauge.UpdateGeometry();
+        std::vector<engine::Submesh> submeshes;
+        gauge.Collect(submeshes);
+        std::string seen;  // upper left, upper right, lower left, lower right quarter
+        for (Vec2 place : {Vec2(-20, 30), Vec2(20, 30), Vec2(-20, -30), Vec2(20, -30)}) {
+            bool isInside = false;
+            for (auto& part : submeshes) {
+                auto corner = [&](size_t i) { return Vec2(part.mesh->vertices[part.mesh->indices[i]].position); };
+                for (size_t i = 0; i < part.mesh->indices.size(); i += 3) {
+                    int sides = 0;
+                    for (int k = 0; k < 3; ++k) {
+                        const Vec2 a = corner(i + k), b = corner(i + (k + 1) % 3);
+                        sides += (b.x - a.x) * (place.y - a.y) - (b.y - a.y) * (place.x - a.x) > 0 ? 1 : -1;
+                    }
+                    isInside |= std::abs(sides) == 3;
+                }
+            }
+            seen += isInside ? '#' : '.';
+        }
+        return seen;
+    };
+    using enum UIFilledSprite::FillDirection;
+    const std::tuple<UIFilledSprite::FillDirection, float, bool, const char*> cases[] = {
+        {Horizontal, 0.5f, false, "#.#."}, {Horizontal, 0.5f, true, ".#.#"},  {Vertical, 0.5f, false, "..##"},
+        {Vertical, 0.5f, true, "##.."},    {Radial90, 0.5f, false, "..##"},   {Radial90, 0.5f, true, "##.."},
+        {Radial180, 0.5f, false, "..##"},  {Radial180, 0.5f, true, "##.."},   {Radial360, 0.25f, false, "#..."},
+        {Radial360, 0.25f, true, ".#.."},  {Radial360, 0.75f, false, "#.##"}, {Radial360, 1, true, "####"},
+        {Radial90, 0, false, "...."},
+    };
+    for (auto& [direction, amount, inverted, wanted] : cases)
+        EXPECT_EQ(covers(direction, amount, inverted), wanted) << int(direction) << " " << amount << " " << inverted;
+    gauge.SetFillAmount(1.5f);
+    EXPECT_EQ(gauge.fillAmount, 1);
+}
+
+TEST_F(Sprites, RepeatTheirInnerPart) {
+    EXPECT_EQ(Shown(Add<UITiledSprite>("plain", {50, 40})),
+              "0..20x0..40 0..20, 20..40x0..40 0..20, 40..50x0..40 0..10, ");
+    auto& quad = Make("quad", {0, 0, 200, 100}).GetObject().Add<UITextureQuad>();
+    quad.texture = *texture;
+    quad.Tiling = UITextureQuad::TileMode::Tile;
+    quad.repeatSize = {50, 50};
+    quad.repeatOffset = {0.5f, 0};
+    EXPECT_EQ(Shown(quad), "0..200x0..100 50..450, ");
+    EXPECT_TRUE(texture->repeats);
+}
+
+}  // namespace
+}  // namespace ui

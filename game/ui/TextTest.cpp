@@ -1,0 +1,226 @@
+#include "game/ui/Label.h"
+#include "game/ui/TextEncoding.h"
+#include "game/ui/UITestTypes.h"
+
+namespace ui {
+namespace {
+
+// Every character is half its size wide.
+struct Letters {
+    std::unique_ptr<engine::Font> even = engine::Font::MakeEven();
+    UIDynamicFont font;
+    Letters() { font.engineFont = *even; }
+    static std::string Shown(std::u16string_view text) {
+        std::string result = engine::ToUtf8(text);
+        std::ranges::replace(result, '\n', '|');
+        return result;
+    }
+};
+
+TEST(Text, WrapsAtSpacesAndDashes) {
+    Letters letters;
+    const std::tuple<const char16_t*, float, const char*> cases[] = {
+        {u"ab cd ef", 5, "ab cd|ef"},
+        {u"ab-cdef", 5, "ab-|cdef"},
+        {u"abcdefgh", 3, "abc|def|gh"},
+        {u"ab cd-efghij", 6, "ab|cd-efg|hij"},  // all behind the space counts on the new line
+        {u"ab\r\ncd ef", 5, "ab|cd ef"},
+        {u"ab\ncdefg", 3, "ab|cde|fg"},  // never reaches back over a line's end
+        {u"a", 0, "a"},
+        {u"", 5, ""},
+        {u"a\xD83D\xDE00"
+         u"b",
+         1, "a\xF0\x9F\x98\x80|b"},  // an emoji is not torn apart
+    };
+    for (auto& [text, width, wanted] : cases)
+        EXPECT_EQ(Letters::Shown(letters.font.WordWrapText(text, width, 2)), wanted) << wanted;
+}
+
+TEST(Text, IsMeasuredAndAligned) {
+    Letters letters;
+    letters.font.lineSpacingModifier = 0.25f;
+    PrintOptions options;
+    options.area = {200, 100};
+    EXPECT_EQ(letters.font.Print(u"ab\nabc", 40, options, nullptr), Vec2(60, 90));
+
+    options.alignment = Alignment::Right;
+    options.vAlignment = VAlignment::Bottom;
+    MeshData mesh;
+    letters.font.Print(u"ab ", 40, options, &mesh);
+    UIBounds bounds;
+    for (auto& vertex : mesh.verts) bounds.Encapsulate(Vec2(vertex));
+    EXPECT_NEAR(bounds.max.x, 200, 1e-3f);  // the space at the end does not count
+    EXPECT_NEAR(bounds.min.y, -92, 1e-3f);
+    EXPECT_THROW(letters.font.Print(u"ab", 40, options, &mesh, FontTransformation(3)), std::invalid_argument);
+}
+
+TEST(Text, TypesCharacterByCharacter) {
+    Letters letters;
+    PrintOptions options;
+    options.typeWriterLookahead = 2;
+    options.typeWriterProgress = 0.5f;
+    MeshData mesh;
+    letters.font.Print(u"0123456789", 20, options, &mesh);
+    ASSERT_EQ(mesh.verts.size(), 6 * 4u);
+    for (auto [character, alpha] : {std::pair{0, 1.f}, {3, 1.f}, {4, 2 / 3.f}, {5, 1 / 3.f}})
+        EXPECT_NEAR(mesh.colors[character * 4].a, alpha, 1e-4f) << character;
+    // What just appears is up to twice its size.
+    EXPECT_NEAR(mesh.verts[4 * 4 + 3].x - mesh.verts[4 * 4].x, 10 * (2 - 2 / 3.f), 1e-3f);
+
+    options.typeWriterLookahead = -1;
+    mesh.Clear();
+    letters.font.Print(u"0123456789", 20, options, &mesh);
+    for (auto& color : mesh.colors) EXPECT_EQ(color.a, 1);
+    EXPECT_LT(mesh.verts.size(), 10 * 4u);
+    EXPECT_GT(mesh.verts.size(), 3 * 4u);
+}
+
+TEST(Text, ShrinksUntilItFits) {
+    Letters letters;
+    auto fit = [&](const char16_t* text, Vec2 area, float largest, bool wraps) {
+        PrintOptions options;
+        options.area = area;
+        auto fitted = letters.font.FitText(text, options, largest, wraps);
+        const Vec2 printed = letters.font.Print(fitted.text, fitted.size, options, nullptr);
+        EXPECT_LE(printed.x, area.x + 1) << fitted.size;
+        EXPECT_LE(printed.y, area.y + 1) << fitted.size;
+        return fitted;
+    };
+    EXPECT_EQ(fit(u"abcd", {100, 100}, 30, false).size, 30);
+    EXPECT_EQ(fit(u"abcd", {100, 20}, 0, false).size, 20);
+    EXPECT_NEAR(fit(u"abcdefghij", {100, 100}, 40, false).size, 20, 0.5f);
+    const auto wrapped = fit(u"a long text that needs several lines to be read at all", {200, 100}, 60, true);
+    EXPECT_GT(wrapped.size, 17);
+    EXPECT_TRUE(wrapped.text.contains(u'\n'));
+    EXPECT_EQ(fit(u"ab", {0, 50}, 40, true).size, 0);
+    fit(std::u16string(5000, u'x').c_str(), {100, 50}, 40, true);
+}
+
+TEST(Text, CodesInBrackets) {
+    using Encoding = UITextEncoding;
+    EXPECT_EQ(Encoding::StripSymbols("[FF0000]red[-] plain"), "red plain");
+    EXPECT_EQ(Encoding::StripSymbols("\\nab[FF00]["), "\nab[FF00][");
+    EXPECT_EQ(Encoding::EncodeColor({1, 0, 0, 0.5f}), "FF0000");
+    std::vector<Color> colors{{0, 0, 0, 0.5f}};
+    EXPECT_EQ(Encoding::ParseSymbol("[GGGGGG]", 0, &colors), 8);
+    EXPECT_NEAR(colors.back().r, 1, 1e-5f);
+    EXPECT_EQ(colors.back().a, 0.5f);
+    EXPECT_EQ(Encoding::ParseSymbol("[-]", 0, &colors), 3);
+    EXPECT_EQ(Encoding::ParseSymbol("[-]", 0, &colors), 3);
+    EXPECT_EQ(colors.size(), 1u);
+
+    using Blocks = std::vector<Encoding::Block>;
+    using Type = Encoding::SymbolType;
+    EXPECT_EQ(Encoding::CreateSymbolList("ab[#FF0000]cd"),
+              (Blocks{{Type::Text, 0, 2}, {Type::SetColor, 4, 6}, {Type::Text, 11, 2}}));
+    EXPECT_EQ(Encoding::CreateSymbolList("a[x]b"), (Blocks{{Type::Text, 0, 1}}));
+    EXPECT_EQ(Encoding::CreateSymbolList("[i]"), (Blocks{{Type::Text, 0, 0}, {Type::Italic, 2, 0}}));
+    EXPECT_TRUE(Encoding::CreateSymbolList("").empty());
+}
+
+TEST(FontAnimations, WavesRunThroughTheText) {
+    SineWaveAnimationConfig wave;
+    FontTransformation characters(12);
+    wave.ProcessFrame(characters, 1);
+    EXPECT_NEAR(characters[5].PositionShift.y, 10, 1e-3f);
+    EXPECT_NEAR(characters[10].PositionShift.y, 0, 1e-3f);
+    EXPECT_EQ(characters[11].PositionShift, Vec2(0, 0));
+
+    MultiplyColorAnimationConfig fade;
+    fade.duration = 2;
+    fade.speed = 4;
+    fade.color = {0, 1, 1, 1};
+    fade.ProcessFrame(characters, 1);
+    EXPECT_NEAR(characters[0].ColorMultiplier.r, 0.5f, 1e-5f);
+    EXPECT_NEAR(characters[2].ColorMultiplier.r, 0.75f, 1e-5f);
+}
+
+class Labels : public testtypes::Screen {
+protected:
+    UILabel& Add(const std::string& text, Vec2 size) {
+        auto& element = Make("label", {0, 0, size.x, size.y});
+        auto& label = element.GetObject().Add<UILabel>();
+        label.font = letters.font;
+        label.text = text;
+        label.textHeight = 50;
+        return label;
+    }
+    static std::vector<engine::MeshVertex> Vertices(UILabel& label) {
+        std::vector<engine::Submesh> submeshes;
+        label.Collect(submeshes);
+        return submeshes.empty() ? std::vector<engine::MeshVertex>() : submeshes[0].mesh->vertices;
+    }
+    Letters letters;
+};
+
+TEST_F(Labels, DrawShadowAndOutlineBelowTheText) {
+    UILabel& label = Add("ab", {200, 60});
+    label.effectStyle = LabelEffect::ShadowAndOutline;
+    label.effectColor = {0, 0, 1, 0.5f};
+    label.strokeColor = {1, 0, 0, 1};
+    label.SetColor({0, 1, 0, 1});
+    Frames(1);
+    const auto vertices = Vertices(label);
+    ASSERT_EQ(vertices.size(), 10 * 8u);
+    EXPECT_EQ(vertices[0].color, (engine::Pixel{64, 0, 0, 64}));
+    EXPECT_EQ(vertices[8].color, (engine::Pixel{0, 0, 255, 255}));
+    EXPECT_EQ(vertices[72].color, (engine::Pixel{0, 255, 0, 255}));
+    const Vec3 shift = vertices[0].position - vertices[72].position;
+    EXPECT_NEAR(shift.x, 0.5f, 1e-4f);
+    EXPECT_NEAR(shift.y, -0.5f, 1e-4f);
+}
+
+TEST_F(Labels, FollowTheirTextOrFitIt) {
+    UILabel& automatic = Add("abcd", {10, 10});
+    automatic.autoSize = true;
+    automatic.maxSize = {80, 0};
+    automatic.MarkAsChanged();
+    Frames(1);
+    EXPECT_EQ(automatic.Size(), Vec2(80, 50));
+
+    UILabel& column = Add("ab", {50, 50});
+    column.multiLine = true;
+    column.fitText = false;
+    Frames(1);
+    const float top = column.Element()->LocalPosition().y + column.Size().y / 2;
+    column.SetText("ab cd ef");
+    Frames(1);
+    EXPECT_EQ(column.Size(), Vec2(50, 150));
+    EXPECT_NEAR(column.Element()->LocalPosition().y + column.Size().y / 2, top, 1e-3f);
+}
+
+TEST_F(Labels, TypeThirtyCharactersASecond) {
+    UILabel& label = Add("0123456789", {500, 60});
+    label.typingLookahead = 0;
+    label.typingOnStart = true;
+    label.SetEnabled(false);
+    label.SetEnabled(true);
+    Frames(1);
+    EXPECT_LT(Vertices(label).size(), 3 * 4u);
+    Frames(10);
+    EXPECT_NEAR(Vertices(label).size() / 4.0, 6.5, 1.5);
+    label.CanIncrementTypingProgress = false;
+    Frames(2);
+    EXPECT_TRUE(Vertices(label).empty());
+    label.CanIncrementTypingProgress = true;
+    Frames(30);
+    EXPECT_EQ(Vertices(label).size(), 40u);
+}
+
+TEST_F(Labels, HearOfRebuiltFontsWheneverTheyGotThem) {
+    UILabel& label = Add("ab", {100, 50});
+    Frames(1);
+    Letters others;
+    label.font = others.font;
+    label.SetText("abc");
+    Frames(1);
+    others.even->Rebuilt.Raise();
+    EXPECT_TRUE(label.IsMarkedForChange());
+    Frames(1);
+    letters.even->Rebuilt.Raise();
+    EXPECT_FALSE(label.IsMarkedForChange());
+    label.GetObject().DestroyNow();
+}
+
+}  // namespace
+}  // namespace ui
