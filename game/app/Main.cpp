@@ -5,8 +5,8 @@
 //   garden --script FILE       does what the file says (see Script.h), and ends with it
 //   garden --scene PATH        opens another first scene
 
-#include "engine/base/Clock.h"
 #include "engine/assets/Resources.h"
+#include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/scene/Application.h"
@@ -21,17 +21,23 @@ int main(int count, char** values) {
     WindowOptions window{.title = "Rose Garden"};
     std::string scene = "FirstScene";
     std::optional<app::Script> script;
-    for (int i = 1; i < count; ++i) {
-        const std::string_view option = values[i];
-        auto next = [&] { return i + 1 < count ? values[++i] : ""; };
-        if (option == "--headless") window.visible = false;
-        else if (option == "--no-pictures") window.visible = window.draws = false;
-        else if (option == "--size") sscanf(next(), "%dx%d", &window.width, &window.height);
-        else if (option == "--scene") scene = next();
-        else if (option == "--script") script.emplace(app::Script::Load(next()));
-        else return fmt::print(stderr, "garden: unknown option '{}'\n", option), 2;
-    }
     try {
+        for (int i = 1; i < count; ++i) {
+            const std::string_view option = values[i];
+            auto next = [&] { return i + 1 < count ? values[++i] : ""; };
+            if (option == "--headless")
+                window.visible = false;
+            else if (option == "--no-pictures")
+                window.visible = window.draws = false;
+            else if (option == "--size")
+                sscanf(next(), "%dx%d", &window.width, &window.height);
+            else if (option == "--scene")
+                scene = next();
+            else if (option == "--script")
+                script.emplace(app::Script::Load(next()));
+            else
+                return fmt::print(stderr, "garden: unknown option '{}'\n", option), 2;
+        }
         if (!window.visible) {
             window.width = window.width == 540 ? 720 : window.width;
             window.height = window.height == 960 ? 1280 : window.height;

@@ -170,3 +170,24 @@ TEST_F(ElementTest, MathFollowsItsConventions) {
     SafeArea::EmulateSafeArea(area);
     EXPECT_EQ(area, (Rect{0, 102, 1125, 2202}));
 }
+
+TEST_F(ElementTest, ModifiersLeaveFlatAndEmptyShapesFinite) {
+    Object& object = Make("m", {0, 0, 10, 10}).GetObject();
+    std::vector<UIWidgetModifier*> modifiers{&object.Add<UIFillModifier>(),   &object.Add<UIDissolveModifier>(),
+                                             &object.Add<UICurveModifier>(),  &object.Add<UITaperModifier>(),
+                                             &object.Add<UIShadowModifier>(), &object.Add<UIBendModifier>(),
+                                             &object.Add<UIGradient>(),       &object.Add<UIBendModifierCentered>()};
+    object.Get<UIFillModifier>()->fillAmount = object.Get<UIFillModifier>()->fillAmountVertical = 0.5f;
+    object.Get<UITaperModifier>()->height = object.Get<UICurveModifier>()->height = 5;
+    object.Get<UIDissolveModifier>()->dissolveWidth = 0;
+    for (auto* modifier : modifiers)
+        for (Vec2 size : {Vec2(10, 0), Vec2(0, 10), Vec2(0, 0)}) {
+            MeshData mesh, empty;
+            mesh.AddCorners({{{size.x, size.y}, {size.x, 0}, {0, 0}, {0, size.y}}}, {}, {});
+            modifier->Modify(mesh);
+            modifier->Modify(empty);
+            const auto name = engine::Type::Of(*modifier).Name();
+            for (auto& vertex : mesh.verts) EXPECT_TRUE(std::isfinite(vertex.x) && std::isfinite(vertex.y)) << name;
+            for (auto& color : mesh.colors) EXPECT_TRUE(std::isfinite(color.r) && std::isfinite(color.a)) << name;
+        }
+}
