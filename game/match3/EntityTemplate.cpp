@@ -4,6 +4,8 @@
 #include <fstream>
 
 #include "engine/assets/Resources.h"
+#include "engine/types/Tables.h"
+#include "game/match3/LockAndKey.h"
 #include "game/match3/TargetEvaluation.h"
 
 namespace match3 {
@@ -51,6 +53,60 @@ const EntityTemplate* EntityTemplateDatabase::FindTemplate(std::string_view id) 
 const TargetEvaluatorSetup* EntityTemplateDatabase::FindEvaluators(std::string_view name) const {
     auto found = evaluators.find(name);
     return found == evaluators.end() ? nullptr : found->second.get();
+}
+
+static void CollectPieceIds(const void* value, const Type& type, std::vector<std::string>& ids) {
+    if (&type == &TypeOf<EntityType>) {
+        ids.push_back(static_cast<const EntityType*>(value)->id);
+    } else if (type.GetKind() == Type::Kind::List) {
+        auto& list = type.Operations();
+        for (size_t i = 0; i < list.count(value); ++i) {
+            CollectPieceIds(list.at(const_cast<void*>(value), i), type.Element(), ids);
+        }
+    } else if (type.GetKind() == Type::Kind::Class) {
+        for (const Member* member : type.Members()) {
+            if (!member->Find("Key")) continue;
+            member->Read(type.Cast(const_cast<void*>(value), *member->owner),
+                         [&](const void* held) { CollectPieceIds(held, *member->type, ids); });
+        }
+    }
+}
+
+std::vector<std::string> EntityTemplateDatabase::UnknownPieces(const Entity& entity) const {
+    std::vector<std::string> ids;
+    for (const IComponent* component : entity.GetComponents()) {
+        CollectPieceIds(Type::Whole(*component), ComponentHelper::TypeAt(component->TypeIndex()), ids);
+    }
+    std::erase_if(ids, [this](const std::string& id) { return id.empty() || FindTemplate(id); });
+    return ids;
+}
+
+std::vector<std::string> EntityTemplateDatabase::Check() const {
+    std::vector<std::string> faults;
+    for (auto& [id, piece] : templates) {
+        const Entity& values = piece.Values();
+        auto add = [&](std::string fault) { faults.push_back(fmt::format("Pieces/{}.json:1: {}", id, fault)); };
+        for (const std::string& unknown : UnknownPieces(values)) add(fmt::format("there is no piece '{}'", unknown));
+        if (auto* merger = values.GetComponent<PieceMerger>()) {
+            for (auto& entry : merger->TypesToSpawn) {
+                const EntityTemplate* made = FindTemplate(entry.PieceToSpawn.id);
+                if (made && !made->HasComponent<CellElement>()) add(entry.PieceToSpawn.id + " can't lie in a cell");
+            }
+        }
+        auto* lock = values.GetComponent<LockAndKey>();
+        const EntityTemplate* placeholder = lock ? FindTemplate(lock->ReplacementPiece.id) : nullptr;
+        if (lock && (!placeholder || !placeholder->HasComponent<ReplacementPiece>()))
+            add("a lock needs a placeholder, 'pts'");
+        if (auto* attacker = values.GetComponent<Attacker>()) {
+            for (auto& group : attacker->Groups()) {
+                auto* evaluated = dynamic_cast<const EvaluatedTargetGroup*>(group.get());
+                if (evaluated && !FindEvaluators(evaluated->EvaluatorName)) {
+                    add(fmt::format("there are no evaluators '{}'", evaluated->EvaluatorName));
+                }
+            }
+        }
+    }
+    return faults;
 }
 
 EntityTemplateDatabase EntityTemplateDatabase::FromResources() {

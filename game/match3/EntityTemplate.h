@@ -30,6 +30,7 @@ public:
     // The template's own component: its values are those that every new piece starts with.
     template <class T> const T* GetLogicComponent() const { return values->GetComponent<T>(); }
     template <class T> bool HasComponent() const { return values->HasComponent<T>(); }
+    const Entity& Values() const { return *values; }
 
 private:
     std::unique_ptr<Entity> values;
@@ -49,6 +50,11 @@ public:
     const EntityTemplate* FindTemplate(std::string_view id) const;            // or none
     const TargetEvaluatorSetup* FindEvaluators(std::string_view name) const;  // or none
     const std::map<std::string, EntityTemplate, std::less<>>& Templates() const { return templates; }
+
+    // Pieces that an entity's components refer to and that do not exist.
+    std::vector<std::string> UnknownPieces(const Entity& entity) const;
+    // What is wrong with the pieces, one line each.
+    std::vector<std::string> Check() const;
 
     template <class T> std::vector<std::string> GetPieceTypesWithComponent() const {
         std::vector<std::string> ids;

@@ -284,6 +284,9 @@ std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) co
         check(element.id, element.json, place);
         if (faults.size() > before) continue;
         const auto piece = EntityType{element.id, element.json}.GetDeserializedEntity();
+        for (const std::string& unknown : piece ? database.UnknownPieces(*piece) : std::vector<std::string>()) {
+            faults.push_back(fmt::format("{}: there is no piece '{}'", place, unknown));
+        }
         auto valueOf = [&]<class T>(T*) {  // as the level has it, or else the template
             auto* own = piece ? piece->GetComponent<T>() : nullptr;
             return own ? own : database.FindTemplate(element.id)->GetLogicComponent<T>();

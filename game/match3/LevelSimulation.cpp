@@ -181,6 +181,12 @@ bool LevelSimulation::AreGameSystemsRunning() const {
            System<ExplosiveSystem>().IsRunning();
 }
 
+DefaultRandomColorProvider LevelSimulation::RandomColors() const {
+    auto* spawners = world.GetSystem<TopCellSpawnerSystem>();
+    return DefaultRandomColorProvider(spawners ? std::span<const SpawnType>(spawners->DefaultSpawnTypes)
+                                               : std::span<const SpawnType>());
+}
+
 DirectionType LevelSimulation::RandomDirection() {
     static constexpr std::array drawn{DirectionType::Up, DirectionType::Left, DirectionType::Down,
                                       DirectionType::Right};

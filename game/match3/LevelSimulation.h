@@ -74,9 +74,7 @@ public:
     const EntityTemplateDatabase& Database() const { return database; }
     const match3::Level* Level() const { return level; }
     int TurnCounter() const { return turnCounter; }  // taps that set off an attack
-    DefaultRandomColorProvider RandomColors() const {
-        return DefaultRandomColorProvider(System<TopCellSpawnerSystem>());
-    }
+    DefaultRandomColorProvider RandomColors() const;
 
     DirectionType RandomDirection();  // one draw
 

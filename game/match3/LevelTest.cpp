@@ -40,6 +40,9 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
              {R"({"board": ["."]})", "there is no goal; no colour can spawn"},
              {"{" + rest + R"(, "board": ["Z"], "legend": {"Z": "Zebra"}})",
               "column 1, row 1 from below: there is no piece 'Zebra'"},
+             {"{" + rest + R"(, "board": ["F"], "legend": {"F": {"piece": "FlowerBed",
+                "HittableSpawner": {"pieceToSpawn": {"id": "Zebra"}}}}})",
+              "there is no piece 'Zebra'"},
              {"{" + rest + R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "Helth": {}}}})",
               "'Helth' of Box means nothing"},
              {"{" + rest + R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "Health": {"hp": 2}}}})",
@@ -57,11 +60,18 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
 }
 
 TEST(LevelTest, AuthoredLevelsAreSoundAndCanBeWon) {
+    EXPECT_EQ(fmt::format("{}", fmt::join(Pieces().Check(), "\n")), "");
     for (auto& entry : std::filesystem::directory_iterator("assets/resources/Levels")) {
         std::ifstream file(entry.path());
         const std::string text(std::istreambuf_iterator<char>(file), {});
         ASSERT_EQ(FaultsOf(text), "") << entry.path();
         const auto level = Level::FromJson(text);
+        LevelSimulation shown(Pieces(), nullptr, LevelSimulation::Mode::Show);
+        shown.LoadLevel(*level, LevelDifficulty::Normal, 1);
+        const std::string picture = ToText(shown);
+        shown.Simulate(std::nullopt);
+        EXPECT_EQ(ToText(shown), picture) << "a board that is only shown stays as it is";
+
         LevelSimulation simulation(Pieces());
         bool won = false;
         for (int seed = 0; seed < 200 && !won; ++seed) won = PlayGame(simulation, *level, seed).won;

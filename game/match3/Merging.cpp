@@ -1,5 +1,6 @@
 #include "game/match3/Merging.h"
 
+#include "engine/base/Log.h"
 #include "game/match3/Attacks.h"
 #include "game/match3/LevelSimulation.h"
 
@@ -124,7 +125,7 @@ void ClickPieceMergerSystem::CreateMergedPiece(Entity& tapped, const MergeSpawnI
         merge->CreatedFromClusterOfSize = tapped.GetComponent<Matchable>()->GroupSize();
     }
     auto* element = created->GetComponent<CellElement>();
-    if (!element) throw std::logic_error("Spawned elements need a CellElement component");
+    if (!element) return LogError("Spawned elements need a CellElement component");
     element->SetCell(tapped.GetComponent<CellElement>()->Cell());
     if (auto* colorable = created->GetComponent<Colorable>(); colorable && info.color) colorable->SetColor(*info.color);
     if (auto* rotatable = created->GetComponent<Rotatable>()) {

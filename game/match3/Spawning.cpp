@@ -248,15 +248,14 @@ std::vector<const SpawnType*> RandomPieceColorerSystem::GetAllowedSpawnTypes(Poi
 }
 
 ColorType DefaultRandomColorProvider::GetRandomColor(float normalizedMarker) const {
-    const SpawnType* chosen = ChooseSpawnType(spawners.DefaultSpawnTypes, normalizedMarker, [](const SpawnType& type) {
-        return type.HasColor && type.Type.id == normalPiece;
-    });
+    const SpawnType* chosen = ChooseSpawnType(
+        types, normalizedMarker, [](const SpawnType& type) { return type.HasColor && type.Type.id == normalPiece; });
     return chosen ? chosen->Color : ColorType::Red;
 }
 
 std::vector<ColorType> DefaultRandomColorProvider::GetPossibleColors() const {
     std::vector<ColorType> colors;
-    for (const SpawnType& type : spawners.DefaultSpawnTypes) {
+    for (const SpawnType& type : types) {
         const bool isNew = std::ranges::find(colors, type.Color) == colors.end();
         if (type.HasColor && type.Type.id == normalPiece && isNew) colors.push_back(type.Color);
     }

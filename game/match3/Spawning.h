@@ -173,16 +173,16 @@ private:
     std::vector<Entity*> toBeColored;
 };
 
-// The colours that other pieces take when they need one.
+// The colours that other pieces take when they need one: those in which the level spawns normal pieces.
 class DefaultRandomColorProvider {
 public:
-    explicit DefaultRandomColorProvider(const TopCellSpawnerSystem& spawners) : spawners(spawners) {}
+    explicit DefaultRandomColorProvider(std::span<const SpawnType> types) : types(types) {}
 
     ColorType GetRandomColor(float normalizedMarker) const;
     std::vector<ColorType> GetPossibleColors() const;  // in the order of the level's spawn types
 
 private:
-    const TopCellSpawnerSystem& spawners;
+    std::span<const SpawnType> types;
 };
 
 using IDefaultRandomColorProvider = DefaultRandomColorProvider;

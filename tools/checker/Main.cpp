@@ -70,6 +70,7 @@ void Check(std::string_view path, const std::optional<std::string>& text,
 void CheckLevels() {
     try {
         const auto pieces = match3::EntityTemplateDatabase::FromResources();
+        for (auto& fault : pieces.Check()) LogError("{}", fault);
         for (auto& path : Resources::List("Levels")) {
             auto level = Resources::Load<match3::Level>(path);
             if (!level) continue;

@@ -135,7 +135,8 @@ void Run(const EntityTemplateDatabase& pieces, const std::vector<std::filesystem
 }
 
 bool Check(const EntityTemplateDatabase& pieces, const std::vector<std::filesystem::path>& paths) {
-    bool good = true;
+    for (auto& fault : pieces.Check()) std::cout << fault << "\n";
+    bool good = pieces.Check().empty();
     for (auto& path : paths) {
         std::vector<std::string> faults;
         try {
