@@ -30,6 +30,6 @@
 #define BUTTON(name) MARK("Button", #name)             // event raised by the template's handler of that name
 #define PROVIDES MARK("Provides")                      // member of a composer that the container offers to others
 #define COMMAND(...) MARK("Command", __VA_ARGS__)      // function called from the console: name, description
-#define ORDER(number) MARK("Order", number)            // class: place among the component updates of a frame
+#define ORDER(...) MARK("Order", __VA_ARGS__)          // class: place among the updates of a frame, group of its late ones
 #define REQUIRES(type) MARK("Requires", &::engine::TypeOf<type>)  // class: companion component
 #define CONSTANTS(...) MARK("Constants", __VA_ARGS__)             // class: its static texts are known by name

@@ -112,9 +112,7 @@ std::string_view Type::NameOf(long long value) const {
 
 bool Type::Overrides(std::string_view function) const {
     if (!facts || !facts->id) return true;
-    const size_t at = facts->overrides.find(function);
-    return at != std::string_view::npos && at > 0 && facts->overrides[at - 1] == ' ' &&
-           facts->overrides[at + function.size()] == ' ';
+    return facts->overrides.contains(fmt::format(" {} ", function));  // "Update" is not "LateUpdate"
 }
 
 std::vector<const Type*> Type::Bases() const {
