@@ -15,7 +15,7 @@ public:
           renderable(*twin.GetComponent<Renderable>()),
           landable(*twin.GetComponent<GravityLandable>()),
           groundPosition(boardPosition.Position() + Point(0, offset)),
-          startedFalling(offset == 0) {
+          entry(offset > 0 ? LogicToVisual(boardPosition.Position()).y + 0.6f * cellSize : INFINITY) {
         transform.Position = LogicToVisual(groundPosition);
         fiber.Start(FallingLogic());
         moved = On(boardPosition.PositionChanged, [this] {
@@ -30,6 +30,8 @@ public:
         dt = time;
         fiber.Step();
         squashFiber.Step();
+        // What comes from above shows when it enters the board.
+        renderable.Visible = hasBegun && transform.Position.y <= entry;
     }
 
     void Reset() {
@@ -38,6 +40,7 @@ public:
         transform.Position = LogicToVisual(groundPosition);
         offset = {0, 0};
         speed = 0;
+        hasBegun = true;
         fiber.Start(FallingLogic());
     }
 
@@ -47,8 +50,7 @@ private:
             if (alive.expired()) return;
             groundPosition = point;
             travelPoints.push_back(point);
-            startedFalling = true;
-            renderable.Visible = true;
+            hasBegun = true;
         });
     }
 
@@ -72,7 +74,6 @@ private:
                 }
                 previous = target;
             }
-            if (!startedFalling) renderable.Visible = false;
             renderable.InFront = isFalling = false;
             Accelerate();
             const float ground = LogicToVisual(previous).y;
@@ -135,7 +136,8 @@ private:
     Point groundPosition;            // the last one received
     Vec2 offset{0, 0};
     float dt = 0, speed = 0;
-    bool isFalling = false, startedFalling;
+    const float entry;  // the height below which it shows
+    bool isFalling = false, hasBegun = false;
     const std::shared_ptr<char> life = std::make_shared<char>();
     On moved;
     Fiber squashFiber{FiberBucket::Manual};

@@ -23,7 +23,7 @@ class VisualShufflerAnimator;
 // Stands on the board's root. The element beside it is the area that the cells fill, and the visual systems are below.
 class COMPONENT() BlastVisualLevelSimulation : public engine::Component {
 public:
-    FIELD() float radialForce = 300;  // with which a piece that goes pushes those around it
+    FIELD() float radialForce = 90;  // with which a piece that goes pushes those around it
     FIELD() float radialForceMaxDistance = 200;
 
     void Initialize(LevelSimulation& simulation, bool editorMode = false);

@@ -1,0 +1,58 @@
+#include "game/levelplay/BoardAnimator.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/views/View.h"
+
+namespace levelplay {
+
+void GameBoardAnimatorPivot::Hide() {
+    shown = GetTransform().LocalPosition();
+    GetTransform().SetLocalPosition(shown + Vec3(hiddenOffset, 0));
+}
+
+Routine<> GameBoardAnimatorPivot::Move(Vec3 to) {
+    return FiberAnimation::MoveLocalTransform(&GetObject(), GetTransform().LocalPosition(), to, movementCurve, 0);
+}
+
+void GameBoardAnimator::Initialize() {
+    auto* view = GetObject().FindAbove<views::UIView>();
+    for (auto* pivot : (view ? view->GetObject() : GetObject()).FindAllBelow<GameBoardAnimatorPivot>()) {
+        pivot->Hide();
+        pivots.push_back(pivot);
+    }
+    scaleTransform->transform.SetLocalScale(disabledScale);
+}
+
+Routine<> GameBoardAnimator::Enable() {
+    if (std::exchange(isEnabled, true)) co_return;
+    isAnimating = true;
+    OnExit done([this] { isAnimating = false; });
+    std::vector<Routine<>> movements;
+    for (auto& pivot : pivots) movements.push_back(pivot->AnimateIn());
+    movements.push_back(ScaleTo(enabledScale));
+    co_await FiberHelper::RunParallel(std::move(movements));
+}
+
+Routine<> GameBoardAnimator::MovePivotsOut(bool afterSimulationCompleted) {
+    if (!isEnabled) co_return;
+    isAnimating = true;
+    OnExit done([this] { isAnimating = false; });
+    std::vector<Routine<>> movements;
+    for (auto& pivot : pivots)
+        if (pivot->animateAfterSimulationCompleted == afterSimulationCompleted)
+            movements.push_back(pivot->AnimateOut());
+    co_await FiberHelper::RunParallel(std::move(movements));
+}
+
+Routine<> GameBoardAnimator::DisableAfterSimulationCompleted() {
+    if (!isEnabled) co_return;
+    co_await FiberHelper::RunParallel(MovePivotsOut(true), ScaleTo(disabledScale));
+    isEnabled = false;
+}
+
+Routine<> GameBoardAnimator::ScaleTo(float scale) {
+    return FiberAnimation::ScaleTransform(scaleTransform, scaleTransform->transform.LocalScale(), Vec3(scale),
+                                          scaleCurve, 0);
+}
+
+}  // namespace levelplay

@@ -1,0 +1,50 @@
+#pragma once
+
+// How the board and what stands around it come and go. What slides in carries a GameBoardAnimatorPivot: it waits at its
+// hidden place until the board is shown.
+
+#include "engine/scene/Curve.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/ui/Element.h"
+
+namespace levelplay {
+
+using namespace foundation;
+
+class COMPONENT() GameBoardAnimatorPivot : public engine::Component {
+public:
+    FIELD() Vec2 hiddenOffset{0, 0};  // from where it stands when it is shown
+    FIELD() Curve movementCurve;
+    FIELD() bool animateAfterSimulationCompleted = false;  // stays until the results of a win have been shown
+
+    void Hide();
+    Routine<> AnimateIn() { return Move(shown); }
+    Routine<> AnimateOut() { return Move(shown + Vec3(hiddenOffset, 0)); }
+
+private:
+    Routine<> Move(Vec3 to);
+    Vec3 shown{0, 0, 0};
+};
+
+class COMPONENT() GameBoardAnimator : public engine::Component {
+public:
+    FIELD() Handle<Object> scaleTransform;
+    FIELD() float enabledScale = 1;
+    FIELD() float disabledScale = 0;
+    FIELD() Curve scaleCurve;
+
+    void Initialize();
+    bool IsAnimating() const { return isAnimating; }
+
+    Routine<> Enable();
+    Routine<> DisableBeforeSimulationCompleted() { return MovePivotsOut(false); }
+    Routine<> DisableAfterSimulationCompleted();
+
+private:
+    Routine<> MovePivotsOut(bool afterSimulationCompleted);
+    Routine<> ScaleTo(float scale);
+    std::vector<Handle<GameBoardAnimatorPivot>> pivots;
+    bool isEnabled = false, isAnimating = false;
+};
+
+}  // namespace levelplay

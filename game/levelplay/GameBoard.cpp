@@ -1,0 +1,153 @@
+#include "game/levelplay/GameBoard.h"
+
+#include "engine/base/Clock.h"
+#include "game/foundation/Localization.h"
+#include "game/match3/Goals.h"
+#include "game/match3/Shuffle.h"
+#include "game/ui/UICamera.h"
+
+namespace levelplay {
+
+void InputArea::OnPress(bool pressed) {
+    auto* touch = ui::UICamera::CurrentTouch();
+    if (!touch || !touch->pressedCam) return;
+    (pressed ? TouchDown : TouchUp).Raise(touch->pressedCam->ScreenToWorld({touch->pos, 0}));
+}
+
+GameBoard::~GameBoard() = default;
+
+void GameBoard::Initialize(LevelProxy level) {
+    static const auto pieces = match3::EntityTemplateDatabase::FromResources();
+    const auto asset = level.GetLevelAsset();
+    if (!asset) throw std::runtime_error("There is no level " + level.DisplayName());
+
+    session = std::make_unique<LevelSession>(level);
+    session->Reset(-1);
+    simulation = std::make_unique<match3::LevelSimulation>(pieces);
+    visualLevelSimulation->Initialize(*simulation);
+    animator->Initialize();
+    movesCounter->Initialize(*session, *animator);
+
+    const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
+    listen(session->MovesChanged, [this] { movesCounter->UpdateMovesLeft(); });
+    listen(simulation->System<match3::ShuffleSystem>().ShuffleStarted, [this] { ++session->Shuffles; });
+
+    // The first two levels show what one tap does, without clusters that make more of it.
+    const bool isFirst = level.Database() == "Main" && level.HumanNumber() <= 2;
+    simulation->LoadLevel(*asset, level.Difficulty(), session->LevelSeed, isFirst ? 2 : 0);
+    simulation->Step(0);
+    visualLevelSimulation->Step(0);
+    movesCounter->GetObject().SetActive(session->MovesLeft < 200);  // as good as without limit
+    movesCounter->UpdateMovesLeft();
+    if (levelNoLabel) levelNoLabel->SetText(L::Format("Level {0}", level.DisplayName()));
+}
+
+void GameBoard::End() {
+    if (!simulation) return;
+    DisablePieceClicking();
+    subscriptions.clear();
+    movesCounter->End();
+    visualLevelSimulation->End();
+    simulation.reset();
+    session->Ended.Raise();
+}
+
+void GameBoard::Step() {
+    if (simulation) visualLevelSimulation->Step(engine::Clock::FrameTime());
+}
+
+bool GameBoard::IsBoardInteractable() const {
+    return simulation && !visualLevelSimulation->EventRunner().AnyPending() &&
+           simulation->GetResult() == match3::LevelSimulation::SimulationResult::Running;
+}
+
+void GameBoard::EnablePieceClicking() {
+    touched = On(inputArea->TouchDown, [this](Vec3 position) { OnTouch(position); });
+}
+
+void GameBoard::OnTouch(const Vec3& position) {
+    if (!IsBoardInteractable()) return;
+    simulation->Simulate(visualLevelSimulation->LocationFromWorldPosition(position), [this] {
+        if (session->MovesLeft > 0) session->UseMove();
+    });
+}
+
+Routine<match3::Point> GameBoard::WaitForClick() {
+    std::optional<match3::Point> clicked;
+    On touch{inputArea->TouchDown,
+             [&](Vec3 position) { clicked = visualLevelSimulation->LocationFromWorldPosition(position); }};
+    while (!clicked) co_await Frame{};
+    co_return *clicked;
+}
+
+// A goal that the last move completes wins; no match left counts before no move left.
+LevelEndResult GameBoard::Decide() const {
+    using enum match3::LevelSimulation::SimulationResult;
+    const auto result = simulation->GetResult();
+    if (result == GoalComplete || cheatState == LevelEndState::Completed) return {LevelEndState::Completed};
+    if (result == NoPossibleMatches) return {LevelEndState::Failed, true};
+    if (cheatState == LevelEndState::Failed || session->MovesLeft <= 0) return {LevelEndState::Failed};
+    return {};
+}
+
+Routine<> GameBoard::PlayLevel() {
+    levelEndResult = {};
+    cheatState = LevelEndState::Undetermined;
+    co_await animator->Enable();
+    {
+        // No taps while something else runs above this play.
+        EnablePieceClicking();
+        OnExit disable([this] { DisablePieceClicking(); });
+        OnLeave pause([this] { DisablePieceClicking(); });
+        OnEnter resume([this] { EnablePieceClicking(); });
+        bool isAnnounced = false;
+        while (Decide().state == LevelEndState::Undetermined) {
+            if (!isAnnounced && IsBoardInteractable()) {
+                isAnnounced = true;
+                InteractionEnabled.Raise();
+            }
+            if (session->MovesUsed > 0) levelEndResult.state = LevelEndState::Abandoned;
+            co_await Frame{};
+        }
+        levelEndResult = Decide();
+    }
+    co_await animator->DisableBeforeSimulationCompleted();
+    co_await WaitForBoardAnimations();
+    if (levelEndResult.state == LevelEndState::Completed && LevelCompleteFunction) {
+        co_await LevelCompleteFunction();
+        engine::Clock::SetTimeScale(1);
+    }
+    co_await animator->DisableAfterSimulationCompleted();
+    co_await WaitForBoardAnimations();
+}
+
+Routine<> GameBoard::WaitForBoardAnimations() {
+    while (!SkipVisualEndState && !visualLevelSimulation->IsAtRest()) co_await Frame{};
+}
+
+Routine<> GameBoard::PlayTutorial() { co_return; }
+
+void GameBoard::GiveContinue(int moves, const std::string& continueType) {
+    const bool isPaid = continueType == ContinueType::Coins || continueType == ContinueType::Purchase;
+    session->AddExtraMoves(moves, isPaid                              ? ExtraMovesSource::Continue
+                                  : continueType == ContinueType::Ads ? ExtraMovesSource::ContinueAds
+                                                                      : continueType);
+}
+
+void GameBoard::WriteToPlayedLevelResult(LevelPlayedInfo& result) const {
+    auto& goals = simulation->System<match3::CollectSlotAssignSystem>();
+    result.EndState = levelEndResult.state;
+    result.LevelSeed = session->LevelSeed;
+    result.Score = session->Points;
+    result.Stars = result.EndState == LevelEndState::Completed;
+    result.GoalPiecesCollected = goals.GetTotalGoalProgress();
+    result.MovesLeftBeforeAftermath = session->MovesLeft;
+    result.MovesUsed = session->MovesUsed;
+    result.Shuffles = session->Shuffles;
+    result.extraMovesAdded = session->ExtraMoves();
+    result.GoalAmountsLeft.clear();
+    for (auto* goal : goals.Goals())
+        result.GoalAmountsLeft[goal->GoalType.id + goal->GoalType.data] = goal->AmountLeft();
+}
+
+}  // namespace levelplay

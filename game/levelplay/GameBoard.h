@@ -1,0 +1,78 @@
+#pragma once
+
+// The board of one attempt, on the game screen: a tap runs the rules once, to their very end, and the picture follows
+// over the next frames. A move is used when the tap set something off.
+
+#include "game/levelplay/BoardAnimator.h"
+#include "game/levelplay/LevelSession.h"
+#include "game/levelplay/MovesCounter.h"
+#include "game/match3/visual/VisualSimulation.h"
+
+namespace levelplay {
+
+// Touches on the board, in the world.
+class COMPONENT() REQUIRES(engine::BoxCollider) InputArea : public engine::Component {
+public:
+    Event<Vec3> TouchDown, TouchUp;
+    HANDLER void OnPress(bool pressed);
+};
+
+class COMPONENT() GameBoard : public engine::Component {
+public:
+    FIELD() Handle<InputArea> inputArea;
+    FIELD() Handle<match3::BlastVisualLevelSimulation> visualLevelSimulation;
+    FIELD() Handle<GameBoardMovesLeftAnimator> movesCounter;
+    FIELD() Handle<GameBoardAnimator> animator;
+    FIELD() Handle<ui::UILabel> levelNoLabel;
+
+    Event<> InteractionEnabled;                        // once in each stretch of play
+    std::function<Routine<>()> LevelCompleteFunction;  // with the won board still there
+    bool SkipVisualEndState = false;                   // don't wait for the board to come to rest
+
+    ~GameBoard() override;
+    void Initialize(LevelProxy level);
+    void End();
+    void Step();  // each frame
+
+    Routine<> PlayLevel();  // until the level ends; EndResult says how
+    Routine<> PlayTutorial();
+    LevelEndResult EndResult() const {
+        return levelEndResult;
+    }  // Abandoned while a move has been used and nothing is decided
+    void GiveContinue(int moves, const std::string& continueType);
+
+    bool IsBoardInteractable() const;
+    void EnablePieceClicking();
+    void DisablePieceClicking() { touched.End(); }
+    Routine<match3::Point> WaitForClick();
+
+    void CheatComplete() { cheatState = LevelEndState::Completed; }
+    void CheatFail() { cheatState = LevelEndState::Failed; }
+
+    int MovesUsed() const { return session->MovesUsed; }
+    int MovesLeft() const { return session->MovesLeft; }
+    int NormalContinueMoves() const { return 5; }
+    void WriteToPlayedLevelResult(LevelPlayedInfo& result) const;
+
+    LevelSession& Session() const { return *session; }
+    match3::LevelSimulation& Simulation() const { return *simulation; }
+    match3::BlastVisualLevelSimulation& VisualLevelSimulation() const { return *visualLevelSimulation; }
+
+protected:
+    void Destroyed() override { End(); }
+
+private:
+    void OnTouch(const Vec3& position);
+    LevelEndResult Decide() const;
+    Routine<> WaitForBoardAnimations();
+
+    std::unique_ptr<LevelSession> session;
+    std::unique_ptr<match3::LevelSimulation> simulation;
+    LevelEndResult levelEndResult;
+    LevelEndState cheatState = LevelEndState::Undetermined;
+    On touched;
+    std::vector<On> subscriptions;
+};
+using IGameBoard = GameBoard;
+
+}  // namespace levelplay

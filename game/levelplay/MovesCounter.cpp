@@ -1,0 +1,69 @@
+#include "game/levelplay/MovesCounter.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/ui/UICamera.h"
+
+namespace levelplay {
+
+void GameBoardMovesLeftAnimator::Initialize(LevelSession& newSession, GameBoardAnimator& newBoard) {
+    session = &newSession;
+    board = &newBoard;
+    sessionEnded = On(session->Ended, [this] { loopAnimation = false; });
+    extraMovesLabel->GetObject().SetActive(false);
+}
+
+void GameBoardMovesLeftAnimator::SetMovesLeft(int moves) {
+    if (std::exchange(currentShownMoves, moves) != moves) movesLabel->SetText(std::to_string(moves));
+}
+
+void GameBoardMovesLeftAnimator::UpdateMovesLeft() {
+    const int moves = session->MovesLeft;
+    const bool isIdle = animationFiber.IsTerminated();
+    if (currentShownMoves >= 0 && currentShownMoves < moves && isIdle) {
+        animationFiber.Start(AnimateExtraMovesGiven());
+        return;
+    }
+    SetMovesLeft(moves);
+    // Who has paid for more moves is not hurried again.
+    const bool pulses = moves > 0 && moves <= movesLeftToAnimate &&
+                        session->GetExtraMovesAddedBySource(ExtraMovesSource::Continue) == 0;
+    if (!pulses) {
+        loopAnimation = false;
+    } else if (isIdle) {
+        loopAnimation = moves <= movesLeftToAnimateWithLoopingAnimation;
+        animationFiber.Start(AnimateMovesCounterInLoop());
+    }
+}
+
+Routine<> GameBoardMovesLeftAnimator::AnimateMovesCounterInLoop() {
+    do {
+        co_await FiberAnimation::Animate(0, pulseCurve, [this](float part) {
+            movesLabel->GetTransform().SetLocalScale(1 + (scaleMultiplier - 1) * part);
+        });
+    } while (loopAnimation);
+}
+
+Routine<> GameBoardMovesLeftAnimator::AnimateExtraMovesGiven() {
+    if (session->GetExtraMovesAddedBySource(ExtraMovesSource::Continue) > 0) co_await FiberHelper::Wait(0.25f);
+    while (board->IsAnimating()) co_await Frame{};
+    ui::InputLock locked;
+    const int from = currentShownMoves, added = session->MovesLeft - from;
+
+    Object& item = extraMovesLabel->GetObject();
+    const Vec3 start = item.transform.LocalPosition();
+    item.SetActive(true);
+    OnExit hide([&item, start] {
+        item.SetActive(false);
+        item.transform.SetLocalPosition(start);
+    });
+    extraMovesLabel->SetText(fmt::format("+{}", added));
+    co_await FiberAnimation::Animate(0.3f, Curve::EaseInOut(), [&](float part) { item.transform.SetLocalScale(part); });
+    co_await FiberHelper::Wait(0.25f);
+    co_await FiberAnimation::MoveTransform(&item, item.transform.Position(), MovesLabelPosition(), flyCurve, 0.45f);
+    item.SetActive(false);
+    co_await FiberAnimation::Animate(extraMovesAnimationDuration, Curve::Linear(), [=, this](float part) {
+        SetMovesLeft(from + static_cast<int>(static_cast<float>(added) * part));
+    });
+}
+
+}  // namespace levelplay

@@ -1,0 +1,41 @@
+#pragma once
+
+// The number of moves left. It pulses when few remain, and counts up when some are added.
+
+#include "engine/scene/Curve.h"
+#include "game/levelplay/BoardAnimator.h"
+#include "game/levelplay/LevelSession.h"
+#include "game/ui/Label.h"
+
+namespace levelplay {
+
+class COMPONENT() GameBoardMovesLeftAnimator : public engine::Component {
+public:
+    FIELD() Handle<ui::UILabel> movesLabel;
+    FIELD() Handle<ui::UILabel> extraMovesLabel;  // flies from the board's middle to the counter
+    FIELD() Curve pulseCurve;                     // 0 at rest, 1 at its largest
+    FIELD() float scaleMultiplier = 1.35f;
+    FIELD() int movesLeftToAnimate = 5;
+    FIELD() int movesLeftToAnimateWithLoopingAnimation = 3;
+    FIELD() Curve flyCurve;
+    FIELD() float extraMovesAnimationDuration = 0.5f;
+
+    void Initialize(LevelSession& session, GameBoardAnimator& board);
+    void UpdateMovesLeft();
+    void SetMovesLeft(int moves);
+    Vec3 MovesLabelPosition() const { return movesLabel->GetTransform().Position(); }
+    void End() { animationFiber.Terminate(); }
+
+private:
+    Routine<> AnimateMovesCounterInLoop();
+    Routine<> AnimateExtraMovesGiven();
+
+    LevelSession* session = nullptr;
+    GameBoardAnimator* board = nullptr;
+    int currentShownMoves = -1;
+    bool loopAnimation = false;
+    On sessionEnded;
+    Fiber animationFiber;
+};
+
+}  // namespace levelplay

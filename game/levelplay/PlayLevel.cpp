@@ -1,0 +1,135 @@
+#include "game/levelplay/PlayLevel.h"
+
+#include "game/foundation/Localization.h"
+#include "game/levelplay/LeaveViews.h"
+
+namespace levelplay {
+
+PlayLevelImplementation::PlayLevelImplementation(LevelProxy level, std::shared_ptr<IPlayFlowContext> context,
+                                                 views::IViewPresentation& views, economy::ILivesManager& lives)
+    : Level(std::move(level)), context(std::move(context)), views(views), lives(lives) {}
+
+void PlayLevelImplementation::CreateViews() {
+    gameView = &engine::Resources::Load<engine::Template>("LevelPlaying/GameView")->Create<GameView>();
+    views.ShowView(*gameView);
+    gameView->board->Initialize(Level);
+    gameView->board->LevelCompleteFunction = [this] {
+        DisablePauseButton();
+        return LevelCompleted.InvokeAll(*this);
+    };
+    interactionEnabled = On(gameView->board->InteractionEnabled, [this] { GameboardInteractionEnabled.Raise(*this); });
+    DisablePauseButton();
+    boardStepFiber.Start(StepBoard());
+}
+
+void PlayLevelImplementation::CleanUp() {
+    boardStepFiber.Terminate();
+    playFiber.Terminate();
+    if (!gameView) return;
+    const Handle<GameView> view = std::exchange(gameView, nullptr);
+    view->board->End();
+    if (!view->IsClosing()) view->Close();
+}
+
+Routine<> PlayLevelImplementation::StepBoard() {
+    while (gameView) {
+        gameView->board->Step();
+        co_await Frame{};
+    }
+}
+
+void PlayLevelImplementation::StartAttempt() {
+    lastMoveCount = 0;
+    isStartOfAttempt = true;
+    levelPlayedInfo = {};
+}
+
+Routine<LevelEndResult> PlayLevelImplementation::PlayUntilImmediateEndState() {
+    if (std::exchange(isStartOfAttempt, false)) co_await PlayTutorialPhase();
+    GameBoard& board = *gameView->board;
+    OnExit write([this] { GetStats(); });
+    // The result stays Abandoned when the play is cut short.
+    playFiber.Start(board.PlayLevel());
+    while (playFiber.Step()) {
+        if (std::exchange(lastMoveCount, board.MovesUsed()) != lastMoveCount) MovesUsed.Raise(lastMoveCount);
+        co_await Frame{};
+    }
+    co_return board.EndResult();
+}
+
+Routine<> PlayLevelImplementation::PlayTutorialPhase() {
+    DisablePauseButton();
+    OnExit showPause([this] { EnablePauseButton(); });
+    co_await PreGamePlay.InvokeAll(*this);
+    GamePlayStarted.Raise(*this);
+    // What features push runs beside the tutorial.
+    Fiber tutorial(gameView->board->PlayTutorial(), FiberBucket::Manual);
+    while (tutorial.Step()) {
+        playFiber.Step();
+        co_await Frame{};
+    }
+    while (playFiber.Step()) co_await Frame{};
+    co_await TutorialCompleted.InvokeAll(*this);
+}
+
+bool PlayLevelImplementation::PushLogic(Routine<> logic) {
+    if (!gameView || !gameView->board->IsBoardInteractable()) return false;
+    playFiber.Push(std::move(logic));
+    return true;
+}
+
+void PlayLevelImplementation::EnablePauseButton() {
+    if (!gameView) return;
+    gameView->SetPauseButtonVisible(true);
+    pauseClicked = On(gameView->PauseButtonClicked, [this] {
+        if (!isPaused) playFiber.Push(Pause());
+    });
+}
+
+void PlayLevelImplementation::DisablePauseButton() {
+    pauseClicked.End();
+    if (gameView) gameView->SetPauseButtonVisible(false);
+}
+
+Routine<> PlayLevelImplementation::Pause() {
+    isPaused = true;
+    OnExit resume([this] { isPaused = false; });
+    GetStats();
+    auto& view = engine::Resources::Load<engine::Template>("LevelPlaying/LevelPauseView")->Create<LevelPauseView>();
+    if (view.levelName) view.levelName->SetText(L::Format("Level {0}", Level.DisplayName()));
+    views::ScopedView closed(&view);
+    const std::any result = co_await views.ShowViewAndWait(view);
+    auto* chosen = std::any_cast<LevelPauseView::Result>(&result);
+    if (!chosen || *chosen != LevelPauseView::Result::Exit) co_return;
+    // Nobody has to think twice before the first move.
+    if (gameView->board->MovesUsed() >= 1 && co_await AskToAbandonLevel(views, lives, *this)) co_return;
+    playFiber.Terminate();
+}
+
+Routine<KeepPlayingResult> PlayLevelImplementation::RunContinueFlow() {
+    const KeepPlayingResult offer = co_await OfferMoreMoves(views, *this);
+    co_await OutOfMovesViewClosed.InvokeAll(offer);
+    if (offer.shouldContinue) gameView->board->GiveContinue(offer.moves, offer.continueType);
+    co_return offer;
+}
+
+Routine<> PlayLevelImplementation::ShowOutOfLivesView() { return ShowOutOfLives(views, lives); }
+
+LevelPlayedInfo PlayLevelImplementation::GetStats() {
+    if (gameView) gameView->board->WriteToPlayedLevelResult(levelPlayedInfo);
+    return levelPlayedInfo;
+}
+
+LevelPlayedInfo PlayLevelImplementation::ConcludeAttemptAndGetStats() {
+    GamePlayEnded.Raise(*this);
+    return levelPlayedInfo;
+}
+
+std::shared_ptr<PlayLevelImplementation> PlayLevelFactory::CreatePlayLevelImplementor(
+    LevelProxy level, std::shared_ptr<IPlayFlowContext> context) {
+    auto created = std::make_shared<PlayLevelImplementation>(std::move(level), std::move(context), views, lives);
+    NewGameStarted.Raise(*created);
+    return created;
+}
+
+}  // namespace levelplay

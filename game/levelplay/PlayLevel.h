@@ -1,0 +1,103 @@
+#pragma once
+
+// The game screen of one visit, and what happens on it: a board for each session, play until it has an immediate end,
+// pause and the way out, and the offer of more moves. Features join in by its hooks and events; PlayLevelFactory hands
+// out every new one.
+
+#include "game/levelplay/GameBoard.h"
+#include "game/levelplay/PlayFlow.h"
+
+namespace levelplay {
+
+// The screen with the board and all around it: LevelPlaying/GameView.
+class COMPONENT() GameView : public views::UIView {
+public:
+    FIELD() Handle<ui::UIButton> pauseButton;
+    FIELD() Handle<GameBoard> board;
+
+    BUTTON(OnPauseButtonClicked) Event<> PauseButtonClicked;
+    bool IsPauseButtonVisible() const { return pauseButton && pauseButton->GetObject().IsActive(); }
+    void SetPauseButtonVisible(bool visible) {
+        if (pauseButton) pauseButton->GetObject().SetActive(visible);
+    }
+};
+
+class COMPONENT() LevelPauseView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> levelName;
+    enum class Result { Exit, Dismiss };
+    HANDLER void ExitButtonClicked() { CloseWith(Result::Exit); }
+    HANDLER void CloseButtonClicked() { CloseWith(Result::Dismiss); }
+};
+
+class PlayLevelImplementation {
+public:
+    PlayLevelImplementation(LevelProxy level, std::shared_ptr<IPlayFlowContext> context,
+                            views::IViewPresentation& views, economy::ILivesManager& lives);
+    ~PlayLevelImplementation() { CleanUp(); }
+
+    HookList<PlayLevelImplementation&> PreGamePlay;        // before the tutorial
+    HookList<PlayLevelImplementation&> TutorialCompleted;  // also where there is none: boosters are placed here
+    HookList<PlayLevelImplementation&> LevelCompleted;     // the board is won and still there
+    HookList<KeepPlayingResult> OutOfMovesViewClosed;
+    Event<PlayLevelImplementation&> GamePlayStarted, GameboardInteractionEnabled, GamePlayEnded;
+    Event<int> MovesUsed;  // so far
+
+    const LevelProxy Level;
+    GameBoard* Board() const { return gameView ? &*gameView->board : nullptr; }
+    GameView* View() const { return gameView ? &*gameView : nullptr; }
+
+    void CreateViews();
+    void CleanUp();
+
+    void StartAttempt();
+    Routine<LevelEndResult> PlayUntilImmediateEndState();
+    Routine<KeepPlayingResult> RunContinueFlow();
+    Routine<> ShowOutOfLivesView();
+    LevelPlayedInfo GetStats();
+    LevelPlayedInfo ConcludeAttemptAndGetStats();
+
+    // Runs above the board's play, which waits meanwhile. Not while the board is busy: false.
+    bool PushLogic(Routine<> logic);
+
+    // Who offers boosters before a level tells here which, and what has been chosen.
+    std::function<std::vector<BoosterInfo>()> SelectedPregameBoosters;
+    std::vector<BoosterInfo> GetBoosterInfo() const {
+        return SelectedPregameBoosters ? SelectedPregameBoosters() : std::vector<BoosterInfo>();
+    }
+
+    void EnablePauseButton();
+    void DisablePauseButton();
+
+private:
+    Routine<> StepBoard();
+    Routine<> PlayTutorialPhase();
+    Routine<> Pause();
+
+    const std::shared_ptr<IPlayFlowContext> context;
+    views::IViewPresentation& views;
+    economy::ILivesManager& lives;
+    Handle<GameView> gameView;
+    LevelPlayedInfo levelPlayedInfo;
+    bool isStartOfAttempt = false, isPaused = false;
+    int lastMoveCount = 0;
+    On interactionEnabled, pauseClicked;
+    Fiber playFiber{FiberBucket::Manual};  // the board's play, and above it what is pushed
+    Fiber boardStepFiber;
+};
+using IPlayLevelImplementation = PlayLevelImplementation;
+
+class PlayLevelFactory {
+public:
+    PlayLevelFactory(views::IViewPresentation& views, economy::ILivesManager& lives) : views(views), lives(lives) {}
+
+    Event<PlayLevelImplementation&> NewGameStarted;
+    std::shared_ptr<PlayLevelImplementation> CreatePlayLevelImplementor(LevelProxy level,
+                                                                        std::shared_ptr<IPlayFlowContext> context);
+
+private:
+    views::IViewPresentation& views;
+    economy::ILivesManager& lives;
+};
+
+}  // namespace levelplay

@@ -1,0 +1,29 @@
+#include "game/levelplay/StartView.h"
+
+namespace levelplay {
+
+Routine<> ShowLevelStartView(CorePlayFlow& flow, views::IViewPresentation& views, bool isRetrying,
+                             LevelStartInfo& info) {
+    auto& view = engine::Resources::Load<engine::Template>("LevelPlaying/LevelStartView")->Create<LevelStartView>();
+    if (view.levelName) view.levelName->SetText(flow.PlayFlowContext->GetLevelDescriptionForEndUser());
+    const auto level = flow.LevelProxy.GetLevelAsset();
+    if (view.objectiveGrid && level) view.objectiveGrid->Initialize(*level);
+    const Handle<LevelStartView> shown = &view;
+    const auto answer = [&](bool starts, bool extraMoves) {
+        return [&info, shown, starts, extraMoves] {
+            if (shown->IsClosing()) return;
+            info.DidStart = starts;
+            info.RequestExtraMoves = extraMoves;
+            shown->Close();
+        };
+    };
+    On play{view.PlayButtonClicked, answer(true, false)};
+    On playWithMoves{view.PlayButtonWithExtraMovesClicked, answer(true, true)};
+    On dismiss{view.DismissButtonClicked, answer(false, false)};
+    auto state = views.ShowView(view);
+    views::ScopedView closed(shown);
+    co_await flow.StartViewInitializedHook.InvokeAll(flow.LevelProxy, isRetrying);
+    co_await state->WaitForClose();
+}
+
+}  // namespace levelplay

@@ -1,0 +1,23 @@
+#pragma once
+
+// What the player sees before a level: its number, its goals, and the button to play.
+
+#include "game/levelplay/PlayFlow.h"
+#include "game/match3/visual/CollectGoals.h"
+
+namespace levelplay {
+
+class COMPONENT() LevelStartView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> levelName;
+    FIELD() Handle<match3::ObjectiveGrid> objectiveGrid;
+    BUTTON(OnPlayClicked) Event<> PlayButtonClicked;
+    BUTTON(OnPlayWithExtraMovesClicked) Event<> PlayButtonWithExtraMovesClicked;
+    BUTTON(OnCloseClicked) Event<> DismissButtonClicked;
+};
+
+// Until the view has closed; writes what was chosen.
+Routine<> ShowLevelStartView(CorePlayFlow& flow, views::IViewPresentation& views, bool isRetrying,
+                             LevelStartInfo& info);
+
+}  // namespace levelplay

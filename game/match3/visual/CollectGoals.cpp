@@ -1,0 +1,149 @@
+#include "game/match3/visual/CollectGoals.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/match3/LevelSimulation.h"
+
+namespace match3 {
+
+void CollectGoalSlot::SetGoal(const Entity& piece) {
+    picture->SetSprite(VisualPieceSprite::SpriteName(*picture->Atlas, piece));
+    goalCompletePivot->SetActive(false);
+}
+
+void CollectGoalSlot::UpdateUI(int amountLeft) {
+    shownAmount = amountLeft;
+    label->GetObject().SetActive(amountLeft > 0);
+    label->SetText(std::to_string(amountLeft));
+    const bool wasComplete = goalCompletePivot->IsActive();
+    goalCompletePivot->SetActive(amountLeft < 1);
+    if (amountLeft < 1 && !wasComplete && checkMark)
+        fillCheckMarkFiber.Start(FiberAnimation::Animate(0, checkMarkFillCurve, [this](float part) {
+            checkMark->fillAmount = part;
+            checkMark->MarkAsChanged();
+        }));
+}
+
+void CollectGoalSlot::StartHit() {
+    if (hitTransform)
+        hitAnimationFiber.Start(FiberAnimation::ScaleTransform(hitTransform, Vec3(0), Vec3(1), hitCurve, 0));
+}
+
+Routine<> CollectGoalBezierAnimator::Animate(AnimationData data) {
+    const Vec3 first = data.startPosition + Vec3(startTangent, 0), second = data.endPosition + Vec3(endTangent, 0);
+    co_await FiberAnimation::Animate(movementCurve.Length() + data.delay, movementCurve, [=, this](float t) {
+        if (!data.piece) return;
+        const float s = 1 - t;
+        data.piece->transform.SetPosition(s * s * s * data.startPosition + 3 * s * s * t * first +
+                                          3 * s * t * t * second + t * t * t * data.endPosition);
+        const float scale = glm::mix(data.startScale, data.endScale, t);
+        data.piece->transform.SetLocalScale(scaleCurve.KeyCount() ? scale * scaleCurve.Evaluate(t) : scale);
+    });
+}
+
+void CollectGoalAnimator::LogicEntityAdded(Entity& entity) {
+    auto& goal = *entity.GetComponent<CollectGoal>();
+    auto& slot = slotTemplate->Create<CollectGoalSlot>(&area->GetObject());
+    slot.GetObject().SetLayerBelow(area->GetObject().layer);
+    slot.SetGoal(entity);
+    slot.UpdateUI(goal.AmountLeft());
+    slots.push_back(&slot);
+    area->MarkNeedsLayout();
+    Listen(entity, goal.GoalCollected,
+           [this, &slot](CollectGoal& collected, Entity& piece) { GoalCollected(collected, piece, slot); });
+    Listen(entity, goal.GoalChanged, [this, &slot](CollectGoal& changed) {
+        Runner().Run([&slot, amount = changed.AmountLeft()] { slot.UpdateUI(amount); });
+    });
+}
+
+void CollectGoalAnimator::LogicWorldCleared() {
+    for (auto& slot : slots)
+        if (slot) slot->GetObject().Destroy();
+    slots.clear();
+    collectedPieceOrders.clear();
+}
+
+void CollectGoalAnimator::GoalCollected(CollectGoal& goal, Entity& piece, CollectGoalSlot& slot) {
+    Entity* twin = EntityReference::Of(piece);
+    if (!twin) return;
+    auto order = std::make_shared<CollectedPieceOrder>(twin->GetComponent<Transform2d>()->Position, Runner().LogicStep,
+                                                       &goal, goal.AmountLeft());
+    collectedPieceOrders.push_back(order);
+    Order(collectedPieceOrders);
+    Runner().Run(CollectPiece(*twin, VisualPieceSprite::SpriteName(*slot.picture->Atlas, piece), slot, order));
+}
+
+void CollectGoalAnimator::Order(std::vector<std::shared_ptr<CollectedPieceOrder>>& pieces) {
+    // Rows are formed first: to compare heights with a tolerance would be no order.
+    std::ranges::stable_sort(pieces, [](auto& a, auto& b) {
+        return a->LogicStep != b->LogicStep ? a->LogicStep < b->LogicStep : a->StartPosition.y > b->StartPosition.y;
+    });
+    for (size_t first = 0, end = 0; first < pieces.size(); first = end) {
+        const auto& top = pieces[first];
+        for (end = first + 1; end < pieces.size() && pieces[end]->LogicStep == top->LogicStep &&
+                              top->StartPosition.y - pieces[end]->StartPosition.y < 5;)
+            ++end;
+        std::ranges::stable_sort(pieces.begin() + static_cast<std::ptrdiff_t>(first),
+                                 pieces.begin() + static_cast<std::ptrdiff_t>(end), {},
+                                 [](auto& piece) { return piece->StartPosition.x; });
+    }
+    float delay = 0;
+    for (size_t i = 0; i < pieces.size(); ++i, delay += 0.1f) {
+        if (i > 0 && pieces[i]->LogicStep > pieces[i - 1]->LogicStep) delay = 0;
+        pieces[i]->Delay = delay;
+    }
+}
+
+Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, std::string sprite, CollectGoalSlot& slot,
+                                            std::shared_ptr<CollectedPieceOrder> order) {
+    const Object& board = GetObject();
+    Vec3 start;
+    do {  // it is still being destroyed
+        start = board.transform.PointToWorld({twin.GetComponent<Transform2d>()->Position, 0});
+        if (!twin.IsRemoved()) co_await Frame{};
+    } while (!twin.IsRemoved());
+
+    Object& copy = slot.picture->GetObject().Copy(area->GetObject().Parent());
+    OnExit remove([copy = Handle<Object>(&copy)] {
+        if (copy) copy->Destroy();
+    });
+    copy.Get<ui::UISprite>()->SetSprite(sprite);
+    // Above the panel, and those that start later above the earlier ones.
+    start.z = slot.picture->GetTransform().Position().z - 20 - order->Delay;
+    Vec3 end = slot.picture->GetTransform().Position();
+    end.z = start.z;
+    const float cell = cellSize * board.transform.Scale().x;
+    const float picture = slot.picture->Size().x * area->GetTransform().Scale().x;
+    co_await defaultCollectAnimator->Animate({&copy, start, end, cell / picture, 1, order->Delay});
+
+    slot.StartHit();
+    if (slot.ShownAmount() >= order->AmountLeft) slot.UpdateUI(order->AmountLeft);
+    std::erase(collectedPieceOrders, order);
+    PieceLanded.Raise();
+}
+
+int CollectGoalAnimator::GetMaxAmountLeftForCollectGoal(const CollectGoal& goal) const {
+    int most = -1;
+    for (auto& piece : collectedPieceOrders)
+        if (piece->Goal == &goal) most = std::max(most, piece->AmountLeft);
+    return most < 0 ? goal.AmountLeft() : most;
+}
+
+std::vector<Handle<Object>> CollectGoalAnimator::GetCollectGoalCenters() const {
+    std::vector<Handle<Object>> centres;
+    for (auto& slot : slots) centres.push_back(&slot->GetObject());
+    return centres;
+}
+
+void ObjectiveGrid::Initialize(const Level& level, const LevelSimulation* running) {
+    GetObject().DestroyChildren();
+    for (auto& goal : level.collectGoals) {
+        auto& slot = slotTemplate->Create<CollectGoalSlot>(&GetObject());
+        slot.GetObject().SetLayerBelow(GetObject().layer);
+        slot.SetGoal(*goal.type.GetEntity());
+        auto* live = running ? running->System<CollectSlotAssignSystem>().GetCollectGoal(goal.type) : nullptr;
+        slot.UpdateUI(live ? live->AmountLeft() : goal.goal);
+    }
+    if (auto* element = ui::GetElement(GetObject())) element->MarkNeedsLayout();
+}
+
+}  // namespace match3

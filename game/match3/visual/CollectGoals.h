@@ -1,0 +1,101 @@
+#pragma once
+
+// What the level still wants, outside the board. The rules count a piece at once; here its picture first flies into its
+// slot, and the number goes down when it lands.
+
+#include "game/match3/Goals.h"
+#include "game/match3/Level.h"
+#include "game/match3/visual/PieceLooks.h"
+#include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
+
+namespace match3 {
+
+// One goal: its picture, and how many are left.
+class COMPONENT() CollectGoalSlot : public engine::Component {
+public:
+    FIELD() Handle<ui::UISprite> picture;
+    FIELD() Handle<ui::UILabel> label;
+    FIELD() Handle<Object> goalCompletePivot;  // the check mark
+    FIELD() Handle<Object> hitTransform;       // pulses whenever a piece lands
+    FIELD() Curve hitCurve;
+    FIELD() Handle<ui::UIFilledSprite> checkMark;
+    FIELD() Curve checkMarkFillCurve;
+
+    void SetGoal(const Entity& piece);
+    void UpdateUI(int amountLeft);
+    void StartHit();
+    int ShownAmount() const { return shownAmount; }
+
+private:
+    int shownAmount = -1;
+    Fiber hitAnimationFiber, fillCheckMarkFiber;
+};
+
+// How a collected piece flies.
+struct AnimationData {
+    Handle<Object> piece;
+    Vec3 startPosition{0, 0, 0}, endPosition{0, 0, 0};  // in the world
+    float startScale = 1, endScale = 1;
+    float delay = 0;
+};
+
+class VisualAnimator : public engine::Component {
+public:
+    virtual Routine<> Animate(AnimationData data) = 0;
+};
+
+class COMPONENT() CollectGoalBezierAnimator : public VisualAnimator {
+public:
+    FIELD() Vec2 startTangent{0, 0};  // the control points, from both ends
+    FIELD() Vec2 endTangent{0, 0};
+    FIELD() Curve movementCurve;  // longer for pieces with a delay
+    FIELD() Curve scaleCurve;
+    Routine<> Animate(AnimationData data) override;
+};
+
+class COMPONENT() CollectGoalAnimator : public VisualSystem {
+public:
+    FIELD() Handle<ui::UIElement> area;  // lays the slots out
+    FIELD() Handle<engine::Template> slotTemplate;
+    FIELD() Handle<VisualAnimator> defaultCollectAnimator;
+
+    CollectGoalAnimator() : VisualSystem(MaskOf<Identifiable, CollectGoal>(), {}) {}
+
+    std::vector<Handle<Object>> GetCollectGoalCenters() const;
+    // What the slot will show after the next landing.
+    int GetMaxAmountLeftForCollectGoal(const CollectGoal& goal) const;
+    Event<> PieceLanded;
+
+    // The order and the delays of pieces that were collected in one moment: as one reads a page.
+    struct CollectedPieceOrder {
+        Vec2 StartPosition{0, 0};
+        int LogicStep = 0;
+        const CollectGoal* Goal = nullptr;
+        int AmountLeft = 0;
+        float Delay = 0;
+    };
+    static void Order(std::vector<std::shared_ptr<CollectedPieceOrder>>& pieces);
+
+protected:
+    void LogicEntityAdded(Entity& goal) override;
+    void LogicWorldCleared() override;
+
+private:
+    void GoalCollected(CollectGoal& goal, Entity& piece, CollectGoalSlot& slot);
+    Routine<> CollectPiece(Entity& twin, std::string sprite, CollectGoalSlot& slot,
+                           std::shared_ptr<CollectedPieceOrder> order);
+
+    std::vector<Handle<CollectGoalSlot>> slots;
+    std::vector<std::shared_ptr<CollectedPieceOrder>> collectedPieceOrders;  // in the air
+};
+
+// The goals on other views: before a level, and when it is left.
+class COMPONENT() ObjectiveGrid : public engine::Component {
+public:
+    FIELD() Handle<engine::Template> slotTemplate;
+    // With a running level, what is left of them.
+    void Initialize(const Level& level, const LevelSimulation* running = nullptr);
+};
+
+}  // namespace match3
