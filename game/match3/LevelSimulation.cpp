@@ -77,8 +77,8 @@ void LevelSimulation::CreateGameSystems() {
     world.AddSystem<ContiguousBlockerSystem>();
     world.AddSystem<GoalSystem>();
     world.AddSystem<OutOfHealthSystem>();
-    if (play) world.AddSystem<LockAndKeySystem>(*this);
-    if (play) world.AddSystem<GoldNuggetSystem>(Random);
+    world.AddSystem<LockAndKeySystem>(*this, play);
+    world.AddSystem<GoldNuggetSystem>(Random);
     world.AddSystem<MultiColorBlockerSystem>(*this);
     world.AddSystem<EvaluatedTargetsSystem>(*this);
     if (play) world.AddSystem<LevelAnalyticsDataGatherSystem>(*this);

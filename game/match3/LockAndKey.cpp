@@ -31,7 +31,7 @@ void LockAndKeyGroup::CalculateGroup() {
 void LockAndKeySystem::Initialize() {
     gravity = &GetWorld().Find<GravitySystem>();
     spawner = &GetWorld().Find<SpawnerSystem>();
-    topCells = &GetWorld().Find<TopCellSpawnerSystem>();
+    topCells = GetWorld().GetSystem<TopCellSpawnerSystem>();
     neighbors = &GetWorld().Find<CellNeighborSystem>();
     lookup = &GetWorld().Find<CellLookupSystem>();
 }
@@ -103,11 +103,12 @@ void LockAndKeySystem::CalculateGroups() {
 void LockAndKeySystem::Update(float) {
     if (std::exchange(dirty, false)) {
         CalculateGroups();
-        for (Entity* lock : entities) HidePieces(*lock);
+        for (Entity* lock : entities)
+            if (hidesPieces) HidePieces(*lock);
         gravity->DisableNextStep();
         neighbors->MakeDirty();
     }
-    if (gravity->AnyFalling() || spawner->AnySpawning()) return;
+    if (!hidesPieces || gravity->AnyFalling() || spawner->AnySpawning()) return;
     for (int group : std::exchange(opened, {})) BringBackPieces(group);
     for (auto& group : groups) {
         if (group->GoalAmountLeft() > 0) continue;

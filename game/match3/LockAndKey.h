@@ -54,7 +54,9 @@ public:
 
 class LockAndKeySystem : public SystemOf<LockAndKey, Gatherer, CellLayer, BoardPosition> {
 public:
-    explicit LockAndKeySystem(LevelSimulation& simulation) : simulation(simulation) {}
+    // On a board that is only shown, locks are grouped, but hide nothing.
+    LockAndKeySystem(LevelSimulation& simulation, bool hidesPieces)
+        : simulation(simulation), hidesPieces(hidesPieces) {}
 
     const std::vector<std::unique_ptr<LockAndKeyGroup>>& Groups() const { return groups; }
 
@@ -75,6 +77,7 @@ private:
     void BringBack(const ReplacementPiece& replacement, Point position);
 
     LevelSimulation& simulation;
+    const bool hidesPieces;
     GravitySystem* gravity = nullptr;
     SpawnerSystem* spawner = nullptr;
     TopCellSpawnerSystem* topCells = nullptr;

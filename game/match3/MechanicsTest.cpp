@@ -2,6 +2,7 @@
 // shuffled; nothing spawns.
 
 #include "game/match3/Boosters.h"
+#include "game/match3/Collectables.h"
 #include "game/match3/Explosives.h"
 #include "game/match3/Headless.h"
 #include "game/match3/LevelAnalytics.h"
@@ -173,4 +174,46 @@ TEST(AnalyticsTest, GoalsAreMeasuredByWhatTheyCost) {
         simulation.Simulate(Point{4, 0});
         EXPECT_EQ(reported.size(), 2u);
     }
+}
+
+TEST(AttackTest, RaysTravelOutwardAndPassHoles) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    for (auto& [row, expected] : std::vector<std::pair<const char*, const char*>>{
+             {"gbgRgbg", "3@0 4@1 5@2 6@3 2@1 1@2 0@3 "},
+             {"gbgRg g", "3@0 4@1 6@2 2@1 1@2 0@3 "},
+             {"gbgRsbg", "3@0 4@1 2@1 1@2 0@3 "},  // a stopper ends the ray after its cell
+         }) {
+        const auto level =
+            Level::FromJson(fmt::format(R"({{"goals": [{{"piece": "Cookie", "count": 9}}], "colors": ["Red"],
+            "board": ["{}"], "legend": {{"R": {{"piece": "Rocket", "Rotatable": {{"Direction": "Right"}}}},
+            "s": {{"piece": "Rock", "AttackStopper": {{"As2S": ["Rocket"]}}}}}}}})",
+                                        row));
+        LevelSimulation simulation(pieces);
+        simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+        Entity& rocket = *simulation.FindCellFromPosition({3, 0})->Elements().front()->entity;
+        std::string targets;
+        for (auto& target : LineTargetGroup().GetTargets({rocket, simulation.System<CellLookupSystem>(), nullptr})) {
+            targets += fmt::format("{}@{:.0f} ", target.targetCell->Position().x, target.attackTime / rayStepDuration);
+        }
+        EXPECT_EQ(targets, expected);
+    }
+}
+
+TEST(GathererTest, CountsEveryPieceAndAttacksOnce) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "SpaceRocket", "count": 1}], "colors": {"Red": 0},
+        "board": ["S rrrr", "   r vv"], "legend": {"S": {"piece": "SpaceRocket",
+        "Gatherer": {"gathererGoalType": {"id": "Cookie"}, "gathererGoal": 3}}}})");
+    LevelSimulation simulation(pieces);
+    simulation.ClusterPowers.clear();
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    Entity& rocket = *simulation.FindCellFromPosition({0, 1})->Elements().front()->entity;
+    auto& gatherer = *rocket.GetComponent<Gatherer>();
+    int gathered = 0, attacks = 0;
+    On count{gatherer.GatheredEntity, [&] { ++gathered; }};
+    On attack{rocket.GetComponent<Attacker>()->Attacked, [&] { ++attacks; }};
+    EXPECT_EQ(simulation.Simulate(Point{3, 1}), LevelSimulation::SimulationResult::GoalComplete);
+    EXPECT_EQ(gatherer.Amount(), 5);
+    EXPECT_EQ(gathered, 3);
+    EXPECT_EQ(attacks, 1);
 }

@@ -4,6 +4,7 @@
 //     level play LEVEL [SEED]     shows the board as text and takes taps: column and row, counted from the lower left
 //     level watch LEVEL [SEED]    shows every tap of the strategy
 //     level check [LEVEL…]        names what is wrong with them
+//     level digest [LEVEL…]       one number for all boards of some games: the same on every build and machine
 //
 // LEVEL is a file, or the beginning of a file's name in assets/resources/Levels; none means all of them.
 // --seeds N changes the number of seeds, --random taps anything that can be tapped instead of thinking.
@@ -150,6 +151,28 @@ bool Check(const EntityTemplateDatabase& pieces, const std::vector<std::filesyst
     return good;
 }
 
+void Digest(const EntityTemplateDatabase& pieces, const std::vector<std::filesystem::path>& paths) {
+    uint64_t digest = 14695981039346656037u;
+    auto add = [&](std::string_view text) {
+        for (const char c : text) digest = (digest ^ static_cast<uint8_t>(c)) * 1099511628211u;
+    };
+    LevelSimulation simulation(pieces);
+    for (auto& path : paths) {
+        const auto level = LoadLevel(path);
+        for (int seed = 0; seed < 5; ++seed) {
+            simulation.LoadLevel(*level, level->difficulty, seed);
+            Random choice(seed);
+            for (int move = 0; move < level->Moves; ++move) {
+                const auto tap = ChooseRandomTap(simulation, choice);
+                if (!tap) break;
+                simulation.Simulate(tap);
+                for (const EntityType& piece : simulation.GetState()) add(piece.id + piece.data);
+            }
+        }
+    }
+    std::cout << fmt::format("{:016x}\n", digest);
+}
+
 }  // namespace
 
 int main(int argc, char** argv) try {
@@ -172,11 +195,13 @@ int main(int argc, char** argv) try {
         Run(pieces, FindLevels(words), options);
     } else if (command == "check") {
         return Check(pieces, FindLevels(words)) ? 0 : 1;
+    } else if (command == "digest") {
+        Digest(pieces, FindLevels(words));
     } else if ((command == "play" || command == "watch") && !words.empty()) {
         const int seed = words.size() > 1 ? std::atoi(words[1].c_str()) : 0;
         Play(pieces, *LoadLevel(FindLevels({words[0]}).front()), seed, command == "watch", options);
     } else {
-        std::cerr << "level run|check [LEVEL…], level play|watch LEVEL [SEED]\n";
+        std::cerr << "level run|check|digest [LEVEL…], level play|watch LEVEL [SEED]\n";
         return 2;
     }
     return 0;
