@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "game/foundation/Localization.h"
+#include "game/levelplay/Tutorial.h"
 #include "game/match3/Goals.h"
 #include "game/match3/Shuffle.h"
 #include "game/ui/UICamera.h"
@@ -125,7 +126,17 @@ Routine<> GameBoard::WaitForBoardAnimations() {
     while (!SkipVisualEndState && !visualLevelSimulation->IsAtRest()) co_await Frame{};
 }
 
-Routine<> GameBoard::PlayTutorial() { co_return; }
+Routine<> GameBoard::PlayTutorial(views::IViewPresentation& views) {
+    const auto tutorial =
+        session->Level.Database() == "Main" ? TutorialFlow::Find(session->Level.HumanNumber()) : nullptr;
+    if (!tutorial) co_return;
+    co_await animator->Enable();
+    EnablePieceClicking();
+    OnExit disable([this] { DisablePieceClicking(); });
+    TutorialFlow flow(views, *visualLevelSimulation, {&movesCounter->GetObject()});
+    co_await flow.Run(tutorial);
+    while (!IsBoardInteractable()) co_await Frame{};
+}
 
 void GameBoard::GiveContinue(int moves, const std::string& continueType) {
     const bool isPaid = continueType == ContinueType::Coins || continueType == ContinueType::Purchase;

@@ -7,6 +7,7 @@
 #include "game/levelplay/LevelSession.h"
 #include "game/levelplay/MovesCounter.h"
 #include "game/match3/visual/VisualSimulation.h"
+#include "game/views/Presentation.h"
 
 namespace levelplay {
 
@@ -34,8 +35,8 @@ public:
     void End();
     void Step();  // each frame
 
-    Routine<> PlayLevel();  // until the level ends; EndResult says how
-    Routine<> PlayTutorial();
+    Routine<> PlayLevel();                                    // until the level ends; EndResult says how
+    Routine<> PlayTutorial(views::IViewPresentation& views);  // if the level has one
     LevelEndResult EndResult() const {
         return levelEndResult;
     }  // Abandoned while a move has been used and nothing is decided

@@ -63,7 +63,8 @@ Routine<> PlayLevelImplementation::PlayTutorialPhase() {
     co_await PreGamePlay.InvokeAll(*this);
     GamePlayStarted.Raise(*this);
     // What features push runs beside the tutorial.
-    Fiber tutorial(gameView->board->PlayTutorial(), FiberBucket::Manual);
+    Fiber tutorial(gameView->board->PlayTutorial(views), FiberBucket::Manual);
+    OnExit endTutorial([&tutorial] { tutorial.Terminate(); });  // while the board is still there
     while (tutorial.Step()) {
         playFiber.Step();
         co_await Frame{};

@@ -1,0 +1,53 @@
+#pragma once
+
+// What the play button plays: the first provider that has a flow, main levels before all others.
+//
+//     On provider = …                        // made once, when the game is composed
+//     levelFlows.RegisterLevelFlowProvider(mainLevels);
+//     levelFlows.StartNextLevelFlow();       // does nothing while a level is being played
+
+#include "game/foundation/FlowStack.h"
+
+namespace levelplay {
+
+using namespace foundation;
+
+class ILevelFlow : public IFlow {};
+
+class ILevelFlowProvider {
+public:
+    virtual ~ILevelFlowProvider() = default;
+    virtual bool HasLevelFlow() const = 0;
+    virtual std::shared_ptr<ILevelFlow> GetLevelFlow() = 0;
+    virtual std::string GetLevelFlowType() const = 0;  // "Main" …
+};
+
+class LevelFlows {
+public:
+    explicit LevelFlows(FlowStack& flowStack) : flowStack(flowStack) {}
+
+    void RegisterLevelFlowProvider(ILevelFlowProvider& provider) { providers.push_back(&provider); }
+    std::string GetNextLevelFlowType() const;  // empty: there is nothing to play
+    bool StartNextLevelFlow();
+    void StartLevelFlow(std::shared_ptr<ILevelFlow> flow);
+    bool IsPlaying() const { return dynamic_cast<ILevelFlow*>(flowStack.Top()) != nullptr; }
+
+private:
+    ILevelFlowProvider* Next() const;
+    FlowStack& flowStack;
+    std::vector<ILevelFlowProvider*> providers;
+};
+using ILevelFlows = LevelFlows;
+
+// Reacts to presses of the map's play button: one in half a second counts.
+class PlayButtonController {
+public:
+    explicit PlayButtonController(LevelFlows& flows) : flows(flows) {}
+    void HandlePlayLevelButtonClicked();
+
+private:
+    LevelFlows& flows;
+    double lastPressTimestamp = 0;
+};
+
+}  // namespace levelplay

@@ -1,0 +1,153 @@
+#include "game/levelplay/Tutorial.h"
+
+#include "engine/base/Clock.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Localization.h"
+#include "game/match3/Clicks.h"
+#include "game/ui/UICamera.h"
+
+namespace levelplay {
+
+void TutorialMask::Collect(std::vector<engine::Submesh>& submeshes) {
+    if (!material) SetHoles({});
+    submeshes.push_back({&mesh, Handle<engine::Material>(material.get())});
+}
+
+void TutorialMask::SetHoles(std::vector<std::pair<Vec2, Vec2>> holes) {
+    if (!material) {
+        material = std::make_unique<engine::Material>();
+        material->texture = engine::Texture::White();
+    }
+    constexpr int columns = 40, rows = 70;
+    const Vec2 size = ui::GetElementSize(GetObject());
+    mesh.Clear();
+    for (int row = 0; row <= rows; ++row)
+        for (int column = 0; column <= columns; ++column) {
+            const Vec2 place = (Vec2(column, row) / Vec2(columns, rows) - 0.5f) * size;
+            float darkness = 1;
+            for (auto& [centre, holeSize] : holes) {
+                const float distance = glm::length((place - centre) / (holeSize / 2.0f));
+                darkness = std::min(darkness, glm::smoothstep(0.9f, 1.25f, distance));
+            }
+            Color shade = color;
+            shade.a *= darkness;
+            mesh.vertices.push_back({Vec3(place, 0), engine::Premultiplied(shade), {0.5f, 0.5f}});
+        }
+    for (int row = 0; row < rows; ++row)
+        for (int column = 0; column < columns; ++column) {
+            const int corner = row * (columns + 1) + column;
+            for (int offset : {0, columns + 1, columns + 2, columns + 2, 1, 0})
+                mesh.indices.push_back(static_cast<uint16_t>(corner + offset));
+        }
+}
+
+void TutorialStepView::Initialize(const TutorialStep& step) {
+    message->SetText(L::Get(step.message));
+    bubble->SetActive(!step.message.empty());
+    bubble->transform.SetLocalPosition({0, (step.customMessagePosition - 0.5f) * messageRange, -10});
+    finger->SetActive(false);
+    using enum TutorialDismissType;
+    dismissArea->SetActive(step.dismissType != TapCluster && step.dismissType != TapPowerPiece);
+}
+
+void TutorialStepView::Dismiss() {
+    if (message->typingProgress < 1) {
+        message->typingProgress = 1;
+        message->MarkAsChanged();
+    } else if (!IsClosing()) {
+        Close();
+    }
+}
+
+void TutorialStepView::Update() {
+    // The finger taps.
+    finger->transform.SetLocalScale(1 + 0.08f * static_cast<float>(std::sin(engine::Clock::Time() * 7)));
+}
+
+Vec3 TutorialStepView::FromOtherView(const Object& other, const Vec3& position) const {
+    auto* theirs = ui::UICamera::FindCameraForLayer(other.layer);
+    auto* ours = ui::UICamera::FindCameraForLayer(GetObject().layer);
+    if (!theirs || !ours) return position;
+    return ours->GetCamera().ViewportToWorld(theirs->GetCamera().WorldToViewport(position));
+}
+
+Handle<TutorialAsset> TutorialFlow::Find(int humanLevelNumber) {
+    return engine::Resources::Load<TutorialAsset>(fmt::format("Tutorials/{:03}", humanLevelNumber));
+}
+
+Routine<> TutorialFlow::Run(Handle<TutorialAsset> tutorial) {
+    // Between the steps no tap is taken, and whatever ends the tutorial gives them all back.
+    auto& clicks = board.Simulation().System<match3::ClickSystem>();
+    OnExit restore([&clicks] { clicks.Predicate = nullptr; });
+    for (auto& step : tutorial->steps) {
+        clicks.Predicate = [](match3::Entity&) { return false; };
+        while (!board.IsAtRest()) co_await Frame{};
+        co_await DoStep(step);
+        co_await FiberHelper::Wait(step.delayAfterDismiss);
+    }
+}
+
+void TutorialFlow::Highlight(TutorialStepView& view, const std::vector<std::pair<Vec3, float>>& places) const {
+    std::vector<std::pair<Vec2, Vec2>> holes;
+    for (auto& [place, size] : places)
+        holes.emplace_back(Vec2(view.mask->GetTransform().PointFromWorld(view.FromOtherView(board.GetObject(), place))),
+                           Vec2(size));
+    view.mask->SetHoles(std::move(holes));
+}
+
+std::function<bool(match3::Entity&)> TutorialFlow::AllowedPieces(const TutorialStep& step) const {
+    using enum TutorialDismissType;
+    if (step.dismissType == TapPowerPiece)
+        return [](match3::Entity& piece) { return piece.HasComponent<match3::Power>(); };
+    if (step.dismissType != TapCluster) return [](match3::Entity&) { return false; };
+    std::vector<match3::Point> cells(step.activeCells.begin(), step.activeCells.end());
+    if (step.fingerLocation) cells = {*step.fingerLocation};
+    return [cells](match3::Entity& piece) {
+        return std::ranges::find(cells, piece.GetComponent<match3::BoardPosition>()->Position()) != cells.end();
+    };
+}
+
+Routine<> TutorialFlow::DoStep(TutorialStep step) {
+    auto& view = engine::Resources::Load<engine::Template>("LevelPlaying/TutorialStepView")->Create<TutorialStepView>();
+    view.Initialize(step);
+    auto state = views.ShowView(view);
+    views::ScopedView closed(&view);
+    co_await Frame{};  // its camera is there now
+
+    const float cell = match3::cellSize * board.GetObject().transform.Scale().x;
+    std::vector<std::pair<Vec3, float>> places;
+    for (match3::Point point : step.activeCells)
+        places.emplace_back(board.WorldPositionFromLocation(point), cell * 1.5f);
+    std::optional<Vec3> pointed;
+    if (step.fingerLocation) pointed = board.WorldPositionFromLocation(*step.fingerLocation);
+    using enum TutorialDismissType;
+    if (step.dismissType == HighlightGoals)
+        for (auto& goal : board.System<match3::CollectGoalAnimator>()->GetCollectGoalCenters())
+            places.emplace_back(goal->transform.Position(), 140.0f);
+    if (step.dismissType == HighlightMoves)
+        for (auto& moves : movesPositions) places.emplace_back(moves->transform.Position(), 200.0f);
+    if (step.dismissType == TapPowerPiece)
+        for (match3::Entity* piece : board.Simulation().World().Entities())
+            if (piece->HasComponent<match3::Power>() && !pointed) {
+                pointed = board.WorldPositionFromLocation(piece->GetComponent<match3::BoardPosition>()->Position());
+                places.emplace_back(*pointed, cell * 2);
+            }
+    Highlight(view, places);
+    if (pointed) {
+        const Vec3 place = view.FromOtherView(board.GetObject(), *pointed);
+        view.finger->transform.SetPosition({place.x, place.y, view.finger->transform.Position().z});
+        view.finger->SetActive(true);
+    }
+
+    auto& clicks = board.Simulation().System<match3::ClickSystem>();
+    clicks.Predicate = AllowedPieces(step);
+    bool isTapped = false;
+    clicks.Clicked = [&isTapped] { isTapped = true; };
+    OnExit forget([&clicks] {
+        clicks.Clicked = nullptr;
+        clicks.Predicate = [](match3::Entity&) { return false; };
+    });
+    while (!isTapped && !state->ClosingResult.has_value()) co_await Frame{};
+}
+
+}  // namespace levelplay

@@ -1,0 +1,87 @@
+#pragma once
+
+// What a level explains at its start, step by step: Tutorials/NNN. The board darkens but for what the step is about, a
+// bubble says something, a finger points, and only the right tap is taken.
+
+#include "game/match3/visual/CollectGoals.h"
+#include "game/match3/visual/VisualSimulation.h"
+#include "game/ui/Label.h"
+#include "game/views/Presentation.h"
+
+namespace levelplay {
+
+using namespace foundation;
+
+enum class TutorialDismissType { TapToContinue, TapCluster, TapPowerPiece, HighlightGoals, HighlightMoves };
+
+struct TutorialCell {
+    FIELD() int x = 0;
+    FIELD() int y = 0;
+    operator match3::Point() const { return {x, y}; }
+};
+
+struct TutorialStep {
+    FIELD() std::string message;
+    FIELD() TutorialDismissType dismissType = TutorialDismissType::TapToContinue;
+    FIELD() std::vector<TutorialCell> activeCells;
+    FIELD() std::optional<TutorialCell> fingerLocation;  // with one, only the piece there may be tapped
+    FIELD() float delayAfterDismiss = 0.5f;
+    FIELD() float customMessagePosition = 0.5f;  // 0: at the bottom, 1: at the top
+};
+
+class ASSET() TutorialAsset : public engine::DataAsset {
+public:
+    FIELD() std::vector<TutorialStep> steps;
+};
+
+// Darkness with soft oval holes.
+class COMPONENT() REQUIRES(ui::UIElement) TutorialMask : public engine::Renderer {
+public:
+    FIELD() Color color{0.1f, 0.05f, 0.1f, 0.72f};
+    void SetHoles(std::vector<std::pair<Vec2, Vec2>> holes);  // centre and size, in the element
+    void Collect(std::vector<engine::Submesh>& submeshes) override;
+
+private:
+    engine::Mesh mesh;
+    std::unique_ptr<engine::Material> material;
+};
+
+class COMPONENT() TutorialStepView : public views::UIView {
+public:
+    FIELD() Handle<TutorialMask> mask;
+    FIELD() Handle<Object> bubble;
+    FIELD() Handle<ui::UILabel> message;
+    FIELD() Handle<Object> finger;
+    FIELD() Handle<Object> dismissArea;  // takes all taps
+    FIELD() float messageRange = 700;    // from the lowest to the highest place of the bubble
+
+    void Initialize(const TutorialStep& step);
+    HANDLER void Dismiss();  // the first tap completes the text, the next one closes
+
+    // The same place on this view as `position` on another one.
+    Vec3 FromOtherView(const Object& other, const Vec3& position) const;
+
+protected:
+    void Update() override;
+};
+
+class TutorialFlow {
+public:
+    TutorialFlow(views::IViewPresentation& views, match3::BlastVisualLevelSimulation& board,
+                 std::vector<Handle<Object>> movesPositions)
+        : views(views), board(board), movesPositions(std::move(movesPositions)) {}
+
+    static Handle<TutorialAsset> Find(int humanLevelNumber);  // none: the level explains nothing
+    Routine<> Run(Handle<TutorialAsset> tutorial);
+
+private:
+    Routine<> DoStep(TutorialStep step);
+    void Highlight(TutorialStepView& view, const std::vector<std::pair<Vec3, float>>& places) const;
+    std::function<bool(match3::Entity&)> AllowedPieces(const TutorialStep& step) const;
+
+    views::IViewPresentation& views;
+    match3::BlastVisualLevelSimulation& board;
+    const std::vector<Handle<Object>> movesPositions;
+};
+
+}  // namespace levelplay
