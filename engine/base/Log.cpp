@@ -2,31 +2,39 @@
 
 #include <cxxabi.h>
 
+#include "engine/base/Threads.h"
+
 namespace engine {
 
 Event<const LogEntry&> EngineLog::Written;
 
 namespace {
-std::recursive_mutex writing;
-bool toTerminal = true;
-bool inHandler = false;
-}  // namespace
 
-void EngineLog::SetTerminal(bool on) { toTerminal = on; }
+std::atomic<bool> toTerminal = true;
+bool inHandler = false;  // of the main thread
 
-void EngineLog::Write(LogType type, std::string text, std::string stack) {
-    static constexpr const char* names[] = {"error", "assert", "warning", "", "exception"};
-    std::lock_guard lock(writing);
-    if (toTerminal) {
-        const char* name = names[static_cast<int>(type)];
-        fmt::print(stderr, "{}{}{}\n", name, *name ? ": " : "", text);
-    }
+void Report(const LogEntry& entry) {
     if (inHandler) return;
     inHandler = true;
     struct Reset {
         ~Reset() { inHandler = false; }
     } reset;
-    Written.Raise({type, std::move(text), std::move(stack)});
+    EngineLog::Written.Raise(entry);
+}
+
+}  // namespace
+
+void EngineLog::SetTerminal(bool on) { toTerminal = on; }
+
+void EngineLog::Write(LogType type, std::string text, std::string stack) {
+    static constexpr const char* names[] = {"error: ", "assert: ", "warning: ", "", "exception: "};
+    if (toTerminal) fmt::print(stderr, "{}{}\n", names[static_cast<int>(type)], text);
+    LogEntry entry{type, std::move(text), std::move(stack)};
+    if (MainThread::IsCurrent()) {
+        Report(entry);
+    } else {
+        MainThread::Post([entry = std::move(entry)] { Report(entry); });
+    }
 }
 
 std::string CurrentExceptionText() {

@@ -17,7 +17,7 @@ struct LogEntry {
 
 class EngineLog {
 public:
-    // Raised for each entry on the thread that writes it; nothing written inside a handler is reported to it again.
+    // Raised on the main thread, for entries of other threads a little later. What a handler writes is not reported.
     static Event<const LogEntry&> Written;
 
     static void Write(LogType type, std::string text, std::string stack = {});
