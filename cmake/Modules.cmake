@@ -2,7 +2,8 @@
 #   The folder's sources become a library, its *Test.cpp one test program, its *Benchmark.cpp one benchmark program.
 #   USES names the folders whose headers it may include; LIBRARIES the system's, by pkg-config name or plain name.
 #   TEST_USES names further folders for its tests. Headers named *TestTypes.h hold records that exist for a test.
-# add_program(name USES …)   the folder's sources become a program that links those modules.
+# add_program(name USES …)   the folder's sources become a program that links those modules; in a folder that is a
+#   module too, its Main.cpp alone.
 
 find_package(PkgConfig REQUIRED)
 
@@ -152,6 +153,11 @@ function(add_program name)
     cmake_parse_arguments(P "" "" "USES;LIBRARIES" ${ARGN})
     file(GLOB sources CONFIGURE_DEPENDS *.cpp)
     list(FILTER sources EXCLUDE REGEX "(Test|Benchmark)\\.cpp$")
+    file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+    target_of(${folder} module)
+    if(TARGET ${module})
+        set(sources Main.cpp)
+    endif()
     add_executable(${name} ${sources})
     use_compiler_settings(${name})
     target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR})

@@ -63,6 +63,7 @@ struct Part {
     std::span<const Facts> facts;
     std::span<const std::pair<Type*, const Shape*>> shapes;
     std::span<const Function> functions;
+    std::span<const std::pair<std::string_view, const Type*>> aliases;  // using Name = Class;
 };
 
 struct Module {

@@ -10,6 +10,7 @@ struct Registry {
     std::vector<const Type*> all;
     std::unordered_map<std::string_view, const Type*> byFullName;
     std::unordered_map<std::string_view, const Type*> byName;  // none where two share a name
+    std::unordered_map<std::string_view, const Type*> byAlias;
     std::unordered_map<std::type_index, const Type*> byId;
     std::unordered_set<const types::Module*> loaded;
     std::vector<const Function*> functions;
@@ -39,6 +40,11 @@ bool LoadTypes(const types::Module& module) {
             auto [place, isNew] = registry.byName.emplace(facts.name, facts.type);
             if (!isNew) place->second = nullptr;
             if (facts.id) registry.byId.emplace(*facts.id, facts.type);
+        }
+        for (auto& [name, type] : part->aliases) {
+            registry.byFullName.emplace(name, type);
+            auto [place, isNew] = registry.byAlias.emplace(name.substr(name.rfind(':') + 1), type);
+            if (!isNew && place->second != type) place->second = nullptr;
         }
     }
     return true;
@@ -166,8 +172,9 @@ const Type& Type::KeyType() const { return shape && shape->key ? *shape->key : u
 const Type* Type::FindByName(std::string_view name) {
     auto& registry = Registry::Get();
     if (auto found = registry.byFullName.find(name); found != registry.byFullName.end()) return found->second;
-    auto found = registry.byName.find(name);
-    return found != registry.byName.end() ? found->second : nullptr;
+    if (auto found = registry.byName.find(name); found != registry.byName.end()) return found->second;
+    auto found = registry.byAlias.find(name);
+    return found != registry.byAlias.end() ? found->second : nullptr;
 }
 
 const std::vector<const Type*>& Type::All() { return Registry::Get().all; }

@@ -172,8 +172,9 @@ public:
         return const_cast<void*>(dynamic_cast<const void*>(&object));
     }
 
-    static const Type* FindByName(std::string_view fullOrShortName);  // none if unknown; a short name must be unique
-    static const std::vector<const Type*>& All();                     // in a fixed order: modules, headers, position
+    // None if unknown; a short name must be unique. Finds a class by `using Name = Class;` too.
+    static const Type* FindByName(std::string_view fullOrShortName);
+    static const std::vector<const Type*>& All();  // in a fixed order: modules, headers, position
     static std::vector<const Type*> Marked(std::string_view mark);
     static std::vector<const Type*> Implementing(const Type& base);              // that can be made
     static std::vector<const Function*> FunctionsMarked(std::string_view mark);  // free ones

@@ -11,6 +11,7 @@ TEST(TypeTest, ClassesAreKnownWithoutRegistration) {
     const Type* type = Type::FindByName("testtypes::Wallet");
     ASSERT_EQ(type, &TypeOf<Wallet>);
     EXPECT_EQ(Type::FindByName("Wallet"), type);
+    EXPECT_EQ(Type::FindByName("Pocketbook"), type);
     EXPECT_EQ(type->Namespace(), "testtypes");
     EXPECT_EQ(type->Find("Component")->Number(), 34);
     EXPECT_EQ(type->Find("JsonType")->Text(), "wallet");

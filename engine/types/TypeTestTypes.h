@@ -40,6 +40,8 @@ private:
     Phase phase = Phase::Early;
 };
 
+using Pocketbook = Wallet;
+
 struct Composer {
     struct Needs {
         IWallet& wallet;

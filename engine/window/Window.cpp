@@ -14,6 +14,7 @@ namespace {
 
 SDL_Window* window = nullptr;
 SDL_GLContext context = nullptr;
+bool isVisible = false;
 double nextFrame = 0;
 constexpr double frameTime = 1.0 / Application::TargetFrameRate;
 
@@ -153,7 +154,8 @@ void Window::Open(const WindowOptions& options) {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // Input mirrors them itself
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
-    if (!options.visible) {
+    isVisible = options.visible;
+    if (!isVisible) {
         setenv("SDL_VIDEODRIVER", options.draws ? "offscreen" : "dummy", 1);
         if (!getenv("XDG_RUNTIME_DIR")) setenv("XDG_RUNTIME_DIR", "/tmp", 1);
     }
@@ -222,6 +224,13 @@ void Window::OpenAddress(const std::string& url) {
 }
 
 void Window::KeepAwake(bool awake) { awake ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver(); }
+
+void Window::ShowAlert(const std::string& title, const std::string& text, const std::string& button) {
+    if (!isVisible) return;
+    const SDL_MessageBoxButtonData answer{SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, 0, button.c_str()};
+    const SDL_MessageBoxData box{SDL_MESSAGEBOX_ERROR, window, title.c_str(), text.c_str(), 1, &answer, nullptr};
+    SDL_ShowMessageBox(&box, nullptr);
+}
 
 void Window::CopyText(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
 

@@ -24,6 +24,7 @@ public:
     static float PixelsPerInch();
     static void OpenAddress(const std::string& url);  // http, https and market addresses only
     static void KeepAwake(bool awake);                // else the screen sleeps as the system says
+    static void ShowAlert(const std::string& title, const std::string& text, const std::string& button);  // waits
     static void CopyText(const std::string& text);
 };
 

@@ -4,15 +4,18 @@
 //   garden --headless          the same without a window, on a virtual clock
 //   garden --script FILE       does what the file says (see Script.h), and ends with it
 //   garden --scene PATH        opens another first scene
+//   garden --list-services     says which systems there are, and which are still to come
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "engine/window/Window.h"
 #include "game/app/Script.h"
+#include "game/app/Start.h"
 #include "game/foundation/Logging.h"
 
 using namespace engine;
@@ -33,6 +36,8 @@ int main(int count, char** values) {
                 sscanf(next(), "%dx%d", &window.width, &window.height);
             else if (option == "--scene")
                 scene = next();
+            else if (option == "--list-services")
+                return fmt::print("{}", app::ListServices()), 0;
             else if (option == "--script")
                 script.emplace(app::Script::Load(next()));
             else
@@ -58,8 +63,9 @@ int main(int count, char** values) {
             Window::Show();
         }
         Application::Finish();
+        Scene::Clear();
         Window::Close();
-        return script && script->HasFailed() ? 1 : 0;
+        return app::Boot_DI::HasFailed() || (script && script->HasFailed()) ? 1 : 0;
     } catch (const std::exception& error) {
         fmt::print(stderr, "garden: {}\n", error.what());
         return 1;

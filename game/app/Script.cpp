@@ -101,9 +101,12 @@ bool Script::Run(const std::string& line) {
     if (command == "drag") {
         constexpr int steps = 12;
         const Vec2 from = Vec2(a, b) * screen, to = Vec2(c, d) * screen;
-        if (frames == 0) Input::PointerDown(finger, from);
-        else if (frames <= steps) Input::PointerMoved(finger, glm::mix(from, to, frames / float(steps)));
-        else Input::PointerUp(finger, to);
+        if (frames == 0)
+            Input::PointerDown(finger, from);
+        else if (frames <= steps)
+            Input::PointerMoved(finger, glm::mix(from, to, frames / float(steps)));
+        else
+            Input::PointerUp(finger, to);
         return frames > steps + 1;
     }
     if (command == "key") {

@@ -12,7 +12,7 @@ using engine::Parameter;
 struct DIContainer::Producer {
     const Type* type;
     const Constructor* constructor;
-    bool isComposer;
+    bool isComposer, isStandIn;
     Product* product = nullptr;
     bool wasTried = false;
     std::vector<const Type*> offers;  // of a composer: the types of its marked members
@@ -73,8 +73,8 @@ DIContainer::~DIContainer() {
 void DIContainer::Scan(const std::vector<const Type*>& classes) {
     for (auto* type : classes) {
         if (type->IsAbstract() || type->Constructors().empty()) continue;
-        auto producer =
-            std::make_unique<Producer>(type, &type->Constructors().front(), type->Is(TypeOf<SystemComposer>));
+        auto producer = std::make_unique<Producer>(type, &type->Constructors().front(),
+                                                   type->Is(TypeOf<SystemComposer>), type->Is(TypeOf<StandIn>));
         if (producer->isComposer)
             for (auto* member : type->Members())
                 if (member->Find("Provides"))
@@ -84,20 +84,38 @@ void DIContainer::Scan(const std::vector<const Type*>& classes) {
     }
 }
 
-// All that can answer for a type: a class that is asked for itself is answered by itself alone.
 const std::vector<DIContainer::Producer*>& DIContainer::FindProducers(const Type& type) const {
     auto [place, isNew] = candidates.try_emplace(&type);
     auto& found = place->second;
-    if (!isNew) return found;
-    for (auto& producer : producers)
-        if (producer->type == &type || std::ranges::find(producer->offers, &type) != producer->offers.end())
-            found.push_back(producer.get());
-    if (found.empty())
-        for (auto& producer : producers)
-            if (producer->type->Is(type) ||
-                std::ranges::any_of(producer->offers, [&](auto* offer) { return offer->Is(type); }))
-                found.push_back(producer.get());
+    if (isNew) found = FindProducers(type, false);
+    if (isNew && found.empty()) found = FindProducers(type, true);
     return found;
+}
+
+// All that can answer for a type: a class that is asked for itself is answered by itself alone.
+std::vector<DIContainer::Producer*> DIContainer::FindProducers(const Type& type, bool standIns) const {
+    std::vector<Producer*> exact, derived;
+    for (auto& producer : producers) {
+        if (producer->isStandIn != standIns) continue;
+        if (producer->type == &type || std::ranges::find(producer->offers, &type) != producer->offers.end())
+            exact.push_back(producer.get());
+        if (producer->type->Is(type) || std::ranges::any_of(producer->offers, [&](auto* one) { return one->Is(type); }))
+            derived.push_back(producer.get());
+    }
+    return exact.empty() ? derived : exact;
+}
+
+std::vector<std::pair<const Type*, std::vector<const Type*>>> DIContainer::StandIns() const {
+    std::vector<std::pair<const Type*, std::vector<const Type*>>> all;
+    for (auto& producer : producers) {
+        if (!producer->isStandIn) continue;
+        auto offers = producer->offers;
+        for (auto* base : producer->type->Bases())
+            if (base != &TypeOf<StandIn> && base != &TypeOf<SystemComposer>) offers.push_back(base);
+        std::erase_if(offers, [&](auto* offer) { return !FindProducers(*offer, false).empty(); });
+        all.emplace_back(producer->type, std::move(offers));
+    }
+    return all;
 }
 
 bool DIContainer::CanResolve(const Type& type) const { return !FindProducers(type).empty(); }

@@ -26,6 +26,9 @@ namespace composition {
 struct SystemComposer {};  // composers are aggregates: no constructor, private member or virtual function
 using ISystemComposer = SystemComposer;
 
+// Serves in the place of a service that is not built yet: taken only while no other class offers the same.
+struct StandIn {};
+
 // A build step that makes no object, such as a registration.
 struct Step {
     template <class F> explicit Step(F f) { f(); }
@@ -91,6 +94,8 @@ public:
         double milliseconds;
     };
     std::vector<Built> Report() const;
+    // Each with what it stands for; nothing if real classes have come for all of that.
+    std::vector<std::pair<const Type*, std::vector<const Type*>>> StandIns() const;
 
 private:
     struct Producer;
@@ -100,6 +105,7 @@ private:
 
     void Scan(const std::vector<const Type*>& classes);
     const std::vector<Producer*>& FindProducers(const Type& type) const;
+    std::vector<Producer*> FindProducers(const Type& type, bool standIns) const;
     const Rule* FindRule(const Request& request) const;
     void AddRule(const Type* consumer, const Type* wanted, std::string label, Rule rule);
     void* Answer(const Request& request);  // the object to inject, or none
@@ -116,6 +122,13 @@ private:
     std::vector<const Type*> dependantTypes, enqueuedTypes;
     std::vector<Request> stack;
     std::optional<std::vector<ResolveException::Error>> batch;
+};
+
+// Adds the rules of one feature.
+class IDIConfigurator {
+public:
+    virtual ~IDIConfigurator() = default;
+    virtual void Configure(DIContainer& container) = 0;
 };
 
 struct DIContainer::Rule {

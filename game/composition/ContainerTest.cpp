@@ -46,6 +46,15 @@ TEST(ContainerTest, RulesChooseAmongSeveral) {
     EXPECT_EQ(chooser.all[1]->Name(), "w7");
 }
 
+TEST(ContainerTest, AStandInServesOnlyWhileNobodyElseDoes) {
+    DIContainer early(Types<BorrowedWallet>());
+    EXPECT_EQ(early.Resolve<IWallet>().Name(), "borrowed");
+    EXPECT_EQ(early.StandIns().front().second, Types<IWallet>());
+    DIContainer later(Types<BorrowedWallet, OtherWallet>());
+    EXPECT_EQ(later.Resolve<IWallet>().Name(), "other");
+    EXPECT_TRUE(later.StandIns().front().second.empty());
+}
+
 TEST(ContainerTest, SaysWhatIsWrongAndWhere) {
     DIContainer container(Types<Lonely, Breaks, NeedsBroken, CycleA, CycleB>());
     EXPECT_EQ(ErrorOf(container, foundation::TypeOf<Lonely>),

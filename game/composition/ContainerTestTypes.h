@@ -62,6 +62,9 @@ public:
     OtherWallet() = default;
     std::string Name() override { return "other"; }
 };
+struct BorrowedWallet : StandIn, IWallet {
+    std::string Name() override { return "borrowed"; }
+};
 struct Lonely {
     explicit Lonely(INothing&) {}
 };

@@ -63,6 +63,12 @@ using namespace foundation;
 namespace devtools {
 using namespace foundation;
 }
+namespace home {
+using namespace foundation;
+}
+namespace app {
+using namespace foundation;
+}
 namespace standins {
 using namespace foundation;
 }

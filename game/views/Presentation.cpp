@@ -1,6 +1,7 @@
 #include "game/views/Presentation.h"
 
 #include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
 
 namespace views {
 
@@ -45,6 +46,11 @@ Routine<std::any> UIController::ShowAndWaitForView(Handle<engine::Template> view
     co_await state->WaitForClose();
     co_return state->ClosingResult;
 }
+
+ViewBackButtonListener::ViewBackButtonListener(UIController& views)
+    : views(views), frame(engine::Application::Fibers, [this] {
+          if (engine::Input::KeyWentDown(Key::Escape)) OnBackButtonDown.Raise();
+      }) {}
 
 Routine<> ShowCountdown(Countdown countdown) {
     while (countdown.label) {

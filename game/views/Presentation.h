@@ -67,6 +67,19 @@ private:
 };
 using IUIController = UIController;
 
+// The device's back button, Escape on a desktop. Every press is told; who listens asks whether it is meant for him.
+class ViewBackButtonListener {
+public:
+    explicit ViewBackButtonListener(UIController& views);
+    Event<> OnBackButtonDown;
+    bool IsViewOnTop(const UIView& view) const { return views.TopView() == &view; }
+
+private:
+    UIController& views;
+    On frame;
+};
+using IViewBackButtonListener = ViewBackButtonListener;
+
 // Closes its view when the scope is left, also when the routine is cut short.
 class ScopedView {
 public:

@@ -128,5 +128,6 @@ private:
     On frame;
 };
 using IUIViewManager = UIViewManager;
+using BrindleUISystemBuilder = UIViewManager;  // its name in the game's composition
 
 }  // namespace views

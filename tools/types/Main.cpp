@@ -61,7 +61,7 @@ void WriteIfChanged(const std::string& path, const std::string& text) {
 // The text of one part while it grows.
 struct Part {
     std::set<std::string> headers;
-    std::string definitions, facts, functions, shapes;
+    std::string definitions, facts, functions, shapes, aliases;
     std::set<std::string> shaped;
     int count = 0;
 };
@@ -124,6 +124,13 @@ private:
                 std::string header = HeaderOf(enumeration);
                 if (!header.empty()) WriteEnumeration(enumeration, header);
             }
+        } else if (auto* alias = dyn_cast<TypeAliasDecl>(declaration)) {
+            auto* record = alias->getUnderlyingType()->getAsCXXRecordDecl();
+            if (!record || isa<ClassTemplateSpecializationDecl>(record)) return;
+            std::string header = HeaderOf(alias);
+            if (header.empty()) return;
+            PartOf(header).aliases += "    {" + Quoted(alias->getQualifiedNameAsString()) + ", " +
+                                      Identity(alias->getUnderlyingType()) + "},\n";
         } else if (auto* function = dyn_cast<FunctionDecl>(declaration)) {
             if (!isa<CXXMethodDecl>(function) && IsMarked(function)) {
                 std::string header = HeaderOf(function);
@@ -486,8 +493,9 @@ private:
         std::string facts = list("Facts", "allFacts", part.facts);
         std::string shapes = list("std::pair<Type*, const Shape*>", "allShapes", part.shapes);
         std::string functions = list("Function", "allFunctions", part.functions);
+        std::string aliases = list("std::pair<std::string_view, const Type*>", "allAliases", part.aliases);
         text += "}\nextern const Part " + PartName(i) + ";\nconst Part " + PartName(i) + " = {" + facts + ", " +
-                shapes + ", " + functions + "};\n}\n";
+                shapes + ", " + functions + ", " + aliases + "};\n}\n";
         WriteIfChanged(options.out + "/" + std::to_string(i) + ".cpp", text);
     }
 

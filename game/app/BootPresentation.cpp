@@ -1,0 +1,67 @@
+#include "game/app/BootPresentation.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/scene/Application.h"
+
+namespace app {
+
+using engine::Template;
+
+namespace {
+
+struct QuitGameFromBootController : IFlow {
+    explicit QuitGameFromBootController(views::IViewPresentation& views) : views(views) {}
+    Routine<> Run() override {
+        auto& view =
+            engine::Resources::Load<Template>("BootPresentation/QuitGameFromBootView")->Create<QuitGameFromBootView>();
+        if (co_await views::Ask<bool>(views, view, views::Closes::InHandler,
+                                      {{view.OnQuitGame, true}, {view.Dismissed, false}}))
+            engine::Application::Quit();
+    }
+    views::IViewPresentation& views;
+};
+
+}  // namespace
+
+void BootPresentationView::Show(bool canStart) {
+    if (startButton) startButton->SetActive(canStart);
+    if (facebookPivot) facebookPivot->SetActive(canStart);
+    if (loading) loading->SetActive(!canStart);
+}
+
+Routine<> BootPresentationFlow::Run() {
+    screens.PushInstantly(shared_from_this());
+    bool started = false;
+    On clicked{view->StartClicked, [&] { started = true; }};
+    view->ShowStartButton();
+    while (!started) co_await Frame{};
+    finished();
+}
+
+Routine<> BootPresentationFlow::ScreenAcquired() {
+    view = &engine::Resources::Load<Template>("BootPresentation/BootPresentationView")->Create<BootPresentationView>();
+    view->Initialize();
+    views.ShowView(*view);
+    back = On(backButton.OnBackButtonDown, [this] { OnBackButtonDown(); });
+    co_return;
+}
+
+void BootPresentationFlow::ScreenLost() {
+    back.End();
+    if (view) views.CloseAndDestroyView(*view);
+}
+
+void BootPresentationFlow::OnBackButtonDown() {
+    if (view && backButton.IsViewOnTop(*view)) flows.Push(std::make_shared<QuitGameFromBootController>(views));
+}
+
+Routine<> BootPresentation::Run() {
+    bool isDone = false;
+    flows.Push(std::make_shared<BootPresentationFlow>(views, screens, flows, backButton, [&] {
+        flows.TerminateAll();
+        isDone = true;
+    }));
+    while (!isDone) co_await Frame{};
+}
+
+}  // namespace app

@@ -1,0 +1,122 @@
+#include "game/app/Start.h"
+
+#include "engine/base/Log.h"
+#include "engine/base/Threads.h"
+#include "engine/scene/Application.h"
+#include "engine/window/Window.h"
+#include "game/app/BootPresentation.h"
+#include "game/composition/LifeCycle.h"
+#include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
+#include "game/home/MapButtons.h"
+
+namespace app {
+
+static const Category category = "Start";
+
+// ---- Loading view ----
+
+void LoadingView::SetProgress(float progress) {
+    if (progressBar) progressBar->SetFillAmount(progress);
+}
+void LoadingView::SetLoadingText(const std::string& text) {
+    if (barLabel) barLabel->SetText(text);
+}
+Routine<> LoadingView::Load(Routine<> loadFunction, int maxSteps) {
+    Handle<LoadingView> self = this;
+    SetProgress(0);
+    Fiber work(std::move(loadFunction), FiberBucket::Manual);
+    for (int steps = 1; work.Step(); ++steps) {
+        co_await Frame{};
+        if (self) self->SetProgress(static_cast<float>(steps) / static_cast<float>(maxSteps));
+    }
+}
+
+// ---- Boot ----
+
+void Boot_DI::Created() {
+    InitializeCrashReporter();
+    fiber.Start(Boot());
+}
+
+void Boot_DI::InitializeCrashReporter() {
+    exceptions = On(engine::EngineLog::Written, [](const engine::LogEntry& entry) {
+        if (entry.type != engine::LogType::Exception || std::exchange(hasFailed, true)) return;
+        engine::MainThread::Post([] {
+            engine::Window::ShowAlert(L::Get("Unexpected Error"),
+                                      L::Get("Unfortunately an unexpected error occurred. The developers have been "
+                                             "notified of the error. The game will now quit."),
+                                      L::Get("OK"));
+            engine::Application::Quit();
+        });
+    });
+}
+
+Routine<> Boot_DI::Boot() {
+    co_await Frame{};
+    container = std::make_unique<DIContainer>();
+    ApplyAll(*container);
+    if (ApplyEditorConfiguration) ApplyEditorConfiguration(*container);
+    co_await ResolveObjects();
+    co_await PostResolve();
+    co_await LoadAssets();
+    co_await BootCompleted();
+    container->Get<composition::ApplicationLifeCycleEvents>().BootWasCompleted();
+    co_await StartGame();
+}
+
+Routine<> Boot_DI::ResolveObjects() {
+    size_t missing = 0;
+    auto resolve = [&](const std::vector<const char*>& batch) {
+        for (auto* name : batch) {
+            if (auto* type = Type::FindByName(name)) {
+                container->Resolve(*type);
+            } else {
+                ++missing;
+            }
+        }
+    };
+    resolve(resolveOrder.front());
+    ShowProgressView();
+    co_await Frame{};
+    co_await UpdateProgressView(0.1f);
+    for (size_t i = 1; i < resolveOrder.size(); ++i) {
+        resolve(resolveOrder[i]);
+        co_await UpdateProgressView(0.1f + 0.05f * static_cast<float>(i));
+    }
+    if (missing) Log::Info(category, "{} systems are not there yet (see --list-services)", missing);
+}
+
+void Boot_DI::ShowProgressView() {
+    if (loadingView) throw std::logic_error("Loading view already created");
+    auto state = container->Resolve<views::UIViewManager>().ShowView<LoadingView>();
+    loadingView = static_cast<LoadingView*>(state->View.Get());
+}
+
+Routine<> Boot_DI::UpdateProgressView(float progress) {
+    if (loadingView) loadingView->SetProgress(progress);
+    co_await Frame{};
+}
+
+Routine<> Boot_DI::PostResolve() {
+    container->Resolve<home::InventoryLabels>();
+    co_await UpdateProgressView(0.8f);
+}
+
+Routine<> Boot_DI::LoadAssets() {
+    co_await UpdateProgressView(0.9f);
+    if (loadingView) loadingView->SetLoadingText(L::Get("Tidying up rooms"));
+    mainMapState = container->Resolve<home::MainMapStateFactory>().CreateState();
+}
+
+Routine<> Boot_DI::BootCompleted() {
+    co_await UpdateProgressView(1);
+    ui::UICamera::SortCamerasByDepth();
+}
+
+Routine<> Boot_DI::StartGame() {
+    co_await container->Resolve<BootPresentation>().Run();
+    container->Get<FlowStack>().Push(mainMapState);
+}
+
+}  // namespace app

@@ -1,0 +1,61 @@
+#include "game/home/MapButtons.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/base/Clock.h"
+
+namespace home {
+
+using engine::Template;
+
+PlayButton::PlayButton(liveops::ButtonAreaModel& areas) {
+    areas.RegisterButton(liveops::ButtonAreaCategory::MainLevel, engine::Resources::Load<Template>("PlayButton"),
+                         {.Created =
+                              [this](liveops::ButtonAreaButton& button) {
+                                  look = button.GetObject().FindBelow<PlayLevelButtonAnimations>();
+                                  Refresh();
+                              },
+                          .Clicked = [this] { Clicked(); }});
+}
+
+void PlayButton::Refresh() {
+    if (look) look->UpdateLevelNo(NextLevelNumber(), false);
+}
+
+void PlayButton::Clicked() {
+    constexpr double apart = 0.5;  // seconds: a second press meant the first
+    if (engine::Clock::Time() - lastPress < apart) return;
+    lastPress = engine::Clock::Time();
+    Pressed.Raise();
+}
+
+void ToggleButton::SetOn(bool on) {
+    if (onPivot) onPivot->SetActive(on);
+    if (offPivot) offPivot->SetActive(!on);
+}
+
+AudioButtons::AudioButtons(liveops::ButtonAreaModel& areas, audio::AudioToggle& toggle)
+    : soundChanged(toggle.SoundChanged,
+                   [&] {
+                       if (sound) sound->SetOn(toggle.Sound());
+                   }),
+      musicChanged(toggle.MusicChanged, [&] {
+          if (music) music->SetOn(toggle.Music());
+      }) {
+    auto add = [&](const char* path, Handle<ToggleButton>& button, auto isOn, auto press) {
+        areas.RegisterButton(liveops::ButtonAreaCategory::Settings, engine::Resources::Load<Template>(path),
+                             {.Created =
+                                  [&button, isOn](liveops::ButtonAreaButton& made) {
+                                      button = dynamic_cast<ToggleButton*>(&made);
+                                      if (button) button->SetOn(isOn());
+                                  },
+                              .Clicked = press});
+    };
+    add(
+        "Settings/SoundToggleButton", sound, [&toggle] { return toggle.Sound(); },
+        [&toggle] { toggle.SetSound(!toggle.Sound()); });
+    add(
+        "Settings/MusicToggleButton", music, [&toggle] { return toggle.Music(); },
+        [&toggle] { toggle.SetMusic(!toggle.Music()); });
+}
+
+}  // namespace home
