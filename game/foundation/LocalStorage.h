@@ -20,6 +20,7 @@ public:
     virtual ~ILocalStorage() = default;
     virtual std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) = 0;
     virtual std::unique_ptr<ILocalStorageString> Unsigned(std::string domain, std::string key) = 0;
+    virtual void Flush() {}  // what was saved is on the disk when this returns; otherwise at the frame's end
 };
 
 }  // namespace foundation

@@ -1,0 +1,260 @@
+#include <signal.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <fstream>
+
+#include "engine/base/Clock.h"
+#include "game/foundation/LocalStorageTestTypes.h"
+#include "game/persistence/PersistenceTestTypes.h"
+#include "game/persistence/Preferences.h"
+#include "game/persistence/TimeTracker.h"
+
+using namespace persistence;
+using engine::Application;
+using engine::Clock;
+using engine::Files;
+
+namespace {
+
+class PersistenceTest : public testing::Test {
+protected:
+    PersistenceTest() {
+        Clock::MakeVirtual();
+        Files::Delete(folder);
+        engine::EngineLog::SetTerminal(false);
+        Log::AddTransport(log);
+    }
+    ~PersistenceTest() override {
+        Log::RemoveTransport(log);
+        engine::EngineLog::SetTerminal(true);
+        Files::Delete(folder);
+    }
+
+    struct Lines : ITransport {
+        void Log(Log::Level, const std::string&, const std::string& message) override { text += message + "\n"; }
+        std::string text;
+    };
+    const std::shared_ptr<Lines> log = std::make_shared<Lines>();
+    const std::string folder = fmt::format("{}/garden-{}", testing::TempDir(), getpid());
+};
+
+void FrameEnds() { Application::Step(1 / 60.f); }
+
+// A run of the game, from its start to its end.
+struct Session {
+    Preferences preferences;
+    UserSettings settings{preferences};
+    Saved<PurseState> purse{settings};
+    Saved<LedgerState> ledger{settings};
+    Saved<PostState> post{settings};
+    explicit Session(const std::string& folder) : preferences(folder) {}
+};
+
+}  // namespace
+
+TEST_F(PersistenceTest, RecordsAreSavedOnceAFrameAndComeBack) {
+    {
+        Session run(folder);
+        int saves = 0;
+        On saved{run.settings.SettingsSaved, [&] { ++saves; }};
+        run.purse->Coins += 5;
+        run.purse->Items["Rocket"] = 2;
+        run.purse.Save();
+        run.purse.Save();
+        FrameEnds();
+        run.purse.Save();  // nothing has changed
+        FrameEnds();
+        EXPECT_EQ(saves, 1);
+        run.post->Address = "garden@home";
+        run.post.Save();
+        Application::PauseChanged.Raise(true);  // does not wait for the frame's end
+        EXPECT_EQ(saves, 2);
+    }
+    Session run(folder);
+    EXPECT_EQ(run.purse->Coins, 15);
+    EXPECT_EQ(run.purse->Items["Rocket"], 2);
+    EXPECT_EQ(run.post->Address, "garden@home");
+    EXPECT_EQ(log->text, "");
+
+    run.settings.ResetSettings<PurseState>();
+    EXPECT_EQ(run.purse->Coins, 10);
+}
+
+TEST_F(PersistenceTest, ADamagedRecordCostsNothingElse) {
+    const std::string prefix = "UserSettingsManagerLocalPrivateUserSettings_";
+    {
+        Session run(folder);
+        run.ledger->Earned = 99;
+        run.settings.SaveLocalSettingsForAllTypes();
+        run.preferences.SetSignedString(prefix + "purse", R"({"co":"many","fr":7,"it":{"Rocket":3}})");
+    }
+    {
+        Session run(folder);
+        EXPECT_EQ(run.purse->Coins, 0) << "texts that are no numbers read as 0";
+    }
+    for (auto [text, coins, frame, rockets] :
+         {std::tuple{R"({"co":40,"fr":true,"it":{"Rocket":3}})", 40, 0, 3}, {R"({"co":40,"fr":7)", 10, 0, 0}}) {
+        Preferences(folder).SetSignedString(prefix + "purse", text);
+        log->text.clear();
+        Session run(folder);
+        EXPECT_EQ(run.purse->Coins, coins) << text;
+        EXPECT_EQ(run.purse->Frame, frame) << text;
+        EXPECT_EQ(run.purse->Items["Rocket"], rockets) << text;
+        EXPECT_EQ(run.ledger->Earned, 99);
+        EXPECT_TRUE(log->text.contains("Record 'purse' can't be read as it is")) << log->text;
+        EXPECT_EQ(run.preferences.GetString("UserSettingsUnreadable_purse"), text) << "kept for whoever can mend it";
+    }
+}
+
+TEST_F(PersistenceTest, RestoresAllOrLeavesWhatItCantRead) {
+    Session run(folder);
+    run.purse->Coins = 77;
+    Json priv, pub;
+    run.settings.UserSettingsToHashTable(priv, pub);
+    const std::string document = Json(Json::Object{{"privateSettings", priv}, {"publicSettings", pub}}).Write();
+    run.purse->Coins = 1;
+    EXPECT_EQ(run.settings.GetSettingsFromRawData<PurseState>(document).Coins, 77);
+    EXPECT_EQ(run.purse->Coins, 1);
+    EXPECT_TRUE(run.settings.Restore(document));
+    EXPECT_EQ(run.purse->Coins, 77);
+
+    EXPECT_FALSE(run.settings.Restore("no document"));
+    EXPECT_FALSE(run.settings.Restore(R"({"privateSettings":{"purse":{"co":5}}})")) << "one half is missing";
+    EXPECT_EQ(run.purse->Coins, 5);
+    EXPECT_FALSE(run.settings.Restore(R"({"privateSettings":{"purse":{"co":true}},"publicSettings":{}})"));
+    EXPECT_EQ(run.purse->Coins, 5);
+}
+
+TEST_F(PersistenceTest, ATextThatWasChangedFromOutsideIsRefused) {
+    Preferences preferences(folder);
+    auto coins = preferences.Signed("Purse", "Coins");
+    coins->Save("100");
+    const std::string whole = preferences.GetString("PurseCoins");
+    ASSERT_EQ(whole.size(), 3 + 64u);
+    EXPECT_EQ(coins->Load(), "100");
+
+    std::string otherCase = whole;
+    for (char& c : otherCase) c = static_cast<char>(std::toupper(c));
+    for (auto& changed : {"9" + whole, "900" + whole.substr(3), otherCase}) {
+        preferences.SetString("PurseCoins", changed);
+        EXPECT_EQ(coins->Load(), "") << changed;
+        EXPECT_FALSE(coins->Exists());
+    }
+    preferences.SetString("PurseStars", whole);
+    EXPECT_EQ(preferences.Signed("Purse", "Stars")->Load(), "") << "moved to another name";
+    preferences.SetString("PurseCoins", whole.substr(5));
+    EXPECT_EQ(coins->Load(), "") << "cut";
+    EXPECT_TRUE(coins->Exists());
+    coins->Save("");
+    EXPECT_EQ(preferences.GetSignedString("PurseCoins", "none"), "");
+    EXPECT_FALSE(log->text.contains(*Files::Read(folder + "/secret")));
+}
+
+TEST_F(PersistenceTest, ADamagedFileIsReplacedAndWhatCanBeReadIsKept) {
+    {
+        Preferences preferences(folder);
+        for (int i = 0; i < 200; ++i) preferences.SetString(fmt::format("text {}", i), std::string(500, 'x'));
+    }
+    {
+        std::fstream file(folder + "/preferences.db", std::ios::in | std::ios::out | std::ios::binary);
+        file.seekp(15 * 4096);  // one page of about thirty
+        file << std::string(4096, '\xAA');
+    }
+    auto count = [](const Preferences& preferences) {
+        int found = 0;
+        for (int i = 0; i < 200; ++i) found += preferences.GetString(fmt::format("text {}", i)).size() == 500;
+        return found;
+    };
+    {
+        Preferences preferences(folder);
+        EXPECT_GE(count(preferences), 180);
+        EXPECT_TRUE(log->text.contains("The preferences are damaged")) << log->text;
+        preferences.SetInt("a number", 5);
+    }
+    EXPECT_GE(count(Preferences(folder)), 180);
+    std::ofstream(folder + "/preferences.db", std::ios::binary) << "rubbish";
+    Preferences(folder).SetInt("a number", 6);
+    EXPECT_EQ(Preferences(folder).GetInt("a number"), 6);
+}
+
+TEST_F(PersistenceTest, TimersGoOnWhileTheGameIsClosed) {
+    MemoryStorage storage;
+    MemoryString session;
+    Event<> resumed;
+    composition::ApplicationLifeCycleEvents life(session, resumed);
+    std::vector<std::string> expired;
+    auto pass = [](int seconds) {
+        for (int i = 0; i < seconds; ++i) Application::Step(1);
+    };
+    {
+        TimeTracker timers(storage, life);
+        timers.AddTimer("short", 10);
+        timers.AddTimer("long", 3600);
+        timers.AddTimer("again", 5);
+    }
+    Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 60'000);
+    TimeTracker timers(storage, life);
+    On ended{timers.TimerExpired, [&](const Timer& timer) {
+                 expired.push_back(timer.GetIdentifier());
+                 if (timer.GetIdentifier() == "again") timers.AddTimer("again", 5);
+             }};
+    EXPECT_EQ(timers.GetTimer("short")->GetTimeLeftInSeconds(), 0);
+    EXPECT_EQ(timers.GetTimer("long")->GetTimeLeftInSeconds(), 3540);
+    life.BootWasCompleted();
+    pass(2);
+    EXPECT_EQ(expired, (std::vector<std::string>{"short", "again"}));
+    EXPECT_FALSE(timers.HasTimer("short"));
+    EXPECT_TRUE(timers.HasTimer("again")) << "started anew by the handler";
+
+    // The clock goes back by a year while the game runs: full lengths, and everything still comes to its end.
+    Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() - 365LL * 86'400'000);
+    pass(1);
+    EXPECT_GE(timers.GetTimer("long")->GetTimeLeftInSeconds(), 3599);
+    EXPECT_TRUE(log->text.contains("The clock was set back: 2 timers")) << log->text;
+    pass(7);
+    EXPECT_EQ(expired.size(), 3u);
+}
+
+// A player earns and spends in every frame; both records tell the same at whatever moment the game is killed.
+TEST_F(PersistenceTest, AKillAtAnyMomentLosesAFrameAtMost) {
+    Clock::MakeReal();
+    auto* done = static_cast<std::atomic<int>*>(
+        mmap(nullptr, sizeof(std::atomic<int>), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    std::mt19937 random(7);
+    int frames = 0, insideAFrame = 0;
+    for (int kill = 0; kill < 100; ++kill) {
+        *done = -1;
+        const pid_t child = fork();
+        if (child == 0) {
+            Session run(folder);
+            for (int frame = run.purse->Frame;; ++frame) {
+                *done = frame;
+                run.purse->Coins += 7;
+                run.ledger->Earned += 7;
+                if (frame % 3 == 0) run.purse->Coins -= 5, run.ledger->Spent += 5;
+                run.purse->Frame = run.ledger->Frame = frame + 1;
+                run.purse->Items[fmt::format("item {}", frame % 50)] = frame;
+                run.ledger.Save();
+                FrameEnds();
+            }
+        }
+        while (*done < 0) usleep(50);
+        usleep(random() % 5000);
+        ::kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+
+        Session run(folder);
+        ASSERT_EQ(run.purse->Coins, run.ledger->Earned - run.ledger->Spent);
+        ASSERT_EQ(run.purse->Frame, run.ledger->Frame);
+        ASSERT_GE(run.purse->Frame, *done) << "all frames that had ended";
+        ASSERT_LE(run.purse->Frame, *done + 1);
+        insideAFrame += run.purse->Frame == *done;
+        frames = run.purse->Frame;
+    }
+    EXPECT_EQ(log->text, "");
+    EXPECT_GT(frames, 300);
+    EXPECT_GT(insideAFrame, 10) << "kills came at many moments";
+    munmap(done, sizeof(*done));
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+// What this device remembers: named texts and numbers, in one file of the player's data folder.
+//
+//     auto timers = preferences.Signed("Timing", "Timers");    // reads as none once somebody else has changed it
+//     timers->Save(text);
+//     preferences.SetInt("ShopVisits", preferences.GetInt("ShopVisits") + 1);
+//
+// All is in memory; what a frame has changed goes to the file together at the frame's end. After a crash or a kill the
+// file holds the last such frame or the one before it, never half of one.
+
+#include "engine/base/Files.h"
+#include "engine/base/Threads.h"
+#include "engine/scene/Application.h"
+#include "game/foundation/LocalStorage.h"
+
+struct sqlite3;
+
+namespace persistence {
+
+// The key of signed texts: the setting SHARED_GAME_SECRET of the environment. Without it, a random one that is made at
+// the first start and kept beside the file.
+std::string SharedGameSecret(const std::string& folder);
+
+class Preferences final : public ILocalStorage {
+public:
+    explicit Preferences(std::string folder = engine::Files::DataFolder());
+    ~Preferences() override;
+    Preferences(const Preferences&) = delete;
+
+    std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) override;
+    std::unique_ptr<ILocalStorageString> Unsigned(std::string domain, std::string key) override;
+    void Flush() override;  // now, before the frame's end
+
+    bool GetBool(const std::string& name, bool otherwise = false) const { return GetInt(name, otherwise) == 1; }
+    void SetBool(const std::string& name, bool value) { SetInt(name, value); }
+    int GetInt(const std::string& name, int otherwise = 0) const;
+    void SetInt(const std::string& name, int value) { Set(name, static_cast<int64_t>(value)); }
+    float GetFloat(const std::string& name, float otherwise = 0) const;
+    void SetFloat(const std::string& name, float value) { Set(name, static_cast<double>(value)); }
+    std::string GetString(const std::string& name, std::string otherwise = {}) const;
+    void SetString(const std::string& name, std::string value) { Set(name, std::move(value)); }
+    // The text with a tag that only the game can make. One that does not fit is put aside, and reads as none.
+    std::string GetSignedString(const std::string& name, std::string otherwise = {});
+    void SetSignedString(const std::string& name, std::string value);
+    bool HasKey(const std::string& name) const { return values.contains(HashName(name)); }
+    void DeleteKey(const std::string& name);
+
+    const std::string& HashName(const std::string& name) const;  // how the file names it
+
+private:
+    using Value = std::variant<int64_t, double, std::string>;
+    class Text;
+
+    void Open();
+    void Close();
+    bool Load();  // false: some of it can't be read
+    void Set(const std::string& name, Value value);
+    template <class T> const T* Find(const std::string& name) const;
+    std::string TagOf(std::string_view value, const std::string& name) const;
+    void CheckPoint();
+
+    const std::string path, secret;
+    sqlite3* file = nullptr;
+    std::unordered_map<std::string, Value> values;  // by hashed name
+    std::unordered_set<std::string> changed;
+    mutable std::unordered_map<std::string, std::string> hashes;
+    double nextTry = 0;  // after a failure
+    int pagesOfLog = 0;
+    std::shared_ptr<engine::Background> checkPoint;
+    On frameEnd, paused, quitting;
+};
+using CorvanePreferences = Preferences;
+
+}  // namespace persistence

@@ -1,0 +1,81 @@
+#include "game/persistence/TimeTracker.h"
+
+#include "engine/base/Clock.h"
+
+namespace persistence {
+
+static const Category category = "TimeTracking";
+
+int GetNow() { return static_cast<int>(engine::Clock::UtcMilliseconds() / 1000); }
+
+int Timer::GetTimeLeftInSeconds() const {
+    return static_cast<int>(std::clamp<int64_t>(data.Duration - Passed(), 0, std::max(data.Duration, 0)));
+}
+
+TimeTracker::TimeTracker(ILocalStorage& storage, composition::ApplicationLifeCycleEvents& life)
+    : stored(storage, "Timing", "Timers") {
+    for (auto& data : stored.Load().TimerData) timers.push_back(std::make_shared<Timer>(std::move(data)));
+    CalibrateTimers();
+    booted = On(life.BootCompleted, [this] {
+        CalibrateTimers();
+        fiber.Start(Run());
+    });
+    foreground = On(life.ApplicationWillEnterForeground, [this] { CalibrateTimers(); });
+}
+
+std::shared_ptr<const Timer> TimeTracker::GetTimer(const std::string& identifier) const {
+    const auto found = std::ranges::find(timers, identifier, [](auto& timer) { return timer->data.Identifier; });
+    return found == timers.end() ? nullptr : *found;
+}
+
+void TimeTracker::AddTimer(const std::string& identifier, int durationInSeconds) {
+    std::erase(timers, GetTimer(identifier));
+    timers.push_back(std::make_shared<Timer>(TimerData{identifier, GetNow(), durationInSeconds}));
+    Save();
+}
+
+void TimeTracker::RemoveTimer(const std::string& identifier) {
+    if (std::erase(timers, GetTimer(identifier))) Save();
+}
+
+void TimeTracker::Save() const {
+    PersistedTimersData all;
+    for (auto& timer : timers) all.TimerData.push_back(timer->data);
+    stored.Save(all);
+}
+
+void TimeTracker::CalibrateTimers() {
+    const int now = GetNow();
+    int changed = 0;
+    for (auto& timer : timers) {
+        if (timer->data.StartTimeStamp <= now) continue;
+        timer->data.StartTimeStamp = now;
+        ++changed;
+    }
+    if (changed == 0) return;
+    Log::Info(category, "The clock was set back: {} timers start again with their full time", changed);
+    Save();
+}
+
+Routine<> TimeTracker::Run() {
+    for (int last = GetNow();; co_await Frame{}) {
+        if (GetNow() == last) continue;
+        if (GetNow() < last) CalibrateTimers();
+        RaiseExpired();
+        last = GetNow();
+    }
+}
+
+void TimeTracker::RaiseExpired() {
+    std::vector<std::shared_ptr<Timer>> expired;
+    for (auto& timer : std::vector(timers)) {
+        if (!timer->HasExpired() || GetTimer(timer->GetIdentifier()) != timer) continue;  // a handler has removed it
+        TimerExpired.Raise(*timer);
+        expired.push_back(timer);
+    }
+    if (expired.empty()) return;
+    std::erase_if(timers, [&](auto& timer) { return std::ranges::find(expired, timer) != expired.end(); });
+    Save();
+}
+
+}  // namespace persistence

@@ -1,0 +1,206 @@
+#include "game/persistence/UserSettings.h"
+
+#include "engine/base/Files.h"
+#include "engine/scene/Application.h"
+
+namespace persistence {
+
+using engine::Application;
+using engine::Files;
+
+static const Category category = "UserSettings";
+constexpr const char* versionKey = "_settingsVersion";
+constexpr int dataVersion = 0;
+
+UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationData initialization) : storage(storage) {
+    for (auto* type : Type::Marked("Record")) {
+        auto* mark = type->Find("Record");
+        const bool isPublic = mark->Number(1);
+        const std::string name(mark->Text());
+        if (std::ranges::find(records, name, &Record::name) != records.end())
+            throw std::logic_error(fmt::format("Two records are named '{}'", name));
+        places.emplace(type, records.size());
+        records.push_back({type, name, isPublic,
+                           storage.Signed(isPublic ? "UserSettingsManagerLocalPublicUserSettings_"
+                                                   : "UserSettingsManagerLocalPrivateUserSettings_",
+                                          name)});
+    }
+    Load(initialization);
+
+    frameEnd = On(Application::LateUpdates, [this](engine::Late group) {
+        if (group == engine::Late::Save) ApplyPendingSave();
+    });
+    const auto saveAll = [this] {
+        SaveLocalSettingsForAllTypes();
+        this->storage.Flush();
+    };
+    paused = On(Application::PauseChanged, saveAll);
+    quitting = On(Application::Quitting, saveAll);
+}
+
+// ---- Reading ----
+
+void UserSettings::Load(const UserSettingsInitializationData& initialization) {
+    if (std::ranges::none_of(records, [](auto& record) { return record.stored->Exists(); })) {
+        for (auto& record : records) record.live = record.type->Create();
+        if (initialization.defaultSettingsHandler) initialization.defaultSettingsHandler(*this);
+        return;
+    }
+    Json tables[2];
+    for (auto& table : tables) table[versionKey] = dataVersion;
+    for (auto& record : records) {
+        record.written = record.stored->Load();
+        auto json = JsonSerializer::ParseText(record.written);
+        if (!json && !record.written.empty()) json = record.written;  // no JSON: a text, which no record is
+        if (json) tables[record.isPublic][record.name] = std::move(*json);
+    }
+    if (initialization.versionConverter) initialization.versionConverter(tables[0], tables[1]);
+    for (auto& record : records) record.live = ReadStored(record, tables[record.isPublic][record.name]);
+}
+
+// A record that does not fit keeps all of it that does.
+std::shared_ptr<void> UserSettings::ReadStored(Record& record, const Json& json) {
+    auto made = record.type->Create();
+    if (json.IsNull()) return made;
+    try {
+        JsonSerializer::ApplyObject(*record.type, made.get(), json);
+        return made;
+    } catch (const std::exception& error) {
+        Log::Error(category, "Record '{}' can't be read as it is; what fits is kept, the old text is put aside. {}",
+                   record.name, error.what());
+    }
+    storage.Unsigned("UserSettingsUnreadable_", record.name)->Save(record.written);
+    made = record.type->Create();
+    for (auto& entry : json.Entries()) {
+        auto tried = record.type->Create();
+        try {
+            JsonSerializer::ApplyObject(*record.type, tried.get(), Json::Object{entry});
+            JsonSerializer::ApplyObject(*record.type, made.get(), Json::Object{entry});
+        } catch (const std::exception&) {
+            Log::Error(category, "Lost '{}' of record '{}'", entry.first, record.name);
+        }
+    }
+    return made;
+}
+
+void* UserSettings::Get(const Type& type) {
+    const auto place = places.find(&type);
+    if (place == places.end()) return nullptr;
+    records[place->second].wasFetched = true;
+    return records[place->second].live.get();
+}
+
+void UserSettings::Reset(const Type& type) {
+    if (!Get(type)) return;
+    records[places.at(&type)].live = type.Create();
+}
+
+// ---- Writing ----
+
+bool UserSettings::Save(Record& record) {
+    record.wasFetched = false;
+    try {
+        std::string text = JsonSerializer::WriteText(JsonSerializer::EncodeValue(*record.type, record.live.get()));
+        if (text == record.written) return false;
+        record.stored->Save(text);
+        record.written = std::move(text);
+        return true;
+    } catch (const std::exception& error) {  // the others are saved all the same
+        Log::Error(category, "Record '{}' can't be saved: {}", record.name, error.what());
+        return false;
+    }
+}
+
+void UserSettings::ApplyPendingSave() {
+    if (!std::exchange(savePending, false)) return;
+    bool wroteAny = false;
+    for (auto& record : records)
+        if (record.wasFetched) wroteAny |= Save(record);
+    if (wroteAny) SettingsSaved.Raise();
+}
+
+void UserSettings::SaveLocalSettingsForAllTypes() {
+    for (auto& record : records) record.wasFetched = true;
+    savePending = true;
+    ApplyPendingSave();
+}
+
+// ---- As a whole ----
+
+void UserSettings::UserSettingsToHashTable(Json& privateSettings, Json& publicSettings) const {
+    for (auto* table : {&privateSettings, &publicSettings}) *table = Json::Object{{versionKey, dataVersion}};
+    for (auto& record : records)
+        (record.isPublic ? publicSettings : privateSettings)[record.name] =
+            JsonSerializer::EncodeValue(*record.type, record.live.get());
+}
+
+std::optional<std::vector<std::shared_ptr<void>>> UserSettings::ReadAll(bool isPublic, const Json& table) const {
+    if (!table.IsObject()) return std::nullopt;
+    std::vector<std::shared_ptr<void>> read;
+    for (auto& record : records) {
+        if (record.isPublic != isPublic) continue;
+        read.push_back(record.type->Create());
+        auto& json = table[record.name];
+        try {
+            if (json.IsObject()) JsonSerializer::ApplyObject(*record.type, read.back().get(), json);
+        } catch (const JsonException& error) {
+            Log::Error(category, "Record '{}' of the settings to restore can't be read: {}", record.name, error.what());
+            return std::nullopt;
+        }
+    }
+    return read;
+}
+
+bool UserSettings::Restore(const Json& publicSettings, const Json& privateSettings) {
+    bool isWhole = true;
+    for (const bool isPublic : {true, false}) {
+        auto read = ReadAll(isPublic, isPublic ? publicSettings : privateSettings);
+        isWhole &= read.has_value();
+        if (!read) continue;
+        for (size_t next = 0; auto& record : records) {
+            if (record.isPublic != isPublic) continue;
+            record.live = std::move((*read)[next++]);
+            record.wasFetched = true;
+        }
+    }
+    if (isWhole) SaveLocalSettings();
+    return isWhole;
+}
+
+bool UserSettings::Restore(const std::string& userSettingsJson) {
+    const auto document = JsonSerializer::ParseText(userSettingsJson);
+    return document && Restore((*document)["publicSettings"], (*document)["privateSettings"]);
+}
+
+void UserSettings::ReadRawData(const Type& type, void* record, const std::string& userSettingsJson) const {
+    const auto place = places.find(&type);
+    const auto document = JsonSerializer::ParseText(userSettingsJson);
+    if (place == places.end() || !document) return;
+    const Record& known = records[place->second];
+    const Json& json = (*document)[known.isPublic ? "publicSettings" : "privateSettings"][known.name];
+    auto read = type.Create();
+    try {
+        if (json.IsObject()) JsonSerializer::ApplyObject(type, read.get(), json);
+        type.Assign(record, read.get());
+    } catch (const JsonException& error) {
+        Log::Error(category, "Record '{}' of the given settings can't be read: {}", known.name, error.what());
+    }
+}
+
+void UserSettings::Export() const {
+    Json privateSettings, publicSettings;
+    UserSettingsToHashTable(privateSettings, publicSettings);
+    const Json document = Json::Object{{"privateSettings", privateSettings}, {"publicSettings", publicSettings}};
+    Files::Write(Files::DataFolder() + "/UserSettingsExport.json", document.WriteIndented());
+}
+
+void UserSettings::Import() {
+    const std::string path = Files::DataFolder() + "/UserSettingsToImport.json";
+    const auto text = Files::Read(path);
+    if (!text) return Log::Error(category, "File not found: {}", path);
+    if (!Restore(*text)) return Log::Error(category, "Failed to import user settings from file.");
+    Log::Info(category, "Successfully imported user settings from file.");
+    ApplyPendingSave();
+}
+
+}  // namespace persistence

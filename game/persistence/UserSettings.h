@@ -1,0 +1,119 @@
+#pragma once
+
+// The player's progress: one record for each feature, kept on the device. Read this first.
+//
+//     struct RECORD("piggyBank") PiggyBankState {                    // declared once; nothing is registered
+//         KEY("cc") int CollectedCoins = 0;                          // its defaults are a new player's
+//     };
+//     Saved<PiggyBankState> state{settings};
+//     state->CollectedCoins += 5;                                    // the live record, changed in place
+//     state.Save();                                                  // written with all other changes of this frame
+//
+// Fetch the record at each use, also after every wait: it is replaced when the player's settings are restored.
+// What belongs to the device and not to the player is a DeviceRecord.
+
+#include "game/foundation/JsonSerializer.h"
+#include "game/foundation/LocalStorage.h"
+#include "game/foundation/Logging.h"
+
+namespace persistence {
+
+class UserSettings;
+
+struct UserSettingsInitializationData {
+    std::function<void(UserSettings&)> defaultSettingsHandler;               // once, for a new player
+    std::function<void(Json& priv, Json& publicSettings)> versionConverter;  // mends old tables before they are read
+};
+
+class UserSettings {
+public:
+    explicit UserSettings(ILocalStorage& storage, UserSettingsInitializationData initialization = {});
+
+    Event<> SettingsSynced;  // with the player's copy elsewhere
+    Event<> SettingsSaved;   // at least one record was written
+
+    template <class T> T* GetSettings() {  // none if T is no record
+        return static_cast<T*>(Get(TypeOf<T>));
+    }
+    template <class T> void ResetSettings() { Reset(TypeOf<T>); }
+    void SaveLocalSettings() { savePending = true; }  // at the end of this frame
+    void ApplyPendingSave();
+    void SaveLocalSettingsForAllTypes();  // now, and whether or not somebody has asked for a record
+
+    // All records as tables, by name; and back. A table that is missing or can't be read changes none of its records.
+    void UserSettingsToHashTable(Json& privateSettings, Json& publicSettings) const;
+    bool Restore(const Json& publicSettings, const Json& privateSettings);
+    bool Restore(const std::string& userSettingsJson);  // {"privateSettings": …, "publicSettings": …}
+    template <class T> T GetSettingsFromRawData(const std::string& userSettingsJson) const {
+        T record{};
+        ReadRawData(TypeOf<T>, &record, userSettingsJson);
+        return record;
+    }
+
+    COMMAND("ExportUserSettings", "Export user settings to a file") void Export() const;
+    COMMAND("ImportUserSettings", "Import user settings from file") void Import();
+
+private:
+    struct Record {
+        const Type* type;
+        std::string name;
+        bool isPublic;
+        std::unique_ptr<ILocalStorageString> stored;
+        std::shared_ptr<void> live;
+        std::string written;      // as it was saved last
+        bool wasFetched = false;  // since then: only such a record can have changed
+    };
+
+    void Load(const UserSettingsInitializationData& initialization);
+    std::shared_ptr<void> ReadStored(Record& record, const Json& json);
+    void* Get(const Type& type);
+    void Reset(const Type& type);
+    bool Save(Record& record);
+    std::optional<std::vector<std::shared_ptr<void>>> ReadAll(bool isPublic, const Json& table) const;
+    void ReadRawData(const Type& type, void* record, const std::string& userSettingsJson) const;
+
+    ILocalStorage& storage;
+    std::vector<Record> records;
+    std::unordered_map<const Type*, size_t> places;
+    bool savePending = false;
+    On frameEnd, paused, quitting;
+};
+using IUserSettings = UserSettings;
+using UserSettingsManager = UserSettings;
+
+// The live record of one feature.
+template <class T> class Saved {
+public:
+    explicit Saved(UserSettings& settings) : settings(&settings) {}
+    T* operator->() const { return settings->GetSettings<T>(); }
+    T& operator*() const { return *settings->GetSettings<T>(); }
+    void Save() const { settings->SaveLocalSettings(); }
+
+private:
+    UserSettings* settings;
+};
+
+// A record of this device, in a signed text of its own.
+template <class T> class DeviceRecord {
+public:
+    DeviceRecord(ILocalStorage& storage, const std::string& domain, const std::string& key)
+        : name(domain + key), text(storage.Signed(domain, key)) {}
+
+    T Load() const {  // a fresh one if there is none
+        try {
+            if (auto read = JsonSerializer::Decode<T>(text->Load())) return std::move(*read);
+        } catch (const JsonException& error) {
+            Log::Error("UserSettings", "'{}' can't be read and starts anew: {}", name, error.what());
+        }
+        return T{};
+    }
+    void Save(const T& record) const { text->Save(JsonSerializer::Encode(record)); }
+    bool Exists() const { return text->Exists(); }
+    void Delete() const { text->Delete(); }
+
+private:
+    std::string name;
+    std::shared_ptr<ILocalStorageString> text;
+};
+
+}  // namespace persistence
