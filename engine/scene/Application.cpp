@@ -9,7 +9,7 @@
 namespace engine {
 
 Event<> Application::FrameBegan, Application::Fibers, Application::Animation, Application::Drawing,
-    Application::FrameEnded, Application::Quitting, Application::LowMemory;
+    Application::FrameEnded, Application::Returned, Application::Quitting, Application::LowMemory;
 Event<Late> Application::LateUpdates;
 Event<bool> Application::FocusChanged, Application::PauseChanged;
 
@@ -71,6 +71,7 @@ void Application::RunFrame() {
 void Application::SetFocus(bool focused) {
     if (std::exchange(isFocused, focused) == focused) return;
     if (!focused) Input::ReleaseAll();
+    if (focused) Guarded("Returned", [] { Returned.Raise(); });
     Scene::SendFocus(focused);
     Guarded("FocusChanged", [&] { FocusChanged.Raise(focused); });
 }

@@ -28,6 +28,7 @@ public:
     static Event<> Drawing;
     static Event<> FrameEnded;
 
+    static Event<> Returned;  // the player, from another window or application; before anybody hears of the focus
     static Event<bool> FocusChanged;
     static Event<bool> PauseChanged;
     static Event<> Quitting;

@@ -1,0 +1,240 @@
+#include "engine/device/Console.h"
+
+#include <fcntl.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include <cstring>
+
+#include "engine/base/Json.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Fields.h"
+#include "engine/types/Tables.h"
+
+namespace engine {
+
+namespace {
+
+const Function* FindCommand(std::string_view name) {
+    for (auto* function : Type::FunctionsMarked("Command"))
+        if (function->Find("Command")->Text(0) == name) return function;
+    return nullptr;
+}
+
+std::vector<std::string> Words(std::string_view line) {
+    std::vector<std::string> words;
+    for (size_t at = 0; (at = line.find_first_not_of(" \t\r", at)) != line.npos;) {
+        std::string word;
+        bool isQuoted = false;
+        for (; at < line.size() && (isQuoted || !std::strchr(" \t\r", line[at])); ++at) {
+            const bool isEscape =
+                line[at] == '\\' && at + 1 < line.size() && (line[at + 1] == '"' || line[at + 1] == '\\');
+            if (isEscape)
+                word += line[++at];
+            else if (line[at] == '"')
+                isQuoted = !isQuoted;
+            else
+                word += line[at];
+        }
+        if (isQuoted) throw std::invalid_argument("A quote is not closed");
+        words.push_back(std::move(word));
+    }
+    return words;
+}
+
+std::string Usage(const Function& command) {
+    std::string text(command.Find("Command")->Text(0));
+    for (auto& parameter : command.parameters)
+        text += parameter.isOptional ? fmt::format(" [{}]", parameter.name) : fmt::format(" {}", parameter.name);
+    return text;
+}
+
+std::string Help() {
+    std::string text;
+    for (auto& name : Console::Names())
+        if (auto* command = FindCommand(name))
+            text += fmt::format("{:<24} {}\n", name, command->Find("Command")->Text(1));
+    return text;
+}
+
+// ---- The socket ----
+
+std::optional<sockaddr_un> AddressOf(const std::string& path) {
+    sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+    if (path.size() >= sizeof address.sun_path) return std::nullopt;
+    path.copy(address.sun_path, path.size());
+    return address;
+}
+
+int Connect(const std::string& path) {
+    const auto address = AddressOf(path);
+    const int client = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    if (address && connect(client, reinterpret_cast<const sockaddr*>(&*address), sizeof *address) == 0) return client;
+    close(client);
+    return -1;
+}
+
+// Lines come in, each answer ends with a zero byte. Nothing here waits.
+class Listener {
+public:
+    Listener(int server, std::string path) : server(server), path(std::move(path)) {}
+    ~Listener() {
+        for (auto& guest : guests) close(guest.socket);
+        close(server);
+        unlink(path.c_str());
+    }
+
+private:
+    struct Guest {
+        int socket;
+        std::string heard, answers;
+        bool isGone = false;
+    };
+
+    void Serve() {
+        for (int guest; (guest = accept4(server, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;)
+            guests.push_back({guest, {}, {}});
+        for (auto& guest : guests) {
+            char bytes[4096];
+            ssize_t count;
+            while ((count = recv(guest.socket, bytes, sizeof bytes, 0)) > 0) guest.heard.append(bytes, count);
+            if (count == 0 || guest.heard.size() > longestLine) guest.isGone = true;
+            for (size_t end; (end = guest.heard.find('\n')) != guest.heard.npos; guest.heard.erase(0, end + 1))
+                guest.answers += Answer(guest.heard.substr(0, end)) + '\0';
+            if (guest.answers.empty()) continue;
+            const ssize_t sent = send(guest.socket, guest.answers.data(), guest.answers.size(), MSG_NOSIGNAL);
+            if (sent > 0)
+                guest.answers.erase(0, static_cast<size_t>(sent));
+            else if (errno != EAGAIN)
+                guest.isGone = true;
+        }
+        std::erase_if(guests, [](Guest& guest) { return guest.isGone && close(guest.socket) == 0; });
+    }
+    static std::string Answer(const std::string& line) {
+        try {
+            return Console::Run(line);
+        } catch (...) {
+            return "error: " + CurrentExceptionText() + "\n";
+        }
+    }
+
+    static constexpr size_t longestLine = 1 << 20;
+    const int server;
+    const std::string path;
+    std::vector<Guest> guests;
+    On frames{Application::FrameBegan, [this] { Serve(); }};
+};
+
+std::unique_ptr<Listener> listener;
+
+}  // namespace
+
+std::string Console::Run(std::string_view line) {
+    const auto words = Words(line);
+    if (words.empty()) return {};
+    if (words[0] == "help") return Help();
+    const Function* command = FindCommand(words[0]);
+    if (!command) throw std::invalid_argument(fmt::format("There is no command '{}'; see help", words[0]));
+
+    std::vector<std::shared_ptr<void>> values;
+    std::vector<void*> addresses;
+    FieldReader reader("console");
+    for (size_t i = 0; i < command->parameters.size(); ++i) {
+        auto& parameter = command->parameters[i];
+        if (i + 1 >= words.size() && !parameter.isOptional) throw std::invalid_argument("Usage: " + Usage(*command));
+        auto value = parameter.type->Create();
+        if (i + 1 < words.size()) {
+            const auto kind = parameter.type->GetKind();
+            const bool isText = kind == Type::Kind::Text || kind == Type::Kind::Enumeration;
+            reader.ReadValue(*parameter.type, value.get(), isText ? Json(words[i + 1]) : Json::Parse(words[i + 1]));
+        }
+        addresses.push_back(value.get());
+        values.push_back(std::move(value));
+    }
+    if (words.size() > values.size() + 1) throw std::invalid_argument("Usage: " + Usage(*command));
+
+    auto result = command->result->CanCreate() ? command->result->Create() : nullptr;
+    command->call(nullptr, addresses.data(), result.get());
+    return result ? ValueText(*command->result, result.get()) : std::string();
+}
+
+std::vector<std::string> Console::Names() {
+    std::vector<std::string> names;
+    for (auto* function : Type::FunctionsMarked("Command")) names.emplace_back(function->Find("Command")->Text(0));
+    std::ranges::sort(names);
+    return names;
+}
+
+bool Console::Listen(const std::string& path) {
+    listener.reset();
+    const auto address = AddressOf(path);
+    if (!address) throw std::invalid_argument("The path of a socket is too long: " + path);
+    if (const int other = Connect(path); other >= 0) {
+        close(other);
+        return false;
+    }
+    unlink(path.c_str());  // of a game that was killed
+    const int server = socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    fchmod(server, 0600);  // before anybody can find it
+    if (bind(server, reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0 ||
+        chmod(path.c_str(), 0600) != 0 || listen(server, 8) != 0) {
+        close(server);
+        throw std::system_error(errno, std::generic_category(), "Can't listen at " + path);
+    }
+    listener = std::make_unique<Listener>(server, path);
+    return true;
+}
+
+std::optional<std::string> Console::Ask(const std::string& path, const std::string& line) {
+    const int server = Connect(path);
+    if (server < 0) return std::nullopt;
+    const std::string sent = line + "\n";
+    std::string answer;
+    if (send(server, sent.data(), sent.size(), MSG_NOSIGNAL) == static_cast<ssize_t>(sent.size())) {
+        char byte;
+        while (recv(server, &byte, 1, 0) == 1 && byte) answer += byte;
+    }
+    close(server);
+    return answer;
+}
+
+std::string ValueText(const Type& type, const void* value) {
+    if (!type.HasOperations()) return {};
+    const types::Shape& shape = type.Operations();
+    int64_t number = 0;
+    if (shape.size <= 8 && (shape.kind == Type::Kind::Integer || shape.kind == Type::Kind::Enumeration)) {
+        memcpy(&number, value, shape.size);
+        const int unused = 64 - static_cast<int>(shape.size) * 8;
+        if (shape.isSigned) number = number << unused >> unused;
+    }
+    switch (shape.kind) {
+        case Type::Kind::Bool:
+            return *static_cast<const bool*>(value) ? "true" : "false";
+        case Type::Kind::Integer:
+            return std::to_string(number);
+        case Type::Kind::Real:
+            return shape.size == 4 ? fmt::to_string(*static_cast<const float*>(value))
+                                   : fmt::to_string(*static_cast<const double*>(value));
+        case Type::Kind::Text:
+            return *static_cast<const std::string*>(value);
+        case Type::Kind::Enumeration:
+            return std::string(type.NameOf(number));
+        case Type::Kind::Optional: {
+            const void* held = shape.held(value);
+            return held ? ValueText(*shape.element, held) : "not set";
+        }
+        case Type::Kind::List: {
+            std::string text;
+            for (size_t i = 0; i < shape.count(value); ++i)
+                text += (i ? " " : "") + ValueText(*shape.element, shape.at(const_cast<void*>(value), i));
+            return text;
+        }
+        default:
+            return {};
+    }
+}
+
+}  // namespace engine

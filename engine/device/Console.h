@@ -1,0 +1,28 @@
+#pragma once
+
+// Commands as text: every free function with the mark COMMAND, with its parameters as words.
+//
+//     COMMAND("coins", "Adds coins: coins AMOUNT") std::string AddCoins(int amount);      // in any header
+//     std::string answer = Console::Run("coins 100");
+//
+// Words with blanks stand in quotes. What a command returns is its answer; what it throws is the error.
+// A running game can also be asked from outside, once it listens:   garden --ask "coins 100"
+
+#include "engine/types/Type.h"
+
+namespace engine {
+
+class Console {
+public:
+    static std::string Run(std::string_view line);  // throws for an unknown command, and what the command throws
+    static std::vector<std::string> Names();        // sorted
+
+    // Answers lines that come over a local socket which only this user may open, between frames. False if another game
+    // listens there already.
+    static bool Listen(const std::string& path);
+    static std::optional<std::string> Ask(const std::string& path, const std::string& line);  // none: nobody listens
+};
+
+std::string ValueText(const Type& type, const void* value);
+
+}  // namespace engine

@@ -1,0 +1,140 @@
+#include <unistd.h>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "engine/device/Console.h"
+#include "engine/device/DeviceTestTypes.h"
+#include "engine/device/Phone.h"
+#include "engine/device/Plugin.h"
+#include "engine/device/Simulators.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
+
+using namespace engine;
+
+std::string engine::Repeat(const std::string& text, int times) {
+    std::string all;
+    while (times-- > 0) all += text;
+    return all;
+}
+
+namespace {
+
+struct DeviceTest : testing::Test {
+    DeviceTest() { Clock::MakeVirtual(); }
+    ~DeviceTest() override {
+        Scene::Clear();
+        Plugin::ResetScripts();
+        Plugin::ClearRecord();
+        Clock::MakeReal();
+    }
+    void Steps(int count) {
+        while (count-- > 0) Application::Step(0.1f);
+    }
+};
+
+std::string ErrorOf(const std::string& line) {
+    try {
+        Console::Run(line);
+        return "none";
+    } catch (const std::exception& error) {
+        return error.what();
+    }
+}
+
+}  // namespace
+
+TEST_F(DeviceTest, PluginsAnswerAsScriptedAndKeepARecord) {
+    Plugin* facts = Plugin::Find("org.corvane.SystemInfo");
+    ASSERT_TRUE(facts);
+    EXPECT_EQ(facts->Call<std::string>("getPackageName"), Phone::Get().packageName);
+    EXPECT_EQ(facts->Call<int>("getPackageVersionCode"), Phone::Get().versionCode);
+    EXPECT_THROW(facts->Call("getWeather"), std::invalid_argument);
+    EXPECT_EQ(Plugin::Find("org.corvane.Weather"), nullptr);
+
+    Console::Run("plugin.answer SystemInfo getModel \"\\\"Pixel 99\\\"\"");
+    EXPECT_EQ(facts->Call<std::string>("getModel"), "Pixel 99");
+    Console::Run("plugin.fail SystemInfo getModel \"no phone\"");
+    EXPECT_THROW(facts->Call("getModel"), std::runtime_error);
+
+    Plugin* signIn = Plugin::Find("org.corvane.oauth.OAuth");
+    signIn->Call("SetAuthorizationObject", R"({"refreshToken": "hush"})");
+    EXPECT_EQ(signIn->Call<std::string>("GetAuthorizationObject"), R"({"refreshToken":"hush"})");
+    const std::string calls = Console::Run("plugin.calls");
+    EXPECT_TRUE(calls.contains("SystemInfo getModel() = \"Pixel 99\"\nSystemInfo getModel() throws no phone")) << calls;
+    EXPECT_FALSE(calls.contains("hush")) << calls;
+}
+
+TEST_F(DeviceTest, AnswersComeInALaterFrame) {
+    auto& listener = Object::Create("AlertView").Add<PhoneListener>();
+    Plugin* alerts = Plugin::Find("org.corvane.platformalertview.AlertView");
+    alerts->Call("showAlert", "Title", "Text", "Yes", "No", "AlertView", "AlertViewClosed");
+    EXPECT_TRUE(listener.heard.empty());
+    Steps(1);
+    EXPECT_EQ(listener.heard, std::vector<std::string>{"accepted"});
+    alerts->Script("showAlert", {.delay = 1});
+    alerts->Call("showAlert", "Title", "Text", "Yes", "AlertView", "AlertViewClosed");
+    Steps(8);
+    EXPECT_EQ(listener.heard.size(), 1u);
+    Steps(3);
+    EXPECT_EQ(listener.heard.size(), 2u);
+}
+
+TEST_F(DeviceTest, TheGameHearsOfEachReturnOnce) {
+    auto& listener = Object::Create("ActivityManager").Add<PhoneListener>();
+    auto take = [&] { return std::exchange(listener.heard, {}); };
+    Plugin* links = Plugin::Find("org.corvane.deeplinking.DeepLinkingPlugin");
+
+    CoverGame(1);
+    Steps(5);
+    Application::SetFocus(false);  // the player looks at another window meanwhile …
+    Application::SetFocus(true);   // … and comes back
+    Steps(10);
+    EXPECT_EQ(take(), (std::vector<std::string>{"focus 0", "resume", "focus 1"}));
+
+    Console::Run("link garden://season-pass/a");
+    EXPECT_EQ(take(), (std::vector<std::string>{"focus 0", "link garden://season-pass/a", "resume", "focus 1"}));
+    EXPECT_TRUE(links->Call<bool>("hasDeepLink"));
+    links->Call("consume");
+    EXPECT_FALSE(links->Call<bool>("hasDeepLink"));
+    Application::SetHidden(true);
+    Application::SetHidden(false);
+    EXPECT_EQ(take(), (std::vector<std::string>{"focus 0", "resume", "focus 1"}));
+}
+
+TEST_F(DeviceTest, CommandsTakeWordsAndSayWhatIsWrong) {
+    EXPECT_EQ(Console::Run("test.repeat \"a b\" 2"), "a ba b");
+    EXPECT_EQ(Console::Run("  "), "");
+    EXPECT_TRUE(Console::Run("help").contains("Says a text again"));
+    EXPECT_EQ(ErrorOf("test.repeat a"), "Usage: test.repeat text times");
+    EXPECT_EQ(ErrorOf("test.repeat a 2 3"), "Usage: test.repeat text times");
+    EXPECT_EQ(ErrorOf("test.repeat \"a 2"), "A quote is not closed");
+    EXPECT_EQ(ErrorOf("nonsense"), "There is no command 'nonsense'; see help");
+    EXPECT_NE(ErrorOf("test.repeat a many"), "none");
+
+    EXPECT_EQ(Console::Run("phone battery 0.5"), "battery 0.5\n");
+    EXPECT_EQ(Phone::Get().Battery(), 0.5f);
+    EXPECT_EQ(Console::Run("phone locale zh_TW"), "locale zh_TW\n");
+    EXPECT_EQ(Phone::Get().Language(), SystemLanguage::ChineseTraditional);
+    Phone::Get().locale = "nb_NO";
+    EXPECT_EQ(Phone::Get().Language(), SystemLanguage::Norwegian);
+    Phone::Get().locale = "en_US";
+    EXPECT_EQ(Phone::Get().Language(), SystemLanguage::English);
+}
+
+TEST_F(DeviceTest, ARunningGameAnswersOverItsSocket) {
+    const std::string path = testing::TempDir() + "console-" + std::to_string(getpid());
+    ASSERT_TRUE(Console::Listen(path));
+    std::atomic<bool> done = false;
+    std::optional<std::string> first, second;
+    std::jthread client([&] {
+        first = Console::Ask(path, "test.repeat x 3");
+        second = Console::Ask(path, "nonsense");
+        done = true;
+    });
+    while (!done) Steps(1);
+    EXPECT_EQ(first, "xxx");
+    EXPECT_TRUE(second && second->starts_with("error: ")) << second.value_or("none");
+    Files::Delete(path);
+    EXPECT_EQ(Console::Ask(path, "help"), std::nullopt);
+}

@@ -1,0 +1,125 @@
+#include "engine/device/Phone.h"
+
+#include <ifaddrs.h>
+#include <net/if.h>
+
+#include <filesystem>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
+#include "engine/base/Files.h"
+
+namespace engine {
+
+namespace {
+
+std::string LocaleOfSystem() {
+    for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+        const char* value = getenv(name);
+        if (!value || !*value) continue;
+        const std::string_view locale = value;
+        if (locale == "C" || locale == "POSIX" || locale.starts_with("C.")) break;
+        return std::string(locale.substr(0, locale.find_first_of(".@")));
+    }
+    return "en_US";
+}
+
+std::string TimeZoneOfSystem() {
+    const char* chosen = getenv("TZ");
+    if (chosen && *chosen && *chosen != ':') return chosen;
+    std::error_code error;
+    const std::string link = std::filesystem::read_symlink("/etc/localtime", error).string();
+    const size_t at = link.find("zoneinfo/");
+    return at == link.npos ? "Etc/UTC" : link.substr(at + 9);
+}
+
+std::string IdOfDevice() {
+    const std::string file = Files::DataFolder() + "/device-id";
+    if (auto known = Files::Read(file); known && !known->empty()) return *known;
+    const std::string fresh = NewUuid();
+    Files::Write(file, fresh);
+    return fresh;
+}
+
+}  // namespace
+
+Phone& Phone::Get() {
+    static Phone phone;
+    return phone;
+}
+
+Phone::Phone() {
+    if (Clock::IsVirtual()) {  // the same on every machine
+        id = "00000000-0000-4000-8000-000000000000";
+        locale = "en_US";
+        timeZone = "Etc/UTC";
+        reachability = 2;
+        battery = 1;
+    } else {
+        id = IdOfDevice();
+        locale = LocaleOfSystem();
+        timeZone = TimeZoneOfSystem();
+    }
+}
+
+SystemLanguage Phone::Language() const {
+    static constexpr std::string_view codes =
+        "af ar eu be bg ca __ cs da nl en et fo fi fr de el he hu is id it ja ko lv lt no pl pt ro ru sh sk sl es sv "
+        "th "
+        "tr uk vi __ __ hi";
+    if (locale.starts_with("zh")) {
+        const bool isTraditional = locale.contains("TW") || locale.contains("HK") || locale.contains("Hant");
+        return isTraditional ? SystemLanguage::ChineseTraditional : SystemLanguage::ChineseSimplified;
+    }
+    std::string_view code = std::string_view(locale).substr(0, 2);
+    if (code == "nb" || code == "nn") code = "no";
+    if (code == "sr" || code == "hr" || code == "bs") code = "sh";
+    const size_t at = code.size() == 2 ? codes.find(code) : codes.npos;
+    return at == codes.npos ? SystemLanguage::Unknown : static_cast<SystemLanguage>(at / 3);
+}
+
+int Phone::Reachability() const {
+    if (reachability) return *reachability;
+    ifaddrs* addresses = nullptr;
+    if (getifaddrs(&addresses) != 0) return 0;
+    bool isUp = false;
+    for (auto* one = addresses; one; one = one->ifa_next)
+        isUp |= one->ifa_addr && !(one->ifa_flags & IFF_LOOPBACK) && (one->ifa_flags & IFF_RUNNING) &&
+                (one->ifa_addr->sa_family == AF_INET || one->ifa_addr->sa_family == AF_INET6);
+    freeifaddrs(addresses);
+    return isUp ? 2 : 0;
+}
+
+float Phone::Battery() const {
+    if (battery) return *battery;
+    const std::string folder = "/sys/class/power_supply/";
+    for (const char* name : {"BAT0", "BAT1"})
+        if (auto percent = Files::Read(folder + name + "/capacity")) return std::atoi(percent->c_str()) / 100.f;
+    return -1;
+}
+
+Phone::Memory Phone::GetMemory() {
+    if (Clock::IsVirtual()) return {.available = int64_t(4) << 30, .total = int64_t(8) << 30, .threshold = 256 << 20};
+    Memory memory;
+    const std::string facts = Files::Read("/proc/meminfo").value_or("");
+    auto read = [&](std::string_view name) {
+        const size_t at = facts.find(name);
+        return at == facts.npos ? 0 : std::atoll(facts.c_str() + at + name.size()) * 1024;
+    };
+    memory.total = read("MemTotal:");
+    memory.available = read("MemAvailable:");
+    memory.threshold = memory.total / 32;
+    return memory;
+}
+
+Phone::Storage Phone::GetStorage() {
+    if (Clock::IsVirtual()) return {.available = int64_t(32) << 30, .total = int64_t(64) << 30};
+    std::string folder = Files::DataFolder();
+    while (folder.size() > 1 && !Files::Exists(folder)) folder = std::filesystem::path(folder).parent_path();
+    std::error_code error;
+    const auto space = std::filesystem::space(folder, error);
+    if (error) return {};
+    return {.available = static_cast<int64_t>(space.available), .total = static_cast<int64_t>(space.capacity)};
+}
+
+}  // namespace engine

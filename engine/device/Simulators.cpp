@@ -1,0 +1,348 @@
+#include "engine/device/Simulators.h"
+
+#include <SDL_messagebox.h>
+
+#include <csignal>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
+#include "engine/base/Log.h"
+#include "engine/base/Threads.h"
+#include "engine/device/Console.h"
+#include "engine/device/Phone.h"
+#include "engine/device/Plugin.h"
+#include "engine/device/Preferences.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Fields.h"
+#include "engine/scene/Scene.h"
+#include "engine/window/Window.h"
+
+namespace engine {
+
+namespace {
+
+using Arguments = Plugin::Arguments;
+
+constexpr const char* activityObject = "ActivityManager";
+std::string waitingLink;
+bool linkIsNew = false;  // the game has not been told yet
+
+void Tell(const char* message, const std::string& text = {}) {
+    if (Object* activity = Scene::Find(activityObject)) activity->Send(message, text);
+}
+
+bool Contains(const std::vector<std::string>& list, const std::string& one) {
+    return std::ranges::find(list, one) != list.end();
+}
+
+void AddPhoneFacts(Plugin& plugin) {
+    auto fact = [&](const char* method, auto member) {
+        plugin.With(method, [member](const Arguments&) -> Json { return Phone::Get().*member; });
+    };
+    fact("getModel", &Phone::model);
+    fact("getDevice", &Phone::device);
+    fact("getManufacturer", &Phone::manufacturer);
+    fact("uniqueGlobalDeviceIdentifier", &Phone::id);
+    fact("getAndroidId", &Phone::id);
+    fact("getAppSetId", &Phone::id);
+    fact("getPackageName", &Phone::packageName);
+    fact("getPackageVersionName", &Phone::versionName);
+    fact("getPackageVersionCode", &Phone::versionCode);
+    fact("getCurrentLocale", &Phone::locale);
+    fact("getStandardizedTimeZoneId", &Phone::timeZone);
+    fact("getAdvertisingId", &Phone::advertisingId);
+    fact("getIsAdvertisingInfoAvailable", &Phone::hasAdvertisingId);
+    fact("getIsAdTrackingEnabled", &Phone::isAdTrackingAllowed);
+
+    plugin.With("getTypeAllocationCode", [](auto&) { return Json(""); })
+        .With("getAdvertisingIdType", [](auto&) { return Json("google"); })
+        .With("getLocaleCountryCode",
+              [](auto&) {
+                  const std::string& locale = Phone::Get().locale;
+                  const size_t at = locale.rfind('_');
+                  return Json(at == locale.npos ? "" : locale.substr(at + 1));
+              })
+        .With("isPackageInstalled",
+              [](const Arguments& a) { return Json(Contains(Phone::Get().installedPackages, a.at(0).Text())); })
+        .With("externalStorageAvailable", [](auto&) { return Json(true); });
+    for (const char* method :
+         {"getAvailableStorage", "getAvailableInternalStorageSize", "getAvailableExternalStorageSize"})
+        plugin.With(method, [](auto&) { return Json(Phone::GetStorage().available); });
+    for (const char* method : {"getTotalInternalStorageSize", "getTotalExternalStorageSize"})
+        plugin.With(method, [](auto&) { return Json(Phone::GetStorage().total); });
+}
+
+void AddActivity() {
+    Plugin& system = Plugin::Add("org.corvane.SystemInfo");
+    AddPhoneFacts(system);
+    system.With("update", [](auto&) { return Json(); }).With("getOperatingSystemVersion", [](auto&) {
+        return Json(std::to_string(Phone::Get().apiLevel));
+    });
+
+    Plugin& activity = Plugin::Add("org.corvane.activity.ActivityPlugin");
+    AddPhoneFacts(activity);
+    activity
+        .With("launchOtherApp",
+              [](const Arguments& a) {
+                  if (!Contains(Phone::Get().installedPackages, a.at(0).Text()))
+                      LogWarning("{} is not installed", a.at(0).Text());
+                  else
+                      CoverGame(1);
+                  return Json();
+              })
+        .With("requestPermissions",
+              [&activity](const Arguments& a) {
+                  Phone& phone = Phone::Get();
+                  bool allGranted = true;
+                  for (auto& permission : a.at(0).Items()) {
+                      const bool isKnown = Contains(phone.permissions, permission.Text());
+                      if (!isKnown && phone.grantsPermissions) phone.permissions.push_back(permission.Text());
+                      allGranted &= isKnown || phone.grantsPermissions;
+                  }
+                  activity.Send(0, activityObject, "onRequestPermissionsResult", allGranted ? "True" : "False");
+                  return Json();
+              })
+        .With("checkSelfPermission",
+              [](const Arguments& a) { return Json(Contains(Phone::Get().permissions, a.at(0).Text())); })
+        .With("shouldShowRequestPermissionRationale", [](auto&) { return Json(false); });
+
+    static const On returned{Application::Returned, [] {
+                                 if (std::exchange(linkIsNew, false)) Tell("onNewIntent", waitingLink);
+                                 Tell("onResume");
+                             }};
+    static const On focus{Application::FocusChanged,
+                          [](bool focused) { Tell("onWindowFocusChanged", focused ? "1" : "0"); }};
+    static const On memory{Application::LowMemory, [] { Tell("onTrimMemory", "15"); }};  // running critically low
+
+    Plugin::Add("org.corvane.deeplinking.DeepLinkingPlugin")
+        .With("hasDeepLink", [](auto&) { return Json(!waitingLink.empty()); })
+        .With("getDeepLinkUrl", [](auto&) { return Json(waitingLink); })
+        .With("consume", [](auto&) {
+            waitingLink.clear();
+            linkIsNew = false;
+            return Json();
+        });
+}
+
+// The button that the player pressed, from the left; 0 also when there is no way to ask.
+int AskInWindow(const std::string& title, const std::string& text, const std::vector<std::string>& buttons) {
+    std::vector<SDL_MessageBoxButtonData> shown;
+    for (int i = 0; i < static_cast<int>(buttons.size()); ++i) shown.push_back({0, i, buttons[i].c_str()});
+    const SDL_MessageBoxData box{.flags = SDL_MESSAGEBOX_INFORMATION,
+                                 .title = title.c_str(),
+                                 .message = text.c_str(),
+                                 .numbuttons = static_cast<int>(shown.size()),
+                                 .buttons = shown.data()};
+    int pressed = 0;
+    if (SDL_ShowMessageBox(&box, &pressed) != 0) LogWarning("No alert can be shown: {}: {}", title, text);
+    return std::max(pressed, 0);
+}
+
+void AddAlerts() {
+    Plugin& alerts = Plugin::Add("org.corvane.platformalertview.AlertView");
+    // title, text, one or two buttons, object, method
+    alerts.With("showAlert", [&alerts](const Arguments& a) {
+        if (a.size() < 5 || a.size() > 6) throw std::invalid_argument("showAlert takes five or six texts");
+        const std::string object = a[a.size() - 2].Text(), method = a.back().Text();
+        if (Clock::IsVirtual()) {
+            alerts.Send(0, object, method, "accepted");
+            return Json();
+        }
+        std::vector<std::string> buttons{a[2].Text()};
+        if (a.size() == 6) buttons.push_back(a[3].Text());
+        Background::Run([&alerts, object, method, buttons, title = a[0].Text(), text = a[1].Text()] {
+            const int pressed = AskInWindow(title, text, buttons);
+            MainThread::Post([&alerts, object, method, pressed] {
+                alerts.Send(0, object, method, pressed == 0 ? "accepted" : "cancelled");
+            });
+        });
+        return Json();
+    });
+}
+
+void AddNotifications() {
+    static bool isAllowed = true, wasAsked = false;
+    Plugin& notifications = Plugin::Add("org.corvane.notifications.CorvaneNotificationsPlugin");
+    notifications.With("initialize", [](auto&) { return Json(); })
+        .With("requestAuthorization",
+              [&notifications](auto&) {
+                  wasAsked = true;
+                  const Json answer =
+                      Json::Object{{"granted", isAllowed}, {"deviceToken", "device-" + Phone::Get().id}};
+                  notifications.Send(0.1, "NotificationsListener", "AuthorizationResult", answer.Write());
+                  return Json();
+              })
+        .With("getNotificationSettings",
+              [](auto&) {
+                  const int state = !wasAsked ? 0 : isAllowed ? 1 : 2;
+                  return Json(Json(Json::Object{{"authorizationState", state}}).Write());
+              })
+        .With("getLastNotificationOpened", [](auto&) { return Json(""); })
+        .With("openNotificationSettings",
+              [](auto&) {
+                  CoverGame(1);
+                  return Json();
+              })
+        .With("clearAllNotifications", [](auto&) { return Json(); });
+
+    Plugin::Add("org.corvane.googleusermessagingplatform.GoogleUserMessagingPlatformPlugin")
+        .With("getConsent", [](auto&) {
+            return Json(Json(Json::Object{{"IABTCF_gdprApplies", 0},
+                                          {"IABTCF_PublisherCC", "AA"},
+                                          {"IABTCF_PurposeConsents", ""},
+                                          {"IABTCF_PurposeLegitimateInterests", ""},
+                                          {"IABTCF_TCString", ""},
+                                          {"IABTCF_UserConsentRecordId", ""}})
+                            .Write());
+        });
+}
+
+// Authorization, token exchange and refresh of one test user. Each step ends after a moment, exactly once.
+void AddSignIn() {
+    static Json state;
+    static bool isInitialized = false;
+    Plugin& signIn = Plugin::Add("org.corvane.oauth.OAuth");
+    auto userId = [] { return "test-user-" + Phone::Get().id.substr(0, 8); };
+    signIn
+        .With("InitializeSDK",
+              [&signIn](const Arguments& a) {
+                  signIn.Later(0.1, [] { isInitialized = true; });
+                  signIn.CallBack(0.1, a.at(4));
+                  return Json();
+              })
+        .With("IsInitialized", [](auto&) { return Json(isInitialized); })
+        .With("PerformAuthentication",
+              [&signIn](const Arguments& a) {
+                  CoverGame(0.5, [&signIn, done = a.at(0)] {
+                      state = Json::Object{{"lastAuthorizationResponse", Json::Object{{"code", NewUuid()}}}};
+                      signIn.CallBack(0, done);
+                  });
+                  return Json();
+              })
+        .WithSecret("GetAuthorizationObject", [](auto&) { return state.IsNull() ? Json() : Json(state.Write()); })
+        .WithSecret("SetAuthorizationObject",
+                    [](const Arguments& a) {
+                        state = a.at(0).IsText() ? Json::Parse(a[0].Text()) : Json();
+                        return Json();
+                    })
+        .WithSecret("GetUserInformation", [userId](auto&) {
+            if (!state.Has("mLastTokenResponse")) return Json();
+            return Json(Json(Json::Object{{"subject", userId()},
+                                          {"email", userId() + "@example.com"},
+                                          {"id_token", state["mLastTokenResponse"]["id_token"].Text()},
+                                          {"name", "Test User"},
+                                          {"given_name", "Test"},
+                                          {"family_name", "User"}})
+                            .Write());
+        });
+    for (const char* method : {"PerformTokenExchange", "PerformTokenRefresh"})
+        signIn.With(method, [&signIn](const Arguments& a) {
+            signIn.Later(0.2, [] {
+                if (state.Has("lastAuthorizationResponse"))
+                    state["mLastTokenResponse"] = Json::Object{{"token_type", "Bearer"},
+                                                               {"access_token", NewUuid()},
+                                                               {"id_token", NewUuid()},
+                                                               {"refresh_token", NewUuid()},
+                                                               {"expires_at", Clock::UtcMilliseconds() + 3600'000}};
+            });
+            signIn.CallBack(0.2, a.at(0));
+            return Json();
+        });
+}
+
+void AddReporting() {
+    Plugin::Add("org.corvane.crashreporting.CrashReportingPlugin")
+        .WithSecret("getPreferencesAsJson", [](auto&) { return Json(Preferences::ToJson().Write()); })
+        .With("forceCrashNullPointer",
+              [](auto&) {
+                  std::raise(SIGSEGV);
+                  return Json();
+              })
+        .With("forceCrashThrowException", [](auto&) -> Json { throw std::runtime_error("A crash was asked for"); })
+        .With("forceCrashRaiseException", [](auto&) -> Json { throw std::logic_error("A crash was asked for"); })
+        .With("forceCrashNative", [](auto&) -> Json { std::abort(); });
+    Plugin::Add("org.corvane.analyticssdk.AnalyticsSdkPlugin")
+        .With("logEvent", [](auto&) { return Json(); })
+        .With("setConsent", [](auto&) { return Json(); });
+    Plugin::Add("org.corvane.share.ShareBridge").With("shareTextFiltered", [](const Arguments& a) {
+        if (!Clock::IsVirtual()) Window::CopyText(a.at(2).Text());
+        CoverGame(1);
+        return Json();
+    });
+}
+
+Plugin& Named(const std::string& className) {
+    if (Plugin* exact = Plugin::Find(className)) return *exact;
+    for (auto& name : Plugin::Names())
+        if (name.ends_with("." + className)) return *Plugin::Find(name);
+    throw std::invalid_argument("There is no plug-in " + className);
+}
+
+}  // namespace
+
+void AddSimulators() {
+    AddActivity();
+    AddAlerts();
+    AddNotifications();
+    AddSignIn();
+    AddReporting();
+}
+
+void CoverGame(double seconds, std::function<void()> closed) {
+    Plugin& activity = *Plugin::Find("org.corvane.activity.ActivityPlugin");
+    activity.Later(0, [] { Application::SetFocus(false); });
+    activity.Later(seconds, [closed = std::move(closed)] {
+        if (closed) closed();
+        Application::SetFocus(true);
+    });
+}
+
+void OpenLink(const std::string& url) {
+    Plugin::Names();  // whoever tells the game must be there
+    waitingLink = url;
+    linkIsNew = true;
+}
+
+void OpenLinkCommand(const std::string& url) {
+    Application::SetFocus(false);
+    OpenLink(url);
+    Application::SetFocus(true);
+}
+
+std::string PhoneCommand(const std::string& fact, const std::string& value) {
+    Phone& phone = Phone::Get();
+    if (!value.empty()) {
+        Json json;
+        try {
+            json = Json::Parse(value);
+        } catch (const JsonError&) {
+            json = value;  // a text without quotes
+        }
+        FieldReader("phone").ReadFields(TypeOf<Phone>, &phone, Json::Object{{fact, json}});
+    }
+    std::string text;
+    for (auto* member : TypeOf<Phone>.Members())
+        if (fact.empty() || member->name == fact)
+            text += fmt::format("{} {}\n", member->name, ValueText(*member->type, member->Address(&phone)));
+    return text.empty() ? "There is no fact " + fact : text;
+}
+
+std::string PluginCalls(const std::string& word) {
+    std::string text;
+    for (auto& line : Plugin::Record())
+        if (line.contains(word)) text += line + "\n";
+    return text;
+}
+
+void PluginAnswer(const std::string& className, const std::string& method, const std::string& json) {
+    Named(className).Script(method, {.answer = Json::Parse(json)});
+}
+void PluginFail(const std::string& className, const std::string& method, const std::string& error) {
+    Named(className).Script(method, {.error = error});
+}
+void PluginDelay(const std::string& className, const std::string& method, float seconds) {
+    Named(className).Script(method, {.delay = seconds});
+}
+void PluginReset() { Plugin::ResetScripts(); }
+
+}  // namespace engine

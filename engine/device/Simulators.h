@@ -1,0 +1,34 @@
+#pragma once
+
+// The plug-ins of the phone, each played by a simulator. What an unattended run meets: consent is not required,
+// notifications are allowed, no link waits, the test user signs in, alerts are accepted. With a window, alerts wait for
+// a click.
+
+#include "engine/types/Marks.h"
+
+namespace engine {
+
+void AddSimulators();
+
+// Something of the phone lies over the game for a while: a store, a sign-in, a settings page. However it ends, and
+// whatever the player's real windows do meanwhile, the game hears of exactly one return.
+void CoverGame(double seconds, std::function<void()> closed = {});
+
+// The address with which the game was opened, until the game has taken it.
+void OpenLink(const std::string& url);
+
+COMMAND("link", "Opens the game from a link: link ADDRESS") void OpenLinkCommand(const std::string& url);
+COMMAND("phone", "What the game is told about the phone, or changes it: phone [FACT [VALUE]]") std::string PhoneCommand(
+    const std::string& fact = {}, const std::string& value = {});
+
+COMMAND("plugin.calls", "The latest calls of plug-ins: plugin.calls [WORD]") std::string PluginCalls(
+    const std::string& word = {});
+COMMAND("plugin.answer", "Sets what a method answers, as JSON: plugin.answer CLASS METHOD VALUE") void PluginAnswer(
+    const std::string& className, const std::string& method, const std::string& json);
+COMMAND("plugin.fail", "Makes a method throw: plugin.fail CLASS METHOD TEXT") void PluginFail(
+    const std::string& className, const std::string& method, const std::string& error);
+COMMAND("plugin.delay", "Sets when the messages of a method come: plugin.delay CLASS METHOD SECONDS") void PluginDelay(
+    const std::string& className, const std::string& method, float seconds);
+COMMAND("plugin.reset", "All plug-ins answer as usual again") void PluginReset();
+
+}  // namespace engine
