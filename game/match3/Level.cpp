@@ -8,7 +8,7 @@ namespace match3 {
 
 namespace {
 
-constexpr size_t maxSide = 64;
+constexpr size_t maxSide = Level::MaxSide;
 constexpr std::string_view colorLetters = "rgbypv";
 constexpr std::array<std::string_view, 7> colorNames{"Red", "Green", "Blue", "Yellow", "Pink", "Purple", "Random"};
 
@@ -294,8 +294,13 @@ std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) co
         auto* covered = valueOf(static_cast<CellElement*>(nullptr));
         auto* layer = valueOf(static_cast<CellLayer*>(nullptr));
         if (!covered || !layer) continue;
-        for (int i = 0; i < std::clamp(covered->Size.x, 1, 64); ++i) {
-            for (int j = 0; j < std::clamp(covered->Size.y, 1, 64); ++j) {
+        const Point size = covered->Size;
+        if (size != size.Max(Point(1)).Min(Point(MaxSide))) {
+            faults.push_back(fmt::format("{}: {} has no such size", place, element.id));
+            continue;
+        }
+        for (int i = 0; i < size.x; ++i) {
+            for (int j = 0; j < size.y; ++j) {
                 auto [there, isFree] = layers[{x + i, y + j}].emplace(layer->Layer, element.id);
                 if (!isFree)
                     faults.push_back(

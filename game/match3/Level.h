@@ -33,6 +33,8 @@ enum class LevelDifficulty { Unspecified, Normal, Hard, SuperHard };
 
 class Level : public Asset {
 public:
+    static constexpr int MaxSide = 64;  // cells
+
     struct Element {
         std::string id;
         std::string json;  // entity JSON that adjusts the template, or nothing

@@ -132,8 +132,9 @@ void LevelSimulation::LinkElementsToCells() {
         if (anchor == cells.end()) continue;
         element->SetCell(anchor->second);
         // The cells don't know their neighbours yet, so a large element has reached only its anchor.
-        for (int x = 0; x < element->Size.x; ++x) {
-            for (int y = 0; y < element->Size.y; ++y) {
+        const Point size = element->Size.Min(Point(match3::Level::MaxSide));
+        for (int x = 0; x < size.x; ++x) {
+            for (int y = 0; y < size.y; ++y) {
                 auto covered = cells.find(position->Position() + Point(x, y));
                 if (covered != cells.end() && covered != anchor) covered->second->AddElement(*element);
             }

@@ -43,6 +43,9 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
              {"{" + rest + R"(, "board": ["F"], "legend": {"F": {"piece": "FlowerBed",
                 "HittableSpawner": {"pieceToSpawn": {"id": "Zebra"}}}}})",
               "there is no piece 'Zebra'"},
+             {"{" + rest +
+                  R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "CellElement": {"size": {"x": 1000000000}}}}})",
+              "Box has no such size"},
              {"{" + rest + R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "Helth": {}}}})",
               "'Helth' of Box means nothing"},
              {"{" + rest + R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "Health": {"hp": 2}}}})",
