@@ -1,0 +1,70 @@
+#pragma once
+
+// Sounds, and what plays them.
+//
+//     Handle<Sound> pop = Resources::Load<Sound>("Audio/Pop1");
+//     AudioSource source;
+//     source.sound = pop;
+//     source.SetPitch(1.2f);
+//     source.Play();
+//
+// A source keeps its time by the game's clock, whether or not anything can be heard: tests, headless runs and machines
+// without a sound card behave like all others.
+
+#include "engine/base/Asset.h"
+
+namespace engine {
+
+class Sound : public Asset {
+public:
+    Sound(int channels, int sampleRate, std::vector<int16_t> samples);
+    ~Sound() override;
+    static std::unique_ptr<Sound> Decode(std::string_view ogg);  // none if it can't be read
+
+    const int channels, sampleRate;
+    const std::vector<int16_t> samples;
+    float Length() const;  // seconds
+
+    unsigned buffer = 0;  // for the device
+};
+
+class AudioSource {
+public:
+    AudioSource() = default;
+    AudioSource(const AudioSource&) = delete;
+    ~AudioSource() { Stop(); }
+
+    Handle<Sound> sound;
+
+    void Play();  // from the start, or from where SetTime has put it
+    void Stop();  // back to the start
+    void Pause();
+    void UnPause();
+    bool IsPlaying() const;  // not while paused, and not after the end
+
+    float Time() const;  // after a natural end, the sound's length
+    void SetTime(float seconds);
+    float Progress() const { return IsPlaying() ? Time() / sound->Length() : 1; }
+
+    void SetVolume(float volume);  // heard between 0 and 1
+    void SetPitch(float pitch);
+    void SetLoop(bool loop);
+    float Volume() const { return volume; }
+
+private:
+    void Apply();
+    float volume = 1, pitch = 1;
+    bool loop = false;
+    bool isRunning = false;
+    double startedAt = 0;  // of the clock
+    float offset = 0;      // played before that
+    unsigned voice = 0;    // of the device, while it can be heard
+};
+
+struct Audio {
+    static void Open();  // the sound card, if there is one; nothing is heard before
+    static void Close();
+    static void SetMuted(bool muted);  // everything, whatever the player's settings: for videos and the background
+};
+
+}  // namespace engine

@@ -1,0 +1,27 @@
+#pragma once
+
+// All that sounds by itself once the game has started: music, buttons and views. Boards bring their own sounds along.
+
+#include "engine/scene/Application.h"
+#include "game/audio/InterfaceSounds.h"
+#include "game/audio/Music.h"
+#include "game/composition/Container.h"
+
+namespace audio {
+
+struct VistelAudioSystem : composition::SystemComposer {
+    struct Needs {
+        AudioSettings& settings;
+        FullScreenManager& screens;
+        views::UIController& views;
+    } needs;
+    composition::Step open{[] { engine::Audio::Open(); }};
+    composition::Step sounds{[this] { Sounds::AreOn = needs.settings.IsAllowedToPlaySoundEffects(); }};
+    On soundsOn{needs.settings.SoundEffectsOn, [] { Sounds::AreOn = true; }};
+    On soundsOff{needs.settings.SoundEffectsOff, [] { Sounds::AreOn = false; }};
+    On paused{engine::Application::PauseChanged, [](bool isPaused) { engine::Audio::SetMuted(isPaused); }};
+    MusicPlayer music{needs.screens, needs.settings};
+    InterfaceSounds interfaceSounds{needs.views};
+};
+
+}  // namespace audio

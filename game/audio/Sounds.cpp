@@ -1,0 +1,104 @@
+#include "game/audio/Sounds.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+
+namespace audio {
+
+namespace {
+
+// The sources that each asset has at work. They are freed when the next sound looks for one.
+std::map<const SoundEffectAsset*, std::vector<std::shared_ptr<AudioSource>>> playing;
+
+void Tidy() {
+    for (auto& [asset, sources] : playing) std::erase_if(sources, [](auto& source) { return !source->IsPlaying(); });
+}
+
+std::shared_ptr<AudioSource> TakeSource(const SoundEffectAsset& asset) {
+    Tidy();
+    auto& sources = playing[&asset];
+    if (static_cast<int>(sources.size()) >= asset.maxPool) {
+        if (asset.ignoreAtMaxPoolSize) return nullptr;
+        sources.erase(std::ranges::max_element(sources, {}, [](auto& source) { return source->Progress(); }));
+    }
+    return sources.emplace_back(std::make_shared<AudioSource>());
+}
+
+}  // namespace
+
+SoundPlayer::SoundPlayer(const std::string& name) : asset(Sounds::Find(name)) {}
+
+void SoundPlayer::Play() {
+    if (!asset || asset->audioData.empty()) return;
+    float total = 0;
+    for (auto& variation : asset->audioData) total += variation.randomWeight;
+    float chosen = engine::GlobalRandom::Float(0, total);
+    size_t index = 0;
+    while (index + 1 < asset->audioData.size() && chosen > asset->audioData[index].randomWeight)
+        chosen -= asset->audioData[index++].randomWeight;
+    Play(index);
+}
+
+void SoundPlayer::PlaySequential() {
+    if (!asset || asset->audioData.empty()) return;
+    sequentialStep = (sequentialStep + 1) % static_cast<int>(asset->audioData.size());
+    Play(static_cast<size_t>(sequentialStep));
+}
+
+void SoundPlayer::Play(size_t index) {
+    auto& variation = asset->audioData[index];
+    if (!Sounds::AreOn || !variation.sound) return;
+    if (asset->cooldown > 0) {
+        const double now = engine::Clock::Time();
+        if (now - lastPlayedTimestamp < asset->cooldown) return;
+        lastPlayedTimestamp = now;
+    }
+    const float crowd = asset->lowerVolumePerPlayingSound * static_cast<float>(Sounds::NumOfAudioSourcesPlaying());
+    source = TakeSource(*asset);
+    if (!source) return;
+    source->sound = variation.sound;
+    source->SetVolume(variation.volume - crowd);
+    source->SetPitch(CalculatePitch());
+    source->Play();
+}
+
+float SoundPlayer::CalculatePitch() const {
+    float pitch = 1 + asset->sequentialPitch * static_cast<float>(std::max(sequentialStep, 0));
+    if (asset->pitchVariance > 0)
+        pitch *= engine::GlobalRandom::Float(1 - asset->pitchVariance, 1 + asset->pitchVariance);
+    pitch *= asset->pitchForAllVariations;
+    return asset->pitchMode == SoundEffectAsset::PitchMode::Tonal ? std::exp2((pitch - 1) / 12) : pitch;
+}
+
+void SoundPlayer::Stop() {
+    if (source) source->Stop();
+}
+
+bool SoundPlayer::IsPlaying() const { return source && source->IsPlaying(); }
+
+void Sounds::Play(const std::string& name) { SoundPlayer(name).Play(); }
+
+Handle<SoundEffectAsset> Sounds::Find(const std::string& name) {
+    static std::map<std::string, Handle<SoundEffectAsset>> known;
+    static std::vector<std::unique_ptr<SoundEffectAsset>> plain;
+    const auto [entry, isNew] = known.try_emplace(name);
+    if (!isNew) return entry->second;
+    entry->second = engine::Resources::Load<SoundEffectAsset>("Audio/" + name);
+    if (!entry->second) {
+        const auto sound = engine::Resources::Load<engine::Sound>("Audio/" + name);
+        if (!sound) return engine::LogWarning("There is no sound '{}'", name), nullptr;
+        plain.push_back(std::make_unique<SoundEffectAsset>());
+        plain.back()->audioData.push_back({sound});
+        entry->second = plain.back().get();
+    }
+    return entry->second;
+}
+
+int Sounds::NumOfAudioSourcesPlaying() {
+    Tidy();
+    return std::accumulate(playing.begin(), playing.end(), 0,
+                           [](int sum, auto& entry) { return sum + static_cast<int>(entry.second.size()); });
+}
+
+}  // namespace audio

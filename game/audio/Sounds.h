@@ -1,0 +1,68 @@
+#pragma once
+
+// What the player hears. Read this first.
+//
+//     Sounds::Play("Coin");                       // Audio/Coin, or the authored SoundEffectAsset of that name
+//     SoundPlayer pops{"Pops"};                   // keeps its own place in a sequence
+//     pops.PlaySequential();                      // a cascade climbs a scale
+//
+// The player's switches are AudioSettings.
+
+#include "engine/assets/Resources.h"
+#include "engine/audio/Audio.h"
+#include "engine/base/Event.h"
+#include "game/foundation/Names.h"
+
+namespace audio {
+
+using engine::AudioSource;
+
+// A sound with variations. A plain sound file does without.
+class ASSET() SoundEffectAsset : public engine::DataAsset {
+public:
+    enum class PitchMode { Multiplier, Tonal };  // Tonal: a semitone for each 1 above 1
+    struct Variation {
+        FIELD() Handle<engine::Sound> sound;
+        FIELD() float volume = 1;
+        FIELD() float randomWeight = 1;
+    };
+    FIELD() std::vector<Variation> audioData;
+    FIELD() float cooldown = 0;       // seconds between two plays of one player
+    FIELD() float pitchVariance = 0;  // random, up and down
+    FIELD() float pitchForAllVariations = 1;
+    FIELD() float sequentialPitch = 0;  // for each step of a sequence
+    FIELD() PitchMode pitchMode = PitchMode::Multiplier;
+    FIELD() int maxPool = 2;                   // so many at once
+    FIELD() bool ignoreAtMaxPoolSize = false;  // one more is dropped; else it takes the place of the oldest
+    FIELD() float lowerVolumePerPlayingSound = 0;
+};
+
+class SoundPlayer {
+public:
+    explicit SoundPlayer(Handle<SoundEffectAsset> asset) : asset(asset) {}
+    explicit SoundPlayer(const std::string& name);
+
+    void Play();            // one of the variations
+    void PlaySequential();  // the next one
+    void Restart() { sequentialStep = -1; }
+    void Stop();
+    bool IsPlaying() const;
+
+private:
+    void Play(size_t index);
+    float CalculatePitch() const;
+
+    Handle<SoundEffectAsset> asset;
+    std::shared_ptr<AudioSource> source;
+    int sequentialStep = -1;
+    double lastPlayedTimestamp = 0;
+};
+
+struct Sounds {
+    static void Play(const std::string& name);
+    static Handle<SoundEffectAsset> Find(const std::string& name);  // none is told once
+    static int NumOfAudioSourcesPlaying();
+    static inline bool AreOn = true;  // the player's switch
+};
+
+}  // namespace audio

@@ -1,0 +1,50 @@
+#include "engine/base/Clock.h"
+#include "game/audio/Sounds.h"
+
+namespace audio {
+namespace {
+
+class SoundsTest : public testing::Test {
+protected:
+    SoundsTest() {
+        engine::Clock::MakeVirtual();
+        asset.audioData = {{&second}, {&second}, {&second}};
+    }
+    engine::Sound second{1, 1000, std::vector<int16_t>(1000)};
+    SoundEffectAsset asset;
+};
+
+TEST_F(SoundsTest, OnlySoManyAtOnce) {
+    const int before = Sounds::NumOfAudioSourcesPlaying();
+    SoundPlayer first(&asset), more(&asset);
+    first.Play();
+    engine::Clock::Advance(0.3f);
+    more.Play();
+    more.Play();  // takes the place of the first, which has come farthest
+    EXPECT_EQ(Sounds::NumOfAudioSourcesPlaying(), before + 2);
+    asset.ignoreAtMaxPoolSize = true;
+    more.Play();
+    EXPECT_EQ(Sounds::NumOfAudioSourcesPlaying(), before + 2);
+    engine::Clock::Advance(1.1f);
+    EXPECT_EQ(Sounds::NumOfAudioSourcesPlaying(), before);
+}
+
+TEST_F(SoundsTest, SwitchAndCooldownHold) {
+    SoundPlayer player(&asset);
+    Sounds::AreOn = false;
+    player.Play();
+    EXPECT_FALSE(player.IsPlaying());
+
+    Sounds::AreOn = true;
+    asset.cooldown = 0.5f;
+    for (int frame = 0; frame < 30; ++frame) engine::Clock::Advance(0.05f);
+    player.Play();
+    EXPECT_TRUE(player.IsPlaying());
+    player.Stop();
+    engine::Clock::Advance(0.05f);
+    player.Play();
+    EXPECT_FALSE(player.IsPlaying());
+}
+
+}  // namespace
+}  // namespace audio
