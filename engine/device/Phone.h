@@ -65,6 +65,7 @@ public:
     FIELD() std::string operatingSystem = "Android OS 14 / API-34 (Linux)";  // "OS <version>", then " / "
     FIELD() int apiLevel = 34;
     FIELD() std::string installer = "com.android.vending";
+    FIELD() std::map<std::string, int> systemSettings;  // the player's, such as user_rotation
 
     FIELD() std::string packageName = "com.garden.rose";
     FIELD() std::string versionName = "1.0.0";

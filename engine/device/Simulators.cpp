@@ -11,7 +11,6 @@
 #include "engine/device/Console.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
-#include "engine/device/Preferences.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Fields.h"
 #include "engine/scene/Scene.h"
@@ -252,7 +251,6 @@ void AddSignIn() {
 
 void AddReporting() {
     Plugin::Add("org.corvane.crashreporting.CrashReportingPlugin")
-        .WithSecret("getPreferencesAsJson", [](auto&) { return Json(Preferences::ToJson().Write()); })
         .With("forceCrashNullPointer",
               [](auto&) {
                   std::raise(SIGSEGV);
@@ -295,6 +293,15 @@ void CoverGame(double seconds, std::function<void()> closed) {
         if (closed) closed();
         Application::SetFocus(true);
     });
+}
+
+void OpenAddress(const std::string& url) {
+    const bool isPage = url.starts_with("https://") || url.starts_with("http://");
+    LogInfo("Opens {}", url);
+    if (isPage && !Clock::IsVirtual())
+        Window::OpenAddress(url);  // its window takes the focus, and gives it back
+    else
+        CoverGame(1);
 }
 
 void OpenLink(const std::string& url) {

@@ -14,6 +14,9 @@ void AddSimulators();
 // whatever the player's real windows do meanwhile, the game hears of exactly one return.
 void CoverGame(double seconds, std::function<void()> closed = {});
 
+// Shows a page (http, https) in the browser or a store's page, as the phone would.
+void OpenAddress(const std::string& url);
+
 // The address with which the game was opened, until the game has taken it.
 void OpenLink(const std::string& url);
 

@@ -1,0 +1,62 @@
+#pragma once
+
+// The systems that tell the game about the phone it runs on. Read this first.
+//
+//   SystemInfo.h, DeviceUtils.h    facts of device, system and installed version
+//   Activity.h                     plug-ins of the phone, and when the player leaves and returns
+//   DeepLinks.h                    links that open the game
+//   Install.h                      which installation this is, and since when
+//   StoreLauncher.h, Alerts.h      the store's page; alerts outside of the game's own views
+//
+// Below them all, engine/device plays the phone.
+
+#include "engine/scene/Application.h"
+#include "game/composition/Container.h"
+#include "game/platform/Activity.h"
+#include "game/platform/DeepLinks.h"
+#include "game/platform/Install.h"
+#include "game/platform/StoreLauncher.h"
+#include "game/platform/SystemInfo.h"
+
+namespace platform {
+
+using composition::SystemComposer;
+
+struct SystemInfoSystem : SystemComposer {
+    PROVIDES SystemInfo systemInfo;
+    On returned{engine::Application::PauseChanged, [](bool isPaused) {
+                    if (!isPaused) SystemInfo::Update();
+                }};
+};
+using SystemInfoHelperSystemBuilder = SystemInfoSystem;
+
+struct DeepLinkSystem : SystemComposer {
+    struct Needs {
+        composition::IApplicationLifeCycleEvents& life;
+    } needs;
+    PROVIDES DeepLinksController deeplinksController{needs.life};
+};
+using DeepLinkingSystemBuilder = DeepLinkSystem;
+
+struct AppStoreLauncherSystem : SystemComposer {
+    PROVIDES StoreLauncher storeLauncher{SystemInfo::GetPackageName(), AppStore::GooglePlay()};
+};
+using AppStoreLauncherSystemBuilder = AppStoreLauncherSystem;
+
+struct InstallIdSystem : SystemComposer {
+    struct Needs {
+        ILocalStorage& storage;
+    } needs;
+    PROVIDES InstallId installId{needs.storage};
+};
+using InstallIdSystemBuilder = InstallIdSystem;
+
+struct InstallTimeTrackingSystem : SystemComposer {
+    struct Needs {
+        ILocalStorage& storage;
+    } needs;
+    PROVIDES InstallTime installTime{needs.storage};
+};
+using InstallTimeTrackingSystemBuilder = InstallTimeTrackingSystem;
+
+}  // namespace platform

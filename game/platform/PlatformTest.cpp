@@ -1,0 +1,206 @@
+#include "engine/base/Clock.h"
+#include "engine/device/Phone.h"
+#include "engine/device/Simulators.h"
+#include "engine/scene/Scene.h"
+#include "game/persistence/Preferences.h"
+#include "game/platform/Alerts.h"
+#include "game/platform/PlatformSystems.h"
+
+using namespace platform;
+using engine::Application;
+using engine::Clock;
+
+namespace {
+
+struct PlatformTest : testing::Test {
+    PlatformTest() { Clock::MakeVirtual(); }
+    ~PlatformTest() override {
+        engine::Scene::Clear();
+        Clock::MakeReal();
+    }
+    void Frames(int count) {
+        while (count-- > 0) Application::Step(0.1f);
+    }
+    On fibers{Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
+};
+
+struct Storage : ILocalStorage {
+    struct Text : ILocalStorageString {
+        explicit Text(std::string& text) : text(text) {}
+        void Save(const std::string& data) override { text = data; }
+        std::string Load() const override { return text; }
+        bool Exists() const override { return !text.empty(); }
+        void Delete() override { text.clear(); }
+        std::string& text;
+    };
+    std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) override {
+        return std::make_unique<Text>(texts[domain + key]);
+    }
+    std::unique_ptr<ILocalStorageString> Unsigned(std::string domain, std::string key) override {
+        return Signed(domain, key);
+    }
+    void Flush() override {}
+    std::map<std::string, std::string> texts;
+};
+
+}  // namespace
+
+TEST_F(PlatformTest, VersionsAreRead) {
+    struct Case {
+        const char* name;
+        int major, minor, patch;  // of the installed version
+        const char* asVersionName;
+    };
+    for (auto& [name, major, minor, patch, whole] : std::vector<Case>{{"1.2.3", 1, 2, 3, "1.2.3"},
+                                                                      {"1.2", 1, 1, 2, "1.2.0"},
+                                                                      {"10", 10, 10, 10, "10.0.0"},
+                                                                      {"1.2.3.4", 1, 3, 4, "1.2.3"},
+                                                                      {"1.2.3-beta", 1, 2, 0, "1.2.0"},
+                                                                      {"2.x.1", 2, 0, 1, "2.0.1"},
+                                                                      {"", 0, 0, 0, "0.0.0"},
+                                                                      {" +4 .99999999999.-1", 4, 0, -1, "4.0.-1"}}) {
+        EXPECT_EQ(SystemInfo::ParseMajorVersion(name), major) << name;
+        EXPECT_EQ(SystemInfo::ParseMinorVersion(name), minor) << name;
+        EXPECT_EQ(SystemInfo::ParsePatchVersion(name), patch) << name;
+        EXPECT_EQ(VersionName(name).ToString(), whole);
+    }
+    EXPECT_TRUE(VersionName("1.10.0").IsGreaterThan(VersionName("1.9.9")));
+    EXPECT_FALSE(VersionName("1.2.3").IsGreaterThan(VersionName("1.2.3")));
+    EXPECT_TRUE(VersionName("1.2").Equals(VersionName("1.2.0")));
+
+    auto system = [](const char* text) {
+        auto version = SystemInfo::ParseOperatingSystem(text);
+        return version ? version->ToString() : "none";
+    };
+    EXPECT_EQ(system("Android OS 14 / API-34 (UP1A/1)"), "14.0.0");
+    EXPECT_EQ(system("Android OS 8.1.0.5 / API-27"), "8.1.0");
+    EXPECT_EQ(system("Android OS 14. / API-34"), "none");
+    EXPECT_EQ(system("Linux 6.1"), "none");
+    EXPECT_EQ(SystemInfo::GetOperatingSystemVersion().ToString(), "14.0.0");
+}
+
+TEST_F(PlatformTest, AReturnFromAnActivityOfOursDoesNotCount) {
+    ActivityEvents events;
+    ActivityEvents again;  // one object hears the phone
+    int resumed = 0, always = 0;
+    On a{events.Resumed(), [&] { ++resumed; }};
+    On b{ActivityManager::onResumeNeverIgnoredEvent, [&] { ++always; }};
+    auto leaveAndReturn = [] {
+        Application::SetFocus(false);
+        Application::SetFocus(true);
+    };
+    leaveAndReturn();
+    EXPECT_EQ(resumed, 1);
+    EXPECT_EQ(always, 1);
+
+    ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();
+    ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();
+    leaveAndReturn();
+    EXPECT_EQ(resumed, 1) << "two requests, one return";
+    EXPECT_EQ(always, 2);
+    leaveAndReturn();
+    EXPECT_EQ(resumed, 2);
+
+    ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();
+    engine::OpenLinkCommand("garden://here");
+    EXPECT_EQ(resumed, 3) << "a link brings the player back";
+
+    ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();
+    ActivityManager::PopIgnoreNextOnResumeEventIfNoNewIntent();
+    ActivityManager::PopIgnoreNextOnResumeEventIfNoNewIntent();
+    EXPECT_TRUE(ActivityManager::IgnoreNextOnResumeEventIfNoNewIntent());
+    Frames(2);
+    EXPECT_FALSE(ActivityManager::IgnoreNextOnResumeEventIfNoNewIntent());
+}
+
+TEST_F(PlatformTest, LinksAreTakenApart) {
+    const DeepLink link("https://user@Season-Pass:80/a//b%2Fc/%20d/?a=1&b&c=x=y&e=%20#top");
+    EXPECT_EQ(link.GetDomain(), "season-pass");
+    EXPECT_EQ(link.GetPath(), (std::vector<std::string>{"a", "b", "c", " d"}));
+    EXPECT_EQ(link.GetParameters(), (std::map<std::string, std::string>{{"a", "1"}, {"c", "x=y"}, {"e", "%20"}}));
+    EXPECT_TRUE(DeepLink("garden://shop").GetPath().empty());
+    for (const char* wrong : {"shop", "://shop", "garden:shop", "garden://a b", "1:// x"})
+        EXPECT_THROW(DeepLink{wrong}, std::invalid_argument) << wrong;
+}
+
+TEST_F(PlatformTest, ALinkReachesItsHandlerOnce) {
+    struct Pass : IDeepLinkHandler {
+        std::string GetDomain() override { return "season-pass"; }
+        void Handle(const DeepLink& link) override { paths.push_back(link.GetPath().at(0)); }
+        std::vector<std::string> paths;
+    } first, second;
+    Storage storage;
+    auto bootSession = storage.Signed("", "boot");
+    ActivityEvents activity;
+    composition::ApplicationLifeCycleEvents life(*bootSession, activity.Resumed());
+    DeepLinksController links(life);
+    links.Add(first);
+    links.Add(second);
+    std::vector<std::pair<std::string, bool>> opened;
+    On report{links.LinkOpened, [&](const std::string& url, bool hasHandler) { opened.emplace_back(url, hasHandler); }};
+
+    engine::OpenLink("garden://season-pass/start");
+    life.BootWasCompleted();
+    Frames(4);
+    EXPECT_TRUE(opened.empty());
+    Frames(3);
+    EXPECT_EQ(first.paths, std::vector<std::string>{"start"});
+
+    engine::OpenLinkCommand("garden://season-pass/back");
+    EXPECT_EQ(first.paths.back(), "back");
+    EXPECT_TRUE(second.paths.empty()) << "the first for a domain stays";
+
+    engine::EngineLog::SetTerminal(false);
+    engine::OpenLinkCommand("no address");
+    engine::OpenLinkCommand("garden://elsewhere");
+    links.NotifyDeepLinkHandlers("");
+    engine::EngineLog::SetTerminal(true);
+    Application::SetFocus(false);
+    Application::SetFocus(true);
+    EXPECT_EQ(opened, (std::vector<std::pair<std::string, bool>>{{"garden://season-pass/start", true},
+                                                                 {"garden://season-pass/back", true},
+                                                                 {"no address", false},
+                                                                 {"garden://elsewhere", false}}));
+}
+
+TEST_F(PlatformTest, AlertsAnswer) {
+    engine::Plugin* plugin = engine::Plugin::Find("org.corvane.platformalertview.AlertView");
+    std::vector<int> answers;
+    auto ask = [&](this auto) -> Routine<> {
+        const int answer = co_await PlatformAlertView::Show("Title", "Text", "No", "Yes");
+        answers.push_back(answer);
+    };
+    Fiber one(ask()), two(ask());  // the second waits for the first to be closed
+    Frames(1);
+    ASSERT_EQ(answers, std::vector<int>{1});
+    Frames(4);
+    EXPECT_EQ(answers, (std::vector<int>{1, 1}));
+    plugin->Script("showAlert", {.delay = 100});
+    one.Start(ask());
+    one.Terminate();
+    EXPECT_EQ(engine::Scene::Find("AlertView"), nullptr);
+    plugin->ResetScripts();
+}
+
+TEST_F(PlatformTest, TheFirstInstallTimeIsKept) {
+    Storage storage;
+    storage.texts["FeatureManagerFirstInstallTime"] = "2025-12-31 23:00:00";
+    storage.texts["AdProviderManagerFirstInstallTime"] = "not a time";
+    EXPECT_EQ(InstallTime(storage).GetSecondsSinceFirstInstall(), 3600);  // it is midnight on 1 January 2026
+    EXPECT_EQ(storage.texts["InstallTimeTrackingFirstInstallTime"], "2025-12-31 23:00:00");
+    storage.texts["FeatureManagerFirstInstallTime"] = "2019-06-01 08:00:00";
+    EXPECT_EQ(InstallTime(storage).GetSecondsSinceFirstInstall(), 3600);
+    storage.texts.clear();
+    EXPECT_EQ(InstallTime(storage).GetSecondsSinceFirstInstall(), 0);
+
+    InstallId id(storage);
+    int set = 0;
+    On heard{id.ValueSet, [&] { ++set; }};
+    EXPECT_FALSE(id.IsSet());
+    id.Set("abc");
+    EXPECT_EQ(InstallId(storage).Get(), "abc");
+    EXPECT_EQ(storage.texts["installIdpersistedInstallId"], R"({"installId":"abc"})");
+    id.Delete();
+    EXPECT_FALSE(id.IsSet());
+    EXPECT_EQ(set, 1);
+}
