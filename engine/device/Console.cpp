@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <cstring>
+#include <filesystem>
 
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
@@ -168,10 +169,20 @@ std::vector<std::string> Console::Names() {
     return names;
 }
 
+std::string Console::Quote(std::string_view word) {
+    std::string quoted = "\"";
+    for (const char c : word) {
+        if (c == '"' || c == '\\') quoted += '\\';
+        if (c != '\n' && c != '\r') quoted += c;
+    }
+    return quoted + '"';
+}
+
 bool Console::Listen(const std::string& path) {
     listener.reset();
     const auto address = AddressOf(path);
     if (!address) throw std::invalid_argument("The path of a socket is too long: " + path);
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path());
     if (const int other = Connect(path); other >= 0) {
         close(other);
         return false;

@@ -14,8 +14,9 @@ namespace engine {
 
 class Console {
 public:
-    static std::string Run(std::string_view line);  // throws for an unknown command, and what the command throws
-    static std::vector<std::string> Names();        // sorted
+    static std::string Run(std::string_view line);    // throws for an unknown command, and what the command throws
+    static std::vector<std::string> Names();          // sorted
+    static std::string Quote(std::string_view word);  // so that Run reads it as one word of one line
 
     // Answers lines that come over a local socket which only this user may open, between frames. False if another game
     // listens there already.

@@ -105,6 +105,7 @@ TEST_F(DeviceTest, TheGameHearsOfEachReturnOnce) {
 TEST_F(DeviceTest, CommandsTakeWordsAndSayWhatIsWrong) {
     EXPECT_EQ(Console::Run("test.repeat \"a b\" 2"), "a ba b");
     EXPECT_EQ(Console::Run("  "), "");
+    EXPECT_EQ(Console::Run("test.repeat " + Console::Quote("a \"b\"\\\nhelp") + " 1"), "a \"b\"\\help");
     EXPECT_TRUE(Console::Run("help").contains("Says a text again"));
     EXPECT_EQ(ErrorOf("test.repeat a"), "Usage: test.repeat text times");
     EXPECT_EQ(ErrorOf("test.repeat a 2 3"), "Usage: test.repeat text times");

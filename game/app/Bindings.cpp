@@ -1,14 +1,21 @@
 // Later rows replace earlier ones; a consumer's own win over those for all.
 
 #include "engine/base/Log.h"
+#include "engine/device/Phone.h"
 #include "game/app/Systems.h"
 #include "game/foundation/Localization.h"
+#include "game/platform/SystemInfo.h"
 
 namespace app {
 
 namespace {
 
 template <class T, auto make> void Value(DIContainer::Rules rules) { rules.WhenInjecting<T>().UseObject(make()); }
+
+DeviceLanguage LanguageOfPhone() {
+    const auto language = static_cast<int>(engine::Phone::Get().Language());
+    return {std::string(TypeOf<engine::SystemLanguage>.NameOf(language)), platform::SystemInfo::GetLocaleCountryCode()};
+}
 
 constexpr auto boosterOrder =
     "= BoosterRocket, BoosterRocket_Unlimited, BoosterMissile, BoosterMissile_Unlimimted, BoosterBomb, "
@@ -153,11 +160,11 @@ const std::vector<Binding> bindings = {
     {.configurator = "CrashTelemetrySystemConfigurator"},
 
     // What this application is.
-    {"ConfigurationSystemBuilder", "int", "= 1, the version code", "versionCode", Value<int, [] { return 1; }>},
+    {"ConfigurationSystemBuilder", "int", "= the version code", "versionCode",
+     Value<int, [] { return engine::Phone::Get().versionCode; }>},
     {"LocalizationSystemBuilder", "bool", "= no developer's build", "isDeveloperBuild",
      Value<bool, [] { return false; }>},
-    {"LocalizationSystemBuilder", "DeviceLanguage", "= English", "",
-     Value<DeviceLanguage, [] { return DeviceLanguage(); }>},
+    {"LocalizationSystemBuilder", "DeviceLanguage", "= the phone's", "", Value<DeviceLanguage, LanguageOfPhone>},
 };
 
 bool Apply(const Binding& binding, DIContainer& container) {

@@ -5,11 +5,23 @@
 //   garden --script FILE       does what the file says (see Script.h), and ends with it
 //   garden --scene PATH        opens another first scene
 //   garden --list-services     says which systems there are, and which are still to come
+//   garden ADDRESS             opens it from a link, such as garden://season-pass/buy; also the one that runs already
+//   garden --ask COMMAND       has the running game execute a console command; "help" lists them
+//
+// The player's data lies in $GARDEN_DATA or ~/.local/share/garden. A headless run leaves it alone: without $GARDEN_DATA
+// it starts as a new player, and is forgotten.
+
+#include <unistd.h>
+
+#include <filesystem>
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "engine/device/Console.h"
+#include "engine/device/Simulators.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
@@ -20,9 +32,36 @@
 
 using namespace engine;
 
+namespace {
+
+std::string ConsolePath() { return Files::DataFolder() + "/console"; }
+
+int Ask(const std::string& command) {
+    const auto answer = Console::Ask(ConsolePath(), command);
+    if (!answer) return fmt::print(stderr, "garden: no game is running\n"), 1;
+    fmt::print("{}{}", *answer, answer->empty() || answer->ends_with('\n') ? "" : "\n");
+    return answer->starts_with("error: ") ? 1 : 0;
+}
+
+// Where a headless run keeps what it saves, until it ends.
+class TemporaryData {
+public:
+    TemporaryData() : folder(fmt::format("{}/garden-{}", std::filesystem::temp_directory_path().string(), getpid())) {
+        Files::SetDataFolder(folder);
+    }
+    ~TemporaryData() { Files::Delete(folder); }
+
+private:
+    const std::string folder;
+};
+
+}  // namespace
+
 int main(int count, char** values) {
     WindowOptions window{.title = "Rose Garden"};
     std::string scene = "FirstScene";
+    std::string link;
+    std::optional<TemporaryData> temporary;
     std::optional<app::Script> script;
     try {
         for (int i = 1; i < count; ++i) {
@@ -38,6 +77,10 @@ int main(int count, char** values) {
                 scene = next();
             else if (option == "--list-services")
                 return fmt::print("{}", app::ListServices()), 0;
+            else if (option == "--ask")
+                return Ask(next());
+            else if (option.contains("://"))
+                link = option;
             else if (option == "--script")
                 script.emplace(app::Script::Load(next()));
             else
@@ -48,7 +91,14 @@ int main(int count, char** values) {
             window.height = window.height == 960 ? 1280 : window.height;
             Clock::MakeVirtual();
             GlobalRandom::Seed(1);
+            if (!getenv("GARDEN_DATA")) temporary.emplace();
         }
+        // Two games would overwrite each other's progress.
+        if (!Console::Listen(ConsolePath())) {
+            if (!link.empty()) return Ask("link " + Console::Quote(link));
+            return fmt::print(stderr, "garden: the game is running already\n"), 1;
+        }
+        if (!link.empty()) OpenLink(link);
         Window::Open(window);
         foundation::Log::AddTransport(std::make_shared<foundation::EngineDebugTransport>());
         auto first = Resources::Load<Template>(scene);

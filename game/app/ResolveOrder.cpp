@@ -14,7 +14,6 @@ const std::vector<std::vector<const char*>> resolveOrder = {
      "DebuggingToolsSystemBuilder",
      "RuntimeConsoleSystemBuilder",
      "FeatureManagerAccountSystemBuilder",
-     "DeviceUtilsSystemBuilder",
      "AttributionSystemComposer",
      "MemoryMonitorSystemBuilder",
      "PersonalDataSystemBuilder",

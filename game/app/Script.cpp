@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/device/Console.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
@@ -126,8 +127,13 @@ bool Script::Run(const std::string& line) {
         next = lines.size() - 1;
         return true;
     }
-    LogError("Script line {}: unknown command '{}'", next + 1, command);
-    return failed = true;
+    try {
+        if (const std::string answer = engine::Console::Run(line); !answer.empty()) LogInfo("{}", answer);
+    } catch (const std::exception& error) {
+        LogError("Script line {}: {}", next + 1, error.what());
+        failed = true;
+    }
+    return true;
 }
 
 }  // namespace app

@@ -13,6 +13,8 @@
 //   shot FILE.png      a picture of the next frame
 //   quit
 //   # a remark
+//
+// Any other line is a command of the console, such as: phone battery 0.1
 
 #include "engine/base/Math.h"
 

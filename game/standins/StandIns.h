@@ -3,9 +3,8 @@
 // What the game needs and nobody has built yet. Each of these serves only while no other class offers the same, so who
 // builds the real one just deletes it here. `garden --list-services` shows which are in use.
 
-#include "engine/scene/Application.h"
 #include "game/composition/Container.h"
-#include "game/composition/LifeCycle.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/home/Counters.h"
 
 namespace standins {
@@ -34,18 +33,6 @@ private:
         const std::string key;
     };
     Texts texts;
-};
-
-// Takes every return of the window for a return of the player; knows of no activities of its own.
-class ActivityEvents : public StandIn, public composition::IActivityEvents {
-public:
-    Event<>& Resumed() override { return resumed; }
-
-private:
-    Event<> resumed;
-    On focus{engine::Application::FocusChanged, [this](bool focused) {
-                 if (focused) resumed.Raise();
-             }};
 };
 
 // Five lives, and empty pockets that stay empty.
