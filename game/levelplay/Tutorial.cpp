@@ -64,13 +64,6 @@ void TutorialStepView::Update() {
     finger->transform.SetLocalScale(1 + 0.08f * static_cast<float>(std::sin(engine::Clock::Time() * 7)));
 }
 
-Vec3 TutorialStepView::FromOtherView(const Object& other, const Vec3& position) const {
-    auto* theirs = ui::UICamera::FindCameraForLayer(other.layer);
-    auto* ours = ui::UICamera::FindCameraForLayer(GetObject().layer);
-    if (!theirs || !ours) return position;
-    return ours->GetCamera().ViewportToWorld(theirs->GetCamera().WorldToViewport(position));
-}
-
 Handle<TutorialAsset> TutorialFlow::Find(int humanLevelNumber) {
     return engine::Resources::Load<TutorialAsset>(fmt::format("Tutorials/{:03}", humanLevelNumber));
 }
@@ -90,7 +83,8 @@ Routine<> TutorialFlow::Run(Handle<TutorialAsset> tutorial) {
 void TutorialFlow::Highlight(TutorialStepView& view, const std::vector<std::pair<Vec3, float>>& places) const {
     std::vector<std::pair<Vec2, Vec2>> holes;
     for (auto& [place, size] : places)
-        holes.emplace_back(Vec2(view.mask->GetTransform().PointFromWorld(view.FromOtherView(board.GetObject(), place))),
+        holes.emplace_back(Vec2(view.mask->GetTransform().PointFromWorld(
+                               ui::UICamera::MovePosition(place, board.GetObject(), view.GetObject()))),
                            Vec2(size));
     view.mask->SetHoles(std::move(holes));
 }
@@ -134,7 +128,7 @@ Routine<> TutorialFlow::DoStep(TutorialStep step) {
             }
     Highlight(view, places);
     if (pointed) {
-        const Vec3 place = view.FromOtherView(board.GetObject(), *pointed);
+        const Vec3 place = ui::UICamera::MovePosition(*pointed, board.GetObject(), view.GetObject());
         view.finger->transform.SetPosition({place.x, place.y, view.finger->transform.Position().z});
         view.finger->SetActive(true);
     }

@@ -58,9 +58,6 @@ public:
     void Initialize(const TutorialStep& step);
     HANDLER void Dismiss();  // the first tap completes the text, the next one closes
 
-    // The same place on this view as `position` on another one.
-    Vec3 FromOtherView(const Object& other, const Vec3& position) const;
-
 protected:
     void Update() override;
 };

@@ -62,6 +62,12 @@ UICamera* UICamera::FindCameraForLayer(int layer) {
     return nullptr;
 }
 
+Vec3 UICamera::MovePosition(const Vec3& position, const Object& from, const Object& to) {
+    auto *source = FindCameraForLayer(from.layer), *target = FindCameraForLayer(to.layer);
+    if (!source || !target || source == target) return position;
+    return target->GetCamera().ViewportToWorld(source->GetCamera().WorldToViewport(position));
+}
+
 void UICamera::Created() {
     if (eventReceiverMask == -1) eventReceiverMask = GetCamera().cullingMask;
     cameras.push_back(this);

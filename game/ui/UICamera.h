@@ -48,6 +48,8 @@ public:
     static void SortCamerasByDepth();
     static UICamera* TopCamera();
     static UICamera* FindCameraForLayer(int layer);
+    // The same place on the screen, in the world of another view.
+    static Vec3 MovePosition(const Vec3& position, const Object& from, const Object& to);
     static engine::RayHit Raycast(Vec2 screenPosition);
     engine::RayHit RaycastPastObject(const engine::Camera::Ray& ray, const Object& pastObject) const;
     engine::Camera& GetCamera() const { return *GetObject().Get<engine::Camera>(); }

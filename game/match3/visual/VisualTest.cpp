@@ -1,0 +1,120 @@
+#include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
+#include "game/match3/Headless.h"
+#include "game/match3/visual/CollectGoals.h"
+#include "game/match3/visual/VisualSimulation.h"
+
+namespace match3 {
+namespace {
+
+TEST(EventRunner, PlaysInLogicTimeAndInTheOrderOfRecording) {
+    EventRunner runner;
+    std::string played;
+    const auto play = [&](char name) { return [&played, name] { played += name; }; };
+    runner.SyncronizeLogicTime();
+    runner.Run(play('a'));
+    runner.IncrementLogicTime(0.3f);
+    runner.Run(play('c'));
+    runner.Run(play('b'), -0.3f);
+    EXPECT_EQ(played, "");
+    runner.Update(0);
+    EXPECT_EQ(played, "ab");
+    EXPECT_TRUE(runner.AnyPending());
+    runner.Paused = true;
+    runner.Update(1);
+    EXPECT_EQ(played, "ab");
+    runner.Paused = false;
+    runner.Update(0.31f);
+    EXPECT_EQ(played, "abc");
+    EXPECT_FALSE(runner.AnyRunning());
+}
+
+TEST(EventRunner, WhatItPlaysMayRecordAndClear) {
+    EventRunner runner;
+    int played = 0;
+    runner.Run([&] { runner.Run([&] { ++played; }); });
+    runner.Update(0);
+    EXPECT_EQ(played, 1);
+
+    runner.Run([&] { ++played; }, 5);
+    runner.Run([&] {
+        runner.Clear();
+        runner.Run([&] { played += 10; });
+    });
+    runner.Update(0);
+    EXPECT_EQ(played, 11);
+    EXPECT_FALSE(runner.AnyRunning());
+}
+
+TEST(CollectGoals, PiecesOfOneMomentFlyAsOneReads) {
+    using Order = CollectGoalAnimator::CollectedPieceOrder;
+    std::vector<std::shared_ptr<Order>> pieces;
+    for (auto [x, y, step] :
+         {std::tuple(50, 100, 1), std::tuple(10, 103, 1), std::tuple(0, 40, 1), std::tuple(9, 9, 2)})
+        pieces.push_back(std::make_shared<Order>(Vec2(x, y), step));
+    CollectGoalAnimator::Order(pieces);
+    std::vector<std::pair<float, float>> found;
+    for (auto& piece : pieces) found.emplace_back(piece->StartPosition.x, piece->Delay);
+    EXPECT_EQ(found, (std::vector<std::pair<float, float>>{{10, 0}, {50, 0.1f}, {0, 0.2f}, {9, 0}}));
+}
+
+class BoardOnScreen : public testing::TestWithParam<int> {
+protected:
+    BoardOnScreen() { engine::Clock::MakeVirtual(); }
+    ~BoardOnScreen() override { engine::Scene::Clear(); }
+    On fibers{engine::Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
+};
+
+// The picture changes nothing about the game, whatever the frames are like, and comes to rest where the pieces are.
+TEST_P(BoardOnScreen, FollowsTheRules) {
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    const auto level = Resources::Load<Level>(fmt::format("Levels/{:03}", GetParam()));
+    ASSERT_TRUE(level);
+    LevelSimulation shown(pieces), blind(pieces);
+    auto& board = Resources::Load<Template>("Board/Board")->Create<BlastVisualLevelSimulation>();
+    board.Initialize(shown);
+    for (auto* simulation : {&shown, &blind}) {
+        simulation->LoadLevel(*level, level->difficulty, 7);
+        simulation->Step(0);
+    }
+    Random choice(3), frames(11);
+    for (int taps = 0; taps < 25; ++taps) {
+        const auto tap = ChooseTap(blind, choice);
+        if (!tap) break;
+        blind.Simulate(*tap);
+        shown.Simulate(*tap);
+        ASSERT_EQ(ToText(shown), ToText(blind)) << "after tap " << taps;
+        // The next tap comes as soon as it may, or later; much still falls then.
+        for (int frame = frames.Range(0, 40); frame > 0 || board.EventRunner().AnyPending(); --frame) {
+            const float time = 0.002f + 0.05f * frames.Value();
+            engine::Application::Step(time);
+            board.Step(time);
+        }
+    }
+    for (int frame = 0; frame < 2000 && !board.IsAtRest(); ++frame) {
+        engine::Application::Step(1 / 60.f);
+        board.Step(1 / 60.f);
+    }
+    ASSERT_TRUE(board.IsAtRest());
+    for (int frame = 0; frame < 60; ++frame) board.Step(1 / 60.f);
+
+    int seen = 0;
+    for (Entity* piece : shown.World().Entities()) {
+        Entity* twin = EntityReference::Of(*piece);
+        if (!twin || piece->IsRemoved()) continue;
+        ++seen;
+        const Vec2 place = twin->GetComponent<Transform2d>()->Position;
+        const Point point = piece->GetComponent<BoardPosition>()->Position();
+        EXPECT_LT(glm::distance(place, LogicToVisual(point)), 1) << piece->Id() << " at " << point.ToString();
+        EXPECT_TRUE(twin->GetComponent<Renderable>()->Visible) << piece->Id() << " at " << point.ToString();
+    }
+    EXPECT_GT(seen, 20);
+    EXPECT_EQ(board.VisualWorld().Entities().size(), static_cast<size_t>(seen));
+    board.End();
+}
+
+INSTANTIATE_TEST_SUITE_P(Levels, BoardOnScreen, testing::Values(1, 5, 9, 14, 18, 23, 27, 30));
+
+}  // namespace
+}  // namespace match3
