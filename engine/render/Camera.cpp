@@ -118,7 +118,7 @@ void Camera::Draw() {
                 {{submesh.material->queue, renderer->sortingLayer, renderer->sortingOrder, -distance, place, index},
                  submesh.mesh,
                  submesh.material.Get(),
-                 &toWorld,
+                 submesh.toWorld ? submesh.toWorld : &toWorld,
                  renderer});
         }
     }

@@ -9,7 +9,7 @@ Bounds Renderer::WorldBounds() {
     std::optional<Bounds> bounds;
     for (auto& submesh : submeshes)
         for (auto& vertex : submesh.mesh->vertices) {
-            const Vec3 place(toWorld * Vec4(vertex.position, 1));
+            const Vec3 place((submesh.toWorld ? *submesh.toWorld : toWorld) * Vec4(vertex.position, 1));
             if (bounds)
                 bounds->Add(place);
             else
@@ -40,8 +40,8 @@ float* MeshRenderer::FindNumber(std::string_view name) {
 }
 
 void LineRenderer::Collect(std::vector<Submesh>& submeshes) {
+    static const Matrix inWorld{1};
     mesh.Clear();
-    const Matrix fromWorld = GetTransform().FromWorld();
     const Pixel pixel = Premultiplied(color);
     const int count = static_cast<int>(points.size());
     for (int i = 0; count > 1 && i < count; ++i) {
@@ -50,14 +50,14 @@ void LineRenderer::Collect(std::vector<Submesh>& submeshes) {
         along = glm::length(along) > 0 ? glm::normalize(along) : Vec2(1, 0);
         const float part = i / static_cast<float>(count - 1), half = glm::mix(startWidth, endWidth, part) / 2;
         const Vec3 across(-along.y * half, along.x * half, 0);
-        mesh.vertices.push_back({Vec3(fromWorld * Vec4(points[i] - across, 1)), pixel, {part, 1}});
-        mesh.vertices.push_back({Vec3(fromWorld * Vec4(points[i] + across, 1)), pixel, {part, 0}});
+        mesh.vertices.push_back({points[i] - across, pixel, {part, 1}});
+        mesh.vertices.push_back({points[i] + across, pixel, {part, 0}});
         if (i == 0) continue;
         const int last = i * 2;
         for (int index : {last - 2, last, last + 1, last + 1, last - 1, last - 2})
             mesh.indices.push_back(static_cast<uint16_t>(index));
     }
-    submeshes.push_back({&mesh, material});
+    submeshes.push_back({&mesh, material, &inWorld});
 }
 
 void TextMesh::Collect(std::vector<Submesh>& submeshes) {

@@ -1,6 +1,7 @@
 #pragma once
 
-// What cameras draw: components that hand out meshes with materials, in the space of their object.
+// What cameras draw: components that hand out meshes with materials, in the space of their object if they don't say
+// otherwise.
 
 #include "engine/graphics/Font.h"
 #include "engine/graphics/Graphics.h"
@@ -11,6 +12,7 @@ namespace engine {
 struct Submesh {
     const Mesh* mesh;
     Handle<Material> material;
+    const Matrix* toWorld = nullptr;  // in place of the object's, for what does not move with it
 };
 
 struct Bounds {

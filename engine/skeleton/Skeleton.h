@@ -26,7 +26,7 @@
 
 #include "engine/base/Asset.h"
 #include "engine/base/Math.h"
-#include "engine/graphics/Graphics.h"
+#include "engine/graphics/Atlas.h"
 
 namespace engine {
 
@@ -138,13 +138,8 @@ public:
     float defaultMix = 0;  // seconds
     float scale = 1;       // units for a pixel of the pictures
 
-    struct Sprite {
-        Handle<Texture> texture;
-        Rect area;              // as uvs, y from the top
-        Vec2 size;              // in pixels
-        bool isTurned = false;  // lies on its side, a quarter clockwise
-    };
-    std::map<std::string, Sprite, std::less<>> sprites;
+    using Sprite = AtlasSprite;
+    Atlas sprites;
     void AddAtlas(const std::string& path);  // throws if there is none
 
     // Exact names; none if unknown.
