@@ -3,9 +3,10 @@
 // JSON text as values. Objects keep the order of their entries; every value knows the line it stood on, so that whoever
 // reads it can say where something is wrong.
 //
-//     Json level = Json::Parse(text, "levels/1.json");     // throws JsonError: "levels/1.json:3:14: expected ',' or
-//     '}'" int moves = level["moves"].Int(20);                  // 20 when absent for (auto& [id, goal] :
-//     level["goals"].Entries()) … std::string text = Json(Json::Object{{"moves", 12}}).Write();
+//     Json level = Json::Parse(text, "levels/1.json");     // throws a JsonError that names file, line and column
+//     int moves = level["moves"].Int(20);                  // 20 when absent
+//     for (auto& [id, goal] : level["goals"].Entries()) …
+//     std::string text = Json(Json::Object{{"moves", 12}}).Write();
 
 namespace engine {
 

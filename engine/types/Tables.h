@@ -215,11 +215,29 @@ template <class T> constexpr Shape MakeShape() {
 
 template <class T> inline constexpr Shape ShapeOf = MakeShape<T>();
 
+// Gives a type, and what it holds, the operations that the tables give only to types of marked members. For whoever
+// takes values of any type, such as a whole list of records: its template mentions isKnown<T>.
+template <class T> bool Learn() {
+    if constexpr (List<T>) {
+        Learn<typename ListElement<T>::Type>();
+    } else if constexpr (Owner<T>) {
+        if constexpr (!std::is_abstract_v<typename PointerTarget<T>::Type>) Learn<typename PointerTarget<T>::Type>();
+    } else if constexpr (Map<T>) {
+        Learn<typename T::key_type>();
+        Learn<typename T::mapped_type>();
+    } else if constexpr (Optional<T>) {
+        Learn<typename T::value_type>();
+    }
+    if (!TypeOf<T>.shape) TypeOf<T>.shape = &ShapeOf<T>;
+    return true;
+}
+template <class T> inline const bool isKnown = Learn<T>();  // before main, so that threads only read
+
 // Hands an argument on: what can be copied is copied, so that a container keeps its own.
 template <class T> decltype(auto) Give(void* argument) {
     if constexpr (std::is_lvalue_reference_v<T>) {
         return *static_cast<std::remove_reference_t<T>*>(argument);
-    } else if constexpr (std::is_pointer_v<T>) {
+    } else if constexpr (std::is_pointer_v<T> && !std::is_function_v<std::remove_pointer_t<T>>) {
         return static_cast<T>(argument);
     } else if constexpr (std::is_copy_constructible_v<T>) {
         return T(*static_cast<const T*>(argument));

@@ -59,14 +59,19 @@ Type::Kind Type::GetKind() const {
     if (shape) return shape->kind;
     return !facts ? Kind::Unknown : facts->isEnumeration ? Kind::Enumeration : Kind::Class;
 }
-std::string_view Type::Name() const { return facts ? facts->name : std::string_view(); }
-std::string_view Type::FullName() const { return facts ? facts->fullName : std::string_view(); }
+std::string_view Type::Name() const {
+    if (facts) return facts->name;
+    const std::string_view name = FullName();
+    return name.contains('<') ? name : name.substr(name.rfind(':') + 1);  // npos + 1 is 0
+}
+std::string_view Type::FullName() const { return facts ? facts->fullName : written ? written() : std::string_view(); }
 std::string_view Type::Namespace() const {
     auto name = FullName();
     return name.size() > Name().size() ? name.substr(0, name.size() - Name().size() - 2) : std::string_view();
 }
 std::string_view Type::Module() const { return facts ? facts->module : std::string_view(); }
 bool Type::IsAbstract() const { return facts && facts->isAbstract; }
+bool Type::IsPolymorphic() const { return facts && facts->id; }
 size_t Type::Size() const { return shape ? shape->size : 0; }
 
 const Mark* Type::Find(std::string_view mark) const { return facts ? Marks{facts->marks}.Find(mark) : nullptr; }

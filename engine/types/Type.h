@@ -118,6 +118,7 @@ public:
     enum class Kind { Unknown, Bool, Integer, Real, Text, Enumeration, Class, List, Map, Optional, Pointer };
 
     constexpr Type() = default;
+    constexpr explicit Type(std::string_view (*written)()) : written(written) {}
     Type(const Type&) = delete;
 
     Kind GetKind() const;
@@ -126,6 +127,7 @@ public:
     std::string_view Namespace() const;  // "match3"
     std::string_view Module() const;     // the folder, such as "game/match3"
     bool IsAbstract() const;
+    bool IsPolymorphic() const;  // has a table and a virtual function
     size_t Size() const;
 
     const Mark* Find(std::string_view mark) const;
@@ -185,9 +187,19 @@ public:
 
 private:
     static const Type& OfId(const std::type_info&);
+    std::string_view (*written)() = nullptr;  // the name of a type without a table
 };
 
-template <class T> inline constinit Type TypeOf{};
+namespace types {
+// As the compiler writes it.
+template <class T> std::string_view WrittenName() {
+    std::string_view name = __PRETTY_FUNCTION__;
+    name.remove_prefix(name.find("[T = ") + 5);
+    return name.substr(0, name.size() - 1);
+}
+}  // namespace types
+
+template <class T> inline constinit Type TypeOf{types::WrittenName<T>};
 
 // Reads the tables of a module and of all that it uses; programs do it before main.
 bool LoadTypes(const types::Module&);

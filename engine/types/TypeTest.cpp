@@ -15,7 +15,7 @@ TEST(TypeTest, ClassesAreKnownWithoutRegistration) {
     EXPECT_EQ(type->Namespace(), "testtypes");
     EXPECT_EQ(type->Find("Component")->Number(), 34);
     EXPECT_EQ(type->Find("JsonType")->Text(), "wallet");
-    EXPECT_TRUE(type->Find("JsonType")->Number(1));
+    EXPECT_EQ(TypeOf<std::vector<Phase>>.Name(), "std::vector<testtypes::Phase>") << "also without a table";
     EXPECT_EQ(Type::Implementing(TypeOf<IWallet>), std::vector{type});
     EXPECT_TRUE(TypeOf<IWallet>.IsAbstract());
     EXPECT_EQ(TypeOf<Phase>.ValueOf("Late"), -7);

@@ -21,7 +21,7 @@ template <class T> struct Keeper {
     KEY("kept") T Kept{};
 };
 
-class JSONTYPE("wallet", true) COMPONENT(34) Wallet : public Purse, public Keeper<std::string>, public IWallet {
+class JSONTYPE("wallet") COMPONENT(34) Wallet : public Purse, public Keeper<std::string>, public IWallet {
 public:
     explicit Wallet(int coins = 1) : coins(coins) {}
     int Coins() const override { return coins; }

@@ -7,8 +7,10 @@
 //         PROVIDES PiggyBank piggyBank{Saved<PiggyBankState>{needs.settings}};     // offered to others
 //         On boot{needs.life.BootCompleted, [this] { piggyBank.Load(); }};
 //     };
-//     class Wallet : public IWallet { public: Wallet(IClock& clock, std::string name); … };   // a class: by its first
-//     constructor
+//     class Wallet : public IWallet {                                    // any other class: by its first constructor
+//     public:
+//         Wallet(IClock& clock, std::string name);
+//     };
 //
 // Parameters are filled by type. Where that is not enough, rules say where a value comes from:
 //

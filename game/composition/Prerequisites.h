@@ -3,13 +3,12 @@
 // What must be on the device before a feature may show: bundles, map areas, cached files.
 //
 //     struct AreaPrerequisite : Prerequisite { using Prerequisite::Prerequisite; };         // one class for each kind
-//     prerequisites.RegisterResolver<AreaPrerequisite>(areaDownloads);                      // who knows how to fetch
-//     it prerequisites.RegisterProvider([this] { return NextChapter(); });                     // what is needed now
+//     prerequisites.RegisterResolver<AreaPrerequisite>(areaDownloads);            // who knows how to fetch it
+//     prerequisites.RegisterProvider([this] { return NextChapter(); });           // what is needed now
 //
 //     auto missing = prerequisites.GetUnresolvedPrerequisites(needed);
-//     fiber.Start(prerequisites.ResolvePrerequisites(missing));           // meanwhile
-//     GetProgressForPrerequisites(missing) …                                                                   // what
-//     is still missing afterwards has failed
+//     fiber.Start(prerequisites.ResolvePrerequisites(missing));
+//     prerequisites.GetProgressForPrerequisites(missing);     // meanwhile; what is still missing afterwards has failed
 //
 // Two prerequisites are the same when their class and identifier are.
 

@@ -1,9 +1,7 @@
 #include "game/foundation/JsonSerializer.h"
 
 #include "engine/base/DateTime.h"
-#include "engine/base/Log.h"
 #include "engine/base/Math.h"
-#include "engine/types/Tables.h"
 
 namespace foundation {
 
@@ -17,29 +15,22 @@ constexpr const char* typeKey = "_type_";
 constexpr const char* oldTypeKey = "$type";
 constexpr const char* dateFormat = "MM/dd/yyyy HH:mm:ss";
 
-[[noreturn]] void Fail(const Json& json, std::string_view expected) {
-    throw JsonException(fmt::format("expected {}, found {}", expected, json.KindName()));
-}
-
 // ---- What is known about a class, found out once for each thread ----
 
 struct Key {
-    std::string name;
+    std::string name, quoted;  // quoted: as an entry begins, "name":
     const Member* member;
-    const Type* owner;
     bool omitIfNull;
 };
 using Keys = std::vector<Key>;
 
 bool OmitsByDefault(const Type& type) {
-    if (type.GetKind() == Kind::Pointer) return true;
+    if (type.GetKind() == Kind::Pointer || &type == &TypeOf<Json>) return true;
     if (type.GetKind() != Kind::Optional) return false;
     return type.Element().GetKind() != Kind::List && type.Element().GetKind() != Kind::Map;
 }
 
-const Keys& KeysOf(const Type& type) {
-    thread_local std::unordered_map<const Type*, Keys> known;
-    if (auto found = known.find(&type); found != known.end()) return found->second;
+Keys FindKeys(const Type& type) {
     Keys keys;
     for (auto* member : type.Members()) {
         auto* mark = member->Find("Key");
@@ -48,12 +39,20 @@ const Keys& KeysOf(const Type& type) {
         if (std::ranges::find(keys, name, &Key::name) != keys.end())
             throw DuplicateSerializableNameException(
                 fmt::format("Type: {} contains duplicate keys for: {}", type.FullName(), name));
+        std::string quoted;
+        engine::AppendQuoted(quoted, name);
         const auto option = static_cast<NullOmissionOption>(mark->Number(1));
-        keys.push_back({name, member, member->owner,
+        keys.push_back({name, quoted + ":", member,
                         option == NullOmissionOption::DefaultBehavior ? OmitsByDefault(*member->type)
                                                                       : option == NullOmissionOption::AlwaysOmitNull});
     }
-    return known.emplace(&type, std::move(keys)).first->second;
+    return keys;
+}
+
+const Keys& KeysOf(const Type& type) {
+    thread_local std::unordered_map<const Type*, Keys> known;
+    auto found = known.find(&type);
+    return found != known.end() ? found->second : known.emplace(&type, FindKeys(type)).first->second;
 }
 
 std::string_view IdOf(const Type& type) {
@@ -61,55 +60,132 @@ std::string_view IdOf(const Type& type) {
     return mark ? mark->Text() : std::string_view();
 }
 
-const Type* TypeById(std::string_view id, const Type& declared) {
-    static const std::vector<const Type*> named = Type::Marked("JsonType");
-    for (auto* type : named)
-        if (IdOf(*type) == id && type->Is(declared)) return type;
-    return nullptr;
-}
+// The classes with a type id, and all from which such a class derives.
+struct Polymorphism {
+    std::vector<const Type*> named;
+    std::unordered_set<const Type*> bases;
 
-IJsonSerializationCallback* CallbackOf(const Type& type, void* object) {
-    return static_cast<IJsonSerializationCallback*>(type.Cast(object, TypeOf<IJsonSerializationCallback>));
-}
-
-// ---- Writing ----
-
-Json EncodeObject(const Type& type, const void* object, std::string_view id) {
-    if (auto* callback = CallbackOf(type, const_cast<void*>(object))) callback->PreSerialize();
-    Json::Object entries;
-    if (!id.empty()) entries.emplace_back(typeKey, std::string(id));
-    for (auto& key : KeysOf(type)) {
-        const void* owner = type.Cast(const_cast<void*>(object), *key.owner);
-        key.member->Read(owner, [&](const void* value) {
-            Json json = JsonSerializer::EncodeValue(*key.member->type, value);
-            if (!json.IsNull() || !key.omitIfNull) entries.emplace_back(key.name, std::move(json));
-        });
+    static const Polymorphism& Get() {
+        static const Polymorphism all;
+        return all;
     }
-    return entries;
+
+private:
+    Polymorphism() {
+        for (auto* type : Type::Marked("JsonType")) {
+            if (IdOf(*type).empty()) continue;
+            named.push_back(type);
+            for (auto* base : type->Bases()) bases.insert(base);
+        }
+    }
+};
+
+IJsonSerializationCallback* CallbackOf(const Type& type, const void* object) {
+    return static_cast<IJsonSerializationCallback*>(
+        type.Cast(const_cast<void*>(object), TypeOf<IJsonSerializationCallback>));
 }
 
-// What a pointer holds: the exact class if the declared one can tell it.
-Json EncodePointee(const Type& declared, void* object) {
-    const Type* exact = &declared;
-    void* whole = object;
-    if (declared.facts && declared.facts->id) {  // it has virtual functions
-        auto* callable = static_cast<IJsonSerializationCallback*>(object);
-        exact = &Type::Of(*callable);
-        whole = Type::Whole(*callable);
-        if (!exact->facts) exact = &declared, whole = object;
+// ---- Writing: the same walk makes a tree, or text at once ----
+
+struct TreeOut {
+    Json result;
+
+    void Put(Json value) {
+        if (open.empty()) {
+            result = std::move(value);
+        } else if (open.back().isList) {
+            open.back().items.push_back(std::move(value));
+        } else {
+            open.back().entries.emplace_back(std::move(key), std::move(value));
+        }
     }
-    const bool isDerived = exact != &declared;
-    if (isDerived && IdOf(*exact).empty() && !exact->Find("JsonOmitValidatingPolymorphism"))
-        throw JsonException(
-            "Attempting to serialize a derived class without a JsonType attribute or JsonOmitValidation attribute! "
-            "This will break during deserialization.");
-    return EncodeObject(*exact, whole, isDerived && IdOf(*exact) != IdOf(declared) ? IdOf(*exact) : "");
+    void Name(const Key& entry) { key = entry.name; }
+    void Name(const std::string& name) { key = name; }
+    void Begin(bool isList) { open.push_back({isList, std::move(key), {}, {}}); }
+    void End(bool) {
+        Open done = std::move(open.back());
+        open.pop_back();
+        key = std::move(done.key);
+        Put(done.isList ? Json(std::move(done.items)) : Json(std::move(done.entries)));
+    }
+
+private:
+    struct Open {
+        bool isList;
+        std::string key;  // that it has itself
+        Json::Array items;
+        Json::Object entries;
+    };
+    std::vector<Open> open;
+    std::string key;
+};
+
+struct TextOut {
+    std::string result;
+
+    void Put(const std::string& text) {
+        Separate();
+        engine::AppendQuoted(result, text);
+    }
+    void Put(const Json& value) {
+        if (value.IsText()) return Put(value.Text());
+        Separate();
+        if (value.IsNull()) {
+            result += "null";
+        } else if (value.IsBool()) {
+            result += value.Bool() ? "true" : "false";
+        } else if (value.IsInt()) {
+            char digits[24];
+            result.append(digits, std::to_chars(digits, std::end(digits), value.Int()).ptr);
+        } else if (value.IsNumber()) {
+            result += GeneralNumberText(value.Number());
+        } else {
+            result += value.IsArray() ? '[' : '{';
+            for (auto& item : value.Items()) Put(item);
+            for (auto& [name, entry] : value.Entries()) {
+                Name(name);
+                Put(entry);
+            }
+            result += value.IsArray() ? ']' : '}';
+        }
+    }
+    void Name(const Key& entry) {
+        Separate();
+        result += entry.quoted;
+    }
+    void Name(const std::string& name) {
+        Put(name);
+        result += ':';
+    }
+    void Begin(bool isList) {
+        Separate();
+        result += isList ? '[' : '{';
+    }
+    void End(bool isList) { result += isList ? ']' : '}'; }
+
+private:
+    // Texts end with a quotation mark, so that these three stand last only where no comma may follow.
+    void Separate() {
+        if (result.empty()) return;
+        const char last = result.back();
+        if (last != '[' && last != '{' && last != ':') result += ',';
+    }
+};
+
+bool IsNull(const Type& type, const void* value) {
+    if (&type == &TypeOf<Json>) return static_cast<const Json*>(value)->IsNull();
+    const Kind kind = type.GetKind();
+    if (kind != Kind::Optional && kind != Kind::Pointer) return false;
+    const void* held = type.Operations().held(value);
+    return !held || (kind == Kind::Optional && IsNull(type.Element(), held));
 }
 
 int64_t WholeNumber(const Shape& shape, const void* value) {
     int64_t number = 0;
     memcpy(&number, value, shape.size);
     const int unused = 64 - static_cast<int>(shape.size) * 8;
+    if (unused == 0 && !shape.isSigned && number < 0)
+        throw JsonException(fmt::format("{} is too large for JSON", static_cast<uint64_t>(number)));
     return shape.isSigned ? number << unused >> unused : number;
 }
 
@@ -118,6 +194,120 @@ std::string ColorText(const engine::Color& color) {
     for (float channel : {color.r, color.g, color.b, color.a})
         text += fmt::format("{:02X}", static_cast<int>(std::clamp(std::nearbyint(channel * 255), 0.f, 255.f)));
     return text;
+}
+
+template <class Out> struct Writer {
+    Out out;
+
+    void Value(const Type& type, const void* value) {
+        switch (type.GetKind()) {
+            case Kind::Bool:
+                return out.Put(Json(*static_cast<const bool*>(value)));
+            case Kind::Integer:
+            case Kind::Enumeration:
+                return out.Put(Json(WholeNumber(type.Operations(), value)));
+            case Kind::Real: {
+                const double number =
+                    type.Size() == 4 ? *static_cast<const float*>(value) : *static_cast<const double*>(value);
+                return out.Put(Json(std::isfinite(number) ? number : 0.0));
+            }
+            case Kind::Text:
+                return out.Put(*static_cast<const std::string*>(value));
+            case Kind::List:
+                return List(type.Operations(), value);
+            case Kind::Map:
+                return Map(type.Operations(), value);
+            case Kind::Optional:
+                if (const void* held = type.Operations().held(value)) return Value(type.Element(), held);
+                return out.Put(Json());
+            case Kind::Pointer:
+                return Pointee(type.Element(), type.Operations().held(value), false);
+            case Kind::Class:
+                if (&type == &TypeOf<Json>) return out.Put(*static_cast<const Json*>(value));
+                if (&type == &TypeOf<engine::Color>)
+                    return out.Put(ColorText(*static_cast<const engine::Color*>(value)));
+                if (&type == &TypeOf<engine::DateTime>)
+                    return out.Put(static_cast<const engine::DateTime*>(value)->Format(dateFormat));
+                return Object(type, value, "");
+            case Kind::Unknown:
+                throw JsonException(fmt::format("No encoder found! ({})", type.FullName()));
+        }
+    }
+
+    void Object(const Type& type, const void* object, std::string_view id) {
+        if (auto* callback = CallbackOf(type, object)) callback->PreSerialize();
+        out.Begin(false);
+        if (!id.empty()) {
+            out.Name(typeKey);
+            out.Put(std::string(id));
+        }
+        for (auto& key : KeysOf(type)) {
+            const Type& declared = *key.member->type;
+            key.member->Read(type.Cast(const_cast<void*>(object), *key.member->owner), [&](const void* value) {
+                if (key.omitIfNull && IsNull(declared, value)) return;
+                out.Name(key);
+                Value(declared, value);
+            });
+        }
+        out.End(false);
+    }
+
+private:
+    void List(const Shape& shape, const void* list) {
+        out.Begin(true);
+        const size_t count = shape.count(list);
+        for (size_t i = 0; i < count; ++i) Element(*shape.element, shape.at(const_cast<void*>(list), i));
+        out.End(true);
+    }
+
+    void Map(const Shape& shape, const void* map) {
+        struct Context {
+            Writer& writer;
+            const Shape& shape;
+        } context{*this, shape};
+        out.Begin(false);
+        shape.each(map, &context, [](void* with, const void* key, const void* value) {
+            auto& [writer, shape] = *static_cast<Context*>(with);
+            writer.out.Name(shape.key->GetKind() == Kind::Text
+                                ? *static_cast<const std::string*>(key)
+                                : JsonSerializer::WriteText(JsonSerializer::EncodeValue(*shape.key, key)));
+            writer.Element(*shape.element, value);
+        });
+        out.End(false);
+    }
+
+    void Element(const Type& type, const void* value) {
+        if (type.GetKind() == Kind::Pointer) return Pointee(type.Element(), type.Operations().held(value), true);
+        Value(type, value);
+    }
+
+    // Writes the members of the object's own class where it can be read back, and those of the declared one elsewhere.
+    void Pointee(const Type& declared, const void* object, bool isElement) {
+        if (!object) return out.Put(Json());
+        if (!declared.IsPolymorphic() || (!isElement && !Polymorphism::Get().bases.contains(&declared)))
+            return Value(declared, object);
+        // The address is that of some class with virtual functions, whichever that is.
+        auto& callable = *static_cast<const IJsonSerializationCallback*>(object);
+        const Type& exact = Type::Of(callable);
+        if (&exact == &declared || !exact.IsKnown()) return Value(declared, object);
+        if (isElement && !exact.Find("JsonType"))
+            throw JsonException(
+                "Attempting to serialize a derived class without a JsonType attribute or JsonOmitValidation "
+                "attribute! This will break during deserialization.");
+        Object(exact, Type::Whole(callable), IdOf(exact) != IdOf(declared) ? IdOf(exact) : "");
+    }
+};
+
+// ---- Reading ----
+
+// A value that does not fit. Each list and object on the way out puts its part before the place.
+struct Misfit {
+    std::string place, fault;
+};
+
+[[noreturn]] void Fail(const Json& json, std::string_view expected) {
+    const std::string line = json.Line() > 1 ? fmt::format(" in line {}", json.Line()) : "";
+    throw Misfit{"", fmt::format("expected {}, found {}{}", expected, json.KindName(), line)};
 }
 
 engine::Color ColorOf(std::string text) {
@@ -134,41 +324,32 @@ engine::Color ColorOf(std::string text) {
     return {channels[0], channels[1], channels[2], channels[3]};
 }
 
-// ---- Reading ----
+template <class N> std::optional<N> Parsed(const std::string& text) {
+    N number{};
+    const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (text.empty() || read.ec != std::errc() || read.ptr != text.data() + text.size()) return std::nullopt;
+    return number;
+}
 
-int64_t ReadWhole(const Json& json, const Shape& shape) {
-    double number = 0;
-    if (json.IsInt()) {
-        const int64_t whole = json.Int();
-        if (shape.size == 8) return whole;
-        number = static_cast<double>(whole);
-    } else if (json.IsNumber()) {
-        number = std::nearbyint(json.Number());
-    } else if (json.IsText() && shape.isSigned) {
-        int parsed = 0;
-        auto read = std::from_chars(json.Text().data(), json.Text().data() + json.Text().size(), parsed);
-        return read.ptr == json.Text().data() + json.Text().size() ? parsed : 0;
-    } else {
-        Fail(json, "a whole number");
-    }
-    const double bits = static_cast<double>(shape.size) * 8;
-    const double low = shape.isSigned ? -std::pow(2, bits - 1) : 0,
-                 high = std::pow(2, shape.isSigned ? bits - 1 : bits);
-    if (!(number >= low && number < high)) throw JsonException(fmt::format("{} does not fit", number));
-    return static_cast<int64_t>(number);
+uint64_t ReadWhole(const Json& json, const Shape& shape) {
+    const bool isLong = shape.size == 8;
+    if (isLong && json.IsNull()) return 0;
+    if (!isLong && shape.isSigned && json.IsText()) return Parsed<int>(json.Text()).value_or(0);
+    if (!json.IsNumber()) Fail(json, "a whole number");
+    if (isLong && json.IsInt() && (shape.isSigned || json.Int() >= 0)) return json.Int();
+
+    const double number = std::nearbyint(json.Number());
+    const double beyond = std::ldexp(1, static_cast<int>(shape.size) * 8 - shape.isSigned);
+    if (!(number >= (shape.isSigned ? -beyond : 0) && number < beyond))
+        throw Misfit{"", fmt::format("{} does not fit", GeneralNumberText(json.Number()))};
+    return shape.isSigned ? static_cast<int64_t>(number) : static_cast<uint64_t>(number);
 }
 
 int64_t ReadEnumeration(const Type& type, const Json& json) {
-    const bool isFlags = type.Find("Flags");
-    auto known = [&](int64_t number) { return isFlags || !type.NameOf(number).empty(); };
-    if (json.IsNumber()) return known(json.Int()) ? json.Int() : 0;
-    if (!json.IsText()) Fail(json, "an enumerator");
-    int number = 0;
-    const std::string& text = json.Text();
-    if (std::from_chars(text.data(), text.data() + text.size(), number).ptr == text.data() + text.size() &&
-        !text.empty())
-        return known(number) ? number : 0;
-    if (auto value = type.ValueOf(text)) return *value;
+    if (!json.IsNumber() && !json.IsText()) Fail(json, "a name or number");
+    const std::optional<int64_t> number = json.IsText() ? Parsed<int64_t>(json.Text()) : json.Int();
+    if (number) return type.Find("Flags") || !type.NameOf(*number).empty() ? *number : 0;
+    if (auto value = type.ValueOf(json.Text())) return *value;
     return type.ValueOf("Unknown").value_or(0);
 }
 
@@ -179,102 +360,111 @@ engine::DateTime ReadDate(const Json& json) {
     Fail(json, "a date");
 }
 
-}  // namespace
+// The class that the object names, or the declared one; none for a name that no class below the declared one has.
+const Type* ClassOf(const Json& json, const Type& declared) {
+    const Json* id = json.Find(oldTypeKey);
+    if (!id) id = json.Find(typeKey);
+    if (!id) return &declared;
+    for (auto* type : Polymorphism::Get().named)
+        if (IdOf(*type) == id->Text() && type->Is(declared)) return type;
+    return nullptr;
+}
 
-Json JsonSerializer::EncodeValue(const Type& type, const void* value) {
-    if (&type == &TypeOf<Json>) return *static_cast<const Json*>(value);
-    if (&type == &TypeOf<engine::Color>) return ColorText(*static_cast<const engine::Color*>(value));
-    if (&type == &TypeOf<engine::DateTime>) return static_cast<const engine::DateTime*>(value)->Format(dateFormat);
-    if (!type.HasOperations()) {
-        if (!type.OwnMembers().empty()) return EncodeObject(type, value, "");
-        throw JsonException(fmt::format("No encoder found! ({})", type.FullName()));
+void ReadValue(const Type& type, void* value, const Json& json);
+
+void ReadObject(const Type& type, void* object, const Json& json) {
+    if (json.IsNull()) return;
+    if (!json.IsObject()) Fail(json, "an object");
+    const Keys& keys = KeysOf(type);
+    size_t next = 0;  // what we wrote ourselves comes in order
+    for (auto& [name, entry] : json.Entries()) {
+        size_t tried = 0;
+        while (tried < keys.size() && keys[next].name != name) next = (next + 1) % keys.size(), ++tried;
+        if (tried == keys.size()) continue;
+        const Member& member = *keys[next].member;
+        next = (next + 1) % keys.size();
+        void* owner = type.Cast(object, *member.owner);
+        try {
+            if (!member.IsProperty()) {
+                ReadValue(*member.type, member.Address(owner), entry);
+            } else if (!member.IsReadOnly()) {
+                auto temporary = member.type->Create();
+                ReadValue(*member.type, temporary.get(), entry);
+                member.Write(owner, temporary.get());
+            }
+        } catch (Misfit& misfit) {
+            misfit.place = "." + name + misfit.place;
+            throw;
+        }
     }
-    const Shape& shape = type.Operations();
-    switch (shape.kind) {
-        case Kind::Bool:
-            return *static_cast<const bool*>(value);
-        case Kind::Integer:
-        case Kind::Enumeration:
-            return WholeNumber(shape, value);
-        case Kind::Real: {
-            const double number =
-                shape.size == 4 ? *static_cast<const float*>(value) : *static_cast<const double*>(value);
-            return std::isfinite(number) ? number : 0.0;
-        }
-        case Kind::Text:
-            return *static_cast<const std::string*>(value);
-        case Kind::List: {
-            Json::Array items;
-            const size_t count = shape.count(value);
-            items.reserve(count);
-            for (size_t i = 0; i < count; ++i)
-                items.push_back(EncodeValue(*shape.element, shape.at(const_cast<void*>(value), i)));
-            return items;
-        }
-        case Kind::Map: {
-            struct Context {
-                Json::Object entries;
-                const Shape& shape;
-            } context{{}, shape};
-            shape.each(value, &context, [](void* to, const void* key, const void* held) {
-                auto& [entries, shape] = *static_cast<Context*>(to);
-                const Json name = EncodeValue(*shape.key, key);
-                entries.emplace_back(name.IsText() ? name.Text() : name.Write(), EncodeValue(*shape.element, held));
-            });
-            return std::move(context.entries);
-        }
-        case Kind::Optional: {
-            const void* held = shape.held(value);
-            return held ? EncodeValue(*shape.element, held) : Json();
-        }
-        case Kind::Pointer: {
-            void* held = shape.held(value);
-            return held ? EncodePointee(*shape.element, held) : Json();
-        }
-        default:
-            return EncodeObject(type, value, "");
+    if (auto* callback = CallbackOf(type, object)) callback->PostDeserialize();
+}
+
+void ReadList(const Shape& shape, void* list, const Json& json) {
+    if (!json.IsArray() && !json.IsNull()) Fail(json, "a list");
+    if (!shape.resize) throw Misfit{"", "its elements can't be made without arguments"};
+    auto& items = json.Items();
+    shape.resize(list, items.size());
+    size_t i = 0;
+    try {
+        for (; i < items.size(); ++i) ReadValue(*shape.element, shape.at(list, i), items[i]);
+    } catch (Misfit& misfit) {
+        misfit.place = fmt::format("[{}]{}", i, misfit.place);
+        throw;
     }
 }
 
-Json JsonSerializer::EncodeWhole(const Type& exact, const void* object) {
-    if (exact.HasOperations() && exact.GetKind() != Kind::Class) return EncodeValue(exact, object);
-    return EncodeObject(exact, object, IdOf(exact));
+void ReadMap(const Shape& shape, void* map, const Json& json) {
+    if (!json.IsObject() && !json.IsNull()) Fail(json, "an object");
+    shape.clear(map);
+    for (auto& [name, entry] : json.Entries()) {
+        try {
+            if (shape.key->GetKind() == Kind::Text) {
+                ReadValue(*shape.element, shape.insert(map, &name), entry);
+            } else {
+                auto key = shape.key->Create();
+                const auto number = Parsed<int64_t>(name);
+                ReadValue(*shape.key, key.get(), number ? Json(*number) : Json(name));
+                ReadValue(*shape.element, shape.insert(map, key.get()), entry);
+            }
+        } catch (Misfit& misfit) {
+            misfit.place = fmt::format("[{}]{}", name, misfit.place);
+            throw;
+        }
+    }
 }
 
-void JsonSerializer::DecodeValue(const Type& type, void* value, const Json& json) {
-    if (&type == &TypeOf<Json>) {
-        *static_cast<Json*>(value) = json;
-        return;
-    }
-    if (&type == &TypeOf<engine::Color>) {
-        if (json.IsNull()) Fail(json, "a colour");
-        *static_cast<engine::Color*>(value) = ColorOf(json.Text());
-        return;
-    }
-    if (&type == &TypeOf<engine::DateTime>) {
-        *static_cast<engine::DateTime*>(value) = ReadDate(json);
-        return;
-    }
-    if (!type.HasOperations()) return ApplyObject(type, value, json);
-    const Shape& shape = type.Operations();
-    switch (shape.kind) {
+void ReadPointer(const Shape& shape, void* pointer, const Json& json) {
+    shape.clear(pointer);
+    if (json.IsNull() || !shape.owns) return;
+    if (!json.IsObject()) Fail(json, "an object");
+    const Type* made = ClassOf(json, *shape.element);
+    if (!made) return;
+    if (!made->CanCreate()) throw Misfit{"", fmt::format("{} can't be made without arguments", made->FullName())};
+    void* object = made->New();
+    shape.take(pointer, made->Cast(object, *shape.element));
+    ReadObject(*made, object, json);
+}
+
+void ReadValue(const Type& type, void* value, const Json& json) {
+    switch (type.GetKind()) {
         case Kind::Bool:
             if (!json.IsBool()) Fail(json, "true or false");
             *static_cast<bool*>(value) = json.Bool();
             break;
         case Kind::Integer: {
-            const int64_t number = json.IsNull() && shape.size == 8 ? 0 : ReadWhole(json, shape);
-            memcpy(value, &number, shape.size);
+            const uint64_t number = ReadWhole(json, type.Operations());
+            memcpy(value, &number, type.Size());
             break;
         }
         case Kind::Enumeration: {
             const int64_t number = ReadEnumeration(type, json);
-            memcpy(value, &number, shape.size);
+            memcpy(value, &number, type.Size());
             break;
         }
         case Kind::Real:
-            if (!json.IsNumber() && !(json.IsNull() && shape.size == 8)) Fail(json, "a number");
-            if (shape.size == 4) {
+            if (!json.IsNumber() && !(json.IsNull() && type.Size() == 8)) Fail(json, "a number");
+            if (type.Size() == 4) {
                 *static_cast<float*>(value) = static_cast<float>(json.Number());
             } else {
                 *static_cast<double*>(value) = json.Number();
@@ -283,143 +473,100 @@ void JsonSerializer::DecodeValue(const Type& type, void* value, const Json& json
         case Kind::Text:
             *static_cast<std::string*>(value) = json.IsText()     ? json.Text()
                                                 : json.IsBool()   ? (json.Bool() ? "True" : "False")
-                                                : json.IsNumber() ? GeneralNumberText(json.Number())
+                                                : json.IsNumber() ? JsonSerializer::WriteText(json)
                                                                   : "";
             break;
         case Kind::List:
-            if (!json.IsArray() && !json.IsNull()) Fail(json, "a list");
-            shape.resize(value, json.Items().size());
-            for (size_t i = 0; i < json.Items().size(); ++i)
-                DecodeValue(*shape.element, shape.at(value, i), json.Items()[i]);
-            break;
+            return ReadList(type.Operations(), value, json);
         case Kind::Map:
-            if (!json.IsObject() && !json.IsNull()) Fail(json, "an object");
-            shape.clear(value);
-            for (auto& [name, entry] : json.Entries()) {
-                auto key = shape.key->Create();
-                DecodeValue(*shape.key, key.get(), name);
-                DecodeValue(*shape.element, shape.insert(value, key.get()), entry);
-            }
-            break;
+            return ReadMap(type.Operations(), value, json);
         case Kind::Optional:
-            if (json.IsNull()) {
-                shape.clear(value);
+            if (json.IsNull()) return type.Operations().clear(value);
+            return ReadValue(type.Element(), type.Operations().put(value), json);
+        case Kind::Pointer:
+            return ReadPointer(type.Operations(), value, json);
+        case Kind::Class:
+            if (&type == &TypeOf<Json>) {
+                *static_cast<Json*>(value) = json;
+            } else if (&type == &TypeOf<engine::Color>) {
+                if (json.IsNull()) Fail(json, "a colour");
+                *static_cast<engine::Color*>(value) = ColorOf(json.Text());
+            } else if (&type == &TypeOf<engine::DateTime>) {
+                *static_cast<engine::DateTime*>(value) = ReadDate(json);
             } else {
-                DecodeValue(*shape.element, shape.put(value), json);
+                ReadObject(type, value, json);
             }
             break;
-        case Kind::Pointer: {
-            shape.clear(value);
-            if (json.IsNull() || !shape.owns) return;
-            if (!json.IsObject()) Fail(json, "an object");
-            const Type* made = &*shape.element;
-            for (const char* key : {oldTypeKey, typeKey})
-                if (auto* id = json.Find(key)) {
-                    made = TypeById(id->Text(), *shape.element);
-                    break;
-                }
-            if (!made || !made->CanCreate()) return;
-            void* object = made->New();
-            shape.take(value, made->Cast(object, *shape.element));
-            ApplyObject(*made, object, json);
-            break;
-        }
-        default:
-            ApplyObject(type, value, json);
+        case Kind::Unknown:
+            throw Misfit{"", fmt::format("no decoder for {}", type.FullName())};
     }
 }
 
-void JsonSerializer::ApplyObject(const Type& type, void* object, const Json& json) {
-    if (json.IsNull()) return;
-    if (!json.IsObject()) Fail(json, fmt::format("an object for {}", type.Name()));
-    auto& keys = KeysOf(type);
-    for (auto& [name, entry] : json.Entries()) {
-        auto key = std::ranges::find(keys, name, &Key::name);
-        if (key == keys.end()) continue;
-        void* owner = type.Cast(object, *key->owner);
-        try {
-            if (!key->member->IsProperty()) {
-                DecodeValue(*key->member->type, key->member->Address(owner), entry);
-            } else if (!key->member->IsReadOnly()) {
-                auto temporary = key->member->type->Create();
-                DecodeValue(*key->member->type, temporary.get(), entry);
-                key->member->Write(owner, temporary.get());
-            }
-        } catch (const DuplicateSerializableNameException&) {
-            throw;
-        } catch (const JsonException& error) {
-            throw JsonException(fmt::format("{}.{}: {}", type.Name(), name, error.what()));
-        }
+// For the world outside: "PiggyBankState.gifts[2].cc: expected …".
+template <class F> void Guarded(const Type& type, F read) {
+    try {
+        read();
+    } catch (const Misfit& misfit) {
+        throw JsonException(fmt::format("{}{}: {}", type.Name(), misfit.place, misfit.fault));
     }
-    if (auto* callback = CallbackOf(type, object)) callback->PostDeserialize();
 }
 
-std::shared_ptr<void> JsonSerializer::DecodeObject(const Type& declared, const Json& json, const Type** madeType) {
-    const Type* made = &declared;
-    if (auto* id = json.Find(json.Has(oldTypeKey) ? oldTypeKey : typeKey)) made = TypeById(id->Text(), declared);
-    if (!made || json.IsNull()) return nullptr;
-    auto object = made->Create();
-    if (!object) throw JsonException(fmt::format("{} can't be made without arguments", made->FullName()));
-    ApplyObject(*made, object.get(), json);
-    if (madeType) *madeType = made;
-    return object;
+}  // namespace
+
+std::string JsonSerializer::EncodeText(const Type& exact, const void* object, bool withTypeKey) {
+    Writer<TextOut> writer;
+    if (withTypeKey && !IdOf(exact).empty()) {
+        writer.Object(exact, object, IdOf(exact));
+    } else {
+        writer.Value(exact, object);
+    }
+    return std::move(writer.out.result);
+}
+
+Json JsonSerializer::EncodeValue(const Type& exact, const void* object) {
+    Writer<TreeOut> writer;
+    writer.Value(exact, object);
+    return std::move(writer.out.result);
+}
+
+void JsonSerializer::DecodeValue(const Type& declared, void* value, const Json& json) {
+    Guarded(declared, [&] { ReadValue(declared, value, json); });
+}
+
+void JsonSerializer::ApplyObject(const Type& exact, void* object, const Json& json) {
+    Guarded(exact, [&] { ReadObject(exact, object, json); });
 }
 
 // ---- Text ----
 
 std::string GeneralNumberText(double number) {
     if (number == 0) return "0";
-    std::string text = fmt::format("{:.14e}", number);
-    const size_t e = text.find('e');
-    const int exponent = std::atoi(text.c_str() + e + 1);
-    if (exponent >= -4 && exponent < 15) {
-        text = fmt::format("{:.{}f}", number, 14 - exponent);
-        if (text.contains('.')) {
-            text.erase(text.find_last_not_of('0') + 1);
-            if (text.back() == '.') text.pop_back();
-        }
-        return text;
-    }
-    text.resize(e);
-    text.erase(text.find_last_not_of('0') + 1);
-    if (text.back() == '.') text.pop_back();
-    return fmt::format("{}E{}{:02}", text, exponent < 0 ? '-' : '+', std::abs(exponent));
-}
+    char buffer[40];
+    constexpr auto form = std::chars_format::scientific;
+    std::string_view written(buffer, std::to_chars(buffer, std::end(buffer), number, form).ptr);  // reads back exactly
+    if (written.find('e') > 16u + (number < 0))  // 15 digits and the point
+        written = {buffer, std::to_chars(buffer, std::end(buffer), number, form, 14).ptr};
+    const size_t e = written.find('e');
+    const int exponent = std::atoi(std::string(written.substr(e + 1)).c_str());
 
-namespace {
-void WriteTo(std::string& to, const Json& json) {
-    if (json.IsInt()) {
-        to += std::to_string(json.Int());
-    } else if (json.IsNumber()) {
-        to += GeneralNumberText(json.Number());
-    } else if (json.IsArray()) {
-        to += '[';
-        for (bool first = true; auto& item : json.Items()) {
-            if (!std::exchange(first, false)) to += ',';
-            WriteTo(to, item);
-        }
-        to += ']';
-    } else if (json.IsObject()) {
-        to += '{';
-        for (bool first = true; auto& [key, value] : json.Entries()) {
-            if (!std::exchange(first, false)) to += ',';
-            engine::AppendQuoted(to, key);
-            to += ':';
-            WriteTo(to, value);
-        }
-        to += '}';
-    } else if (json.IsText()) {
-        engine::AppendQuoted(to, json.Text());
-    } else {
-        to += json.IsNull() ? "null" : json.Bool() ? "true" : "false";
-    }
+    std::string digits;
+    for (char c : written.substr(0, e))
+        if (isdigit(static_cast<unsigned char>(c))) digits += c;
+    digits.erase(digits.find_last_not_of('0') + 1);
+    const int count = static_cast<int>(digits.size());
+    const std::string sign = number < 0 ? "-" : "";
+    if (exponent < -4 || exponent >= 15)
+        return fmt::format("{}{}{}{}E{}{:02}", sign, digits[0], count > 1 ? "." : "", digits.substr(1),
+                           exponent < 0 ? '-' : '+', std::abs(exponent));
+    if (exponent < 0) return sign + "0." + std::string(-exponent - 1, '0') + digits;
+    if (count <= exponent + 1) return sign + digits + std::string(exponent + 1 - count, '0');
+    return sign + digits.substr(0, exponent + 1) + "." + digits.substr(exponent + 1);
 }
-}  // namespace
 
 std::string JsonSerializer::WriteText(const Json& json) {
-    std::string text;
-    WriteTo(text, json);
-    return text;
+    TextOut out;
+    out.Put(json);
+    return std::move(out.result);
 }
 
 std::optional<Json> JsonSerializer::ParseText(std::string_view text) {

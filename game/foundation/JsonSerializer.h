@@ -15,7 +15,7 @@
 
 #include "engine/base/Json.h"
 #include "engine/types/Marks.h"
-#include "engine/types/Type.h"
+#include "engine/types/Tables.h"
 #include "game/foundation/Names.h"
 
 namespace foundation {
@@ -45,46 +45,56 @@ struct IJsonSerializationCallback {
 class JsonSerializer {
 public:
     template <class T> static std::string Encode(const T& object) {
-        return WriteText(EncodeWhole(Exact(object), Whole(object)));
+        return EncodeText(Exact(object), Whole(object), true);
     }
     template <class T> static std::optional<T> Decode(std::string_view text) {
         auto json = ParseText(text);
         if (!json || json->IsNull()) return std::nullopt;
         return FromJson<T>(*json);
     }
+    // An object of T or of the class derived from it that the text names; none if it names a stranger.
+    template <class T> static std::shared_ptr<T> DecodeShared(std::string_view text) {
+        std::shared_ptr<T> object;
+        if (auto json = ParseText(text)) DecodeValue(Known<std::shared_ptr<T>>(), &object, *json);
+        return object;
+    }
+
     // Without a type key at the top.
-    template <class T> static Json ToJson(const T& object) { return EncodeValue(TypeOf<T>, &object); }
+    template <class T> static Json ToJson(const T& object) { return EncodeValue(Exact(object), Whole(object)); }
     template <class T> static T FromJson(const Json& json) {
         T value{};
-        DecodeValue(TypeOf<T>, &value, json);
+        DecodeValue(Known<T>(), &value, json);
         return value;
     }
-    template <class T> static void Apply(T& object, const Json& json) { ApplyObject(TypeOf<T>, &object, json); }
+    template <class T> static void Apply(T& object, const Json& json) {
+        ApplyObject(Exact(object), Whole(object), json);
+    }
 
-    static Json EncodeValue(const Type& declared, const void* value);
+    // The same for whoever has only the type.
+    static std::string EncodeText(const Type& exact, const void* object, bool withTypeKey = false);
+    static Json EncodeValue(const Type& exact, const void* object);
     static void DecodeValue(const Type& declared, void* value, const Json& json);
-    static Json EncodeWhole(const Type& exact, const void* object);
-    // An object of the class that the json names, or of the declared one; none for an unknown name.
-    static std::shared_ptr<void> DecodeObject(const Type& declared, const Json& json, const Type** made = nullptr);
     static void ApplyObject(const Type& exact, void* object, const Json& json);
 
     static std::string WriteText(const Json& json);  // numbers as the game's services expect them
     static std::optional<Json> ParseText(std::string_view text);
 
 private:
+    template <class T> static const Type& Known() {
+        (void)engine::types::isKnown<T>;
+        return TypeOf<T>;
+    }
     template <class T> static const Type& Exact(const T& object) {
         if constexpr (std::is_polymorphic_v<T>) {
-            return Type::Of(object);
-        } else {
-            return TypeOf<T>;
+            if (const Type& exact = Type::Of(object); exact.IsKnown()) return exact;
         }
+        return Known<T>();
     }
-    template <class T> static const void* Whole(const T& object) {
+    template <class T> static void* Whole(const T& object) {
         if constexpr (std::is_polymorphic_v<T>) {
-            return dynamic_cast<const void*>(&object);
-        } else {
-            return &object;
+            if (Type::Of(object).IsKnown()) return Type::Whole(const_cast<T&>(object));
         }
+        return const_cast<T*>(&object);
     }
 };
 

@@ -7,6 +7,7 @@
 namespace testtypes {
 
 enum class Fruit { None = 0, Apple = 1, Pear = 2, Unknown = 9 };
+enum class FLAGS Days { Monday = 1, Tuesday = 2 };
 
 struct Gift {
     virtual ~Gift() = default;
@@ -16,6 +17,17 @@ struct JSONTYPE("coins") CoinGift : Gift {
     KEY("c") int Coins = 0;
 };
 struct PlainGift : Gift {};
+struct JSONTYPE() BoxedGift : Gift {  // may stand for a gift, and reads back as one
+    KEY("b") int Boxes = 4;
+};
+
+struct Person {
+    virtual ~Person() = default;
+    KEY("a") int Age = 30;
+};
+struct Gardener : Person {
+    KEY("s") int Spades = 1;
+};
 
 struct Record {
     KEY("i") int Int = 3;
@@ -31,6 +43,11 @@ struct Record {
     KEY("g") std::vector<std::shared_ptr<Gift>> Gifts;
     KEY("m") std::map<std::string, int> Amounts;
     KEY("j") engine::Json Anything;
+    KEY("u") uint64_t Unsigned = 0;
+    KEY("y") Days Open = Days::Monday;
+    KEY("one") std::shared_ptr<Gift> One;
+    KEY("who") std::shared_ptr<Person> Who;
+    KEY("ns") std::map<int, std::optional<float>> ByNumber;
     bool operator==(const Record&) const = default;
 };
 

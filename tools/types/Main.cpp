@@ -208,8 +208,9 @@ private:
         std::string entries;
         size_t i = 0;
         for (auto& [name, type] : parameters) {
-            const char* form = type->isReferenceType() ? "Reference" : type->isPointerType() ? "Pointer" : "Value";
-            QualType bare = type->isReferenceType() || type->isPointerType() ? type->getPointeeType() : type;
+            const bool isPointer = type->isPointerType() && !type->isFunctionPointerType();
+            const char* form = type->isReferenceType() ? "Reference" : isPointer ? "Pointer" : "Value";
+            QualType bare = type->isReferenceType() || isPointer ? type->getPointeeType() : type;
             entries += "{" + Quoted(name) + ", " + Identity(bare) + ", Parameter::Form::" + form +
                        (i++ >= required ? ", true" : "") + "}, ";
         }
@@ -268,6 +269,7 @@ private:
                 "{" + Quoted(enumerator->getName()) + ", " + llvm::toString(enumerator->getInitVal(), 10) + "}, ";
         if (entries.empty()) return;
         part.definitions += "constexpr Enumerator " + list + "[] = {" + entries + "};\n";
+        AddShape(context->getTypeDeclType(enumeration), part);
         std::string marks = MarksOf(enumeration, part);
         AddFacts(Name(enumeration), ", .isEnumeration = true, .marks = " + marks + ", .enumerators = " + list, part);
     }
