@@ -1,0 +1,244 @@
+#include "engine/device/WebRequest.h"
+
+#include <curl/curl.h>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+
+namespace engine {
+
+// Belongs to the request and, while it runs, to the thread. The thread writes the answer before isDone, the main thread
+// reads it after.
+struct WebRequest::Transfer {
+    std::atomic<bool> isDone = false, isCancelled = false;
+    std::atomic<int64_t> received = 0, expected = 0;
+    int64_t mostBytes = -1;
+    int status = 0;
+    std::string sent, body, error, answerHeaders;
+    CURL* handle = nullptr;
+    curl_slist* headers = nullptr;
+    curl_mime* form = nullptr;
+    char problem[CURL_ERROR_SIZE] = "";
+
+    ~Transfer() {
+        curl_easy_cleanup(handle);
+        curl_slist_free_all(headers);
+        curl_mime_free(form);
+    }
+    void Finish(CURLcode result) {
+        long code = 0;
+        curl_easy_getinfo(handle, CURLINFO_RESPONSE_CODE, &code);
+        status = static_cast<int>(code);
+        if (result != CURLE_OK && error.empty()) error = *problem ? problem : curl_easy_strerror(result);
+        if (result == CURLE_OK && status >= 400) error = fmt::format("The server answers {}", status);
+        isDone = true;
+    }
+};
+
+namespace {
+
+using Transfer = WebRequest::Transfer;
+
+size_t TakeBody(char* bytes, size_t, size_t count, void* to) {
+    auto& transfer = *static_cast<Transfer*>(to);
+    if (transfer.mostBytes >= 0 && static_cast<int64_t>(transfer.body.size() + count) > transfer.mostBytes) {
+        transfer.error = fmt::format("The answer is longer than {} bytes", transfer.mostBytes);
+        return 0;
+    }
+    transfer.body.append(bytes, count);
+    return count;
+}
+
+size_t TakeHeader(char* bytes, size_t, size_t count, void* to) {
+    auto& transfer = *static_cast<Transfer*>(to);
+    const std::string_view line(bytes, count);
+    if (line.starts_with("HTTP/")) transfer.answerHeaders.clear();  // of the last answer, after redirects
+    transfer.answerHeaders += line;
+    return count;
+}
+
+int TakeProgress(void* to, curl_off_t expected, curl_off_t received, curl_off_t, curl_off_t) {
+    auto& transfer = *static_cast<Transfer*>(to);
+    transfer.expected = expected;
+    transfer.received = received;
+    return transfer.isCancelled ? 1 : 0;
+}
+
+class Web {
+public:
+    Web() : multi(curl_multi_init()), thread([this](std::stop_token stop) { Work(stop); }) {}
+    ~Web() {
+        thread.request_stop();
+        curl_multi_wakeup(multi);
+        thread.join();
+        for (auto& [handle, transfer] : running) curl_multi_remove_handle(multi, handle);
+        running.clear();
+        curl_multi_cleanup(multi);
+    }
+    static Web& Get() {
+        static Web web;
+        return web;
+    }
+    void Add(std::shared_ptr<Transfer> transfer) {
+        {
+            std::lock_guard lock(guard);
+            added.push_back(std::move(transfer));
+        }
+        curl_multi_wakeup(multi);
+    }
+    void Wake() { curl_multi_wakeup(multi); }
+
+private:
+    void Work(std::stop_token stop) {
+        while (!stop.stop_requested()) {
+            {
+                std::lock_guard lock(guard);
+                for (auto& transfer : added) {
+                    curl_multi_add_handle(multi, transfer->handle);
+                    running[transfer->handle] = std::move(transfer);
+                }
+                added.clear();
+            }
+            int active = 0, left = 0;
+            curl_multi_perform(multi, &active);
+            while (CURLMsg* message = curl_multi_info_read(multi, &left))
+                if (message->msg == CURLMSG_DONE) End(message->easy_handle, message->data.result);
+            std::vector<CURL*> cancelled;
+            for (auto& [handle, transfer] : running)
+                if (transfer->isCancelled) cancelled.push_back(handle);
+            for (CURL* handle : cancelled) End(handle, CURLE_ABORTED_BY_CALLBACK);
+            curl_multi_poll(multi, nullptr, 0, 1000, nullptr);
+        }
+    }
+    void End(CURL* handle, CURLcode result) {
+        auto transfer = std::move(running.extract(handle).mapped());
+        curl_multi_remove_handle(multi, handle);
+        transfer->Finish(result);
+    }
+
+    CURLM* const multi;
+    std::mutex guard;
+    std::vector<std::shared_ptr<Transfer>> added;
+    std::unordered_map<CURL*, std::shared_ptr<Transfer>> running;
+    std::jthread thread;
+};
+
+}  // namespace
+
+WebRequest::~WebRequest() {
+    if (!transfer || transfer->isDone) return;
+    transfer->isCancelled = true;
+    Web::Get().Wake();
+}
+
+std::shared_ptr<WebRequest> WebRequest::Post(std::string url, std::string body) {
+    auto request = std::make_shared<WebRequest>(std::move(url), "POST");
+    request->body = std::move(body);
+    return request;
+}
+
+std::shared_ptr<WebRequest> WebRequest::StartGet(std::string url) {
+    auto request = std::make_shared<WebRequest>(std::move(url));
+    request->Send();
+    return request;
+}
+
+void WebRequest::Send() {
+    if (transfer) throw std::logic_error("This request was sent already");
+    static const bool isReady = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
+    transfer = std::make_shared<Transfer>();
+    transfer->handle = isReady ? curl_easy_init() : nullptr;
+    if (!transfer->handle) throw std::runtime_error("No web requests can be made");
+    transfer->mostBytes = mostBytes;
+    transfer->sent = body;
+
+    CURL* to = transfer->handle;
+    curl_easy_setopt(to, CURLOPT_URL, url.c_str());
+    curl_easy_setopt(to, CURLOPT_PROTOCOLS_STR, "http,https,file");
+    curl_easy_setopt(to, CURLOPT_REDIR_PROTOCOLS_STR, url.starts_with("https") ? "https" : "http,https");
+    curl_easy_setopt(to, CURLOPT_FOLLOWLOCATION, mostRedirects > 0 ? 1L : 0L);
+    curl_easy_setopt(to, CURLOPT_MAXREDIRS, static_cast<long>(mostRedirects));
+    curl_easy_setopt(to, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(to, CURLOPT_ERRORBUFFER, transfer->problem);
+    curl_easy_setopt(to, CURLOPT_WRITEFUNCTION, TakeBody);
+    curl_easy_setopt(to, CURLOPT_WRITEDATA, transfer.get());
+    curl_easy_setopt(to, CURLOPT_HEADERFUNCTION, TakeHeader);
+    curl_easy_setopt(to, CURLOPT_HEADERDATA, transfer.get());
+    curl_easy_setopt(to, CURLOPT_NOPROGRESS, 0L);
+    curl_easy_setopt(to, CURLOPT_XFERINFOFUNCTION, TakeProgress);
+    curl_easy_setopt(to, CURLOPT_XFERINFODATA, transfer.get());
+
+    if (!form.empty()) {
+        transfer->form = curl_mime_init(to);
+        for (auto& part : form) {
+            curl_mimepart* one = curl_mime_addpart(transfer->form);
+            curl_mime_name(one, part.name.c_str());
+            curl_mime_data(one, part.content.data(), part.content.size());
+            if (!part.fileName.empty()) curl_mime_filename(one, part.fileName.c_str());
+            if (!part.type.empty()) curl_mime_type(one, part.type.c_str());
+        }
+        curl_easy_setopt(to, CURLOPT_MIMEPOST, transfer->form);
+    } else if (!body.empty() || method == "POST") {
+        curl_easy_setopt(to, CURLOPT_POSTFIELDS, transfer->sent.data());
+        curl_easy_setopt(to, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(transfer->sent.size()));
+    }
+    if (method == "HEAD")
+        curl_easy_setopt(to, CURLOPT_NOBODY, 1L);
+    else if (method != (form.empty() && body.empty() ? "GET" : "POST"))
+        curl_easy_setopt(to, CURLOPT_CUSTOMREQUEST, method.c_str());
+
+    // An empty value leaves out what would be added otherwise.
+    auto add = [&](const std::string& line) { transfer->headers = curl_slist_append(transfer->headers, line.c_str()); };
+    for (const char* name : {"Accept", "Expect", "Content-Type"}) {
+        const bool isGiven =
+            std::ranges::any_of(headers, [&](auto& header) { return ToLower(header.first) == ToLower(name); });
+        if (!isGiven && (form.empty() || name != std::string_view("Content-Type"))) add(std::string(name) + ":");
+    }
+    for (auto& [name, value] : headers) {
+        if ((name + value).find_first_of("\r\n") != std::string::npos)
+            throw std::invalid_argument("A header of a web request must be one line: " + name);
+        add(name + (value.empty() ? ";" : ": " + value));
+    }
+    curl_easy_setopt(to, CURLOPT_HTTPHEADER, transfer->headers);
+
+    if (Clock::IsVirtual()) {  // so that every run goes the same way; the clock of callers stands still meanwhile
+        curl_easy_setopt(to, CURLOPT_TIMEOUT, 20L);
+        transfer->Finish(curl_easy_perform(to));
+    } else {
+        Web::Get().Add(transfer);
+    }
+}
+
+bool WebRequest::IsDone() const { return transfer && transfer->isDone; }
+int64_t WebRequest::ReceivedBytes() const { return transfer ? transfer->received.load() : 0; }
+float WebRequest::Progress() const {
+    if (!transfer) return 0;
+    if (transfer->isDone) return 1;
+    const int64_t expected = transfer->expected;
+    return expected > 0 ? static_cast<float>(transfer->received) / static_cast<float>(expected) : 0;
+}
+
+int WebRequest::Status() const { return IsDone() ? transfer->status : 0; }
+const std::string& WebRequest::Error() const {
+    static const std::string none;
+    return IsDone() ? transfer->error : none;
+}
+const std::string& WebRequest::Body() const {
+    static const std::string none;
+    return IsDone() ? transfer->body : none;
+}
+
+std::string WebRequest::Header(std::string_view name) const {
+    if (!IsDone()) return {};
+    const std::string wanted = ToLower(name) + ":";
+    for (auto part : transfer->answerHeaders | std::views::split('\n')) {
+        std::string_view line(part);
+        if (ToLower(line.substr(0, wanted.size())) != wanted) continue;
+        line.remove_prefix(wanted.size());
+        line.remove_prefix(std::min(line.find_first_not_of(" \t"), line.size()));
+        return std::string(line.substr(0, line.find_last_not_of(" \t\r") + 1));
+    }
+    return {};
+}
+
+}  // namespace engine

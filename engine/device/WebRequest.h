@@ -1,0 +1,58 @@
+#pragma once
+
+// Asks a server for something. All requests share one thread of their own; the main thread only looks whether they are
+// done, which needs no frames to come true. A request that goes away is cancelled, without waiting for it.
+//
+//     auto request = WebRequest::Post("https://example.com/save", body);
+//     request->headers = {{"Content-Type", "application/json"}, {"X-Signature", signature}};
+//     request->Send();
+//     co_await request;
+//     if (request->Error().empty()) Read(request->Body());
+//
+// Sent is what the caller names and nothing else that a signature could cover. Certificates are checked, and what began
+// encrypted stays so on redirects. There is no time limit: callers have theirs.
+
+#include "engine/base/Json.h"
+
+namespace engine {
+
+class WebRequest {
+public:
+    explicit WebRequest(std::string url, std::string method = "GET") : url(std::move(url)), method(std::move(method)) {}
+    ~WebRequest();
+    WebRequest(const WebRequest&) = delete;
+
+    static std::shared_ptr<WebRequest> Post(std::string url, std::string body);  // not sent yet
+    static std::shared_ptr<WebRequest> StartGet(std::string url);                // under way
+
+    // ---- What is asked; fixed by Send ----
+    const std::string url, method;  // http, https or file
+    std::vector<std::pair<std::string, std::string>> headers;
+    std::string body;
+    struct FormPart {
+        std::string name, content;
+        std::string fileName, type;  // of a file
+    };
+    std::vector<FormPart> form;  // in place of a body, in this order
+    int64_t mostBytes = -1;      // a longer answer is an error
+    int mostRedirects = 10;
+
+    void Send();
+
+    // ---- What came back ----
+    bool IsDone() const;
+    float Progress() const;  // 0 to 1; 0 while the length is unknown
+    int64_t ReceivedBytes() const;
+    int Status() const;  // 0 if no answer came
+    // Empty if all went well. Set as well for an answer of status 400 and above, whose body can still be read.
+    const std::string& Error() const;
+    const std::string& Body() const;
+    std::string Header(std::string_view name) const;  // letter case does not count; empty if there is none
+
+    struct Transfer;
+
+private:
+    std::shared_ptr<Transfer> transfer;
+};
+
+}  // namespace engine
