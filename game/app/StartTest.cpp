@@ -1,7 +1,10 @@
 #include "game/app/Start.h"
 
+#include <unistd.h>
+
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
@@ -19,6 +22,7 @@ class StartTest : public testing::Test {
 protected:
     StartTest() {
         engine::Clock::MakeVirtual();
+        engine::Files::SetDataFolder(data);
         engine::Input::Reset();
         engine::Device::SetScreenSize({720, 1280});
         engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
@@ -28,7 +32,10 @@ protected:
         Scene::Clear();
         ui::UICamera::ResetState();
         engine::Device::SetCurrent(nullptr);
+        engine::Files::Delete(data);
+        engine::Files::SetDataFolder("");
     }
+    const std::string data = fmt::format("{}/garden-{}", testing::TempDir(), getpid());
 
     static void Begin() { engine::Resources::Load<engine::Template>("FirstScene")->Create(); }
     static void Frames(int count) {

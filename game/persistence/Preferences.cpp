@@ -2,8 +2,6 @@
 
 #include <sqlite3.h>
 
-#include <filesystem>
-
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
@@ -145,7 +143,7 @@ void Preferences::Open() {
 }
 
 bool Preferences::Load() {
-    std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+    if (!Files::Exists(path)) Files::Write(path, {});  // readable for the player alone
     if (sqlite3_open(path.c_str(), &file) != SQLITE_OK) throw std::runtime_error(sqlite3_errmsg(file));
     sqlite3_busy_timeout(file, 100);
     Execute(file,

@@ -1,0 +1,126 @@
+#include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
+#include "game/economy/TimedItems.h"
+#include "game/foundation/LocalStorageTestTypes.h"
+
+using namespace economy;
+using engine::Application;
+using engine::Clock;
+
+namespace {
+
+class EconomyTest : public testing::Test {
+protected:
+    EconomyTest() { Clock::MakeVirtual(); }
+
+    static void Pass(int seconds) {
+        for (int i = 0; i < seconds; ++i) Application::Step(1);
+    }
+    // The game is closed for a while.
+    void Away(int seconds) {
+        session.reset();
+        Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + seconds * 1000LL);
+        session.emplace(storage);
+    }
+
+    struct Session {
+        MemoryString boot;
+        Event<> resumed;
+        composition::ApplicationLifeCycleEvents life{boot, resumed};
+        persistence::UserSettings settings;
+        persistence::TimeTracker timers;
+        InventorySystem system{.needs = {settings, timers, life}};
+        explicit Session(MemoryStorage& storage) : settings(storage), timers(storage, life) {}
+    };
+    MemoryStorage storage;
+    std::optional<Session> session{std::in_place, storage};
+    InventoryService& Inventory() { return session->system.inventoryService; }
+    UnlimitedItemsService& Unlimited() { return session->system.unlimitedItemsService; }
+    RegenerationItemService& Regeneration() { return session->system.regenerationItemService; }
+};
+
+}  // namespace
+
+TEST_F(EconomyTest, AmountsChangeAndTellOfIt) {
+    std::vector<std::string> heard;
+    On changed{
+        Inventory().InventoryChanged, [&](const ItemChangeInfo& change) {
+            heard.push_back(fmt::format("{} {} {} = {}", change.Item, change.ChangeByAmount,
+                                        change.ProductOrCause.value_or("-"), Inventory().GetAmount(change.Item)));
+        }};
+    Inventory().Add("Coin", 100, "Gift");
+    Inventory().Consume("Coin", 30, "Continue");
+    Inventory().Consume("Coin", 71, "Continue");
+    Inventory().Set("Life", 5, std::nullopt);
+    Inventory().Add("Nothing of ours", 5, "Gift");
+    Inventory().Add("Coin", INT32_MAX, "Gift");
+    EXPECT_THROW(Inventory().Add("Coin", -1, "Gift"), std::invalid_argument);
+    EXPECT_EQ(heard, (std::vector<std::string>{"Coin 100 Gift = 100", "Coin -30 Continue = 70", "Life 5 - = 5",
+                                               "Coin 2147483647 Gift = 2147483647"}));
+    Application::Step(1 / 60.f);
+    Away(0);
+    EXPECT_EQ(Inventory().Coins(), INT32_MAX);
+}
+
+TEST_F(EconomyTest, UnlimitedTimeAddsUpAndEnds) {
+    std::string ended;
+    On expired{Unlimited().UnlimitedItemExpired, [&](const std::string& item) { ended += item; }};
+    session->life.BootWasCompleted();
+    EXPECT_FALSE(Unlimited().Exists("BoosterBomb_Unlimited"));
+    Unlimited().Add("BoosterBomb_Unlimited", 10);
+    Pass(4);
+    Unlimited().Add("BoosterBomb_Unlimited", 20);
+    EXPECT_EQ(Unlimited().GetTimeLeft("BoosterBomb_Unlimited"), 26);
+    Pass(25);
+    EXPECT_TRUE(Unlimited().Exists("BoosterBomb_Unlimited"));
+    EXPECT_EQ(ended, "");
+    Pass(2);
+    EXPECT_FALSE(Unlimited().Exists("BoosterBomb_Unlimited"));
+    EXPECT_EQ(ended, "BoosterBomb_Unlimited");
+    EXPECT_THROW(Unlimited().Add("BoosterBomb_Unlimited", -1), std::invalid_argument);
+    EXPECT_THROW(Unlimited().Add("Nothing of ours", 1), std::invalid_argument);
+}
+
+TEST_F(EconomyTest, LivesComeBackWhileThePlayerIsAway) {
+    struct Case {
+        int amount, away, maximum, amountAfter, secondsToNext;
+    };
+    for (auto& [amount, away, maximum, after, next] :
+         std::initializer_list<Case>{{1, 1000, 5, 1, 800 - 2},  // two seconds pass until it is noticed
+                                     {1, 1800 + 4000, 5, 4, 1400 - 2},
+                                     {2, 1800 + 4000, 5, 5, 0},
+                                     {4, 1800 + 40000, 5, 5, 0},
+                                     {5, 40000, 5, 5, 0},
+                                     {4, 1800 + 4000, 3, 4, 0}}) {  // the maximum is lower now
+        storage.texts.clear();
+        Away(0);
+        Regeneration().Register("Life", 5, 1800);
+        Inventory().Set("Life", amount, {});
+        Application::Step(1 / 60.f);
+        Away(away);
+        Regeneration().Register("Life", maximum, 1800);
+        session->life.BootWasCompleted();
+        Pass(2);
+        EXPECT_EQ(Inventory().Lives(), after) << amount << " after " << away;
+        EXPECT_NEAR(Regeneration().GetTimeLeft("Life"), next, 1) << amount << " after " << away;
+    }
+}
+
+TEST_F(EconomyTest, TheNextLifeMayComeEarlier) {
+    Regeneration().Register("Life", 5, 1800);
+    session->life.BootWasCompleted();
+    Inventory().Set("Life", 2, {});
+    EXPECT_EQ(Regeneration().GetTimeLeft("Life"), 1800);
+    Regeneration().OverrideDuration("Life", 60);
+    Pass(61);
+    EXPECT_EQ(Inventory().Lives(), 3);
+    EXPECT_NEAR(Regeneration().GetTimeLeft("Life"), 1799, 1);
+    Regeneration().SetMaxItems("Life", 3);
+    EXPECT_EQ(Regeneration().GetTimeLeft("Life"), 0);
+    Inventory().Consume("Life", 1, {});
+    EXPECT_EQ(Regeneration().GetTimeLeft("Life"), 1800);
+
+    EXPECT_THROW(Regeneration().Register("Life", 5, 1800), std::logic_error);
+    EXPECT_THROW(Regeneration().Register("star", 5, 0), std::invalid_argument);
+    EXPECT_THROW(Regeneration().SetMaxItems("star", 5), std::invalid_argument);
+}

@@ -1,0 +1,69 @@
+#include "game/economy/Inventory.h"
+
+#include "game/foundation/Localization.h"
+
+namespace economy {
+
+// ---- Items ----
+
+int ItemAmount::GetAmount(const std::vector<ItemAmount>& list, const std::string& item) {
+    const auto found = std::ranges::find(list, item, &ItemAmount::ItemId);
+    return found == list.end() ? 0 : found->Amount;
+}
+
+std::vector<ItemAmount> ItemAmount::GetMergedItems(const std::vector<ItemAmount>& list) {
+    std::vector<ItemAmount> merged;
+    for (auto& entry : list) {
+        const auto found = std::ranges::find(merged, entry.ItemId, &ItemAmount::ItemId);
+        if (found == merged.end()) {
+            merged.push_back(entry);
+        } else {
+            found->Amount += entry.Amount;
+        }
+    }
+    return merged;
+}
+
+std::string InventoryItemMetaData::GetFormattedString(int value) const { return L::Format("x{0}", value); }
+std::string UnlimitedItemMetaData::GetFormattedString(int value) const {
+    return L::FormatSecondsAsColumnSeparated(value, "", DetailedHoursFormatting);
+}
+
+InventoryItemsDefinitions::Items InventoryItemsDefinitions::LoadItems() {
+    return engine::Resources::LoadAll<InventoryItemMetaData>("InventoryItemsDefinition");
+}
+
+// ---- Inventory ----
+
+void InventoryService::Add(const std::string& item, int amount, Tag analyticsTag, std::string purchaseSessionId,
+                           std::string purchaseTransactionId) {
+    if (amount < 0) throw std::invalid_argument("Should not Add Negative amount");
+    if (!DoesItemExist(item)) return;
+    int& present = state->items[item];
+    present = static_cast<int>(std::min<int64_t>(int64_t{present} + amount, INT32_MAX));
+    Record({item, amount, std::move(analyticsTag), std::move(purchaseSessionId), std::move(purchaseTransactionId)});
+}
+
+void InventoryService::Consume(const std::string& item, int amount, Tag analyticsTag) {
+    if (GetAmount(item) < amount) return;
+    state->items[item] -= amount;
+    Record({item, -amount, std::move(analyticsTag)});
+}
+
+void InventoryService::Set(const std::string& item, int amount, Tag analyticsTag) {
+    state->items[item] = amount;
+    Record({item, amount, std::move(analyticsTag)});
+}
+
+int InventoryService::GetAmount(const std::string& item) const {
+    auto& items = state->items;
+    const auto found = items.find(item);
+    return found == items.end() ? 0 : found->second;
+}
+
+void InventoryService::Record(ItemChangeInfo change) {
+    InventoryChanged.Raise(change);
+    settings.SaveLocalSettings();
+}
+
+}  // namespace economy

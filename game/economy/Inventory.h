@@ -1,0 +1,64 @@
+#pragma once
+
+// What the player owns. Read this first.
+//
+//     inventory.Add(InventoryItem::Coin, 50, "LevelReward");              // the tag says why, for statistics
+//     if (inventory.GetAmount("Coin") >= price) inventory.Consume("Coin", price, "Continue");
+//     On changed{inventory.InventoryChanged, [this](const ItemChangeInfo& change) { … }};
+//
+// Amounts live in one saved record. Who shows them to the player asks the VisualInventory, which waits until a reward
+// has flown to its counter. What refills or runs out by itself: TimedItems.h. Lives: Lives.h.
+
+#include "game/economy/Items.h"
+#include "game/persistence/UserSettings.h"
+
+namespace economy {
+
+struct RECORD("in") InventoryPersistableState {
+    KEY("it") std::map<std::string, int> items;
+};
+
+struct ItemChangeInfo {
+    std::string Item;
+    int ChangeByAmount = 0;                     // what Set reports is the new amount
+    std::optional<std::string> ProductOrCause;  // none: not for statistics
+    std::optional<std::string> PurchaseSessionId, TransactionId;
+};
+
+class InventoryService {
+public:
+    InventoryService(const InventoryItemsDefinitions& definitions, persistence::UserSettings& settings)
+        : definitions(definitions), settings(settings), state(settings) {}
+
+    // At once, and in the order of subscription. A handler may change the inventory again: others then hear of the
+    // later change first.
+    Event<const ItemChangeInfo&> InventoryChanged;
+
+    using Tag = std::optional<std::string>;
+    // An item that is not defined is passed over; a negative amount throws.
+    void Add(const std::string& item, int amount, Tag analyticsTag, std::string purchaseSessionId = {},
+             std::string purchaseTransactionId = {});
+    void Consume(const std::string& item, int amount, Tag analyticsTag);  // nothing if there is less than that
+    void Set(const std::string& item, int amount, Tag analyticsTag);
+    int GetAmount(const std::string& item) const;
+    int Coins() const { return GetAmount(InventoryItem::Coin); }
+    int Lives() const { return GetAmount(InventoryItem::Life); }
+
+    bool DoesItemExist(const std::string& item) const { return definitions.HasItem(item); }
+    template <class T = InventoryItemMetaData> T* GetItemMetaData(const std::string& item) const {
+        return definitions.GetItemMetaData<T>(item);
+    }
+    template <class T> std::vector<T*> GetAllItemsMetaData() const { return definitions.GetAllItemsMetaData<T>(); }
+    const std::map<std::string, int>& AllAmounts() const { return state->items; }
+
+private:
+    void Record(ItemChangeInfo change);
+
+    const InventoryItemsDefinitions& definitions;
+    persistence::UserSettings& settings;
+    const persistence::Saved<InventoryPersistableState> state;
+};
+using IInventoryService = InventoryService;
+using IInventoryManager = InventoryService;
+
+}  // namespace economy

@@ -1,0 +1,82 @@
+#pragma once
+
+// Items that go by the clock, also while the game is closed.
+//
+//     unlimited.Add("BoosterBomb_Unlimited", 1800, "Gift");                  // half an hour of free bombs
+//     regeneration.Register("Life", 5, 1800);                                // one in half an hour, up to five
+
+#include "game/composition/Container.h"
+#include "game/economy/Inventory.h"
+#include "game/persistence/TimeTracker.h"
+
+namespace economy {
+
+class UnlimitedItemsService {
+public:
+    UnlimitedItemsService(InventoryService& inventory, persistence::TimeTracker& timers);
+
+    Event<const ItemChangeInfo&, int> UnlimitedItemAdded;  // and the seconds that were left before
+    Event<const std::string&> UnlimitedItemExpired;
+
+    void Add(const std::string& item, int seconds, std::string analyticsTag = {}, std::string purchaseSessionId = {},
+             std::string purchaseTransactionId = {});
+    bool Exists(const std::string& item) const { return GetTimeLeft(item) >= 1; }
+    int GetTimeLeft(const std::string& item) const;  // seconds
+
+private:
+    InventoryService& inventory;
+    persistence::TimeTracker& timers;
+    On expired;
+};
+using IUnlimitedItemsService = UnlimitedItemsService;
+
+class RegenerationItemService {
+public:
+    RegenerationItemService(InventoryService& inventory, persistence::TimeTracker& timers,
+                            persistence::UserSettings& settings, composition::ApplicationLifeCycleEvents& life);
+
+    Event<const std::string&> RegenerationCompleted;
+
+    void Register(const std::string& item, int maxItems, int seconds);
+    int GetTimeLeft(const std::string& item) const;  // seconds to the next one; 0 if none is coming
+    int GetMaxItems(const std::string& item) const {
+        return const_cast<RegenerationItemService*>(this)->At(item).maxItems;
+    }
+    void SetMaxItems(const std::string& item, int amount);
+    void OverrideDuration(const std::string& item, int seconds);  // of the one that is coming
+
+private:
+    struct RegenerationItem {
+        std::string itemToGenerate, timerKey;
+        int maxItems, seconds;
+        int remainingTimeForNextItem;
+    };
+    RegenerationItem& At(const std::string& item);
+    const RegenerationItem* Find(const std::string& item) const;
+    void Evaluate(RegenerationItem& item);
+    void EvaluateAll();
+    void Complete(RegenerationItem& item, const persistence::Timer& timer);
+
+    InventoryService& inventory;
+    persistence::TimeTracker& timers;
+    std::deque<RegenerationItem> items;
+    On expired, changed, booted, synced;
+};
+using IRegenerationItemService = RegenerationItemService;
+
+// All of it, in the order in which it hears of changes.
+struct InventorySystem : composition::SystemComposer {
+    struct Needs {
+        persistence::UserSettings& settings;
+        persistence::TimeTracker& timers;
+        composition::ApplicationLifeCycleEvents& life;
+    } needs;
+    InventoryItemsDefinitions definitions;
+    PROVIDES InventoryService inventoryService{definitions, needs.settings};
+    PROVIDES UnlimitedItemsService unlimitedItemsService{inventoryService, needs.timers};
+    PROVIDES RegenerationItemService regenerationItemService{inventoryService, needs.timers, needs.settings,
+                                                             needs.life};
+};
+using InventorySystemBuilder = InventorySystem;
+
+}  // namespace economy
