@@ -1,0 +1,118 @@
+#include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "engine/base/Random.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
+#include "game/match3/Headless.h"
+#include "game/match3/effects/EffectPool.h"
+#include "game/match3/visual/VisualSimulation.h"
+
+using namespace match3;
+
+namespace {
+
+// With the effects of the game.
+class Effects : public testing::Test {
+protected:
+    Effects() {
+        engine::Files::SetAssetFolder(PACKED_ASSETS);
+        engine::Clock::MakeVirtual();
+        engine::GlobalRandom::Seed(1);
+    }
+    ~Effects() override { engine::Scene::Clear(); }
+
+    static void Frames(int count) {
+        for (int i = 0; i < count; ++i) engine::Application::Step(1 / 60.0f);
+    }
+    static size_t Copies() {
+        auto* owner = engine::Scene::Find("[EffectPool]");
+        return owner ? owner->Children().size() : 0;
+    }
+};
+
+TEST_F(Effects, ComeBackHoweverTheyEnd) {
+    auto& pool = EffectPool::Instance();
+    EXPECT_FALSE(pool.SpawnEffect("NoSuchEffect", {}));
+    const auto spawn = [&](Vec3 place = {}) -> SpawnedEffect& {
+        return *pool.SpawnEffect("BombEffect", {place, 3, 2});
+    };
+
+    int finished = 0;
+    auto& first = spawn({5, 6, 700});
+    first.onFinished = [&] { ++finished; };
+    EXPECT_EQ(first.GetTransform().Position(), Vec3(5, 6, -10));
+    EXPECT_EQ(first.GetObject().layer, 3);
+    EXPECT_FLOAT_EQ(spawn().GetTransform().Position().z, -10.1f);
+    EXPECT_EQ(pool.CountPlaying("BombEffect"), 2);
+    Frames(90);
+    EXPECT_EQ(finished, 1);
+    EXPECT_FALSE(pool.AnyEffectsPlaying());
+    EXPECT_FALSE(first.GetObject().IsActive());
+
+    auto& cut = spawn();
+    cut.onFinished = [&] { ++finished; };
+    cut.Terminate();
+    EXPECT_FALSE(pool.AnyEffectsPlaying());
+    spawn().GetObject().Destroy();  // with something that it was attached to
+    Frames(1);
+    EXPECT_FALSE(pool.AnyEffectsPlaying());
+    spawn();
+    spawn();
+    pool.TerminateAllRunningEffects();
+    EXPECT_FALSE(pool.AnyEffectsPlaying());
+    Frames(90);
+    EXPECT_EQ(finished, 1);
+}
+
+TEST_F(Effects, AllEndWithinThreeSecondsAndAreUsedAgain) {
+    auto& pool = EffectPool::Instance();
+    size_t copies = 0;
+    for (int round = 0; round < 3; ++round) {
+        for (auto& path : engine::Resources::List("Effects")) {
+            const std::string name = path.substr(path.rfind('/') + 1);
+            pool.SpawnEffect(name, {}, {.color = ColorType::Pink, .targets = {{{200, 300, 0}}}});
+            Frames(180);
+            EXPECT_FALSE(pool.AnyEffectsPlaying()) << name;
+        }
+        if (round > 0) EXPECT_EQ(Copies(), copies);
+        copies = Copies();
+    }
+    EXPECT_GT(copies, 30u);
+}
+
+// Taps as soon as the board takes them, long frames, and levels that are left in the middle.
+TEST_F(Effects, LeaveNothingBehindOnAnyLevel) {
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    Random random(7);
+    size_t copies = 0;
+    for (int round = 0; round < 2; ++round) {
+        for (auto& path : engine::Resources::List("Levels")) {
+            const auto level = engine::Resources::Load<Level>(path);
+            ASSERT_TRUE(level) << path;
+            LevelSimulation simulation(pieces);
+            auto& board =
+                engine::Resources::Load<engine::Template>("Board/Board")->Create<BlastVisualLevelSimulation>();
+            board.Initialize(simulation);
+            simulation.LoadLevel(*level, {}, 1, 0);
+            for (int taps = 0, frames = 0; taps < 12 && frames < 3000; ++frames) {
+                if (!board.EventRunner().AnyPending()) {
+                    const auto tap = ChooseTap(simulation, random);
+                    if (!tap) break;
+                    simulation.Simulate(*tap);
+                    ++taps;
+                }
+                const float dt = frames % 50 == 0 ? 0.3f : 1 / 60.0f;
+                board.Step(dt);
+                engine::Application::Step(dt);
+                ASSERT_LT(frames, 2999) << path << " is stuck";
+            }
+            board.GetObject().Destroy();
+            Frames(1);
+            EXPECT_FALSE(EffectPool::Instance().AnyEffectsPlaying()) << path;
+        }
+        if (round > 0) EXPECT_LE(Copies(), copies * 5 / 4);
+        copies = Copies();
+    }
+}
+
+}  // namespace

@@ -1,0 +1,258 @@
+#include "game/match3/effects/FlyingEffects.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Random.h"
+#include "engine/particles/ParticleSystem.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/match3/visual/PieceLooks.h"
+
+namespace match3 {
+
+using engine::Clock;
+using engine::GlobalRandom;
+
+namespace {
+
+Vec2 Bezier(Vec2 start, Vec2 first, Vec2 second, Vec2 end, float t) {
+    const float s = 1 - t;
+    return s * s * s * start + 3 * s * s * t * first + 3 * s * t * t * second + t * t * t * end;
+}
+
+void MoveInPlane(Object& object, Vec2 to) { object.transform.SetPosition({to, object.transform.Position().z}); }
+
+void TurnTo(Object& object, Vec2 along, float degrees) {
+    if (glm::length(along) > 0)
+        object.transform.SetLocalAngles({0, 0, glm::degrees(std::atan2(along.y, along.x)) + degrees});
+}
+
+// Shown, and its particles begin here; what they have left behind stays until the effect is over.
+void Launch(Object& body) {
+    body.SetActive(true);
+    if (auto* particles = body.FindBelow<engine::ParticleSystem>()) particles->Play();
+}
+
+// The pictures go, the trails stay.
+void Land(Object& body) {
+    for (auto* particles : body.FindAllBelow<engine::ParticleSystem>()) particles->Stop();
+    for (auto* picture : body.FindAllBelow<ui::UISprite>()) picture->SetEnabled(false);
+}
+
+VisualNormalPiece* PieceOf(const EffectParameters::Target& target) {
+    return target.look && target.look->SceneObject ? target.look->SceneObject->FindBelow<VisualNormalPiece>() : nullptr;
+}
+
+void ShowPictures(Object& body) {
+    for (auto* picture : body.FindAllBelow<ui::UISprite>(Inactive::Include)) picture->SetEnabled(true);
+}
+
+}  // namespace
+
+// ---- Rockets ----
+
+Routine<> RocketEffect::AnimationLogic(EffectParameters parameters) {
+    const bool isVertical = parameters.direction && !IsHorizontal(*parameters.direction);
+    if (rotationPivot) rotationPivot->transform.SetLocalAngles({0, 0, isVertical ? 90.0f : 0.0f});
+    for (auto& body : rockets) {
+        body->transform.SetLocalPosition({0, 0, 0});
+        ShowPictures(*body);
+    }
+    for (auto& object : pivotsToHideWhenComplete) object->SetActive(true);
+    if (squashTransform) co_await AnimateSquashStretch();
+    co_await FiberAnimation::Animate(duration, movementCurve, [this](float t) {
+        for (auto& body : rockets)
+            body->transform.SetLocalPosition(body->transform.LocalRotation() * Vec3(distance * t, 0, 0));
+    });
+    for (auto& body : rockets) Land(*body);
+    co_await FiberHelper::Wait(waitTimeBeforeTermination);
+    for (auto& object : pivotsToHideWhenComplete) object->SetActive(false);
+}
+
+Routine<> RocketEffect::AnimateSquashStretch() {
+    OnExit show([this] {
+        squashTransform->SetActive(false);
+        for (auto& object : pivotsToHideWhenSquashing) object->SetActive(true);
+    });
+    for (auto& object : pivotsToHideWhenSquashing) object->SetActive(false);
+    squashTransform->SetActive(true);
+    co_await FiberAnimation::Animate(0, squashCurve, [this](float f) {
+        squashTransform->transform.SetLocalScale({glm::mix(Vec2(1), squashAmount, std::clamp(f, 0.0f, 1.0f)), 1});
+    });
+}
+
+Routine<> DelayedDualRocketEffect::AnimationLogic(EffectParameters) {
+    SpawnHere(firstEffect, {.direction = firstDirection});
+    co_await FiberHelper::Wait(delayBetween);
+    SpawnHere(secondEffect, {.direction = secondDirection});
+}
+
+Routine<> HelperMissileEffect::AnimationLogic(EffectParameters parameters) {
+    missile->SetActive(false);
+    co_await FiberHelper::Wait(parameters.delay);
+    ShowPictures(*missile);
+    Launch(*missile);
+    const float angle = glm::radians(parameters.delay * spread), scale = GetTransform().Scale().x;
+    const Vec2 start(GetTransform().Position());
+    const Vec2 end = parameters.targets.empty() ? start : Vec2(parameters.targets[0].position);
+    const Vec2 first = start + courseOffset * scale * Vec2(-std::sin(angle), std::cos(angle));
+    const Vec2 second = glm::mix(first, end, 0.6f) + Vec2(0, courseOffset * scale * 0.4f);
+    co_await FiberAnimation::Animate(parameters.duration > 0 ? parameters.duration : duration, movementCurve,
+                                     [=, this](float t) {
+                                         const Vec2 place = Bezier(start, first, second, end, t);
+                                         TurnTo(GetObject(), Bezier(start, first, second, end, t + 0.01f) - place, -90);
+                                         MoveInPlane(GetObject(), place);
+                                     });
+    if (!impactEffectName.empty()) SpawnHere(impactEffectName);
+    Land(*missile);
+    co_await FiberHelper::Wait(trailTime);
+}
+
+Routine<> SpaceRocketEffect::AnimationLogic(EffectParameters parameters) {
+    if (parameters.color) ShowInColor(*rocket, *parameters.color);
+    ShowPictures(*rocket);
+    rocket->transform.SetLocalPosition({0, 0, 0});
+    rocket->SetActive(true);
+    if (fire) fire->SetActive(false);
+    Fiber counting;
+    if (counter) counting.Start(AnimateText(parameters.number));
+    if (fire) Launch(*fire);
+    co_await FiberAnimation::Animate(fireDelay, [this](float t) {
+        rocket->transform.SetLocalPosition({shake * t * std::sin(t * 40), -3 * shake * t, 0});
+    });
+    co_await FiberAnimation::Animate(flyDuration, movementCurve,
+                                     [this](float t) { rocket->transform.SetLocalPosition({0, distance * t, 0}); });
+    Land(*rocket);
+    co_await FiberHelper::Wait(waitTimeBeforeTermination);
+}
+
+Routine<> SpaceRocketEffect::AnimateText(int amount) {
+    co_await FiberAnimation::Animate(std::max(countDownDuration, 0.01f), [this, amount](float t) {
+        counter->SetText(fmt::format("{:02}", static_cast<int>(static_cast<float>(amount) * (1 - t))));
+    });
+}
+
+// ---- Colours on their way ----
+
+Routine<> MagicEffect::AnimationLogic(EffectParameters parameters) {
+    if (parameters.color) ShowInColor(GetObject(), *parameters.color);
+    scaleTransform->SetActive(true);
+    Fiber spinning(Spin());
+    co_await FiberAnimation::ScaleTransform(scaleTransform, Vec3(0), Vec3(1), scaleCurve, 0);
+    const auto count = static_cast<float>(parameters.targets.size());
+    for (float i = 0; auto& target : parameters.targets) {
+        // They leave one after the other, and the pieces stop shaking at once.
+        const float gap = spawnDuration / count;
+        SpawnHere(ray, {.color = parameters.color,
+                        .number = static_cast<int>(std::lround((hitDuration + spawnDuration - gap * i) * 1000)),
+                        .delay = gap * (i + 1),
+                        .duration = trailMoveDuration,
+                        .targets = {target}});
+        ++i;
+    }
+    if (count > 0)
+        co_await FiberHelper::Wait(delayAfterRays);
+    else
+        SpawnHere(failEffect, {.color = parameters.color});
+    scaleTransform->SetActive(false);
+    SpawnHere(explodeEffect, {.color = parameters.color});
+}
+
+Routine<> MagicEffect::Spin() {
+    for (float angle = 0;; angle += spin * Clock::FrameTime()) {
+        scaleTransform->transform.SetLocalAngles({0, 0, angle});
+        co_await Frame{};
+    }
+}
+
+Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
+    if (parameters.targets.empty()) co_return;
+    const auto target = parameters.targets[0];
+    if (target.previousColor != ColorType::Random) held = target;
+    OnExit release([this] { held.reset(); });
+    HoldOldColor();
+    if (parameters.color) ShowInColor(*trailPivot, *parameters.color);
+    trailPivot->SetActive(false);
+    co_await FiberHelper::Wait(parameters.delay);
+
+    const float scale = GetTransform().Scale().x;
+    const Vec2 start(GetTransform().Position()), end(target.position);
+    const Vec2 first = start + startTangent * scale, second = end + endTangent * scale;
+    const float turning = GlobalRandom::Float() < 0.5f ? tumbling : -tumbling;
+    MoveInPlane(*trailPivot, start);
+    ShowPictures(*trailPivot);
+    Launch(*trailPivot);
+    const float flight = parameters.duration > 0 ? parameters.duration : duration;
+    co_await FiberAnimation::Animate(flight, [=, this](float t) {
+        const float part = movementCurve.KeyCount() ? movementCurve.Evaluate(t) : t;
+        const Vec2 place = Bezier(start, first, second, end, part);
+        MoveInPlane(*trailPivot, place);
+        if (tumbling != 0)
+            trailPivot->transform.SetLocalAngles({0, 0, turning * t * flight});
+        else
+            TurnTo(*trailPivot, Bezier(start, first, second, end, part + 0.01f) - place, 0);
+        if (scaleCurve.KeyCount()) trailPivot->transform.SetLocalScale(scaleCurve.Evaluate(t));
+    });
+    Land(*trailPivot);
+
+    if (std::exchange(held, std::nullopt))
+        if (auto* piece = PieceOf(target)) piece->UpdateInstantly();
+    EffectPlace place = Place();
+    place.position = target.position;
+    if (!hitEffect.empty()) EffectPool::Instance().SpawnEffect(hitEffect, place, {.color = parameters.color});
+
+    const Handle<Object> piece = target.look && maxShakeAngle > 0 ? target.look->SceneObject : nullptr;
+    const OnExit upright([piece] {
+        if (piece) piece->transform.SetLocalRotation({1, 0, 0, 0});
+    });
+    for (float left = static_cast<float>(parameters.number) / 1000; piece && left > 0; left -= Clock::FrameTime()) {
+        piece->transform.SetLocalAngles(
+            {0, 0, std::sin(left * shakeSpeed * 2 * std::numbers::pi_v<float>) * maxShakeAngle});
+        co_await Frame{};
+    }
+    co_await FiberHelper::Wait(trailTime);
+}
+
+void MagicRayEffect::HoldOldColor() {
+    if (auto* piece = held ? PieceOf(*held) : nullptr) piece->SetColorInstantly(held->previousColor);
+}
+
+// ---- Pieces and trails ----
+
+Routine<> HittableSpawnerEntityMovementEffect::AnimationLogic(EffectParameters parameters) {
+    look = parameters.targets.empty() ? nullptr : parameters.targets[0].look;
+    OnExit release([this] { look = nullptr; });
+    co_await FiberAnimation::Animate(animationDuration, [this](float t) { animationProgress = t; });
+}
+
+void HittableSpawnerEntityMovementEffect::LateUpdate() {
+    auto* piece = look ? look->SceneObject.Get() : nullptr;
+    if (!piece) return;
+    const float t = animationProgress, part = movementCurve.KeyCount() ? movementCurve.Evaluate(t) : t;
+    const Vec3 end = piece->transform.Position();
+    Vec2 place = glm::mix(Vec2(GetTransform().Position()), Vec2(end), part);
+    place.y += std::sin(part * std::numbers::pi_v<float>) * jumpHeight * GetTransform().Scale().x;
+    piece->transform.SetPosition({place, end.z});
+    if (scaleCurve.KeyCount()) piece->transform.SetLocalScale(scaleCurve.Evaluate(t));
+    if (!image) return;
+    MoveInPlane(*image, place);
+    if (imageScaleCurve.KeyCount()) image->transform.SetLocalScale(imageScaleCurve.Evaluate(t));
+}
+
+Routine<> AftermathMovesTrailEffect::AnimationLogic(EffectParameters parameters) {
+    HasInterrupted = false;
+    movementPivot->SetActive(false);
+    if (parameters.targets.empty()) co_return;
+    for (float timer = 0; timer < parameters.delay && !HasInterrupted; timer += Clock::FrameTime()) co_await Frame{};
+    if (HasInterrupted) co_return;
+    const Vec2 start(GetTransform().Position()), end(parameters.targets[0].position);
+    MoveInPlane(*movementPivot, start);
+    ShowPictures(*movementPivot);
+    Launch(*movementPivot);
+    co_await FiberAnimation::Animate(0, movementCurve, [=, this](float t) {
+        const float bow = std::sin(t * std::numbers::pi_v<float>) * downwardsMovement;
+        MoveInPlane(*movementPivot, glm::mix(start, end, t) + Vec2(0, bow));
+    });
+    Land(*movementPivot);
+    for (float timer = 0; timer < trailTime && !HasInterrupted; timer += Clock::FrameTime()) co_await Frame{};
+}
+
+}  // namespace match3

@@ -1,0 +1,168 @@
+#pragma once
+
+// Effects that go somewhere: rockets, missiles, rays that bring a colour, and pieces thrown onto the board. Lengths are
+// in hundredths of a cell, as everywhere on the board.
+
+#include "engine/skeleton/SkeletalAnimation.h"
+#include "game/match3/effects/EffectPool.h"
+#include "game/ui/Label.h"
+
+namespace match3 {
+
+// Bodies that shoot out along their own x axes. Rays of the rules pass a cell in 0.04 s; so should these.
+class COMPONENT() RocketEffect : public SpawnedEffect {
+public:
+    FIELD() std::vector<Handle<Object>> rockets;
+    FIELD() std::vector<Handle<Object>> pivotsToHideWhenComplete;
+    FIELD() Handle<Object> squashTransform;  // shown before the bodies, which wait for it
+    FIELD() std::vector<Handle<Object>> pivotsToHideWhenSquashing;
+    FIELD() Vec2 squashAmount{1, 1};
+    FIELD() Curve squashCurve;
+    FIELD() float distance = 1200;
+    FIELD() Curve movementCurve;
+    FIELD() float duration = 0.48f;
+    FIELD() float waitTimeBeforeTermination = 0.3f;  // for the trails
+    FIELD() Handle<Object> rotationPivot;            // turned for vertical rockets
+
+protected:
+    Routine<> AnimationLogic(EffectParameters parameters) override;
+
+private:
+    Routine<> AnimateSquashStretch();
+};
+
+// Two effects, one after the other.
+class COMPONENT() DelayedDualRocketEffect : public SpawnedEffect {
+public:
+    FIELD() std::string firstEffect;
+    FIELD() std::string secondEffect;
+    FIELD() float delayBetween = 0;
+    FIELD() DirectionType firstDirection = DirectionType::Left;
+    FIELD() DirectionType secondDirection = DirectionType::Up;
+
+protected:
+    Routine<> AnimationLogic(EffectParameters parameters) override;
+};
+
+// Curves to its target and bursts there. Those with a longer delay set out further to the left.
+class COMPONENT() HelperMissileEffect : public SpawnedEffect {
+public:
+    FIELD() float duration = 0.75f;
+    FIELD() float spread = 60;         // degrees for each second of delay
+    FIELD() float courseOffset = 150;  // of the first leg
+    FIELD() std::string impactEffectName;
+    FIELD() Handle<Object> missile;
+    FIELD() Curve movementCurve;
+    FIELD() float trailTime = 0.3f;  // that its trail needs to die out
+
+protected:
+    Routine<> AnimationLogic(EffectParameters parameters) override;
+};
+using QueenFireballEffect = HelperMissileEffect;
+
+// Counts down, fires and flies off.
+class COMPONENT() SpaceRocketEffect : public SpawnedEffect {
+public:
+    FIELD() Handle<Object> rocket;
+    FIELD() Handle<Object> fire;
+    FIELD() Handle<ui::UILabel> counter;
+    FIELD() float fireDelay = 0.25f;
+    FIELD() float shake = 4;
+    FIELD() float distance = 1200;
+    FIELD() Curve movementCurve;
+    FIELD() float flyDuration = 0.5f;
+    FIELD() float countDownDuration = 0;
+    FIELD() float waitTimeBeforeTermination = 0.4f;
+
+protected:
+    Routine<> AnimationLogic(EffectParameters parameters) override;
+
+private:
+    Routine<> AnimateText(int amount);
+};
+
+// Grows in, sends a ray to each target, and bursts when they have all arrived.
+class COMPONENT() MagicEffect : public SpawnedEffect {
+public:
+    FIELD() Handle<Object> scaleTransform;
+    FIELD() Curve scaleCurve;
+    FIELD() float spin = 360;  // degrees a second
+    FIELD() std::string ray = "MagicRayEffect";
+    FIELD() float spawnDuration = 0.3f;      // from the first ray to the last
+    FIELD() float trailMoveDuration = 0.2f;  // of a ray on its way
+    FIELD() float hitDuration = 0.1f;        // that the last piece shakes
+    FIELD() float delayAfterRays = 0.6f;
+    FIELD() std::string explodeEffect = "MagicExplodeEffect";
+    FIELD() std::string failEffect = "MagicFailEffect";
+
+protected:
+    Routine<> AnimationLogic(EffectParameters parameters) override;
+
+private:
+    Routine<> Spin();
+};
+
+// Something coloured that flies on a curve to one piece and bursts there. The piece may shake for a while; one that
+// takes a new colour shows the old one until then.
+class COMPONENT() MagicRayEffect : public SpawnedEffect {
+public:
+    FIELD() Handle<Object> trailPivot;  // flies, nose along its x axis
+    FIELD() Curve movementCurve;
+    FIELD() Vec2 startTangent{0, 0};
+    FIELD() Vec2 endTangent{0, 0};
+    FIELD() float duration = 0.3f;  // unless the caller gives one
+    FIELD() Curve scaleCurve;
+    FIELD() float tumbling = 0;  // degrees a second, in place of the nose
+    FIELD() std::string hitEffect;
+    FIELD() float maxShakeAngle = 0;
+    FIELD() float shakeSpeed = 9;  // a second
+    FIELD() float trailTime = 0.2f;
+
+protected:
+    Routine<> AnimationLogic(EffectParameters parameters) override;
+    void LateUpdate() override { HoldOldColor(); }
+
+private:
+    void HoldOldColor();
+    std::optional<EffectParameters::Target> held;
+};
+using ColorChangerRayEffect = MagicRayEffect;
+using FlowersRayEffect = MagicRayEffect;
+using PaintMixerDropsEffect = MagicRayEffect;
+
+// A new piece jumps from here to its cell. The board places it each frame; this has the last word.
+class COMPONENT() HittableSpawnerEntityMovementEffect : public SpawnedEffect {
+public:
+    FIELD() float animationDuration = 0.4f;
+    FIELD() Curve movementCurve;
+    FIELD() Curve scaleCurve;
+    FIELD() float jumpHeight = 120;
+    FIELD() Handle<Object> image;  // rides along
+    FIELD() Curve imageScaleCurve;
+
+protected:
+    Routine<> AnimationLogic(EffectParameters parameters) override;
+    void LateUpdate() override;
+
+private:
+    Renderable* look = nullptr;
+    float animationProgress = 0;
+};
+using WaterDropMovementImageEffect = HittableSpawnerEntityMovementEffect;
+
+// From one place to another in a bow, as the moves that are left become pieces.
+class COMPONENT() AftermathMovesTrailEffect : public SpawnedEffect {
+public:
+    FIELD() Handle<Object> movementPivot;
+    FIELD() Curve movementCurve;
+    FIELD() float downwardsMovement = -80;
+    FIELD() float trailTime = 0.4f;
+
+    bool HasInterrupted = false;  // set it to cut the effect short
+    float Duration() const { return movementCurve.Length(); }
+
+protected:
+    Routine<> AnimationLogic(EffectParameters parameters) override;  // to the first target, after the delay
+};
+
+}  // namespace match3
