@@ -87,28 +87,41 @@ void ShowInColor(const Object& effect, ColorType color) {
 
 // ---- The pool ----
 
+namespace {
+EffectPool* current = nullptr;
+}
+
 EffectPool& EffectPool::Instance() {
-    static EffectPool instance;
-    return instance;
+    static std::unique_ptr<EffectPool> own;
+    if (!current) own = std::make_unique<EffectPool>();
+    return *current;
 }
 
 EffectPool::EffectPool() {
+    current = this;
     settings = Resources::Load<EffectPoolSettings>("EffectPoolSettings");
     for (auto& path : Resources::List(settings->effectTemplatesFolder)) {
         auto effect = Resources::Load<Template>(path);
         if (effect && effect->Root().Get<SpawnedEffect>()) templates[path.substr(path.rfind('/') + 1)] = effect;
     }
+    Prepare();
+}
+
+EffectPool::~EffectPool() {
+    if (current == this) current = nullptr;
+}
+
+void EffectPool::Prepare() {
+    poolObject = &Object::Create("[EffectPool]");
+    pool.emplace(*poolObject);
+    for (auto& [name, effect] : templates)
+        pool->Prepare(effect->Root(), effect->Root().Get<SpawnedEffect>()->PrewarmAmount);
 }
 
 SpawnedEffect* EffectPool::SpawnEffect(std::string_view name, EffectPlace place, EffectParameters parameters) {
     const auto found = templates.find(name);
     if (found == templates.end()) return nullptr;
-    if (!poolObject) {  // the first time, or the scene has gone
-        poolObject = &Object::Create("[EffectPool]");
-        pool.emplace(*poolObject);
-        for (auto& [key, effect] : templates)
-            pool->Prepare(effect->Root(), effect->Root().Get<SpawnedEffect>()->PrewarmAmount);
-    }
+    if (!poolObject) Prepare();  // the scene was cleared
     place.position.z = settings->placementInWorldZ - 0.1f * static_cast<float>(runningEffects.size());
     Object& object = pool->Spawn(found->second->Root(), place.position);
     object.transform.SetLocalRotation({1, 0, 0, 0});

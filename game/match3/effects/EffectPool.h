@@ -101,7 +101,9 @@ public:
 
 class EffectPool {
 public:
-    static EffectPool& Instance();  // made with all its templates by the first call
+    EffectPool();  // with copies of all effects
+    ~EffectPool();
+    static EffectPool& Instance();  // the game's one; without a game, the first call makes it
 
     // None for a name without a template. The effect has made its first step.
     SpawnedEffect* SpawnEffect(std::string_view name, EffectPlace place, EffectParameters parameters = {});
@@ -115,7 +117,7 @@ public:
     Event<const std::string&, SpawnedEffect&> EffectSpawned;
 
 private:
-    EffectPool();
+    void Prepare();
     void Forget(const SpawnedEffect& effect);
     friend class SpawnedEffect;
 
@@ -130,5 +132,6 @@ private:
     std::vector<Running> runningEffects;  // in the order of spawning
 };
 using IEffectPool = EffectPool;
+using EffectPoolSystemBuilder = EffectPool;  // its name in the game's composition
 
 }  // namespace match3
