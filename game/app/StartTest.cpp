@@ -61,7 +61,52 @@ protected:
               }};
 };
 
+// What an earlier run has left behind.
+struct Storage : ILocalStorage {
+    struct Text : ILocalStorageString {
+        explicit Text(std::string& text) : text(text) {}
+        void Save(const std::string& data) override { text = data; }
+        std::string Load() const override { return text; }
+        bool Exists() const override { return !text.empty(); }
+        void Delete() override { text.clear(); }
+        std::string& text;
+    };
+    std::map<std::string, std::string> texts;
+    std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) override {
+        return std::make_unique<Text>(texts[domain + "/" + key]);
+    }
+    std::unique_ptr<ILocalStorageString> Unsigned(std::string domain, std::string key) override {
+        return Signed(domain, key);
+    }
+};
+
 }  // namespace
+
+TEST_F(StartTest, StartsWhateverIsStored) {
+    Storage storage;
+    Boot_DI::ApplyEditorConfiguration = [&](DIContainer& container) {
+        container.ForAll().WhenInjecting<ILocalStorage>().UseObject<ILocalStorage>(&storage);
+    };
+    auto run = [&] {
+        Begin();
+        ASSERT_TRUE(Await<BootPresentationView>());
+        Scene::Clear();
+        Frames(2);
+    };
+    run();
+    ASSERT_GE(storage.texts.size(), 3u);
+    const auto sound = storage.texts;
+    for (auto& [key, text] : storage.texts) text = text.substr(0, text.size() / 2);
+    run();
+    storage.texts = sound;
+    for (auto& [key, text] : storage.texts) text = "[[7, {}], \"\"]";
+    run();
+    storage.texts = sound;
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() - 365 * 86'400'000ll);
+    run();
+    const std::string configuration = "Configuration/PersistentConfiguration";
+    EXPECT_EQ(storage.texts[configuration], sound.at(configuration)) << "a clock set back takes nothing away";
+}
 
 TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
     Begin();

@@ -1,6 +1,7 @@
 #include "game/composition/LifeCycle.h"
 
 #include "engine/base/Json.h"
+#include "game/foundation/Logging.h"
 
 namespace composition {
 
@@ -11,8 +12,8 @@ ApplicationLifeCycleEvents::ApplicationLifeCycleEvents(ILocalStorageString& boot
     try {
         const std::string text = bootSession.Load();
         if (!text.empty()) lastSessionCompletedBoot = Json::Parse(text)["CurrentSessionCompletedBoot"].Bool();
-    } catch (const JsonError&) {
-        // What can't be read counts as no run before.
+    } catch (const JsonError& error) {
+        Log::Warning("Start", "The mark of the last start can't be read, so it counts as broken off: {}", error.what());
     }
     Save(false);
 }

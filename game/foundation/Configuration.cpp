@@ -21,7 +21,8 @@ Json ReadBuiltIn() {
 Json Parsed(const std::string& text) {
     try {
         return text.empty() ? Json() : Json::Parse(text);
-    } catch (const JsonError&) {
+    } catch (const JsonError& error) {
+        Log::Warning(logCategory, "What is stored can't be read, the built-in values serve: {}", error.what());
         return {};
     }
 }
@@ -35,7 +36,7 @@ ConfigurationService::ConfigurationService(ILocalStorageString& storedConfigurat
       storedBundleVersion(storedBundleVersion),
       versionCode(versionCode),
       builtIn(ReadBuiltIn()) {
-    if (!didCompleteBootPreviousSession) {
+    if (!didCompleteBootPreviousSession && storedConfiguration.Exists()) {
         Log::Info(logCategory, "Deleting problematic configuration...");
         ResetRepository();
     }
@@ -80,6 +81,7 @@ void ConfigurationService::PopulateRepository(const Json& rawConfiguration) {
             try {
                 JsonSerializer::ApplyObject(*type, made.get(), *module);
             } catch (const std::exception& error) {
+                Log::Warning(logCategory, "{} can't be read, the built-in one serves: {}", name, error.what());
                 const Json& fallback = builtIn[name];
                 conflicts.push_back({name, *module, fallback, error.what()});
                 made = type->Create();
