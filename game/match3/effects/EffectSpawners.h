@@ -15,16 +15,6 @@
 
 namespace match3 {
 
-// Stands below the board: with the board, or before another level on it, go the effects that still run.
-class COMPONENT() BoardEffects : public VisualSystem {
-public:
-    BoardEffects() : VisualSystem({}, {}) {}
-
-protected:
-    void LogicInitialize() override { EffectPool::Instance().TerminateAllRunningEffects(); }
-    void Disabled() override { EffectPool::Instance().TerminateAllRunningEffects(); }
-};
-
 class EffectSpawner : public VisualComponentBase {
 protected:
     // A piece as playback will find it. By then it may have left its world, and its object may show another piece.

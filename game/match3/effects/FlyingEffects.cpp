@@ -170,6 +170,7 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
     OnExit release([this] { held.reset(); });
     HoldOldColor();
     if (parameters.color) ShowInColor(*trailPivot, *parameters.color);
+    if (picture) picture->SetSprite(parameters.text);
     trailPivot->SetActive(false);
     co_await FiberHelper::Wait(parameters.delay);
 

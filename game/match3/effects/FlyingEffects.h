@@ -6,6 +6,7 @@
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/match3/effects/EffectPool.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace match3 {
 
@@ -106,7 +107,8 @@ private:
 // takes a new colour shows the old one until then.
 class COMPONENT() MagicRayEffect : public SpawnedEffect {
 public:
-    FIELD() Handle<Object> trailPivot;  // flies, nose along its x axis
+    FIELD() Handle<Object> trailPivot;     // flies, nose along its x axis
+    FIELD() Handle<ui::UISprite> picture;  // takes the sprite that the text names
     FIELD() Curve movementCurve;
     FIELD() Vec2 startTangent{0, 0};
     FIELD() Vec2 endTangent{0, 0};

@@ -1,0 +1,61 @@
+#pragma once
+
+// What the board as a whole shows beside its pieces: flashes at portals, arrows where collectables leave, and pieces
+// that fly to whoever gathers them.
+
+#include "game/match3/Collectables.h"
+#include "game/match3/effects/EffectPool.h"
+
+namespace match3 {
+
+// Stands below the board: with the board, or before another level on it, go the effects that still run.
+class COMPONENT() BoardEffects : public VisualSystem {
+public:
+    FIELD() std::string teleportEffect;
+
+    BoardEffects() : VisualSystem({}, {}) {}
+
+protected:
+    void LogicInitialize() override;
+    void Disabled() override { EffectPool::Instance().TerminateAllRunningEffects(); }
+
+private:
+    On teleportingIn, teleportingOut;
+};
+
+// An arrow below each column through which a collectable will leave.
+class COMPONENT() CollectableIndicatorSystem : public VisualSystem {
+public:
+    FIELD() Handle<engine::Template> visualIndicator;
+    FIELD() float bobbing = 7;
+
+    CollectableIndicatorSystem() : VisualSystem(MaskOf<Collectable, CellElement, BoardPosition>(), {}) {}
+
+protected:
+    void LogicEntityAdded(Entity&) override { timeToRebuild = 0.001f; }
+    void LogicEntityRemoved(Entity&) override { timeToRebuild = 1; }  // it is still to be seen
+    void LogicWorldCleared() override { timeToRebuild = 0.001f; }
+    void VisualStep(float dt) override;
+
+private:
+    std::unordered_set<Point> FindIndicatorLocations() const;
+    std::vector<Handle<Object>> indicators;
+    float timeToRebuild = 0, time = 0;
+};
+
+// A copy of each gathered piece flies to its gatherer, which counts it when it arrives.
+class COMPONENT() GathererAnimator : public VisualSystem {
+public:
+    FIELD() std::string flyingPiece;
+
+    GathererAnimator() : VisualSystem(MaskOf<Gatherer, BoardPosition, EntityReference>(), {}) {}
+
+protected:
+    void LogicEntityAdded(Entity& entity) override;
+
+private:
+    void Gather(Entity& gatherer, Entity& piece);
+    int logicStep = 0, flights = 0;  // in this step
+};
+
+}  // namespace match3

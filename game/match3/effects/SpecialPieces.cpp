@@ -1,0 +1,182 @@
+#include "game/match3/effects/SpecialPieces.h"
+
+#include "engine/base/Clock.h"
+#include "game/foundation/FiberAnimation.h"
+
+namespace match3 {
+
+void VisualHittableShaker::Create(Entity& piece) {
+    fiber.Terminate();
+    shakePivot->transform.SetLocalScale(1);
+    shakePivot->transform.SetLocalAngles({0, 0, 0});
+    if (!IsFirstFrame() && growCurve.KeyCount() > 0) {
+        shakePivot->transform.SetLocalScale(0);
+        Run([this] { fiber.Start(FiberAnimation::ScaleTransform(shakePivot, Vec3(0), Vec3(1), growCurve, 0)); });
+    }
+    auto* hittable = piece.GetComponent<Hittable>();
+    if (hittable && shakeCurve.KeyCount() > 0)
+        Follow(hittable->Hitted, [this] {
+            shakePivot->transform.SetLocalScale(1);
+            fiber.Start(FiberAnimation::RotateTransform(shakePivot, Vec3(0), Vec3(0, 0, maxAngle), shakeCurve, 0));
+        });
+}
+
+void VisualRocketFillCounter::Create(Entity& piece) {
+    counter->GetTransform().SetLocalScale(1);
+    if (auto* gatherer = piece.GetComponent<Gatherer>()) {
+        const auto left = [gatherer] { return std::max(0, gatherer->GoalAmountLeft()); };
+        Show(left());
+        React(gatherer->GoalChanged, [=, this] { Show(left()); });
+        React(gatherer->OnHitted, [=, this] { Show(std::max(left(), currentDisplayedAmount - 1)); });
+    } else if (auto* count = piece.GetComponent<Counter>()) {
+        Show(count->CurrentCount());
+        React(count->CounterChanged,
+              [this](Counter& changed) { Run([this, amount = changed.CurrentCount()] { Show(amount); }); });
+    }
+}
+
+void VisualRocketFillCounter::Show(int amount) {
+    counter->SetText(std::to_string(amount));
+    if (std::exchange(currentDisplayedAmount, amount) != amount && !IsFirstFrame() && pulseCurve.KeyCount() > 0)
+        fiber.Start(FiberAnimation::ScaleTransform(&counter->GetObject(), Vec3(0), Vec3(1), pulseCurve, 0));
+}
+
+void VisualLock::OnCreated(LockAndKey& lock) {
+    padlock->SetActive(false);
+    React(lock.GroupUpdated, [this, &lock](const LockAndKeyGroup& group) {
+        const bool isStart = group.StartPosition == &lock;
+        padlock->SetActive(isStart);
+        GetRenderable()->InFront = isStart;
+        const Vec2 size(group.Size.x, group.Size.y);
+        padlock->transform.SetLocalPosition({(size - 1.0f) * cellSize / 2.0f, -1});
+        padlock->transform.SetLocalScale(std::clamp(std::min(size.x, size.y), 1.0f, 1.8f));
+    });
+}
+
+// ---- Open and closed ----
+
+void VisualSwitchCollectable::OnCreated(SwitchCollectable& component) {
+    fiber.Terminate();
+    isLastActiveLeft = false;
+    sprite->GetTransform().SetLocalScale(1);
+    currentStage = 0;
+    sprite->SetSprite(stageSprites[0]);
+    React(component.ActiveStateChanged, [this](bool isActive) { Run([=, this] { SetStage(isActive ? 1 : 0); }); });
+    React(component.TurnsLeftToSwitch, [this](int turns) {
+        if (!isLastActiveLeft) Run([=, this] { SetStage(turns == 1 ? 2 : 1); });
+    });
+    React(component.IsLastActivesLeft, [this](bool isLast) {
+        isLastActiveLeft = isLast;
+        if (isLast) Run([this] { SetStage(1); });
+    });
+}
+
+void VisualSwitchCollectable::SetStage(int stage) {
+    const int before = std::exchange(currentStage, stage);
+    if (before == stage) return;
+    sprite->SetSprite(stageSprites[static_cast<size_t>(stage)]);
+    sprite->GetTransform().SetLocalAngles({0, 0, 0});
+    if (before == 0 || stage == 0)
+        fiber.Start(FiberAnimation::ScaleTransform(&sprite->GetObject(), Vec3(0), Vec3(1), changeCurve, 0));
+}
+
+void VisualSwitchCollectable::Update() {
+    if (currentStage != 2) return;
+    const float time = static_cast<float>(std::fmod(engine::Clock::Time(), 1.2));  // it flutters, and rests
+    const float angle = time < 0.5f ? std::sin(time * 8 * std::numbers::pi_v<float>) * restlessAngle : 0;
+    sprite->GetTransform().SetLocalAngles({0, 0, angle});
+}
+
+// ---- Chains ----
+
+void VisualContiguousBlocker::OnCreated(ContiguousBlocker& blocker) {
+    component = &blocker;
+    linked = nullptr;
+    wire->GetObject().SetActive(false);
+    Light(blocker.Broken());
+    React(blocker.OnHit, [this] {
+        if (!component->Broken()) return;
+        Run([this] {
+            if (isOn) return;
+            Light(true);
+            auto& object = GetObject();
+            EffectPool::Instance().SpawnEffect(turnOnEffect,
+                                               {object.transform.Position(), object.layer, object.transform.Scale().x});
+        });
+    });
+    Follow(blocker.OnLinkChanged, [this] {
+        auto* link = component->Link();
+        Entity* twin = link ? EntityReference::Of(*link->entity) : nullptr;
+        linked = twin ? twin->GetComponent<Transform2d>() : nullptr;
+        wire->GetObject().SetActive(linked != nullptr);
+        drawnAt = 0;
+    });
+}
+
+void VisualContiguousBlocker::Light(bool on) {
+    isOn = on;
+    sprite->SetSprite(on ? "ContiguousBlockerYellow" : "ContiguousBlocker");
+}
+
+// The wire hangs through. It is drawn in the world, so it follows whatever moves the board.
+void VisualContiguousBlocker::LateUpdate() {
+    const Object* board = GetObject().Parent();
+    if (!linked || !board || std::exchange(drawnAt, GetTransform().Version()) == GetTransform().Version()) return;
+    constexpr int steps = 12;
+    const Vec2 start = Vec2(GetTransform().LocalPosition()) + wirePivot, end = linked->Position + wirePivot;
+    const float slack = std::abs(end.x - start.x) > 1 ? 26 : 0;
+    wire->points.clear();
+    for (int i = 0; i <= steps; ++i) {
+        const float t = static_cast<float>(i) / steps, bow = 4 * t * (1 - t);
+        const Vec2 place = glm::mix(start, end, t) - Vec2(slack > 0 ? 0 : 12 * std::sin(t * 6.28f), slack * bow);
+        wire->points.push_back(board->transform.PointToWorld({place, GetTransform().LocalPosition().z + 0.05f}));
+    }
+    wire->startWidth = wire->endWidth = wireThickness * board->transform.Scale().x;
+}
+
+// ---- Flowers and nuggets ----
+
+void VisualMultiColorFlower::OnCreated(MultiColorable& component) {
+    InitializePetals(component.GetColors());
+    React(component.ColorsSet, [this](MultiColorable& changed) { InitializePetals(changed.GetColors()); });
+    React(component.ColorRemoved, [this](MultiColorable&, ColorType color) {
+        Run([=, this] {
+            const auto petal = colorToPetal.find(color);
+            if (petal == colorToPetal.end()) return;
+            auto& object = petal->second->GetObject();
+            EffectPool::Instance().SpawnEffect(
+                removeEffect, {object.transform.Position(), object.layer, GetTransform().Scale().x}, {.color = color});
+            object.SetActive(false);
+            colorToPetal.erase(petal);
+        });
+    });
+}
+
+void VisualMultiColorFlower::InitializePetals(const std::vector<ColorType>& colors) {
+    static constexpr std::array names{"PetalRed", "PetalGreen", "PetalBlue", "PetalYellow", "PetalPink", "PetalPurple"};
+    colorToPetal.clear();
+    for (size_t i = 0; i < petals.size(); ++i) {
+        const bool isUsed = i < colors.size() && colors[i] != ColorType::Random;
+        petals[i]->GetObject().SetActive(isUsed);
+        if (!isUsed) continue;
+        const float angle = 90 - 360 * static_cast<float>(i) / static_cast<float>(colors.size());
+        const Vec2 away(std::cos(glm::radians(angle)), std::sin(glm::radians(angle)));
+        petals[i]->SetSprite(names[static_cast<size_t>(colors[i])]);
+        petals[i]->GetTransform().SetLocalPosition({away * radius, 0.01f});
+        petals[i]->GetTransform().SetLocalAngles({0, 0, angle - 90});
+        colorToPetal[colors[i]] = petals[i];
+    }
+}
+
+void VisualGoldNugget::OnCreated(GoldNugget& component) {
+    const auto show = [this, &component] {
+        for (auto& object : enabledWhenShown) object->SetActive(component.HasNugget());
+        for (auto& object : enabledWhenHidden) object->SetActive(!component.HasNugget());
+        for (auto& object : enabledWhenWanted) object->SetActive(component.WantsNugget());
+    };
+    show();
+    React(component.OnHasNuggetChanged, show);
+    React(component.OnWantsNuggetChanged, show);
+}
+
+}  // namespace match3

@@ -1,0 +1,122 @@
+#pragma once
+
+// Pieces that show more than one picture: they grow in and shake, count down, open and close, light up, lose petals.
+
+#include "engine/render/Renderer.h"
+#include "game/match3/Collectables.h"
+#include "game/match3/ColorChangers.h"
+#include "game/match3/ContiguousBlockers.h"
+#include "game/match3/GoldNuggets.h"
+#include "game/match3/LockAndKey.h"
+#include "game/match3/SwitchCollectables.h"
+#include "game/match3/effects/EffectSpawners.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
+
+namespace match3 {
+
+// A piece that is created during play grows in; one that outlives a hit shakes.
+class COMPONENT() VisualHittableShaker : public VisualComponentBase {
+public:
+    FIELD() Handle<Object> shakePivot;
+    FIELD() Curve growCurve;  // none: it is simply there
+    FIELD() Curve shakeCurve;
+    FIELD() float maxAngle = 10;
+
+protected:
+    void Create(Entity& piece) override;
+
+private:
+    Fiber fiber;
+};
+
+// How many pieces a gatherer still misses, as they arrive on screen; or where a counter stands.
+class COMPONENT() VisualRocketFillCounter : public VisualComponentBase {
+public:
+    FIELD() Handle<ui::UILabel> counter;
+    FIELD() Curve pulseCurve;
+
+protected:
+    void Create(Entity& piece) override;
+
+private:
+    void Show(int amount);
+    int currentDisplayedAmount = 0;
+    Fiber fiber;
+};
+
+// Each cell of a lock has its cover; one padlock with the number stands in the middle of all.
+class COMPONENT() VisualLock : public VisualComponent<LockAndKey> {
+public:
+    FIELD() Handle<Object> padlock;
+
+protected:
+    void OnCreated(LockAndKey& lock) override;
+};
+
+// Closed, open, and restless in its last open turn.
+class COMPONENT() VisualSwitchCollectable : public VisualComponent<SwitchCollectable> {
+public:
+    FIELD() Handle<ui::UISprite> sprite;
+    FIELD() std::vector<std::string> stageSprites{"", "", ""};
+    FIELD() Curve changeCurve;
+    FIELD() float restlessAngle = 8;
+
+protected:
+    void OnCreated(SwitchCollectable& component) override;
+    void Update() override;
+
+private:
+    void SetStage(int stage);
+    int currentStage = 0;
+    bool isLastActiveLeft = false;
+    Fiber fiber;
+};
+
+// Lights up when it is broken. A wire runs to the next one of its group.
+class COMPONENT() VisualContiguousBlocker : public VisualComponent<ContiguousBlocker> {
+public:
+    FIELD() Handle<ui::UISprite> sprite;
+    FIELD() Handle<engine::LineRenderer> wire;
+    FIELD() Vec2 wirePivot{0, 30};  // where wires begin and end, from the piece's middle
+    FIELD() float wireThickness = 6;
+    FIELD() std::string turnOnEffect;
+
+protected:
+    void OnCreated(ContiguousBlocker& component) override;
+    void LateUpdate() override;
+
+private:
+    void Light(bool on);
+    ContiguousBlocker* component = nullptr;
+    const Transform2d* linked = nullptr;
+    unsigned drawnAt = 0;
+    bool isOn = false;
+};
+
+// A petal for each colour that is still to be removed.
+class COMPONENT() VisualMultiColorFlower : public VisualComponent<MultiColorable> {
+public:
+    FIELD() std::vector<Handle<ui::UISprite>> petals;
+    FIELD() float radius = 32;
+    FIELD() std::string removeEffect;  // in the petal's colour
+
+protected:
+    void OnCreated(MultiColorable& component) override;
+
+private:
+    void InitializePetals(const std::vector<ColorType>& colors);
+    std::map<ColorType, Handle<ui::UISprite>> colorToPetal;
+};
+
+class COMPONENT() VisualGoldNugget : public VisualComponent<GoldNugget> {
+public:
+    FIELD() std::vector<Handle<Object>> enabledWhenShown;
+    FIELD() std::vector<Handle<Object>> enabledWhenHidden;
+    FIELD() std::vector<Handle<Object>> enabledWhenWanted;
+
+protected:
+    void OnCreated(GoldNugget& component) override;
+};
+
+}  // namespace match3
