@@ -203,7 +203,8 @@ const std::vector<std::vector<const char*>> resolveOrder = {
      "RewardedVideoPurchasingSystemBuilder",
      "TieredPerformanceSystemBuilder",
      "EndOfContentLevelsIntegrationSystemComposer",
-     "EndOfContentLevelsClientSystemComposer"},
+     "EndOfContentLevelsClientSystemComposer",
+     "DeveloperConsoleSystem"},
 };
 
 }  // namespace app

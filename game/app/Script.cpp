@@ -110,9 +110,14 @@ bool Script::Run(const std::string& line) {
             Input::PointerUp(finger, to);
         return frames > steps + 1;
     }
+    if (command == "type") {
+        if (frames == 0) Input::Typed(name);
+        return frames > 0;
+    }
     if (command == "key") {
         const Key key = name == "escape" ? Key::Escape : name == "return" ? Key::Return : Key::Space;
         Input::KeyChanged(key, frames == 0);
+        if (key == Key::Return && frames == 0) Input::Typed("\n");
         return frames > 0;
     }
     if (command == "step") return frames >= static_cast<int>(std::atoi(name.c_str()));

@@ -1,0 +1,39 @@
+#pragma once
+
+// The console inside the game: the ` key opens and closes it, Return runs what is typed. "help" lists the commands.
+
+#include "engine/input/TextEntry.h"
+#include "engine/scene/Application.h"
+#include "game/composition/Container.h"
+#include "game/views/ViewManager.h"
+
+namespace devtools {
+
+class COMPONENT() ConsoleView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> output;
+    FIELD() Handle<ui::UILabel> input;
+    BUTTON(CloseClicked) Event<> CloseButtonClicked;
+
+protected:
+    void Started() override;
+    void Update() override;
+
+private:
+    void Say(const std::string& text);
+    void Run(const std::string& line);
+
+    static inline std::vector<std::string> lines;  // stay for the next opening
+    std::shared_ptr<engine::TextEntry> entry;
+    On closed;
+};
+
+struct DeveloperConsoleSystem : composition::SystemComposer {
+    struct Needs {
+        views::UIViewManager& views;
+    } needs;
+    On key{engine::Application::FrameBegan, [this] { OpenOnKey(); }};
+    void OpenOnKey() const;
+};
+
+}  // namespace devtools
