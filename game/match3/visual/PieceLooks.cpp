@@ -15,6 +15,10 @@ std::string VisualPieceSprite::SpriteName(const ui::UIAtlas& atlas, const Entity
         if (auto name = id + std::to_string(std::max(health->Hitpoints(), 1)); atlas.GetSprite(name)) return name;
     if (auto* colorable = piece.GetComponent<Colorable>())
         if (auto name = id + NameOf(colorable->Color()); atlas.GetSprite(name)) return name;
+    if (atlas.GetSprite(id)) return id;
+    // A goal has no hit points: it shows the whole piece.
+    for (int hitpoints = 9; hitpoints > 0; --hitpoints)
+        if (auto name = id + std::to_string(hitpoints); atlas.GetSprite(name)) return name;
     return id;
 }
 
