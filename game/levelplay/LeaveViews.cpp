@@ -25,6 +25,10 @@ Routine<bool> AskToAbandonLevel(views::IViewPresentation& views, economy::ILives
                                         {{view.ContinueClicked, true}, {view.QuitClicked, false}}, true);
 }
 
+Routine<> ShowLevelCantBePlayed(views::IViewPresentation& views) {
+    co_await views.ShowViewAndWait(CreateView<views::UIView>("LevelPlaying/LevelCantBePlayedView"));
+}
+
 Routine<> ShowOutOfLives(views::IViewPresentation& views, economy::ILivesManager&) {
     co_await views.ShowViewAndWait(CreateView<views::UIView>("Lives/OutOfLivesView"));
 }

@@ -32,6 +32,7 @@ Routine<KeepPlayingResult> OfferMoreMoves(views::IViewPresentation& views, PlayL
 // True: the player stays.
 Routine<bool> AskToAbandonLevel(views::IViewPresentation& views, economy::ILivesManager& lives,
                                 PlayLevelImplementation& game);
+Routine<> ShowLevelCantBePlayed(views::IViewPresentation& views);
 Routine<> ShowOutOfLives(views::IViewPresentation& views, economy::ILivesManager& lives);
 
 }  // namespace levelplay

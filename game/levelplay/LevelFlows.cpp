@@ -1,7 +1,5 @@
 #include "game/levelplay/LevelFlows.h"
 
-#include "engine/base/Clock.h"
-
 namespace levelplay {
 
 ILevelFlowProvider* LevelFlows::Next() const {
@@ -23,13 +21,6 @@ bool LevelFlows::StartNextLevelFlow() {
 
 void LevelFlows::StartLevelFlow(std::shared_ptr<ILevelFlow> flow) {
     if (!IsPlaying()) flowStack.Push(std::move(flow));
-}
-
-void PlayButtonController::HandlePlayLevelButtonClicked() {
-    const double now = engine::Clock::Time();
-    if (now - lastPressTimestamp < 0.5) return;
-    lastPressTimestamp = now;
-    flows.StartNextLevelFlow();
 }
 
 }  // namespace levelplay

@@ -39,15 +39,4 @@ private:
 };
 using ILevelFlows = LevelFlows;
 
-// Reacts to presses of the map's play button: one in half a second counts.
-class PlayButtonController {
-public:
-    explicit PlayButtonController(LevelFlows& flows) : flows(flows) {}
-    void HandlePlayLevelButtonClicked();
-
-private:
-    LevelFlows& flows;
-    double lastPressTimestamp = 0;
-};
-
 }  // namespace levelplay

@@ -81,6 +81,9 @@ public:
     void Close(std::any result = 0);
     template <class T> void CloseWith(T result) { Close(std::any(result)); }
     void CloseImmediately();
+    HANDLER void CloseClicked() {  // for buttons of views that ask nothing
+        if (!IsClosing()) Close();
+    }
     bool IsClosing() const { return ClosingResult.has_value(); }
     std::any ClosingResult;
 

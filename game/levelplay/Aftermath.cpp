@@ -1,0 +1,196 @@
+#include "game/levelplay/Aftermath.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Random.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+#include "game/foundation/Random.h"
+#include "game/match3/Attacks.h"
+#include "game/match3/Boosters.h"
+#include "game/ui/UICamera.h"
+
+namespace levelplay {
+
+namespace {
+
+constexpr size_t mostPiecesToSpawn = 30;
+constexpr float spawnDuration = 0.7f;
+
+const CoinAftermathConfigBoosterSettings* Find(const CoinAftermathConfigBoostersSettings& pieces, std::string_view id) {
+    return id == "Rocket"          ? &pieces.Rocket
+           : id == "Bomb"          ? &pieces.Bomb
+           : id == "Magic"         ? &pieces.Magic
+           : id == "HelperMissile" ? &pieces.HelperMissile
+           : id == "Cross"         ? &pieces.Cross
+                                   : nullptr;
+}
+
+std::vector<match3::Entity*> FindPowerPieces(const match3::World& world) {
+    std::vector<match3::Entity*> found;
+    for (match3::Entity* piece : world.Entities())
+        if (piece->HasComponent<match3::Power>() && piece->HasComponent<match3::Attacker>()) found.push_back(piece);
+    return found;
+}
+
+}  // namespace
+
+int CoinAftermathConfigSettings::GetCoinsForPowerPieceId(std::string_view id) const {
+    auto* piece = Find(BoostersSettings, id);
+    return piece ? piece->CoinsValue : 0;
+}
+
+// ---- The view ----
+
+void AftermathView::SetAmount(int coins) {
+    amount = coins;
+    coinLabel->SetText(L::FormatNumber(coins));
+}
+
+void AftermathView::FlyCoins(int number, Vec3 from) {
+    for (int i = 0; i < number; ++i) flights.Run(FlyCoin(from, 0.04f * static_cast<float>(i)), true);
+}
+
+Routine<> AftermathView::FlyCoin(Vec3 from, float delay) {
+    co_await FiberHelper::Wait(delay);
+    Object& flying = coin->GetObject().Copy(&GetObject());
+    OnExit remove([object = Handle<Object>(&flying)] {
+        if (object) object->Destroy();
+    });
+    flying.SetActive(true);
+    const Vec3 to = coinTarget->transform.Position();
+    const Vec2 aside = engine::GlobalRandom::InUnitCircle() * 90.0f;
+    co_await FiberAnimation::Animate(0.6f, flyCurve, [&](float t) {
+        const float arc = std::sin(glm::pi<float>() * std::clamp(t, 0.0f, 1.0f));
+        flying.transform.SetPosition(from + (to - from) * t + Vec3(aside.x * arc, aside.y * arc + 60 * arc, -20));
+    });
+    SetAmount(amount + 1);
+}
+
+// ---- The plan, and what happens on the board ----
+
+CoinAftermath::Plan CoinAftermath::MakePlan(const GameBoard& board, const CoinAftermathConfigSettings& settings) {
+    Plan plan;
+    auto& simulation = board.Simulation();
+    for (match3::Entity* piece : FindPowerPieces(simulation.World()))
+        plan.coins += settings.GetCoinsForPowerPieceId(piece->Id());
+
+    auto replaceable = match3::LevelSimulationBoosterModifer(simulation).FindReplacableEntities();
+    simulation.Random.ShuffleList(replaceable);
+    const size_t number =
+        std::min({replaceable.size(), static_cast<size_t>(std::max(board.MovesLeft(), 0)), mostPiecesToSpawn});
+    Lottery<std::string> kinds;
+    for (std::string id : {"Rocket", "Bomb", "Magic", "HelperMissile", "Cross"})
+        kinds.Add(static_cast<float>(Find(settings.BoostersSettings, id)->LotteryWeightChance), id);
+    for (size_t i = 0; i < number; ++i) {
+        const std::string kind = kinds.PickRandomItem().value_or("Rocket");
+        plan.replacements.emplace_back(replaceable[i], kind);
+        plan.coins += settings.GetCoinsForPowerPieceId(kind);
+    }
+    return plan;
+}
+
+Routine<> CoinAftermath::SpawnPowerPieces(GameBoard& board, const Plan* plan) {
+    const auto number = static_cast<float>(plan->replacements.size());
+    const int moves = board.MovesLeft();
+    for (float i = 1; auto& [piece, kind] : plan->replacements) {
+        match3::LevelSimulationBoosterModifer(board.Simulation()).ReplaceEntity(*piece, kind);
+        board.movesCounter->SetMovesLeft(static_cast<int>(static_cast<float>(moves) * (1 - i++ / number)));
+        co_await FiberHelper::Wait(spawnDuration / number);
+    }
+}
+
+void CoinAftermath::BlowPowerPieces(GameBoard& board, AftermathView& view,
+                                    const CoinAftermathConfigSettings& settings) {
+    auto& simulation = board.Simulation();
+    auto& visuals = board.VisualLevelSimulation();
+    const auto pieces = FindPowerPieces(simulation.World());
+    if (pieces.empty()) return;
+    const auto count = static_cast<float>(pieces.size());
+    const float step = std::min(count * 0.2f, 1.0f) / count;
+
+    std::vector<On> hits;
+    auto booster = match3::LevelSimulationBoosterModifer(simulation)
+                       .CreateBooster(pieces[0]->GetComponent<match3::BoardPosition>()->Position());
+    for (float time = 0; match3::Entity * piece : pieces) {
+        const match3::Point point = piece->GetComponent<match3::BoardPosition>()->Position();
+        booster.AddLocation(point, time);
+        time += step;
+        auto* hittable = piece->GetComponent<match3::Hittable>();
+        if (!hittable) continue;
+        hits.push_back(On(hittable->Hitted, [&, point, isHit = false, id = piece->Id()]() mutable {
+            if (std::exchange(isHit, true)) return;
+            const Vec3 place = visuals.WorldPositionFromLocation(point);
+            const Vec3 from = ui::UICamera::MovePosition(place, visuals.GetObject(), view.GetObject());
+            visuals.EventRunner().Run(
+                [shown = Handle<AftermathView>(&view), from, coins = settings.GetCoinsForPowerPieceId(id)] {
+                    if (shown) shown->FlyCoins(coins, from);
+                });
+        }));
+    }
+    booster.Execute();
+}
+
+// ---- The whole ----
+
+CoinAftermath::CoinAftermath(PlayLevelFactory& playLevels, LevelCompletedSequenceFactory& sequences,
+                             views::IViewPresentation& views, economy::IInventoryService& inventory,
+                             ConfigGetter<CoinAftermathConfig> config)
+    : views(views), inventory(inventory), config(config) {
+    newGame = On(playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
+        coinsToReceive = 0;
+        hooks.clear();
+        hooks.push_back(game.LevelCompleted.Register([this](PlayLevelImplementation& won) { return Run(won); }));
+    });
+    // The coins are given together with the win itself.
+    completed = On(sequences.LevelCompletedSequenceCreated, [this](LevelCompletedSequence& sequence) {
+        if (coinsToReceive == 0) return;
+        this->inventory.Add("Coin", coinsToReceive, "Aftermath");
+        sequence.CoinsReceived = std::exchange(coinsToReceive, 0);
+    });
+}
+
+Routine<> CoinAftermath::Show(AftermathView& view, GameBoard& board, const Plan* plan,
+                              CoinAftermathConfigSettings settings) {
+    const Vec3 middle = view.banner->transform.Position();
+    const Vec3 place = view.banner->transform.LocalPosition();
+    co_await FiberAnimation::Animate(0, view.bannerCurve, [&](float shown) {
+        view.banner->transform.SetLocalPosition(place + Vec3(700 * (shown - 1), 0, 0));
+    });
+    view.FlyCoins(settings.BaseCoinsAmount, middle);
+    co_await FiberHelper::Wait(0.5f);
+    co_await FiberAnimation::Animate(
+        0.3f, [&](float gone) { view.banner->transform.SetLocalPosition(place + Vec3(700 * gone * gone, 0, 0)); });
+    co_await SpawnPowerPieces(board, plan);
+    BlowPowerPieces(board, view, settings);
+    while (!board.VisualLevelSimulation().IsAtRest() || view.AreCoinsFlying()) co_await Frame{};
+}
+
+Routine<> CoinAftermath::Run(PlayLevelImplementation& game) {
+    AftermathStarted.Raise();
+    GameBoard& board = *game.Board();
+    const bool isHard = game.Level.Difficulty() == match3::LevelDifficulty::Hard;
+    const CoinAftermathConfigSettings settings = isHard ? config->HardLevelSettings : config->RegularLevelSettings;
+    const Plan plan = MakePlan(board, settings);
+    coinsToReceive = settings.BaseCoinsAmount + plan.coins;
+
+    auto& view = engine::Resources::Load<engine::Template>("Aftermath/AftermathView")->Create<AftermathView>();
+    view.SetAmount(0);
+    view.coin->GetObject().SetActive(false);
+    views.ShowView(view);
+    views::ScopedView closed(&view);
+    OnExit speed([] { engine::Clock::SetTimeScale(1); });
+    bool isSkipped = false;
+    On skip{view.SkipClicked, [&] {
+                if (std::exchange(isSkipped, true)) return;
+                engine::Clock::SetTimeScale(1.65f);
+                view.skipHint->SetActive(false);
+                board.SkipVisualEndState = true;
+            }};
+
+    co_await FiberHelper::RunWhile(Show(view, board, &plan, settings), [&isSkipped] { return !isSkipped; });
+
+    view.SetAmount(coinsToReceive);
+    co_await FiberHelper::Wait(0.6f);
+}
+
+}  // namespace levelplay

@@ -1,0 +1,87 @@
+#pragma once
+
+// What a win is worth. While the board is still there, the spare moves become power pieces, all of them go off, and
+// each sends its coins into a counter. How much it will be is settled before anything moves, so that a skip changes
+// nothing.
+
+#include "game/foundation/Configuration.h"
+#include "game/levelplay/LevelCompleted.h"
+#include "game/levelplay/PlayLevel.h"
+
+namespace levelplay {
+
+struct CoinAftermathConfigBoosterSettings {
+    KEY("CoinsValue") int CoinsValue = 0;
+    KEY("LotteryWeightChance") int LotteryWeightChance = 0;  // of becoming this piece
+};
+struct CoinAftermathConfigBoostersSettings {
+    KEY("Rocket") CoinAftermathConfigBoosterSettings Rocket;
+    KEY("Bomb") CoinAftermathConfigBoosterSettings Bomb;
+    KEY("Magic") CoinAftermathConfigBoosterSettings Magic;
+    KEY("HelperMissile") CoinAftermathConfigBoosterSettings HelperMissile;
+    KEY("Cross") CoinAftermathConfigBoosterSettings Cross;
+};
+struct CoinAftermathConfigSettings {
+    KEY("BaseCoinsAmount") int BaseCoinsAmount = 0;
+    KEY("BoostersSettings") CoinAftermathConfigBoostersSettings BoostersSettings;
+
+    int GetCoinsForPowerPieceId(std::string_view id) const;  // 0 for other pieces
+};
+struct CONFIG("CoinAftermathConfig") CoinAftermathConfig {
+    KEY("RegularLevelSettings") CoinAftermathConfigSettings RegularLevelSettings;
+    KEY("HardLevelSettings") CoinAftermathConfigSettings HardLevelSettings;
+};
+
+class COMPONENT() AftermathView : public views::UIView {
+public:
+    FIELD() Handle<Object> banner;
+    FIELD() Handle<ui::UILabel> coinLabel;
+    FIELD() Handle<Object> coinTarget;  // coins fly here
+    FIELD() Handle<ui::UISprite> coin;  // is copied for each flight
+    FIELD() Handle<Object> skipHint;
+    FIELD() Curve bannerCurve;  // 0 hidden, 1 shown
+    FIELD() Curve flyCurve;
+    BUTTON(OnSkipClicked) Event<> SkipClicked;
+
+    // From a place on another view.
+    void FlyCoins(int number, Vec3 from);
+    bool AreCoinsFlying() const { return !flights.IsDone(); }
+    void SetAmount(int coins);
+    int Amount() const { return amount; }
+
+private:
+    Routine<> FlyCoin(Vec3 from, float delay);
+    int amount = 0;
+    FiberRunner flights;
+};
+
+class CoinAftermath {
+public:
+    CoinAftermath(PlayLevelFactory& playLevels, LevelCompletedSequenceFactory& sequences,
+                  views::IViewPresentation& views, economy::IInventoryService& inventory,
+                  ConfigGetter<CoinAftermathConfig> config);
+
+    Event<> AftermathStarted;
+
+    // What the board's power pieces and the spare moves come to.
+    struct Plan {
+        std::vector<std::pair<match3::Entity*, std::string>> replacements;  // which piece becomes which
+        int coins = 0;
+    };
+    static Plan MakePlan(const GameBoard& board, const CoinAftermathConfigSettings& settings);
+
+private:
+    Routine<> Run(PlayLevelImplementation& game);
+    Routine<> Show(AftermathView& view, GameBoard& board, const Plan* plan, CoinAftermathConfigSettings settings);
+    Routine<> SpawnPowerPieces(GameBoard& board, const Plan* plan);
+    static void BlowPowerPieces(GameBoard& board, AftermathView& view, const CoinAftermathConfigSettings& settings);
+
+    views::IViewPresentation& views;
+    economy::IInventoryService& inventory;
+    const ConfigGetter<CoinAftermathConfig> config;
+    int coinsToReceive = 0;
+    On newGame, completed;
+    std::vector<On> hooks;
+};
+
+}  // namespace levelplay

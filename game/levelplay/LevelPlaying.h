@@ -1,0 +1,43 @@
+#pragma once
+
+// How playing levels is put together.
+
+#include "game/composition/Container.h"
+#include "game/home/MapButtons.h"
+#include "game/levelplay/Aftermath.h"
+#include "game/levelplay/MainLevels.h"
+
+namespace levelplay {
+
+struct MainLevelsClientSystemComposer : composition::SystemComposer {
+    struct Needs {
+        FullScreenManager& screens;
+        views::IViewPresentation& views;
+        economy::ILivesManager& lives;
+        economy::IInventoryService& inventory;
+        persistence::UserSettings& settings;
+        ConfigurationService& configuration;
+        FlowStack& flowStack;
+        home::PlayButton& playButton;
+    } needs;
+    PROVIDES PlayFlowEvents playFlowEvents;
+    PROVIDES PlayLevelFactory playLevels{needs.views, needs.lives};
+    PROVIDES PlayFlowFactory playFlows{needs.screens, needs.views, needs.lives, playLevels, playFlowEvents};
+    PROVIDES PlayFlowContextGetter playFlowContext{playFlowEvents};
+    PROVIDES MainLevelsManager mainLevels{persistence::Saved<MainProgression>{needs.settings},
+                                          needs.configuration.GetConfiguration<LevelReleaseConfig>()};
+    PROVIDES LevelCompletedSequenceFactory levelCompleted{needs.views, needs.inventory};
+    PROVIDES CoinAftermath aftermath{playLevels, levelCompleted, needs.views, needs.inventory,
+                                     needs.configuration.GetConfiguration<CoinAftermathConfig>()};
+    PROVIDES LevelFlows levelFlows{needs.flowStack};
+    MainLevelFlowProvider mainLevelFlows{playFlows, mainLevels, levelCompleted, needs.views, levelFlows};
+
+    composition::Step number{[this] {
+        needs.playButton.NextLevelNumber = [this] { return mainLevels.GetFarthestUnlockedHumanNumber(); };
+        needs.playButton.Refresh();
+    }};
+    On progress{mainLevels.ProgressChanged, [this] { needs.playButton.Refresh(); }};
+    On pressed{needs.playButton.Pressed, [this] { levelFlows.StartNextLevelFlow(); }};
+};
+
+}  // namespace levelplay

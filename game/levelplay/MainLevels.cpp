@@ -1,0 +1,68 @@
+#include "game/levelplay/MainLevels.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/base/Log.h"
+#include "game/foundation/Localization.h"
+#include "game/levelplay/LeaveViews.h"
+
+namespace levelplay {
+
+MainLevelsManager::MainLevelsManager(persistence::Saved<MainProgression> progression,
+                                     ConfigGetter<LevelReleaseConfig> release)
+    : progression(std::move(progression)), release(release) {}
+
+int MainLevelsManager::NumberOfAvailableLevels() const {
+    static const int existing = static_cast<int>(engine::Resources::List("Levels").size());
+    return std::min(release->MaxAvailableHumanLevelNumber, existing);
+}
+
+void MainLevelsManager::LevelWon() {
+    ++progression->Progress;
+    progression.Save();
+    ProgressChanged.Raise();
+}
+
+std::string MainLevelPlayFlowContext::GetLevelDescriptionForEndUser() const {
+    const bool isHard = level.Difficulty() == match3::LevelDifficulty::Hard;
+    return isHard ? L::Format("Hard Level {0}", level.HumanNumber()) : L::Format("Level {0}", level.HumanNumber());
+}
+
+Routine<PostLevelPlayedAction> MainLevelPlayFlowContext::ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) {
+    levels.LevelWon();
+    co_await sequences.ShowLevelCompleted(attempt);
+    co_return PostLevelPlayedAction::Exit;
+}
+
+namespace {
+
+class MainLevelFlow : public IMainLevelFlow {
+public:
+    MainLevelFlow(std::shared_ptr<CorePlayFlow> play, views::IViewPresentation& views)
+        : play(std::move(play)), views(views) {}
+
+    Routine<> Run() override {
+        std::string failure;
+        try {
+            co_await play->Run();
+        } catch (const std::exception& error) {
+            failure = error.what();
+        }
+        if (failure.empty()) co_return;
+        engine::LogError("Level {} can't be played: {}", play->LevelProxy.DisplayName(), failure);
+        co_await ShowLevelCantBePlayed(views);
+    }
+
+private:
+    const std::shared_ptr<CorePlayFlow> play;
+    views::IViewPresentation& views;
+};
+
+}  // namespace
+
+std::shared_ptr<ILevelFlow> MainLevelFlowProvider::GetLevelFlow() {
+    const LevelProxy level = levels.GetNextLevelProxyToPlay();
+    auto context = std::make_shared<MainLevelPlayFlowContext>(level, levels, sequences);
+    return std::make_shared<MainLevelFlow>(playFlows.CreateCorePlayFlow(level, std::move(context)), views);
+}
+
+}  // namespace levelplay

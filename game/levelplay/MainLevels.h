@@ -1,0 +1,84 @@
+#pragma once
+
+// The levels that the play button plays one after another. The player's place among them is one number: how many have
+// been won.
+
+#include "game/foundation/Configuration.h"
+#include "game/levelplay/LevelCompleted.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/PlayFlow.h"
+#include "game/persistence/UserSettings.h"
+
+namespace levelplay {
+
+struct RECORD("userProgression") MainProgression {
+    KEY("progress") int Progress = 0;
+    void MergeFromOther(const MainProgression& newest, const MainProgression*) {
+        Progress = std::max(Progress, newest.Progress);
+    }
+};
+
+struct CONFIG("LevelReleaseConfig") LevelReleaseConfig {
+    KEY("ucv") bool UseConfigValue = false;  // else the stars that the story asks for
+    KEY("mahln") int MaxAvailableHumanLevelNumber = 11832;
+};
+
+class MainLevelsManager {
+public:
+    MainLevelsManager(persistence::Saved<MainProgression> progression, ConfigGetter<LevelReleaseConfig> release);
+
+    int CurrentLevel() const { return progression->Progress; }  // index of the next one to play
+    int GetFarthestUnlockedHumanNumber() const { return CurrentLevel() + 1; }
+    int NumberOfAvailableLevels() const;  // never more than there are
+    bool AllLevelsCompleted() const { return CurrentLevel() >= NumberOfAvailableLevels(); }
+    LevelProxy GetNextLevelProxyToPlay() const { return {"Main", CurrentLevel()}; }
+    LevelProxy GetPreviousLevelProxy() const { return {"Main", CurrentLevel() - 1}; }
+
+    void LevelWon();
+    Event<> ProgressChanged;
+
+private:
+    persistence::Saved<MainProgression> progression;
+    const ConfigGetter<LevelReleaseConfig> release;
+};
+using IMainLevelsManager = MainLevelsManager;
+
+class MainLevelPlayFlowContext : public IPlayFlowContext {
+public:
+    MainLevelPlayFlowContext(LevelProxy level, MainLevelsManager& levels, LevelCompletedSequenceFactory& sequences)
+        : level(std::move(level)), levels(levels), sequences(sequences) {}
+
+    std::string Identifier() const override { return "Main"; }
+    bool ConsumesNormalLives() const override { return true; }
+    bool AllowRetries() const override { return true; }
+    bool SkipLevelStartView() const override { return false; }
+    std::string GetLevelDescriptionForEndUser() const override;
+    Routine<PostLevelPlayedAction> ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) override;
+
+private:
+    const LevelProxy level;
+    MainLevelsManager& levels;
+    LevelCompletedSequenceFactory& sequences;
+};
+
+class IMainLevelFlow : public ILevelFlow {};
+
+class MainLevelFlowProvider : public ILevelFlowProvider {
+public:
+    MainLevelFlowProvider(PlayFlowFactory& playFlows, MainLevelsManager& levels,
+                          LevelCompletedSequenceFactory& sequences, views::IViewPresentation& views, LevelFlows& flows)
+        : playFlows(playFlows), levels(levels), sequences(sequences), views(views) {
+        flows.RegisterLevelFlowProvider(*this);
+    }
+    bool HasLevelFlow() const override { return !levels.AllLevelsCompleted(); }
+    std::shared_ptr<ILevelFlow> GetLevelFlow() override;
+    std::string GetLevelFlowType() const override { return "Main"; }
+
+private:
+    PlayFlowFactory& playFlows;
+    MainLevelsManager& levels;
+    LevelCompletedSequenceFactory& sequences;
+    views::IViewPresentation& views;
+};
+
+}  // namespace levelplay
