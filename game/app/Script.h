@@ -11,6 +11,7 @@
 //   wait SECONDS       game time
 //   until NAME         is there and active
 //   gone NAME          is not there any more
+//   ask COMMAND        a command of the console, such as: ask win
 //   shot FILE.png      a picture of the next frame
 //   quit
 //   # a remark

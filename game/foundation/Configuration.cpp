@@ -75,6 +75,7 @@ void ConfigurationService::PopulateRepository(const Json& rawConfiguration) {
         const Json* module = rawConfiguration.Find(name);
         auto& instance = instances[type];
         if (!module && instance) continue;
+        if (!module) module = builtIn.Find(name);  // newer than what is stored
 
         std::shared_ptr<void> made = type->Create();
         if (module && module->IsObject()) {

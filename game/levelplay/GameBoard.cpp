@@ -1,6 +1,7 @@
 #include "game/levelplay/GameBoard.h"
 
 #include "engine/base/Clock.h"
+#include "engine/scene/Scene.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/Tutorial.h"
 #include "game/match3/Goals.h"
@@ -159,6 +160,21 @@ void GameBoard::WriteToPlayedLevelResult(LevelPlayedInfo& result) const {
     result.GoalAmountsLeft.clear();
     for (auto* goal : goals.Goals())
         result.GoalAmountsLeft[goal->GoalType.id + goal->GoalType.data] = goal->AmountLeft();
+}
+
+static GameBoard& RunningBoard() {
+    if (auto* board = engine::Scene::FindFirst<GameBoard>()) return *board;
+    throw std::runtime_error("No level is being played");
+}
+
+std::string WinLevel() {
+    RunningBoard().CheatComplete();
+    return "The level is won.";
+}
+
+std::string LoseLevel() {
+    RunningBoard().CheatFail();
+    return "The level is lost.";
 }
 
 }  // namespace levelplay

@@ -76,4 +76,7 @@ private:
 };
 using IGameBoard = GameBoard;
 
+COMMAND("win", "Completes the level that is being played") std::string WinLevel();
+COMMAND("lose", "Uses up its moves") std::string LoseLevel();
+
 }  // namespace levelplay
