@@ -77,7 +77,7 @@ std::unique_ptr<Sound> Sound::Decode(std::string_view ogg) {
 }
 
 void Audio::Open() {
-    if (device || !(device = alcOpenDevice(nullptr))) return;
+    if (device || Clock::IsVirtual() || !(device = alcOpenDevice(nullptr))) return;
     context = alcCreateContext(device, nullptr);
     if (!context || !alcMakeContextCurrent(context)) Close();
 }

@@ -62,7 +62,7 @@ private:
 };
 
 struct Audio {
-    static void Open();  // the sound card, if there is one; nothing is heard before
+    static void Open();  // the sound card, if there is one; nothing is heard before, or on a virtual clock
     static void Close();
     static void SetMuted(bool muted);  // everything, whatever the player's settings: for videos and the background
 };

@@ -4,6 +4,7 @@
 //   garden --headless          the same without a window, on a virtual clock
 //   garden --script FILE       does what the file says (see Script.h), and ends with it
 //   garden --scene PATH        opens another first scene
+//   garden --gallery FOLDER    writes pictures of all views, in all shapes (see Gallery.h)
 //   garden --list-services     says which systems there are, and which are still to come
 //   garden ADDRESS             opens it from a link, such as garden://season-pass/buy; also the one that runs already
 //   garden --ask COMMAND       has the running game execute a console command; "help" lists them
@@ -26,6 +27,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "engine/window/Window.h"
+#include "game/app/Gallery.h"
 #include "game/app/Script.h"
 #include "game/app/Start.h"
 #include "game/foundation/Logging.h"
@@ -60,7 +62,7 @@ private:
 int main(int count, char** values) {
     WindowOptions window{.title = "Rose Garden"};
     std::string scene = "FirstScene";
-    std::string link;
+    std::string link, gallery;
     std::optional<TemporaryData> temporary;
     std::optional<app::Script> script;
     try {
@@ -77,6 +79,10 @@ int main(int count, char** values) {
                 scene = next();
             else if (option == "--list-services")
                 return fmt::print("{}", app::ListServices()), 0;
+            else if (option == "--gallery")
+                return app::WriteGallery(next());
+            else if (option == "--gallery-of-this-screen")
+                gallery = next();
             else if (option == "--ask")
                 return Ask(next());
             else if (option.contains("://"))
@@ -101,6 +107,7 @@ int main(int count, char** values) {
         if (!link.empty()) OpenLink(link);
         Window::Open(window);
         foundation::Log::AddTransport(std::make_shared<foundation::EngineDebugTransport>());
+        if (!gallery.empty()) return app::WriteGalleryOfThisScreen(gallery), 0;
         auto first = Resources::Load<Template>(scene);
         if (!first) throw std::runtime_error(fmt::format("There is no scene '{}'", scene));
         first->Create();

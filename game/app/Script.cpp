@@ -124,10 +124,6 @@ bool Script::Run(const std::string& line) {
     if (command == "wait") return Clock::Time() - started >= std::atof(name.c_str());
     if (command == "until") return FindActive(name) || giveUp();
     if (command == "gone") return !FindActive(name) || giveUp();
-    if (command == "ask") {
-        LogInfo("{}", Console::Run(name));
-        return true;
-    }
     if (command == "shot") {
         picture = name;
         return frames > 0;

@@ -11,7 +11,6 @@
 //   wait SECONDS       game time
 //   until NAME         is there and active
 //   gone NAME          is not there any more
-//   ask COMMAND        a command of the console, such as: ask win
 //   shot FILE.png      a picture of the next frame
 //   quit
 //   # a remark

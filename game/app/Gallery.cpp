@@ -1,0 +1,79 @@
+#include "game/app/Gallery.h"
+
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "engine/assets/Resources.h"
+#include "engine/base/Files.h"
+#include "engine/graphics/Graphics.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Template.h"
+#include "engine/window/Window.h"
+#include "game/ui/Label.h"
+#include "game/views/ViewManager.h"
+
+namespace app {
+
+using namespace engine;
+
+namespace {
+
+enum class Texts { Own, Long, Japanese };
+constexpr std::array names{"own", "long", "japanese"};
+
+void Change(ui::UILabel& label, Texts texts) {
+    const std::string own = label.text;
+    if (own.empty() || texts == Texts::Own) return;
+    if (std::ranges::all_of(own, [](char c) { return std::isdigit(static_cast<unsigned char>(c)) || c == '+'; }))
+        return;
+    // As long as a translation becomes: short texts grow most.
+    label.SetText(texts == Texts::Japanese ? "庭のバラがきれいに咲きました"
+                  : own.size() < 12        ? own + " " + own
+                                           : own + " " + own.substr(0, own.size() / 2));
+}
+
+}  // namespace
+
+int WriteGallery(const std::string& folder) {
+    for (const char* size : {"720x1280", "720x1560", "1200x1600"}) {
+        std::string program = "/proc/self/exe";
+        std::array<std::string, 6> words{program, "--headless", "--size", size, "--gallery-of-this-screen", folder};
+        std::array<char*, 7> values{};
+        std::ranges::transform(words, values.begin(), [](std::string& word) { return word.data(); });
+        pid_t child;
+        int status = 1;
+        if (posix_spawn(&child, program.c_str(), nullptr, nullptr, values.data(), environ) != 0) return 1;
+        if (waitpid(child, &status, 0) != child || status != 0) return 1;
+    }
+    fmt::print("The pictures are in {}\n", folder);
+    return 0;
+}
+
+void WriteGalleryOfThisScreen(const std::string& folder) {
+    views::UIViewManager manager;
+    const Vec2 screen = Device::ScreenSize();
+    auto& backdrop = Object::Create("Backdrop").Add<Camera>();
+    backdrop.depth = -100;
+    backdrop.cullingMask = 0;
+    backdrop.background = {0.45f, 0.6f, 0.45f, 1};
+    for (auto& path : Resources::List("")) {
+        auto* view =
+            Resources::Load<Template>(path) ? Resources::Load<Template>(path)->Root().Get<views::UIView>() : nullptr;
+        if (!view) continue;
+        for (Texts texts : {Texts::Own, Texts::Long, Texts::Japanese}) {
+            auto& shown = Resources::Load<Template>(path)->Create<views::UIView>();
+            for (auto* label : shown.GetObject().FindAllBelow<ui::UILabel>(Inactive::Include)) Change(*label, texts);
+            manager.ShowViewInstance(shown);
+            for (int frame = 0; frame < 60; ++frame) Application::Frame();
+            const std::string file = fmt::format("{}/{} {}x{} {}.png", folder, shown.GetObject().name, screen.x,
+                                                 screen.y, names[static_cast<size_t>(texts)]);
+            if (auto picture = Device::Current()->ReadScreen()) Files::Write(file, picture->EncodePng());
+            shown.CloseImmediately();
+            for (int frame = 0; frame < 3; ++frame) Application::Frame();
+        }
+    }
+}
+
+}  // namespace app

@@ -1,0 +1,15 @@
+#pragma once
+
+// Every view of the game as a picture: on a phone, a tall phone and a tablet, with its own texts, with long ones and
+// with texts in another script. To be looked at after a change of the common looks:
+//
+//     build/dev/garden --gallery /tmp/gallery
+
+#include "engine/base/Math.h"
+
+namespace app {
+
+int WriteGallery(const std::string& folder);  // all shapes, each in a run of its own
+void WriteGalleryOfThisScreen(const std::string& folder);
+
+}  // namespace app
