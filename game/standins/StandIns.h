@@ -4,7 +4,6 @@
 // builds the real one just deletes it here. `garden --list-services` shows which are in use.
 
 #include "game/composition/Container.h"
-#include "game/economy/Inventory.h"
 #include "game/economy/Lives.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/home/Counters.h"
@@ -17,23 +16,6 @@ using composition::StandIn;
 class VisualInventory : public StandIn, public home::IVisualInventory {
 public:
     int GetVisualAmount(const std::string& item) const override { return item == "Life" ? 5 : 0; }
-};
-
-// Remembers while the program runs.
-class Inventory : public StandIn, public economy::IInventoryService {
-public:
-    void Add(const std::string& item, int amount, const std::string& tag) override {
-        amounts[item] += amount;
-        InventoryChanged.Raise({item, amount, tag});
-    }
-    void Consume(const std::string& item, int amount, const std::string& tag) override { Add(item, -amount, tag); }
-    int GetAmount(const std::string& item) const override {
-        auto found = amounts.find(item);
-        return found == amounts.end() ? 0 : found->second;
-    }
-
-private:
-    std::map<std::string, int> amounts;
 };
 
 // Five lives that nothing takes.
