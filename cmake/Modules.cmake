@@ -150,7 +150,8 @@ function(add_module)
         target_link_libraries(${module}_benchmarks PRIVATE benchmark benchmark_main)
     endif()
 
-    set_property(GLOBAL APPEND PROPERTY MODULES "${folder}:${M_USES}")
+    string(REPLACE ";" "," uses "${M_USES}")
+    set_property(GLOBAL APPEND PROPERTY MODULES "${folder}:${uses}")
 endfunction()
 
 function(add_program name)
