@@ -590,5 +590,13 @@ int main(int count, char** values) {
     for (const char* extra : {"-fsyntax-only", "-w", "/main.cpp"}) arguments.push_back(extra);
     if (!depfile.empty()) arguments.insert(arguments.end(), {"-MD", "-MF", depfile, "-MT", options.out + "/index.cpp"});
     tooling::ToolInvocation invocation(arguments, std::make_unique<Action>(options), manager.get());
-    return invocation.run() ? 0 : 1;
+    if (!invocation.run()) return 1;
+
+    // The file in memory is nowhere on the disk: left in, it would count as missing and run us again in every build.
+    std::stringstream dependencies;
+    dependencies << std::ifstream(depfile).rdbuf();
+    std::string names = dependencies.str();
+    if (size_t at = names.find(" /main.cpp"); at != names.npos) names.erase(at, 10);
+    std::ofstream(depfile) << names;
+    return 0;
 }
