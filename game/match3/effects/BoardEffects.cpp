@@ -8,6 +8,8 @@ namespace match3 {
 
 void BoardEffects::LogicInitialize() {
     EffectPool::Instance().TerminateAllRunningEffects();
+    spawned = On(EffectPool::Instance().EffectSpawned,
+                 [this](const std::string&, SpawnedEffect& effect) { shake = std::max(shake, effect.shake); });
     const Object& board = *GetObject().Parent();
     auto* gravity = board.FindBelow<BlastVisualGravitySystem>();
     if (!gravity) return;
@@ -17,6 +19,24 @@ void BoardEffects::LogicInitialize() {
     };
     teleportingIn = On(gravity->PieceTeleportingInAt, flash);
     teleportingOut = On(gravity->PieceTeleportingOutAt, flash);
+}
+
+void BoardEffects::VisualStep(float dt) {
+    if (shake == 0) return;
+    time += dt;
+    shake = shake > 0.3f ? shake * std::exp(-9 * dt) : 0;
+    MoveBoard(shake * Vec2(std::sin(time * 83), std::cos(time * 67)));
+}
+
+void BoardEffects::Disabled() {
+    EffectPool::Instance().TerminateAllRunningEffects();
+    shake = 0;
+    MoveBoard({0, 0});
+}
+
+void BoardEffects::MoveBoard(Vec2 to) {
+    auto& transform = GetObject().Parent()->transform;
+    transform.SetLocalPosition(transform.LocalPosition() + Vec3(to - std::exchange(moved, to), 0));
 }
 
 // ---- Exits ----

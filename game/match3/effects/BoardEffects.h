@@ -1,6 +1,6 @@
 #pragma once
 
-// What the board as a whole shows beside its pieces: flashes at portals, arrows where collectables leave, and pieces
+// What the board as a whole shows beside its pieces: it trembles under explosions, flashes at portals, arrows where collectables leave, and pieces
 // that fly to whoever gathers them.
 
 #include "game/match3/Collectables.h"
@@ -17,10 +17,14 @@ public:
 
 protected:
     void LogicInitialize() override;
-    void Disabled() override { EffectPool::Instance().TerminateAllRunningEffects(); }
+    void VisualStep(float dt) override;
+    void Disabled() override;
 
 private:
-    On teleportingIn, teleportingOut;
+    void MoveBoard(Vec2 to);
+    float shake = 0, time = 0;
+    Vec2 moved{0, 0};  // by which the board is out of its place
+    On teleportingIn, teleportingOut, spawned;
 };
 
 // An arrow below each column through which a collectable will leave.

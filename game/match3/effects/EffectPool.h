@@ -45,6 +45,7 @@ struct EffectParameters {
 class SpawnedEffect : public engine::Component {
 public:
     FIELD() int PrewarmAmount = 0;  // copies made at the start of the game
+    FIELD() float shake = 0;        // by which the board trembles when it begins
 
     std::function<void()> onFinished;  // once, when the animation has ended by itself
 
