@@ -2,8 +2,25 @@
 
 namespace app {
 
-Routine<> ClientFullScreenTransition::TransitionOut() { return FadeToBlack(0); }
-Routine<> ClientFullScreenTransition::TransitionIn() { return views.FadeCameraFrontFill(0, 0); }
+Routine<> ClientFullScreenTransition::TransitionOut() {
+    if (StoryControlsFades) co_return;
+    if (std::exchange(firstTransitionOut, false) || !IsInAbTestGroup || UseSimpleLoadingScreen()) {
+        co_await FadeToBlack(0);
+    } else {
+        loadingScreen = std::make_unique<LoadingScreen>(Foregrounds);
+        co_await loadingScreen->InitializeLoadingScreen();
+    }
+}
+
+// A loading screen that is there goes away here, whatever the settings say by now: nobody else would take it off.
+Routine<> ClientFullScreenTransition::TransitionIn() {
+    if (loadingScreen) {
+        co_await loadingScreen->RunLoadingScreen();
+        loadingScreen = nullptr;
+    } else if (!StoryControlsFades) {
+        co_await views.FadeCameraFrontFill(0, 0);
+    }
+}
 
 Routine<> ClientFullScreenTransition::FadeToBlack(float duration) {
     RemoveBlack();

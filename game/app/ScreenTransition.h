@@ -1,7 +1,8 @@
 #pragma once
 
-// How one full screen gives way to the next: through black.
+// How one full screen gives way to the next: through black, or behind a loading screen for those players who try that.
 
+#include "game/app/LoadingScreen.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/views/ViewManager.h"
 
@@ -17,7 +18,12 @@ public:
     Routine<> TransitionIn() override;
     void FullyOut() override { views.CloseAll(); }
 
-    // For the story, which fades in its own time.
+    LoadingScreenForegrounds Foregrounds;
+    bool IsInAbTestGroup = false;  // loading screens from the second change on
+    std::function<bool()> UseSimpleLoadingScreen = [] { return false; };
+
+    // For the story, which fades in its own time: while it does, changes of the screen are not covered.
+    bool StoryControlsFades = false;
     void RemoveBlack() { views.SetFrontFill(0); }
     void InstantBlack() { views.SetFrontFill(1); }
     bool IsCurrentlyBlack() const { return views.FrontFill() == 1; }
@@ -26,6 +32,8 @@ public:
 
 private:
     views::UIViewManager& views;
+    bool firstTransitionOut = true;
+    std::unique_ptr<LoadingScreen> loadingScreen;
 };
 using IVistelMapFullScreenTransition = ClientFullScreenTransition;
 

@@ -22,7 +22,8 @@ Object* FindActive(const std::string& name) {
     std::function<Object*(Object&)> search = [&](Object& object) -> Object* {
         if (!object.IsActiveInHierarchy()) return nullptr;
         const std::string path = object.Path();
-        if (object.name == name || (name.contains('/') && path.ends_with(name))) return &object;
+        const bool isNamed = object.name == name || object.name == name + "(Clone)";
+        if (isNamed || (name.contains('/') && path.ends_with(name))) return &object;
         for (auto& child : object.Children())
             if (auto* found = search(*child)) return found;
         return nullptr;

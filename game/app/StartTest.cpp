@@ -9,6 +9,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/app/BootPresentation.h"
+#include "game/app/ScreenTransition.h"
 #include "game/home/MapButtons.h"
 
 using namespace app;
@@ -109,6 +110,8 @@ TEST_F(StartTest, StartsWhateverIsStored) {
 }
 
 TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
+    DIContainer* game = nullptr;
+    Boot_DI::ApplyEditorConfiguration = [&](DIContainer& container) { game = &container; };
     Begin();
     Frames(4);
     EXPECT_TRUE(Scene::FindFirst<LoadingView>());
@@ -123,6 +126,17 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
     Frames(60);
     EXPECT_TRUE(map->GetObject().FindBelow<home::PlayLevelButtonAnimations>());
     EXPECT_FALSE(Scene::FindFirst<BootPresentationView>());
+
+    // A second change of the screen, behind a loading screen that goes although the setting changes meanwhile.
+    auto& transition = game->Get<ClientFullScreenTransition>();
+    transition.IsInAbTestGroup = true;
+    Fiber change(game->Get<FullScreenManager>().ChangeToSameScreen());
+    Frames(20);
+    EXPECT_TRUE(Scene::FindFirst<LoadingScreenContentContainer>());
+    transition.UseSimpleLoadingScreen = [] { return true; };
+    Frames(300);
+    EXPECT_TRUE(change.IsTerminated());
+    EXPECT_FALSE(Scene::FindFirst<LoadingScreenContentContainer>());
 
     Press(engine::Key::Escape);
     auto* question = Scene::FindFirst<home::QuitGameFromMapView>();

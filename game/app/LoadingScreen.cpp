@@ -1,0 +1,193 @@
+#include "game/app/LoadingScreen.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/base/Clock.h"
+#include "engine/base/Random.h"
+#include "engine/scene/Template.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+
+namespace app {
+
+namespace {
+
+template <class T> T& Make(const char* path) {
+    return *engine::Resources::Load<engine::Template>(path)->Create().Get<T>();
+}
+
+float PlayOnce(const Handle<engine::SkeletalAnimation>& figure, const std::string& animation) {
+    if (!figure || animation.empty()) return 0;
+    auto entry = figure->GetTracks().Set(0, animation, false);
+    figure->Step(0);
+    return entry ? entry->Duration() : 0;
+}
+
+}  // namespace
+
+// ---- Parts ----
+
+void LoadingScreenElement::Initialize(bool isSlowDevice, Object& parent) {
+    GetObject().SetParent(&parent, engine::Keep::Local);
+    GetTransform().SetLocalPosition({0, 0, Depth()});
+    GetTransform().SetLocalScale({1, 1, 1});
+    GetObject().SetLayerBelow(parent.layer);
+    if (auto* element = ui::GetElement(GetObject())) element->SetSizeAndDoLayout(ui::GetElementSize(parent));
+    if (auto* extension = Extension()) extension->Initialize(isSlowDevice);
+}
+
+Routine<> LoadingScreenElement::ShowInitialVisuals() {
+    auto* extension = Extension();
+    if (!extension) co_return;
+    co_await extension->ShowInitialVisuals();
+    extension->StartVisualMiddleLoop();
+}
+
+Routine<> LoadingScreenElement::ShowEndVisuals() {
+    auto* extension = Extension();
+    if (!extension) co_return;
+    extension->StopVisualMiddleLoop();
+    co_await extension->ShowEndVisuals();
+}
+
+LoadingScreenElement& LoadingScreenForegrounds::Get() const {
+    const int drawn = engine::GlobalRandom::Int(0, static_cast<int>(downloaded.size()) + 1);
+    if (drawn > 0)
+        if (auto* made = downloaded[static_cast<size_t>(drawn) - 1]()) return *made;
+    return Make<LoadingScreenForeground>(IsSlowDevice ? "VistelLoadingScreens/ClientLoadingForegroundLow"
+                                                      : "VistelLoadingScreens/ClientLoadingForeground");
+}
+
+// ---- The screen ----
+
+void LoadingScreenContentContainer::Initialize() {
+    const Vec2 screen = engine::Device::ScreenSize();
+    const Vec2 size =
+        ui::UIUtility::CorrectSizeToAspect(parentElement->Size(), screen.x / screen.y, ui::AspectCorrection::Fill);
+    parentElement->SetSizeAndDoLayout(size);
+    loadingScreenCamera->orthographicSize = size.y / 2;
+    loadingScreenCamera->cullingMask = 1 << TOP_LAYER;
+    loadingScreenCamera->depth = TOP_LAYER;
+}
+
+LoadingScreen::~LoadingScreen() {
+    if (container) container->GetObject().Destroy();
+}
+
+Routine<> LoadingScreen::InitializeLoadingScreen() {
+    container = &Make<LoadingScreenContentContainer>("LoadingScreens/LoadingScreenContentContainer");
+    container->Initialize();
+    Object& parent = container->parentElement->GetObject();
+    background = &Make<LoadingScreenBackground>("VistelLoadingScreens/ClientLoadingBackground");
+    background->Initialize(foregrounds.IsSlowDevice, parent);
+    foreground = &foregrounds.Get();
+    foreground->Initialize(foregrounds.IsSlowDevice, parent);
+    container->GetObject().SetLayerBelow(LoadingScreenContentContainer::TOP_LAYER);
+    co_await FiberHelper::RunParallel(background->ShowInitialVisuals(), foreground->ShowInitialVisuals());
+}
+
+Routine<> LoadingScreen::RunLoadingScreen() {
+    if (!container) co_await InitializeLoadingScreen();
+    while (!loadingBlocks.empty()) {
+        if (loadingBlocks.front()()) {
+            loadingBlocks.pop_front();
+        } else {
+            co_await Frame{};
+        }
+    }
+    co_await FiberHelper::RunParallel(background->ShowEndVisuals(), foreground->ShowEndVisuals());
+    container->GetObject().DestroyNow();
+}
+
+// ---- The built-in background ----
+
+float LoadingScreenBackgroundSkeletal::Play(const std::string& animation) {
+    return PlayOnce(skeletonAnimation, animation);
+}
+
+void LoadingScreenBackgroundSkeletal::SetFirstFrameAnimation() {
+    if (!skeletonAnimation || firstFrameAnimation.empty()) return;
+    if (auto entry = skeletonAnimation->GetTracks().Set(0, firstFrameAnimation, false))
+        entry->SetTime(entry->Duration());
+    skeletonAnimation->Step(0);
+}
+
+void BasicLoadingScreenBackgroundExtension::Initialize(bool isSlowDevice) {
+    dots = 1;
+    SetLoadingText();
+    loadingLabel->SetAlpha(0);
+    maskBaseAlpha = backgroundMask ? backgroundMask->Alpha() : 1;
+    if (figures) {
+        figures->SetActive(!isSlowDevice);
+        skeletons = figures->FindAllBelow<LoadingScreenBackgroundSkeletal>();
+    }
+    for (auto* figure : skeletons) figure->SetFirstFrameAnimation();
+    SetBackgroundImagesAlpha(0);
+}
+
+void BasicLoadingScreenBackgroundExtension::SetLoadingText() {
+    if (dots > 3) dots = 1;
+    loadingLabel->SetText(L::Get("Loading") + " " + std::string(static_cast<size_t>(dots), '.'));
+}
+
+void BasicLoadingScreenBackgroundExtension::Update() {
+    loadingTimer += engine::Clock::FrameTime();
+    if (loadingTimer <= 1) return;
+    loadingTimer = 0;
+    ++dots;
+    SetLoadingText();
+}
+
+// The tint begins late and is complete when the picture is.
+void BasicLoadingScreenBackgroundExtension::SetBackgroundImagesAlpha(float alpha) {
+    if (backgroundImage) backgroundImage->SetAlpha(alpha);
+    if (backgroundMask) backgroundMask->SetAlpha(std::clamp(alpha - (1 - maskBaseAlpha), 0.f, 1.f));
+    for (auto* figure : skeletons)
+        if (figure->skeletonAnimation) figure->skeletonAnimation->GetSkeleton().color.a = alpha;
+}
+
+Routine<> BasicLoadingScreenBackgroundExtension::FadeBackgroundIn(float fullDuration) {
+    SetBackgroundImagesAlpha(0);
+    co_await Wait{0.2f};
+    co_await FiberAnimation::Animate(fullDuration, [this](float part) { SetBackgroundImagesAlpha(part); });
+}
+Routine<> BasicLoadingScreenBackgroundExtension::FadeBackgroundOut(float fullDuration) {
+    return FiberAnimation::Animate(fullDuration, [this](float part) { SetBackgroundImagesAlpha(1 - part); });
+}
+Routine<> BasicLoadingScreenBackgroundExtension::FadeLoadingText(float duration, bool in) {
+    return FiberAnimation::Animate(duration, [this, in](float part) { loadingLabel->SetAlpha(in ? part : 1 - part); });
+}
+
+float BasicLoadingScreenBackgroundExtension::PlayFigures(
+    std::string LoadingScreenBackgroundSkeletal::* animation) const {
+    float longest = 0;
+    for (auto* figure : skeletons) longest = std::max(longest, figure->Play(figure->*animation));
+    return longest;
+}
+
+Routine<> BasicLoadingScreenBackgroundExtension::ShowInitialVisuals() {
+    const float longest = PlayFigures(&LoadingScreenBackgroundSkeletal::initialAnimation);
+    return FiberHelper::RunParallel(FiberHelper::Wait(longest), FadeBackgroundIn(0.4f), FadeLoadingText(0.6f, true));
+}
+Routine<> BasicLoadingScreenBackgroundExtension::ShowEndVisuals() {
+    const float longest = PlayFigures(&LoadingScreenBackgroundSkeletal::endAnimation);
+    return FiberHelper::RunParallel(FiberHelper::Wait(longest), FadeLoadingText(0.8f, false), FadeBackgroundOut(0.95f));
+}
+
+// ---- A figure ----
+
+Routine<> LoadingScreenSkeletalAnimator::ShowInitialVisuals() {
+    co_await Wait{PlayOnce(skeletonAnimation, initialAnimationName)};
+    co_await Frame{};
+}
+Routine<> LoadingScreenSkeletalAnimator::ShowEndVisuals() {
+    co_await Frame{};
+    co_await Wait{PlayOnce(skeletonAnimation, endAnimationName)};
+}
+void LoadingScreenSkeletalAnimator::StartVisualMiddleLoop() {
+    if (!loopingAnimation.empty()) skeletonAnimation->GetTracks().Set(0, loopingAnimation, true);
+}
+void LoadingScreenSkeletalAnimator::StopVisualMiddleLoop() {
+    if (!loopingAnimation.empty()) skeletonAnimation->GetTracks().ClearAll();
+}
+
+}  // namespace app

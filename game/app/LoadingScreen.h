@@ -1,0 +1,135 @@
+#pragma once
+
+// An animated picture over everything while the screen changes its owner, for as long as something has to finish behind
+// it. It has a camera and a layer of its own, and two parts: the background, and a foreground drawn by lot.
+//
+//     auto screen = std::make_shared<LoadingScreen>(foregrounds);
+//     co_await screen->InitializeLoadingScreen();               // covers the display
+//     screen->AddLoadingBlock([&] { return areas.AreLoaded(); });
+//     co_await screen->RunLoadingScreen();                      // waits, uncovers it and is gone
+
+#include "engine/skeleton/SkeletalAnimation.h"
+#include "game/views/View.h"
+
+namespace app {
+
+// What moves a part of the screen: a component beside it.
+class ILoadingScreenElementExtension {
+public:
+    virtual ~ILoadingScreenElementExtension() = default;
+    virtual void Initialize(bool isSlowDevice) = 0;
+    virtual Routine<> ShowInitialVisuals() = 0;
+    virtual Routine<> ShowEndVisuals() = 0;
+    virtual void StartVisualMiddleLoop() {}  // between the two
+    virtual void StopVisualMiddleLoop() {}
+};
+
+class LoadingScreenElement : public views::ExtensibleVisual<ILoadingScreenElementExtension> {
+public:
+    void Initialize(bool isSlowDevice, Object& parent);
+    Routine<> ShowInitialVisuals();
+    Routine<> ShowEndVisuals();
+
+protected:
+    virtual float Depth() const = 0;
+};
+class COMPONENT() LoadingScreenBackground : public LoadingScreenElement {
+    float Depth() const override { return -1; }
+};
+class COMPONENT() LoadingScreenForeground : public LoadingScreenElement {
+    float Depth() const override { return -2; }
+};
+
+class COMPONENT() LoadingScreenContentContainer : public engine::Component {
+public:
+    static constexpr int TOP_LAYER = 30;
+    FIELD() Handle<ui::UIElement> parentElement;  // grows to the screen's shape
+    FIELD() Handle<engine::Camera> loadingScreenCamera;
+    void Initialize();
+};
+
+// The foregrounds to choose from: the built-in one, and those that somebody has downloaded.
+class LoadingScreenForegrounds {
+public:
+    using Maker = std::function<LoadingScreenElement*()>;  // none: not there after all
+    bool IsSlowDevice = false;                             // few things move
+    void Add(Maker maker) { downloaded.push_back(std::move(maker)); }
+    LoadingScreenElement& Get() const;
+
+private:
+    std::vector<Maker> downloaded;
+};
+
+class LoadingScreen {
+public:
+    explicit LoadingScreen(const LoadingScreenForegrounds& foregrounds) : foregrounds(foregrounds) {}
+    LoadingScreen(const LoadingScreen&) = delete;
+    ~LoadingScreen();  // also uncovers the display, if nobody has run it
+
+    void AddLoadingBlock(std::function<bool()> completed) { loadingBlocks.push_back(std::move(completed)); }
+    Routine<> InitializeLoadingScreen();
+    Routine<> RunLoadingScreen();
+
+private:
+    const LoadingScreenForegrounds& foregrounds;
+    std::deque<std::function<bool()>> loadingBlocks;  // waited for in this order
+    Handle<LoadingScreenContentContainer> container;
+    Handle<LoadingScreenElement> background, foreground;
+};
+
+// A figure on the background.
+class COMPONENT() LoadingScreenBackgroundSkeletal : public engine::Component {
+public:
+    FIELD() Handle<engine::SkeletalAnimation> skeletonAnimation;
+    FIELD() std::string initialAnimation;
+    FIELD() std::string endAnimation;
+    FIELD() std::string firstFrameAnimation;
+    float Play(const std::string& animation);  // its seconds
+    void SetFirstFrameAnimation();
+};
+
+// The built-in background: a picture that fades in under a tint, a text that counts dots, and figures.
+class COMPONENT() BasicLoadingScreenBackgroundExtension : public engine::Component,
+                                                          public ILoadingScreenElementExtension {
+public:
+    FIELD() Handle<ui::UILabel> loadingLabel;
+    FIELD() Handle<ui::UIWidget> backgroundImage;
+    FIELD() Handle<ui::UIWidget> backgroundMask;
+    FIELD() Handle<Object> figures;
+
+    void Initialize(bool isSlowDevice) override;
+    Routine<> ShowInitialVisuals() override;
+    Routine<> ShowEndVisuals() override;
+
+protected:
+    void Update() override;
+
+private:
+    void SetLoadingText();
+    void SetBackgroundImagesAlpha(float alpha);
+    Routine<> FadeBackgroundIn(float fullDuration);
+    Routine<> FadeBackgroundOut(float fullDuration);
+    Routine<> FadeLoadingText(float duration, bool in);
+    float PlayFigures(std::string LoadingScreenBackgroundSkeletal::* animation) const;
+
+    std::vector<LoadingScreenBackgroundSkeletal*> skeletons;
+    float loadingTimer = 0, maskBaseAlpha = 1;
+    int dots = 1;
+};
+
+// A part that is one figure: it comes, moves on the spot, and goes.
+class COMPONENT() LoadingScreenSkeletalAnimator : public engine::Component, public ILoadingScreenElementExtension {
+public:
+    FIELD() Handle<engine::SkeletalAnimation> skeletonAnimation;
+    FIELD() std::string initialAnimationName;
+    FIELD() std::string endAnimationName;
+    FIELD() std::string loopingAnimation;
+
+    void Initialize(bool) override {}
+    Routine<> ShowInitialVisuals() override;
+    Routine<> ShowEndVisuals() override;
+    void StartVisualMiddleLoop() override;
+    void StopVisualMiddleLoop() override;
+};
+
+}  // namespace app
