@@ -3,6 +3,7 @@
 // The systems of the foundation, as the container builds them. Rules give those values that no class offers: the
 // versionCode and isDeveloperBuild of the application, the language of the device, and how numbers are written.
 
+#include "engine/scene/Application.h"
 #include "game/composition/Container.h"
 #include "game/composition/Prerequisites.h"
 #include "game/foundation/Configuration.h"
@@ -14,6 +15,8 @@ namespace composition {
 
 struct FlowStackSystem : SystemComposer {
     PROVIDES FlowStack flowStack;
+    // While all that they use is still there.
+    On quitting{engine::Application::Quitting, [this] { flowStack.TerminateAll(); }};
 };
 using FlowStackSystemBuilder = FlowStackSystem;
 
