@@ -21,13 +21,18 @@ std::string engine::Repeat(const std::string& text, int times) {
 namespace {
 
 struct DeviceTest : testing::Test {
-    DeviceTest() { Clock::MakeVirtual(); }
+    DeviceTest() {
+        Clock::MakeVirtual();
+        Files::SetDataFolder(data);
+    }
     ~DeviceTest() override {
         Scene::Clear();
         Plugin::ResetScripts();
         Plugin::ClearRecord();
         Clock::MakeReal();
+        Files::Delete(data);
     }
+    const std::string data = testing::TempDir() + "device-" + std::to_string(getpid());
     void Steps(int count) {
         while (count-- > 0) Application::Step(0.1f);
     }
@@ -100,6 +105,69 @@ TEST_F(DeviceTest, TheGameHearsOfEachReturnOnce) {
     Application::SetHidden(true);
     Application::SetHidden(false);
     EXPECT_EQ(take(), (std::vector<std::string>{"focus 0", "resume", "focus 1"}));
+}
+
+TEST_F(DeviceTest, AnOrderComesBackUntilItIsConfirmed) {
+    Plugin* billing = Plugin::Find("Billing");
+    std::vector<std::string> told;
+    Json order;
+    On heard{billing->Told, [&](const std::string& what, const Json& data) {
+                 told.push_back(what);
+                 order = data;
+             }};
+    auto take = [&] {
+        Steps(20);
+        return std::exchange(told, {});
+    };
+    using Names = std::vector<std::string>;
+    billing->Script("purchase", {.answer = "userCancelled"});
+    billing->Call("purchase", "coins");
+    EXPECT_EQ(take(), Names{"purchaseFailed"});
+    billing->Script("purchase", {.answer = "lost"});
+    billing->Call("purchase", "coins");
+    EXPECT_EQ(take(), Names{});
+    billing->Call("fetchPurchases");
+    EXPECT_EQ(take(), (Names{"purchasesFetched", "purchasePending"}));
+    EXPECT_EQ(order["productId"].Text(), "coins");
+    billing->Call("confirm", order["transactionId"]);
+    EXPECT_EQ(take(), Names{"purchaseConfirmed"});
+    billing->Call("fetchPurchases");
+    EXPECT_EQ(take(), Names{"purchasesFetched"});
+}
+
+TEST_F(DeviceTest, ARewardIsEarnedByWatching) {
+    Plugin* ads = Plugin::Find("AdMediation");
+    std::string told;
+    On heard{ads->Told, [&](const std::string& what, const Json&) { told += what + " "; }};
+    auto watch = [&] {
+        ads->Call("load", "rewarded", "a");
+        Steps(15);
+        ads->Call("show", "rewarded", "a", "MainMap");
+        Steps(60);
+        return std::exchange(told, {});
+    };
+    EXPECT_EQ(watch(), "loaded showed impression earnedReward dismissed ");
+    ads->Script("show", {.answer = "closed"});
+    EXPECT_EQ(watch(), "loaded showed impression dismissed ");
+    ads->Script("load", {.answer = "empty"});
+    EXPECT_EQ(watch(), "loadFailed failedToShow ");
+}
+
+TEST_F(DeviceTest, NotificationsComeWhenTheyAreDue) {
+    Plugin* service = Plugin::Find("LocalNotifications");
+    std::vector<std::string> delivered;
+    On heard{service->Told, [&](const std::string&, const Json& data) { delivered.push_back(data["title"].Text()); }};
+    auto post = [&](const char* title, int seconds) {
+        return service->Call<int>(
+            "post", Json(Json::Object{{"title", title}, {"fireTime", Clock::UtcMilliseconds() + seconds * 1000}}));
+    };
+    post("second", 2);
+    post("first", 1);
+    service->Call("cancel", post("never", 1));
+    Steps(15);
+    EXPECT_EQ(delivered, std::vector<std::string>{"first"});
+    Steps(10);
+    EXPECT_EQ(delivered, (std::vector<std::string>{"first", "second"}));
 }
 
 TEST_F(DeviceTest, CommandsTakeWordsAndSayWhatIsWrong) {

@@ -25,6 +25,7 @@ Table& Plugins() {
     if (plugins.empty()) {
         plugins[""];  // AddSimulators comes here again
         AddSimulators();
+        AddServices();
         plugins.erase("");
     }
     return plugins;
@@ -75,9 +76,12 @@ Json Plugin::Invoke(const std::string& method, const Arguments& arguments) {
         line += (i ? ", " : "") + (entry.isSecret ? std::string("***") : Shown(arguments[i]));
     line += ")";
     const double outer = std::exchange(delay, entry.scripted.delay.value_or(-1));
+    outcome.reset();
+    if (entry.scripted.answer && entry.scripted.answer->IsText()) outcome = entry.scripted.answer->Text();
     Json result;
     if (!entry.scripted.error) result = entry.answer(arguments);
     delay = outer;
+    outcome.reset();
     if (entry.scripted.answer) result = *entry.scripted.answer;
 
     if (entry.scripted.error)
@@ -131,6 +135,10 @@ void Plugin::Send(double seconds, std::string object, std::string message, std::
         if (!receiver || !receiver->Send(message, text))
             LogWarning("Nobody takes the message {} to {}", message, object);
     });
+}
+
+void Plugin::Tell(double seconds, std::string what, Json data) {
+    Later(seconds, [this, what = std::move(what), data = std::move(data)] { Told.Raise(what, data); });
 }
 
 Json Plugin::Keep(std::function<void()> function) {

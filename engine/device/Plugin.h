@@ -12,8 +12,12 @@
 //     for (auto& line : Plugin::Record()) …                      // "links hasDeepLink() = true"
 //
 // The console does the same with `plugin.answer`, `plugin.fail`, `plugin.delay` and `plugin.calls`. Which classes there
-// are stands in Simulators.cpp.
+// are stands in Simulators.cpp; Services.cpp has the outside services: the store's billing, advertisements and such. They
+// report what happens by Told:
+//
+//     On told{billing.Told, [](const std::string& what, const Json& data) { if (what == "purchasePending") … }};
 
+#include "engine/base/Event.h"
 #include "engine/base/Json.h"
 
 namespace engine {
@@ -41,6 +45,8 @@ public:
     }
     Json Invoke(const std::string& method, const Arguments& arguments);  // an unknown method throws
 
+    Event<const std::string&, const Json&> Told;  // on the main thread, in a later frame than the call that caused it
+
     struct Scripted {
         std::optional<Json> answer;        // in place of the simulator's
         std::optional<std::string> error;  // the call throws it
@@ -62,6 +68,9 @@ public:
     void Later(double seconds, std::function<void()> action);
     void Send(double seconds, std::string object, std::string message, std::string text);
     void CallBack(double seconds, const Json& function);
+    void Tell(double seconds, std::string what, Json data = {});
+    // What the script wants to come of the call that runs; else the usual.
+    std::string Outcome(std::string usual) const { return outcome.value_or(std::move(usual)); }
 
 private:
     template <class T> static Json ToArgument(const T& value) {
@@ -79,7 +88,8 @@ private:
     };
     std::string className;
     std::map<std::string, Entry> methods;
-    double delay = -1;  // of the call that runs
+    double delay = -1;                   // of the call that runs
+    std::optional<std::string> outcome;  // the same
 };
 
 }  // namespace engine

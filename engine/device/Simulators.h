@@ -9,6 +9,7 @@
 namespace engine {
 
 void AddSimulators();
+void AddServices();
 
 // Something of the phone lies over the game for a while: a store, a sign-in, a settings page. However it ends, and
 // whatever the player's real windows do meanwhile, the game hears of exactly one return.

@@ -1,0 +1,332 @@
+// Outside services that come with a game on a phone. The player of this simulated phone pays, watches and agrees.
+//
+// A scripted answer is the outcome of a call:   plugin.answer Billing purchase "\"cancelled\""
+//
+//   Billing          start connect fetchProducts([{id, type}]) fetchPurchases purchase(id) confirm(order) products
+//                    tells connected productsFetched purchasesFetched purchasePending purchaseFailed purchaseDeferred
+//                    purchaseConfirmed. Outcomes of purchase: paid, later, lost (only the reply), or a reason to fail
+//   AdMediation      start(key, settings) isInitialized load(format, id) isReady(format, id) show(format, id, space)
+//                    createBanner(id) showBanner(id) hideBanner(id) track(kind, space) openDebugger
+//                    tells started loaded loadFailed showed impression earnedReward dismissed failedToShow
+//                    Outcomes of load: filled, empty; of show: finished, closed, clicked, failed
+//   AdQuality, AdVerification   initialize; tells success
+//   Attribution      calls are kept in the record; its component hears onConversionDataSuccess after start
+//   ConsentForm      update(underAge) load show; tells updated loaded closed with the status
+//   LocalNotifications   registerChannel(channel) post({fireTime, …}) update(id, …) cancel(id) cancelAll lastOpened
+//                    permission; tells delivered when one is due while the game runs
+//   CrashTelemetry   start(app) didLastRunCrash, the rest is kept in the record
+//   SignIn           logIn silentLogIn logOut disconnect credentialState: there is no account on this device
+//   Gallery          pick(title); tells picked with the path of a copy. Outcome: the picture's path; usually none
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <csignal>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+#include "engine/device/Plugin.h"
+#include "engine/device/Simulators.h"
+#include "engine/scene/Application.h"
+
+namespace engine {
+
+namespace {
+
+using Arguments = Plugin::Arguments;
+
+// What a service remembers from run to run.
+class Memory {
+public:
+    explicit Memory(const char* name) : path(Files::DataFolder() + "/" + name + ".json") {
+        try {
+            if (auto text = Files::Read(path)) items = Json::Parse(*text, path).Items();
+        } catch (const JsonError& error) {
+            LogError("{}", error.what());
+        }
+    }
+    void Save() const { Files::Write(path, Json(items).WriteIndented()); }
+    Json* Find(std::string_view key, const Json& value) {
+        auto found = std::ranges::find_if(items, [&](const Json& item) { return item[key] == value; });
+        return found == items.end() ? nullptr : &*found;
+    }
+    Json::Array items;
+
+private:
+    const std::string path;
+};
+
+Json Nothing(const Arguments&) { return {}; }
+
+// ---- Billing ----
+
+Json NewOrder(const Json& product) {
+    const std::string id = NewUuid();
+    const Json purchase = Json::Object{{"orderId", id}, {"purchaseToken", NewUuid()}, {"productId", product}};
+    const Json payload = Json::Object{{"json", purchase.Write()}, {"signature", ToBase64(Sha256(purchase.Write()))}};
+    const Json receipt = Json::Object{{"Store", "GooglePlay"}, {"TransactionID", id}, {"Payload", payload.Write()}};
+    return Json::Object{
+        {"transactionId", id}, {"productId", product}, {"receipt", receipt.Write()}, {"state", "pending"}};
+}
+
+void AddBilling() {
+    static Plugin& billing = Plugin::Add("Billing");
+    static Json::Array products;
+    auto orders = std::make_shared<Memory>("orders");
+    auto tellPending = [orders] {  // every order comes again until it is confirmed
+        for (auto& order : orders->items)
+            if (order["state"].Text() == "pending") billing.Tell(0.1, "purchasePending", order);
+    };
+    billing.With("start", Nothing)
+        .With("connect",
+              [](auto&) {
+                  billing.Tell(0.1, "connected");
+                  return Json();
+              })
+        .With("fetchProducts",
+              [](const Arguments& a) {
+                  products.clear();
+                  for (auto& wanted : a.at(0).Items())
+                      products.push_back(Json::Object{{"id", wanted["id"]},
+                                                      {"type", wanted["type"]},
+                                                      {"title", wanted["id"]},
+                                                      {"description", ""},
+                                                      {"price", "0.99"},
+                                                      {"currency", "EUR"},
+                                                      {"formattedPrice", "0.99 €"}});
+                  billing.Tell(0.2, "productsFetched", products);
+                  return Json();
+              })
+        .With("products", [](auto&) { return Json(products); })
+        .With("fetchPurchases",
+              [orders, tellPending](auto&) {
+                  billing.Tell(0.1, "purchasesFetched", orders->items);
+                  tellPending();
+                  return Json();
+              })
+        .With("purchase",
+              [orders](const Arguments& a) {
+                  const std::string outcome = billing.Outcome("paid");
+                  CoverGame(1, [orders, outcome, product = a.at(0)] {
+                      const bool isLater = outcome == "later", isLost = outcome == "lost";
+                      if (outcome != "paid" && !isLater && !isLost)
+                          return billing.Tell(0, "purchaseFailed",
+                                              Json::Object{{"productId", product}, {"reason", outcome}});
+                      Json order = NewOrder(product);
+                      if (isLater) {
+                          order["state"] = "deferred";
+                          billing.Tell(0, "purchaseDeferred", order);
+                          billing.Later(60, [orders, id = order["transactionId"]] {
+                              Json* paid = orders->Find("transactionId", id);
+                              if (!paid) return;
+                              (*paid)["state"] = "pending";
+                              orders->Save();
+                              billing.Tell(0, "purchasePending", *paid);
+                          });
+                      }
+                      orders->items.push_back(order);
+                      orders->Save();  // before the game hears of it
+                      if (!isLater && !isLost) billing.Tell(0, "purchasePending", order);
+                  });
+                  return Json();
+              })
+        .With("confirm", [orders](const Arguments& a) {
+            Json* order = orders->Find("transactionId", a.at(0));
+            if (!order) throw std::invalid_argument("There is no order " + a[0].Write());
+            (*order)["state"] = "confirmed";
+            orders->Save();
+            billing.Tell(0.1, "purchaseConfirmed", *order);
+            return Json();
+        });
+}
+
+// ---- Advertising ----
+
+void AddAdvertising() {
+    static Plugin& ads = Plugin::Add("AdMediation");
+    static bool isStarted = false;
+    static std::set<std::string> ready;  // format and id
+    auto about = [](const Arguments& a) { return Json(Json::Object{{"format", a.at(0)}, {"id", a.at(1)}}); };
+    auto key = [](const Arguments& a) { return a.at(0).Text() + " " + a.at(1).Text(); };
+
+    ads.With("start",
+             [](auto&) {
+                 ads.Later(0.5, [] { isStarted = true; });
+                 ads.Tell(0.5, "started", true);
+                 return Json();
+             })
+        .With("isInitialized", [](auto&) { return Json(isStarted); })
+        .With("load",
+              [about, key](const Arguments& a) {
+                  const bool isFilled = ads.Outcome("filled") == "filled";
+                  if (isFilled) ads.Later(1, [one = key(a)] { ready.insert(one); });
+                  ads.Tell(1, isFilled ? "loaded" : "loadFailed", about(a));
+                  return Json();
+              })
+        .With("isReady", [key](const Arguments& a) { return Json(ready.contains(key(a))); })
+        .With("show",
+              [about, key](const Arguments& a) {
+                  const std::string outcome = ready.erase(key(a)) ? ads.Outcome("finished") : "failed";
+                  Json ad = about(a);
+                  ad["space"] = a.at(2);
+                  if (outcome == "failed") return ads.Tell(0, "failedToShow", ad), Json();
+                  ads.Tell(0, "showed", ad);
+                  Json impression = ad;
+                  impression["revenue"] = 0.01;
+                  ads.Tell(0.5, "impression", impression);
+                  CoverGame(outcome == "closed" ? 1 : 5, [ad, outcome] {
+                      if (outcome == "clicked") ads.Tell(0, "clicked", ad);
+                      if (outcome != "closed" && ad["format"].Text() == "rewarded") ads.Tell(0, "earnedReward", ad);
+                      ads.Tell(0, "dismissed", ad);
+                  });
+                  return Json();
+              })
+        .With("track", Nothing)
+        .With("createBanner", Nothing)
+        .With("showBanner", Nothing)
+        .With("hideBanner", Nothing)
+        .With("openDebugger", Nothing);
+
+    for (const char* name : {"AdQuality", "AdVerification"}) {
+        Plugin& service = Plugin::Add(name);
+        service.With("initialize", [&service](auto&) {
+            service.Tell(0.1, "success");
+            return Json();
+        });
+    }
+
+    static Plugin& consent = Plugin::Add("ConsentForm");
+    for (auto [method, told] : {std::pair("update", "updated"), {"load", "loaded"}, {"show", "closed"}})
+        consent.With(method, [told](auto&) {
+            consent.Tell(0.1, told, consent.Outcome("notRequired"));
+            return Json();
+        });
+
+    static Plugin& attribution = Plugin::Add("Attribution");
+    static std::string component;
+    attribution
+        .With("init",
+              [](const Arguments& a) {  // key, application, component
+                  component = a.at(2).Text();
+                  return Json();
+              })
+        .With("start",
+              [](auto&) {
+                  attribution.Send(1, component, "onConversionDataSuccess", R"({"af_status":"Organic"})");
+                  return Json();
+              })
+        .With("ownId", [](auto&) { return Json("attribution-test"); });
+    for (const char* method :
+         {"setDebug", "setSandbox", "setCustomerId", "waitForCustomerId", "setConsent", "collectId",
+          "setInviteTemplate", "setDomains", "logEvent", "logAdRevenue", "makeInviteLink",
+          "logCrossPromotionImpression", "openCrossPromotion", "observePurchases"})
+        attribution.With(method, Nothing);
+}
+
+// ---- Notifications ----
+
+void AddLocalNotifications() {
+    static Plugin& service = Plugin::Add("LocalNotifications");
+    auto posted = std::make_shared<Memory>("notifications");
+    auto put = [posted](int64_t id, Json notification) {
+        notification["id"] = id;
+        if (Json* old = posted->Find("id", id))
+            *old = std::move(notification);
+        else
+            posted->items.push_back(std::move(notification));
+        posted->Save();
+        return Json(id);
+    };
+    service.With("registerChannel", Nothing)
+        .With("permission", [](auto&) { return Json(service.Outcome("allowed")); })
+        .With("post",  // fireTime is in milliseconds since 1970, UTC
+              [posted, put](const Arguments& a) {
+                  int64_t last = 0;
+                  for (auto& one : posted->items) last = std::max(last, one["id"].Int());
+                  return put(last + 1, a.at(0));
+              })
+        .With("update", [put](const Arguments& a) { return put(a.at(0).Int(), a.at(1)); })
+        .With("cancel",
+              [posted](const Arguments& a) {
+                  std::erase_if(posted->items, [&](const Json& one) { return one["id"] == a.at(0); });
+                  posted->Save();
+                  return Json();
+              })
+        .With("cancelAll",
+              [posted](auto&) {
+                  posted->items.clear();
+                  posted->Save();
+                  return Json();
+              })
+        .With("lastOpened", [](auto&) { return Json(); });
+    static const On due{Application::FrameBegan, [posted] {
+                            const int64_t now = Clock::UtcMilliseconds();
+                            const auto isDue = [&](const Json& one) { return one["fireTime"].Int() <= now; };
+                            if (std::ranges::none_of(posted->items, isDue)) return;
+                            for (auto& one : posted->items)
+                                if (isDue(one)) service.Tell(0, "delivered", one);
+                            std::erase_if(posted->items, isDue);
+                            posted->Save();
+                        }};
+}
+
+// ---- Crashes, accounts, pictures ----
+
+char crashMarker[4096];
+
+void MarkCrash(int signal) {
+    const int file = open(crashMarker, O_CREAT | O_WRONLY, 0600);
+    if (file >= 0) close(file);
+    std::signal(signal, SIG_DFL);
+    std::raise(signal);
+}
+
+void AddOthers() {
+    static bool didLastRunCrash = false;
+    Plugin& telemetry = Plugin::Add("CrashTelemetry");
+    telemetry
+        .With("start",
+              [](auto&) {
+                  const std::string marker = Files::DataFolder() + "/crashed";
+                  if (marker.size() >= sizeof crashMarker) return Json();
+                  marker.copy(crashMarker, marker.size());
+                  didLastRunCrash = Files::Exists(marker);
+                  Files::Delete(marker);
+                  for (const int signal : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL}) std::signal(signal, MarkCrash);
+                  return Json();
+              })
+        .With("didLastRunCrash", [](auto&) { return Json(didLastRunCrash); });
+    for (const char* method :
+         {"sessionProperty", "userId", "breadcrumb", "message", "startView", "endView", "unhookFromLog"})
+        telemetry.With(method, Nothing);
+
+    Plugin& signIn = Plugin::Add("SignIn");
+    for (const char* method : {"logIn", "silentLogIn", "logOut", "disconnect", "credentialState"})
+        signIn.With(method, [](auto&) { return Json("none"); });
+
+    static Plugin& gallery = Plugin::Add("Gallery");
+    gallery.With("pick", [](auto&) {
+        CoverGame(1, [chosen = gallery.Outcome("")] {
+            std::string copy;
+            if (auto picture = Files::Read(chosen)) {
+                copy = Files::CacheFolder() + "/picked" + chosen.substr(std::min(chosen.rfind('.'), chosen.size()));
+                Files::Write(copy, *picture);
+            }
+            gallery.Tell(0, "picked", copy);
+        });
+        return Json();
+    });
+}
+
+}  // namespace
+
+void AddServices() {
+    AddBilling();
+    AddAdvertising();
+    AddLocalNotifications();
+    AddOthers();
+}
+
+}  // namespace engine
