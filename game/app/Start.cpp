@@ -6,6 +6,7 @@
 #include "engine/window/Window.h"
 #include "game/app/BootPresentation.h"
 #include "game/composition/LifeCycle.h"
+#include "game/economy/VisualInventory.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/home/MapButtons.h"
@@ -99,7 +100,8 @@ Routine<> Boot_DI::UpdateProgressView(float progress) {
 }
 
 Routine<> Boot_DI::PostResolve() {
-    container->Resolve<home::InventoryLabels>();
+    container->Resolve<economy::VisualInventory>();
+    container->Resolve<home::LivesButtonSystem>();
     co_await UpdateProgressView(0.8f);
 }
 

@@ -61,6 +61,18 @@ int InventoryService::GetAmount(const std::string& item) const {
     return found == items.end() ? 0 : found->second;
 }
 
+std::string ChangeItem(const std::string& item, int amount) {
+    auto* inventory = InventoryService::Instance();
+    if (!inventory) throw std::logic_error("no game is running");
+    if (!inventory->DoesItemExist(item)) throw std::invalid_argument("there is no item " + item);
+    if (amount >= 0) {
+        inventory->Add(item, amount, "Console");
+    } else {
+        inventory->Consume(item, std::min(-amount, inventory->GetAmount(item)), "Console");
+    }
+    return fmt::format("{} {}", item, inventory->GetAmount(item));
+}
+
 void InventoryService::Record(ItemChangeInfo change) {
     InventoryChanged.Raise(change);
     settings.SaveLocalSettings();

@@ -28,7 +28,14 @@ struct ItemChangeInfo {
 class InventoryService {
 public:
     InventoryService(const InventoryItemsDefinitions& definitions, persistence::UserSettings& settings)
-        : definitions(definitions), settings(settings), state(settings) {}
+        : definitions(definitions), settings(settings), state(settings) {
+        instance = this;
+    }
+    ~InventoryService() {
+        if (instance == this) instance = nullptr;
+    }
+    InventoryService(const InventoryService&) = delete;
+    static InventoryService* Instance() { return instance; }  // the latest one; for code that no container builds
 
     // At once, and in the order of subscription. A handler may change the inventory again: others then hear of the
     // later change first.
@@ -57,8 +64,13 @@ private:
     const InventoryItemsDefinitions& definitions;
     persistence::UserSettings& settings;
     const persistence::Saved<InventoryPersistableState> state;
+    static inline InventoryService* instance = nullptr;
 };
 using IInventoryService = InventoryService;
 using IInventoryManager = InventoryService;
+using InventoryManager = InventoryService;
+
+COMMAND("item", "Adds to what the player has, or takes away: item NAME AMOUNT") std::string ChangeItem(
+    const std::string& item, int amount);
 
 }  // namespace economy

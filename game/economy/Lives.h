@@ -1,8 +1,15 @@
 #pragma once
 
-// Lives gate level play: an attempt that was played and failed costs one.
+// Lives gate level play: an attempt that was played and failed costs one. They come back with time, up to a maximum;
+// unlimited lives are a time in which failing costs nothing.
+//
+//     if (lives.IsOutOfLives() && !lives.HasUnlimitedLives()) …         // show LivesViews.h in place of the level
+//     inventory.Add("UnlimitedLives", 3600, "Gift");                    // an hour of them; "ExtraLives" fills them up
+//
+// The count is the item "Life" of the inventory.
 
-#include "game/foundation/Names.h"
+#include "game/economy/TimedItems.h"
+#include "game/foundation/Configuration.h"
 
 namespace economy {
 
@@ -15,5 +22,94 @@ public:
     virtual int GetTimeLeftForInfiniteLives() const = 0;  // seconds
     virtual void UseLifeIfNotUnlimited(std::string analyticsTag) = 0;
 };
+
+struct CONFIG("LivesConfig") LivesConfig {
+    KEY("LifeRegenerationTime") int LifeRegenerationTime = 1800;                      // seconds for one life
+    KEY("InfiniteLivesDurationInSeconds") int InfiniteLivesDurationInSeconds = 7200;  // what the shop sells
+    KEY("InfiniteLivesPopupInterval") int InfiniteLivesPopupInterval = 0;
+    KEY("LevelRequiredForInfiniteLivesPopup") int LevelRequiredForInfiniteLivesPopup = 0;
+    KEY("MinSecondsBetweenShowSendLivesAtStart") int MinSecondsBetweenShowSendLivesAtStart = 0;
+    KEY("NotLoggedInMaxlives") int NotLoggedInMaxlives = 5;  // also what a new player starts with
+    KEY("LoggedInMaxlives") int LoggedInMaxlives = 5;
+};
+
+struct LivesChangedInfo {
+    int currentLives, maxLives, lifeRegenerationTime;
+};
+
+class LivesManager final : public ILivesManager {
+public:
+    LivesManager(InventoryService& inventory, UnlimitedItemsService& unlimited, RegenerationItemService& regeneration,
+                 persistence::TimeTracker& timers, ConfigurationService& configuration,
+                 composition::ApplicationLifeCycleEvents& life, ILocalStorage& storage);
+
+    Event<const LivesChangedInfo&> LivesChanged;  // every change of the count, also one to the same number
+    Event<> LifeWasRegenerated;
+    Event<> UnlimitedLivesActivated, UnlimitedLivesExpired;
+    Event<int> LivesRefilled;  // by the first login: so many
+
+    int GetLivesCount() const override { return inventory.Lives(); }
+    bool IsOutOfLives() const override { return GetLivesCount() < 1; }
+    void FillAllLives(InventoryService::Tag analyticsTag);
+    void ConsumeOneLife(InventoryService::Tag analyticsTag);
+    void UseLifeIfNotUnlimited(std::string analyticsTag) override;
+
+    bool HasUnlimitedLives() const override { return GetTimeLeftForInfiniteLives() > 0; }
+    int GetTimeLeftForInfiniteLives() const override { return unlimited.GetTimeLeft(InventoryItem::UnlimitedLives); }
+    int GetRegenerationTimeLeft() const { return regeneration.GetTimeLeft(InventoryItem::Life); }  // 0: none is coming
+
+    // The largest that any provider offers, at least 1; 0 until the game has started.
+    int LifeRegenerationMaxCount() const { return maxLives; }
+    void RegisterMaxLivesProvider(std::function<int()> getMaxLives);
+    void MaxLivesMayHaveChanged();
+
+    // An attempt that ended with the program costs its life, unless that would be back by now.
+    void HandleUncompletedLevelAttempt(bool consumesNormalLives, int startedAt);  // seconds since 1970
+    // The first login on this device fills all lives.
+    void HandleLogin();
+
+private:
+    void Start();
+    void HandleChange(const ItemChangeInfo& change);
+    int SecondsForOne() const;
+
+    InventoryService& inventory;
+    UnlimitedItemsService& unlimited;
+    RegenerationItemService& regeneration;
+    const ConfigGetter<LivesConfig> config;
+    const std::unique_ptr<ILocalStorageString> hasLoggedInBefore;
+    std::vector<std::function<int()>> maxLivesProviders;
+    int maxLives = 0;
+    On booted, changed, expired, regenerated;
+};
+
+struct LivesSystem : composition::SystemComposer {
+    struct Needs {
+        InventoryService& inventory;
+        UnlimitedItemsService& unlimited;
+        RegenerationItemService& regeneration;
+        persistence::TimeTracker& timers;
+        ConfigurationService& configuration;
+        composition::ApplicationLifeCycleEvents& life;
+        ILocalStorage& storage;
+    } needs;
+    PROVIDES LivesManager livesManager{needs.inventory,     needs.unlimited, needs.regeneration, needs.timers,
+                                       needs.configuration, needs.life,      needs.storage};
+};
+using LivesSystemBuilder = LivesSystem;
+
+// What a new player has.
+struct UserSettingsInitializationSystem : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+    } needs;
+    PROVIDES persistence::UserSettingsInitializationData data{
+        .defaultSettingsHandler = [this](persistence::UserSettings& settings) {
+            auto& items = settings.GetSettings<InventoryPersistableState>()->items;
+            items[InventoryItem::Star] = 0;
+            items[InventoryItem::Life] = needs.configuration.GetConfiguration<LivesConfig>()->NotLoggedInMaxlives;
+        }};
+};
+using UserSettingsInitializationSystemBuilder = UserSettingsInitializationSystem;
 
 }  // namespace economy

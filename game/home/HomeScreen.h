@@ -11,7 +11,6 @@
 #include "game/composition/ComponentLifecycle.h"
 #include "game/composition/Container.h"
 #include "game/foundation/FlowStack.h"
-#include "game/home/Counters.h"
 #include "game/views/Presentation.h"
 
 namespace home {

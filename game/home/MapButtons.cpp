@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "game/economy/LivesViews.h"
 
 namespace home {
 
@@ -56,6 +57,14 @@ AudioButtons::AudioButtons(liveops::ButtonAreaModel& areas, audio::AudioToggle& 
     add(
         "Settings/MusicToggleButton", music, [&toggle] { return toggle.Music(); },
         [&toggle] { toggle.SetMusic(!toggle.Music()); });
+}
+
+LivesButton::LivesButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views,
+                         economy::ILivesManager& lives) {
+    areas.RegisterButton(liveops::ButtonAreaCategory::Lives, engine::Resources::Load<Template>("Lives/LivesButton"),
+                         {.Clicked = [this, &views, &lives] {
+                             if (fiber.IsTerminated()) fiber.Start(economy::ShowLivesView(views, lives));
+                         }});
 }
 
 }  // namespace home

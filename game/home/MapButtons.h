@@ -1,8 +1,9 @@
 #pragma once
 
-// The buttons that the home screen itself has: play, music and sounds.
+// The buttons that the home screen itself has: play, lives, music and sounds.
 
 #include "game/audio/AudioSettings.h"
+#include "game/economy/Lives.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/ButtonAreas.h"
 
@@ -65,13 +66,22 @@ struct SettingsSystem : composition::SystemComposer {
 };
 using SettingsSystemBuilder = SettingsSystem;
 
-// Every counter on every screen.
-struct InventoryLabels : composition::SystemComposer {
+// The count of lives. Pressed, it opens the view of lives.
+class LivesButton {
+public:
+    LivesButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views, economy::ILivesManager& lives);
+
+private:
+    Fiber fiber;
+};
+
+struct LivesButtonSystem : composition::SystemComposer {
     struct Needs {
-        IVisualInventory& inventory;
+        liveops::ButtonAreaModel& areas;
+        views::IViewPresentation& views;
+        economy::ILivesManager& lives;
     } needs;
-    composition::OnComponent<InventoryLabel> labels{composition::Timing::Created,
-                                                    [this](auto& label) { label.StartListen(needs.inventory); }};
+    LivesButton button{needs.areas, needs.views, needs.lives};
 };
 
 }  // namespace home

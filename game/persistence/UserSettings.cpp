@@ -12,7 +12,16 @@ static const Category category = "UserSettings";
 constexpr const char* versionKey = "_settingsVersion";
 constexpr int dataVersion = 0;
 
+static UserSettings* instance = nullptr;
+
+UserSettings* UserSettings::Instance() { return instance; }
+
+UserSettings::~UserSettings() {
+    if (instance == this) instance = nullptr;
+}
+
 UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationData initialization) : storage(storage) {
+    instance = this;
     for (auto* type : Type::Marked("Record")) {
         auto* mark = type->Find("Record");
         const bool isPublic = mark->Number(1);
@@ -187,20 +196,29 @@ void UserSettings::ReadRawData(const Type& type, void* record, const std::string
     }
 }
 
-void UserSettings::Export() const {
-    Json privateSettings, publicSettings;
-    UserSettingsToHashTable(privateSettings, publicSettings);
-    const Json document = Json::Object{{"privateSettings", privateSettings}, {"publicSettings", publicSettings}};
-    Files::Write(Files::DataFolder() + "/UserSettingsExport.json", document.WriteIndented());
+// ---- Commands ----
+
+static UserSettings& Running() {
+    if (auto* settings = UserSettings::Instance()) return *settings;
+    throw std::logic_error("no game is running");
 }
 
-void UserSettings::Import() {
+std::string ExportUserSettings() {
+    Json privateSettings, publicSettings;
+    Running().UserSettingsToHashTable(privateSettings, publicSettings);
+    const Json document = Json::Object{{"privateSettings", privateSettings}, {"publicSettings", publicSettings}};
+    const std::string path = Files::DataFolder() + "/UserSettingsExport.json";
+    Files::Write(path, document.WriteIndented());
+    return path;
+}
+
+std::string ImportUserSettings() {
     const std::string path = Files::DataFolder() + "/UserSettingsToImport.json";
     const auto text = Files::Read(path);
-    if (!text) return Log::Error(category, "File not found: {}", path);
-    if (!Restore(*text)) return Log::Error(category, "Failed to import user settings from file.");
-    Log::Info(category, "Successfully imported user settings from file.");
-    ApplyPendingSave();
+    if (!text) throw std::runtime_error("File not found: " + path);
+    if (!Running().Restore(*text)) throw std::runtime_error("Failed to import user settings from file.");
+    Running().ApplyPendingSave();
+    return "Successfully imported user settings from file.";
 }
 
 }  // namespace persistence

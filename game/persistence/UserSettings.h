@@ -28,6 +28,8 @@ struct UserSettingsInitializationData {
 class UserSettings {
 public:
     explicit UserSettings(ILocalStorage& storage, UserSettingsInitializationData initialization = {});
+    ~UserSettings();
+    UserSettings(const UserSettings&) = delete;
 
     Event<> SettingsSynced;  // with the player's copy elsewhere
     Event<> SettingsSaved;   // at least one record was written
@@ -50,8 +52,7 @@ public:
         return record;
     }
 
-    COMMAND("ExportUserSettings", "Export user settings to a file") void Export() const;
-    COMMAND("ImportUserSettings", "Import user settings from file") void Import();
+    static UserSettings* Instance();  // the latest one; for code that no container builds
 
 private:
     struct Record {
@@ -80,6 +81,10 @@ private:
 };
 using IUserSettings = UserSettings;
 using UserSettingsManager = UserSettings;
+
+// The whole of it as a file in the player's data folder, and back.
+COMMAND("ExportUserSettings", "Export user settings to a file") std::string ExportUserSettings();
+COMMAND("ImportUserSettings", "Import user settings from file") std::string ImportUserSettings();
 
 // The live record of one feature.
 template <class T> class Saved {

@@ -4,28 +4,28 @@
 // builds the real one just deletes it here. `garden --list-services` shows which are in use.
 
 #include "game/composition/Container.h"
-#include "game/economy/Lives.h"
-#include "game/foundation/LocalStorage.h"
-#include "game/home/Counters.h"
+#include "game/economy/LivesViews.h"
+#include "game/foundation/Localization.h"
 
 namespace standins {
 
 using composition::StandIn;
 
-// Five lives, and empty pockets that stay empty.
-class VisualInventory : public StandIn, public home::IVisualInventory {
+// Sells lives for coins at a fixed price, without a shop behind it.
+class LivesPurchaser : public StandIn, public economy::ILivesPurchaser {
 public:
-    int GetVisualAmount(const std::string& item) const override { return item == "Life" ? 5 : 0; }
-};
+    explicit LivesPurchaser(economy::InventoryService& inventory) : inventory(inventory) {}
+    std::string GetFormattedPrice() const override { return L::FormatNumber(price); }
+    Routine<bool> TryBuyLives() override {
+        if (inventory.Coins() < price) co_return false;
+        inventory.Consume(economy::InventoryItem::Coin, price, "Lives");
+        inventory.Add(economy::InventoryItem::ExtraLives, 1, "Lives");
+        co_return true;
+    }
 
-// Five lives that nothing takes.
-class LivesManager : public StandIn, public economy::ILivesManager {
-public:
-    int GetLivesCount() const override { return 5; }
-    bool IsOutOfLives() const override { return false; }
-    bool HasUnlimitedLives() const override { return false; }
-    int GetTimeLeftForInfiniteLives() const override { return 0; }
-    void UseLifeIfNotUnlimited(std::string) override {}
+private:
+    static constexpr int64_t price = 900;
+    economy::InventoryService& inventory;
 };
 
 }  // namespace standins

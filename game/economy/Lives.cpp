@@ -1,0 +1,101 @@
+#include "game/economy/Lives.h"
+
+namespace economy {
+
+static const Category category = "Lives";
+
+LivesManager::LivesManager(InventoryService& inventory, UnlimitedItemsService& unlimited,
+                           RegenerationItemService& regeneration, persistence::TimeTracker& timers,
+                           ConfigurationService& configuration, composition::ApplicationLifeCycleEvents& life,
+                           ILocalStorage& storage)
+    : inventory(inventory),
+      unlimited(unlimited),
+      regeneration(regeneration),
+      config(configuration.GetConfiguration<LivesConfig>()),
+      hasLoggedInBefore(storage.Signed("", "livesManagerHasConnectedFacebookPrev")) {
+    if (auto old = timers.GetTimer("InfiniteLivesTimeStamp")) {  // earlier versions named it so
+        timers.AddTimer("UnlimitedLives_TimeStamp", old->GetTimeLeftInSeconds());
+        timers.RemoveTimer(old->GetIdentifier());
+    }
+    maxLivesProviders.push_back([this] { return config->NotLoggedInMaxlives; });
+    booted = On(life.BootCompleted, [this] { Start(); });
+    changed = On(inventory.InventoryChanged, [this](const ItemChangeInfo& change) { HandleChange(change); });
+    expired = On(unlimited.UnlimitedItemExpired, [this](const std::string& item) {
+        if (item == InventoryItem::UnlimitedLives) UnlimitedLivesExpired.Raise();
+    });
+    regenerated = On(regeneration.RegenerationCompleted, [this](const std::string& item) {
+        if (item == InventoryItem::Life) LifeWasRegenerated.Raise();
+    });
+}
+
+void LivesManager::Start() {
+    MaxLivesMayHaveChanged();
+    regeneration.Register(InventoryItem::Life, maxLives, SecondsForOne());
+    regeneration.SetMaxItems(InventoryItem::Life, maxLives);  // one may be missing already
+}
+
+// A wrong value from the server must not end every start of the game.
+int LivesManager::SecondsForOne() const {
+    const int seconds = config->LifeRegenerationTime;
+    if (seconds >= 1) return seconds;
+    Log::Error(category, "LifeRegenerationTime is {}; the usual one is used", seconds);
+    return LivesConfig().LifeRegenerationTime;
+}
+
+void LivesManager::HandleChange(const ItemChangeInfo& change) {
+    const bool isGrant = change.ChangeByAmount > 0;
+    if (change.Item == InventoryItem::ExtraLives && isGrant) {
+        FillAllLives(std::nullopt);
+        inventory.Consume(change.Item, change.ChangeByAmount, change.ProductOrCause);
+    } else if (change.Item == InventoryItem::UnlimitedLives && isGrant) {
+        unlimited.Add(change.Item, change.ChangeByAmount, change.ProductOrCause.value_or(""),
+                      change.PurchaseSessionId.value_or(""), change.TransactionId.value_or(""));
+        UnlimitedLivesActivated.Raise();
+        FillAllLives("unlimited lives");
+        inventory.Consume(change.Item, change.ChangeByAmount, change.ProductOrCause);
+    } else if (change.Item == InventoryItem::Life) {
+        LivesChanged.Raise({GetLivesCount(), maxLives, config->LifeRegenerationTime});
+    }
+}
+
+void LivesManager::FillAllLives(InventoryService::Tag analyticsTag) {
+    if (GetLivesCount() < maxLives) inventory.Set(InventoryItem::Life, maxLives, std::move(analyticsTag));
+}
+
+void LivesManager::ConsumeOneLife(InventoryService::Tag analyticsTag) {
+    inventory.Consume(InventoryItem::Life, 1, std::move(analyticsTag));
+}
+
+void LivesManager::UseLifeIfNotUnlimited(std::string analyticsTag) {
+    if (!HasUnlimitedLives()) ConsumeOneLife(std::move(analyticsTag));
+}
+
+void LivesManager::RegisterMaxLivesProvider(std::function<int()> getMaxLives) {
+    maxLivesProviders.push_back(std::move(getMaxLives));
+    if (maxLives > 0) MaxLivesMayHaveChanged();
+}
+
+void LivesManager::MaxLivesMayHaveChanged() {
+    const bool isRegistered = maxLives > 0;
+    maxLives = 1;
+    for (auto& getMaxLives : maxLivesProviders) maxLives = std::max(maxLives, getMaxLives());
+    if (isRegistered) regeneration.SetMaxItems(InventoryItem::Life, maxLives);
+}
+
+void LivesManager::HandleUncompletedLevelAttempt(bool consumesNormalLives, int startedAt) {
+    const int seconds = SecondsForOne(), passed = persistence::GetNow() - startedAt;
+    if (!consumesNormalLives || HasUnlimitedLives() || passed >= seconds) return;
+    ConsumeOneLife("uncompletedLevelAttempt");
+    if (seconds - passed < GetRegenerationTimeLeft())
+        regeneration.OverrideDuration(InventoryItem::Life, seconds - passed);
+}
+
+void LivesManager::HandleLogin() {
+    if (hasLoggedInBefore->Load() == "True") return;
+    const int before = GetLivesCount();
+    FillAllLives(std::nullopt);
+    hasLoggedInBefore->Save("True");
+    LivesRefilled.Raise(GetLivesCount() - before);
+}
+
+}  // namespace economy

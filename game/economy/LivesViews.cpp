@@ -1,0 +1,127 @@
+#include "game/economy/LivesViews.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+
+namespace economy {
+
+Routine<> ShowLivesView(views::IViewPresentation& views, ILivesManager& lives) {
+    auto view =
+        engine::Resources::Load<engine::Template>(lives.IsOutOfLives() ? "Lives/OutOfLivesView" : "Lives/HasLivesView");
+    co_await views.ShowViewAndWait(view->Create<views::UIView>());
+}
+
+IFreeLivesFlow* FreeLivesFlowRegistry::FindAvailable(const std::string& id) const {
+    for (auto* flow : flows)
+        if (flow->Id() == id) return flow->CouldBeShown() ? flow : nullptr;
+    return nullptr;
+}
+
+void HasLivesView::Initialize(LivesManager& lives) {
+    const auto refresh = [this, &lives] {
+        if (nextLife) nextLife->SetActive(lives.GetRegenerationTimeLeft() > 0 && !lives.HasUnlimitedLives());
+    };
+    closes = On(Closed, [this] { Close(); });
+    livesChanged = On(lives.LivesChanged, refresh);
+    refresh();
+}
+
+// ---- Out of lives ----
+
+constexpr const char* videoFlow = "FreeLivesAdsFlow";
+constexpr const char* giftFlow = "FreeLivesTutorialFlow";
+
+void OutOfLivesView::Initialize(const LivesViewServices& given) {
+    services.emplace(given);
+    buys = On(BuyLivesClicked, [this] { RunOnce(BuyLives()); });
+    claims = On(FreeLivesClicked, [this] { RunOnce(RunFreeLives(videoFlow)); });
+    closes = On(ShouldClose, [this] { RunOnce(Leave()); });
+    livesChanged = On(services->lives.LivesChanged, [this] { Refresh(); });
+    refilled = On(services->lives.LivesRefilled, [this](int lives) { RunOnce(ShowRefill(lives)); });
+    Refresh();
+    if (auto* flow = services->freeLives.FindAvailable(videoFlow)) flow->LogLivesViewWithFreeLivesShown(false);
+}
+
+void OutOfLivesView::Refresh() {
+    if (priceLabel) priceLabel->SetText(services->purchaser.GetFormattedPrice());
+    if (buyButton) buyButton->SetActive(services->lives.IsOutOfLives());
+    if (freeLivesAdsButton) freeLivesAdsButton->SetActive(services->freeLives.FindAvailable(videoFlow));
+}
+
+void OutOfLivesView::RunOnce(Routine<> routine) {
+    if (fiber.IsTerminated() && !IsClosing()) fiber.Start(std::move(routine));
+}
+
+// The counters follow what the purchase changes, once it has flown.
+Routine<> OutOfLivesView::BuyLives() {
+    if (!services->lives.IsOutOfLives()) co_return;
+    const bool isUnlimited = services->lives.HasUnlimitedLives();
+    auto animator = services->visualInventory.CreateAnimator({.filter = [=](const std::string& item, int change) {
+        return (item == InventoryItem::Life && change > 0 && !isUnlimited) ||
+               (item == InventoryItem::Coin && change < 0);
+    }});
+    if (co_await services->purchaser.TryBuyLives()) {
+        co_await AnimateAndLeave(animator);
+    } else if (buyButton) {
+        co_await FiberAnimation::ShakeDecreasingLocalPosition(buyButton, 0.4f, 10, 40, 0);
+    }
+}
+
+Routine<> OutOfLivesView::ShowRefill(int lives) {
+    auto animator = services->visualInventory.CreateAnimator();
+    animator->AddAnimatingItem(InventoryItem::Life, lives);
+    co_await AnimateAndLeave(animator);
+}
+
+Routine<> OutOfLivesView::AnimateAndLeave(std::shared_ptr<InventoryItemAnimator> animator) {
+    const Object& from = flyingCoinsDestinationWhenBuyingLives ? *flyingCoinsDestinationWhenBuyingLives : GetObject();
+    const Vec3 place = from.transform.Position();
+    co_await animator->Animate([place](auto&) { return place; });
+    animator.reset();
+    co_await Leave();
+}
+
+Routine<> OutOfLivesView::RunFreeLives(std::string id) {
+    auto* flow = services->freeLives.FindAvailable(id);
+    if (!flow) co_return Refresh();
+    flow->LogLivesViewWithFreeLivesClicked(false);
+    if (co_await flow->Run()) {
+        Close();
+    } else {
+        Refresh();
+    }
+}
+
+Routine<> OutOfLivesView::Leave() {
+    if (services->freeLives.FindAvailable(giftFlow)) {  // a gift comes first
+        co_await RunFreeLives(giftFlow);
+    } else {
+        Close();
+    }
+}
+
+// ---- Labels ----
+
+std::string LifeTimerLabel::TimeText(bool hasUnlimitedLives, int secondsLeftOfUnlimitedLives,
+                                     int secondsLeftForLifeRegeneration) {
+    const int left = hasUnlimitedLives ? secondsLeftOfUnlimitedLives : secondsLeftForLifeRegeneration;
+    if (hasUnlimitedLives) return fmt::format("{:02}:{:02}:{:02}", left / 3600, left / 60 % 60, left % 60);
+    return left < 1 ? L::Get("Full") : fmt::format("{:02}:{:02}", left / 60 % 60, left % 60);
+}
+
+void LifeTimerLabel::Update() {
+    if (!timeCounterLabel) timeCounterLabel = GetObject().FindBelow<ui::UILabel>(engine::Inactive::Include);
+    if (!lives || !timeCounterLabel) return;
+    const std::string text =
+        TimeText(lives->HasUnlimitedLives(), lives->GetTimeLeftForInfiniteLives(), lives->GetRegenerationTimeLeft());
+    if (timeCounterLabel->text != text) timeCounterLabel->SetText(text);
+}
+
+void UnlimitedLivesDisplay::Update() {
+    if (!lives) return;
+    const bool isUnlimited = lives->HasUnlimitedLives();
+    if (unlimitedPivot) unlimitedPivot->SetActive(isUnlimited);
+    if (normalPivot) normalPivot->SetActive(!isUnlimited);
+}
+
+}  // namespace economy

@@ -1,0 +1,136 @@
+#pragma once
+
+// What the player sees of his lives: the views "Lives/HasLivesView" and "Lives/OutOfLivesView", and labels that any
+// template may hold. They get their services by themselves; whoever wants a view just shows it:
+//
+//     co_await ShowLivesView(views, lives);            // the one that fits, until it is closed
+//
+// Features may offer lives for free there, for a video or as a gift: they register an IFreeLivesFlow.
+
+#include "game/economy/Lives.h"
+#include "game/economy/VisualInventory.h"
+
+namespace economy {
+
+Routine<> ShowLivesView(views::IViewPresentation& views, ILivesManager& lives);
+
+// Sells a full set of lives.
+class ILivesPurchaser {
+public:
+    virtual ~ILivesPurchaser() = default;
+    virtual std::string GetFormattedPrice() const = 0;
+    virtual Routine<bool> TryBuyLives() = 0;  // false: not bought
+};
+
+class IFreeLivesFlow {
+public:
+    virtual ~IFreeLivesFlow() = default;
+    virtual std::string Id() = 0;
+    virtual bool CouldBeShown() = 0;
+    virtual Routine<bool> Run() = 0;  // true: the lives view closes afterwards
+    virtual void LogLivesViewWithFreeLivesShown(bool /*wasPopupManuallyExecuted*/) {}
+    virtual void LogLivesViewWithFreeLivesClicked(bool /*wasPopupManuallyExecuted*/) {}
+};
+
+class FreeLivesFlowRegistry {
+public:
+    void RegisterFreeLivesFlow(IFreeLivesFlow& flow) { flows.push_back(&flow); }
+    IFreeLivesFlow* FindAvailable(const std::string& id) const;
+
+private:
+    std::vector<IFreeLivesFlow*> flows;
+};
+using IFreeLivesFlowRegistry = FreeLivesFlowRegistry;
+
+struct LivesViewServices {
+    LivesManager& lives;
+    VisualInventory& visualInventory;
+    FreeLivesFlowRegistry& freeLives;
+    ILivesPurchaser& purchaser;
+};
+
+class COMPONENT() HasLivesView : public views::UIView {
+public:
+    FIELD() Handle<Object> nextLife;  // shown while one is coming
+    BUTTON(CloseClicked) Event<> Closed;
+    void Initialize(LivesManager& lives);
+
+private:
+    On closes, livesChanged;
+};
+
+class COMPONENT() OutOfLivesView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> priceLabel;
+    FIELD() Handle<Object> buyButton;
+    FIELD() Handle<Object> freeLivesAdsButton;
+    FIELD() Handle<Object> flyingCoinsDestinationWhenBuyingLives;
+    BUTTON(BuyLives) Event<> BuyLivesClicked;
+    BUTTON(FreeLives) Event<> FreeLivesClicked;
+    BUTTON(CloseClicked) Event<> ShouldClose;
+
+    void Initialize(const LivesViewServices& services);
+
+private:
+    void Refresh();
+    void RunOnce(Routine<> routine);  // a press during another one's work is ignored
+    Routine<> BuyLives();
+    Routine<> ShowRefill(int lives);
+    Routine<> RunFreeLives(std::string id);
+    Routine<> Leave();
+    Routine<> AnimateAndLeave(std::shared_ptr<InventoryItemAnimator> animator);
+
+    std::optional<LivesViewServices> services;
+    On buys, claims, closes, livesChanged, refilled;
+    Fiber fiber;
+};
+
+// The time to the next life, or that of unlimited lives: 29:59, 01:59:59, Full.
+class COMPONENT() LifeTimerLabel : public engine::Component {
+public:
+    FIELD() Handle<ui::UILabel> timeCounterLabel;  // none: the one beside it
+    void Initialize(const LivesManager& from) { lives = &from; }
+    static std::string TimeText(bool hasUnlimitedLives, int secondsLeftOfUnlimitedLives,
+                                int secondsLeftForLifeRegeneration);
+
+protected:
+    void Update() override;
+
+private:
+    const LivesManager* lives = nullptr;
+};
+
+// Another look while lives are unlimited.
+class COMPONENT() UnlimitedLivesDisplay : public engine::Component {
+public:
+    FIELD() Handle<Object> unlimitedPivot;
+    FIELD() Handle<Object> normalPivot;
+    void Initialize(const LivesManager& from) { lives = &from; }
+
+protected:
+    void Update() override;
+
+private:
+    const LivesManager* lives = nullptr;
+};
+
+struct LivesViewsSystem : composition::SystemComposer {
+    struct Needs {
+        LivesManager& lives;
+        VisualInventory& visualInventory;
+        ILivesPurchaser& purchaser;
+    } needs;
+    PROVIDES FreeLivesFlowRegistry freeLives;
+    template <class T> using Handler = composition::OnComponent<T>;
+    Handler<LifeTimerLabel> timers{composition::Timing::Created,
+                                   [this](auto& label) { label.Initialize(needs.lives); }};
+    Handler<UnlimitedLivesDisplay> displays{composition::Timing::Created,
+                                            [this](auto& display) { display.Initialize(needs.lives); }};
+    Handler<HasLivesView> hasLives{composition::Timing::Created, [this](auto& view) { view.Initialize(needs.lives); }};
+    Handler<OutOfLivesView> outOfLives{
+        composition::Timing::Created,
+        [this](auto& view) { view.Initialize({needs.lives, needs.visualInventory, freeLives, needs.purchaser}); }};
+};
+using LivesViewsSystemBuilder = LivesViewsSystem;
+
+}  // namespace economy

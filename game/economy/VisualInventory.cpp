@@ -1,0 +1,259 @@
+#include "game/economy/VisualInventory.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Localization.h"
+
+namespace economy {
+
+// ---- Counters ----
+
+void InventoryLabel::StartListen(VisualInventory& inventory) {
+    visualInventory = &inventory;
+    if (!label) label = GetObject().FindBelow<ui::UILabel>(engine::Inactive::Include);
+    changed = On(inventory.VisualInventoryChanged, [this](const std::string& item) {
+        if (item == inventoryType) UpdateLabel();
+    });
+    UpdateLabel();
+}
+
+void InventoryLabel::SetBaseValueToCurrent() {
+    if (visualInventory) BaseValue = visualInventory->GetVisualAmount(inventoryType);
+    UpdateLabel();
+}
+
+void InventoryLabel::UpdateLabel() {
+    if (label && visualInventory)
+        label->SetText(L::FormatNumber(visualInventory->GetVisualAmount(inventoryType) - BaseValue));
+    if (AmountChanged) AmountChanged();
+}
+
+const std::string& InventoryCollectTarget::TypeToCollect() const {
+    auto* label = typeToCollect.empty() ? GetObject().Get<InventoryLabel>() : nullptr;
+    return label ? label->inventoryType : typeToCollect;
+}
+
+RewardArea::RewardArea(views::UIController& views) {
+    created = On(views.ViewCreated, [this](views::UIView& view) { RegisterTarget(view.GetObject()); });
+    destroyed = On(views.ViewDestroyed, [this](views::UIView& view) { UnregisterTarget(view.GetObject()); });
+}
+
+InventoryCollectTarget* RewardArea::GetTargetPosition(const std::string& item) const {
+    InventoryCollectTarget* best = nullptr;
+    int layer = -1;
+    for (auto& view : targets) {
+        if (!view || view->layer <= layer) continue;
+        auto all = view->FindAllBelow<InventoryCollectTarget>();
+        const auto found = std::ranges::find(all, item, [](auto* target) { return target->TypeToCollect(); });
+        if (found == all.end()) continue;
+        best = *found;
+        layer = view->layer;
+    }
+    return best;
+}
+
+// ---- Amounts ----
+
+VisualInventory::VisualInventory(InventoryService& inventory, RewardArea& rewardArea)
+    : RewardAreaModel(rewardArea), inventory(inventory) {
+    changed = On(inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
+        if (animations == 0) VisualInventoryChanged.Raise(change.Item);
+    });
+}
+
+int VisualInventory::GetVisualAmount(const std::string& item) const {
+    if (!IsFrozen()) return inventory.GetAmount(item);
+    const auto found = snapshot.find(item);
+    return found == snapshot.end() ? 0 : found->second;
+}
+
+void VisualInventory::SetVisualAmount(const std::string& item, int amount) {
+    snapshot[item] = amount;
+    VisualInventoryChanged.Raise(item);
+}
+
+void VisualInventory::Hold(int& count) {
+    TakeSnapshot();
+    ++count;
+}
+
+void VisualInventory::Release(int& count) {
+    if (count == 0) return;
+    --count;
+    if (!IsFrozen()) TellOfDifferences();
+}
+
+void VisualInventory::ResetUpdates() {
+    if (std::exchange(pauses, 0) > 0 && !IsFrozen()) TellOfDifferences();
+}
+
+// What has changed meanwhile, such as a life that came back while coins were flying.
+void VisualInventory::TellOfDifferences() {
+    auto shown = std::exchange(snapshot, {});
+    for (auto& [item, amount] : inventory.AllAmounts()) shown.try_emplace(item, 0);
+    for (auto& [item, amount] : shown)
+        if (amount != inventory.GetAmount(item)) VisualInventoryChanged.Raise(item);
+}
+
+std::shared_ptr<InventoryItemAnimator> VisualInventory::CreateAnimator(InventoryItemAnimator::Options options) {
+    return std::make_shared<InventoryItemAnimator>(*this, inventory, std::move(options));
+}
+
+Routine<> VisualInventory::Animate(std::vector<ItemAmount> items, StartPoint itemPositions) {
+    auto animator = CreateAnimator({.reportInstantly = false, .initialize = false});
+    for (auto& item : items) animator->AddAnimatingItemTransaction(item.ItemId, item.Amount);
+    co_await animator->Animate(std::move(itemPositions), false);
+}
+
+Routine<> VisualInventory::AnimateDeltaValues(std::vector<ItemAmount> items, StartPoint itemPositions) {
+    auto animator = CreateAnimator({.reportInstantly = false, .initialize = false});
+    for (auto& item : items) animator->AddAnimatingItem(item.ItemId, item.Amount);
+    co_await animator->Animate(std::move(itemPositions), false);
+}
+
+// ---- Animator ----
+
+InventoryItemAnimator::InventoryItemAnimator(VisualInventory& visual, InventoryService& inventory, Options options)
+    : visual(visual), inventory(inventory), options(std::move(options)) {
+    if (!this->options.initialize) return;
+    visual.TakeSnapshot();
+    if (this->options.reportInstantly) ReportStart();
+    changed = On(inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
+        if (this->options.filter && !this->options.filter(change.Item, change.ChangeByAmount)) return;
+        AddItemChangeAnimation(change, ShowAmountOf(change.Item));
+    });
+}
+
+void InventoryItemAnimator::ReportStart() {
+    if (!std::exchange(wasStarted, true)) visual.Hold(visual.animations);
+}
+void InventoryItemAnimator::ReportEnd() {
+    if (std::exchange(wasStarted, false)) visual.Release(visual.animations);
+}
+
+InventoryItemAnimator::AmountChanged InventoryItemAnimator::ShowAmountOf(std::string item) {
+    return [&visual = visual, item = std::move(item)](int amount) { visual.SetVisualAmount(item, amount); };
+}
+
+void InventoryItemAnimator::AddItemChangeAnimation(const ItemChangeInfo& change, AmountChanged amountChanged) {
+    const int end = inventory.GetAmount(change.Item);
+    if (change.Item == InventoryItem::UnlimitedLives) RemoveAnimationsOfType(InventoryItem::Life);
+    if (change.Item == InventoryItem::Life &&
+        std::ranges::find(animations, InventoryItem::UnlimitedLives, &Flight::item) != animations.end())
+        return amountChanged(end);
+    animations.push_back({change.Item, end - change.ChangeByAmount, end, std::move(amountChanged)});
+}
+
+void InventoryItemAnimator::AddAnimatingItem(const std::string& item, int changeByAmount) {
+    const int end = inventory.GetAmount(item);
+    AddAnimatingItem(item, end - changeByAmount, end);
+}
+void InventoryItemAnimator::AddAnimatingItem(const std::string& item, int startAmount, int endAmount) {
+    visual.SetVisualAmount(item, startAmount);
+    animations.push_back({item, startAmount, endAmount, ShowAmountOf(item)});
+}
+void InventoryItemAnimator::AddAnimatingItemTransaction(const std::string& item, int changeByAmount) {
+    const int start = visual.GetVisualAmount(item);
+    animations.push_back({item, start, start + changeByAmount, ShowAmountOf(item)});
+}
+
+void InventoryItemAnimator::RemoveAnimationsOfType(const std::string& item) {
+    std::erase_if(animations, [&](auto& flight) { return flight.item == item; });
+}
+void InventoryItemAnimator::InterruptAnimation() {
+    if (options.flyingItemsAnimator) options.flyingItemsAnimator->InterruptAnimation();
+}
+
+Routine<> InventoryItemAnimator::Animate(StartPoint from, bool reportStartAnimation) {
+    auto self = shared_from_this();
+    if (reportStartAnimation) ReportStart();
+    OnExit end{[this] { ReportEnd(); }};
+    startPoint = std::move(from);
+    for (auto& flight : std::vector(animations)) co_await Run(flight);
+}
+
+Routine<> InventoryItemAnimator::Run(Flight flight) {
+    auto& [incoming, start, end, amountChanged] = flight;
+    std::string item = incoming;
+    int visibleItems = std::abs(end - start);
+    auto* metaData = inventory.GetItemMetaData(incoming);
+    if (auto* unlimited = dynamic_cast<UnlimitedItemMetaData*>(metaData)) {  // flies to the item that costs nothing now
+        item = unlimited->CorrespondingItem;
+        start = end;
+        visibleItems = 1;
+    }
+    std::optional<ui::InputLock> lock;
+    if (ShouldDisableInput) lock.emplace();
+    OnExit done{[&] { amountChanged(end); }};
+    visual.AnimationStarted.Raise(incoming, start, end);
+    auto* target = visual.RewardAreaModel.GetTargetPosition(item);
+    if (!target || !metaData) co_return;
+
+    auto animator = options.flyingItemsAnimator;
+    if (!animator) animator = std::make_shared<FlyingItemsAnimator>(*metaData);
+    On created{animator->ItemCreated, [this](Object& object) { ItemCreated.Raise(object); }};
+    On destroyed{animator->ItemDestroyed, [this](Object& object) { ItemDestroyed.Raise(object); }};
+    Vec3 source = startPoint(incoming), destination = target->GetTransform().Position();
+    if ((end < start) != ReverseAnimation) std::swap(source, destination);
+    source.z = destination.z = std::min(source.z, destination.z) - 20;
+    Fiber flying(animator->AnimateFlyingItems(incoming, target->GetObject().layer, source, destination, visibleItems),
+                 FiberBucket::Manual);
+    while (flying.Step()) {
+        const float shown = static_cast<float>(end - start) * std::clamp(animator->Progress, 0.f, 1.f);
+        amountChanged(start + static_cast<int>(std::nearbyint(shown + AmountChangeThreshold - 0.5f)));
+        co_await Frame{};
+    }
+    visual.AnimationEnded.Raise(incoming, start, end);
+}
+
+Routine<> FlyingItemsAnimator::AnimateFlyingItems(std::string, int layer, Vec3 source, Vec3 destination,
+                                                  int visibleItems) {
+    const bool isUnlimited = dynamic_cast<const UnlimitedItemMetaData*>(&metaData);
+    const int count = isUnlimited ? 1 : std::clamp(visibleItems, 1, MAX_ITEMS);
+    std::vector<Routine<>> flights;
+    for (int i = 0; i < count; ++i)
+        flights.push_back(Fly(layer, source, destination, 0.5f * static_cast<float>(i) / static_cast<float>(count),
+                              static_cast<float>(i + 1) / static_cast<float>(count)));
+    co_await FiberHelper::RunParallel(std::move(flights));
+}
+
+Routine<> FlyingItemsAnimator::Fly(int layer, Vec3 source, Vec3 destination, float delay, float progress) {
+    if (delay > 0) co_await Wait{delay};
+    Object& flying = Object::Create("flyingSprite");
+    Handle<Object> object = &flying;
+    OnExit landed{[&] {
+        if (object) {
+            ItemDestroyed.Raise(*object);
+            object->Destroy();
+        }
+        Progress = progress;
+    }};
+    flying.layer = layer;
+    flying.transform.SetPosition(source);
+    flying.Add<ui::UIElement>().SetSize({size, size});
+    auto& sprite = flying.Add<ui::UISprite>();
+    sprite.KeepAspect = true;
+    sprite.SetSprite(metaData.IconSpriteName);
+    ItemCreated.Raise(flying);
+    co_await FiberAnimation::MoveTransform(object, source, destination, engine::Curve::EaseInOut(), 1);
+}
+
+// ---- Transactions ----
+
+void InventoryItemTransaction::Add(const std::vector<ItemAmount>& rewardItems, const std::string& analyticsTag) {
+    for (auto& item : rewardItems) Grant(item, analyticsTag);
+    items.insert(items.end(), rewardItems.begin(), rewardItems.end());
+}
+
+Routine<> VisualInventoryTransaction::Animate(StartPoint itemPositions) {
+    OnExit resume{[this] { Resume(); }};
+    co_await visual.Animate(GetItems(), std::move(itemPositions));
+}
+
+Routine<> VisualInventoryDeltaValuesTransaction::Animate(StartPoint itemPositions) {
+    visual.PauseUpdates();
+    OnExit resume{[this] { visual.UnpauseUpdates(); }};
+    co_await visual.AnimateDeltaValues(GetItems(), std::move(itemPositions));
+}
+
+}  // namespace economy

@@ -1,0 +1,217 @@
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
+#include "game/economy/LivesViews.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/foundation/LocalStorageTestTypes.h"
+
+using namespace economy;
+using engine::Application;
+using engine::Clock;
+
+namespace {
+
+struct Purchaser : ILivesPurchaser {
+    InventoryService& inventory;
+    explicit Purchaser(InventoryService& inventory) : inventory(inventory) {}
+    std::string GetFormattedPrice() const override { return "900"; }
+    Routine<bool> TryBuyLives() override {
+        if (inventory.Coins() < 900) co_return false;
+        inventory.Consume("Coin", 900, "Lives");
+        inventory.Add("ExtraLives", 1, "Lives");
+        co_return true;
+    }
+};
+
+struct NoTransition : IFullScreenTransition {
+    Routine<> FadeOut() override { co_return; }
+    Routine<> FadeIn() override { co_return; }
+};
+
+// Lives, counters and the views that show them.
+class VisualInventoryTest : public testing::Test {
+protected:
+    VisualInventoryTest() {
+        life.BootWasCompleted();
+        Application::Step(1 / 60.f);
+    }
+    ~VisualInventoryTest() override { engine::Scene::Clear(); }
+
+    struct VirtualClock {
+        VirtualClock() { Clock::MakeVirtual(); }
+    } clock;
+    MemoryStorage storage;
+    MemoryString boot, configurationText, version;
+    Event<> resumed;
+    composition::ApplicationLifeCycleEvents life{boot, resumed};
+    ConfigurationService configuration{configurationText, version, 1, true};
+    UserSettingsInitializationSystem initialization{.needs = {configuration}};
+    persistence::UserSettings settings{storage, initialization.data};
+    persistence::TimeTracker timers{storage, life};
+    InventorySystem items{.needs = {settings, timers, life}};
+    InventoryService& inventory = items.inventoryService;
+    LivesManager lives{
+        inventory, items.unlimitedItemsService, items.regenerationItemService, timers, configuration, life, storage};
+    NoTransition transition;
+    FullScreenManager screens{transition};
+    views::UIViewManager manager;
+    views::UIController controller{manager, screens};
+    VisualInventorySystem visual{.needs = {inventory, controller}};
+    VisualInventory& shown = visual.visualInventory;
+    Purchaser purchaser{inventory};
+    LivesViewsSystem views{.needs = {lives, shown, purchaser}};
+
+    static void Pass(float seconds) {
+        for (int i = 0; i < static_cast<int>(std::lround(seconds * 60)); ++i) Application::Step(1 / 60.f);
+    }
+    // What a counter shows one after the other.
+    std::vector<int> Shown(const std::string& item, float seconds) {
+        std::vector<int> amounts;
+        for (int i = 0; i < static_cast<int>(seconds * 60); ++i) {
+            if (amounts.empty() || amounts.back() != shown.GetVisualAmount(item))
+                amounts.push_back(shown.GetVisualAmount(item));
+            Application::Step(1 / 60.f);
+        }
+        return amounts;
+    }
+    OutOfLivesView& ShowOutOfLives() {
+        auto& view = engine::Resources::Load<engine::Template>("Lives/OutOfLivesView")->Create<OutOfLivesView>();
+        manager.ShowViewInstance(view);
+        Pass(1);
+        return view;
+    }
+};
+
+StartPoint Middle() {
+    return [](auto&) { return Vec3{0, 0, 0}; };
+}
+
+}  // namespace
+
+TEST_F(VisualInventoryTest, CountersFollowWhatHasLanded) {
+    EXPECT_EQ(inventory.Lives(), 5) << "what a new player has";
+    inventory.Set("Coin", 100, {});
+    ShowOutOfLives();
+    for (auto& [change, steps] : std::vector<std::pair<int, std::vector<int>>>{
+             {50, {100, 110, 120, 130, 140, 150}}, {7, {100, 102, 103, 105, 106, 107}}, {1, {100, 101}}}) {
+        inventory.Set("Coin", 100, {});
+        VisualInventoryTransactionFactory factory(inventory, shown);
+        auto reward = factory.CreateTransaction();
+        reward->Add({"Coin", change}, "Gift");
+        EXPECT_EQ(inventory.Coins(), 100 + change);
+        EXPECT_EQ(shown.GetVisualAmount("Coin"), 100);
+        Fiber fiber(reward->Animate(Middle()));
+        EXPECT_EQ(Shown("Coin", 2), steps);
+        EXPECT_TRUE(fiber.IsTerminated());
+        EXPECT_FALSE(ui::UICamera::InputDisabled());
+    }
+}
+
+TEST_F(VisualInventoryTest, NothingStaysFrozen) {
+    inventory.Set("Life", 2, {});
+    ShowOutOfLives();
+    std::vector<std::string> told;
+    On changed{shown.VisualInventoryChanged, [&](const std::string& item) { told.push_back(item); }};
+    {
+        VisualInventoryTransaction reward(inventory, shown);
+        reward.Add({"Coin", 10}, "Gift");
+        Fiber fiber(reward.Animate(Middle()));
+        Pass(0.5f);
+        inventory.Add("Life", 1, {});  // comes back while coins fly
+        EXPECT_EQ(shown.GetVisualAmount("Life"), 2);
+        told.clear();
+        fiber.Terminate();  // midway
+        EXPECT_EQ(shown.GetVisualAmount("Coin"), 10);
+        EXPECT_EQ(shown.GetVisualAmount("Life"), 3);
+        EXPECT_EQ(std::ranges::count(told, "Life"), 1);
+        EXPECT_FALSE(ui::UICamera::InputDisabled());
+    }
+    {
+        VisualInventoryTransaction neverShown(inventory, shown);
+        neverShown.Add({"Coin", 5}, "Gift");
+        EXPECT_EQ(shown.GetVisualAmount("Coin"), 10);
+    }
+    EXPECT_EQ(shown.GetVisualAmount("Coin"), 15);
+    EXPECT_EQ(engine::Scene::FindAll<ui::UISprite>().size(),
+              (Pass(0.1f), engine::Scene::FindAll<ui::UISprite>().size()));
+    Pass(1);
+    for (auto* sprite : engine::Scene::FindAll<ui::UISprite>()) EXPECT_NE(sprite->GetObject().name, "flyingSprite");
+}
+
+TEST_F(VisualInventoryTest, LivesAreGrantedByCarriers) {
+    inventory.Set("Life", 2, {});
+    std::vector<std::string> heard;
+    On changed{inventory.InventoryChanged, [&](const ItemChangeInfo& change) {
+                   heard.push_back(fmt::format("{} {}", change.Item, change.ChangeByAmount));
+               }};
+    inventory.Add("ExtraLives", 3, "Gift");
+    EXPECT_EQ(heard, (std::vector<std::string>{"Life 5", "ExtraLives -3", "ExtraLives 3"}));
+    EXPECT_EQ(inventory.GetAmount("ExtraLives"), 0);
+
+    heard.clear();
+    inventory.Consume("Life", 3, {});
+    items.unlimitedItemsService.Add("UnlimitedLives", 600);
+    inventory.Add("UnlimitedLives", 3600, "Gift");
+    EXPECT_EQ(heard, (std::vector<std::string>{"Life -3", "Life 5", "UnlimitedLives -3600", "UnlimitedLives 3600"}));
+    EXPECT_EQ(lives.GetTimeLeftForInfiniteLives(), 4200);
+    lives.UseLifeIfNotUnlimited("");
+    EXPECT_EQ(lives.GetLivesCount(), 5);
+}
+
+TEST_F(VisualInventoryTest, AKilledAttemptCostsItsLife) {
+    struct Case {
+        int secondsAgo;
+        bool consumes;
+        int livesAfter, timeLeft;
+    };
+    for (auto& [ago, consumes, after, timeLeft] : std::vector<Case>{
+             {600, true, 2, 1200}, {2000, true, 3, 1500}, {600, false, 3, 1500}, {-5000, true, 2, 1500}}) {
+        inventory.Set("Life", 5, {});
+        inventory.Set("Life", 3, {});
+        items.regenerationItemService.OverrideDuration("Life", 1500);
+        lives.HandleUncompletedLevelAttempt(consumes, persistence::GetNow() - ago);
+        EXPECT_EQ(lives.GetLivesCount(), after) << ago;
+        EXPECT_EQ(lives.GetRegenerationTimeLeft(), timeLeft) << ago;
+    }
+}
+
+TEST_F(VisualInventoryTest, AWrongRegenerationTimeDoesNotEndTheGame) {
+    engine::EngineLog::SetTerminal(false);
+    configuration.Update(*JsonSerializer::ParseText(R"({"Version": 2, "LivesConfig": {"LifeRegenerationTime": 0}})"));
+    MemoryStorage fresh;
+    MemoryString session;
+    composition::ApplicationLifeCycleEvents again(session, resumed);
+    persistence::UserSettings otherSettings(fresh);
+    persistence::TimeTracker otherTimers(fresh, again);
+    InventorySystem other{.needs = {otherSettings, otherTimers, again}};
+    LivesManager manager(other.inventoryService, other.unlimitedItemsService, other.regenerationItemService,
+                         otherTimers, configuration, again, fresh);
+    again.BootWasCompleted();
+    EXPECT_EQ(manager.GetRegenerationTimeLeft(), 1800);
+    engine::EngineLog::SetTerminal(true);
+}
+
+TEST_F(VisualInventoryTest, LivesAreBoughtAndFlyToTheirCounter) {
+    inventory.Set("Life", 0, {});
+    inventory.Set("Coin", 800, {});
+    Handle<OutOfLivesView> view = &ShowOutOfLives();
+    view->BuyLivesClicked.Raise();
+    Pass(1);
+    EXPECT_EQ(lives.GetLivesCount(), 0) << "too dear";
+    inventory.Set("Coin", 1000, {});
+    view->BuyLivesClicked.Raise();
+    view->BuyLivesClicked.Raise();
+    EXPECT_EQ(inventory.Coins(), 100);
+    EXPECT_EQ(shown.GetVisualAmount("Life"), 0);
+    Pass(5);
+    EXPECT_EQ(shown.GetVisualAmount("Life"), 5);
+    EXPECT_FALSE(view) << "it has closed";
+}
+
+TEST(LifeTimerLabelTest, Times) {
+    EXPECT_EQ(LifeTimerLabel::TimeText(true, 3725, 5), "01:02:05");
+    EXPECT_EQ(LifeTimerLabel::TimeText(true, 90000, 5), "25:00:00");
+    EXPECT_EQ(LifeTimerLabel::TimeText(false, 0, 1805), "30:05");
+    EXPECT_EQ(LifeTimerLabel::TimeText(false, 0, 0), "Full");
+}
