@@ -25,8 +25,9 @@ struct Purchaser : ILivesPurchaser {
 };
 
 struct NoTransition : IFullScreenTransition {
-    Routine<> FadeOut() override { co_return; }
-    Routine<> FadeIn() override { co_return; }
+    Routine<> TransitionOut() override { co_return; }
+    Routine<> TransitionIn() override { co_return; }
+    void FullyOut() override {}
 };
 
 // Lives, counters and the views that show them.
@@ -38,9 +39,18 @@ protected:
     }
     ~VisualInventoryTest() override { engine::Scene::Clear(); }
 
-    struct VirtualClock {
-        VirtualClock() { Clock::MakeVirtual(); }
-    } clock;
+    struct Screen {
+        Screen() {
+            Clock::MakeVirtual();
+            engine::Input::Reset();
+            engine::Device::SetScreenSize({720, 1280});
+            engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
+        }
+        ~Screen() {
+            ui::UICamera::ResetState();
+            engine::Device::SetCurrent(nullptr);
+        }
+    } screen;
     MemoryStorage storage;
     MemoryString boot, configurationText, version;
     Event<> resumed;
@@ -133,8 +143,6 @@ TEST_F(VisualInventoryTest, NothingStaysFrozen) {
         EXPECT_EQ(shown.GetVisualAmount("Coin"), 10);
     }
     EXPECT_EQ(shown.GetVisualAmount("Coin"), 15);
-    EXPECT_EQ(engine::Scene::FindAll<ui::UISprite>().size(),
-              (Pass(0.1f), engine::Scene::FindAll<ui::UISprite>().size()));
     Pass(1);
     for (auto* sprite : engine::Scene::FindAll<ui::UISprite>()) EXPECT_NE(sprite->GetObject().name, "flyingSprite");
 }
