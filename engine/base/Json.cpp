@@ -17,7 +17,8 @@ public:
     }
 
     Json Document() {
-        Json value = Value(0);
+        Json value;
+        Read(value, 0);
         SkipSpace();
         if (at < text.size()) Fail("the end of the text");
         return value;
@@ -52,20 +53,20 @@ private:
         at += word.size();
     }
 
-    Json Value(int depth) {
+    // Into its place at once: moving values costs more than reading them.
+    void Read(Json& json, int depth) {
         if (depth > deepest) Fail("fewer nested values");
         const char next = Next();
-        Json json;
         json.line = line;
         switch (next) {
             case '{':
-                json.value = Object(depth);
+                Object(json.value.emplace<Json::Object>(), depth);
                 break;
             case '[':
-                json.value = Array(depth);
+                Array(json.value.emplace<Json::Array>(), depth);
                 break;
             case '"':
-                json.value = Text();
+                Text(json.value.emplace<std::string>());
                 break;
             case 't':
                 Word("true"), json.value = true;
@@ -79,36 +80,36 @@ private:
             default:
                 Number(json);
         }
-        return json;
     }
 
-    Json::Object Object(int depth) {
-        Json::Object entries;
+    void Object(Json::Object& entries, int depth) {
         ++at;
-        if (Next() == '}') return ++at, entries;
+        if (Next() == '}') return void(++at);
+        entries.reserve(4);
         for (;;) {
             if (Next() != '"') Fail("a key in quotes");
-            std::string key = Text();
+            std::string key;
+            Text(key);
             if (Next() != ':') Fail("':'");
             ++at;
-            entries.emplace_back(std::move(key), Value(depth + 1));
+            Read(entries.emplace_back(std::move(key), Json()).second, depth + 1);
             const char next = Next();
             if (next != ',' && next != '}') Fail("',' or '}'");
             ++at;
-            if (next == '}') return entries;
+            if (next == '}') return;
         }
     }
 
-    Json::Array Array(int depth) {
-        Json::Array items;
+    void Array(Json::Array& items, int depth) {
         ++at;
-        if (Next() == ']') return ++at, items;
+        if (Next() == ']') return void(++at);
+        items.reserve(4);
         for (;;) {
-            items.push_back(Value(depth + 1));
+            Read(items.emplace_back(), depth + 1);
             const char next = Next();
             if (next != ',' && next != ']') Fail("',' or ']'");
             ++at;
-            if (next == ']') return items;
+            if (next == ']') return;
         }
     }
 
@@ -155,8 +156,7 @@ private:
         }
     }
 
-    std::string Text() {
-        std::string result;
+    void Text(std::string& result) {
         ++at;
         for (;;) {
             const size_t plain = at;
@@ -165,7 +165,7 @@ private:
                 ++at;
             result.append(text, plain, at - plain);
             if (at >= text.size() || static_cast<unsigned char>(text[at]) < 0x20) Fail("'\"' at the end of a text");
-            if (text[at++] == '"') return result;
+            if (text[at++] == '"') return;
             const char escaped = at < text.size() ? text[at] : '\0';
             static constexpr std::string_view names = "\"\\/bfnrt", values = "\"\\/\b\f\n\r\t";
             if (const size_t known = names.find(escaped); escaped && known != names.npos) {
