@@ -72,6 +72,29 @@ GLuint Compile(GLenum kind, const std::string& text, std::string_view name) {
     return shader;
 }
 
+// The driver compiles a program anew, for 15 to 40 ms, for each blending, kind of target, and for textures whose
+// sides are powers of two. So all of them are used once, unseen, one with each of the first drawings: better now
+// than in the middle of a cascade.
+struct Variant {
+    bool isTextured, isWhite, isPowerOfTwo, intoTexture;
+    Blend blend = Blend::Normal;
+};
+constexpr Variant variants[] = {
+    {true, true, false, false},
+    {true, false, true, false},
+    {true, true, true, false},
+    {false, false, true, false},
+    {true, false, false, false},
+    {true, false, true, true},
+    {true, true, true, true},
+    {true, false, true, false, Blend::Multiply},
+    {true, true, true, false, Blend::Multiply},
+    {true, false, true, false, Blend::Screen},
+    {true, false, false, true},
+    {true, true, false, true},
+    {false, false, true, true},
+};
+
 class GlDevice final : public Device {
 public:
     GlDevice() {
@@ -93,11 +116,43 @@ public:
         glEnable(GL_BLEND);
         glDisable(GL_DEPTH_TEST);
         glDisable(GL_CULL_FACE);
-        WarmUp();
     }
 
     void Draw(const Target& target, std::span<const ScreenVertex> vertices, std::span<const uint32_t> indices,
               std::span<const DrawCall> calls) override {
+        if (!target.texture && warmed < std::size(variants)) WarmUp(variants[warmed++]);
+        DrawNow(target, vertices, indices, calls);
+    }
+
+    void Free(const Texture& texture) override {
+        if (texture.deviceGeneration != generation) return;
+        glDeleteTextures(1, &texture.deviceId);
+        if (auto found = frames.find(texture.deviceId); found != frames.end()) {
+            glDeleteFramebuffers(1, &found->second);
+            frames.erase(found);
+        }
+    }
+
+    std::unique_ptr<Texture> Read(const Handle<Texture>& target) override {
+        const Vec2 size = Bind(target);
+        auto picture = std::make_unique<Texture>(static_cast<int>(size.x), static_cast<int>(size.y));
+        std::vector<Pixel> rows(picture->width * picture->height);
+        glReadPixels(0, 0, picture->width, picture->height, GL_BGRA_EXT, GL_UNSIGNED_BYTE, rows.data());
+        picture->Change(0, picture->height, [&](auto& pixels) {
+            if (target) return pixels.swap(rows);
+            for (int y = 0; y < picture->height; ++y)
+                std::copy_n(rows.begin() + (picture->height - 1 - y) * picture->width, picture->width,
+                            pixels.begin() + y * picture->width);
+            for (auto& pixel : pixels) pixel.a = 255;
+        });
+        return picture;
+    }
+
+    void Finish() override { glFinish(); }
+
+private:
+    void DrawNow(const Target& target, std::span<const ScreenVertex> vertices, std::span<const uint32_t> indices,
+                 std::span<const DrawCall> calls) {
         const Vec2 size = Bind(target.texture);
         Rect part = target.viewport;
         if (target.texture) part.y = 1 - part.Top();
@@ -128,33 +183,6 @@ public:
         if (!calls.back().isUpright && flushes > 0) glFlush();
     }
 
-    void Free(const Texture& texture) override {
-        if (texture.deviceGeneration != generation) return;
-        glDeleteTextures(1, &texture.deviceId);
-        if (auto found = frames.find(texture.deviceId); found != frames.end()) {
-            glDeleteFramebuffers(1, &found->second);
-            frames.erase(found);
-        }
-    }
-
-    std::unique_ptr<Texture> Read(const Handle<Texture>& target) override {
-        const Vec2 size = Bind(target);
-        auto picture = std::make_unique<Texture>(static_cast<int>(size.x), static_cast<int>(size.y));
-        std::vector<Pixel> rows(picture->width * picture->height);
-        glReadPixels(0, 0, picture->width, picture->height, GL_BGRA_EXT, GL_UNSIGNED_BYTE, rows.data());
-        picture->Change(0, picture->height, [&](auto& pixels) {
-            if (target) return pixels.swap(rows);
-            for (int y = 0; y < picture->height; ++y)
-                std::copy_n(rows.begin() + (picture->height - 1 - y) * picture->width, picture->width,
-                            pixels.begin() + y * picture->width);
-            for (auto& pixel : pixels) pixel.a = 255;
-        });
-        return picture;
-    }
-
-    void Finish() override { glFinish(); }
-
-private:
     GLuint Prepare(Texture& texture) {
         const bool isNew = texture.deviceGeneration != generation;
         const bool wrapsAnew = isNew || texture.repeats != texture.repeatsOnDevice;
@@ -313,33 +341,25 @@ private:
                            reinterpret_cast<void*>((call.firstIndex + done) * sizeof(uint32_t)));
     }
 
-    // A program costs 30 to 90 ms at its first use with a kind of target and blending: better now than in the middle of
-    // a cascade.
-    void WarmUp() {
-        const ScreenVertex corners[] = {{{-1, -1}, {0, 0, 0, 0}, {0, 0}},
-                                        {{-0.99f, -1}, {0, 0, 0, 0}, {1, 0}},
-                                        {{-0.99f, -0.99f}, {0, 0, 0, 0}, {1, 1}},
-                                        {{-1, -0.99f}, {0, 0, 0, 0}, {0, 1}}};
+    void WarmUp(const Variant& variant) {
+        const Pixel tint = variant.isWhite ? Pixel() : Pixel{0, 0, 0, 0};
+        const ScreenVertex corners[] = {{{-1, -1}, tint, {0, 0}},
+                                        {{-0.99f, -1}, tint, {1, 0}},
+                                        {{-0.99f, -0.99f}, tint, {1, 1}},
+                                        {{-1, -0.99f}, tint, {0, 1}}};
         const uint32_t indices[] = {0, 1, 2, 2, 3, 0};
-        Texture target(64, 64, true);
-        Texture* white = Texture::White().Get();
-        Material normal, multiplied, screened;
-        multiplied.blend = Blend::Multiply;
-        screened.blend = Blend::Screen;
-        const DrawCall calls[] = {{&normal, nullptr, white, 0, 6, true, true},
-                                  {&normal, nullptr, white, 0, 6, false, true},
-                                  {&normal, nullptr, nullptr, 0, 6, false, true},
-                                  {&multiplied, nullptr, white, 0, 6, false, true},
-                                  {&screened, nullptr, white, 0, 6, false, true}};
-        Draw({}, corners, indices, calls);
-        Draw({.texture = target}, corners, indices, std::span(calls).first(3));
-        glFinish();
-        Free(target);
-        target.deviceGeneration = 0;
+        const int side = variant.isPowerOfTwo ? 4 : 5;
+        Texture picture(side, side), into(64, 64, true);
+        picture.Change(0, side, [](auto& pixels) { std::ranges::fill(pixels, Pixel{0, 0, 0, 0}); });
+        Material material;
+        material.blend = variant.blend;
+        const DrawCall call{&material, nullptr, variant.isTextured ? &picture : nullptr, 0, 6, variant.isWhite, true};
+        DrawNow({.texture = variant.intoTexture ? Handle<Texture>(into) : nullptr}, corners, indices, {&call, 1});
     }
 
     int generation = 0;
     bool isSoftware = false;
+    size_t warmed = 0;
     GLuint arrays = 0, buffers[2] = {0, 0};
     std::map<std::string, Program> programs;
     std::map<unsigned, GLuint> frames;  // framebuffers by texture
