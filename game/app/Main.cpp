@@ -31,6 +31,7 @@
 #include "game/app/Script.h"
 #include "game/app/Start.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Routine.h"
 
 using namespace engine;
 
@@ -120,6 +121,7 @@ int main(int count, char** values) {
             Window::Show();
         }
         Application::Finish();
+        foundation::FiberCtrl::TerminateAll();  // flows end while all that they use is still there
         Scene::Clear();
         Window::Close();
         return app::Boot_DI::HasFailed() || (script && script->HasFailed()) ? 1 : 0;
