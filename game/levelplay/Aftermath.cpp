@@ -7,6 +7,7 @@
 #include "game/foundation/Random.h"
 #include "game/match3/Attacks.h"
 #include "game/match3/Boosters.h"
+#include "game/match3/effects/FlyingEffects.h"
 #include "game/ui/UICamera.h"
 
 namespace levelplay {
@@ -92,11 +93,26 @@ CoinAftermath::Plan CoinAftermath::MakePlan(const GameBoard& board, const CoinAf
 Routine<> CoinAftermath::SpawnPowerPieces(GameBoard& board, const Plan* plan) {
     const auto number = static_cast<float>(plan->replacements.size());
     const int moves = board.MovesLeft();
+    FiberRunner flights;
     for (float i = 1; auto& [piece, kind] : plan->replacements) {
-        match3::LevelSimulationBoosterModifer(board.Simulation()).ReplaceEntity(*piece, kind);
+        flights.Run(SpawnPowerPiece(board, *piece, kind), true);
         board.movesCounter->SetMovesLeft(static_cast<int>(static_cast<float>(moves) * (1 - i++ / number)));
         co_await FiberHelper::Wait(spawnDuration / number);
     }
+    while (!flights.IsDone()) co_await Frame{};
+}
+
+// A light flies from the number of moves to the piece that it changes.
+Routine<> CoinAftermath::SpawnPowerPiece(GameBoard& board, match3::Entity& replaced, std::string kind) {
+    const auto& visuals = board.VisualLevelSimulation();
+    const Vec3 to = visuals.WorldPositionFromLocation(replaced.GetComponent<match3::BoardPosition>()->Position());
+    const Object& root = visuals.GetObject();
+    auto* trail = match3::EffectPool::Instance().SpawnEffect(
+        "AftermathMovesTrailEffect", {board.movesCounter->MovesLabelPosition(), root.layer, root.transform.Scale().x},
+        {.targets = {{to}}});
+    if (auto* flight = dynamic_cast<match3::AftermathMovesTrailEffect*>(trail))
+        co_await FiberHelper::Wait(flight->Duration());
+    match3::LevelSimulationBoosterModifer(board.Simulation()).ReplaceEntity(replaced, kind);
 }
 
 void CoinAftermath::BlowPowerPieces(GameBoard& board, AftermathView& view,

@@ -74,6 +74,7 @@ private:
     Routine<> Run(PlayLevelImplementation& game);
     Routine<> Show(AftermathView& view, GameBoard& board, const Plan* plan, CoinAftermathConfigSettings settings);
     Routine<> SpawnPowerPieces(GameBoard& board, const Plan* plan);
+    static Routine<> SpawnPowerPiece(GameBoard& board, match3::Entity& replaced, std::string kind);
     static void BlowPowerPieces(GameBoard& board, AftermathView& view, const CoinAftermathConfigSettings& settings);
 
     views::IViewPresentation& views;
