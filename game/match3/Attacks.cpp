@@ -185,9 +185,8 @@ void AttackSystem::DoAttack(const AttackingInfo& info) {
                               .DamageMaxHitPoints = group->DamageMaxHitPoints};
             if (group->DelayAfterAttack > 0 && !entity.HasComponent<AutoAttacker>()) {
                 attackQueue.push_back({.HitType = group->HitType,
-                                       .AttackTime = start + target.attackTime +
-                                                     (group->Delay + group->DelayAfterAttack) +
-                                                     group->DelayPerTarget * index,
+                                       .AttackTime = start + target.attackTime + group->Delay +
+                                                     group->DelayAfterAttack + group->DelayPerTarget * index,
                                        .FromTarget = group.get()});
             }
             QueueCellAttack(attack);

@@ -169,6 +169,7 @@ protected:
     void Update(float) override;
     void WorldCleared() override {
         attackingObjects.clear();
+        attackedThisFrame.clear();
         hitPointsLeft.clear();
     }
 

@@ -77,7 +77,7 @@ bool Gatherer::Gathers(const Entity& piece) const {
 }
 
 void GathererSystem::Initialize() {
-    outOfHealth = On(GetWorld().Find<OutOfHealthSystem>().EntityOutOfHealth, [this](Entity& piece) {
+    collected = On(GetWorld().Find<CollectSlotCollectSystem>().EntityCollected, [this](Entity& piece) {
         for (size_t i = 0; i < entities.size(); ++i) {
             auto& gatherer = *entities[i]->GetComponent<Gatherer>();
             if (!gatherer.Gathers(piece)) continue;

@@ -68,7 +68,7 @@ protected:
     void Initialize() override;
 
 private:
-    On outOfHealth;
+    On collected;  // the goals have seen the piece before
 };
 
 class GathererAttackSystem : public SystemOf<Gatherer, Attacker, Hittable> {

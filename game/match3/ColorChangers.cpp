@@ -86,6 +86,7 @@ void HittableColorChangerSystem::Update(float) {
         if (changer->amountLeftToColor == changer->ColorChanger.AmountToColor) changer->FoundNoTargets.Raise();
     GetWorld().Find<ColorableMatchSystem>().ForcedUpdate();
     GetWorld().Find<PowerMatchSystem>().ForcedUpdate();
+    GetWorld().ScheduleAction([] {});  // one more update: the new colours may need a shuffle
 }
 
 void HittableColorChangerRepeatableSystem::Initialize() {

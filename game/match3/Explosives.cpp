@@ -65,9 +65,9 @@ void TargetAttackedPieceCreatorSystem::EntityAdded(Entity& entity) {
 void TargetAttackedPieceCreatorSystem::Update(float) {
     if (attackHits.empty()) return;
     auto hits = std::exchange(attackHits, {});
-    // From the top row down, and from right to left; each place is hit once, or its hits are alike.
-    std::ranges::sort(hits, std::greater(),
-                      [](const AttackHit& hit) { return std::pair(hit.position.y, hit.position.x); });
+    // From the top row down, and from right to left.
+    std::ranges::stable_sort(hits, std::greater(),
+                             [](const AttackHit& hit) { return std::pair(hit.position.y, hit.position.x); });
     std::vector<Entity*> attackers;
     for (const AttackHit& hit : hits) {
         CreatePiece(hit, static_cast<int>(attackers.size()));

@@ -132,6 +132,7 @@ public:
 
 protected:
     void Update(float) override;
+    void WorldCleared() override { anyFalling = disableNextStep = false; }
 
 private:
     static bool ApplyGravity(Entity& piece);

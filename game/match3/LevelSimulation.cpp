@@ -95,12 +95,12 @@ void LevelSimulation::OnAttackActivated() {
 
 void LevelSimulation::LoadLevel(const match3::Level& loaded, LevelDifficulty, int seed, int maxMatchGroupSize) {
     world.InitializeSystems();
-    Random.Reset(seed);
-    BlockerRandom.Reset(seed);
     level = &loaded;
     System<RegionSystem>().Reset();
     world.Clear();
     world.FreeRemoved();
+    Random.Reset(seed);  // the old board may still draw as it goes
+    BlockerRandom.Reset(seed);
 
     for (const Level::Element& element : loaded.elements) CreateElement(element.id, element.json);
     LinkElementsToCells();
@@ -168,7 +168,10 @@ LevelSimulation::SimulationResult LevelSimulation::Simulate(std::optional<Point>
     const int turnBefore = turnCounter;
     clickResultedInAnAttack = std::move(onAttack);
     SimulationStarted.Raise();
-    if (hitLocation) System<ClickSystem>().Click(*hitLocation);
+    if (hitLocation) {
+        world.RunActions();  // what has been removed is not tapped any more
+        System<ClickSystem>().Click(*hitLocation);
+    }
     world.Update(0);
     // A board that never comes to rest must not hang the game.
     for (int updates = 0; updates < 1000 && AreGameSystemsRunning(); ++updates) world.Update(0);

@@ -36,14 +36,22 @@ void LockAndKeySystem::Initialize() {
     lookup = &GetWorld().Find<CellLookupSystem>();
 }
 
+namespace {
+// Until a piece is hidden, it neither falls from under the lock nor is shuffled away.
+void SetFree(Cell& cell, const CellElement* lock, bool isFree) {
+    for (CellElement* element : cell.Elements()) {
+        Entity& piece = *element->entity;
+        if (element == lock) continue;
+        if (piece.HasComponent<Matchable>()) piece.SetComponentEnabled<Matchable>(isFree);
+        if (piece.HasComponent<Gravity>()) piece.SetComponentEnabled<Gravity>(isFree);
+    }
+}
+}  // namespace
+
 void LockAndKeySystem::EntityAdded(Entity& entity) {
     dirty = true;
     auto* element = entity.GetComponent<CellElement>();
-    if (!element || !element->Cell()) return;
-    for (CellElement* other : element->Cell()->Elements()) {
-        if (other != element && other->entity->HasComponent<Gravity>())
-            other->entity->SetComponentEnabled<Gravity>(false);
-    }
+    if (element && element->Cell()) SetFree(*element->Cell(), element, false);
 }
 
 void LockAndKeySystem::EntityRemoved(Entity& entity) {
@@ -169,20 +177,23 @@ void LockAndKeySystem::BringBackPieces(int group) {
 }
 
 void LockAndKeySystem::BringBack(const match3::ReplacementPiece& replacement, Point position) {
+    auto release = [this](Cell& cell) {
+        SetFree(cell, nullptr, true);
+        topCells->Recalculate(cell.Position());
+    };
+    Cell* cell = lookup->TryGetCellAtPosition(position);
     Entity* piece = simulation.CreatePieceAt(replacement.ReplacedPieceId, position);
-    if (!piece) return;
+    if (!piece) {  // a large one that is anchored elsewhere and has stayed
+        if (cell) release(*cell);
+        return;
+    }
     piece->AddComponent<SpawnedFromLockAndKey>();
     DeserializeComponentsFromJson(*piece, replacement.ReplacedPieceJson, false);
     PieceRespawned.Raise(*piece);
-    Cell* cell = lookup->TryGetCellAtPosition(position);
     auto* element = piece->GetComponent<CellElement>();
     if (!cell || !element) return;
     element->SetCell(cell);
-    element->IterateCells([this](Cell& covered) {
-        for (CellElement* other : covered.Elements())
-            if (other->entity->HasComponent<Gravity>()) other->entity->SetComponentEnabled<Gravity>(true);
-        topCells->Recalculate(covered.Position());
-    });
+    element->IterateCells(release);
 }
 
 }  // namespace match3

@@ -27,6 +27,7 @@ public:
 protected:
     void Initialize() override;
     void Update(float) override;
+    void WorldCleared() override { shuffleOnNextUpdate = noPossibleMatches = false; }
 
 private:
     struct Pair {

@@ -109,6 +109,7 @@ protected:
     void EntityAdded(Entity& cell) override;
     void EntityRemoved(Entity& cell) override { std::erase(waiting, &cell); }
     void Update(float) override;
+    void WorldCleared() override { markedColumns.clear(); }
 
 private:
     void Examine(Entity& cell);
@@ -136,6 +137,10 @@ protected:
     void Initialize() override;
     void EntityAdded(Entity& entity) override;
     void Update(float) override;
+    void WorldCleared() override {
+        typeCounters.clear();
+        anySpawning = false;
+    }
 
 private:
     void TrySpawn(Entity& spawnerCell);

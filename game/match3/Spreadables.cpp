@@ -17,7 +17,8 @@ std::vector<Entity*> FindTargets(const Entity& spreadable) {
             Entity& piece = *element->entity;
             auto* own = piece.GetComponent<CellLayer>();
             const bool locked = piece.HasComponent<Matchable>() && !piece.IsComponentEnabled<Matchable>();
-            if (piece.Id() != wanted || !own || own->Layer != layer || !piece.HasComponent<BoardPosition>() || locked)
+            if (piece.Id() != wanted || !own || own->Layer != layer || !piece.HasComponent<BoardPosition>() || locked ||
+                piece.IsRemoved())
                 continue;
             targets.push_back(&piece);
             break;
