@@ -8,7 +8,7 @@ namespace match3 {
 void VisualHittableShaker::Create(Entity& piece) {
     fiber.Terminate();
     shakePivot->transform.SetLocalScale(1);
-    shakePivot->transform.SetLocalAngles({0, 0, 0});
+    shakePivot->transform.SetLocalAngles({0, 0, restAngle = 0});
     if (!IsFirstFrame() && growCurve.KeyCount() > 0) {
         shakePivot->transform.SetLocalScale(0);
         Run([this] { fiber.Start(FiberAnimation::ScaleTransform(shakePivot, Vec3(0), Vec3(1), growCurve, 0)); });
@@ -17,8 +17,20 @@ void VisualHittableShaker::Create(Entity& piece) {
     if (hittable && shakeCurve.KeyCount() > 0)
         Follow(hittable->Hitted, [this] {
             shakePivot->transform.SetLocalScale(1);
-            fiber.Start(FiberAnimation::RotateTransform(shakePivot, Vec3(0), Vec3(0, 0, maxAngle), shakeCurve, 0));
+            fiber.Start(FiberAnimation::RotateTransform(shakePivot, Vec3(0, 0, restAngle),
+                                                        Vec3(0, 0, restAngle + maxAngle), shakeCurve, 0));
         });
+}
+
+void VisualHittableShaker::Update() {
+    if ((sway == 0 && breathing == 0) || !fiber.IsTerminated()) return;
+    const Point cell = VisualToLogic(Vec2(GetTransform().LocalPosition()));
+    if (turnsByCell) restAngle = static_cast<float>((cell.x * 7919u + cell.y * 104729u) * 2654435761u >> 30) * 90;
+    const float phase = static_cast<float>(cell.x) * 0.9f + static_cast<float>(cell.y) * 0.6f;
+    const float wave =
+        std::sin(static_cast<float>(std::fmod(engine::Clock::Time() * 2, 2 * glm::pi<double>())) + phase);
+    if (sway != 0) shakePivot->transform.SetLocalAngles({0, 0, restAngle + sway * wave});
+    if (breathing != 0) shakePivot->transform.SetLocalScale({1 + breathing * wave, 1 - breathing * wave, 1});
 }
 
 void VisualRocketFillCounter::Create(Entity& piece) {

@@ -15,18 +15,24 @@
 
 namespace match3 {
 
-// A piece that is created during play grows in; one that outlives a hit shakes.
+// A piece that is created during play grows in; one that outlives a hit shakes; and in between it may sway a little, in
+// a wave over the board.
 class COMPONENT() VisualHittableShaker : public VisualComponentBase {
 public:
     FIELD() Handle<Object> shakePivot;
     FIELD() Curve growCurve;  // none: it is simply there
     FIELD() Curve shakeCurve;
     FIELD() float maxAngle = 10;
+    FIELD() float sway = 0;            // degrees to both sides
+    FIELD() float breathing = 0;       // part of its size
+    FIELD() bool turnsByCell = false;  // quarter turns, so that neighbours do not look alike
 
 protected:
     void Create(Entity& piece) override;
+    void Update() override;
 
 private:
+    float restAngle = 0;
     Fiber fiber;
 };
 
