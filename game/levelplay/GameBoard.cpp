@@ -5,6 +5,7 @@
 #include "game/foundation/Localization.h"
 #include "game/levelplay/Tutorial.h"
 #include "game/match3/Goals.h"
+#include "game/match3/Headless.h"
 #include "game/match3/Shuffle.h"
 #include "game/ui/UICamera.h"
 
@@ -170,6 +171,15 @@ static GameBoard& RunningBoard() {
 std::string WinLevel() {
     RunningBoard().CheatComplete();
     return "The level is won.";
+}
+
+std::string PlayMove() {
+    static match3::Random choice(1);
+    GameBoard& board = RunningBoard();
+    const auto tap = match3::ChooseTap(board.Simulation(), choice);
+    if (!tap) return "No tap does anything.";
+    board.inputArea->TouchDown.Raise(board.VisualLevelSimulation().WorldPositionFromLocation(*tap));
+    return tap->ToString();
 }
 
 std::string LoseLevel() {

@@ -77,6 +77,7 @@ private:
 using IGameBoard = GameBoard;
 
 COMMAND("win", "Completes the level that is being played") std::string WinLevel();
+COMMAND("move", "Taps where a player would who looks one move ahead") std::string PlayMove();
 COMMAND("lose", "Uses up its moves") std::string LoseLevel();
 
 }  // namespace levelplay
