@@ -8,6 +8,20 @@ namespace home {
 
 using engine::Template;
 
+void PlayLevelButtonAnimations::Initialize(const NextLevel& next, bool hardLevels) {
+    const auto show = [](const Handle<Object>& visuals, bool shown) {
+        if (visuals) visuals->SetActive(shown);
+    };
+    for (auto& one : difficultyVisuals) show(one.visuals, false);
+    show(endOfContentVisuals, next.allLevelsCompleted);
+    show(hlcVisuals, hardLevels);
+    if (!next.allLevelsCompleted && !hardLevels && !difficultyVisuals.empty()) {
+        auto own = std::ranges::find(difficultyVisuals, next.difficulty, &LevelDifficultyVisuals::difficulty);
+        show((own == difficultyVisuals.end() ? difficultyVisuals.front() : *own).visuals, true);
+    }
+    if (levelLabel) levelLabel->SetText(next.allLevelsCompleted ? "" : std::to_string(next.number));
+}
+
 PlayButton::PlayButton(liveops::ButtonAreaModel& areas) {
     areas.RegisterButton(liveops::ButtonAreaCategory::MainLevel, engine::Resources::Load<Template>("PlayButton"),
                          {.Created =
@@ -19,7 +33,7 @@ PlayButton::PlayButton(liveops::ButtonAreaModel& areas) {
 }
 
 void PlayButton::Refresh() {
-    if (look) look->UpdateLevelNo(NextLevelNumber(), false);
+    if (look) look->Initialize(Next(), HardLevels());
 }
 
 void PlayButton::Clicked() {

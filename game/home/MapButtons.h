@@ -9,21 +9,34 @@
 
 namespace home {
 
-// The look of the play button: the number of the next level.
+struct NextLevel {
+    int number = 1;
+    std::string difficulty = "Normal";
+    bool allLevelsCompleted = false;
+};
+
+// The look of the play button: the number of the next level, and a visual for its difficulty.
 class COMPONENT() PlayLevelButtonAnimations : public engine::Component {
 public:
+    struct LevelDifficultyVisuals {
+        FIELD() std::string difficulty;
+        FIELD() Handle<Object> visuals;
+    };
     FIELD() Handle<ui::UILabel> levelLabel;
-    void UpdateLevelNo(int levelNo, bool allLevelsCompleted) {
-        if (levelLabel) levelLabel->SetText(allLevelsCompleted ? "" : std::to_string(levelNo));
-    }
+    FIELD() std::vector<LevelDifficultyVisuals> difficultyVisuals;  // the first one for all that are not named
+    FIELD() Handle<Object> endOfContentVisuals;
+    FIELD() Handle<Object> hlcVisuals;  // while the hard levels are an event
+
+    void Initialize(const NextLevel& next, bool hardLevels);
 };
 
 // What the play button starts; filled in by whoever plays levels.
 class PlayButton {
 public:
     Event<> Pressed;
-    std::function<int()> NextLevelNumber = [] { return 1; };
-    void Refresh();  // the number has changed
+    std::function<NextLevel()> Next = [] { return NextLevel(); };
+    std::function<bool()> HardLevels = [] { return false; };
+    void Refresh();  // one of them has changed
 
     explicit PlayButton(liveops::ButtonAreaModel& areas);
 

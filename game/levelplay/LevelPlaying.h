@@ -33,7 +33,14 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
     MainLevelFlowProvider mainLevelFlows{playFlows, mainLevels, levelCompleted, needs.views, levelFlows};
 
     composition::Step number{[this] {
-        needs.playButton.NextLevelNumber = [this] { return mainLevels.GetFarthestUnlockedHumanNumber(); };
+        needs.playButton.Next = [this] {
+            const bool isDone = mainLevels.AllLevelsCompleted();
+            const auto difficulty =
+                isDone ? match3::LevelDifficulty::Normal : mainLevels.GetNextLevelProxyToPlay().Difficulty();
+            return home::NextLevel{mainLevels.GetFarthestUnlockedHumanNumber(),
+                                   std::string(TypeOf<match3::LevelDifficulty>.NameOf(static_cast<int>(difficulty))),
+                                   isDone};
+        };
         needs.playButton.Refresh();
     }};
     On progress{mainLevels.ProgressChanged, [this] { needs.playButton.Refresh(); }};
