@@ -1,5 +1,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
+#include "game/economy/GameItems.h"
+#include "game/economy/NewPlayer.h"
 #include "game/economy/TimedItems.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 
@@ -123,4 +125,49 @@ TEST_F(EconomyTest, TheNextLifeMayComeEarlier) {
     EXPECT_THROW(Regeneration().Register("Life", 5, 1800), std::logic_error);
     EXPECT_THROW(Regeneration().Register("star", 5, 0), std::invalid_argument);
     EXPECT_THROW(Regeneration().SetMaxItems("star", 5), std::invalid_argument);
+}
+
+TEST_F(EconomyTest, GiftsGoToWhoeverKnowsTheirKind) {
+    for (auto& [text, domain, item] : std::vector<std::array<std::string, 3>>{{"Inventory|Coin", "Inventory", "Coin"},
+                                                                              {"a.b|c.d", "a.b", "c.d"},
+                                                                              {"x.y.z", "x.y", "z"},
+                                                                              {"season-pass", "", "season-pass"},
+                                                                              {"", "", ""}})
+        EXPECT_EQ(GameItemId::Deserialize(text), (GameItemId{domain, item})) << text;
+
+    struct Pets : IGameItemConsumer {
+        std::string DomainId() const override { return "Pet"; }
+        bool TryConsumeGameItem(const GameItemAmount& item, const std::string&) override {
+            return taken = item.id.item, taken != "Dragon";
+        }
+        std::string taken;
+    } pets;
+    GameItemsSystem system{.needs = {Inventory()}};
+    system.distributor.Register(pets);
+    EXPECT_THROW(system.distributor.Register(pets), std::invalid_argument);
+
+    std::string refused, tag;
+    int offered = 0;
+    On notConsumed{system.distributor.ItemNotConsumed, [&](auto& item) { refused += item.id.ToString() + " "; }};
+    On distributed{system.distributor.PackageDistributed,
+                   [&](auto& package) { offered = package.Package.items.size(); }};
+    On changed{Inventory().InventoryChanged, [&](auto& change) { tag = *change.ProductOrCause; }};
+    auto package = *JsonSerializer::Decode<GameItemsPackage>(
+        R"({"items":[{"id":"Inventory|Coin","amount":100},{"id":"Foo|x","amount":1},{"id":"Pet|Cat","amount":1},
+                     {"id":"Inventory|season-pass-points","amount":3}]})");
+    engine::EngineLog::SetTerminal(false);
+    system.distributor.Distribute({package, "DailyReward"});
+    engine::EngineLog::SetTerminal(true);
+    EXPECT_EQ(Inventory().Coins(), 100);
+    EXPECT_EQ(Inventory().GetAmount("season-pass-points"), 0);
+    EXPECT_EQ(tag, "DailyReward");
+    EXPECT_EQ(pets.taken, "Cat");
+    EXPECT_EQ(refused, "Foo|x Inventory|season-pass-points ");
+    EXPECT_EQ(offered, 3);
+}
+
+TEST(NewPlayerTest, OldDecorationsWithoutANameAreDropped) {
+    auto table = *JsonSerializer::ParseText(R"({"props":{"sk":{"":1,"a":2},"ti":5},"in":{"":1}})");
+    PatchUpUserSettings(table);
+    EXPECT_EQ(table.Write(), Json::Parse(R"({"props":{"sk":{"a":2},"ti":5},"in":{"":1}})").Write());
 }

@@ -98,18 +98,4 @@ struct LivesSystem : composition::SystemComposer {
 };
 using LivesSystemBuilder = LivesSystem;
 
-// What a new player has.
-struct UserSettingsInitializationSystem : composition::SystemComposer {
-    struct Needs {
-        ConfigurationService& configuration;
-    } needs;
-    PROVIDES persistence::UserSettingsInitializationData data{
-        .defaultSettingsHandler = [this](persistence::UserSettings& settings) {
-            auto& items = settings.GetSettings<InventoryPersistableState>()->items;
-            items[InventoryItem::Star] = 0;
-            items[InventoryItem::Life] = needs.configuration.GetConfiguration<LivesConfig>()->NotLoggedInMaxlives;
-        }};
-};
-using UserSettingsInitializationSystemBuilder = UserSettingsInitializationSystem;
-
 }  // namespace economy

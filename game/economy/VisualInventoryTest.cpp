@@ -3,6 +3,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/economy/LivesViews.h"
+#include "game/economy/NewPlayer.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "engine/base/Clock.h"
+#include "engine/base/DateTime.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/PersistenceTestTypes.h"
 #include "game/persistence/Preferences.h"
@@ -108,6 +109,23 @@ TEST_F(PersistenceTest, ADamagedRecordCostsNothingElse) {
     }
 }
 
+TEST_F(PersistenceTest, RecordsOfAnEarlierVersionAreTakenOver) {
+    {
+        Preferences preferences(folder);
+        preferences.SetSignedString("UserSettingsManagerLocalPrivateUserSettings", R"({"purse":{"co":40},"old":{}})");
+        preferences.SetSignedString("UserSettingsManagerLocalPublicUserSettings", R"({"post":{"ad":"garden@home"}})");
+    }
+    for (int i = 0; i < 2; ++i) {
+        Session run(folder);
+        EXPECT_EQ(run.purse->Coins, 40 + i);
+        EXPECT_EQ(run.post->Address, "garden@home");
+        FrameEnds();  // from now on each has its own text
+        run.purse->Coins = 41;
+        run.purse.Save();
+        FrameEnds();
+    }
+}
+
 TEST_F(PersistenceTest, RestoresAllOrLeavesWhatItCantRead) {
     Session run(folder);
     run.purse->Coins = 77;
@@ -194,6 +212,11 @@ TEST_F(PersistenceTest, TimersGoOnWhileTheGameIsClosed) {
         timers.AddTimer("long", 3600);
         timers.AddTimer("again", 5);
     }
+    const auto start = engine::DateTime::UtcNow().AddSeconds(-100).Format("yyyy-MM-dd HH:mm:ss");
+    storage.Signed("", "PersistedTimeStampManager")
+        ->Save(R"({"timeStamps":{"ancient":{"ts":")" + start +
+               R"(","du":1000},"long":{"ts":"2020-01-01 00:00:00","du":1},
+                   "wrong":{"ts":"yesterday","du":5}}})");
     Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 60'000);
     TimeTracker timers(storage, life);
     On ended{timers.TimerExpired, [&](const Timer& timer) {
@@ -202,6 +225,8 @@ TEST_F(PersistenceTest, TimersGoOnWhileTheGameIsClosed) {
              }};
     EXPECT_EQ(timers.GetTimer("short")->GetTimeLeftInSeconds(), 0);
     EXPECT_EQ(timers.GetTimer("long")->GetTimeLeftInSeconds(), 3540);
+    EXPECT_EQ(timers.GetTimer("ancient")->GetTimeLeftInSeconds(), 840) << "from an earlier version";
+    EXPECT_FALSE(timers.HasTimer("wrong"));
     life.BootWasCompleted();
     pass(2);
     EXPECT_EQ(expired, (std::vector<std::string>{"short", "again"}));
@@ -212,7 +237,7 @@ TEST_F(PersistenceTest, TimersGoOnWhileTheGameIsClosed) {
     Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() - 365LL * 86'400'000);
     pass(1);
     EXPECT_GE(timers.GetTimer("long")->GetTimeLeftInSeconds(), 3599);
-    EXPECT_TRUE(log->text.contains("The clock was set back: 2 timers")) << log->text;
+    EXPECT_TRUE(log->text.contains("The clock was set back: 3 timers")) << log->text;
     pass(7);
     EXPECT_EQ(expired.size(), 3u);
 }

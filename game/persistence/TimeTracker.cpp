@@ -1,6 +1,7 @@
 #include "game/persistence/TimeTracker.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/DateTime.h"
 
 namespace persistence {
 
@@ -15,6 +16,7 @@ int Timer::GetTimeLeftInSeconds() const {
 TimeTracker::TimeTracker(ILocalStorage& storage, composition::ApplicationLifeCycleEvents& life)
     : stored(storage, "Timing", "Timers") {
     for (auto& data : stored.Load().TimerData) timers.push_back(std::make_shared<Timer>(std::move(data)));
+    TakeOverOldTimers(storage);
     CalibrateTimers();
     booted = On(life.BootCompleted, [this] {
         CalibrateTimers();
@@ -42,6 +44,22 @@ void TimeTracker::Save() const {
     PersistedTimersData all;
     for (auto& timer : timers) all.TimerData.push_back(timer->data);
     stored.Save(all);
+}
+
+// Earlier versions kept them in another form.
+void TimeTracker::TakeOverOldTimers(ILocalStorage& storage) {
+    const auto old = storage.Signed("", "PersistedTimeStampManager");
+    if (!old->Exists()) return;
+    const auto json = JsonSerializer::ParseText(old->Load());
+    if (!json) Log::Error(category, "Persisted timers' JSON was malformatted");
+    for (auto& [identifier, entry] : (json ? *json : Json())["timeStamps"].Entries()) {
+        const auto start = DateTime::Parse(entry["ts"].Text(), "yyyy-MM-dd HH:mm:ss");
+        if (!start || HasTimer(identifier)) continue;
+        timers.push_back(std::make_shared<Timer>(
+            TimerData{identifier, static_cast<int>(start->ToUnix()), static_cast<int>(entry["du"].Int())}));
+    }
+    Save();
+    old->Delete();
 }
 
 void TimeTracker::CalibrateTimers() {

@@ -59,6 +59,7 @@ public:
 
 private:
     void Save() const;
+    void TakeOverOldTimers(ILocalStorage& storage);
     void CalibrateTimers();
     Routine<> Run();
     void RaiseExpired();

@@ -12,6 +12,10 @@ static const Category category = "UserSettings";
 constexpr const char* versionKey = "_settingsVersion";
 constexpr int dataVersion = 0;
 
+static std::string StorageKey(bool isPublic) {
+    return isPublic ? "UserSettingsManagerLocalPublicUserSettings" : "UserSettingsManagerLocalPrivateUserSettings";
+}
+
 static UserSettings* instance = nullptr;
 
 UserSettings* UserSettings::Instance() { return instance; }
@@ -29,10 +33,7 @@ UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationDat
         if (std::ranges::find(records, name, &Record::name) != records.end())
             throw std::logic_error(fmt::format("Two records are named '{}'", name));
         places.emplace(type, records.size());
-        records.push_back({type, name, isPublic,
-                           storage.Signed(isPublic ? "UserSettingsManagerLocalPublicUserSettings_"
-                                                   : "UserSettingsManagerLocalPrivateUserSettings_",
-                                          name)});
+        records.push_back({type, name, isPublic, storage.Signed(StorageKey(isPublic) + "_", name)});
     }
     Load(initialization);
 
@@ -50,21 +51,32 @@ UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationDat
 // ---- Reading ----
 
 void UserSettings::Load(const UserSettingsInitializationData& initialization) {
-    if (std::ranges::none_of(records, [](auto& record) { return record.stored->Exists(); })) {
-        for (auto& record : records) record.live = record.type->Create();
-        if (initialization.defaultSettingsHandler) initialization.defaultSettingsHandler(*this);
-        return;
-    }
     Json tables[2];
-    for (auto& table : tables) table[versionKey] = dataVersion;
+    if (std::ranges::none_of(records, [](auto& record) { return record.stored->Exists(); })) {
+        // Earlier versions kept all records in two texts.
+        for (const bool isPublic : {false, true})
+            tables[isPublic] =
+                JsonSerializer::ParseText(storage.Signed(StorageKey(isPublic), "")->Load()).value_or(Json());
+        if (!tables[0].IsObject()) {
+            for (auto& record : records) record.live = record.type->Create();
+            if (initialization.defaultSettingsHandler) initialization.defaultSettingsHandler(*this);
+            return;
+        }
+        Log::Info(category, "Taking over the records of an earlier version");
+        savePending = true;
+    }
     for (auto& record : records) {
+        if (!record.stored->Exists()) continue;
         record.written = record.stored->Load();
         auto json = JsonSerializer::ParseText(record.written);
         if (!json && !record.written.empty()) json = record.written;  // no JSON: a text, which no record is
         if (json) tables[record.isPublic][record.name] = std::move(*json);
     }
     if (initialization.versionConverter) initialization.versionConverter(tables[0], tables[1]);
-    for (auto& record : records) record.live = ReadStored(record, tables[record.isPublic][record.name]);
+    for (auto& record : records) {
+        record.live = ReadStored(record, std::as_const(tables[record.isPublic])[record.name]);
+        record.wasFetched = savePending;
+    }
 }
 
 // A record that does not fit keeps all of it that does.

@@ -1,0 +1,141 @@
+#include "game/economy/RewardGrid.h"
+
+#include "engine/input/Input.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
+
+namespace economy {
+
+void SetSpriteForItem(const InventoryService& inventory, ui::UISprite& sprite, const std::string& item) {
+    auto* metaData = inventory.GetItemMetaData(item);
+    if (!metaData) return Log::Error("Rewards", "There is no item '{}' to show", item);
+    sprite.SetAtlas(nullptr);  // the default one
+    sprite.KeepAspect = true;
+    sprite.SetSprite(metaData->IconSpriteName);
+}
+
+std::string GetFormattedQuantity(const InventoryService& inventory, const ItemAmount& amount) {
+    auto* metaData = inventory.GetItemMetaData(amount.ItemId);
+    return metaData ? metaData->GetFormattedString(amount.Amount) : std::to_string(amount.Amount);
+}
+
+void RewardItem::SetAlpha(float alpha) {
+    if (icon) icon->SetAlpha(alpha);
+    if (label) label->SetAlpha(alpha);
+}
+
+// ---- Grid ----
+
+void RewardGrid::Initialize(const InventoryService& inventory, const std::vector<ItemAmount>& rewards,
+                            bool overridePresetColumns) {
+    if (!itemArea || !rewardItemTemplate) return;
+    if (overridePresetColumns) itemArea->numColums = static_cast<int>(rewards.size());
+    const float side = itemArea->Element().Size().y;
+    for (size_t i = 0; i < rewards.size(); ++i) {
+        auto& item = rewardItemTemplate->Create<RewardItem>(&itemArea->GetObject());
+        Object& object = item.GetObject();
+        object.name = std::to_string(i);
+        object.transform.SetLocalPosition({0, 0, 0});
+        object.SetLayerBelow(GetObject().layer);
+        ui::GetElement(object)->SetSizeAndDoLayout({side, side});
+        if (item.icon) SetSpriteForItem(inventory, *item.icon, rewards[i].ItemId);
+        if (item.label) item.label->SetText(GetFormattedQuantity(inventory, rewards[i]));
+        slots.push_back({&item, rewards[i]});
+    }
+    itemArea->Layout();
+}
+
+RewardItem* RewardGrid::GetSlotRewardItem(const std::string& item) const {
+    const auto found = std::ranges::find(slots, item, [](auto& slot) { return slot.Item.ItemId; });
+    return found == slots.end() ? nullptr : found->RewardItem.Get();
+}
+
+Vec3 RewardGrid::GetSlotPosition(const std::string& item) const {
+    auto* found = GetSlotRewardItem(item);
+    return found ? found->GetTransform().Position() : Vec3{0, 0, 0};
+}
+
+void RewardGrid::RemoveSlotItem(const std::string& item) {
+    for (auto& slot : slots) {
+        if (slot.Item.ItemId != item || !slot.RewardItem) continue;
+        slot.RewardItem->GetObject().Destroy();
+        slot.RewardItem = nullptr;
+    }
+}
+
+void RewardGrid::Clear() {
+    slots.clear();
+    if (itemArea) itemArea->GetObject().DestroyChildren();
+}
+
+// ---- Bubble ----
+
+void RewardIndicatorBase::OnClicked() {
+    if (fiber.IsTerminated() && !tooltipOpen && tooltipPivot) fiber.Start(Toggle(true));
+}
+
+void RewardIndicatorBase::Update() {
+    if (fiber.IsTerminated() && tooltipOpen && engine::Input::AnythingWentDown()) fiber.Start(Toggle(false));
+}
+
+Routine<> RewardIndicatorBase::Toggle(bool open) {
+    constexpr float small = 0.01f;
+    if (open) {
+        OnTooltipShown();
+        tooltipPivot->SetActive(true);
+    }
+    const Vec3 from(open ? small : 1), to(open ? 1 : small);
+    co_await FiberAnimation::ScaleTransform(tooltipPivot, from, to, tooltipCurve, tooltipTime);
+    if (!open && tooltipPivot) tooltipPivot->SetActive(false);
+    tooltipOpen = open;
+}
+
+// ---- Visor ----
+
+void AnimatedInventoryItemsVisor::Initialize(const InventoryService& inventory, const std::vector<ItemAmount>& items) {
+    animationFiber.Terminate();
+    for (auto& shown : shownItems)
+        if (shown) shown->GetObject().Destroy();
+    shownItems.clear();
+    if (!inventoryItemsPivot) return;
+    for (auto& item : items) {
+        const bool isMoves = item.ItemId == InventoryItem::ExtraMoves;
+        auto& source =
+            isMoves && extraMovesRewardItemTemplate ? extraMovesRewardItemTemplate : genericRewardItemTemplate;
+        if (!source) continue;
+        auto& shown = source->Create<RewardItem>(inventoryItemsPivot.Get());
+        Object& object = shown.GetObject();
+        object.transform.SetLocalPosition({0, 0, 0});
+        object.transform.SetLocalScale(itemCustomScale);
+        object.SetLayerBelow(GetObject().layer);
+        if (shown.icon) SetSpriteForItem(inventory, *shown.icon, item.ItemId);
+        if (shown.label)
+            shown.label->SetText(isMoves            ? fmt::format("+{}", item.Amount)
+                                 : item.Amount == 1 ? ""
+                                                    : GetFormattedQuantity(inventory, item));
+        shown.SetAlpha(shownItems.empty() ? 1 : 0);
+        shownItems.emplace_back(&shown);
+    }
+    if (shownItems.size() > 1) animationFiber.Start(FlipForever());
+}
+
+Routine<> AnimatedInventoryItemsVisor::FlipForever() {
+    const Vec3 scale = inventoryItemsPivot->transform.LocalScale();
+    const auto set = [this](size_t i, float alpha) {
+        if (auto& shown = shownItems[i % shownItems.size()]) shown->SetAlpha(alpha);
+    };
+    for (size_t i = 0;; ++i) {
+        bool isTurned = false;
+        co_await FiberAnimation::Animate(scaleAnimationDuration, [&](float part) {
+            const float width = scaleAnimationCurve.KeyCount()
+                                    ? FiberAnimation::EvaluateNormalized(scaleAnimationCurve, part)
+                                    : std::abs(1 - 2 * part);
+            if (inventoryItemsPivot) inventoryItemsPivot->transform.SetLocalScale({scale.x * width, scale.y, scale.z});
+            if (part < 0.5f || std::exchange(isTurned, true)) return;
+            set(i, 0);
+            set(i + 1, 1);
+        });
+    }
+}
+
+}  // namespace economy

@@ -1,0 +1,88 @@
+#pragma once
+
+// Rewards in a view: one beside the other in a grid, one after the other in a visor, or in a bubble that a tap opens.
+
+#include "engine/scene/Template.h"
+#include "game/economy/Inventory.h"
+#include "game/foundation/Routine.h"
+#include "game/ui/Label.h"
+#include "game/ui/Layouts.h"
+#include "game/ui/Sprite.h"
+
+namespace economy {
+
+using engine::Object;
+
+// The picture of an item and its amount: "x3", "1h30m".
+void SetSpriteForItem(const InventoryService& inventory, ui::UISprite& sprite, const std::string& item);
+std::string GetFormattedQuantity(const InventoryService& inventory, const ItemAmount& amount);
+
+class COMPONENT() REQUIRES(ui::UIElement) RewardItem : public engine::Component {
+public:
+    FIELD() Handle<ui::UISprite> icon;
+    FIELD() Handle<ui::UILabel> label;
+    void SetAlpha(float alpha);
+};
+
+class COMPONENT() REQUIRES(ui::UIElement) RewardGrid : public engine::Component {
+public:
+    struct RewardGridSlot {
+        Handle<RewardItem> RewardItem;
+        ItemAmount Item;
+    };
+    FIELD() Handle<ui::UIGridLayout> itemArea;
+    FIELD() Handle<engine::Template> rewardItemTemplate;
+
+    void Initialize(const InventoryService& inventory, const std::vector<ItemAmount>& rewards,
+                    bool overridePresetColumns = false);  // true: all in one row
+    const std::vector<RewardGridSlot>& GetSlotItems() const { return slots; }
+    Vec3 GetSlotPosition(const std::string& item) const;  // in the world; zero if it shows no such item
+    RewardItem* GetSlotRewardItem(const std::string& item) const;
+    void RemoveSlotItem(const std::string& item);  // its pictures; the slots stay
+    void Clear();
+
+private:
+    std::vector<RewardGridSlot> slots;
+};
+
+// Opens a bubble when it is tapped, and closes it at the next touch.
+class RewardIndicatorBase : public engine::Component {
+public:
+    FIELD() Handle<Object> tooltipPivot;
+    FIELD() engine::Curve tooltipCurve;
+    FIELD() float tooltipTime = 0.18f;
+    HANDLER void OnClicked();
+
+protected:
+    virtual void OnTooltipShown() {}  // may fill it
+    void Update() override;
+    void Destroyed() override { fiber.Terminate(); }
+
+private:
+    Routine<> Toggle(bool open);
+    bool tooltipOpen = false;
+    Fiber fiber;
+};
+
+// Flips from one reward to the next, endlessly.
+class COMPONENT() AnimatedInventoryItemsVisor : public engine::Component {
+public:
+    FIELD() Handle<engine::Template> extraMovesRewardItemTemplate;
+    FIELD() Handle<engine::Template> genericRewardItemTemplate;
+    FIELD() Handle<Object> inventoryItemsPivot;
+    FIELD() Vec3 itemCustomScale{1, 1, 1};
+    FIELD() engine::Curve scaleAnimationCurve;
+    FIELD() float scaleAnimationDuration = 1.5f;
+
+    void Initialize(const InventoryService& inventory, const std::vector<ItemAmount>& items);
+
+protected:
+    void Destroyed() override { animationFiber.Terminate(); }
+
+private:
+    Routine<> FlipForever();
+    std::vector<Handle<RewardItem>> shownItems;
+    Fiber animationFiber;
+};
+
+}  // namespace economy
