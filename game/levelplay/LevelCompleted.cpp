@@ -21,7 +21,11 @@ Routine<> LevelCompletedSequence::Run() {
     while (!isClicked && !state->ClosingResult.has_value()) co_await Frame{};
     if (state->ClosingResult.has_value()) co_return;
     ViewClicked.Raise(view);
-    co_await Claiming.InvokeAll(view);
+    const Vec3 star = (view.starPivot ? *view.starPivot : view.GetObject()).transform.Position(),
+               coins = view.coinLabel->GetTransform().Position();
+    co_await FiberHelper::RunParallel(
+        gains->Animate([=](const std::string& item) { return item == economy::InventoryItem::Coin ? coins : star; }),
+        Claiming.InvokeAll(view));
     co_await AfterStarAwarded.InvokeAll(view);
     co_await FiberHelper::Wait(0.1f);
     view.Close();
@@ -29,7 +33,7 @@ Routine<> LevelCompletedSequence::Run() {
 }
 
 Routine<> LevelCompletedSequenceFactory::ShowLevelCompleted(LevelAttempt& attempt) {
-    LevelCompletedSequence sequence(attempt, views, inventory, StarReward());
+    LevelCompletedSequence sequence(attempt, views, inventory, visualInventory, StarReward());
     LevelCompletedSequenceCreated.Raise(sequence);
     co_await sequence.Run();
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-// After a win: the result is shown, the star flies to its counter. Features add their own progress by the hooks; they
+// After a win: the result is shown, star and coins fly to their counters. Features add their own progress by the hooks; they
 // register when LevelCompletedSequenceCreated tells of the sequence.
 
-#include "game/economy/Inventory.h"
+#include "game/economy/VisualInventory.h"
 #include "game/foundation/HookList.h"
 #include "game/levelplay/PlayRecords.h"
 #include "game/ui/Label.h"
@@ -26,8 +26,13 @@ public:
 class LevelCompletedSequence {
 public:
     LevelCompletedSequence(LevelAttempt& attempt, views::IViewPresentation& views,
-                           economy::IInventoryService& inventory, economy::ItemAmount reward)
-        : Attempt(attempt), views(views), inventory(inventory), reward(std::move(reward)) {}
+                           economy::IInventoryService& inventory, economy::VisualInventory& visualInventory,
+                           economy::ItemAmount reward)
+        : Attempt(attempt),
+          views(views),
+          inventory(inventory),
+          gains(visualInventory.CreateAnimator()),
+          reward(std::move(reward)) {}
 
     LevelAttempt& Attempt;
     int CoinsReceived = 0;                           // with this win, to be shown
@@ -43,6 +48,7 @@ public:
 private:
     views::IViewPresentation& views;
     economy::IInventoryService& inventory;
+    const std::shared_ptr<economy::InventoryItemAnimator> gains;  // all that comes from now on; the counters wait
     const economy::ItemAmount reward;
     bool isClicked = false;
 };
@@ -50,8 +56,9 @@ using ILevelCompletedSequence = LevelCompletedSequence;
 
 class LevelCompletedSequenceFactory {
 public:
-    LevelCompletedSequenceFactory(views::IViewPresentation& views, economy::IInventoryService& inventory)
-        : views(views), inventory(inventory) {}
+    LevelCompletedSequenceFactory(views::IViewPresentation& views, economy::IInventoryService& inventory,
+                                  economy::VisualInventory& visualInventory)
+        : views(views), inventory(inventory), visualInventory(visualInventory) {}
 
     // What a won level gives; a feature may raise it.
     std::function<economy::ItemAmount()> StarReward = [] { return economy::ItemAmount{"star", 1}; };
@@ -62,6 +69,7 @@ public:
 private:
     views::IViewPresentation& views;
     economy::IInventoryService& inventory;
+    economy::VisualInventory& visualInventory;
 };
 
 }  // namespace levelplay

@@ -15,6 +15,7 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
         views::IViewPresentation& views;
         economy::ILivesManager& lives;
         economy::IInventoryService& inventory;
+        economy::VisualInventory& visualInventory;
         persistence::UserSettings& settings;
         ConfigurationService& configuration;
         FlowStack& flowStack;
@@ -26,7 +27,7 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
     PROVIDES PlayFlowContextGetter playFlowContext{playFlowEvents};
     PROVIDES MainLevelsManager mainLevels{persistence::Saved<MainProgression>{needs.settings},
                                           needs.configuration.GetConfiguration<LevelReleaseConfig>()};
-    PROVIDES LevelCompletedSequenceFactory levelCompleted{needs.views, needs.inventory};
+    PROVIDES LevelCompletedSequenceFactory levelCompleted{needs.views, needs.inventory, needs.visualInventory};
     PROVIDES CoinAftermath aftermath{playLevels, levelCompleted, needs.views, needs.inventory,
                                      needs.configuration.GetConfiguration<CoinAftermathConfig>()};
     PROVIDES LevelFlows levelFlows{needs.flowStack};
