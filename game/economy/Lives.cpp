@@ -32,6 +32,8 @@ void LivesManager::Start() {
     MaxLivesMayHaveChanged();
     regeneration.Register(InventoryItem::Life, maxLives, SecondsForOne());
     regeneration.SetMaxItems(InventoryItem::Life, maxLives);  // one may be missing already
+    // The record of an earlier run was lost.
+    if (!inventory.AllAmounts().contains(InventoryItem::Life)) FillAllLives(std::nullopt);
 }
 
 // A wrong value from the server must not end every start of the game.

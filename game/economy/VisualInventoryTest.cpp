@@ -196,6 +196,7 @@ TEST_F(VisualInventoryTest, AWrongRegenerationTimeDoesNotEndTheGame) {
     InventorySystem other{.needs = {otherSettings, otherTimers, again}};
     LivesManager manager(other.inventoryService, other.unlimitedItemsService, other.regenerationItemService,
                          otherTimers, configuration, again, fresh);
+    other.inventoryService.Set("Life", 0, {});
     again.BootWasCompleted();
     EXPECT_EQ(manager.GetRegenerationTimeLeft(), 1800);
     engine::EngineLog::SetTerminal(true);
