@@ -248,8 +248,10 @@ Routine<> AftermathMovesTrailEffect::AnimationLogic(EffectParameters parameters)
     MoveInPlane(*movementPivot, start);
     ShowPictures(*movementPivot);
     Launch(*movementPivot);
-    co_await FiberAnimation::Animate(0, movementCurve, [=, this](float t) {
-        const float bow = std::sin(t * std::numbers::pi_v<float>) * downwardsMovement;
+    const float scale = GetTransform().Scale().x;
+    co_await FiberAnimation::Animate(parameters.duration, movementCurve, [=, this](float t) {
+        const float bow =
+            std::abs(std::sin(t * std::numbers::pi_v<float> * static_cast<float>(hops))) * downwardsMovement * scale;
         MoveInPlane(*movementPivot, glm::mix(start, end, t) + Vec2(0, bow));
     });
     Land(*movementPivot);

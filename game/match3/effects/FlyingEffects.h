@@ -152,12 +152,13 @@ private:
 };
 using WaterDropMovementImageEffect = HittableSpawnerEntityMovementEffect;
 
-// From one place to another in a bow, as the moves that are left become pieces.
+// From one place to another in a bow, as the moves that are left become pieces; or in several hops, as a rake does.
 class COMPONENT() AftermathMovesTrailEffect : public SpawnedEffect {
 public:
     FIELD() Handle<Object> movementPivot;
     FIELD() Curve movementCurve;
     FIELD() float downwardsMovement = -80;
+    FIELD() int hops = 1;
     FIELD() float trailTime = 0.4f;
 
     bool HasInterrupted = false;  // set it to cut the effect short
@@ -166,5 +167,6 @@ public:
 protected:
     Routine<> AnimationLogic(EffectParameters parameters) override;  // to the first target, after the delay
 };
+using BoosterClearCross = AftermathMovesTrailEffect;
 
 }  // namespace match3

@@ -10,19 +10,24 @@ namespace match3 {
 using engine::Clock;
 using engine::GlobalRandom;
 
+float FloatingTextEffect::Duration() const {
+    if (duration > 0) return duration;
+    return std::max({scaleCurve.Length(), floatingCurve.Length(), alphaCurve.Length(), angleCurve.Length()});
+}
+
 Routine<> FloatingTextEffect::AnimationLogic(EffectParameters parameters) {
     const std::string text = parameters.text.empty() ? std::to_string(parameters.number) : parameters.text;
     for (auto& label : labels) label->SetText(text);
     for (auto* particles : GetObject().FindAllBelow<engine::ParticleSystem>()) particles->Play();
 
     Object& root = *animatedRoot;
-    root.transform.SetLocalAngles({0, 0, GlobalRandom::Float(-maxRotation, maxRotation)});
-    float time = parameters.duration > 0 ? parameters.duration : duration;
-    if (time <= 0) time = std::max({scaleCurve.Length(), floatingCurve.Length(), alphaCurve.Length()});
+    const float tilt = GlobalRandom::Float(-maxRotation, maxRotation);
+    const float time = parameters.duration > 0 ? parameters.duration : Duration();
     const auto widgets = root.FindAllBelow<ui::UIWidget>();
     co_await FiberAnimation::Animate(time, [&](float part) {
         root.transform.SetLocalPosition(
             {0, FiberAnimation::EvaluateNormalized(floatingCurve, part) * floatingMultiplier, 0});
+        root.transform.SetLocalAngles({0, 0, tilt + FiberAnimation::EvaluateNormalized(angleCurve, part)});
         if (scaleCurve.KeyCount()) root.transform.SetLocalScale(FiberAnimation::EvaluateNormalized(scaleCurve, part));
         if (alphaCurve.KeyCount())
             for (auto* widget : widgets) widget->SetAlpha(FiberAnimation::EvaluateNormalized(alphaCurve, part));

@@ -17,8 +17,11 @@ public:
     FIELD() Curve floatingCurve;
     FIELD() float floatingMultiplier = 60;
     FIELD() Curve alphaCurve;
+    FIELD() Curve angleCurve;       // degrees
     FIELD() float duration = 0;     // 0: the length of the longest curve
     FIELD() float maxRotation = 0;  // tilts by chance, degrees to both sides
+
+    float Duration() const;
 
 protected:
     Routine<> AnimationLogic(EffectParameters parameters) override;
@@ -28,6 +31,8 @@ using SummaryPointsEffect = FloatingTextEffect;
 using GameMessageEffect = FloatingTextEffect;
 using VignetteEffect = FloatingTextEffect;
 using ScalePivotEffect = FloatingTextEffect;
+using BoosterClearSingle = FloatingTextEffect;  // a hammer
+using BoosterShuffle = FloatingTextEffect;
 
 // Everything below it flies apart, turns, falls and fades.
 class COMPONENT() BlowTransformsApart : public SpawnedEffect {
