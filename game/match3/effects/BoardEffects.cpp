@@ -93,7 +93,7 @@ void GathererAnimator::Gather(Entity& entity, Entity& piece) {
         middle = Vec2(group->Size.x - 1, group->Size.y - 1) * cellSize / 2.0f;
     }
     if (std::exchange(logicStep, Runner().LogicStep) != Runner().LogicStep) flights = 0;
-    static const auto atlas = Resources::Load<ui::UIAtlas>("Atlases/Pieces");
+    const auto atlas = Resources::Load<ui::UIAtlas>("Atlases/Pieces");
     EffectParameters parameters{.text = VisualPieceSprite::SpriteName(*atlas, piece),
                                 .delay = 0.05f * static_cast<float>(flights++)};
     Runner().Run([this, parameters, middle, gatherer = entity.GetComponent<Gatherer>(),

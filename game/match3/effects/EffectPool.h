@@ -31,6 +31,7 @@ struct EffectParameters {
     std::string text;
     int number = 0;
     float delay = 0, duration = 0;
+    float stay = 0;  // seconds that it has hold of its target
 
     // Pieces that it reaches.
     struct Target {
@@ -39,7 +40,6 @@ struct EffectParameters {
         ColorType previousColor = ColorType::Random;
     };
     std::vector<Target> targets;
-    Handle<Object> start;  // from which rays leave, while it moves
 };
 
 class SpawnedEffect : public engine::Component {
@@ -73,9 +73,6 @@ private:
 
 // Plays all particles below it, in the colour that it is given (ShowInColor).
 class COMPONENT() ParticleEffect : public SpawnedEffect {
-public:
-    FIELD() float cutShort = 0;  // seconds at the end that nobody needs to wait for
-
 protected:
     Routine<> AnimationLogic(EffectParameters parameters) override;
 };

@@ -42,14 +42,14 @@ public:
         Hit,      // also by hits that take no hit point, unless something blocks them
         Creation  // during play, not of the first board
     };
-    struct SpawnedEffect {
+    struct Entry {
         FIELD() std::string EffectName;  // empty: "Particles" and the piece's id
         FIELD() int NumHitpoints = -1;   // with so many left; -1: with any number
         FIELD() Handle<Object> location;
         FIELD() bool dontSpawnOnMerge = true;
     };
     FIELD() Trigger trigger = Trigger::Damage;
-    FIELD() std::vector<SpawnedEffect> effects{{}};
+    FIELD() std::vector<Entry> effects{{}};
 
 protected:
     void Create(Entity& piece) override;

@@ -85,6 +85,8 @@ TEST_F(Effects, LeaveNothingBehindOnAnyLevel) {
     const auto pieces = EntityTemplateDatabase::FromResources();
     Random random(7);
     size_t copies = 0;
+    int spawned = 0;
+    On counted{EffectPool::Instance().EffectSpawned, [&] { ++spawned; }};
     for (int round = 0; round < 2; ++round) {
         for (auto& path : engine::Resources::List("Levels")) {
             const auto level = engine::Resources::Load<Level>(path);
@@ -113,6 +115,7 @@ TEST_F(Effects, LeaveNothingBehindOnAnyLevel) {
         if (round > 0) EXPECT_LE(Copies(), copies * 5 / 4);
         copies = Copies();
     }
+    EXPECT_GT(spawned, 3000);
 }
 
 }  // namespace

@@ -142,9 +142,9 @@ Routine<> MagicEffect::AnimationLogic(EffectParameters parameters) {
         // They leave one after the other, and the pieces stop shaking at once.
         const float gap = spawnDuration / count;
         SpawnHere(ray, {.color = parameters.color,
-                        .number = static_cast<int>(std::lround((hitDuration + spawnDuration - gap * i) * 1000)),
                         .delay = gap * (i + 1),
                         .duration = trailMoveDuration,
+                        .stay = hitDuration + spawnDuration - gap * i,
                         .targets = {target}});
         ++i;
     }
@@ -204,7 +204,7 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
     const OnExit upright([piece] {
         if (piece) piece->transform.SetLocalRotation({1, 0, 0, 0});
     });
-    for (float left = static_cast<float>(parameters.number) / 1000; piece && left > 0; left -= Clock::FrameTime()) {
+    for (float left = parameters.stay; piece && left > 0; left -= Clock::FrameTime()) {
         piece->transform.SetLocalAngles(
             {0, 0, std::sin(left * shakeSpeed * 2 * std::numbers::pi_v<float>) * maxShakeAngle});
         co_await Frame{};
