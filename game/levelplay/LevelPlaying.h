@@ -6,6 +6,7 @@
 #include "game/home/MapButtons.h"
 #include "game/levelplay/Aftermath.h"
 #include "game/levelplay/MainLevels.h"
+#include "game/levelplay/UncompletedAttempts.h"
 
 namespace levelplay {
 
@@ -13,12 +14,14 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
     struct Needs {
         FullScreenManager& screens;
         views::IViewPresentation& views;
-        economy::ILivesManager& lives;
+        economy::LivesManager& lives;
         economy::IInventoryService& inventory;
         economy::VisualInventory& visualInventory;
         persistence::UserSettings& settings;
         ConfigurationService& configuration;
         FlowStack& flowStack;
+        ILocalStorage& storage;
+        composition::ApplicationLifeCycleEvents& life;
         home::PlayButton& playButton;
     } needs;
     PROVIDES PlayFlowEvents playFlowEvents;
@@ -32,6 +35,12 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
                                      needs.configuration.GetConfiguration<CoinAftermathConfig>()};
     PROVIDES LevelFlows levelFlows{needs.flowStack};
     MainLevelFlowProvider mainLevelFlows{playFlows, mainLevels, levelCompleted, needs.views, levelFlows};
+
+    PROVIDES UncompletedLevelAttempts uncompletedAttempts{needs.storage, playFlowEvents, needs.life};
+    On killed{uncompletedAttempts.UncompletedAttemptFound, [this](const UncompletedLevelAttempt& attempt) {
+                  needs.lives.HandleUncompletedLevelAttempt(attempt.ConsumesNormalLives,
+                                                            static_cast<int>(attempt.LevelAttemptTimeStamp.ToUnix()));
+              }};
 
     composition::Step number{[this] {
         needs.playButton.Next = [this] {

@@ -1,9 +1,11 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
+#include "game/levelplay/UncompletedAttempts.h"
 #include "game/match3/Headless.h"
 #include "game/ui/UICamera.h"
 #include "game/views/ViewManager.h"
@@ -185,6 +187,38 @@ TEST_F(PlayFlowTest, LeavingIsFreeBeforeTheFirstMove) {
         EXPECT_EQ(lives.count, before - moves);
         EXPECT_EQ(flow->FinalLevelAttempt()->FinalEndState,
                   moves ? LevelEndState::Abandoned : LevelEndState::Undetermined);
+    }
+}
+
+TEST_F(PlayFlowTest, AnAttemptThatTheProgramEndedIsToldAtTheNextStart) {
+    MemoryStorage storage;
+    MemoryString boot;
+    Event<> resumed;
+    auto found = [&] {  // a start of the game
+        composition::ApplicationLifeCycleEvents life(boot, resumed);
+        UncompletedLevelAttempts attempts(storage, events, life);
+        std::string text;
+        On told{attempts.UncompletedAttemptFound, [&](const UncompletedLevelAttempt& attempt) {
+                    text = fmt::format("level {}, {}", attempt.LevelHumanNumber, attempt.LevelAttemptCount);
+                }};
+        life.BootWasCompleted();
+        return text;
+    };
+    EXPECT_EQ(found(), "");
+    for (int moves : {0, 1}) {
+        {
+            composition::ApplicationLifeCycleEvents life(boot, resumed);
+            UncompletedLevelAttempts attempts(storage, events, life);
+            Start(4);
+            Await<LevelStartView>().PlayButtonClicked.Raise();
+            Play(AwaitBoard(), moves);
+            Frames(60);
+        }
+        EXPECT_EQ(found(), moves ? "level 4, 1" : "");
+        EXPECT_EQ(found(), "") << "only once";
+        fiber.Terminate();
+        flow.reset();
+        Frames(10);
     }
 }
 
