@@ -67,12 +67,14 @@ struct Member : Marks {
     const Type* type;  // without reference and const
     Access access = Access::Public;
     ptrdiff_t offset = -1;  // -1 for a property
+    static constexpr ptrdiff_t ofStatic = -2;
     using Use = void (*)(void* context, const void* value);
     void (*get)(const void* object, Use use, void* context) = nullptr;
     void (*set)(void* object, const void* value) = nullptr;
     const Type* owner = nullptr;  // the class that declares it
 
     bool IsProperty() const { return offset < 0; }
+    bool IsStatic() const { return offset == ofStatic; }  // read without an object
     bool IsReadOnly() const { return IsProperty() && !set; }
     void* Address(void* object) const { return static_cast<char*>(object) + offset; }  // not of a property
     const void* Address(const void* object) const { return static_cast<const char*>(object) + offset; }

@@ -7,6 +7,10 @@ using namespace testtypes;
 
 int testtypes::Double(int number) { return 2 * number; }
 
+Awkward::Awkward(std::string&& moved, const char* text, std::function<void()>, std::unique_ptr<Purse> owned,
+                 const std::vector<int>&, int (*call)(int), std::span<const int>, std::initializer_list<int>)
+    : owned(std::move(owned)), length(std::string(std::move(moved)).size() + strlen(text) + (call ? call(100) : 0)) {}
+
 TEST(TypeTest, ClassesAreKnownWithoutRegistration) {
     const Type* type = Type::FindByName("testtypes::Wallet");
     ASSERT_EQ(type, &TypeOf<Wallet>);
@@ -73,4 +77,17 @@ TEST(TypeTest, ObjectsAreMadeCastAndCalled) {
     int result = 0;
     Type::FunctionsMarked("Command").front()->call(nullptr, arguments, &result);
     EXPECT_EQ(result, 18);
+}
+
+TEST(TypeTest, ConstructorsWithUnusualParameters) {
+    std::string moved = "abc";
+    char text[] = "de";
+    std::function<void()> run;
+    auto owned = std::make_unique<Purse>();
+    std::vector<int> list;
+    int (*call)(int) = [](int number) { return number + 1; };
+    void* arguments[] = {&moved, text, &run, &owned, &list, &call};
+    std::unique_ptr<Awkward> made(static_cast<Awkward*>(TypeOf<Awkward>.Constructors().front().make(arguments, 6)));
+    EXPECT_EQ(made->length, 106u);
+    EXPECT_TRUE(made->owned);
 }

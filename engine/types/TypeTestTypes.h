@@ -42,6 +42,19 @@ private:
 
 using Pocketbook = Wallet;
 
+// Whatever a constructor may take must not break the tables.
+class COMPONENT() Awkward {
+public:
+    explicit Awkward(std::string&& moved, const char* text = "", std::function<void()> run = {},
+                     std::unique_ptr<Purse> owned = nullptr, const std::vector<int>& list = {},
+                     int (*call)(int) = nullptr, std::span<const int> view = {},
+                     std::initializer_list<int> numbers = {});
+    template <class T> explicit Awkward(T, T) {}
+    explicit operator bool() const { return true; }
+    KEY("u") std::unique_ptr<Purse> owned;
+    size_t length;
+};
+
 struct Composer {
     struct Needs {
         IWallet& wallet;

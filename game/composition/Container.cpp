@@ -16,6 +16,8 @@ struct DIContainer::Producer {
     Product* product = nullptr;
     bool wasTried = false;
     std::vector<const Type*> offers;  // of a composer: the types of its marked members
+    bool explicitly = false, implicitly = false;
+    std::vector<const Type*> dependencies, consumers;
 
     std::string Name() const { return std::string(type->Name()); }
 };
@@ -149,12 +151,18 @@ const DIContainer::Rule* DIContainer::FindRule(const Request& request) const {
     };
     const Rule* own = request.consumer ? in(request.consumer->type) : nullptr;
     const Rule* global = in(nullptr);
-    for (auto matches :
-         {+[](const Rule& rule) { return rule.isObject; }, +[](const Rule& rule) { return !rule.list.empty(); },
-          +[](const Rule& rule) { return rule.use != nullptr; }})
+    for (auto kind : {Rule::Object, Rule::List, Rule::Use})
         for (auto* rule : {own, global})
-            if (rule && matches(*rule)) return rule;
+            if (rule && rule->kind == kind) return rule;
     return nullptr;
+}
+
+void DIContainer::Target::UseInstancesOfTypes(std::vector<const Type*> types) {
+    if (wanted->GetKind() != Type::Kind::List)
+        throw std::invalid_argument("Only IEnumerables can be configured using UseInstancesOfTypes");
+    if (wanted->Element().GetKind() != Type::Kind::Pointer || wanted->Element().Operations().owns)
+        throw std::invalid_argument("The container owns what it builds: the list must hold plain pointers");
+    Add({.kind = Rule::List, .list = std::move(types)});
 }
 
 // ---- Building ----
@@ -178,9 +186,7 @@ DIContainer::Producer* DIContainer::Choose(const Request& request, const Type& w
     auto& found = FindProducers(wanted);
     if (found.size() == 1) return found.front();
     if (found.empty()) {
-        Report("MissingCandidatesError",
-               fmt::format("No candidates for {}",
-                           request.type->Name().empty() ? wanted.FullName() : request.type->Name()));
+        Report("MissingCandidatesError", fmt::format("No candidates for {}", request.type->Name()));
         return nullptr;
     }
     const auto composers = std::ranges::count_if(found, &Producer::isComposer);
@@ -208,11 +214,15 @@ void* DIContainer::Answer(const Request& wanted) {
     const Rule* rule = FindRule(wanted);
     void* answer = nullptr;
     Product* built = nullptr;
-    if (rule && rule->isObject) {
-        answer = rule->objectType == wanted.type ? rule->object.get()
-                                                 : rule->objectType->Cast(rule->object.get(), *wanted.type);
-    } else if (Producer* producer = Choose(wanted, rule && rule->use ? *rule->use : *wanted.type)) {
+    if (rule && rule->kind == Rule::Object) {
+        answer = rule->type->Cast(rule->object.get(), *wanted.type);
+    } else if (Producer* producer = Choose(wanted, rule && rule->kind == Rule::Use ? *rule->type : *wanted.type)) {
         stack.back().chosen = producer;
+        (stack.size() > 1 ? producer->implicitly : producer->explicitly) = true;
+        if (wanted.consumer) {
+            wanted.consumer->dependencies.push_back(producer->type);
+            producer->consumers.push_back(wanted.consumer->type);
+        }
         if (!producer->wasTried) built = Build(*producer);
         if (producer->product) {
             for (auto& [type, object] : producer->product->instances)
@@ -221,7 +231,6 @@ void* DIContainer::Answer(const Request& wanted) {
                 Report("ProductHavingNullError", fmt::format("{} is returning NULL when asked for {}. Check that it is "
                                                              "initialized when constructed or built.",
                                                              producer->Name(), wanted.type->Name()));
-            if (!answer && !wanted.consumer) answer = producer->product->object;
         }
     }
     stack.pop_back();
@@ -235,38 +244,44 @@ void* DIContainer::Answer(const Request& wanted) {
     return answer;
 }
 
+std::shared_ptr<void> DIContainer::MakeList(const Parameter& parameter, const std::vector<const Type*>& types,
+                                            Producer& consumer) {
+    auto list = parameter.type->Create();
+    auto& shape = parameter.type->Operations();
+    const Type& pointer = parameter.type->Element();
+    shape.resize(list.get(), types.size());
+    for (size_t i = 0; i < types.size(); ++i) {
+        void* one = Answer({types[i], std::string(types[i]->Name()), &consumer});
+        pointer.Operations().take(shape.at(list.get(), i), types[i]->Cast(one, pointer.Element()));
+    }
+    return list;
+}
+
 DIContainer::Product* DIContainer::Build(Producer& producer) {
     std::vector<void*> arguments;
-    std::vector<std::shared_ptr<void>> temporaries;
-    bool isComplete = true;
+    std::vector<std::shared_ptr<void>> lists;
+    std::string lacks;
+    const size_t errorsBefore = batch->size();
     for (const Parameter& parameter : producer.constructor->parameters) {
         Request request{parameter.type, std::string(parameter.name), &producer};
         const Rule* rule = FindRule(request);
-        if (rule && !rule->isObject && !rule->list.empty()) {
-            auto list = parameter.type->Create();
-            auto& shape = parameter.type->Operations();
-            const Type& element = parameter.type->Element();
-            shape.resize(list.get(), rule->list.size());
-            for (size_t i = 0; i < rule->list.size(); ++i) {
-                void* one = Answer({rule->list[i], std::string(rule->list[i]->Name()), &producer});
-                element.Operations().take(shape.at(list.get(), i),
-                                          one ? rule->list[i]->Cast(one, element.Element()) : nullptr);
-            }
-            temporaries.push_back(list);
-            arguments.push_back(list.get());
-            continue;
+        const bool isOffered = rule || !FindProducers(*parameter.type).empty();
+        if (!isOffered && parameter.isOptional) break;  // its default serves
+        void* answer = nullptr;
+        if (rule && rule->kind == Rule::List) {
+            answer = lists.emplace_back(MakeList(parameter, rule->list, producer)).get();
+        } else if (isOffered || parameter.form != Parameter::Form::Pointer) {
+            answer = Answer(request);
         }
-        if (parameter.isOptional && !rule && FindProducers(*parameter.type).empty()) break;  // its default serves
-        if (parameter.form == Parameter::Form::Pointer && !rule && FindProducers(*parameter.type).empty()) {
-            arguments.push_back(nullptr);
-            continue;
-        }
-        void* answer = Answer(request);
-        isComplete &= answer || parameter.form == Parameter::Form::Pointer;
+        if (!answer && parameter.form != Parameter::Form::Pointer) lacks += fmt::format(" {}", parameter.type->Name());
         arguments.push_back(answer);
     }
     producer.wasTried = true;
-    if (!isComplete) return nullptr;  // what it lacks has been reported
+    if (!lacks.empty()) {  // which has been reported, unless it failed in an earlier batch
+        if (batch->size() == errorsBefore)
+            Report("ConstructionError", fmt::format("{} can't be built without{}", producer.Name(), lacks));
+        return nullptr;
+    }
     const double started = engine::Clock::Stopwatch();
     void* object = nullptr;
     try {
@@ -297,14 +312,22 @@ void DIContainer::BuildDependants() {
                 Answer({producer->type, "", nullptr});
 }
 
-void* DIContainer::Resolve(const Type& type) {
+void* DIContainer::Resolve(const Type& type) { return ResolveFor(type, nullptr); }
+
+void* DIContainer::ResolveIntoDependantType(const Type& type, const Type& consumer) {
+    auto& asking = FindProducers(consumer);
+    return ResolveFor(type, asking.empty() ? nullptr : asking.front());
+}
+
+void* DIContainer::ResolveFor(const Type& type, Producer* consumer) {
     const bool ownBatch = !batch;
+    const size_t depth = stack.size();  // not 0 if a constructor asks, which Answer refuses
     if (ownBatch) BeginResolveBatch();
     void* answer = nullptr;
     try {
-        answer = Answer({&type, "", nullptr});
+        answer = Answer({&type, "", consumer});
     } catch (...) {  // a cycle, or too deep: this request is over
-        stack.clear();
+        stack.erase(stack.begin() + depth, stack.end());
         if (ownBatch) batch.reset();
         throw;
     }
@@ -333,15 +356,30 @@ void* DIContainer::Find(const Type& type) const {
     return nullptr;
 }
 
-void* DIContainer::Get(const Type& type) const {
-    if (void* found = Find(type)) return found;
-    throw std::logic_error(fmt::format("No instance in DI cache for type {}", type.FullName()));
+void* DIContainer::Get(const Type& type) const { return Present(Find(type), type); }
+
+void* DIContainer::Present(void* found, const Type& type) {
+    if (!found) throw std::logic_error(fmt::format("No instance in DI cache for type {}", type.FullName()));
+    return found;
 }
+
+// ---- For diagnosis ----
 
 std::vector<DIContainer::Built> DIContainer::Report() const {
     std::vector<Built> report;
-    for (auto& product : products) report.push_back({product->producer->Name(), product->milliseconds});
+    for (auto& product : products) {
+        auto& from = *product->producer;
+        report.push_back(
+            {from.type, product->milliseconds, from.explicitly, from.implicitly, from.dependencies, from.consumers});
+    }
     return report;
+}
+
+std::string DIContainer::PrintListOfRemainingSystemBuildersNotBooted() const {
+    std::string names;
+    for (auto& producer : producers)
+        if (producer->isComposer && !producer->product) names += fmt::format("\n{}", producer->type->FullName());
+    return names;
 }
 
 }  // namespace composition

@@ -78,9 +78,11 @@ public:
     template <class T> void ResolveDependantSystemsWhenResolving() { dependantTypes.push_back(&TypeOf<T>); }
 
     // ---- Building ----
-    template <class T> T& Resolve() { return *static_cast<T*>(Resolve(TypeOf<T>)); }
-    void* Resolve(
-        const Type& type);  // builds what is missing; throws a ResolveException for all that failed on the way
+    // Builds what is missing; throws a ResolveException for all that failed on the way.
+    template <class T> T& Resolve() { return *static_cast<T*>(Present(Resolve(TypeOf<T>), TypeOf<T>)); }
+    void* Resolve(const Type& type);  // none if its provider left it empty, or has failed in this batch
+    // The same as if `consumer` asked, whose rules apply.
+    void* ResolveIntoDependantType(const Type& type, const Type& consumer);
     bool CanResolve(const Type& type) const;
     void BeginResolveBatch();  // errors wait for the end of the batch
     void EndResolveBatch();
@@ -91,11 +93,18 @@ public:
     void* Get(const Type& type) const;   // throws if there is none
     void* Find(const Type& type) const;  // the first that was finished
     size_t Count() const { return products.size(); }
+    template <class... A> void Invoke(void (*function)(A&...)) const { function(Get<A>()...); }
+
+    // ---- For diagnosis ----
     struct Built {
-        std::string name;
-        double milliseconds;
+        const Type* type;
+        double milliseconds;          // in its own constructor
+        bool explicitly, implicitly;  // asked for from outside, needed by others
+        std::vector<const Type*> dependencies, consumers;
     };
-    std::vector<Built> Report() const;
+    std::vector<Built> Report() const;  // in the order in which they were built
+    // The full names of all composers that are not built, each after a line break.
+    std::string PrintListOfRemainingSystemBuildersNotBooted() const;
     // Each with what it stands for; nothing if real classes have come for all of that.
     std::vector<std::pair<const Type*, std::vector<const Type*>>> StandIns() const;
 
@@ -110,7 +119,11 @@ private:
     std::vector<Producer*> FindProducers(const Type& type, bool standIns) const;
     const Rule* FindRule(const Request& request) const;
     void AddRule(const Type* consumer, const Type* wanted, std::string label, Rule rule);
+    void* ResolveFor(const Type& type, Producer* consumer);
     void* Answer(const Request& request);  // the object to inject, or none
+    std::shared_ptr<void> MakeList(const Parameter& parameter, const std::vector<const Type*>& types,
+                                   Producer& consumer);
+    static void* Present(void* found, const Type& type);  // throws if there is none
     Product* Build(Producer& producer);
     Producer* Choose(const Request& request, const Type& wanted);
     void Report(const char* kind, std::string message);
@@ -134,11 +147,10 @@ public:
 };
 
 struct DIContainer::Rule {
-    const Type* use = nullptr;     // take it from what makes this type
-    std::shared_ptr<void> object;  // or this object
-    const Type* objectType = nullptr;
-    std::vector<const Type*> list;  // or a list of one of each
-    bool isObject = false;
+    enum Kind { Object, List, Use } kind;
+    const Type* type = nullptr;  // that of the object, or the one whose provider is to be taken
+    std::shared_ptr<void> object;
+    std::vector<const Type*> list;  // one of each
 };
 
 struct DIContainer::Request {
@@ -155,21 +167,17 @@ struct DIContainer::Target {
     std::string label;
 
     template <class T> void Use() { Use(TypeOf<T>); }
-    void Use(const Type& type) { container.AddRule(consumer, wanted, label, {.use = &type}); }
+    void Use(const Type& type) { Add({Rule::Use, &type}); }
     template <class T> void UseObject(T object) {
-        container.AddRule(
-            consumer, wanted, label,
-            {.object = std::make_shared<T>(std::move(object)), .objectType = &TypeOf<T>, .isObject = true});
+        Add({Rule::Object, &TypeOf<T>, std::make_shared<T>(std::move(object))});
     }
     template <class T> void UseObject(T* object) {  // someone else owns it
-        container.AddRule(consumer, wanted, label,
-                          {.object = std::shared_ptr<void>(std::shared_ptr<void>(), object),
-                           .objectType = &TypeOf<T>,
-                           .isObject = true});
+        Add({Rule::Object, &TypeOf<T>, std::shared_ptr<void>(std::shared_ptr<void>(), object)});
     }
-    void UseInstancesOfTypes(std::vector<const Type*> types) {
-        container.AddRule(consumer, wanted, label, {.list = std::move(types)});
-    }
+    void UseInstancesOfTypes(std::vector<const Type*> types);  // for a std::vector of pointers
+
+private:
+    void Add(Rule rule) { container.AddRule(consumer, wanted, label, std::move(rule)); }
 };
 
 template <class T> DIContainer::Target DIContainer::Rules::WhenInjecting(std::string argumentName) {

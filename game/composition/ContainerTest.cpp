@@ -55,8 +55,21 @@ TEST(ContainerTest, AStandInServesOnlyWhileNobodyElseDoes) {
     EXPECT_TRUE(later.StandIns().front().second.empty());
 }
 
+TEST(ContainerTest, OffersOfTemplatesAndDependants) {
+    DIContainer container(Types<StoreReader, StoreSystem>());
+    container.ResolveDependantSystemsWhenResolving<IStore<int>>();
+    container.Resolve<StoreSystem>();
+    ASSERT_EQ(container.Count(), 2u) << "the reader was built too";
+    EXPECT_EQ(container.Get<StoreReader>().Read, 12);
+    auto report = container.Report();
+    EXPECT_TRUE(report[0].explicitly && report[0].implicitly);
+    EXPECT_EQ(report[0].consumers, Types<StoreReader>());
+    EXPECT_EQ(report[1].dependencies, Types<StoreSystem>());
+    EXPECT_EQ(container.PrintListOfRemainingSystemBuildersNotBooted(), "");
+}
+
 TEST(ContainerTest, SaysWhatIsWrongAndWhere) {
-    DIContainer container(Types<Lonely, Breaks, NeedsBroken, CycleA, CycleB>());
+    DIContainer container(Types<Lonely, Breaks, NeedsBroken, CycleA, CycleB, NoWay>());
     EXPECT_EQ(ErrorOf(container, foundation::TypeOf<Lonely>),
               "1 Error in resolver:\nMissingCandidatesError: No candidates for INothing\n--Resolve Stack--:\nLonely "
               "[testtypes::INothing ] <-- <unresolved>\nResolving Lonely\n\n");
@@ -64,6 +77,77 @@ TEST(ContainerTest, SaysWhatIsWrongAndWhere) {
     EXPECT_TRUE(broken.starts_with(
         "1 Error in resolver:\nConstructionError: Caught exception in Breaks :\n std::runtime_error: no"))
         << broken;
+    EXPECT_THROW(container.Resolve<NeedsBroken>(), std::logic_error) << "not built again, and not there";
+    EXPECT_TRUE(ErrorOf(container, foundation::TypeOf<NoWay>).contains("No candidates for NoWay\n"));
+    EXPECT_TRUE(ErrorOf(container, foundation::TypeOf<std::string>).contains("No candidates for "));
     EXPECT_TRUE(ErrorOf(container, foundation::TypeOf<CycleA>).starts_with("CycleA --> CycleB --> CycleA\n"));
     EXPECT_TRUE(ErrorOf(container, foundation::TypeOf<INothing>).contains("No candidates")) << "usable after a cycle";
+    EXPECT_THROW(container.For<Chooser>().WhenInjecting<std::string>().UseInstancesOfTypes({}), std::invalid_argument);
+}
+
+TEST(ContainerTest, WhatAComposerLeftEmpty) {
+    DIContainer container(Types<StoreSystem, NeedsNothing>());
+    EXPECT_EQ(container.Resolve(foundation::TypeOf<INothing>), nullptr);
+    EXPECT_THROW(container.Resolve<INothing>(), std::logic_error);
+    EXPECT_TRUE(
+        ErrorOf(container, foundation::TypeOf<NeedsNothing>)
+            .starts_with("1 Error in resolver:\nProductHavingNullError: StoreSystem is returning NULL when asked "
+                         "for INothing. Check that it is initialized when constructed or built.\n"));
+}
+
+namespace {
+DIContainer* asked = nullptr;
+}
+Impatient::Impatient() { asked->Resolve<IWallet>(); }
+
+TEST(ContainerTest, ConstructorsMayNotAsk) {
+    DIContainer container(Types<Impatient, OtherWallet>());
+    asked = &container;
+    EXPECT_TRUE(ErrorOf(container, foundation::TypeOf<INothing>).contains("Caught exception in Impatient"));
+    EXPECT_EQ(container.Resolve<IWallet>().Name(), "other");
+}
+
+TEST(ContainerTest, ErrorsWaitForTheEndOfABatch) {
+    DIContainer container(Types<Lonely, NeedsBroken, Breaks>());
+    EXPECT_THROW(container.EndResolveBatch(), std::logic_error);
+    container.BeginResolveBatch();
+    EXPECT_THROW(container.BeginResolveBatch(), std::logic_error);
+    EXPECT_EQ(container.Resolve(foundation::TypeOf<Lonely>), nullptr);
+    EXPECT_EQ(container.Resolve(foundation::TypeOf<NeedsBroken>), nullptr);
+    try {
+        container.EndResolveBatch();
+        ADD_FAILURE();
+    } catch (const ResolveException& error) {
+        EXPECT_TRUE(std::string(error.what()).starts_with("2 Errors in resolver:\n"));
+        EXPECT_EQ(error.Errors.size(), 2u);
+    }
+}
+
+namespace {
+
+// A chain in which each class needs the one before; made by hand, since nobody wants to write 102 classes.
+template <int I> struct Link {};
+template <int I>
+const engine::Parameter linkNeeds[] = {{"before", &engine::TypeOf<Link<I - 1>>, engine::Parameter::Form::Reference}};
+template <int I>
+const engine::Constructor linkMade[] = {{I > 1 ? std::span(linkNeeds<I>) : std::span<const engine::Parameter>(),
+                                         [](void**, int) -> void* { return new Link<I>(); },
+                                         [](void* link) { delete static_cast<Link<I>*>(link); }}};
+template <int I>
+const engine::types::Facts linkFacts{
+    .type = &engine::TypeOf<Link<I>>, .fullName = "Link", .name = "Link", .constructors = linkMade<I>};
+
+template <int... I> std::vector<const Type*> Chain(std::integer_sequence<int, I...>) {
+    ((engine::TypeOf<Link<I + 1>>.facts = &linkFacts<I + 1>), ...);
+    return {&engine::TypeOf<Link<I + 1>>...};
+}
+
+}  // namespace
+
+TEST(ContainerTest, ChainsOfAHundredAndOne) {
+    const auto chain = Chain(std::make_integer_sequence<int, 102>());
+    DIContainer container(chain);
+    EXPECT_EQ(ErrorOf(container, *chain[101]), "Dependency depth exceeded 100. Suspicious behavior.");
+    EXPECT_EQ(ErrorOf(container, *chain[100]), "");
+    EXPECT_EQ(container.Count(), 101u);
 }

@@ -65,6 +65,33 @@ public:
 struct BorrowedWallet : StandIn, IWallet {
     std::string Name() override { return "borrowed"; }
 };
+template <class T> struct IStore {
+    virtual ~IStore() = default;
+    virtual T Load() = 0;
+};
+template <class T> struct FileStore : IStore<T> {
+    T Load() override { return 12; }
+};
+struct StoreSystem : SystemComposer {
+    PROVIDES FileStore<int> store;
+    PROVIDES std::unique_ptr<INothing> nothing;  // left empty
+};
+struct StoreReader : SystemComposer {
+    struct Needs {
+        IStore<int>& store;
+    } needs;
+    PROVIDES long Read = needs.store.Load();
+};
+struct NeedsNothing {
+    explicit NeedsNothing(INothing&) {}
+};
+struct NoWay {  // has no constructor
+    NoWay() = delete;
+    NoWay(const NoWay&) = delete;
+};
+struct Impatient : INothing {  // asks for itself while it is built
+    Impatient();
+};
 struct Lonely {
     explicit Lonely(INothing&) {}
 };

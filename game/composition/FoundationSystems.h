@@ -6,12 +6,24 @@
 #include "engine/scene/Application.h"
 #include "game/composition/Container.h"
 #include "game/composition/Prerequisites.h"
+#include "game/foundation/Assets.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Constants.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/foundation/Localization.h"
 
 namespace composition {
+
+struct ConstantsSystem : SystemComposer {
+    PROVIDES ConstantsProvider constants;
+    Step fill{[this] { constants.AddConstantRepositories(Type::Marked("Constants")); }};
+};
+
+struct BuildSupportSystem : SystemComposer {
+    PROVIDES BuildProperties& buildProperties = SingletonAsset<BuildProperties>::Instance();
+};
+using BuildSupportSystemBuilder = BuildSupportSystem;
 
 struct FlowStackSystem : SystemComposer {
     PROVIDES FlowStack flowStack;

@@ -6,6 +6,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Threads.h"
+#include "game/foundation/Constants.h"
 #include "game/foundation/Logging.h"
 
 // The file is an SQLite database with a write-ahead log: a frame's changes are one transaction, appended without
@@ -22,9 +23,9 @@ constexpr int mostPagesOfLog = 1000;
 constexpr double secondsToNextTry = 5;
 
 std::string SharedGameSecret(const std::string& folder) {
-    if (const char* setting = getenv("SHARED_GAME_SECRET"); setting && *setting) return setting;
     const std::string path = folder + "/secret";
     if (auto known = Files::Read(path); known && !known->empty()) return *known;
+    if (!Constants::SHARED_GAME_SECRET.empty()) return Constants::SHARED_GAME_SECRET;
     const std::string fresh = engine::NewUuid() + engine::NewUuid();
     Files::Write(path, fresh);
     return fresh;

@@ -18,8 +18,8 @@ struct sqlite3;
 
 namespace persistence {
 
-// The key of signed texts: the setting SHARED_GAME_SECRET of the environment. Without it, a random one that is made at
-// the first start and kept beside the file.
+// The key of signed texts: Constants::SHARED_GAME_SECRET. Without it, a random one that is made at the first start and
+// kept beside the file; it stays in use, since with another key all that was stored would read as missing.
 std::string SharedGameSecret(const std::string& folder);
 
 class Preferences final : public ILocalStorage {

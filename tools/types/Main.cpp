@@ -88,6 +88,7 @@ public:
     void HandleTranslationUnit(ASTContext& ast) override {
         if (ast.getDiagnostics().hasErrorOccurred()) return;
         for (Decl* declaration : found) Visit(declaration);
+        if (ast.getDiagnostics().hasErrorOccurred()) return;
         for (int i = 0; i < options.parts; ++i) WritePart(i);
         WriteIndex();
     }
@@ -138,6 +139,24 @@ private:
                 Part& part = PartOf(header);
                 part.functions += "    " + FunctionEntry(function, nullptr, part) + ",\n";
             }
+        }
+    }
+
+    void Refuse(const Decl* declaration, const std::string& why) {
+        auto& diagnostics = context->getDiagnostics();
+        diagnostics.Report(declaration->getLocation(), diagnostics.getCustomDiagID(DiagnosticsEngine::Error, "%0"))
+            << why;
+    }
+
+    // Numbers that decide an order must be each class's own.
+    void CheckNumber(const CXXRecordDecl* record) {
+        for (auto* mark : record->specific_attrs<AnnotateAttr>()) {
+            const std::string text = mark->getAnnotation().str();
+            if (!text.starts_with("Component(") || text == "Component()") continue;
+            auto [place, isNew] = numbers.emplace(text.substr(0, text.find(',')), record);
+            if (!isNew)
+                Refuse(record, "the number in COMPONENT" + text.substr(9) + " belongs to " +
+                                   place->second->getQualifiedNameAsString() + " already");
         }
     }
 
@@ -288,32 +307,15 @@ private:
     void WriteClass(const CXXRecordDecl* record, const std::string& header) {
         for (Decl* inner : record->decls()) Visit(inner);
 
+        CheckNumber(record);
         Part& part = PartOf(header);
         const std::string name = Name(record);
         const bool marked = IsMarked(record), isNeeds = record->getName() == "Needs";
-        std::string rest;
-
-        std::vector<const CXXRecordDecl*> bases;
-        std::set<const CXXRecordDecl*> isVirtual;
-        CollectBases(record, bases, isVirtual, false);
-        if (!bases.empty()) {
-            std::string list = "bases" + std::to_string(part.count++), entries;
-            for (auto* base : bases) {
-                std::string to = Name(base);
-                entries += "{&TypeOf<" + to + ">, ";
-                entries += isVirtual.contains(base) ? "0, [](void* o) -> void* { return static_cast<" + to +
-                                                          "*>(static_cast<" + name + "*>(o)); }}, "
-                                                    : "(char*)(" + to + "*)(" + name + "*)4096 - (char*)4096}, ";
-                if (isa<ClassTemplateSpecializationDecl>(base) && !base->isInStdNamespace())
-                    WriteTemplateBase(base, part);
-            }
-            part.definitions += "const Base " + list + "[] = {" + entries + "};\n";
-            rest += ", .bases = " + list;
-        }
-
+        std::string rest = BasesOf(record, part);
+        const bool hasBases = !rest.empty();
         std::string members = MembersOf(record, part, marked || isNeeds);
         if (!members.empty()) rest += ", .members = " + members;
-        std::string constructors = ConstructorsOf(record, part, marked || !bases.empty());
+        std::string constructors = ConstructorsOf(record, part, marked || hasBases);
         if (!constructors.empty()) rest += ", .constructors = " + constructors;
 
         std::string functions;
@@ -326,7 +328,7 @@ private:
             rest += ", .functions = " + list;
         }
         if (record->isPolymorphic())
-            rest += ", .id = &typeid(" + name + "), .overrides = " + Quoted(OverridesOf(record, bases));
+            rest += ", .id = &typeid(" + name + "), .overrides = " + Quoted(OverridesOf(record));
         if (marked || !members.empty()) AddShape(context->getTypeDeclType(record), part);
 
         std::string marks = MarksOf(record, part);
@@ -335,7 +337,10 @@ private:
     }
 
     // The names of all functions that the class, or one of its bases, has taken over from another class.
-    static std::string OverridesOf(const CXXRecordDecl* record, const std::vector<const CXXRecordDecl*>& bases) {
+    static std::string OverridesOf(const CXXRecordDecl* record) {
+        std::vector<const CXXRecordDecl*> bases;
+        std::set<const CXXRecordDecl*> isVirtual;
+        CollectBases(record, bases, isVirtual, false);
         std::set<std::string> names;
         auto add = [&](const CXXRecordDecl* from) {
             for (auto* method : from->methods())
@@ -349,13 +354,48 @@ private:
         return text;
     }
 
-    // An instance of a template with marked members is a base with a table of its own.
-    void WriteTemplateBase(const CXXRecordDecl* record, Part& part) {
+    // An instance of a template has a table of its own where it is a base with marked members, or is offered to others.
+    void WriteInstance(const CXXRecordDecl* record, Part& part, bool isOffered) {
         bool hasMarks = false;
         for (auto* inner : record->decls()) hasMarks |= !isa<CXXRecordDecl>(inner) && IsMarked(inner);
-        if (!hasMarks || !writtenInstances.insert(record).second) return;
-        std::string members = MembersOf(record, part, false);
-        AddFacts(Name(record), members.empty() ? "" : ", .members = " + members, part);
+        if (!(hasMarks || isOffered) || !writtenInstances.insert(record).second) return;
+        std::string rest = BasesOf(record, part), members = MembersOf(record, part, false);
+        if (!members.empty()) rest += ", .members = " + members;
+        if (record->isPolymorphic())
+            rest += ", .id = &typeid(" + Name(record) + "), .overrides = " + Quoted(OverridesOf(record));
+        AddFacts(Name(record), rest, part);
+    }
+
+    void AddOffered(QualType type, Part& part) {
+        type = type.getCanonicalType().getNonReferenceType();
+        if (type->isPointerType()) type = type->getPointeeType();
+        auto* instance = dyn_cast_or_null<ClassTemplateSpecializationDecl>(type->getAsCXXRecordDecl());
+        if (!instance || !instance->getDefinition()) return;
+        if (!instance->isInStdNamespace()) return WriteInstance(instance->getDefinition(), part, true);
+        const auto& arguments = instance->getTemplateArgs();  // such as std::unique_ptr<Store<int>>
+        if (arguments.size() && arguments[0].getKind() == TemplateArgument::Type)
+            AddOffered(arguments[0].getAsType(), part);
+    }
+
+    // Writes the list of all bases and gives the fact that names it.
+    std::string BasesOf(const CXXRecordDecl* record, Part& part) {
+        const std::string name = Name(record);
+        std::vector<const CXXRecordDecl*> bases;
+        std::set<const CXXRecordDecl*> isVirtual;
+        CollectBases(record, bases, isVirtual, false);
+        if (bases.empty()) return "";
+        std::string list = "bases" + std::to_string(part.count++), entries;
+        for (auto* base : bases) {
+            std::string to = Name(base);
+            entries += "{&TypeOf<" + to + ">, ";
+            entries += isVirtual.contains(base) ? "0, [](void* o) -> void* { return static_cast<" + to +
+                                                      "*>(static_cast<" + name + "*>(o)); }}, "
+                                                : "(char*)(" + to + "*)(" + name + "*)4096 - (char*)4096}, ";
+            if (isa<ClassTemplateSpecializationDecl>(base) && !base->isInStdNamespace())
+                WriteInstance(base, part, false);
+        }
+        part.definitions += "const Base " + list + "[] = {" + entries + "};\n";
+        return ", .bases = " + list;
     }
 
     std::string MembersOf(const CXXRecordDecl* record, Part& part, bool publicToo) {
@@ -365,11 +405,13 @@ private:
             if (auto* field = dyn_cast<FieldDecl>(declaration)) {
                 const bool marked = IsMarked(field);
                 if (!marked && !(publicToo && field->getAccess() == AS_public)) continue;
+                if (field->isBitField() && marked) Refuse(field, "a marked member can't be a bit-field");
                 if (field->isBitField() || field->getName().empty()) continue;
                 QualType type = field->getType();
                 const bool isReference = type->isReferenceType();
                 if (isReference) type = type->getPointeeType();
                 if (marked || HasMark(record, "Event")) AddShape(type, part);
+                if (HasMark(field, "Provides")) AddOffered(type, part);
                 entries += "    {{" + MarksOf(field, part) + "}, " + Quoted(field->getName()) + ", " + Identity(type) +
                            ", " + AccessOf(field) + ", ";
                 if (isReference) {  // read like a property, by the address of what it refers to
@@ -379,6 +421,14 @@ private:
                     entries += "(ptrdiff_t)__builtin_offsetof(" + owner + ", " + field->getNameAsString() +
                                "), nullptr, nullptr, &TypeOf<" + owner + ">},\n";
                 }
+            } else if (auto* constant = dyn_cast<VarDecl>(declaration);
+                       constant && constant->getAccess() == AS_public && HasMark(record, "Constants")) {
+                entries += "    {{" + MarksOf(constant, part) + "}, " + Quoted(constant->getName()) + ", " +
+                           Identity(constant->getType()) + ", Access::Public, Member::ofStatic, " +
+                           "[](const void*, Member::Use use, void* c) { use(c, &" + owner +
+                           "::" + constant->getNameAsString() + "); }, nullptr, &TypeOf<" + owner + ">},\n";
+            } else if (isa<VarDecl>(declaration) && IsMarked(declaration)) {
+                Refuse(declaration, "a marked member can't be static");
             } else if (auto* getter = dyn_cast<CXXMethodDecl>(declaration);
                        getter && (HasMark(getter, "Key") || HasMark(getter, "Field"))) {
                 entries += PropertyEntry(getter, record, owner, part);
@@ -527,6 +577,7 @@ private:
     std::vector<Decl*> found;
     std::vector<Part> parts;
     std::set<const CXXRecordDecl*> writtenInstances;
+    std::map<std::string, const CXXRecordDecl*> numbers;
 };
 
 class Action : public ASTFrontendAction {
