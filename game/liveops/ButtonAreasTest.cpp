@@ -1,0 +1,124 @@
+#include "game/liveops/ButtonAreas.h"
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
+#include "game/foundation/LocalStorageTestTypes.h"
+
+using namespace liveops;
+
+namespace {
+
+struct Transition : IFullScreenTransition {
+    Routine<> TransitionOut() override { co_return; }
+    Routine<> TransitionIn() override { co_return; }
+    void FullyOut() override {}
+};
+
+struct Services {
+    Transition transition;
+    FullScreenManager screens{transition};
+    views::UIViewManager manager;
+    views::UIController views{manager, screens};
+    MemoryString stored, version;
+    ConfigurationService configuration{stored, version, 1, true};
+    ButtonAreaSystem areas{.needs = {configuration, views}};
+};
+
+class ButtonAreasTest : public testing::Test {
+protected:
+    ButtonAreasTest() {
+        engine::Clock::MakeVirtual();
+        engine::Device::SetScreenSize({720, 1280});
+        engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
+        services.emplace();
+    }
+    ~ButtonAreasTest() override {
+        services.reset();
+        ui::UICamera::ResetState();
+        engine::Scene::Clear();
+        engine::Device::SetCurrent(nullptr);
+    }
+
+    Handle<Template> Button(const std::string& name, const std::string& id = {}) {
+        auto& made = templates.emplace_back(Template::Make(name));
+        made->Root().Add<ui::UIElement>().mSize = {50, 50};
+        made->Root().Add<ButtonAreaButton>();
+        if (!id.empty()) made->Root().Add<ButtonAreaExternallyConfiguredPriority>().id = id;
+        return made.get();
+    }
+    // A view with one area, and what stands in it.
+    views::UIView& Show(const std::string& category, Handle<Template> only = nullptr) {
+        Object& object = Object::Create("View");
+        object.SetActive(false);
+        object.Add<ui::UIElement>().mSize = {640, 960};
+        auto& view = object.Add<views::UIView>();
+        Object& place = Object::Create("Area", &object);
+        place.Add<ui::UIElement>().mSize = {100, 80};
+        auto& area = place.Add<ButtonArea>();
+        area.Category = category;
+        area.Template = only;
+        area.fitButtonSizeToArea = true;
+        services->views.ShowViewInstance(view);
+        return view;
+    }
+    static std::string In(const views::UIView& view) {
+        std::string names;
+        for (auto& button : view.GetObject().FindChild("Area")->Children())
+            if (!button->IsGone()) names += button->name.substr(0, button->name.find('(')) + " ";
+        return names;
+    }
+    static void Frames(int count) {
+        for (int i = 0; i < count; ++i) engine::Application::Step(1 / 60.f);
+    }
+
+    std::vector<std::unique_ptr<Template>> templates;
+    std::optional<Services> services;
+};
+
+}  // namespace
+
+TEST_F(ButtonAreasTest, AButtonIsInTheNewestAreaThatTakesIt) {
+    auto& model = services->areas.model;
+    std::string heard;
+    auto callbacks = [&](std::string name) {
+        return ButtonAreaModel::Callbacks{.Created = [&, name](auto&) { heard += "+" + name + " "; },
+                                          .Destroyed = [&, name](auto&) { heard += "-" + name + " "; },
+                                          .Clicked = [&, name] { heard += name + "! "; }};
+    };
+    const auto shop = Button("Shop"), gift = Button("Gift");
+    model.RegisterButton("MapLeft", shop, callbacks("shop"));
+    EXPECT_EQ(heard, "");
+    auto& map = Show("MapLeft");
+    EXPECT_EQ(In(map), "Shop ");
+    auto& special = Show("", shop);  // wants this very button
+    EXPECT_EQ(In(map) + "|" + In(special), "|Shop ");
+    model.RegisterButton("MapLeft", gift, callbacks("gift"));  // shows at once
+    EXPECT_EQ(In(map), "Gift ");
+
+    auto button = services->areas.controller.GetButton<ButtonAreaButton>();
+    ASSERT_TRUE(button);
+    EXPECT_EQ(ui::GetElementSize(button->GetObject()), Vec2(100, 80));
+    EXPECT_EQ(button->GetObject().layer, special.GetObject().layer);
+    button->ButtonClicked();
+
+    special.CloseImmediately();
+    Frames(2);
+    EXPECT_EQ(In(map), "Gift Shop ");
+    model.UnregisterButton(*gift);
+    EXPECT_EQ(In(map), "Shop ");
+    map.CloseImmediately();
+    Frames(2);
+    EXPECT_EQ(heard, "+shop +gift shop! -gift -shop ");
+    EXPECT_FALSE(services->areas.controller.GetButton<ButtonAreaButton>());
+}
+
+TEST_F(ButtonAreasTest, TheConfigurationOrdersACategory) {
+    auto& model = services->areas.model;
+    for (auto* name : {"A", "B", "C"}) model.RegisterButton("MapLeft", Button(name, name), {});
+    model.RegisterButton("MapLeft", Button("Unnamed"), {});
+    model.RegisterButton("Other", Button("O", "C"), {});
+    services->configuration.Update(engine::Json::Parse(
+        R"({"ButtonAreaCategoryConfig": {"buttonsPerAreaCategory": [{"category": "mapleft", "buttons": ["C", "X", "B"]}]}})"));
+    EXPECT_EQ(In(Show("MapLeft")), "C B A Unnamed ");
+}
