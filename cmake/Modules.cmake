@@ -147,7 +147,7 @@ function(add_module)
         else()
             link_modules(${module}_benchmarks ${folder} ${M_TEST_USES})
         endif()
-        target_link_libraries(${module}_benchmarks PRIVATE benchmark benchmark_main)
+        target_link_libraries(${module}_benchmarks PRIVATE benchmark benchmark_main gtest)
     endif()
 
     string(REPLACE ";" "," uses "${M_USES}")
