@@ -30,6 +30,16 @@ FT_Library Library() {
     return library;
 }
 
+// Fonts for books have old-style digits, whose 1 looks like an I; those that stand as high as capitals have names of
+// their own.
+FT_UInt FindGlyph(FT_Face face, char16_t code) {
+    constexpr const char* digits[] = {"zero.lf", "one.lf", "two.lf",   "three.lf", "four.lf",
+                                      "five.lf", "six.lf", "seven.lf", "eight.lf", "nine.lf"};
+    if (code >= u'0' && code <= u'9' && FT_HAS_GLYPH_NAMES(face))
+        if (const FT_UInt index = FT_Get_Name_Index(face, digits[code - u'0'])) return index;
+    return FT_Get_Char_Index(face, code);
+}
+
 class FreeTypeFont final : public Font {
 public:
     explicit FreeTypeFont(const std::vector<std::string>& files) {
@@ -86,7 +96,7 @@ private:
                 face = candidate;
                 break;
             }
-        const FT_UInt index = FT_Get_Char_Index(face, code);
+        const FT_UInt index = FindGlyph(face, code);
         FT_Set_Pixel_Sizes(face, 0, size);
         if (FT_Load_Glyph(face, index, FT_LOAD_NO_HINTING | FT_LOAD_RENDER)) return &(glyphs[key] = {});
 

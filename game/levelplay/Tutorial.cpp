@@ -9,36 +9,29 @@
 namespace levelplay {
 
 void TutorialMask::Collect(std::vector<engine::Submesh>& submeshes) {
-    if (!material) SetHoles({});
-    submeshes.push_back({&mesh, Handle<engine::Material>(material.get())});
+    if (!picture) SetHoles({});
+    submeshes.push_back({&mesh, material});
 }
 
 void TutorialMask::SetHoles(std::vector<std::pair<Vec2, Vec2>> holes) {
-    if (!material) {
-        material = std::make_unique<engine::Material>();
-        material->texture = engine::Texture::White();
-    }
-    constexpr int columns = 40, rows = 70;
+    constexpr int columns = 45, rows = 80;  // enlarged to the whole element, which makes the edges soft
+    if (!picture) picture = std::make_unique<engine::Texture>(columns, rows);
     const Vec2 size = ui::GetElementSize(GetObject());
-    mesh.Clear();
-    for (int row = 0; row <= rows; ++row)
-        for (int column = 0; column <= columns; ++column) {
-            const Vec2 place = (Vec2(column, row) / Vec2(columns, rows) - 0.5f) * size;
-            float darkness = 1;
-            for (auto& [centre, holeSize] : holes) {
-                const float distance = glm::length((place - centre) / (holeSize / 2.0f));
-                darkness = std::min(darkness, glm::smoothstep(0.9f, 1.25f, distance));
+    picture->Change(0, rows, [&](auto& pixels) {
+        for (int row = 0; row < rows; ++row)
+            for (int column = 0; column < columns; ++column) {
+                const Vec2 place = (Vec2(column + 0.5f, rows - row - 0.5f) / Vec2(columns, rows) - 0.5f) * size;
+                Color shade = color;
+                for (auto& [centre, holeSize] : holes) {
+                    const float distance = glm::length((place - centre) / (holeSize / 2.0f));
+                    shade.a = std::min(shade.a, color.a * glm::smoothstep(0.9f, 1.25f, distance));
+                }
+                pixels[row * columns + column] = engine::Premultiplied(shade);
             }
-            Color shade = color;
-            shade.a *= darkness;
-            mesh.vertices.push_back({Vec3(place, 0), engine::Premultiplied(shade), {0.5f, 0.5f}});
-        }
-    for (int row = 0; row < rows; ++row)
-        for (int column = 0; column < columns; ++column) {
-            const int corner = row * (columns + 1) + column;
-            for (int offset : {0, columns + 1, columns + 2, columns + 2, 1, 0})
-                mesh.indices.push_back(static_cast<uint16_t>(corner + offset));
-        }
+    });
+    material.texture = *picture;
+    mesh.Clear();
+    mesh.AddQuad({-size.x / 2, -size.y / 2, size.x, size.y}, {0, 0, 1, 1}, {});
 }
 
 void TutorialStepView::Initialize(const TutorialStep& step) {

@@ -43,7 +43,8 @@ public:
 
 private:
     engine::Mesh mesh;
-    std::unique_ptr<engine::Material> material;
+    engine::Material material;
+    std::unique_ptr<engine::Texture> picture;
 };
 
 class COMPONENT() TutorialStepView : public views::UIView {
