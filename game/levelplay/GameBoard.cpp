@@ -27,6 +27,7 @@ void GameBoard::Initialize(LevelProxy level) {
     session = std::make_unique<LevelSession>(level);
     session->Reset(-1);
     simulation = std::make_unique<match3::LevelSimulation>(pieces);
+    if (!ClusterPowers.empty()) simulation->ClusterPowers = ClusterPowers;
     visualLevelSimulation->Initialize(*simulation);
     animator->Initialize();
     movesCounter->Initialize(*session, *animator);

@@ -5,6 +5,7 @@
 #include "game/composition/Container.h"
 #include "game/home/MapButtons.h"
 #include "game/levelplay/Aftermath.h"
+#include "game/levelplay/Characters.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/levelplay/UncompletedAttempts.h"
 
@@ -27,6 +28,9 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
     PROVIDES PlayFlowEvents playFlowEvents;
     PROVIDES PlayLevelFactory playLevels{needs.views, needs.lives};
     PROVIDES PlayFlowFactory playFlows{needs.screens, needs.views, needs.lives, playLevels, playFlowEvents};
+    PROVIDES RpgModel characters{needs.settings, playFlowEvents};
+    composition::Step powers{
+        [this] { playLevels.ClusterPowers = [this] { return characters.Current().ClusterPowers(); }; }};
     PROVIDES PlayFlowContextGetter playFlowContext{playFlowEvents};
     PROVIDES MainLevelsManager mainLevels{persistence::Saved<MainProgression>{needs.settings},
                                           needs.configuration.GetConfiguration<LevelReleaseConfig>()};

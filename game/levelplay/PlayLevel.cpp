@@ -12,6 +12,7 @@ PlayLevelImplementation::PlayLevelImplementation(LevelProxy level, std::shared_p
 void PlayLevelImplementation::CreateViews() {
     gameView = &engine::Resources::Load<engine::Template>("LevelPlaying/GameView")->Create<GameView>();
     views.ShowView(*gameView);
+    if (ClusterPowers) gameView->board->ClusterPowers = ClusterPowers();
     gameView->board->Initialize(Level);
     gameView->board->LevelCompleteFunction = [this] {
         DisablePauseButton();
@@ -129,6 +130,7 @@ LevelPlayedInfo PlayLevelImplementation::ConcludeAttemptAndGetStats() {
 std::shared_ptr<PlayLevelImplementation> PlayLevelFactory::CreatePlayLevelImplementor(
     LevelProxy level, std::shared_ptr<IPlayFlowContext> context) {
     auto created = std::make_shared<PlayLevelImplementation>(std::move(level), std::move(context), views, lives);
+    created->ClusterPowers = ClusterPowers;
     NewGameStarted.Raise(*created);
     return created;
 }

@@ -44,6 +44,7 @@ public:
     Event<int> MovesUsed;  // so far
 
     const LevelProxy Level;
+    std::function<std::vector<match3::ClusterPower>()> ClusterPowers;  // of the player's character
     GameBoard* Board() const { return gameView ? &*gameView->board : nullptr; }
     GameView* View() const { return gameView ? &*gameView : nullptr; }
 
@@ -92,6 +93,7 @@ public:
     PlayLevelFactory(views::IViewPresentation& views, economy::ILivesManager& lives) : views(views), lives(lives) {}
 
     Event<PlayLevelImplementation&> NewGameStarted;
+    std::function<std::vector<match3::ClusterPower>()> ClusterPowers;
     std::shared_ptr<PlayLevelImplementation> CreatePlayLevelImplementor(LevelProxy level,
                                                                         std::shared_ptr<IPlayFlowContext> context);
 

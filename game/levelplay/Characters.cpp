@@ -1,0 +1,64 @@
+#include "game/levelplay/Characters.h"
+
+namespace levelplay {
+
+std::vector<match3::ClusterPower> RpgCharacterDefinition::ClusterPowers() const {
+    std::vector<match3::ClusterPower> powers;
+    for (auto& ability : abilities) powers.push_back({ability.clusterSize, ability.colors, {ability.typeToSpawn, ""}});
+    return powers;
+}
+
+const RpgCharacterDefinition* RpgCharacterDatabase::Get(std::string_view id) const {
+    const auto found = std::ranges::find(characters, id, &RpgCharacterDefinition::id);
+    return found == characters.end() ? nullptr : &*found;
+}
+
+void RpgPersistableState::MergeFromOther(const RpgPersistableState& newest, const RpgPersistableState* last) {
+    // The choice made here since the last meeting stays.
+    if (!last || last->CurrentCharacterId == CurrentCharacterId) CurrentCharacterId = newest.CurrentCharacterId;
+    for (auto& id : newest.Unlocked)
+        if (std::ranges::find(Unlocked, id) == Unlocked.end()) Unlocked.push_back(id);
+}
+
+RpgModel::RpgModel(persistence::UserSettings& settings, PlayFlowEvents& events)
+    : database(engine::Resources::Load<RpgCharacterDatabase>("Rpg/CharacterDatabase")), state(settings) {
+    flowCreated = On(events.PlayFlowCreated, [this](CorePlayFlow& flow) {
+        levelStarted = flow.LevelStartedHook.Register([this](LevelAttempt&) {
+            lastPlayedCharacterId = Current().id;
+            return Routine<>();
+        });
+    });
+}
+
+const RpgCharacterDefinition& RpgModel::Current() const {
+    auto* current = database->Get(state->CurrentCharacterId);
+    return current ? *current : database->characters.front();
+}
+
+void RpgModel::SetCurrentCharacterId(const std::string& id) {
+    if (!database->Get(id)) return;
+    state->CurrentCharacterId = id;
+    state.Save();
+    ChangedCharacter.Raise();
+}
+
+void RpgModel::Unlock(const std::string& id) {
+    if (std::ranges::find(state->Unlocked, id) != state->Unlocked.end()) return;
+    state->Unlocked.push_back(id);
+    state.Save();
+}
+
+void ModifyRewards(std::vector<economy::ItemAmount>& rewards, const economy::InventoryService& inventory) {
+    using economy::InventoryItem;
+    const auto scarcer = [&](const char* usual, const char* other) {
+        return inventory.GetAmount(other) < inventory.GetAmount(usual) ? other : usual;
+    };
+    for (auto& reward : rewards) {
+        if (reward.ItemId == InventoryItem::BoosterSlot1Wildcard)
+            reward.ItemId = scarcer(InventoryItem::BoosterRocket, InventoryItem::BoosterHelperMissile);
+        else if (reward.ItemId == InventoryItem::BoosterSlot2Wildcard)
+            reward.ItemId = scarcer(InventoryItem::BoosterBomb, InventoryItem::BoosterCross);
+    }
+}
+
+}  // namespace levelplay

@@ -1,0 +1,70 @@
+#pragma once
+
+// Whom the player plays as. The character decides what large clusters turn into, and which boosters are offered before a
+// level.
+
+#include "engine/assets/Resources.h"
+#include "game/economy/Inventory.h"
+#include "game/levelplay/PlayFlow.h"
+#include "game/match3/Merging.h"
+
+namespace levelplay {
+
+struct ClusterPowerAbility {
+    FIELD() int clusterSize = 10;                   // the smallest cluster
+    FIELD() std::vector<match3::ColorType> colors;  // none: every colour
+    FIELD() std::string typeToSpawn;
+};
+
+struct RpgCharacterDefinition {
+    FIELD() std::string id;
+    FIELD() std::string ingameIconResourcePath;
+    FIELD() Color uiColorTint;
+    FIELD() std::vector<std::string> pregameBoosters;  // inventory items
+    FIELD() std::vector<std::string> changeReminderTexts;
+    FIELD() std::vector<ClusterPowerAbility> abilities;
+
+    std::vector<match3::ClusterPower> ClusterPowers() const;
+};
+
+class ASSET() RpgCharacterDatabase : public engine::DataAsset {
+public:
+    FIELD() std::vector<RpgCharacterDefinition> characters;  // the first one is everybody's
+    FIELD() int unlockChoosingAtLevel = 13;
+
+    const RpgCharacterDefinition* Get(std::string_view id) const;
+};
+
+struct RECORD("rpg") RpgPersistableState {
+    KEY("characterId") std::string CurrentCharacterId = "A";
+    KEY("unlocked") std::vector<std::string> Unlocked{"A"};
+    // Nobody loses a character on another device.
+    void MergeFromOther(const RpgPersistableState& newest, const RpgPersistableState* last);
+};
+
+class RpgModel {
+public:
+    RpgModel(persistence::UserSettings& settings, PlayFlowEvents& events);
+
+    Event<> ChangedCharacter;
+    const RpgCharacterDefinition& Current() const;
+    const RpgCharacterDatabase& Database() const { return *database; }
+    void SetCurrentCharacterId(const std::string& id);  // an unknown one is passed over
+    void Unlock(const std::string& id);
+    const std::vector<std::string>& GetUnlockedIds() const { return state->Unlocked; }
+    bool IsCurrentCharacterDifferentThanAtLastLevel() const {
+        return !lastPlayedCharacterId.empty() && lastPlayedCharacterId != Current().id;
+    }
+
+private:
+    const Handle<RpgCharacterDatabase> database;
+    const persistence::Saved<RpgPersistableState> state;
+    std::string lastPlayedCharacterId;  // since the start of the program
+    On flowCreated, levelStarted;
+};
+using IRpgModel = RpgModel;
+
+// A reward that gives a booster without saying which becomes the one that the player has fewest of.
+void ModifyRewards(std::vector<economy::ItemAmount>& rewards, const economy::InventoryService& inventory);
+
+}  // namespace levelplay
