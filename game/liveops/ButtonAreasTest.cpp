@@ -1,4 +1,4 @@
-#include "game/liveops/ButtonAreas.h"
+#include "game/liveops/ButtonRegistration.h"
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
@@ -121,4 +121,42 @@ TEST_F(ButtonAreasTest, TheConfigurationOrdersACategory) {
     services->configuration.Update(engine::Json::Parse(
         R"({"ButtonAreaCategoryConfig": {"buttonsPerAreaCategory": [{"category": "mapleft", "buttons": ["C", "X", "B"]}]}})"));
     EXPECT_EQ(In(Show("MapLeft")), "C B A Unnamed ");
+}
+
+TEST_F(ButtonAreasTest, AFeaturesButtonIsThereWhileItsConditionsHold) {
+    std::string heard;
+    struct Controller : IButtonAreaButtonController {
+        explicit Controller(std::string& heard) : heard(heard) {}
+        void Setup() override { heard += "setup "; }
+        void HandleButtonClicked() override { heard += "clicked "; }
+        void TearDown() override { heard += "torn down "; }
+        std::string& heard;
+    };
+    bool isActive = true, isDownloaded = false;
+    Event<> synced;
+    ButtonCondition active{[&] { return isActive; }}, downloaded{[&] { return isDownloaded; }};
+    downloaded.AskAgainAt(synced);
+    ButtonAreaRegistration registration(services->areas.model, services->screens);
+    const auto shop = Button("Shop");
+    auto registrar = registration.Register(
+        {"MapLeft", [&] { return shop; }, [&](auto&) { return std::make_unique<Controller>(heard); }},
+        {&active, &downloaded});
+    int asked = 0;
+    On evaluated{registration.EvaluationRequested, [&] { ++asked; }};
+    Fiber change(services->screens.ChangeToSameScreen());
+    Frames(3);
+    EXPECT_EQ(asked, 1);
+    auto& map = Show("MapLeft");
+    EXPECT_EQ(In(map), "");
+    isDownloaded = true;
+    registration.EvaluationRequested.Raise();
+    EXPECT_EQ(In(map), "") << "nobody has told of the download";
+    synced.Raise();
+    synced.Raise();
+    EXPECT_EQ(In(map), "Shop ");
+    services->areas.controller.GetButton<ButtonAreaButton>()->ButtonClicked();
+    isActive = false;
+    active.Evaluate();
+    EXPECT_EQ(In(map), "");
+    EXPECT_EQ(heard, "setup clicked torn down ");
 }

@@ -1,0 +1,69 @@
+#include "game/liveops/ButtonRegistration.h"
+
+namespace liveops {
+
+void ButtonCondition::Evaluate() {
+    const bool now = holds();
+    if (std::exchange(state, now) != now) StateChanged.Raise(now);
+}
+
+bool ButtonCondition::IsFulfilled() {
+    if (!state) state = holds();
+    return *state;
+}
+
+CompositeButtonRegistrationCondition::CompositeButtonRegistrationCondition(
+    std::vector<IButtonRegistrationCondition*> given, Event<>& evaluationRequested)
+    : conditions(std::move(given)) {
+    for (auto* condition : conditions)
+        changes.emplace_back(condition->StateChanged, [this](bool changedTo) { EvaluateState(changedTo); });
+    changes.emplace_back(evaluationRequested, [this] { EvaluateState(true); });
+}
+
+void CompositeButtonRegistrationCondition::EvaluateState(bool changedTo) {
+    const bool now = changedTo && IsFulfilled();
+    if (std::exchange(wasFulfilled, now) != now) StateChanged.Raise(now);
+}
+
+ButtonAreaRegistrar::ButtonAreaRegistrar(ButtonAreaModel& model, ButtonAreaRegistrant registrant,
+                                         std::unique_ptr<IButtonRegistrationCondition> given)
+    : model(model),
+      registrant(std::move(registrant)),
+      condition(std::move(given)),
+      changed(condition->StateChanged, [this](bool isFulfilled) { StateChanged(isFulfilled); }) {}
+
+void ButtonAreaRegistrar::SetController(std::unique_ptr<IButtonAreaButtonController> next) {
+    if (controller) controller->TearDown();
+    controller = std::move(next);
+    if (controller) controller->Setup();
+}
+
+void ButtonAreaRegistrar::StateChanged(bool isFulfilled) {
+    if (isFulfilled == static_cast<bool>(registeredTemplate)) return;
+    if (!isFulfilled) return model.UnregisterButton(*std::exchange(registeredTemplate, nullptr));
+    registeredTemplate = registrant.getTemplate();
+    model.RegisterButton(registrant.category, registeredTemplate,
+                         {.Created = [this](auto& button) { SetController(registrant.createController(button)); },
+                          .Destroyed = [this](auto&) { SetController(nullptr); },
+                          .Clicked =
+                              [this] {
+                                  if (controller) controller->HandleButtonClicked();
+                              }});
+}
+
+ButtonAreaRegistration::ButtonAreaRegistration(ButtonAreaModel& model, FullScreenManager& screens)
+    : model(model), midChange(screens.MidChange.Register([this](ChangeInfo) { return Evaluate(); })) {}
+
+Routine<> ButtonAreaRegistration::Evaluate() {
+    EvaluationRequested.Raise();
+    co_return;
+}
+
+std::unique_ptr<ButtonAreaRegistrar> ButtonAreaRegistration::Register(
+    ButtonAreaRegistrant registrant, std::vector<IButtonRegistrationCondition*> conditions) {
+    return std::make_unique<ButtonAreaRegistrar>(
+        model, std::move(registrant),
+        std::make_unique<CompositeButtonRegistrationCondition>(std::move(conditions), EvaluationRequested));
+}
+
+}  // namespace liveops

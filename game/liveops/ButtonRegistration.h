@@ -1,0 +1,104 @@
+#pragma once
+
+// A feature's button that is there only while some conditions hold: the feature is active, its pictures have arrived.
+//
+//     ButtonCondition active{[this] { return HasActiveFeature(); }};
+//     active.AskAgainAt(FeatureActivated).AskAgainAt(FeatureDeactivated);
+//     auto button = registration.Register({ButtonAreaCategory::MapLeft, [] { return Resources::Load<Template>(…); },
+//                                          [this](auto& live) { return std::make_unique<ShopButton>(live, *this); }},
+//                                         {&active, &downloaded});
+//
+// Conditions are also asked at every change of the full screen, so that what changes without a word shows at the next
+// return to the map.
+
+#include "game/liveops/ButtonAreas.h"
+
+namespace liveops {
+
+class IButtonRegistrationCondition {
+public:
+    virtual ~IButtonRegistrationCondition() = default;
+    Event<bool> StateChanged;
+    virtual bool IsFulfilled() = 0;
+};
+
+// Answers as it last told; asks when it is told to.
+class ButtonCondition : public IButtonRegistrationCondition {
+public:
+    explicit ButtonCondition(std::function<bool()> holds) : holds(std::move(holds)) {}
+    template <class... A> ButtonCondition& AskAgainAt(Event<A...>& event) {
+        events.emplace_back(event, [this] { Evaluate(); });
+        return *this;
+    }
+    void Evaluate();
+    bool IsFulfilled() override;
+
+private:
+    const std::function<bool()> holds;
+    std::optional<bool> state;
+    std::vector<On> events;
+};
+
+// All of them. Tells of a change only.
+class CompositeButtonRegistrationCondition : public IButtonRegistrationCondition {
+public:
+    CompositeButtonRegistrationCondition(std::vector<IButtonRegistrationCondition*> conditions,
+                                         Event<>& evaluationRequested);
+    bool IsFulfilled() override { return std::ranges::all_of(conditions, &IButtonRegistrationCondition::IsFulfilled); }
+
+private:
+    void EvaluateState(bool changedTo);
+    const std::vector<IButtonRegistrationCondition*> conditions;
+    bool wasFulfilled = false;
+    std::vector<On> changes;
+};
+
+// What works the button while it is on screen.
+class IButtonAreaButtonController {
+public:
+    virtual ~IButtonAreaButtonController() = default;
+    virtual void Setup() {}
+    virtual void HandleButtonClicked() = 0;
+    virtual void TearDown() {}
+};
+
+struct ButtonAreaRegistrant {
+    std::string category;
+    std::function<Handle<Template>()> getTemplate;  // asked when the conditions hold
+    std::function<std::unique_ptr<IButtonAreaButtonController>(ButtonAreaButton&)> createController;
+};
+
+class ButtonAreaRegistrar {
+public:
+    ButtonAreaRegistrar(ButtonAreaModel& model, ButtonAreaRegistrant registrant,
+                        std::unique_ptr<IButtonRegistrationCondition> condition);
+
+private:
+    void StateChanged(bool isFulfilled);
+    void SetController(std::unique_ptr<IButtonAreaButtonController> next);
+
+    ButtonAreaModel& model;
+    const ButtonAreaRegistrant registrant;
+    const std::unique_ptr<IButtonRegistrationCondition> condition;
+    std::unique_ptr<IButtonAreaButtonController> controller;  // while the button is on screen
+    Handle<Template> registeredTemplate;
+    On changed;
+};
+
+class ButtonAreaRegistration {
+public:
+    ButtonAreaRegistration(ButtonAreaModel& model, FullScreenManager& screens);
+    Event<> EvaluationRequested;  // the full screen changes
+
+    std::unique_ptr<ButtonAreaRegistrar> Register(ButtonAreaRegistrant registrant,
+                                                  std::vector<IButtonRegistrationCondition*> conditions);
+
+private:
+    Routine<> Evaluate();
+    ButtonAreaModel& model;
+    On midChange;
+};
+using IButtonAreaRegistration = ButtonAreaRegistration;
+using ButtonAreaRegistrationClientSystemComposer = ButtonAreaRegistration;
+
+}  // namespace liveops
