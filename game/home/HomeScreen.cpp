@@ -36,6 +36,14 @@ void PictureCamera::Update() {
         camera.orthographicSize = std::min(pictureSize.y, pictureSize.x * screen.y / screen.x) / 2;
 }
 
+Routine<> GreetingFigure::Greet() {
+    co_await Wait{delay};
+    auto& tracks = GetObject().Get<engine::SkeletalAnimation>()->GetTracks();
+    const auto before = tracks.Current(0);
+    tracks.Set(0, greeting, false);
+    if (before) tracks.Add(0, before->animation->name, true);
+}
+
 // ---- Buttons ----
 
 void MainMapUI::ScreenAcquired() {

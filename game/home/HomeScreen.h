@@ -8,6 +8,7 @@
 //
 // Features join by the state's hooks, and put their buttons into the areas of MainMapButtonsView (ButtonAreas.h).
 
+#include "engine/skeleton/SkeletalAnimation.h"
 #include "game/composition/ComponentLifecycle.h"
 #include "game/composition/Container.h"
 #include "game/foundation/FlowStack.h"
@@ -36,6 +37,21 @@ public:
 protected:
     void Created() override { Update(); }
     void Update() override;
+};
+
+// A figure that greets the player whenever the map comes into view.
+class COMPONENT() REQUIRES(engine::SkeletalAnimation) GreetingFigure : public engine::Component {
+public:
+    FIELD() std::string greeting = "Wave";
+    FIELD() float delay = 0.5f;
+
+protected:
+    void Enabled() override { greets.Start(Greet()); }
+    void Disabled() override { greets.Terminate(); }
+
+private:
+    Routine<> Greet();
+    Fiber greets;
 };
 
 class MainMapUI {
