@@ -14,6 +14,7 @@ struct VistelAudioSystem : composition::SystemComposer {
         AudioSettings& settings;
         FullScreenManager& screens;
         views::UIController& views;
+        economy::VisualInventory& inventory;
     } needs;
     composition::Step open{[] { engine::Audio::Open(); }};
     composition::Step sounds{[this] { Sounds::AreOn = needs.settings.IsAllowedToPlaySoundEffects(); }};
@@ -21,7 +22,7 @@ struct VistelAudioSystem : composition::SystemComposer {
     On soundsOff{needs.settings.SoundEffectsOff, [] { Sounds::AreOn = false; }};
     On paused{engine::Application::PauseChanged, [](bool isPaused) { engine::Audio::SetMuted(isPaused); }};
     MusicPlayer music{needs.screens, needs.settings};
-    InterfaceSounds interfaceSounds{needs.views};
+    InterfaceSounds interfaceSounds{needs.views, needs.inventory};
 };
 
 }  // namespace audio

@@ -1,8 +1,9 @@
 #pragma once
 
-// Buttons click, views slide in and out. A button or view that shall sound otherwise carries one of these components.
+// Buttons click, views slide in and out, coins ring as they come to their counter. A button or view that shall sound otherwise carries one of these components.
 
 #include "game/audio/Sounds.h"
+#include "game/economy/VisualInventory.h"
 #include "game/ui/Button.h"
 #include "game/views/Presentation.h"
 
@@ -18,10 +19,10 @@ class COMPONENT() OverrideButtonClickedSound : public UIViewSound {};
 
 class InterfaceSounds {
 public:
-    explicit InterfaceSounds(views::UIController& views);
+    InterfaceSounds(views::UIController& views, economy::VisualInventory& inventory);
 
 private:
-    On clicked, created, disappearing;
+    On clicked, created, disappearing, landed;
 };
 
 }  // namespace audio

@@ -37,14 +37,16 @@ void OutOfLivesView::Initialize(const LivesViewServices& given) {
     claims = On(FreeLivesClicked, [this] { RunOnce(RunFreeLives(videoFlow)); });
     closes = On(ShouldClose, [this] { RunOnce(Leave()); });
     livesChanged = On(services->lives.LivesChanged, [this] { Refresh(); });
-    refilled = On(services->lives.LivesRefilled, [this](int lives) { RunOnce(ShowRefill(lives)); });
+    loggedIn = On(services->lives.LivesRefilled, [this](int lives) { RunOnce(ShowRefill(lives)); });
     Refresh();
     if (auto* flow = services->freeLives.FindAvailable(videoFlow)) flow->LogLivesViewWithFreeLivesShown(false);
 }
 
 void OutOfLivesView::Refresh() {
     if (priceLabel) priceLabel->SetText(services->purchaser.GetFormattedPrice());
-    if (buyButton) buyButton->SetActive(services->lives.IsOutOfLives());
+    const bool isOut = services->lives.IsOutOfLives();
+    if (outOfLives) outOfLives->SetActive(isOut);
+    if (refilled) refilled->SetActive(!isOut);
     if (freeLivesAdsButton) freeLivesAdsButton->SetActive(services->freeLives.FindAvailable(videoFlow));
 }
 
@@ -62,8 +64,8 @@ Routine<> OutOfLivesView::BuyLives() {
     }});
     if (co_await services->purchaser.TryBuyLives()) {
         co_await AnimateAndLeave(animator);
-    } else if (buyButton) {
-        co_await FiberAnimation::ShakeDecreasingLocalPosition(buyButton, 0.4f, 10, 40, 0);
+    } else {
+        co_await FiberAnimation::ShakeDecreasingLocalPosition(outOfLives, 0.4f, 10, 40, 0);
     }
 }
 

@@ -62,7 +62,8 @@ private:
 class COMPONENT() OutOfLivesView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> priceLabel;
-    FIELD() Handle<Object> buyButton;
+    FIELD() Handle<Object> outOfLives;  // shown while there are none
+    FIELD() Handle<Object> refilled;    // and once there are some
     FIELD() Handle<Object> freeLivesAdsButton;
     FIELD() Handle<Object> flyingCoinsDestinationWhenBuyingLives;
     BUTTON(BuyLives) Event<> BuyLivesClicked;
@@ -81,7 +82,7 @@ private:
     Routine<> AnimateAndLeave(std::shared_ptr<InventoryItemAnimator> animator);
 
     std::optional<LivesViewServices> services;
-    On buys, claims, closes, livesChanged, refilled;
+    On buys, claims, closes, livesChanged, loggedIn;
     Fiber fiber;
 };
 

@@ -14,7 +14,18 @@ void InventoryLabel::StartListen(VisualInventory& inventory) {
     changed = On(inventory.VisualInventoryChanged, [this](const std::string& item) {
         if (item == inventoryType) UpdateLabel();
     });
+    landed = On(inventory.ItemLanded, [this](const std::string& item) {
+        if (item == inventoryType && IsActiveAndEnabled()) pulse.Start(Pulse());
+    });
     UpdateLabel();
+}
+
+Routine<> InventoryLabel::Pulse() {
+    constexpr float larger = 0.35f;
+    Handle<Object> icon = GetObject().FindChild("icon");
+    co_await FiberAnimation::Animate(0.25f, [icon](float part) {
+        if (icon) icon->transform.SetLocalScale(1 + larger * (1 - part) * (1 - part));
+    });
 }
 
 void InventoryLabel::SetBaseValueToCurrent() {
@@ -192,7 +203,11 @@ Routine<> InventoryItemAnimator::Run(Flight flight) {
     auto animator = options.flyingItemsAnimator;
     if (!animator) animator = std::make_shared<FlyingItemsAnimator>(*metaData);
     On created{animator->ItemCreated, [this](Object& object) { ItemCreated.Raise(object); }};
-    On destroyed{animator->ItemDestroyed, [this](Object& object) { ItemDestroyed.Raise(object); }};
+    const bool arrives = end >= start;
+    On destroyed{animator->ItemDestroyed, [&](Object& object) {
+                     ItemDestroyed.Raise(object);
+                     if (arrives) visual.ItemLanded.Raise(item);
+                 }};
     Vec3 source = startPoint(incoming), destination = target->GetTransform().Position();
     if ((end < start) != ReverseAnimation) std::swap(source, destination);
     source.z = destination.z = std::min(source.z, destination.z) - 20;

@@ -29,13 +29,18 @@ public:
     int BaseValue = 0;  // counts from here
 
     void StartListen(VisualInventory& inventory);
-    void StopListen() { changed.End(); }
+    void StopListen() {
+        changed.End();
+        landed.End();
+    }
     void SetBaseValueToCurrent();
 
 private:
     void UpdateLabel();
+    Routine<> Pulse();  // the child "icon"
     VisualInventory* visualInventory = nullptr;
-    On changed;
+    On changed, landed;
+    Fiber pulse;
 };
 
 // Where items fly to.
@@ -142,6 +147,7 @@ public:
 
     Event<const std::string&> VisualInventoryChanged;                      // its amount may have changed
     Event<const std::string&, int, int> AnimationStarted, AnimationEnded;  // item, first and last amount
+    Event<const std::string&> ItemLanded;  // one of those that fly has come to its counter
     RewardArea& RewardAreaModel;
 
     int GetVisualAmount(const std::string& item) const;
