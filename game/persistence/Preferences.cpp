@@ -27,11 +27,25 @@ std::string SharedGameSecret(const std::string& folder) {
     if (auto known = Files::Read(path); known && !known->empty()) return *known;
     if (!Constants::SHARED_GAME_SECRET.empty()) return Constants::SHARED_GAME_SECRET;
     const std::string fresh = engine::NewUuid() + engine::NewUuid();
-    Files::Write(path, fresh);
+    try {
+        Files::Write(path, fresh);
+    } catch (const std::exception& error) {  // the game can be played all the same
+        Log::Error(category, "Nothing can be kept: {}", error.what());
+    }
     return fresh;
 }
 
 namespace {
+
+struct DatabaseError : std::runtime_error {
+    explicit DatabaseError(sqlite3* file) : std::runtime_error(sqlite3_errmsg(file)), code(sqlite3_errcode(file)) {}
+    const int code;
+};
+
+bool IsDamage(const std::exception& error) {
+    auto* found = dynamic_cast<const DatabaseError*>(&error);
+    return found && (found->code == SQLITE_CORRUPT || found->code == SQLITE_NOTADB);
+}
 
 class Statement {
 public:
@@ -61,14 +75,13 @@ public:
     double Real(int column) const { return sqlite3_column_double(statement, column); }
 
 private:
-    [[noreturn]] void Fail() const { throw std::runtime_error(sqlite3_errmsg(file)); }
+    [[noreturn]] void Fail() const { throw DatabaseError(file); }
     sqlite3* const file;
     sqlite3_stmt* statement = nullptr;
 };
 
 void Execute(sqlite3* file, const char* text) {
-    if (sqlite3_exec(file, text, nullptr, nullptr, nullptr) != SQLITE_OK)
-        throw std::runtime_error(sqlite3_errmsg(file));
+    if (sqlite3_exec(file, text, nullptr, nullptr, nullptr) != SQLITE_OK) throw DatabaseError(file);
 }
 
 }  // namespace
@@ -118,35 +131,42 @@ Preferences::~Preferences() {
 }
 
 void Preferences::Open() {
-    bool isWhole = false;
-    std::string problem;
-    try {
-        isWhole = Load();
-    } catch (const std::exception& error) {
-        problem = error.what();
+    std::string damage;
+    for (const bool alone : {false, true}) {  // alone, the file is readable also from a full disk
+        try {
+            if (Load(alone)) return;
+            damage = "unreadable pages";
+        } catch (const std::exception& error) {
+            if (IsDamage(error)) damage = error.what();
+            Log::Error(category, "{}: {}", path, error.what());
+        }
+        if (!damage.empty()) break;
+        Close();
     }
-    if (isWhole) return;
+    if (damage.empty()) return Log::Error(category, "Nothing that happens now can be saved");
     // What could be read goes into a fresh file; the damaged one stays for whoever can make more of it.
     Close();
-    for (const char* end : {"", "-wal", "-shm"})
-        if (Files::Exists(path + end)) Files::Rename(path + end, path + ".damaged" + end);
     Log::Error(category, "The preferences are damaged ({}): {} values could be kept, the old file lies beside the new",
-               problem.empty() ? "unreadable pages" : problem, values.size());
+               damage, values.size());
     const auto kept = std::exchange(values, {});
     try {
-        Load();
+        for (const char* end : {"", "-wal", "-shm"})
+            if (Files::Exists(path + end)) Files::Rename(path + end, path + ".damaged" + end);
+        Load(false);
     } catch (const std::exception& error) {
-        Log::Error(category, "Nothing can be saved: {}", error.what());
+        Close();
+        Log::Error(category, "Nothing that happens now can be saved: {}", error.what());
     }
     values = kept;
     for (auto& [name, value] : values) changed.insert(name);
     Flush();
 }
 
-bool Preferences::Load() {
+bool Preferences::Load(bool alone) {
     if (!Files::Exists(path)) Files::Write(path, {});  // readable for the player alone
-    if (sqlite3_open(path.c_str(), &file) != SQLITE_OK) throw std::runtime_error(sqlite3_errmsg(file));
+    if (sqlite3_open(path.c_str(), &file) != SQLITE_OK) throw DatabaseError(file);
     sqlite3_busy_timeout(file, 100);
+    if (alone) Execute(file, "PRAGMA locking_mode = EXCLUSIVE");
     Execute(file,
             "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA wal_autocheckpoint = 0;"
             "CREATE TABLE IF NOT EXISTS preferences (name TEXT PRIMARY KEY, value)");
@@ -168,7 +188,8 @@ bool Preferences::Load() {
                 values.insert_or_assign(all.Text(0), std::move(value));
             }
             if (isWhole) break;
-        } catch (const std::exception&) {
+        } catch (const std::exception& error) {
+            if (!IsDamage(error)) throw;
             isWhole = false;
         }
     }
@@ -196,12 +217,13 @@ void Preferences::Flush() {
         }
         Execute(file, "COMMIT");
         changed.clear();
-        nextTry = 0;
+        hasFailed = false;
         CheckPoint();
     } catch (const std::exception& error) {
         if (!sqlite3_get_autocommit(file)) sqlite3_exec(file, "ROLLBACK", nullptr, nullptr, nullptr);
         nextTry = engine::Clock::RealTime() + secondsToNextTry;
-        Log::Error(category, "{} values are not saved yet: {}", changed.size(), error.what());
+        if (!std::exchange(hasFailed, true))
+            Log::Error(category, "{} values are not saved yet: {}", changed.size(), error.what());
     }
 }
 

@@ -54,7 +54,7 @@ private:
 
     void Open();
     void Close();
-    bool Load();  // false: some of it can't be read
+    bool Load(bool alone);  // false: some of it can't be read
     void Set(const std::string& name, Value value);
     template <class T> const T* Find(const std::string& name) const;
     std::string TagOf(std::string_view value, const std::string& name) const;
@@ -66,6 +66,7 @@ private:
     std::unordered_set<std::string> changed;
     mutable std::unordered_map<std::string, std::string> hashes;
     double nextTry = 0;  // after a failure
+    bool hasFailed = false;
     int pagesOfLog = 0;
     std::shared_ptr<engine::Background> checkPoint;
     On frameEnd, paused, quitting;
