@@ -83,6 +83,12 @@ private:
     On booted, changed, expired, regenerated;
 };
 
+using ILives = LivesManager;
+using IMaxLives = LivesManager;
+using IMaxLivesRegistry = LivesManager;
+using ILivesRegeneration = LivesManager;
+using IUnlimitedLives = LivesManager;
+
 struct LivesSystem : composition::SystemComposer {
     struct Needs {
         InventoryService& inventory;

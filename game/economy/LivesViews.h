@@ -122,6 +122,8 @@ struct LivesViewsSystem : composition::SystemComposer {
         ILivesPurchaser& purchaser;
     } needs;
     PROVIDES FreeLivesFlowRegistry freeLives;
+    On regenerated{needs.lives.LifeWasRegenerated,
+                   [this] { needs.visualInventory.ItemLanded.Raise(InventoryItem::Life); }};
     template <class T> using Handler = composition::OnComponent<T>;
     Handler<LifeTimerLabel> timers{composition::Timing::Created,
                                    [this](auto& label) { label.Initialize(needs.lives); }};

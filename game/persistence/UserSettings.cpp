@@ -215,12 +215,22 @@ static UserSettings& Running() {
     throw std::logic_error("no game is running");
 }
 
-std::string ExportUserSettings() {
+static Json AllSettings() {
     Json privateSettings, publicSettings;
     Running().UserSettingsToHashTable(privateSettings, publicSettings);
-    const Json document = Json::Object{{"privateSettings", privateSettings}, {"publicSettings", publicSettings}};
+    return Json::Object{{"privateSettings", privateSettings}, {"publicSettings", publicSettings}};
+}
+
+std::string SettingsToString() { return AllSettings().Write(); }
+
+std::string RestoreFromString(const std::string& userSettingsJson) {
+    if (!Running().Restore(userSettingsJson)) throw std::runtime_error("Failed to import user settings.");
+    return "Successfully imported user settings.";
+}
+
+std::string ExportUserSettings() {
     const std::string path = Files::DataFolder() + "/UserSettingsExport.json";
-    Files::Write(path, document.WriteIndented());
+    Files::Write(path, AllSettings().WriteIndented());
     return path;
 }
 
@@ -228,9 +238,7 @@ std::string ImportUserSettings() {
     const std::string path = Files::DataFolder() + "/UserSettingsToImport.json";
     const auto text = Files::Read(path);
     if (!text) throw std::runtime_error("File not found: " + path);
-    if (!Running().Restore(*text)) throw std::runtime_error("Failed to import user settings from file.");
-    Running().ApplyPendingSave();
-    return "Successfully imported user settings from file.";
+    return RestoreFromString(*text);
 }
 
 }  // namespace persistence

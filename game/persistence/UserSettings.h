@@ -80,9 +80,13 @@ private:
     On frameEnd, paused, quitting;
 };
 using IUserSettings = UserSettings;
+using IUserSettingsGetterFactory = UserSettings;
 using UserSettingsManager = UserSettings;
 
-// The whole of it as a file in the player's data folder, and back.
+// The whole of it as a text, or as a file in the player's data folder, and back.
+COMMAND("SettingsToString", "Prints user settings as a string") std::string SettingsToString();
+COMMAND("RestoreFromString", "Restores user settings from a string") std::string RestoreFromString(
+    const std::string& userSettingsJson);
 COMMAND("ExportUserSettings", "Export user settings to a file") std::string ExportUserSettings();
 COMMAND("ImportUserSettings", "Import user settings from file") std::string ImportUserSettings();
 
