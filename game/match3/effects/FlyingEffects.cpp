@@ -231,7 +231,7 @@ void HittableSpawnerEntityMovementEffect::LateUpdate() {
     const Vec3 end = piece->transform.Position();
     Vec2 place = glm::mix(Vec2(GetTransform().Position()), Vec2(end), part);
     place.y += std::sin(part * std::numbers::pi_v<float>) * jumpHeight * GetTransform().Scale().x;
-    piece->transform.SetPosition({place, end.z});
+    piece->transform.SetPosition({place, GetTransform().Position().z});  // above the others
     if (scaleCurve.KeyCount()) piece->transform.SetLocalScale(scaleCurve.Evaluate(t));
     if (!image) return;
     MoveInPlane(*image, place);

@@ -9,6 +9,12 @@ VisualSystem::~VisualSystem() {
     if (visualSide) visualSide->owner = nullptr;
 }
 
+VisualSystem::Side::~Side() {
+    if (!owner) return;
+    Side*& known = isLogic ? owner->logicSide : owner->visualSide;
+    if (known == this) known = nullptr;
+}
+
 void VisualSystem::Connect(World& logic, World& visual, EventRunner& eventRunner) {
     logicWorld = &logic;
     runner = &eventRunner;

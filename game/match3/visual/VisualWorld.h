@@ -116,6 +116,7 @@ public:
     Side(VisualSystem& owner, bool isLogic) : owner(&owner), isLogic(isLogic) {
         required = isLogic ? owner.logicTypes : owner.visualTypes;
     }
+    ~Side() override;  // the worlds may go before the system
     using System::Listen;
     VisualSystem* owner;  // none once it has gone
 
