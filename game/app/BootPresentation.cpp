@@ -29,6 +29,21 @@ void BootPresentationView::Show(bool canStart) {
     if (loading) loading->SetActive(!canStart);
 }
 
+void BootPresentationStartButton::Started() {
+    startPosition = GetTransform().Position();
+    Update();
+}
+
+void BootPresentationStartButton::Update() {
+    if (!socialPivot || socialPivot->Children().empty()) return;
+    const bool offersLogin = socialPivot->Children().front()->IsActive();
+    if (offersLogin || !pivotForNonActiveSocialPivot) {
+        GetTransform().SetPosition(startPosition);
+    } else {
+        GetTransform().SetPosition(pivotForNonActiveSocialPivot->transform.Position());
+    }
+}
+
 Routine<> BootPresentationFlow::Run() {
     screens.PushInstantly(shared_from_this());
     bool started = false;

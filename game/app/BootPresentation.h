@@ -21,6 +21,20 @@ private:
     void Show(bool canStart);
 };
 
+// Takes the place of the login button while no login is offered.
+class COMPONENT() BootPresentationStartButton : public engine::Component {
+public:
+    FIELD() Handle<Object> pivotForNonActiveSocialPivot;
+    FIELD() Handle<Object> socialPivot;  // the login button is its first child
+
+protected:
+    void Started() override;
+    void Update() override;
+
+private:
+    Vec3 startPosition{0, 0, 0};
+};
+
 class COMPONENT() QuitGameFromBootView : public views::UIView {
 public:
     BUTTON(QuitGame) Event<> OnQuitGame;

@@ -113,6 +113,12 @@ Routine<> Boot_DI::LoadAssets() {
 
 Routine<> Boot_DI::BootCompleted() {
     co_await UpdateProgressView(1);
+    try {
+        throw std::runtime_error("Throwing exception to be caught in Boot");
+    } catch (const std::exception&) {
+        // A build that is stripped or linked wrongly would end here, and not at the player's first fault.
+        engine::LogInfo("Boot exception caught correctly - the build is clean");
+    }
     ui::UICamera::SortCamerasByDepth();
 }
 
