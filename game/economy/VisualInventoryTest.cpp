@@ -219,6 +219,34 @@ TEST_F(VisualInventoryTest, LivesAreBoughtAndFlyToTheirCounter) {
     EXPECT_FALSE(view) << "it has closed";
 }
 
+TEST_F(VisualInventoryTest, AGiftComesBeforeTheViewCloses) {
+    struct Gift : IFreeLivesFlow {
+        std::string Id() override { return "FreeLivesTutorialFlow"; }
+        bool CouldBeShown() override { return !isGiven; }
+        Routine<bool> Run() override {
+            co_await Wait{0.5f};
+            isGiven = true;
+            co_return closes;
+        }
+        bool isGiven = false, closes = false;
+    } gift;
+    views.freeLives.RegisterFreeLivesFlow(gift);
+    inventory.Set("Life", 0, {});
+    for (const bool closes : {false, true}) {
+        gift.isGiven = false;
+        gift.closes = closes;
+        Handle<OutOfLivesView> view = &ShowOutOfLives();
+        view->ShouldClose.Raise();
+        view->ShouldClose.Raise();
+        Pass(2);
+        EXPECT_TRUE(gift.isGiven);
+        EXPECT_EQ(!view, closes);
+        if (view) view->ShouldClose.Raise();
+        Pass(1);
+        EXPECT_FALSE(view);
+    }
+}
+
 TEST(LifeTimerLabelTest, Times) {
     EXPECT_EQ(LifeTimerLabel::TimeText(true, 3725, 5), "01:02:05");
     EXPECT_EQ(LifeTimerLabel::TimeText(true, 90000, 5), "25:00:00");

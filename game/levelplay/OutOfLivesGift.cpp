@@ -1,0 +1,32 @@
+#include "game/levelplay/OutOfLivesGift.h"
+
+namespace levelplay {
+
+using economy::InventoryItem;
+
+// Counted like an item, so that it goes wherever the inventory goes.
+constexpr const char* seenFlag = "OutOfLivesTutorialSeen";
+constexpr int firstLevelWithout = 49, secondsOfUnlimitedLives = 3600;
+
+bool FreeLivesTutorialFlow::CouldBeShown() {
+    return inventory.GetAmount(seenFlag) < 1 && levels.CurrentLevel() < firstLevelWithout;
+}
+
+Routine<bool> FreeLivesTutorialFlow::Run() {
+    auto& view =
+        engine::Resources::Load<engine::Template>("Lives/OutOfLivesTutorialView")->Create<OutOfLivesTutorialView>();
+    views::ScopedView closed(&view);
+    bool isClaimed = false;
+    On claimed{view.ClaimedFreeUnlimitedLives, [&] { isClaimed = true; }};
+    auto state = views.ShowView(view);
+    while (!isClaimed && !state->ClosingResult.has_value()) co_await Frame{};
+    if (!isClaimed) co_return true;
+    inventory.Set(seenFlag, 1, std::nullopt);
+    economy::VisualInventoryTransaction reward(inventory, visualInventory);
+    reward.Add({InventoryItem::UnlimitedLives, secondsOfUnlimitedLives}, "freeTutorialUnlimitedLives1h");
+    const Vec3 place = (view.gift ? *view.gift : view.GetObject()).transform.Position();
+    co_await reward.Animate([place](auto&) { return place; });
+    co_return true;
+}
+
+}  // namespace levelplay
