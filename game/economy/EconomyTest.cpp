@@ -64,6 +64,36 @@ TEST_F(EconomyTest, AmountsChangeAndTellOfIt) {
     EXPECT_EQ(Inventory().Coins(), INT32_MAX);
 }
 
+TEST_F(EconomyTest, TwoDevicesOfOnePlayerAddUp) {
+    struct Case {
+        const char* item;
+        std::optional<int> local, elsewhere, common;
+        int merged;
+    };
+    for (auto& [item, local, elsewhere, common, merged] : std::vector<Case>{{"Coin", 12, 15, 10, 17},
+                                                                            {"Coin", 4, 0, 10, 0},
+                                                                            {"Coin", 1, 2, {}, 3},
+                                                                            {"Life", 2, 5, 4, 5},
+                                                                            {"Coin", 7, {}, 10, 7},
+                                                                            {"Coin", {}, 5, 3, 2}}) {
+        InventoryPersistableState here, there, last;
+        if (local) here.items[item] = *local;
+        if (elsewhere) there.items[item] = *elsewhere;
+        if (common) last.items[item] = *common;
+        here.MergeFromOther(there, &last);
+        EXPECT_EQ(here.Get(item), merged);
+    }
+    Inventory().Set("Coin", 10, {});
+    std::string told;
+    On changed{Inventory().InventoryChanged, [&](auto& change) {
+                   told += fmt::format("{} {} {}", change.Item, change.ChangeByAmount, *change.ProductOrCause);
+               }};
+    session->settings.GetSettings<InventoryPersistableState>()->MergeFromOther({{{"Coin", 17}}}, nullptr);
+    session->settings.SettingsSynced.Raise();
+    session->settings.SettingsSynced.Raise();
+    EXPECT_EQ(told, "Coin 17 merge");
+}
+
 TEST_F(EconomyTest, UnlimitedTimeAddsUpAndEnds) {
     std::string ended;
     On expired{Unlimited().UnlimitedItemExpired, [&](const std::string& item) { ended += item; }};

@@ -55,12 +55,6 @@ void InventoryService::Set(const std::string& item, int amount, Tag analyticsTag
     Record({item, amount, std::move(analyticsTag)});
 }
 
-int InventoryService::GetAmount(const std::string& item) const {
-    auto& items = state->items;
-    const auto found = items.find(item);
-    return found == items.end() ? 0 : found->second;
-}
-
 std::string ChangeItem(const std::string& item, int amount) {
     auto* inventory = InventoryService::Instance();
     if (!inventory) throw std::logic_error("no game is running");
@@ -74,8 +68,26 @@ std::string ChangeItem(const std::string& item, int amount) {
 }
 
 void InventoryService::Record(ItemChangeInfo change) {
+    known = state->items;
     InventoryChanged.Raise(change);
     settings.SaveLocalSettings();
+}
+
+void InventoryService::TellOfMerged() {
+    const auto before = std::exchange(known, state->items);
+    for (auto& [item, amount] : std::map(known)) {
+        const auto found = before.find(item);
+        if (found == before.end() || found->second != amount) InventoryChanged.Raise({item, amount, "merge"});
+    }
+}
+
+void InventoryPersistableState::MergeFromOther(const InventoryPersistableState& newest,
+                                               const InventoryPersistableState* last) {
+    for (auto& [item, amount] : newest.items) {
+        const bool isLarger = !last || item == InventoryItem::Life;
+        const int64_t merged = isLarger ? std::max(amount, Get(item)) : int64_t{amount} + Get(item) - last->Get(item);
+        items[item] = static_cast<int>(std::clamp<int64_t>(merged, 0, INT32_MAX));
+    }
 }
 
 }  // namespace economy

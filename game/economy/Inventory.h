@@ -16,6 +16,13 @@ namespace economy {
 
 struct RECORD("in") InventoryPersistableState {
     KEY("it") std::map<std::string, int> items;
+
+    // What the player has gained or lost elsewhere since the last common state comes on top; of lives, the larger number.
+    void MergeFromOther(const InventoryPersistableState& newest, const InventoryPersistableState* last);
+    int Get(const std::string& item) const {
+        const auto found = items.find(item);
+        return found == items.end() ? 0 : found->second;
+    }
 };
 
 struct ItemChangeInfo {
@@ -30,6 +37,8 @@ public:
     InventoryService(const InventoryItemsDefinitions& definitions, persistence::UserSettings& settings)
         : definitions(definitions), settings(settings), state(settings) {
         instance = this;
+        known = state->items;
+        synced = On(settings.SettingsSynced, [this] { TellOfMerged(); });
     }
     ~InventoryService() {
         if (instance == this) instance = nullptr;
@@ -47,7 +56,7 @@ public:
              std::string purchaseTransactionId = {});
     void Consume(const std::string& item, int amount, Tag analyticsTag);  // nothing if there is less than that
     void Set(const std::string& item, int amount, Tag analyticsTag);
-    int GetAmount(const std::string& item) const;
+    int GetAmount(const std::string& item) const { return state->Get(item); }
     int Coins() const { return GetAmount(InventoryItem::Coin); }
     int Lives() const { return GetAmount(InventoryItem::Life); }
 
@@ -60,10 +69,13 @@ public:
 
 private:
     void Record(ItemChangeInfo change);
+    void TellOfMerged();
 
     const InventoryItemsDefinitions& definitions;
     persistence::UserSettings& settings;
     const persistence::Saved<InventoryPersistableState> state;
+    std::map<std::string, int> known;  // as of the last change that was told
+    On synced;
     static inline InventoryService* instance = nullptr;
 };
 using IInventoryService = InventoryService;
