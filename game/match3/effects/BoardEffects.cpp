@@ -76,6 +76,23 @@ std::unordered_set<Point> CollectableIndicatorSystem::FindIndicatorLocations() c
     return places;
 }
 
+// ---- Hits ----
+
+void AttackCellIndicatorSystem::LogicEntityAdded(Entity& entity) {
+    Listen(entity, entity.GetComponent<Attacker>()->TargetAttacked, [this](const CellAttack& attack) {
+        auto* position = attack.Hittable->entity->GetComponent<BoardPosition>();
+        if (!position || attack.HitType != HitType::Power ||
+            dynamic_cast<const AllCellsTargetGroup*>(attack.FromTarget) ||
+            dynamic_cast<const AllOfColorTargetGroup*>(attack.FromTarget))
+            return;
+        Runner().Run([this, cell = LogicToVisual(position->Position())] {
+            const Object& board = *GetObject().Parent();
+            EffectPool::Instance().SpawnEffect(
+                effectToSpawn, {board.transform.PointToWorld({cell, 0}), board.layer, board.transform.Scale().x});
+        });
+    });
+}
+
 // ---- Gathering ----
 
 void GathererAnimator::LogicEntityAdded(Entity& entity) {

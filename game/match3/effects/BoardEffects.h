@@ -3,6 +3,7 @@
 // What the board as a whole shows beside its pieces: it trembles under explosions, flashes at portals, arrows where collectables leave, and pieces
 // that fly to whoever gathers them.
 
+#include "game/match3/Attacks.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/effects/EffectPool.h"
 
@@ -45,6 +46,17 @@ private:
     std::unordered_set<Point> FindIndicatorLocations() const;
     std::vector<Handle<Object>> indicators;
     float timeToRebuild = 0, time = 0;
+};
+
+// Lights up each cell that a power piece hits, unless it hits all, or all of a colour.
+class COMPONENT() AttackCellIndicatorSystem : public VisualSystem {
+public:
+    FIELD() std::string effectToSpawn;
+
+    AttackCellIndicatorSystem() : VisualSystem(MaskOf<Attacker>(), {}) {}
+
+protected:
+    void LogicEntityAdded(Entity& entity) override;
 };
 
 // A copy of each gathered piece flies to its gatherer, which counts it when it arrives.
