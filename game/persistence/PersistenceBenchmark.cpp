@@ -28,7 +28,7 @@ static void SaveOne(benchmark::State& state) {
             ++settings.GetSettings<Feature10>()->Number;
             settings.SaveLocalSettings();
             state.range(0) ? settings.SaveLocalSettingsForAllTypes() : settings.ApplyPendingSave();
-            preferences.Flush();
+            engine::Application::LateUpdates.Raise(engine::Late::Flush);
             const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
             state.SetIterationTime(took.count());
             times.push_back(took.count());

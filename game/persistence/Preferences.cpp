@@ -119,7 +119,7 @@ std::unique_ptr<ILocalStorageString> Preferences::Unsigned(std::string domain, s
 Preferences::Preferences(std::string folder) : path(folder + "/preferences.db"), secret(SharedGameSecret(folder)) {
     Open();
     frameEnd = On(Application::LateUpdates, [this](engine::Late group) {
-        if (group == engine::Late::Flush && engine::Clock::RealTime() >= nextTry) Flush();
+        if (group == engine::Late::Flush && engine::Clock::RealTime() >= nextTry) Write(0);
     });
     paused = On(Application::PauseChanged, [this] { Flush(); });
     quitting = On(Application::Quitting, [this] { Flush(); });
@@ -165,7 +165,7 @@ void Preferences::Open() {
 bool Preferences::Load(bool alone) {
     if (!Files::Exists(path)) Files::Write(path, {});  // readable for the player alone
     if (sqlite3_open(path.c_str(), &file) != SQLITE_OK) throw DatabaseError(file);
-    sqlite3_busy_timeout(file, 100);
+    sqlite3_busy_timeout(file, 2000);
     if (alone) Execute(file, "PRAGMA locking_mode = EXCLUSIVE");
     Execute(file,
             "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA wal_autocheckpoint = 0;"
@@ -201,9 +201,12 @@ void Preferences::Close() {
     file = nullptr;
 }
 
-void Preferences::Flush() {
+void Preferences::Flush() { Write(2000); }
+
+void Preferences::Write(int mostMilliseconds) {
     if (changed.empty() || !file) return;
     try {
+        sqlite3_busy_timeout(file, mostMilliseconds);
         Execute(file, "BEGIN IMMEDIATE");
         Statement write(
             file, "INSERT INTO preferences VALUES (?, ?) ON CONFLICT (name) DO UPDATE SET value = excluded.value");
@@ -221,18 +224,22 @@ void Preferences::Flush() {
         CheckPoint();
     } catch (const std::exception& error) {
         if (!sqlite3_get_autocommit(file)) sqlite3_exec(file, "ROLLBACK", nullptr, nullptr, nullptr);
+        auto* found = dynamic_cast<const DatabaseError*>(&error);
+        if (found && found->code == SQLITE_BUSY && mostMilliseconds == 0) return;  // in the next frame
         nextTry = engine::Clock::RealTime() + secondsToNextTry;
         if (!std::exchange(hasFailed, true))
             Log::Error(category, "{} values are not saved yet: {}", changed.size(), error.what());
     }
 }
 
+// The first write to an emptied log waits for the disk; it is done here too, so that no frame has to.
 void Preferences::CheckPoint() {
     if (pagesOfLog < mostPagesOfLog || (checkPoint && !checkPoint->IsDone())) return;
     checkPoint = engine::Background::Run([path = path] {
         sqlite3* own = nullptr;
-        if (sqlite3_open(path.c_str(), &own) == SQLITE_OK)
-            sqlite3_wal_checkpoint_v2(own, nullptr, SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+        if (sqlite3_open(path.c_str(), &own) == SQLITE_OK &&
+            sqlite3_wal_checkpoint_v2(own, nullptr, SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr) == SQLITE_OK)
+            sqlite3_exec(own, "PRAGMA user_version = 1", nullptr, nullptr, nullptr);
         sqlite3_close(own);
     });
 }

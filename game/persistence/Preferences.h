@@ -58,6 +58,7 @@ private:
     void Set(const std::string& name, Value value);
     template <class T> const T* Find(const std::string& name) const;
     std::string TagOf(std::string_view value, const std::string& name) const;
+    void Write(int mostMilliseconds);  // waits for the file so long, if somebody else writes to it
     void CheckPoint();
 
     const std::string path, secret;
