@@ -166,8 +166,10 @@ void FieldReader::ReadReference(const Type& type, void* value, const Json& json)
     if (json.IsNull()) return shape.clear(value);
     if (!json.IsText()) Fail(json, fmt::format("expected the path of a {}, found {}", target.Name(), json.KindName()));
     const std::string& path = json.Text();
-    if (path.starts_with('/') && root) {
-        Object* object = path == "/" ? root : root->FindChild(std::string_view(path).substr(1));
+    const bool isBelowHere = path.starts_with("./");
+    if (Object* from = isBelowHere ? here : root; from && (isBelowHere || path.starts_with('/'))) {
+        const std::string_view place = std::string_view(path).substr(isBelowHere ? 2 : 1);
+        Object* object = place.empty() ? from : from->FindChild(place);
         if (!object) Fail(json, fmt::format("there is no object '{}' in this template", path));
         if (&target == &TypeOf<Object>) return shape.take(value, object);
         for (auto& component : object->Components()) {

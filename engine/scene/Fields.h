@@ -6,7 +6,8 @@
 //
 // Numbers, texts, booleans, enumerators by name, vectors and rectangles as lists, colours as "#RRGGBB" or "#RRGGBBAA",
 // lists, optionals and nested records. Handles to assets take a resource path; those to objects and components take the
-// place of the object in the same template, from its root. What is missing keeps the constructor's value. Anything that
+// place of the object in the same template: "/panel/button" from its root, "./label" from the object that the component
+// is on, for parts that other templates use. What is missing keeps the constructor's value. Anything that
 // does not fit throws, and names file, line and what was expected.
 
 #include "engine/base/Asset.h"
@@ -26,6 +27,7 @@ public:
     void ReadFields(const Type& type, void* object, const Json& json,
                     std::initializer_list<std::string_view> known = {});
     void ReadValue(const Type& type, void* value, const Json& json);
+    Object* here = nullptr;  // where "./" begins
     [[noreturn]] void Fail(const Json& at, std::string_view message) const;
 
     // Types with a form of their own.

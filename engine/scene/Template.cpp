@@ -111,6 +111,7 @@ public:
 
     void Fill() {
         for (auto& [component, type, json] : fields) {
+            reader.here = &component->GetObject();
             reader.ReadFields(*type, Type::Whole(*component), *json, {"class", "enabled", "remove"});
             component->AfterLoad();
         }

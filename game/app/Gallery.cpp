@@ -36,22 +36,29 @@ void Change(ui::UILabel& label, Texts texts) {
 
 }  // namespace
 
-int WriteGallery(const std::string& folder) {
+int WriteGallery(const std::string& folder, const std::string& name) {
+    std::vector<pid_t> children;
     for (const char* size : {"720x1280", "720x1560", "1200x1600"}) {
         std::string program = "/proc/self/exe";
-        std::array<std::string, 6> words{program, "--headless", "--size", size, "--gallery-of-this-screen", folder};
-        std::array<char*, 7> values{};
+        std::array<std::string, 7> words{program, "--headless", "--size", size, "--gallery-of-this-screen",
+                                         folder,  name};
+        std::array<char*, 8> values{};
         std::ranges::transform(words, values.begin(), [](std::string& word) { return word.data(); });
         pid_t child;
-        int status = 1;
-        if (posix_spawn(&child, program.c_str(), nullptr, nullptr, values.data(), environ) != 0) return 1;
-        if (waitpid(child, &status, 0) != child || status != 0) return 1;
+        if (posix_spawn(&child, program.c_str(), nullptr, nullptr, values.data(), environ) == 0)
+            children.push_back(child);
     }
+    bool allDone = children.size() == 3;
+    for (pid_t child : children) {
+        int status = 1;
+        allDone &= waitpid(child, &status, 0) == child && status == 0;
+    }
+    if (!allDone) return 1;
     fmt::print("The pictures are in {}\n", folder);
     return 0;
 }
 
-void WriteGalleryOfThisScreen(const std::string& folder) {
+void WriteGalleryOfThisScreen(const std::string& folder, const std::string& name) {
     views::UIViewManager manager;
     const Vec2 screen = Device::ScreenSize();
     auto& backdrop = Object::Create("Backdrop").Add<Camera>();
@@ -59,6 +66,7 @@ void WriteGalleryOfThisScreen(const std::string& folder) {
     backdrop.cullingMask = 0;
     backdrop.background = {0.45f, 0.6f, 0.45f, 1};
     for (auto& path : Resources::List("")) {
+        if (!path.contains(name)) continue;
         auto* view =
             Resources::Load<Template>(path) ? Resources::Load<Template>(path)->Root().Get<views::UIView>() : nullptr;
         if (!view) continue;

@@ -3,13 +3,14 @@
 // Every view of the game as a picture: on a phone, a tall phone and a tablet, with its own texts, with long ones and
 // with texts in another script. To be looked at after a change of the common looks:
 //
-//     build/dev/garden --gallery /tmp/gallery
+//     build/dev/garden --gallery /tmp/gallery             # all
+//     build/dev/garden --gallery /tmp/gallery Lives       # those with this in their name
 
 #include "engine/base/Math.h"
 
 namespace app {
 
-int WriteGallery(const std::string& folder);  // all shapes, each in a run of its own
-void WriteGalleryOfThisScreen(const std::string& folder);
+int WriteGallery(const std::string& folder, const std::string& name);  // all shapes, each in a run of its own
+void WriteGalleryOfThisScreen(const std::string& folder, const std::string& name);
 
 }  // namespace app

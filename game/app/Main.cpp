@@ -63,7 +63,7 @@ private:
 int main(int count, char** values) {
     WindowOptions window{.title = "Rose Garden"};
     std::string scene = "FirstScene";
-    std::string link, gallery;
+    std::string link, gallery, galleryName;
     std::optional<TemporaryData> temporary;
     std::optional<app::Script> script;
     try {
@@ -81,9 +81,9 @@ int main(int count, char** values) {
             else if (option == "--list-services")
                 return fmt::print("{}", app::ListServices()), 0;
             else if (option == "--gallery")
-                return app::WriteGallery(next());
+                return gallery = next(), app::WriteGallery(gallery, next());
             else if (option == "--gallery-of-this-screen")
-                gallery = next();
+                gallery = next(), galleryName = next();
             else if (option == "--ask")
                 return Ask(next());
             else if (option.contains("://"))
@@ -108,7 +108,7 @@ int main(int count, char** values) {
         if (!link.empty()) OpenLink(link);
         Window::Open(window);
         foundation::Log::AddTransport(std::make_shared<foundation::EngineDebugTransport>());
-        if (!gallery.empty()) return app::WriteGalleryOfThisScreen(gallery), 0;
+        if (!gallery.empty()) return app::WriteGalleryOfThisScreen(gallery, galleryName), 0;
         auto first = Resources::Load<Template>(scene);
         if (!first) throw std::runtime_error(fmt::format("There is no scene '{}'", scene));
         first->Create();

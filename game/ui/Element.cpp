@@ -107,8 +107,8 @@ void UIElement::DoLayout() {
     lastSize = mSize;
 }
 
-void UIElement::DefaultLayout() {
-    // One axis: the margins before and after the child, for the old size and then the new one.
+Rect UIElement::PlaceFor(Vec2 before, Vec2 now) const {
+    // One axis: the margins before and after the element, for the parent's old size and then the new one.
     struct Axis {
         float oldSize, newSize;
         bool isFlexible, keepsLow, keepsHigh;
@@ -121,26 +121,47 @@ void UIElement::DefaultLayout() {
             position = -newSize / 2 + newLow + size / 2;
         }
     };
+    Vec2 position = LocalPosition(), size = mSize;
+    auto has = [&](UIAutoSizing flag) { return Has(autoSizing, flag); };
+    Axis{before.x, now.x, has(UIAutoSizing::FlexibleWidth), has(UIAutoSizing::LeftAnchor),
+         has(UIAutoSizing::RightAnchor)}
+        .Apply(position.x, size.x);
+    Axis{before.y, now.y, has(UIAutoSizing::FlexibleHeight), has(UIAutoSizing::BottomAnchor),
+         has(UIAutoSizing::TopAnchor)}
+        .Apply(position.y, size.y);
+    return {position.x, position.y, size.x, size.y};
+}
+
+void UIElement::DefaultLayout() {
     auto& children = GetObject().Children();
     for (size_t i = 0; i < children.size(); ++i) {
         auto* child = GetElement(*children[i]);
         if (!child) continue;
-        Vec2 position = child->LocalPosition(), size = child->mSize;
-        auto has = [&](UIAutoSizing flag) { return Has(child->autoSizing, flag); };
-        Axis{lastSize.x, mSize.x, has(UIAutoSizing::FlexibleWidth), has(UIAutoSizing::LeftAnchor),
-             has(UIAutoSizing::RightAnchor)}
-            .Apply(position.x, size.x);
-        Axis{lastSize.y, mSize.y, has(UIAutoSizing::FlexibleHeight), has(UIAutoSizing::BottomAnchor),
-             has(UIAutoSizing::TopAnchor)}
-            .Apply(position.y, size.y);
-        child->SetLocalPosition(position);
+        child->FollowDesign();
+        const Rect place = child->PlaceFor(lastSize, mSize);
+        child->SetLocalPosition({place.x, place.y});
         child->lastSize = child->mSize;
-        child->SetNewSize(size, false);
+        child->SetNewSize({place.width, place.height}, false);
         child->DoLayout();
     }
 }
 
+// Nothing has been shown yet, so nobody is told. Children pass on to theirs what they were designed for.
+void UIElement::FollowDesign() {
+    const Vec2 designed = std::exchange(designSize, Vec2(0));
+    if (NearlyZero(designed) || NearlyEqual(designed, mSize)) return;
+    for (auto& object : GetObject().Children()) {
+        auto* child = GetElement(*object);
+        if (!child) continue;
+        const Rect place = child->PlaceFor(designed, mSize);
+        child->SetLocalPosition({place.x, place.y});
+        if (NearlyZero(child->designSize)) child->designSize = child->mSize;
+        child->mSize = {place.width, place.height};
+    }
+}
+
 void UIElement::SetSizeAndDoLayout(Vec2 newSize) {
+    FollowDesign();
     lastSize = mSize;
     mSize = newSize;
     DoLayout();

@@ -38,6 +38,9 @@ public:
     FIELD() Vec2 pivot{0.5f, 0.5f};  // of the rectangle, for turning and resizing around it
     FIELD() UIAutoSizing autoSizing = UIAutoSizing::None;
     FIELD() bool layoutChildren = true;
+    // The size for which the children were placed, where a template may choose another one for the whole: they follow
+    // it by their autoSizing before they are first seen. For kinds.
+    FIELD() Vec2 designSize{0, 0};
 
     Event<> SizeHasChanged;
 
@@ -70,7 +73,10 @@ public:
     void ScaleAroundPivot(Vec2 size);
 
 protected:
-    void Created() override { lastSize = mSize; }
+    void Created() override {
+        FollowDesign();
+        lastSize = mSize;
+    }
     void Enabled() override { MarkParentNeedsLayout(); }
     void Started() override;
     void Disabled() override { MarkParentNeedsLayout(); }
@@ -79,6 +85,8 @@ protected:
 private:
     friend class LayoutPass;
     void DefaultLayout();
+    void FollowDesign();
+    Rect PlaceFor(Vec2 parentBefore, Vec2 parentNow) const;
 
     Vec2 lastSize{0, 0};  // at the previous layout: the children's margins are measured against it
     bool needsLayout = false;

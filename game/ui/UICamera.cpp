@@ -23,6 +23,7 @@ struct State {
     std::vector<Highlighted> highlighted;
     Handle<Object> selected, hovered;
     std::array<MouseOrTouch, 3> mouse;
+    std::map<int, MouseOrTouch> touches;  // by finger; a press may begin under one camera and end under another
     MouseOrTouch keys;
 } state;
 
@@ -30,6 +31,11 @@ std::vector<UICamera*> cameras;
 
 template <class... A> void Notify(const Handle<Object>& object, const char* message, A... argument) {
     if (object) object->Send(message, argument...);
+}
+
+// A press that nobody will see ending: what lies under it lets go, and is not clicked.
+void LetGo(MouseOrTouch& touch) {
+    if (auto pressed = std::exchange(touch.pressed, nullptr)) Notify(pressed, "OnPress", false);
 }
 
 }  // namespace
@@ -140,7 +146,12 @@ bool UICamera::AnyPointerHeld() {
 void UICamera::ResetState() { state = State(); }
 
 void UICamera::Update() {
-    if (state.inputDisabled > 0 || !HandlesEvents()) return;
+    if (!HandlesEvents()) return;
+    if (state.inputDisabled > 0) {
+        for (auto& touch : state.mouse) LetGo(touch);
+        for (auto& [_, touch] : std::exchange(state.touches, {})) LetGo(touch);
+        return;
+    }
     if (useMouse) ProcessMouse();
     if (useTouch) ProcessTouches();
     if (state.selected) ProcessKeys();
@@ -182,13 +193,14 @@ void UICamera::ProcessMouse() {
     }
     for (int button = 0; button < 3; ++button) {
         state.currentTouch = &state.mouse[button];
-        const bool down = Input::MouseWentDown(button);
+        const bool down = Input::MouseWentDown(button), up = Input::MouseWentUp(button);
+        if (!down && !up && !Input::MouseHeld(button)) LetGo(*state.currentTouch);  // lifted outside the window
         if (down) {
             state.currentTouch->pressedCam = state.currentCamera;
         } else if (state.currentTouch->pressed) {
             state.currentCamera = state.currentTouch->pressedCam;
         }
-        ProcessPointer(down, Input::MouseWentUp(button), mouseClickThreshold);
+        ProcessPointer(down, up, mouseClickThreshold);
     }
     state.currentTouch = nullptr;
     if (!isHeld && state.hovered != first.current) {
@@ -201,7 +213,7 @@ void UICamera::ProcessMouse() {
 void UICamera::ProcessTouches() {
     const auto all = Input::Touches();
     for (auto& touch : all) {
-        auto& record = touches[touch.finger];
+        auto& record = state.touches[touch.finger];
         const bool down = touch.phase == engine::TouchPhase::Began;
         const bool up = touch.phase == engine::TouchPhase::Ended || touch.phase == engine::TouchPhase::Cancelled;
         record.delta = down ? Vec2(0) : touch.position - record.pos;
@@ -215,7 +227,7 @@ void UICamera::ProcessTouches() {
         state.currentTouch = &record;
         ProcessPointer(down, up, std::max(touchClickThreshold, 0.1f * engine::Device::ScreenSize().y));
         state.currentTouch = nullptr;
-        if (up) touches.erase(touch.finger);
+        if (up) state.touches.erase(touch.finger);
     }
 }
 

@@ -79,7 +79,6 @@ private:
     float Range() const;
     void ShowTooltip(bool show);
 
-    std::map<int, MouseOrTouch> touches;
     Handle<Object> tooltip;
     double tooltipTime = 0;
 };

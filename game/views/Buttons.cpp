@@ -1,0 +1,146 @@
+#include "game/views/Buttons.h"
+
+#include "engine/base/Clock.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+
+namespace views {
+
+namespace {
+
+constexpr Vec3 rest{1, 1, 1};
+
+void Breathe(Object& object, float offset) {
+    const Vec3 place = object.transform.Position();
+    const float angle =
+        (offset + 4) * static_cast<float>(engine::Clock::Time()) * (1 + 0.1f * offset) + 0.1f * (place.x + place.y);
+    object.transform.SetLocalScale(rest + 0.01f * Vec3(std::sin(angle), std::cos(angle), 0));
+}
+
+// Grows from nothing, its height ahead of its width.
+Routine<> PopIn(Handle<Object> object, float delay) {
+    OnExit settle{[object] {
+        if (!object) return;
+        object->transform.SetLocalScale(rest);
+        object->transform.SetLocalAngles({0, 0, 0});
+    }};
+    if (object) object->transform.SetLocalScale(0);
+    co_await Wait{delay};
+    static const engine::Curve curve({{0, 0, 3, 3}, {0.16f, 1.12f, 0, 0}, {0.26f, 0.96f, 0, 0}, {0.34f, 1, 0, 0}});
+    co_await FiberAnimation::Animate(0, curve, [object](float t) {
+        const float a = Clamp01(2 * t);
+        const Vec3 ahead = Vec3(0.5f, 1.5f, 1) * a;
+        if (object) object->transform.SetLocalScale(ahead + (rest - ahead) * t);
+    });
+}
+
+void Show(const Handle<Object>& part, bool shown) {
+    if (part) part->SetActive(shown);
+}
+
+}  // namespace
+
+void AnimatedButton::Enabled() {
+    // Neighbours breathe apart.
+    const Vec3 place = GetTransform().Position();
+    animationOffset = std::abs(std::fmod(place.x * 0.37f + place.y * 0.73f, 1.f));
+    clicked = On(Button().Clicked, [this] {
+        if ((onPivot || offPivot) && (turnsOff || !isOn)) {
+            SetIsOn(!isOn);
+            Switched.Raise(isOn);
+        }
+    });
+    auto scaleTo = [this](float from, float to, engine::Curve curve, float seconds) {
+        animation.Start(
+            FiberAnimation::ScaleTransform(&GetObject(), rest * from, rest * to, std::move(curve), seconds));
+    };
+    pressed = On(Button().PressedDown, [scaleTo] { scaleTo(1, 0.92f, {}, 0.06f); });
+    released = On(Button().ButtonReleased, [scaleTo] {
+        scaleTo(0.92f, 1, engine::Curve({{0, 0, 8, 8}, {0.4f, 1.5f, 0, 0}, {0.75f, 0.8f, 0, 0}, {1, 1, 0, 0}}), 0.25f);
+    });
+}
+
+void AnimatedButton::Disabled() {
+    clicked.End();
+    pressed.End();
+    released.End();
+    animation.Terminate();
+    GetTransform().SetLocalScale(rest);
+}
+
+void AnimatedButton::Update() {
+    if (!animation.IsTerminated()) {
+        animation.Step();
+    } else if (constantWobble && !IsButtonDisabled()) {
+        Breathe(GetObject(), animationOffset);
+    }
+}
+
+void AnimatedButton::SetDisabled(bool disabled) {
+    Button().SetEnabled(!disabled);
+    GetTransform().SetLocalScale(rest);
+    ReflectState();
+}
+void AnimatedButton::SetTitle(std::string text) {
+    name = std::move(text);
+    ReflectState();
+}
+void AnimatedButton::SetPrice(int coins) {
+    price = coins;
+    ReflectState();
+}
+void AnimatedButton::SetIcon(std::string sprite) {
+    if (icon) icon->SetSprite(std::move(sprite));
+}
+void AnimatedButton::SetBadgeText(std::string text) {
+    Show(badge, !text.empty());
+    if (badgeLabel) badgeLabel->SetText(std::move(text));
+}
+void AnimatedButton::SetIsOn(bool on) {
+    isOn = on;
+    ReflectState();
+}
+void AnimatedButton::SetSpinning(bool spinning) {
+    isSpinning = spinning;
+    ReflectState();
+}
+void AnimatedButton::SetConstantWobble(bool wobbles) {
+    constantWobble = wobbles;
+    if (!wobbles && animation.IsTerminated()) GetTransform().SetLocalScale(rest);
+}
+
+void AnimatedButton::ReflectState() {
+    const bool isDisabled = IsButtonDisabled();
+    if (title && (name || price > 0)) {
+        if (!name) name = title->text;
+        title->SetText(price > 0 ? fmt::format("{}   {}[C]", *name, L::FormatNumber(price)) : *name);
+    }
+    Show(onPivot, isOn && !isDisabled);
+    Show(offPivot, !isOn || isDisabled);
+    Show(primaryButton, !isDisabled);
+    Show(loadingButton, isDisabled);
+    Show(spinner, isSpinning);
+}
+
+void AnimatedButton::PrepareAppearAnim() { GetTransform().SetLocalScale(0); }
+void AnimatedButton::PlayAppearAnim(float delay) { animation.Start(PopIn(&GetObject(), delay)); }
+
+void WobbleAnimation::PlayAppearAnim(float delay) { animation.Start(PopIn(&GetObject(), delay)); }
+void WobbleAnimation::Update() {
+    if (!animation.IsTerminated()) {
+        animation.Step();
+    } else if (constantWobble) {
+        Breathe(GetObject(), animationOffset);
+    }
+}
+
+void ButtonColor::SetColor(ColorType value) {
+    color = value;
+    auto found = std::ranges::find(colorInfos, value, &ColorInfo::color);
+    const ColorInfo* info = found != colorInfos.end() ? &*found : defaultState ? &*defaultState : nullptr;
+    if (!info) return;
+    if (sprite) sprite->SetSprite(info->spriteName);
+    if (label && info->fontStyle) label->SetFontStyle(info->fontStyle);
+}
+
+}  // namespace views

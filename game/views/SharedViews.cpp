@@ -1,0 +1,74 @@
+#include "game/views/SharedViews.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/scene/Template.h"
+#include "game/foundation/Localization.h"
+
+namespace views {
+
+namespace {
+template <class View> View& Create(const char* path) {
+    return engine::Resources::Load<engine::Template>(path)->Create<View>();
+}
+}  // namespace
+
+void BasicDialogView::Setup(const OptionalText& header, const OptionalText& message, const OptionalText& first,
+                            const OptionalText& second) {
+    if (header) title->SetText(*header);
+    if (message) description->SetText(*message);
+    if (first) button0->SetTitle(*first);
+    if (second) button1->SetTitle(*second);
+    button0->GetObject().SetActive(first.has_value());
+    button1->GetObject().SetActive(second.has_value());
+    if (!second) {
+        const Vec3 place = button0->GetTransform().LocalPosition();
+        button0->GetTransform().SetLocalPosition({0, place.y, place.z});
+    }
+}
+
+void BasicDialogViewController::ShowView(const OptionalText& header, const OptionalText& message,
+                                         const OptionalText& first, const OptionalText& second) {
+    if (view && state && !state->ClosingResult.has_value()) return;
+    answer = BasicDialogResult::Undefined;
+    view = &Create<BasicDialogView>("SharedViewControllers/BasicDialogView");
+    view->Setup(header, message, first, second);
+    view->OnResultChanged = [this](BasicDialogResult result) { answer = result; };
+    state = presentation.ShowView(*view);
+}
+
+void BasicDialogViewController::ShowView(const OptionalText& header, const OptionalText& message,
+                                         const std::string& button0) {
+    ShowView(header, message, L::Get(button0), std::nullopt);
+}
+
+Routine<BasicDialogResult> BasicDialogViewController::WaitForResultAndClose() {
+    auto shown = state;
+    if (!shown) co_return BasicDialogResult::Undefined;
+    while (answer == BasicDialogResult::Undefined && !shown->ClosingResult.has_value()) co_await Frame{};
+    if (state == shown) {
+        if (view) view->OnResultChanged = nullptr;
+        if (view && !view->IsClosing()) view->Close();
+        view = nullptr;
+        state = nullptr;
+    }
+    co_return std::exchange(answer, BasicDialogResult::Undefined);
+}
+
+void SpinnerViewController::ShowView(const std::string& message) {
+    if (view && !view->IsClosing()) return;
+    view = &Create<SpinnerView>("SharedViewControllers/SpinnerView");
+    view->UpdateMessage(message);
+    presentation.ShowView(*view);
+}
+
+void SpinnerViewController::CloseView() {
+    if (view && !view->IsClosing()) view->Close();
+    view = nullptr;
+}
+
+Routine<> InternetHelper::ShowNoInternetDialog(std::string header, std::string message, std::string buttonText) {
+    dialog.ShowView(L::Get(header), L::Get(message), L::Get(buttonText), std::nullopt);
+    co_await dialog.WaitForResultAndClose();
+}
+
+}  // namespace views

@@ -1,0 +1,121 @@
+#include "game/views/Tooltips.h"
+
+#include "engine/input/Input.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/ui/Sprite.h"
+
+namespace views {
+
+namespace {
+
+constexpr Vec3 closed{0.01f, 0.01f, 0.01f}, open{1, 1, 1};
+
+bool AnythingWasPressed() {
+    using engine::Input;
+    return Input::MouseWentDown(0) || Input::MouseWentDown(1) || Input::KeyWentDown(Key::Escape) ||
+           std::ranges::any_of(Input::Touches(), [](auto& touch) { return touch.phase == engine::TouchPhase::Began; });
+}
+
+void RemoveChildren(Object& list) {
+    while (!list.Children().empty()) {  // at once, so that the layout does not count them
+        Object& old = *list.Children().back();
+        old.SetParent(nullptr, Keep::Local);
+        old.SetActive(false);
+        old.Destroy();
+    }
+}
+
+}  // namespace
+
+void HideableTooltip::Show() {
+    if (fiber.IsTerminated() && ReadyToShow() && !tooltipOpen && tooltipPivot) fiber.Start(ShowTooltip());
+}
+
+Routine<> HideableTooltip::ShowTooltip() {
+    Shown.Raise();
+    tooltipPivot->SetActive(true);
+    co_await FiberAnimation::ScaleTransform(tooltipPivot, closed, open, tooltipCurve, tooltipTime);
+    tooltipOpen = true;
+}
+
+Routine<> HideableTooltip::HideTooltip() {
+    co_await FiberAnimation::ScaleTransform(tooltipPivot, open, closed, tooltipCurve, tooltipTime);
+    HideInstantly();
+}
+
+void HideableTooltip::ShowInstantly() {
+    if (tooltipPivot) {
+        tooltipPivot->SetActive(true);
+        tooltipPivot->transform.SetLocalScale(open);
+    }
+    tooltipOpen = true;
+    Shown.Raise();
+}
+
+void HideableTooltip::HideInstantly() {
+    if (tooltipPivot) tooltipPivot->SetActive(false);
+    tooltipOpen = false;
+    Hidden.Raise();
+}
+
+void HideableTooltip::Update() {
+    if (fiber.IsTerminated() && tooltipOpen && AnythingWasPressed()) fiber.Start(HideTooltip());
+}
+
+void HideableTooltip::Disabled() {
+    // Not left half open, for when its view comes back.
+    const bool wasMoving = !fiber.IsTerminated();
+    fiber.Terminate();
+    if (wasMoving || tooltipOpen) HideInstantly();
+}
+
+void RewardTooltip::Initialize(const std::vector<Item>& items) {
+    initialized = true;
+    if (tooltipLabel) tooltipLabel->GetObject().SetActive(false);
+    if (rewardLayout) {
+        Object& list = rewardLayout->GetObject();
+        RemoveChildren(list);
+        for (auto& item : items) {
+            if (!rewardItemTemplate) break;
+            Object& made = rewardItemTemplate->Create(&list);
+            made.SetLayerBelow(list.layer);
+            if (auto* sprite = made.FindBelow<UISprite>()) sprite->SetSprite(item.sprite);
+            if (auto* label = made.FindBelow<UILabel>()) label->SetText(item.amount);
+        }
+        rewardLayout->Element().MarkNeedsLayout();
+    }
+    if (boxSprite && controlBoxSize) {
+        const float width = tooltipWidthBase + tooltipWidthPerItem * static_cast<float>(items.size());
+        boxSprite->SetSize({width, boxSprite->Size().y});
+        if (controlXposition) boxSprite->SetLocalPosition({-width / 2 - 10, 0});
+    }
+    HideInstantly();
+}
+
+void RewardTooltip::Initialize(const std::vector<Item>& items, int progress, int total) {
+    Initialize(items);
+    if (progressLabel) progressLabel->SetText(fmt::format("{}/{}", std::min(progress, total), total));
+}
+
+void RewardTooltip::Initialize(const std::string& text) {
+    initialized = true;
+    if (rewardLayout) RemoveChildren(rewardLayout->GetObject());
+    if (!tooltipLabel) return;
+    tooltipLabel->GetObject().SetActive(true);
+    tooltipLabel->SetText(text);
+    if (boxSprite)
+        boxSprite->SetSize({tooltipWidthForText + tooltipLabel->Size().x + tooltipWidthBase, boxSprite->Size().y});
+}
+
+std::vector<UILabel*> RewardTooltip::Amounts() const {
+    return rewardLayout ? rewardLayout->GetObject().FindAllBelow<UILabel>(Inactive::Include) : std::vector<UILabel*>();
+}
+void RewardTooltip::SetColor(const Color& color) {
+    for (auto* label : Amounts()) label->SetColor(color);
+}
+void RewardTooltip::SetNewLabelAmounts(const std::vector<Item>& items) {
+    const auto labels = Amounts();
+    for (size_t i = 0; i < std::min(labels.size(), items.size()); ++i) labels[i]->SetText(items[i].amount);
+}
+
+}  // namespace views

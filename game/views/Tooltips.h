@@ -1,0 +1,72 @@
+#pragma once
+
+// Bubbles that pop up beside what they explain and go with the next tap anywhere. Kind `tooltip`.
+//
+//     button info -> OnClicked            # on the tooltip's own object
+//
+//     tooltip.Initialize({{"Coin", "250"}, {"Life", "30m"}});      // a RewardTooltip: pictures with amounts
+//     tooltip.Show();
+
+#include "engine/scene/Template.h"
+#include "game/views/View.h"
+
+namespace views {
+
+class COMPONENT() HideableTooltip : public Component {
+public:
+    FIELD() Handle<Object> tooltipPivot;  // what is shown and scaled
+    FIELD() engine::Curve tooltipCurve;
+    FIELD() float tooltipTime = 0.18f;
+
+    Event<> Shown;   // as it begins to come
+    Event<> Hidden;  // when it has gone
+
+    virtual bool ReadyToShow() const { return true; }
+    bool IsOpen() const { return tooltipOpen; }
+    void Show();
+    void ShowInstantly();
+    void HideInstantly();
+    HANDLER void OnClicked(UIEvent) { Show(); }
+
+protected:
+    void Update() override;
+    void Disabled() override;
+
+private:
+    Routine<> ShowTooltip();
+    Routine<> HideTooltip();
+    bool tooltipOpen = false;
+    Fiber fiber;
+};
+
+// Says what is in a chest or behind a goal.
+class COMPONENT() RewardTooltip : public HideableTooltip {
+public:
+    struct Item {
+        std::string sprite, amount;  // as it is shown
+    };
+    FIELD() Handle<UILabel> tooltipLabel;                 // for a text in place of items
+    FIELD() Handle<UILabel> progressLabel;                // where there is one
+    FIELD() Handle<engine::Template> rewardItemTemplate;  // has a sprite and a label
+    FIELD() Handle<UILayout> rewardLayout;                // its children are the items
+    FIELD() Handle<UIElement> boxSprite;
+    FIELD() bool controlBoxSize = true;  // as wide as its content
+    FIELD() float tooltipWidthPerItem = 50;
+    FIELD() float tooltipWidthBase = 5;
+    FIELD() float tooltipWidthForText = 5;
+    FIELD() bool controlXposition = false;  // to the left of what it explains
+
+    bool ReadyToShow() const override { return initialized; }
+    void Initialize(const std::vector<Item>& items);
+    void Initialize(const std::vector<Item>& items, int progress, int total);
+    void Initialize(const std::string& text);
+    void SetColor(const Color& color);  // of the amounts
+    void SetNewLabelAmounts(const std::vector<Item>& items);
+
+private:
+    std::vector<UILabel*> Amounts() const;
+    bool initialized = false;
+};
+using RewardTooltipWithProgressLabel = RewardTooltip;
+
+}  // namespace views
