@@ -81,6 +81,19 @@ TEST_F(UICameraTest, LocksAreCounted) {
     engine::EngineLog::SetTerminal(true);
 }
 
+TEST_F(UICameraTest, AFingerLiftedWhileInputIsLockedDragsNothingAfterwards) {
+    Down({-100, 0});
+    {
+        InputLock viewOpens;
+        Up({-100, 0});
+    }
+    Move({-90, 0});
+    Move({100, 0});
+    EXPECT_EQ(Heard(), "a:press a:release ");
+    Tap({100, 0});
+    EXPECT_EQ(Heard(), "b:press b:release b:at b:select b:click ");
+}
+
 TEST_F(UICameraTest, HigherCamerasComeFirstAndMayBlock) {
     auto& above = Object::Create("above").Add<engine::Camera>();
     above.depth = 5;
