@@ -14,6 +14,7 @@
 #include "game/composition/Container.h"
 #include "game/platform/Activity.h"
 #include "game/platform/DeepLinks.h"
+#include "game/platform/DeviceUtils.h"
 #include "game/platform/Install.h"
 #include "game/platform/StoreLauncher.h"
 #include "game/platform/SystemInfo.h"
@@ -24,6 +25,7 @@ using composition::SystemComposer;
 
 struct SystemInfoSystem : SystemComposer {
     PROVIDES SystemInfo systemInfo;
+    PROVIDES InternetConnectionStatus connection;
     On returned{engine::Application::PauseChanged, [](bool isPaused) {
                     if (!isPaused) SystemInfo::Update();
                 }};
