@@ -80,6 +80,49 @@ TEST_F(Effects, AllEndWithinThreeSecondsAndAreUsedAgain) {
     EXPECT_GT(copies, 30u);
 }
 
+// One tap on the middle of a small board, and all that bursts and flies after it.
+TEST_F(Effects, BelongToWhatATapDoes) {
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    using Counts = std::map<std::string, int>;
+    for (auto& [rows, expected] : std::vector<std::pair<std::string, Counts>>{
+             {R"("bgb", "grr", "bgb")", {{"ParticlesCookie", 2}}},
+             {R"("bgb", "rRg", "gbr")", {{"RocketEffect", 1}, {"ParticlesCookie", 2}, {"AttackIndicatorEffect", 3}}},
+             {R"("bgb", "gOg", "bgr")", {{"BombEffect", 1}, {"ParticlesCookie", 8}, {"AttackIndicatorEffect", 9}}},
+             {R"("rgb", "gMg", "bgr")",
+              {{"MagicEffect", 1},
+               {"MagicRayEffect", 2},
+               {"MagicHitEffect", 2},
+               {"MagicExplodeEffect", 1},
+               {"ParticlesCookie", 2},
+               {"AttackIndicatorEffect", 1}}},
+             {R"("bgb", "Prr", "gXg")",
+              {{"ParticlesCookie", 2},
+               {"ParticlesPaintBucket", 1},
+               {"PaintMixerDropsEffect", 5},
+               {"PaintSplashEffect", 5},
+               {"ParticlesBox", 1}}}}) {
+        const auto level = Level::FromJson(
+            R"({"colors": ["Green", "Blue"], "goals": [{"piece": "Cookie", "color": "Red", "count": 99}], "legend": {
+                "M": {"piece": "Magic", "color": "Red"}, "P": {"piece": "PaintBucket", "color": "Red"}, "X": "Box",
+                "R": "Rocket", "O": "Bomb"},
+                "board": [)" +
+            rows + "]}");
+        LevelSimulation simulation(pieces);
+        auto& board = engine::Resources::Load<engine::Template>("Board/Board")->Create<BlastVisualLevelSimulation>();
+        board.Initialize(simulation);
+        simulation.LoadLevel(*level, {}, 1, 0);
+        Counts counts;
+        On counted{EffectPool::Instance().EffectSpawned, [&](const std::string& name, auto&) { ++counts[name]; }};
+        simulation.Simulate(Point(1, 1));
+        for (int i = 0; i < 200; ++i) {
+            board.Step(1 / 60.0f);
+            Frames(1);
+        }
+        EXPECT_EQ(counts, expected) << rows;
+        board.GetObject().DestroyNow();
+    }
+}
+
 // Taps as soon as the board takes them, long frames, and levels that are left in the middle.
 TEST_F(Effects, LeaveNothingBehindOnAnyLevel) {
     const auto pieces = EntityTemplateDatabase::FromResources();
