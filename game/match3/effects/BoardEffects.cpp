@@ -2,6 +2,7 @@
 
 #include "game/match3/LockAndKey.h"
 #include "game/match3/visual/PieceLooks.h"
+#include "game/match3/visual/PieceMotion.h"
 #include "game/match3/visual/VisualGravity.h"
 
 namespace match3 {
@@ -11,6 +12,12 @@ void BoardEffects::LogicInitialize() {
     spawned = On(EffectPool::Instance().EffectSpawned,
                  [this](const std::string&, SpawnedEffect& effect) { shake = std::max(shake, effect.shake); });
     const Object& board = *GetObject().Parent();
+    if (auto* shuffler = board.Get<VisualShufflerAnimator>())
+        shuffling = On(shuffler->ShuffleAnimationStarted, [this, &board] {
+            const Object& middle = board.Parent() ? *board.Parent() : board;
+            EffectPool::Instance().SpawnEffect(shuffleEffect,
+                                               {middle.transform.Position(), board.layer, board.transform.Scale().x});
+        });
     auto* gravity = board.FindBelow<BlastVisualGravitySystem>();
     if (!gravity) return;
     const auto flash = [this, &board](Point cell) {

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the board as a whole shows beside its pieces: it trembles under explosions, flashes at portals, arrows where collectables leave, and pieces
-// that fly to whoever gathers them.
+// What the board as a whole shows beside its pieces: it trembles under explosions, portals flash, leaves whirl in a
+// shuffle, arrows show where collectables leave, and pieces fly to whoever gathers them.
 
 #include "game/match3/Attacks.h"
 #include "game/match3/Collectables.h"
@@ -13,6 +13,7 @@ namespace match3 {
 class COMPONENT() BoardEffects : public VisualSystem {
 public:
     FIELD() std::string teleportEffect;
+    FIELD() std::string shuffleEffect;
 
     BoardEffects() : VisualSystem({}, {}) {}
 
@@ -25,7 +26,7 @@ private:
     void MoveBoard(Vec2 to);
     float shake = 0, time = 0;
     Vec2 moved{0, 0};  // by which the board is out of its place
-    On teleportingIn, teleportingOut, spawned;
+    On teleportingIn, teleportingOut, shuffling, spawned;
 };
 
 // An arrow below each column through which a collectable will leave.
