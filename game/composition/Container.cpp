@@ -39,13 +39,21 @@ std::string Join(const std::vector<ResolveException::Error>& errors) {
     return text;
 }
 
-// What a member that is offered really holds: pointers stand for what they point to.
-std::pair<const Type*, void*> Held(const Type& declared, void* value) {
-    if (declared.GetKind() == Type::Kind::Pointer) return {&declared.Element(), declared.Operations().held(value)};
-    return {&declared, value};
-}
-
 }  // namespace
+
+std::vector<std::pair<const Type*, void*>> OffersOf(const Type& composer, void* object) {
+    std::vector<std::pair<const Type*, void*>> offers;
+    for (auto* member : composer.Members()) {
+        if (!member->Find("Provides")) continue;
+        const bool isPointer = member->type->GetKind() == Type::Kind::Pointer;
+        auto& offer = offers.emplace_back(isPointer ? &member->type->Element() : member->type, nullptr);
+        if (object)
+            member->Read(composer.Cast(object, *member->owner), [&](const void* value) {
+                offer.second = isPointer ? member->type->Operations().held(value) : const_cast<void*>(value);
+            });
+    }
+    return offers;
+}
 
 ResolveException::ResolveException(std::vector<Error> errors)
     : std::runtime_error(Join(errors)), Errors(std::move(errors)) {}
@@ -78,33 +86,34 @@ void DIContainer::Scan(const std::vector<const Type*>& classes) {
         auto producer = std::make_unique<Producer>(type, &type->Constructors().front(),
                                                    type->Is(TypeOf<SystemComposer>), type->Is(TypeOf<StandIn>));
         if (producer->isComposer)
-            for (auto* member : type->Members())
-                if (member->Find("Provides"))
-                    producer->offers.push_back(member->type->GetKind() == Type::Kind::Pointer ? &member->type->Element()
-                                                                                              : member->type);
+            for (auto& offer : OffersOf(*type)) producer->offers.push_back(offer.first);
+        auto& index = candidates[producer->isStandIn];
+        auto add = [&](const Type& offered) {
+            auto into = [&](std::vector<Producer*>& list) {
+                if (list.empty() || list.back() != producer.get()) list.push_back(producer.get());
+            };
+            into(index[&offered].asItself);
+            into(index[&offered].all);
+            for (auto* base : offered.Bases()) into(index[base].all);
+        };
+        add(*type);
+        for (auto* offer : producer->offers) add(*offer);
         producers.push_back(std::move(producer));
     }
 }
 
 const std::vector<DIContainer::Producer*>& DIContainer::FindProducers(const Type& type) const {
-    auto [place, isNew] = candidates.try_emplace(&type);
-    auto& found = place->second;
-    if (isNew) found = FindProducers(type, false);
-    if (isNew && found.empty()) found = FindProducers(type, true);
-    return found;
+    auto& real = FindProducers(type, false);
+    return real.empty() ? FindProducers(type, true) : real;
 }
 
-// All that can answer for a type: a class that is asked for itself is answered by itself alone.
-std::vector<DIContainer::Producer*> DIContainer::FindProducers(const Type& type, bool standIns) const {
-    std::vector<Producer*> exact, derived;
-    for (auto& producer : producers) {
-        if (producer->isStandIn != standIns) continue;
-        if (producer->type == &type || std::ranges::find(producer->offers, &type) != producer->offers.end())
-            exact.push_back(producer.get());
-        if (producer->type->Is(type) || std::ranges::any_of(producer->offers, [&](auto* one) { return one->Is(type); }))
-            derived.push_back(producer.get());
-    }
-    return exact.empty() ? derived : exact;
+// All that can answer for a type: for an interface whoever has it, but a class that is offered as itself is not answered
+// by classes derived from it.
+const std::vector<DIContainer::Producer*>& DIContainer::FindProducers(const Type& type, bool standIns) const {
+    static const std::vector<Producer*> none;
+    auto found = candidates[standIns].find(&type);
+    if (found == candidates[standIns].end()) return none;
+    return found->second.asItself.empty() || type.IsAbstract() ? found->second.all : found->second.asItself;
 }
 
 std::vector<std::pair<const Type*, std::vector<const Type*>>> DIContainer::StandIns() const {
@@ -293,11 +302,7 @@ DIContainer::Product* DIContainer::Build(Producer& producer) {
     }
     auto product = std::make_unique<Product>(&producer, object, (engine::Clock::Stopwatch() - started) * 1000);
     product->instances.emplace_back(producer.type, object);
-    for (auto* member : producer.type->Members())
-        if (member->Find("Provides"))
-            member->Read(producer.type->Cast(object, *member->owner), [&](const void* value) {
-                product->instances.push_back(Held(*member->type, const_cast<void*>(value)));
-            });
+    for (auto& offer : OffersOf(*producer.type, object)) product->instances.push_back(offer);
     producer.product = product.get();
     products.push_back(std::move(product));
     return producer.product;

@@ -36,6 +36,9 @@ struct Step {
     template <class F> explicit Step(F f) { f(); }
 };
 
+// The types of a composer's PROVIDES members, and where they are in this object; pointers stand for what they hold.
+std::vector<std::pair<const Type*, void*>> OffersOf(const Type& composer, void* object = nullptr);
+
 // What the container gave or failed to give, in the order in which it happened.
 class ResolveException : public std::runtime_error {
 public:
@@ -116,7 +119,7 @@ private:
 
     void Scan(const std::vector<const Type*>& classes);
     const std::vector<Producer*>& FindProducers(const Type& type) const;
-    std::vector<Producer*> FindProducers(const Type& type, bool standIns) const;
+    const std::vector<Producer*>& FindProducers(const Type& type, bool standIns) const;
     const Rule* FindRule(const Request& request) const;
     void AddRule(const Type* consumer, const Type* wanted, std::string label, Rule rule);
     void* ResolveFor(const Type& type, Producer* consumer);
@@ -131,7 +134,10 @@ private:
     void BuildDependants();
 
     std::vector<std::unique_ptr<Producer>> producers;
-    mutable std::unordered_map<const Type*, std::vector<Producer*>> candidates;
+    struct Candidates {
+        std::vector<Producer*> asItself, all;
+    };
+    std::unordered_map<const Type*, Candidates> candidates[2];  // the second for stand-ins
     std::vector<std::unique_ptr<Product>> products;
     std::map<std::tuple<const Type*, const Type*, std::string>, std::unique_ptr<Rule>> rules;
     std::vector<const Type*> dependantTypes, enqueuedTypes;

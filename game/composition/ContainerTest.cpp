@@ -46,6 +46,14 @@ TEST(ContainerTest, RulesChooseAmongSeveral) {
     EXPECT_EQ(chooser.all[1]->Name(), "w7");
 }
 
+TEST(ContainerTest, AComposerIsPreferredAndTwoAreAmbiguous) {
+    DIContainer one(Types<Clock, WalletSystem>());
+    EXPECT_EQ(&one.Resolve<IClock>(), one.Resolve<WalletSystem>().clock.get());
+    DIContainer two(Types<WalletSystem, ClockSystem>());
+    EXPECT_TRUE(ErrorOf(two, foundation::TypeOf<IClock>).contains("testtypes::WalletSystem\ntesttypes::ClockSystem\n"));
+    EXPECT_EQ(two.Resolve<Clock>().Now(), 7) << "only one offers the class itself";
+}
+
 TEST(ContainerTest, AStandInServesOnlyWhileNobodyElseDoes) {
     DIContainer early(Types<BorrowedWallet>());
     EXPECT_EQ(early.Resolve<IWallet>().Name(), "borrowed");
@@ -94,11 +102,6 @@ TEST(ContainerTest, WhatAComposerLeftEmpty) {
             .starts_with("1 Error in resolver:\nProductHavingNullError: StoreSystem is returning NULL when asked "
                          "for INothing. Check that it is initialized when constructed or built.\n"));
 }
-
-namespace {
-DIContainer* asked = nullptr;
-}
-Impatient::Impatient() { asked->Resolve<IWallet>(); }
 
 TEST(ContainerTest, ConstructorsMayNotAsk) {
     DIContainer container(Types<Impatient, OtherWallet>());

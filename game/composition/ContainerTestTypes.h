@@ -46,11 +46,24 @@ struct BankSystem : SystemComposer {
     PROVIDES Bank bank{needs.wallet};
     PROVIDES std::unique_ptr<IClock> second = std::make_unique<Clock>();
 };
+struct WalletSystem : SystemComposer {
+    PROVIDES std::unique_ptr<IClock> clock = std::make_unique<Clock>();
+};
+struct ClockSystem : SystemComposer {
+    PROVIDES Clock clock;
+};
 struct BankReport : SystemComposer {
     struct Needs {
         Bank& bank;
     } needs;
     PROVIDES int Length = static_cast<int>(needs.bank.wallet.Name().size());
+};
+struct Pair : SystemComposer {
+    struct Needs {
+        int first;
+        int second;
+    } needs;
+    PROVIDES long Both = needs.first * 10 + needs.second;
 };
 struct Chooser {
     explicit Chooser(std::vector<IWallet*> all, IWallet& first) : all(all), first(first) {}
@@ -89,8 +102,9 @@ struct NoWay {  // has no constructor
     NoWay() = delete;
     NoWay(const NoWay&) = delete;
 };
+inline DIContainer* asked = nullptr;
 struct Impatient : INothing {  // asks for itself while it is built
-    Impatient();
+    Impatient() { asked->Resolve<IWallet>(); }
 };
 struct Lonely {
     explicit Lonely(INothing&) {}

@@ -1,5 +1,6 @@
 #include "game/composition/FoundationSystems.h"
 
+#include "engine/base/Files.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 
 using namespace composition;
@@ -37,4 +38,12 @@ TEST(FoundationSystemsTest, TheContainerBuildsThem) {
     EXPECT_TRUE(storage.texts.contains("ConfigurationLastStoredBundleVersion"));
     EXPECT_TRUE(storage.texts.contains("ApplicationLifeCycleBootSession"));
     EXPECT_TRUE(container.Find<FullScreenManager>());
+}
+
+TEST(FoundationSystemsTest, WhatIsFixedForTheBuild) {
+    engine::Files::SetAssetFolder("assets");
+    DIContainer container({&TypeOf<ConstantsSystem>, &TypeOf<BuildSupportSystem>, &TypeOf<ConstantsProvider>});
+    EXPECT_EQ(container.Resolve<IConstantsProvider>().GetConstantValue("GAME_ID"), "hollow-mere");
+    EXPECT_EQ(container.Resolve<IBuildProperties>().GetBuildId(), -1);
+    engine::Files::SetAssetFolder("");
 }

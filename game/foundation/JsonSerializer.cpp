@@ -224,6 +224,8 @@ template <class Out> struct Writer {
                 return Pointee(type.Element(), type.Operations().held(value), false);
             case Kind::Class:
                 if (&type == &TypeOf<Json>) return out.Put(*static_cast<const Json*>(value));
+                if (&type == &TypeOf<JsonTreeValue>)
+                    return Tree(static_cast<const JsonTreeValue*>(value)->IncomingValue);
                 if (&type == &TypeOf<engine::Color>)
                     return out.Put(ColorText(*static_cast<const engine::Color*>(value)));
                 if (&type == &TypeOf<engine::DateTime>)
@@ -253,6 +255,13 @@ template <class Out> struct Writer {
     }
 
 private:
+    void Tree(const Json& json) {
+        if (json.IsNull()) throw JsonException("JsonTreeValue data cannot be null");
+        if (!json.IsArray() && !json.IsObject())
+            throw JsonException("JsonTreeValue expects data to be either ArrayList or Hashtable");
+        out.Put(json);
+    }
+
     void List(const Shape& shape, const void* list) {
         out.Begin(true);
         const size_t count = shape.count(list);
@@ -488,6 +497,8 @@ void ReadValue(const Type& type, void* value, const Json& json) {
         case Kind::Class:
             if (&type == &TypeOf<Json>) {
                 *static_cast<Json*>(value) = json;
+            } else if (&type == &TypeOf<JsonTreeValue>) {
+                static_cast<JsonTreeValue*>(value)->IncomingValue = json;
             } else if (&type == &TypeOf<engine::Color>) {
                 if (json.IsNull()) Fail(json, "a colour");
                 *static_cast<engine::Color*>(value) = ColorOf(json.Text());

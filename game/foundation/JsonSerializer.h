@@ -42,6 +42,14 @@ struct IJsonSerializationCallback {
     virtual void PostDeserialize() {}
 };
 
+// A member whose content its record does not describe: a list or an object.
+struct JsonTreeValue {
+    Json IncomingValue;
+
+    // The items of a list, or the one object; none if it is neither.
+    template <class T> std::optional<std::vector<T>> GetValuesAsIEnumerable() const;
+};
+
 class JsonSerializer {
 public:
     template <class T> static std::string Encode(const T& object) {
@@ -97,6 +105,12 @@ private:
         return const_cast<T*>(&object);
     }
 };
+
+template <class T> std::optional<std::vector<T>> JsonTreeValue::GetValuesAsIEnumerable() const {
+    if (IncomingValue.IsObject()) return std::vector<T>{JsonSerializer::FromJson<T>(IncomingValue)};
+    if (!IncomingValue.IsArray()) return std::nullopt;
+    return JsonSerializer::FromJson<std::vector<T>>(IncomingValue);
+}
 
 std::string GeneralNumberText(double number);  // at most 15 digits: "1E+20", "0.1"
 

@@ -93,6 +93,18 @@ TEST(JsonSerializerTest, ValuesFromOutsideAreTakenAsFarAsTheyFit) {
     }
 }
 
+TEST(JsonSerializerTest, MembersThatNobodyDescribes) {
+    const std::string text = R"({"v":[{"n":1},{"n":2}]})";
+    auto loose = JsonSerializer::Decode<Loose>(text);
+    EXPECT_EQ(JsonSerializer::Encode(*loose), text);
+    EXPECT_EQ(loose->Values.GetValuesAsIEnumerable<Gift>()->at(1).Number, 2);
+    EXPECT_EQ(JsonSerializer::Decode<Loose>(R"({"v":{"n":3}})")->Values.GetValuesAsIEnumerable<Gift>()->size(), 1u);
+    loose = JsonSerializer::Decode<Loose>(R"({"v":5})");
+    EXPECT_FALSE(loose->Values.GetValuesAsIEnumerable<Gift>());
+    EXPECT_THROW(JsonSerializer::Encode(*loose), JsonException);
+    EXPECT_THROW(JsonSerializer::Encode(Loose()), JsonException);
+}
+
 TEST(JsonSerializerTest, MistakesInClassesAreReported) {
     EXPECT_THROW(JsonSerializer::Encode(Twice()), DuplicateSerializableNameException);
     Record record;

@@ -51,6 +51,10 @@ struct Record {
     bool operator==(const Record&) const = default;
 };
 
+struct Loose {
+    KEY("v") foundation::JsonTreeValue Values;
+};
+
 struct Twice {
     KEY("score") int A = 0;
     KEY("score") int B = 0;

@@ -1,6 +1,7 @@
 #include "game/foundation/Texts.h"
 
 #include "engine/base/Digest.h"
+#include "game/foundation/CorvanePath.h"
 
 using namespace foundation;
 
@@ -17,4 +18,11 @@ TEST(TextsTest, Texts) {
     EXPECT_EQ(Base64StringToDictionary(ToBase64("{\n\"id\" = \"7\";\n\"x\" = \"a b\";}")),
               (std::map<std::string, std::string>{{"id", "7"}, {"x", "ab"}}));
     EXPECT_EQ(Base64StringToDictionary("?"), std::nullopt);
+}
+
+TEST(CorvanePathTest, ForwardSlashes) {
+    EXPECT_EQ(CorvanePath::Combine("a\\b", "c"), "a/b/c");
+    EXPECT_EQ(CorvanePath::Combine("a", "/b"), "/b");
+    EXPECT_EQ(CorvanePath::Combine({"a", "/b", "c.txt"}), "a//b/c.txt");
+    EXPECT_EQ(CorvanePath::GetFileNameWithoutExtension("a\\b.c"), "b");
 }

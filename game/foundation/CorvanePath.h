@@ -1,0 +1,34 @@
+#pragma once
+
+// Paths of files with forward slashes, whichever they came with; for tools.
+
+#include <filesystem>
+
+namespace foundation {
+
+struct CorvanePath {
+    static std::string NormalizeDirectorySeparators(std::string path) {
+        std::ranges::replace(path, '\\', '/');
+        return path;
+    }
+    // A second path that begins at the root replaces the first.
+    static std::string Combine(const std::string& path1, const std::string& path2) {
+        return (std::filesystem::path(NormalizeDirectorySeparators(path1)) / NormalizeDirectorySeparators(path2))
+            .string();
+    }
+    // Joined as they are.
+    static std::string Combine(const std::vector<std::string>& paths) {
+        return NormalizeDirectorySeparators(fmt::format("{}", fmt::join(paths, "/")));
+    }
+    static std::string GetDirectoryName(const std::string& path) { return Of(path).parent_path().string(); }
+    static std::string GetFullPath(const std::string& path) { return std::filesystem::absolute(Of(path)).string(); }
+    static std::string GetFileName(const std::string& path) { return Of(path).filename().string(); }
+    static std::string GetFileNameWithoutExtension(const std::string& path) { return Of(path).stem().string(); }
+    static std::string GetExtension(const std::string& path) { return Of(path).extension().string(); }
+    static bool IsPathRooted(const std::string& path) { return Of(path).is_absolute(); }
+
+private:
+    static std::filesystem::path Of(const std::string& path) { return NormalizeDirectorySeparators(path); }
+};
+
+}  // namespace foundation
