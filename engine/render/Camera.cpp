@@ -3,6 +3,7 @@
 #include <glm/gtc/matrix_transform.hpp>
 
 #include "engine/base/Clock.h"
+#include "engine/render/Overlay.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 
@@ -292,6 +293,7 @@ public:
         for (auto* camera : Camera::All()) all.push_back(camera);
         for (auto& camera : all)
             if (camera) camera->Draw();
+        Overlay::Draw();
         std::vector<std::pair<Handle<Component>, bool>> changes;
         for (auto* renderer : renderers) {
             const bool isSeen = std::exchange(renderer->wasDrawn, false);  // also by cameras that drew before

@@ -5,6 +5,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Overlay.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/window/Window.h"
@@ -156,6 +157,24 @@ TEST_F(Drawing, CamerasFindPlacesOnTheScreenAndBack) {
     camera.orthographic = true;
     camera.orthographicSize = 0;  // nothing is seen, and nothing breaks
     Frame();
+}
+
+TEST_F(Drawing, DevelopersDrawOverAllCameras) {
+    auto letters = Font::MakeEven();
+    Overlay::font = *letters;
+    Vec2 size{0, 0};
+    On drawing{Overlay::Drawing, [&] {
+                   size = Overlay::Measure("ab\nabc", 20);
+                   Overlay::Box({10, 0, 100, 160}, {1, 0, 0, 0.5f});
+                   Overlay::Text({0, 0}, "ab", 20);
+               }};
+    Frame();
+    EXPECT_EQ(size, Vec2(30, 40));
+    ASSERT_EQ(device->records.size(), 3u);
+    const auto& box = device->records[1];
+    EXPECT_EQ(box.vertices[0].position, Vec2(-0.9f, 0));
+    EXPECT_LT(glm::length(box.vertices[2].position - Vec2(0.1f, 1)), 1e-5f);
+    EXPECT_EQ(device->records[2].vertices.size(), 8u);
 }
 
 // ---- Pictures ----
