@@ -180,6 +180,12 @@ void VisualMultiColorFlower::InitializePetals(const std::vector<ColorType>& colo
     }
 }
 
+void VisualTeleport::Update() {
+    if (component)
+        exitPortal->transform.SetLocalPosition(
+            {LogicToVisual(component->Target()) - Vec2(GetTransform().LocalPosition()), 0});
+}
+
 void VisualGoldNugget::OnCreated(GoldNugget& component) {
     const auto show = [this, &component] {
         for (auto& object : enabledWhenShown) object->SetActive(component.HasNugget());

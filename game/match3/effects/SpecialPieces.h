@@ -115,6 +115,19 @@ private:
     std::map<ColorType, Handle<ui::UISprite>> colorToPetal;
 };
 
+// A hole where pieces leave, and another where they come out.
+class COMPONENT() VisualTeleport : public VisualComponent<Teleport> {
+public:
+    FIELD() Handle<Object> exitPortal;
+
+protected:
+    void OnCreated(Teleport& teleport) override { component = &teleport; }
+    void Update() override;
+
+private:
+    const Teleport* component = nullptr;
+};
+
 class COMPONENT() VisualGoldNugget : public VisualComponent<GoldNugget> {
 public:
     FIELD() std::vector<Handle<Object>> enabledWhenShown;
