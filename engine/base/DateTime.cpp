@@ -96,7 +96,10 @@ DateTime::Parts DateTime::GetParts() const {
 
 std::string DateTime::Format(std::string_view format) const {
     const Parts parts = GetParts();
-    const auto number = [](int value, int digits) { return fmt::format("{:0{}}", value, digits); };
+    const auto number = [](int value, int digits) {
+        std::string written = std::to_string(value);
+        return written.insert(0, std::max(digits - static_cast<int>(written.size()), 0), '0');
+    };
     std::string text;
     while (!format.empty()) {
         const Piece piece = NextPiece(format);

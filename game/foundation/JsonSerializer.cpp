@@ -62,7 +62,7 @@ std::string_view IdOf(const Type& type) {
 
 // The classes with a type id, and all from which such a class derives.
 struct Polymorphism {
-    std::vector<const Type*> named;
+    std::vector<std::pair<std::string_view, const Type*>> named;
     std::unordered_set<const Type*> bases;
 
     static const Polymorphism& Get() {
@@ -74,7 +74,7 @@ private:
     Polymorphism() {
         for (auto* type : Type::Marked("JsonType")) {
             if (IdOf(*type).empty()) continue;
-            named.push_back(type);
+            named.emplace_back(IdOf(*type), type);
             for (auto* base : type->Bases()) bases.insert(base);
         }
     }
@@ -127,18 +127,27 @@ struct TextOut {
         Separate();
         engine::AppendQuoted(result, text);
     }
+    void Put(int64_t number) {
+        Separate();
+        char digits[24];
+        result.append(digits, std::to_chars(digits, std::end(digits), number).ptr);
+    }
+    void Put(double number) {
+        Separate();
+        result += GeneralNumberText(number);
+    }
+    void Put(bool value) {
+        Separate();
+        result += value ? "true" : "false";
+    }
     void Put(const Json& value) {
         if (value.IsText()) return Put(value.Text());
+        if (value.IsInt()) return Put(value.Int());
+        if (value.IsNumber()) return Put(value.Number());
+        if (value.IsBool()) return Put(value.Bool());
         Separate();
         if (value.IsNull()) {
             result += "null";
-        } else if (value.IsBool()) {
-            result += value.Bool() ? "true" : "false";
-        } else if (value.IsInt()) {
-            char digits[24];
-            result.append(digits, std::to_chars(digits, std::end(digits), value.Int()).ptr);
-        } else if (value.IsNumber()) {
-            result += GeneralNumberText(value.Number());
         } else {
             result += value.IsArray() ? '[' : '{';
             for (auto& item : value.Items()) Put(item);
@@ -181,6 +190,7 @@ bool IsNull(const Type& type, const void* value) {
 }
 
 int64_t WholeNumber(const Shape& shape, const void* value) {
+    if (shape.size == 4 && shape.isSigned) return *static_cast<const int32_t*>(value);
     int64_t number = 0;
     memcpy(&number, value, shape.size);
     const int unused = 64 - static_cast<int>(shape.size) * 8;
@@ -191,8 +201,10 @@ int64_t WholeNumber(const Shape& shape, const void* value) {
 
 std::string ColorText(const engine::Color& color) {
     std::string text;
-    for (float channel : {color.r, color.g, color.b, color.a})
-        text += fmt::format("{:02X}", static_cast<int>(std::clamp(std::nearbyint(channel * 255), 0.f, 255.f)));
+    for (float channel : {color.r, color.g, color.b, color.a}) {
+        const int byte = static_cast<int>(std::clamp(std::nearbyint(channel * 255), 0.f, 255.f));
+        for (int digit : {byte >> 4, byte & 15}) text += "0123456789ABCDEF"[digit];
+    }
     return text;
 }
 
@@ -202,14 +214,14 @@ template <class Out> struct Writer {
     void Value(const Type& type, const void* value) {
         switch (type.GetKind()) {
             case Kind::Bool:
-                return out.Put(Json(*static_cast<const bool*>(value)));
+                return out.Put(*static_cast<const bool*>(value));
             case Kind::Integer:
             case Kind::Enumeration:
-                return out.Put(Json(WholeNumber(type.Operations(), value)));
+                return out.Put(WholeNumber(type.Operations(), value));
             case Kind::Real: {
                 const double number =
                     type.Size() == 4 ? *static_cast<const float*>(value) : *static_cast<const double*>(value);
-                return out.Put(Json(std::isfinite(number) ? number : 0.0));
+                return out.Put(std::isfinite(number) ? number : 0.0);
             }
             case Kind::Text:
                 return out.Put(*static_cast<const std::string*>(value));
@@ -303,7 +315,8 @@ private:
             throw JsonException(
                 "Attempting to serialize a derived class without a JsonType attribute or JsonOmitValidation "
                 "attribute! This will break during deserialization.");
-        Object(exact, Type::Whole(callable), IdOf(exact) != IdOf(declared) ? IdOf(exact) : "");
+        const std::string_view id = IdOf(exact);
+        Object(exact, Type::Whole(callable), id != IdOf(declared) ? id : "");
     }
 };
 
@@ -347,6 +360,8 @@ uint64_t ReadWhole(const Json& json, const Shape& shape) {
     if (!json.IsNumber()) Fail(json, "a whole number");
     if (isLong && json.IsInt() && (shape.isSigned || json.Int() >= 0)) return json.Int();
 
+    if (shape.size == 4 && shape.isSigned && json.IsInt() && json.Int() == static_cast<int32_t>(json.Int()))
+        return json.Int();
     const double number = std::nearbyint(json.Number());
     const double beyond = std::ldexp(1, static_cast<int>(shape.size) * 8 - shape.isSigned);
     if (!(number >= (shape.isSigned ? -beyond : 0) && number < beyond))
@@ -374,8 +389,8 @@ const Type* ClassOf(const Json& json, const Type& declared) {
     const Json* id = json.Find(oldTypeKey);
     if (!id) id = json.Find(typeKey);
     if (!id) return &declared;
-    for (auto* type : Polymorphism::Get().named)
-        if (IdOf(*type) == id->Text() && type->Is(declared)) return type;
+    for (auto& [name, type] : Polymorphism::Get().named)
+        if (name == id->Text() && type->Is(declared)) return type;
     return nullptr;
 }
 
