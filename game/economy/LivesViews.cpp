@@ -11,6 +11,18 @@ Routine<> ShowLivesView(views::IViewPresentation& views, ILivesManager& lives) {
     co_await views.ShowViewAndWait(view->Create<views::UIView>());
 }
 
+std::string LivesPurchaser::GetFormattedPrice() const {
+    auto* item = catalog.GetCatalogItem(CatalogItemIdentifier::ExtraLives);
+    return item ? L::FormatNumber(item->CoinPrice()) : "";
+}
+
+Routine<bool> LivesPurchaser::TryBuyLives() {
+    auto* item = catalog.GetCatalogItem(CatalogItemIdentifier::ExtraLives);
+    if (!item) co_return false;
+    const PurchaseResult result = co_await shop.Purchase(item->Purchase, "Lives");
+    co_return result.Success;
+}
+
 IFreeLivesFlow* FreeLivesFlowRegistry::FindAvailable(const std::string& id) const {
     for (auto* flow : flows)
         if (flow->Id() == id) return flow->CouldBeShown() ? flow : nullptr;

@@ -8,6 +8,7 @@
 // Features may offer lives for free there, for a video or as a gift: they register an IFreeLivesFlow.
 
 #include "game/economy/Lives.h"
+#include "game/economy/Shop.h"
 #include "game/economy/VisualInventory.h"
 
 namespace economy {
@@ -20,6 +21,17 @@ public:
     virtual ~ILivesPurchaser() = default;
     virtual std::string GetFormattedPrice() const = 0;
     virtual Routine<bool> TryBuyLives() = 0;  // false: not bought
+};
+
+class LivesPurchaser final : public ILivesPurchaser {
+public:
+    LivesPurchaser(IShop& shop, IShopCatalog& catalog) : shop(shop), catalog(catalog) {}
+    std::string GetFormattedPrice() const override;
+    Routine<bool> TryBuyLives() override;
+
+private:
+    IShop& shop;
+    IShopCatalog& catalog;
 };
 
 class IFreeLivesFlow {

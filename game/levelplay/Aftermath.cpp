@@ -149,30 +149,26 @@ void CoinAftermath::BlowPowerPieces(GameBoard& board, AftermathView& view,
 // ---- The whole ----
 
 CoinAftermath::CoinAftermath(PlayLevelFactory& playLevels, LevelCompletedSequenceFactory& sequences,
-                             views::IViewPresentation& views, economy::IInventoryService& inventory,
-                             ConfigGetter<CoinAftermathConfig> config)
-    : views(views), inventory(inventory), config(config) {
+                             views::IViewPresentation& views, ConfigGetter<CoinAftermathConfig> config)
+    : views(views), config(config) {
     newGame = On(playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
         coinsToReceive = 0;
         hooks.clear();
         hooks.push_back(game.LevelCompleted.Register([this](PlayLevelImplementation& won) { return Run(won); }));
     });
-    // The coins are given together with the win itself.
     completed = On(sequences.LevelCompletedSequenceCreated, [this](LevelCompletedSequence& sequence) {
-        if (coinsToReceive == 0) return;
-        this->inventory.Add("Coin", coinsToReceive, "Aftermath");
         sequence.CoinsReceived = std::exchange(coinsToReceive, 0);
     });
 }
 
 Routine<> CoinAftermath::Show(AftermathView& view, GameBoard& board, const Plan* plan,
                               CoinAftermathConfigSettings settings) {
-    const Vec3 middle = view.banner->transform.Position();
+    const Vec3 above = view.banner->transform.Position() + Vec3(0, 90, 0);
     const Vec3 place = view.banner->transform.LocalPosition();
     co_await FiberAnimation::Animate(0, view.bannerCurve, [&](float shown) {
         view.banner->transform.SetLocalPosition(place + Vec3(700 * (shown - 1), 0, 0));
     });
-    view.FlyCoins(settings.BaseCoinsAmount, middle);
+    view.FlyCoins(settings.BaseCoinsAmount, above);
     co_await FiberHelper::Wait(0.5f);
     co_await FiberAnimation::Animate(
         0.3f, [&](float gone) { view.banner->transform.SetLocalPosition(place + Vec3(700 * gone * gone, 0, 0)); });

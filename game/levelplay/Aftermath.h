@@ -58,8 +58,7 @@ private:
 class CoinAftermath {
 public:
     CoinAftermath(PlayLevelFactory& playLevels, LevelCompletedSequenceFactory& sequences,
-                  views::IViewPresentation& views, economy::IInventoryService& inventory,
-                  ConfigGetter<CoinAftermathConfig> config);
+                  views::IViewPresentation& views, ConfigGetter<CoinAftermathConfig> config);
 
     Event<> AftermathStarted;
 
@@ -78,7 +77,6 @@ private:
     static void BlowPowerPieces(GameBoard& board, AftermathView& view, const CoinAftermathConfigSettings& settings);
 
     views::IViewPresentation& views;
-    economy::IInventoryService& inventory;
     const ConfigGetter<CoinAftermathConfig> config;
     int coinsToReceive = 0;
     On newGame, completed;

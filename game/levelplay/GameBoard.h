@@ -53,7 +53,6 @@ public:
 
     int MovesUsed() const { return session->MovesUsed; }
     int MovesLeft() const { return session->MovesLeft; }
-    int NormalContinueMoves() const { return 5; }
     void WriteToPlayedLevelResult(LevelPlayedInfo& result) const;
 
     LevelSession& Session() const { return *session; }

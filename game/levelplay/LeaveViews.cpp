@@ -1,6 +1,7 @@
 #include "game/levelplay/LeaveViews.h"
 
 #include "game/foundation/Localization.h"
+#include "game/levelplay/Fails.h"
 #include "game/levelplay/PlayLevel.h"
 
 namespace levelplay {
@@ -9,28 +10,108 @@ template <class View> static View& CreateView(const char* path) {
     return engine::Resources::Load<engine::Template>(path)->Create<View>();
 }
 
-Routine<KeepPlayingResult> OfferMoreMoves(views::IViewPresentation& views, PlayLevelImplementation& game) {
-    auto& view = CreateView<OutOfMovesView>("LevelPlaying/OutOfMovesView");
-    const int moves = game.Board()->NormalContinueMoves();
-    if (view.movesLabel) view.movesLabel->SetText(L::Format("+{0} moves", moves));
-    if (view.objectiveGrid) view.objectiveGrid->Initialize(*game.Level.GetLevelAsset(), &game.Board()->Simulation());
-    const bool goesOn = co_await views::Ask<bool>(views, view, views::Closes::InHandler,
-                                                  {{view.ContinueClicked, true}, {view.CloseClicked, false}});
-    co_return KeepPlayingResult{moves, goesOn, ContinueType::Coins};
+static void ShowGoalsLeft(match3::ObjectiveGrid* grid, PlayLevelImplementation& game) {
+    if (grid) grid->Initialize(*game.Level.GetLevelAsset(), &game.Board()->Simulation());
 }
 
-Routine<bool> AskToAbandonLevel(views::IViewPresentation& views, economy::ILivesManager&, PlayLevelImplementation&) {
+// ---- The heart ----
+
+void HeartButtonImpactAnimator::SetLives(int lives) {
+    shownLives = lives;
+    if (amount) amount->SetText(std::to_string(lives));
+}
+
+Routine<> HeartButtonImpactAnimator::Animate(int levelNumber) {
+    if (!heart || (lastLevel > 0 && levelNumber > lastLevel)) co_return;
+    constexpr float untilItBreaks = 0.3f;
+    const auto breaking = heart->GetTracks().Set(0, "Broken", false);
+    co_await Wait{untilItBreaks};
+    SetLives(std::max(shownLives - 1, 0));
+    co_await Wait{breaking->Duration() - untilItBreaks};
+}
+
+Routine<> LeaveLevelViews::BreakHeart(Handle<HeartButtonImpactAnimator> heart, int levelNumber) {
+    if (!heart || lives.HasUnlimitedLives()) co_return;
+    co_await FiberHelper::RunWhile(heart->Animate(levelNumber), [heart] { return heart != nullptr; });
+}
+
+// ---- More moves ----
+
+Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementation& game) {
+    movesFromFails.Failed();
+    auto& view = CreateView<OutOfMovesView>("LevelPlaying/OutOfMovesView");
+    auto* item = catalog.GetCatalogItem(economy::CatalogItemIdentifier::Continue);
+    view.movesLabel->SetText(L::Format("+{0} moves", movesFromFails.GetMovesToAdd()));
+    view.continueLabel->SetText(L::Get("Play On") + "  [C] " + L::FormatNumber(item ? item->CoinPrice() : 0));
+    view.lives->SetLives(lives.GetLivesCount());
+    view.lives->GetObject().SetActive(!lives.HasUnlimitedLives());
+    ShowGoalsLeft(view.objectiveGrid.Get(), game);
+
+    Offer offer;
+    Fiber purchase;
+    views::ScopedView closed(&view);
+    On dismissed{view.CloseClicked, [&] {
+                     // A purchase that is under way may still take coins: it has to come to its end.
+                     if (!offer.isBuying) offer.isClosed = true;
+                 }};
+    On bought{view.ContinueClicked, [&] {
+                  if (!offer.isBuying && !offer.isClosed) purchase.Start(BuyContinue(offer));
+              }};
+    On otherwise{AdditionalReasonTriggered, [&](const KeepPlayingResult& result) {
+                     if (offer.isClosed) return;
+                     offer.result = result;
+                     offer.isClosed = true;
+                 }};
+    auto state = views.ShowView(view);
+    while (!offer.isClosed && !state->ClosingResult.has_value()) co_await Frame{};
+    purchase.Terminate();
+    if (!offer.result.shouldContinue && !state->ClosingResult.has_value())
+        co_await BreakHeart(view.lives, game.Level.HumanNumber());
+    if (!state->ClosingResult.has_value()) view.Close();
+    co_await state->WaitForClose();
+    co_return offer.result;
+}
+
+Routine<> LeaveLevelViews::BuyContinue(Offer& offer) {
+    auto* item = catalog.GetCatalogItem(economy::CatalogItemIdentifier::Continue);
+    if (!item) co_return;
+    offer.isBuying = true;
+    OnExit done([&offer] { offer.isBuying = false; });
+    co_await shop.Purchase(item->Purchase, "OutOfMoves");
+    // Whatever the shop says: who owns a continue may use it.
+    if (inventory.GetAmount("Continue") < 1) co_return;
+    inventory.Consume("Continue", 1, "OutOfMoves");
+    offer.result = {movesFromFails.GetMovesToAdd(), true, ContinueType::Coins};
+    offer.isClosed = true;
+}
+
+// ---- Leaving ----
+
+Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) {
     auto& view = CreateView<AbandonLevelView>("LevelPlaying/AbandonLevelView");
-    co_return co_await views::Ask<bool>(views, view, views::Closes::InHandler,
-                                        {{view.ContinueClicked, true}, {view.QuitClicked, false}}, true);
+    view.lives->SetLives(lives.GetLivesCount());
+    view.lives->GetObject().SetActive(!lives.HasUnlimitedLives());
+    ShowGoalsLeft(view.objectiveGrid.Get(), game);
+
+    std::optional<bool> stays;
+    const auto answer = [&stays](bool value) { return [&stays, value] { stays = stays.value_or(value); }; };
+    views::ScopedView closed(&view);
+    On goesOn{view.ContinueClicked, answer(true)};
+    On quits{view.QuitClicked, answer(false)};
+    auto state = views.ShowView(view);
+    while (!stays && !state->ClosingResult.has_value()) co_await Frame{};
+    if (stays == false) co_await BreakHeart(view.lives, game.Level.HumanNumber());
+    if (!state->ClosingResult.has_value()) view.Close();
+    co_await state->WaitForClose();
+    co_return stays.value_or(true);
+}
+
+std::shared_ptr<views::UIViewState> ShowAllLevelsCompleted(views::IViewPresentation& views) {
+    return views.ShowView(CreateView<views::UIView>("MainLevels/AllLevelsCompletedView"));
 }
 
 Routine<> ShowLevelCantBePlayed(views::IViewPresentation& views) {
     co_await views.ShowViewAndWait(CreateView<views::UIView>("LevelPlaying/LevelCantBePlayedView"));
-}
-
-Routine<> ShowOutOfLives(views::IViewPresentation& views, economy::ILivesManager&) {
-    co_await views.ShowViewAndWait(CreateView<views::UIView>("Lives/OutOfLivesView"));
 }
 
 }  // namespace levelplay

@@ -1,8 +1,9 @@
 #pragma once
 
-// The questions at the end of play: more moves? really leave? no lives left?
+// The questions at the end of play: more moves? really leave?
 
-#include "game/economy/Lives.h"
+#include "engine/skeleton/SkeletalAnimation.h"
+#include "game/economy/LivesViews.h"
 #include "game/levelplay/PlayRecords.h"
 #include "game/match3/visual/CollectGoals.h"
 #include "game/views/Presentation.h"
@@ -11,28 +12,77 @@ namespace levelplay {
 
 using namespace foundation;
 
+class MovesFromFails;
 class PlayLevelImplementation;
+
+// A heart that breaks when a life is lost.
+class COMPONENT() HeartButtonImpactAnimator : public engine::Component {
+public:
+    FIELD() Handle<engine::SkeletalAnimation> heart;
+    FIELD() Handle<ui::UILabel> amount;
+    FIELD() int lastLevel = 0;  // who has come further is not held up; 0: everybody sees it
+
+    void SetLives(int lives);
+    Routine<> Animate(int levelNumber);  // to one life less
+
+private:
+    int shownLives = 0;
+};
 
 class COMPONENT() OutOfMovesView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> movesLabel;
-    FIELD() Handle<ui::UILabel> priceLabel;
+    FIELD() Handle<ui::UILabel> continueLabel;
     FIELD() Handle<match3::ObjectiveGrid> objectiveGrid;
+    FIELD() Handle<HeartButtonImpactAnimator> lives;
     BUTTON(OnContinueClicked) Event<> ContinueClicked;
     BUTTON(OnCloseClicked) Event<> CloseClicked;
 };
 
 class COMPONENT() AbandonLevelView : public views::UIView {
 public:
+    FIELD() Handle<match3::ObjectiveGrid> objectiveGrid;
+    FIELD() Handle<HeartButtonImpactAnimator> lives;
     BUTTON(OnContinueClicked) Event<> ContinueClicked;
     BUTTON(OnQuitClicked) Event<> QuitClicked;
 };
 
-Routine<KeepPlayingResult> OfferMoreMoves(views::IViewPresentation& views, PlayLevelImplementation& game);
-// True: the player stays.
-Routine<bool> AskToAbandonLevel(views::IViewPresentation& views, economy::ILivesManager& lives,
-                                PlayLevelImplementation& game);
+class LeaveLevelViews {
+public:
+    LeaveLevelViews(views::IViewPresentation& views, economy::ILivesManager& lives,
+                    economy::InventoryService& inventory, economy::IShop& shop, economy::IShopCatalog& catalog,
+                    MovesFromFails& movesFromFails)
+        : views(views),
+          lives(lives),
+          inventory(inventory),
+          shop(shop),
+          catalog(catalog),
+          movesFromFails(movesFromFails) {}
+
+    // How else an offer of more moves may end: a video has been watched, something else was bought.
+    Event<KeepPlayingResult> AdditionalReasonTriggered;
+
+    Routine<KeepPlayingResult> OfferMoreMoves(PlayLevelImplementation& game);
+    Routine<bool> AskToAbandonLevel(PlayLevelImplementation& game);  // true: the player stays
+    Routine<> ShowOutOfLives() { return economy::ShowLivesView(views, lives); }
+
+private:
+    struct Offer {
+        KeepPlayingResult result;
+        bool isBuying = false, isClosed = false;
+    };
+    Routine<> BuyContinue(Offer& offer);
+    Routine<> BreakHeart(Handle<HeartButtonImpactAnimator> heart, int levelNumber);
+
+    views::IViewPresentation& views;
+    economy::ILivesManager& lives;
+    economy::InventoryService& inventory;
+    economy::IShop& shop;
+    economy::IShopCatalog& catalog;
+    MovesFromFails& movesFromFails;
+};
+
 Routine<> ShowLevelCantBePlayed(views::IViewPresentation& views);
-Routine<> ShowOutOfLives(views::IViewPresentation& views, economy::ILivesManager& lives);
+std::shared_ptr<views::UIViewState> ShowAllLevelsCompleted(views::IViewPresentation& views);  // more will come
 
 }  // namespace levelplay

@@ -1,18 +1,94 @@
 #include "game/levelplay/LevelCompleted.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Clock.h"
+#include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 
 namespace levelplay {
 
-Routine<> LevelCompletedSequence::Run() {
-    // Whatever cuts the show short, the reward is there.
-    if (!reward.ItemId.empty()) inventory.Add(reward.ItemId, reward.Amount, "levelCompleted");
+using economy::InventoryItem;
 
+namespace {
+
+// The star itself flies to its counter, turning and shrinking on the way.
+class LevelCompletedStarAnimator final : public economy::IFlyingItemsAnimator {
+public:
+    explicit LevelCompletedStarAnimator(Handle<Object> star) : star(star) {}
+
+    Routine<> AnimateFlyingItems(std::string, int, Vec3, Vec3 destination, int) override {
+        if (!star) co_return;
+        const Vec3 source = star->transform.Position(), size = star->transform.LocalScale();
+        co_await FiberAnimation::Animate(0.75f, [=, star = star](float part) {
+            if (!star) return;
+            const float way = part * part * (3 - 2 * part), dip = std::sin(glm::pi<float>() * part) * 0.12f;
+            star->transform.SetPosition(source + (destination - source) * way - Vec3(0, 1, 0) * (dip * 960.f));
+            star->transform.SetLocalAngles({0, 0, 360 * way});
+            star->transform.SetLocalScale(size * (1 - 0.78f * part));
+        });
+        if (star) star->SetActive(false);
+        Progress = 1;
+    }
+
+private:
+    const Handle<Object> star;
+};
+
+}  // namespace
+
+void LevelCompletedView::ShowCoins(int coins) {
+    coinLabel->SetText(fmt::format("+{}", coins));
+    coinLabel->GetObject().SetActive(coins > 0);
+}
+
+void LevelCompletedView::Update() {
+    const float dt = engine::Clock::FrameTime();
+    shownFor += dt;
+    rays->transform.SetLocalAngles(rays->transform.LocalAngles() + Vec3(0, 0, 12 * dt));
+    if (!isWaiting) return;
+    const float pulse = shownFor - popCurve.Length();
+    starPivot->transform.SetLocalScale(pulse < 0 ? popCurve.Evaluate(shownFor)
+                                                 : pulseCurve.Evaluate(std::fmod(pulse, pulseCurve.Length())));
+}
+
+Routine<> LevelCompletedView::FadeOut() {
+    const Handle<Object> text = textPivot, turning = rays;
+    co_await FiberAnimation::Animate(0.3f, [=](float part) {
+        if (text) text->transform.SetLocalScale(1 - part);
+        if (turning) turning->transform.SetLocalScale(1 - part);
+    });
+}
+
+Routine<> LevelCompletedSequence::FlyRewards(LevelCompletedView& view,
+                                             std::shared_ptr<economy::InventoryItemAnimator> stars,
+                                             std::shared_ptr<economy::InventoryItemAnimator> coins) {
+    // What the counter has got is gone from the view's own number.
+    const int before = visualInventory.GetVisualAmount(InventoryItem::Coin);
+    On counted{visualInventory.VisualInventoryChanged, [&, shown = Handle<LevelCompletedView>(&view)](auto& item) {
+                   if (shown && item == InventoryItem::Coin)
+                       shown->ShowCoins(CoinsReceived - (visualInventory.GetVisualAmount(item) - before));
+               }};
+    const Vec3 coinPlace = view.coinLabel->GetTransform().Position();
+    co_await FiberHelper::RunParallel(stars->Animate([](auto&) { return Vec3(0); }),
+                                      coins->Animate([coinPlace](auto&) { return coinPlace; }));
+}
+
+Routine<> LevelCompletedSequence::Run() {
     auto& view =
         engine::Resources::Load<engine::Template>("MainLevels/LevelCompletedView")->Create<LevelCompletedView>();
-    view.coinLabel->SetText(fmt::format("+{}", CoinsReceived));
-    view.coinLabel->GetObject().SetActive(CoinsReceived > 0);
+    const auto only = [](const char* wanted) {
+        return [wanted](const std::string& item, int change) { return item == wanted && change > 0; };
+    };
+    auto stars = visualInventory.CreateAnimator(
+        {.flyingItemsAnimator = std::make_shared<LevelCompletedStarAnimator>(view.starPivot),
+         .filter = only(InventoryItem::Star)});
+    auto coins = visualInventory.CreateAnimator({.filter = only(InventoryItem::Coin)});
+
+    // Now, in the frame of the win: whatever cuts the show short, the rewards are there.
+    if (!reward.ItemId.empty()) inventory.Add(reward.ItemId, reward.Amount, "levelCompleted");
+    if (CoinsReceived > 0) inventory.Add(InventoryItem::Coin, CoinsReceived, "Aftermath");
+
+    view.ShowCoins(CoinsReceived);
     views::ScopedView closed(&view);
     On clicked{view.Clicked, [this] { isClicked = true; }};
     auto state = views.ShowView(view);
@@ -20,12 +96,10 @@ Routine<> LevelCompletedSequence::Run() {
     co_await FadingIn.InvokeAll(view);
     while (!isClicked && !state->ClosingResult.has_value()) co_await Frame{};
     if (state->ClosingResult.has_value()) co_return;
+    view.StarClicked();
     ViewClicked.Raise(view);
-    const Vec3 star = (view.starPivot ? *view.starPivot : view.GetObject()).transform.Position(),
-               coins = view.coinLabel->GetTransform().Position();
-    co_await FiberHelper::RunParallel(
-        gains->Animate([=](const std::string& item) { return item == economy::InventoryItem::Coin ? coins : star; }),
-        Claiming.InvokeAll(view));
+    co_await FiberHelper::RunParallel(Claiming.InvokeAll(view), view.FadeOut(), FlyRewards(view, stars, coins));
+    stars = coins = nullptr;
     co_await AfterStarAwarded.InvokeAll(view);
     co_await FiberHelper::Wait(0.1f);
     view.Close();

@@ -1,6 +1,6 @@
 #pragma once
 
-// After a win: the result is shown, star and coins fly to their counters. Features add their own progress by the hooks; they
+// After a win: the result is shown, the star flies to its counter. Features add their own progress by the hooks; they
 // register when LevelCompletedSequenceCreated tells of the sequence.
 
 #include "game/economy/VisualInventory.h"
@@ -17,25 +17,38 @@ class LevelAttempt;
 
 class COMPONENT() LevelCompletedView : public views::UIView {
 public:
-    FIELD() Handle<Object> starPivot;  // from where the star flies
+    FIELD() Handle<Object> starPivot;  // the star, which flies from here
     FIELD() Handle<Object> textPivot;
+    FIELD() Handle<Object> rays;
     FIELD() Handle<ui::UILabel> coinLabel;
+    FIELD() Curve popCurve;    // the star's size as it comes
+    FIELD() Curve pulseCurve;  // and while it waits, in cycles
     BUTTON(DismissClicked) Event<> Clicked;
+
+    void ShowCoins(int coins);
+    void StarClicked() { isWaiting = false; }
+    Routine<> FadeOut();
+
+protected:
+    void Update() override;
+
+private:
+    bool isWaiting = true;
+    float shownFor = 0;
 };
 
 class LevelCompletedSequence {
 public:
-    LevelCompletedSequence(LevelAttempt& attempt, views::IViewPresentation& views,
-                           economy::IInventoryService& inventory, economy::VisualInventory& visualInventory,
-                           economy::ItemAmount reward)
+    LevelCompletedSequence(LevelAttempt& attempt, views::IViewPresentation& views, economy::InventoryService& inventory,
+                           economy::VisualInventory& visualInventory, economy::ItemAmount reward)
         : Attempt(attempt),
           views(views),
           inventory(inventory),
-          gains(visualInventory.CreateAnimator()),
+          visualInventory(visualInventory),
           reward(std::move(reward)) {}
 
     LevelAttempt& Attempt;
-    int CoinsReceived = 0;                           // with this win, to be shown
+    int CoinsReceived = 0;                           // for what was left on the board; given together with the star
     HookList<LevelCompletedView&> FadingIn;          // while the view comes
     HookList<LevelCompletedView&> Claiming;          // while the star flies
     HookList<LevelCompletedView&> AfterStarAwarded;  // with the view still there
@@ -46,9 +59,12 @@ public:
     void AutomaticTransitionToClaiming() { isClicked = true; }  // goes on without a tap
 
 private:
+    Routine<> FlyRewards(LevelCompletedView& view, std::shared_ptr<economy::InventoryItemAnimator> stars,
+                         std::shared_ptr<economy::InventoryItemAnimator> coins);
+
     views::IViewPresentation& views;
-    economy::IInventoryService& inventory;
-    const std::shared_ptr<economy::InventoryItemAnimator> gains;  // all that comes from now on; the counters wait
+    economy::InventoryService& inventory;
+    economy::VisualInventory& visualInventory;
     const economy::ItemAmount reward;
     bool isClicked = false;
 };
@@ -56,19 +72,21 @@ using ILevelCompletedSequence = LevelCompletedSequence;
 
 class LevelCompletedSequenceFactory {
 public:
-    LevelCompletedSequenceFactory(views::IViewPresentation& views, economy::IInventoryService& inventory,
+    LevelCompletedSequenceFactory(views::IViewPresentation& views, economy::InventoryService& inventory,
                                   economy::VisualInventory& visualInventory)
         : views(views), inventory(inventory), visualInventory(visualInventory) {}
 
     // What a won level gives; a feature may raise it.
-    std::function<economy::ItemAmount()> StarReward = [] { return economy::ItemAmount{"star", 1}; };
+    std::function<economy::ItemAmount()> StarReward = [] {
+        return economy::ItemAmount{economy::InventoryItem::Star, 1};
+    };
     Event<LevelCompletedSequence&> LevelCompletedSequenceCreated;
 
     Routine<> ShowLevelCompleted(LevelAttempt& attempt);
 
 private:
     views::IViewPresentation& views;
-    economy::IInventoryService& inventory;
+    economy::InventoryService& inventory;
     economy::VisualInventory& visualInventory;
 };
 

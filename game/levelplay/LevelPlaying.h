@@ -6,6 +6,7 @@
 #include "game/home/MapButtons.h"
 #include "game/levelplay/Aftermath.h"
 #include "game/levelplay/Characters.h"
+#include "game/levelplay/Fails.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/levelplay/UncompletedAttempts.h"
 
@@ -16,49 +17,57 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
         FullScreenManager& screens;
         views::IViewPresentation& views;
         economy::LivesManager& lives;
-        economy::IInventoryService& inventory;
+        economy::InventoryService& inventory;
         economy::VisualInventory& visualInventory;
         persistence::UserSettings& settings;
         ConfigurationService& configuration;
-        FlowStack& flowStack;
         ILocalStorage& storage;
         composition::ApplicationLifeCycleEvents& life;
+        economy::IShop& shop;
+        economy::IShopCatalog& catalog;
+        FlowStack& flowStack;
         home::PlayButton& playButton;
     } needs;
     PROVIDES PlayFlowEvents playFlowEvents;
-    PROVIDES PlayLevelFactory playLevels{needs.views, needs.lives};
-    PROVIDES PlayFlowFactory playFlows{needs.screens, needs.views, needs.lives, playLevels, playFlowEvents};
-    PROVIDES RpgModel characters{needs.settings, playFlowEvents};
-    composition::Step powers{
-        [this] { playLevels.ClusterPowers = [this] { return characters.Current().ClusterPowers(); }; }};
     PROVIDES PlayFlowContextGetter playFlowContext{playFlowEvents};
     PROVIDES MainLevelsManager mainLevels{persistence::Saved<MainProgression>{needs.settings},
                                           needs.configuration.GetConfiguration<LevelReleaseConfig>()};
-    PROVIDES LevelCompletedSequenceFactory levelCompleted{needs.views, needs.inventory, needs.visualInventory};
-    PROVIDES CoinAftermath aftermath{playLevels, levelCompleted, needs.views, needs.inventory,
-                                     needs.configuration.GetConfiguration<CoinAftermathConfig>()};
     PROVIDES LevelFlows levelFlows{needs.flowStack};
-    MainLevelFlowProvider mainLevelFlows{playFlows, mainLevels, levelCompleted, needs.views, levelFlows};
+    PROVIDES LevelSessionEvents levelSessionEvents{playFlowEvents};
+    PROVIDES UncompletedLevelAttempts uncompletedLevelAttempts{needs.storage, playFlowEvents, needs.life};
+    On leftLastTime{uncompletedLevelAttempts.UncompletedAttemptFound, [this](const UncompletedLevelAttempt& attempt) {
+                        needs.lives.HandleUncompletedLevelAttempt(
+                            attempt.ConsumesNormalLives, static_cast<int>(attempt.LevelAttemptTimeStamp.ToUnix()));
+                    }};
+    PROVIDES LevelAttempts levelAttempts{playFlowEvents, needs.settings, mainLevels};
+    PROVIDES MovesFromFails movesFromFails{needs.configuration.GetConfiguration<MovesFromFailsConfig>(), needs.settings,
+                                           mainLevels, levelFlows, levelSessionEvents};
 
-    PROVIDES UncompletedLevelAttempts uncompletedAttempts{needs.storage, playFlowEvents, needs.life};
-    On killed{uncompletedAttempts.UncompletedAttemptFound, [this](const UncompletedLevelAttempt& attempt) {
-                  needs.lives.HandleUncompletedLevelAttempt(attempt.ConsumesNormalLives,
-                                                            static_cast<int>(attempt.LevelAttemptTimeStamp.ToUnix()));
-              }};
+    PROVIDES LeaveLevelViews leaveViews{needs.views, needs.lives,   needs.inventory,
+                                        needs.shop,  needs.catalog, movesFromFails};
+    PROVIDES PlayLevelFactory playLevels{needs.views, leaveViews};
+    PROVIDES RpgModel characters{needs.settings, playFlowEvents};
+    composition::Step powers{
+        [this] { playLevels.ClusterPowers = [this] { return characters.Current().ClusterPowers(); }; }};
+    PROVIDES PlayFlowFactory playFlows{needs.screens, needs.views, needs.lives, playLevels, playFlowEvents};
+    PROVIDES LevelCompletedSequenceFactory levelCompleted{needs.views, needs.inventory, needs.visualInventory};
+    PROVIDES CoinAftermath aftermath{playLevels, levelCompleted, needs.views,
+                                     needs.configuration.GetConfiguration<CoinAftermathConfig>()};
+    MainLevelFlowProvider mainLevelFlows{playFlows, mainLevels, levelCompleted, needs.views, levelFlows};
 
     composition::Step number{[this] {
         needs.playButton.Next = [this] {
             const bool isDone = mainLevels.AllLevelsCompleted();
             const auto difficulty =
                 isDone ? match3::LevelDifficulty::Normal : mainLevels.GetNextLevelProxyToPlay().Difficulty();
-            return home::NextLevel{mainLevels.GetFarthestUnlockedHumanNumber(),
-                                   std::string(TypeOf<match3::LevelDifficulty>.NameOf(static_cast<int>(difficulty))),
-                                   isDone};
+            return home::NextLevel{mainLevels.GetFarthestUnlockedHumanNumber(), ToString(difficulty), isDone};
         };
         needs.playButton.Refresh();
     }};
     On progress{mainLevels.ProgressChanged, [this] { needs.playButton.Refresh(); }};
-    On pressed{needs.playButton.Pressed, [this] { levelFlows.StartNextLevelFlow(); }};
+    On pressed{needs.playButton.Pressed, [this] {
+                   if (!levelFlows.StartNextLevelFlow() && !levelFlows.IsPlaying()) ShowAllLevelsCompleted(needs.views);
+               }};
 };
 
 }  // namespace levelplay

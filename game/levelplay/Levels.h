@@ -8,6 +8,8 @@ namespace levelplay {
 
 using namespace foundation;
 
+std::string ToString(match3::LevelDifficulty difficulty);  // "Hard" …
+
 // A level's place in its collection. The level itself is loaded when it is asked for.
 class LevelProxy {
 public:
@@ -21,6 +23,7 @@ public:
     std::string DisplayName() const { return std::to_string(HumanNumber()); }
     Handle<match3::Level> GetLevelAsset() const;  // none if it can't be read
     match3::LevelDifficulty Difficulty() const;
+    std::string LevelType() const { return "Default"; }
     friend bool operator==(const LevelProxy&, const LevelProxy&) = default;
 
 private:

@@ -7,17 +7,28 @@
 
 namespace levelplay {
 
+static MainLevelsManager* ofTheGame = nullptr;  // for the console
+
 MainLevelsManager::MainLevelsManager(persistence::Saved<MainProgression> progression,
                                      ConfigGetter<LevelReleaseConfig> release)
-    : progression(std::move(progression)), release(release) {}
+    : progression(std::move(progression)), release(release) {
+    ofTheGame = this;
+}
+MainLevelsManager::~MainLevelsManager() {
+    if (ofTheGame == this) ofTheGame = nullptr;
+}
+
+void GoToLevel(int humanNumber) {
+    if (ofTheGame) ofTheGame->SetCurrentLevel(humanNumber - 1);
+}
 
 int MainLevelsManager::NumberOfAvailableLevels() const {
     static const int existing = static_cast<int>(engine::Resources::List("Levels").size());
     return std::min(release->MaxAvailableHumanLevelNumber, existing);
 }
 
-void MainLevelsManager::LevelWon() {
-    ++progression->Progress;
+void MainLevelsManager::SetCurrentLevel(int index) {
+    progression->Progress = std::max(index, 0);
     progression.Save();
     ProgressChanged.Raise();
 }
@@ -37,8 +48,8 @@ namespace {
 
 class MainLevelFlow : public IMainLevelFlow {
 public:
-    MainLevelFlow(std::shared_ptr<CorePlayFlow> play, views::IViewPresentation& views)
-        : play(std::move(play)), views(views) {}
+    MainLevelFlow(std::shared_ptr<CorePlayFlow> play, MainLevelsManager& levels, views::IViewPresentation& views)
+        : play(std::move(play)), levels(levels), views(views) {}
 
     Routine<> Run() override {
         std::string failure;
@@ -47,22 +58,25 @@ public:
         } catch (const std::exception& error) {
             failure = error.what();
         }
-        if (failure.empty()) co_return;
+        if (failure.empty()) {
+            if (levels.AllLevelsCompleted()) co_await ShowAllLevelsCompleted(views)->WaitForClose();
+            co_return;
+        }
         engine::LogError("Level {} can't be played: {}", play->LevelProxy.DisplayName(), failure);
         co_await ShowLevelCantBePlayed(views);
     }
 
 private:
     const std::shared_ptr<CorePlayFlow> play;
+    MainLevelsManager& levels;
     views::IViewPresentation& views;
 };
 
 }  // namespace
 
-std::shared_ptr<ILevelFlow> MainLevelFlowProvider::GetLevelFlow() {
-    const LevelProxy level = levels.GetNextLevelProxyToPlay();
+std::shared_ptr<ILevelFlow> MainLevelFlowProvider::MakeFlow(LevelProxy level) {
     auto context = std::make_shared<MainLevelPlayFlowContext>(level, levels, sequences);
-    return std::make_shared<MainLevelFlow>(playFlows.CreateCorePlayFlow(level, std::move(context)), views);
+    return std::make_shared<MainLevelFlow>(playFlows.CreateCorePlayFlow(level, std::move(context)), levels, views);
 }
 
 }  // namespace levelplay

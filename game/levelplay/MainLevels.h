@@ -26,6 +26,7 @@ struct CONFIG("LevelReleaseConfig") LevelReleaseConfig {
 class MainLevelsManager {
 public:
     MainLevelsManager(persistence::Saved<MainProgression> progression, ConfigGetter<LevelReleaseConfig> release);
+    ~MainLevelsManager();
 
     int CurrentLevel() const { return progression->Progress; }  // index of the next one to play
     int GetFarthestUnlockedHumanNumber() const { return CurrentLevel() + 1; }
@@ -34,7 +35,8 @@ public:
     LevelProxy GetNextLevelProxyToPlay() const { return {"Main", CurrentLevel()}; }
     LevelProxy GetPreviousLevelProxy() const { return {"Main", CurrentLevel() - 1}; }
 
-    void LevelWon();
+    void LevelWon() { SetCurrentLevel(CurrentLevel() + 1); }
+    void SetCurrentLevel(int index);
     Event<> ProgressChanged;
 
 private:
@@ -42,6 +44,8 @@ private:
     const ConfigGetter<LevelReleaseConfig> release;
 };
 using IMainLevelsManager = MainLevelsManager;
+
+COMMAND("level", "The number of the level that is played next") void GoToLevel(int humanNumber);
 
 class MainLevelPlayFlowContext : public IPlayFlowContext {
 public:
@@ -71,7 +75,8 @@ public:
         flows.RegisterLevelFlowProvider(*this);
     }
     bool HasLevelFlow() const override { return !levels.AllLevelsCompleted(); }
-    std::shared_ptr<ILevelFlow> GetLevelFlow() override;
+    std::shared_ptr<ILevelFlow> GetLevelFlow() override { return MakeFlow(levels.GetNextLevelProxyToPlay()); }
+    std::shared_ptr<ILevelFlow> MakeFlow(LevelProxy level);
     std::string GetLevelFlowType() const override { return "Main"; }
 
 private:

@@ -1,26 +1,15 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "game/economy/NewPlayer.h"
 #include "game/foundation/LocalStorageTestTypes.h"
-#include "game/levelplay/LeaveViews.h"
-#include "game/levelplay/PlayLevel.h"
+#include "game/levelplay/LevelPlaying.h"
 #include "game/levelplay/StartView.h"
-#include "game/levelplay/UncompletedAttempts.h"
 #include "game/match3/Headless.h"
 #include "game/ui/UICamera.h"
-#include "game/views/ViewManager.h"
 
 namespace levelplay {
 namespace {
-
-struct Lives : economy::ILivesManager {
-    int GetLivesCount() const override { return count; }
-    bool IsOutOfLives() const override { return count < 1; }
-    bool HasUnlimitedLives() const override { return false; }
-    int GetTimeLeftForInfiniteLives() const override { return 0; }
-    void UseLifeIfNotUnlimited(std::string) override { --count; }
-    int count = 3;
-};
 
 struct Cut : IFullScreenTransition {
     Routine<> TransitionOut() override { co_return; }
@@ -28,206 +17,316 @@ struct Cut : IFullScreenTransition {
     void FullyOut() override {}
 };
 
-struct Context : IPlayFlowContext {
-    std::string Identifier() const override { return "Main"; }
-    bool ConsumesNormalLives() const override { return true; }
-    bool AllowRetries() const override { return true; }
-    bool SkipLevelStartView() const override { return false; }
-    std::string GetLevelDescriptionForEndUser() const override { return "Level"; }
-    Routine<PostLevelPlayedAction> ShowVictoryScreenAndChooseAction(LevelAttempt&) override {
-        ++victories;
-        co_return PostLevelPlayedAction::Exit;
+struct Shop : economy::IShop {
+    explicit Shop(economy::InventoryService& inventory) : inventory(inventory) {}
+    Routine<economy::PurchaseResult> Purchase(std::shared_ptr<economy::Purchase> purchase, std::string) override {
+        co_await Wait{timeToPay};
+        const int price = dynamic_cast<economy::CoinPurchase&>(*purchase).CoinPrice;
+        if (inventory.Coins() < price) co_return economy::PurchaseResult{false};
+        inventory.Consume("Coin", price, {});
+        for (auto& item : purchase->Rewards) inventory.Add(item.ItemId, item.Amount, {});
+        co_return economy::PurchaseResult{true};
     }
-    int victories = 0;
+    economy::InventoryService& inventory;
+    float timeToPay = 0;
 };
 
-// Plays by the views' own buttons, and writes down what the flow tells.
+// The game on a device with these texts, from the start to the map.
+struct Game {
+    explicit Game(MemoryStorage& storage, bool crashedBefore = false) : storage(storage) {
+        play.uncompletedLevelAttempts.DidCrashInLastSession = [=] { return crashedBefore; };
+        life.BootWasCompleted();
+        engine::Application::Step(1 / 60.f);
+    }
+
+    struct Screen {
+        Screen() {
+            engine::Clock::MakeVirtual();
+            engine::Input::Reset();
+            engine::Device::SetScreenSize({720, 1280});
+            engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
+        }
+        ~Screen() {
+            ui::UICamera::ResetState();
+            engine::Scene::Clear();
+            engine::Device::SetCurrent(nullptr);
+        }
+    } screen;
+    On stepFibers{engine::Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
+    MemoryStorage& storage;
+    MemoryString boot, configurationText, version;
+    Event<> resumed;
+    composition::ApplicationLifeCycleEvents life{boot, resumed};
+    ConfigurationService configuration{configurationText, version, 1, true};
+    economy::UserSettingsInitializationSystem newPlayer{.needs = {configuration}};
+    persistence::UserSettings settings{storage, newPlayer.data};
+    persistence::TimeTracker timers{storage, life};
+    economy::InventorySystem items{.needs = {settings, timers, life}};
+    economy::InventoryService& inventory = items.inventoryService;
+    economy::LivesManager lives{
+        inventory, items.unlimitedItemsService, items.regenerationItemService, timers, configuration, life, storage};
+    Cut cut;
+    FullScreenManager screens{cut};
+    views::UIViewManager manager;
+    views::ViewPresentation presentation{manager};
+    views::UIController controller{manager, screens};
+    economy::VisualInventorySystem visual{.needs = {inventory, controller}};
+    Shop shop{inventory};
+    economy::ShopCatalogSystem catalog{.needs = {configuration}};
+    FlowStack flowStack;
+    liveops::ButtonAreaModel areas{configuration};
+    home::PlayButton playButton{areas};
+    MainLevelsClientSystemComposer play{.needs = {.screens = screens,
+                                                  .views = presentation,
+                                                  .lives = lives,
+                                                  .inventory = inventory,
+                                                  .visualInventory = visual.visualInventory,
+                                                  .settings = settings,
+                                                  .configuration = configuration,
+                                                  .storage = storage,
+                                                  .life = life,
+                                                  .shop = shop,
+                                                  .catalog = catalog.shopCatalog,
+                                                  .flowStack = flowStack,
+                                                  .playButton = playButton}};
+};
+
+// What the player has, and how far he has come.
+struct Standing {
+    int lives, coins, stars, levelsWon;
+    bool operator==(const Standing&) const = default;
+    friend std::ostream& operator<<(std::ostream& out, const Standing& s) {
+        return out << fmt::format("{{{}, {}, {}, {}}}", s.lives, s.coins, s.stars, s.levelsWon);
+    }
+};
+
+// Plays by the views' own buttons, as a person would.
 class PlayFlowTest : public testing::Test {
 protected:
-    PlayFlowTest() {
-        engine::Clock::MakeVirtual();
-        engine::Input::Reset();
-        engine::Device::SetScreenSize({720, 1280});
-        engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
-        manager.emplace();
-        presentation.emplace(*manager);
-        playLevels.emplace(*presentation, lives);
-        flows.emplace(screens, *presentation, lives, *playLevels, events);
-    }
-    ~PlayFlowTest() override {
-        fiber.Terminate();
-        flow.reset();
-        flows.reset();
-        manager.reset();
-        ui::UICamera::ResetState();
-        engine::Scene::Clear();
-        engine::Device::SetCurrent(nullptr);
-    }
+    PlayFlowTest() { game->play.mainLevels.SetCurrentLevel(3); }
+    ~PlayFlowTest() override { game->flowStack.TerminateAll(); }
 
-    template <class... A> void Note(HookList<A...>& hooks, std::string name) {
-        notes.push_back(hooks.Register([this, name](A...) {
-            told.push_back(name);
-            return Routine<>();
-        }));
+    void Frames(int count) {
+        while (count--) {
+            engine::Application::Step(1 / 60.f);
+            if (!records) continue;
+            if (moments.empty() || moments.back() != storage.texts) moments.push_back(storage.texts);
+        }
     }
-
-    void Start(int level) {
-        flow = flows->CreateCorePlayFlow(LevelProxy("Main", level - 1), context);
-        notes.push_back(On(flow->LevelSessionStarted, [this] { told.push_back("session"); }));
-        notes.push_back(On(flow->LevelSessionEnded, [this] { told.push_back("session ended"); }));
-        notes.push_back(On(flow->PlayFlowEnded, [this] { told.push_back("flow ended"); }));
-        Note(flow->LevelStartedHook, "started");
-        Note(flow->LevelEndedHook, "ended");
-        notes.push_back(flow->ContinueDismissedHook.Register([this](this auto, LevelAttempt&) -> Routine<bool> {
-            told.push_back("continue dismissed");
-            co_return false;
-        }));
-        fiber.Start(flow->Run());
-    }
-
     template <class View> View& Await() {
         for (int frame = 0; frame < 1200; ++frame) {
-            engine::Application::Step(1 / 60.f);
-            if (auto* view = manager->FindView<View>(); view && !view->IsClosing()) return *view;
+            Frames(1);
+            if (auto* view = game->manager.FindView<View>(); view && !view->IsClosing()) return *view;
         }
         throw std::runtime_error("the view never came");
     }
-    void Frames(int count) {
-        while (count--) engine::Application::Step(1 / 60.f);
+    void AwaitMap() {
+        for (int frame = 0; frame < 1200 && game->play.levelFlows.IsPlaying(); ++frame) Frames(1);
+        EXPECT_FALSE(game->play.levelFlows.IsPlaying());
+        EXPECT_EQ(game->screens.Top(), nullptr);
     }
-    GameBoard& AwaitBoard() {
+    GameBoard& StartLevel(int taps) {
+        Frames(60);
+        if (!game->play.levelFlows.IsPlaying()) game->playButton.Pressed.Raise();
+        Await<LevelStartView>().PlayButtonClicked.Raise();
         auto& view = Await<GameView>();
         for (int frame = 0; frame < 600 && !view.IsPauseButtonVisible(); ++frame) Frames(1);
         Frames(60);
-        return *view.board;
-    }
-    void Play(GameBoard& board, int taps) {
         match3::Random choice(5);
         for (int i = 0; i < taps; ++i) {
-            for (int frame = 0; frame < 600 && !board.IsBoardInteractable(); ++frame) Frames(1);
-            const auto tap = match3::ChooseTap(board.Simulation(), choice);
-            board.inputArea->TouchDown.Raise(board.VisualLevelSimulation().WorldPositionFromLocation(*tap));
+            for (int frame = 0; frame < 600 && !view.board->IsBoardInteractable(); ++frame) Frames(1);
+            const auto tap = match3::ChooseTap(view.board->Simulation(), choice);
+            view.board->inputArea->TouchDown.Raise(view.board->VisualLevelSimulation().WorldPositionFromLocation(*tap));
         }
+        Frames(30);
+        return *view.board;
+    }
+    void WinLevel() {
+        game->manager.FindView<GameView>()->board->CheatComplete();
+        auto& view = Await<LevelCompletedView>();
+        Frames(60);
+        view.Clicked.Raise();
+        AwaitMap();
     }
 
-    On stepFibers{engine::Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
-    Lives lives;
-    Cut cut;
-    FullScreenManager screens{cut};
-    PlayFlowEvents events;
-    std::shared_ptr<Context> context = std::make_shared<Context>();
-    std::optional<views::UIViewManager> manager;
-    std::optional<views::ViewPresentation> presentation;
-    std::optional<PlayLevelFactory> playLevels;
-    std::optional<PlayFlowFactory> flows;
-    std::shared_ptr<CorePlayFlow> flow;
-    std::vector<On> notes;
-    std::vector<std::string> told;
-    Fiber fiber;
+    Standing Now() const {
+        return {game->lives.GetLivesCount(), game->inventory.Coins(), game->inventory.GetAmount("star"),
+                game->play.mainLevels.CurrentLevel()};
+    }
+
+    // The game is killed in each frame from here on. How do things stand after the next start?
+    void RecordMoments() {
+        Frames(2);
+        records = true;
+    }
+    std::vector<Standing> StartAfterEachMoment() {
+        records = false;
+        game->flowStack.TerminateAll();
+        game.reset();
+        std::vector<Standing> standings;
+        for (auto& texts : moments) {
+            storage.texts = texts;
+            game = std::make_unique<Game>(storage);
+            game->life.BootWasCompleted();
+            if (standings.empty() || standings.back() != Now()) standings.push_back(Now());
+            Frames(1);
+            game.reset();
+            game = std::make_unique<Game>(storage);
+            EXPECT_EQ(standings.back(), Now()) << "charged again at the second start";
+            game.reset();
+        }
+        game = std::make_unique<Game>(storage);
+        return standings;
+    }
+
+    MemoryStorage storage;
+    std::unique_ptr<Game> game = std::make_unique<Game>(storage);
+    bool records = false;
+    std::vector<std::map<std::string, std::string>> moments;
 };
 
 TEST_F(PlayFlowTest, ALostLevelCostsALifeAndLeadsToARetry) {
-    Start(4);
-    Await<LevelStartView>().PlayButtonClicked.Raise();
-    auto& board = AwaitBoard();
-    Play(board, 2);
-    EXPECT_EQ(board.MovesUsed(), 2);
-    board.CheatFail();
+    std::vector<std::string> told;
+    std::vector<On> notes;
+    const auto note = [&](auto& hooks, const char* name) {
+        notes.push_back(hooks.Register([&told, name](auto&&...) -> Routine<> {
+            told.emplace_back(name);
+            return {};
+        }));
+    };
+    On created{game->play.playFlowEvents.PlayFlowCreated, [&](CorePlayFlow& flow) {
+                   notes.push_back(On(flow.LevelSessionStarted, [&] { told.emplace_back("session"); }));
+                   notes.push_back(On(flow.LevelSessionEnded, [&] { told.emplace_back("session ended"); }));
+                   notes.push_back(On(flow.PlayFlowEnded, [&] { told.emplace_back("flow ended"); }));
+                   note(flow.LevelStartedHook, "started");
+                   note(flow.LevelEndedHook, "ended");
+               }};
+    StartLevel(2).CheatFail();
     Await<OutOfMovesView>().CloseClicked.Raise();
     auto& again = Await<LevelStartView>();
-    EXPECT_EQ(told, (std::vector<std::string>{"session", "started", "continue dismissed", "ended", "session ended",
-                                              "session"}));
-    EXPECT_EQ(lives.count, 2);
+    EXPECT_EQ(told, (std::vector<std::string>{"session", "started", "ended", "session ended", "session"}));
+    EXPECT_EQ(Now(), (Standing{4, 0, 0, 3}));
+    EXPECT_EQ(game->play.levelAttempts.GetAttempts(), 1);
     again.DismissButtonClicked.Raise();
-    Frames(120);
-    EXPECT_TRUE(fiber.IsTerminated());
+    AwaitMap();
     EXPECT_EQ(told.back(), "flow ended");
-    EXPECT_EQ(flow->FinalLevelAttempt()->FinalEndState, LevelEndState::Failed);
-    EXPECT_EQ(screens.Top(), nullptr);
 }
 
-TEST_F(PlayFlowTest, AWonLevelShowsItsResultAndEnds) {
-    Start(4);
-    Await<LevelStartView>().PlayButtonClicked.Raise();
-    AwaitBoard().CheatComplete();
-    Frames(240);
-    EXPECT_EQ(context->victories, 1);
-    EXPECT_EQ(lives.count, 3);
-    EXPECT_EQ(told, (std::vector<std::string>{"session", "started", "ended", "session ended", "flow ended"}));
+TEST_F(PlayFlowTest, AWonLevelGivesAStarAndCoins) {
+    StartLevel(1);
+    WinLevel();
+    const Standing now = Now();
+    EXPECT_EQ(now, (Standing{5, now.coins, 1, 4}));
+    EXPECT_GE(now.coins, 20);
 }
 
-TEST_F(PlayFlowTest, ABoughtContinueGoesOnWithTheSameBoard) {
-    Start(4);
-    Await<LevelStartView>().PlayButtonClicked.Raise();
-    auto& board = AwaitBoard();
-    Play(board, 1);
+TEST_F(PlayFlowTest, AContinueIsPaidOnceAndGoesOnWithTheSameBoard) {
+    game->inventory.Set("Coin", 100, {});
+    game->shop.timeToPay = 0.5f;
+    auto& board = StartLevel(1);
     board.CheatFail();
-    Await<OutOfMovesView>().ContinueClicked.Raise();
+    auto& view = Await<OutOfMovesView>();
+    view.ContinueClicked.Raise();
+    view.ContinueClicked.Raise();
+    Frames(5);
+    view.CloseClicked.Raise();  // too late: the coins are on their way
     Frames(180);
+    EXPECT_EQ(Now(), (Standing{5, 10, 0, 3}));
     EXPECT_EQ(board.MovesUsed(), 1);
     EXPECT_EQ(board.Session().GetExtraMovesAddedBySource(ExtraMovesSource::Continue), 5);
-    board.CheatComplete();
-    Frames(240);
-    EXPECT_EQ(context->victories, 1);
-    EXPECT_EQ(flow->FinalLevelAttempt()->GetNumberOfContinuesUsedByContext(ContinueType::Coins), 1);
+
+    board.CheatFail();  // now he can't pay, and is asked again
+    auto& second = Await<OutOfMovesView>();
+    second.ContinueClicked.Raise();
+    Frames(60);
+    EXPECT_FALSE(second.IsClosing());
+    second.CloseClicked.Raise();
+    Await<LevelStartView>().DismissButtonClicked.Raise();
+    AwaitMap();
+    EXPECT_EQ(Now(), (Standing{4, 10, 0, 3}));
 }
 
 TEST_F(PlayFlowTest, LeavingIsFreeBeforeTheFirstMove) {
     for (int moves : {0, 1}) {
-        const int before = lives.count;
-        Start(4);
-        Await<LevelStartView>().PlayButtonClicked.Raise();
-        Play(AwaitBoard(), moves);
+        const int before = game->lives.GetLivesCount();
+        StartLevel(moves);
         Frames(60);
         Await<GameView>().PauseButtonClicked.Raise();
         Await<LevelPauseView>().ExitButtonClicked();
         if (moves > 0) Await<AbandonLevelView>().QuitClicked.Raise();
-        Frames(240);
-        EXPECT_TRUE(fiber.IsTerminated());
-        EXPECT_EQ(lives.count, before - moves);
-        EXPECT_EQ(flow->FinalLevelAttempt()->FinalEndState,
-                  moves ? LevelEndState::Abandoned : LevelEndState::Undetermined);
+        AwaitMap();
+        EXPECT_EQ(game->lives.GetLivesCount(), before - moves);
     }
 }
 
-TEST_F(PlayFlowTest, AnAttemptThatTheProgramEndedIsToldAtTheNextStart) {
-    MemoryStorage storage;
-    MemoryString boot;
-    Event<> resumed;
-    auto found = [&] {  // a start of the game
-        composition::ApplicationLifeCycleEvents life(boot, resumed);
-        UncompletedLevelAttempts attempts(storage, events, life);
-        std::string text;
-        On told{attempts.UncompletedAttemptFound, [&](const UncompletedLevelAttempt& attempt) {
-                    text = fmt::format("level {}, {}", attempt.LevelHumanNumber, attempt.LevelAttemptCount);
-                }};
-        life.BootWasCompleted();
-        return text;
-    };
-    EXPECT_EQ(found(), "");
-    for (int moves : {0, 1}) {
-        {
-            composition::ApplicationLifeCycleEvents life(boot, resumed);
-            UncompletedLevelAttempts attempts(storage, events, life);
-            Start(4);
-            Await<LevelStartView>().PlayButtonClicked.Raise();
-            Play(AwaitBoard(), moves);
-            Frames(60);
-        }
-        EXPECT_EQ(found(), moves ? "level 4, 1" : "");
-        EXPECT_EQ(found(), "") << "only once";
-        fiber.Terminate();
-        flow.reset();
-        Frames(10);
-    }
-}
-
-TEST_F(PlayFlowTest, ALevelThatCantBeReadGivesTheScreenBack) {
-    Start(9999);
+TEST_F(PlayFlowTest, ALevelThatCantBeReadIsToldAndTheNextPressPlaysAgain) {
+    game->play.levelFlows.StartLevelFlow(game->play.mainLevelFlows.MakeFlow(LevelProxy("Main", 9998)));
     Await<LevelStartView>().PlayButtonClicked.Raise();
+    for (int frame = 0; frame < 300 && !game->manager.GetTopLayerView(); ++frame) Frames(1);
     Frames(60);
-    EXPECT_EQ(told.back(), "flow ended");
-    EXPECT_EQ(screens.Top(), nullptr);
+    ASSERT_TRUE(game->manager.GetTopLayerView());
+    game->manager.GetTopLayerView()->CloseClicked();
+    AwaitMap();
+    EXPECT_EQ(Now(), (Standing{5, 0, 0, 3}));
+    StartLevel(1);
+}
+
+TEST_F(PlayFlowTest, WhoeverKillsTheGameInALostLevelPaysOneLife) {
+    RecordMoments();
+    StartLevel(2).CheatFail();
+    Await<OutOfMovesView>().CloseClicked.Raise();
+    Await<LevelStartView>().DismissButtonClicked.Raise();
+    AwaitMap();
+    EXPECT_EQ(StartAfterEachMoment(), (std::vector<Standing>{{5, 0, 0, 3}, {4, 0, 0, 3}}));
+}
+
+TEST_F(PlayFlowTest, WhoeverKillsTheGameInAWonLevelHasWonOrPays) {
+    RecordMoments();
+    StartLevel(1);
+    WinLevel();
+    const int coins = Now().coins;
+    EXPECT_EQ(StartAfterEachMoment(), (std::vector<Standing>{{5, 0, 0, 3}, {4, 0, 0, 3}, {5, coins, 1, 4}}));
+}
+
+TEST_F(PlayFlowTest, CoinsForAContinueAreNeitherLostNorDoubled) {
+    game->inventory.Set("Coin", 100, {});
+    RecordMoments();
+    StartLevel(1).CheatFail();
+    Await<OutOfMovesView>().ContinueClicked.Raise();
+    Frames(180);
+    WinLevel();
+    const int coins = Now().coins;
+    EXPECT_EQ(StartAfterEachMoment(),
+              (std::vector<Standing>{{5, 100, 0, 3}, {4, 100, 0, 3}, {4, 10, 0, 3}, {5, coins, 1, 4}}));
+}
+
+TEST_F(PlayFlowTest, AfterACrashTheLifeIsNotCharged) {
+    StartLevel(1);
+    Frames(2);
+    const auto texts = storage.texts;
+    game->flowStack.TerminateAll();
+    game.reset();
+    storage.texts = texts;
+    game = std::make_unique<Game>(storage, true);
+    EXPECT_EQ(game->lives.GetLivesCount(), 5);
+}
+
+TEST(LevelPlayingContextTest, Matches) {
+    using enum LevelPlayingContextMatch;
+    const LevelPlayingContext any, main("Main", "Normal", "");
+    EXPECT_EQ(main.GetMatchResult({"MAIN", "normal", "hard"}), PartialTwoMatches);
+    EXPECT_EQ(main.GetMatchResult({"main", "hard", "any"}), None);
+    EXPECT_EQ(any.GetMatchResult({"", "any", ""}), Full);
+    EXPECT_EQ(any.GetMatchResult(main), PartialNoMatch);
+}
+
+TEST(MovesFromFailsTest, MovesGrowWithFails) {
+    MovesFromFailsConfig config{5, 2, 20};
+    std::vector<int> moves;
+    for (int fails = 0; fails <= 6; ++fails) moves.push_back(config.GetMovesForFail(fails));
+    EXPECT_EQ(moves, (std::vector<int>{5, 5, 5, 10, 15, 20, 20}));
+    config.MaxMovesToGive = 3;
+    EXPECT_EQ(config.GetMovesForFail(9), 5);
 }
 
 }  // namespace

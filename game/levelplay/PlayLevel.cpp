@@ -1,13 +1,12 @@
 #include "game/levelplay/PlayLevel.h"
 
 #include "game/foundation/Localization.h"
-#include "game/levelplay/LeaveViews.h"
 
 namespace levelplay {
 
 PlayLevelImplementation::PlayLevelImplementation(LevelProxy level, std::shared_ptr<IPlayFlowContext> context,
-                                                 views::IViewPresentation& views, economy::ILivesManager& lives)
-    : Level(std::move(level)), context(std::move(context)), views(views), lives(lives) {}
+                                                 views::IViewPresentation& views, LeaveLevelViews& leaveViews)
+    : Level(std::move(level)), context(std::move(context)), views(views), leaveViews(leaveViews) {}
 
 void PlayLevelImplementation::CreateViews() {
     gameView = &engine::Resources::Load<engine::Template>("LevelPlaying/GameView")->Create<GameView>();
@@ -48,8 +47,13 @@ void PlayLevelImplementation::StartAttempt() {
 Routine<LevelEndResult> PlayLevelImplementation::PlayUntilImmediateEndState() {
     if (std::exchange(isStartOfAttempt, false)) co_await PlayTutorialPhase();
     GameBoard& board = *gameView->board;
-    OnExit write([this] { GetStats(); });
+    OnExit write([this] {
+        GetStats();
+        if (gameView) gameView->SetPauseButtonVisible(false);
+    });
+    EnablePauseButton();
     // The result stays Abandoned when the play is cut short.
+    isPaused = false;
     playFiber.Start(board.PlayLevel());
     while (playFiber.Step()) {
         if (std::exchange(lastMoveCount, board.MovesUsed()) != lastMoveCount) MovesUsed.Raise(lastMoveCount);
@@ -60,7 +64,6 @@ Routine<LevelEndResult> PlayLevelImplementation::PlayUntilImmediateEndState() {
 
 Routine<> PlayLevelImplementation::PlayTutorialPhase() {
     DisablePauseButton();
-    OnExit showPause([this] { EnablePauseButton(); });
     co_await PreGamePlay.InvokeAll(*this);
     GamePlayStarted.Raise(*this);
     // What features push runs beside the tutorial.
@@ -84,7 +87,7 @@ void PlayLevelImplementation::EnablePauseButton() {
     if (!gameView) return;
     gameView->SetPauseButtonVisible(true);
     pauseClicked = On(gameView->PauseButtonClicked, [this] {
-        if (!isPaused) playFiber.Push(Pause());
+        if (!std::exchange(isPaused, true)) playFiber.Push(Pause());
     });
 }
 
@@ -94,7 +97,6 @@ void PlayLevelImplementation::DisablePauseButton() {
 }
 
 Routine<> PlayLevelImplementation::Pause() {
-    isPaused = true;
     OnExit resume([this] { isPaused = false; });
     GetStats();
     auto& view = engine::Resources::Load<engine::Template>("LevelPlaying/LevelPauseView")->Create<LevelPauseView>();
@@ -104,18 +106,18 @@ Routine<> PlayLevelImplementation::Pause() {
     auto* chosen = std::any_cast<LevelPauseView::Result>(&result);
     if (!chosen || *chosen != LevelPauseView::Result::Exit) co_return;
     // Nobody has to think twice before the first move.
-    if (gameView->board->MovesUsed() >= 1 && co_await AskToAbandonLevel(views, lives, *this)) co_return;
+    if (gameView->board->MovesUsed() >= 1 && co_await leaveViews.AskToAbandonLevel(*this)) co_return;
     playFiber.Terminate();
 }
 
 Routine<KeepPlayingResult> PlayLevelImplementation::RunContinueFlow() {
-    const KeepPlayingResult offer = co_await OfferMoreMoves(views, *this);
+    const KeepPlayingResult offer = co_await leaveViews.OfferMoreMoves(*this);
     co_await OutOfMovesViewClosed.InvokeAll(offer);
     if (offer.shouldContinue) gameView->board->GiveContinue(offer.moves, offer.continueType);
     co_return offer;
 }
 
-Routine<> PlayLevelImplementation::ShowOutOfLivesView() { return ShowOutOfLives(views, lives); }
+Routine<> PlayLevelImplementation::ShowOutOfLivesView() { return leaveViews.ShowOutOfLives(); }
 
 LevelPlayedInfo PlayLevelImplementation::GetStats() {
     if (gameView) gameView->board->WriteToPlayedLevelResult(levelPlayedInfo);
@@ -129,7 +131,7 @@ LevelPlayedInfo PlayLevelImplementation::ConcludeAttemptAndGetStats() {
 
 std::shared_ptr<PlayLevelImplementation> PlayLevelFactory::CreatePlayLevelImplementor(
     LevelProxy level, std::shared_ptr<IPlayFlowContext> context) {
-    auto created = std::make_shared<PlayLevelImplementation>(std::move(level), std::move(context), views, lives);
+    auto created = std::make_shared<PlayLevelImplementation>(std::move(level), std::move(context), views, leaveViews);
     created->ClusterPowers = ClusterPowers;
     NewGameStarted.Raise(*created);
     return created;

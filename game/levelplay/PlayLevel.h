@@ -5,6 +5,7 @@
 // out every new one.
 
 #include "game/levelplay/GameBoard.h"
+#include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/PlayFlow.h"
 
 namespace levelplay {
@@ -33,7 +34,7 @@ public:
 class PlayLevelImplementation {
 public:
     PlayLevelImplementation(LevelProxy level, std::shared_ptr<IPlayFlowContext> context,
-                            views::IViewPresentation& views, economy::ILivesManager& lives);
+                            views::IViewPresentation& views, LeaveLevelViews& leaveViews);
     ~PlayLevelImplementation() { CleanUp(); }
 
     HookList<PlayLevelImplementation&> PreGamePlay;        // before the tutorial
@@ -77,7 +78,7 @@ private:
 
     const std::shared_ptr<IPlayFlowContext> context;
     views::IViewPresentation& views;
-    economy::ILivesManager& lives;
+    LeaveLevelViews& leaveViews;
     Handle<GameView> gameView;
     LevelPlayedInfo levelPlayedInfo;
     bool isStartOfAttempt = false, isPaused = false;
@@ -90,7 +91,8 @@ using IPlayLevelImplementation = PlayLevelImplementation;
 
 class PlayLevelFactory {
 public:
-    PlayLevelFactory(views::IViewPresentation& views, economy::ILivesManager& lives) : views(views), lives(lives) {}
+    PlayLevelFactory(views::IViewPresentation& views, LeaveLevelViews& leaveViews)
+        : views(views), leaveViews(leaveViews) {}
 
     Event<PlayLevelImplementation&> NewGameStarted;
     std::function<std::vector<match3::ClusterPower>()> ClusterPowers;
@@ -99,7 +101,7 @@ public:
 
 private:
     views::IViewPresentation& views;
-    economy::ILivesManager& lives;
+    LeaveLevelViews& leaveViews;
 };
 
 }  // namespace levelplay

@@ -1,11 +1,16 @@
 #include "game/levelplay/StartView.h"
 
+#include "game/foundation/Localization.h"
+
 namespace levelplay {
 
 Routine<> ShowLevelStartView(CorePlayFlow& flow, views::IViewPresentation& views, bool isRetrying,
                              LevelStartInfo& info) {
     auto& view = engine::Resources::Load<engine::Template>("LevelPlaying/LevelStartView")->Create<LevelStartView>();
-    if (view.levelName) view.levelName->SetText(flow.PlayFlowContext->GetLevelDescriptionForEndUser());
+    if (view.levelName)
+        view.levelName->SetText(isRetrying ? L::Get("Level Failed")
+                                           : flow.PlayFlowContext->GetLevelDescriptionForEndUser());
+    if (view.playLabel && isRetrying) view.playLabel->SetText(L::Get("Try again"));
     const auto level = flow.LevelProxy.GetLevelAsset();
     if (view.objectiveGrid && level) view.objectiveGrid->Initialize(*level);
     const Handle<LevelStartView> shown = &view;

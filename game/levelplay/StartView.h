@@ -10,6 +10,7 @@ namespace levelplay {
 class COMPONENT() LevelStartView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> levelName;
+    FIELD() Handle<ui::UILabel> playLabel;
     FIELD() Handle<match3::ObjectiveGrid> objectiveGrid;
     BUTTON(OnPlayClicked) Event<> PlayButtonClicked;
     BUTTON(OnPlayWithExtraMovesClicked) Event<> PlayButtonWithExtraMovesClicked;

@@ -1,7 +1,8 @@
 #pragma once
 
-// Ending the program must not spare a player what losing costs. From the first move of an attempt to its end the device
-// remembers it; if it is still remembered at the next start, that is told here, and each feature takes its due.
+// Who closes the game in the middle of a level has not escaped the loss. From an attempt's first move to its end a
+// signed record lies on the device; if it is still open at the next start, features are told once, and charge what a
+// failure would have cost.
 
 #include "engine/base/DateTime.h"
 #include "game/composition/LifeCycle.h"
@@ -11,37 +12,42 @@
 namespace levelplay {
 
 struct UncompletedLevelAttempt {
-    KEY("isInitialized") bool IsInitialized = false;
+    KEY("isInitialized") bool IsInitialized =
+        false;  // false in a fresh record, also where the old one was tampered with
     KEY("levelAttemptEnded") bool LevelAttemptEnded = false;
     KEY("consumesNormalLives") bool ConsumesNormalLives = false;
     KEY("levelSessionId") std::string LevelSessionId;
     KEY("levelHumanNumber") int LevelHumanNumber = 0;
-    KEY("levelAttemptTimeStamp") engine::DateTime LevelAttemptTimeStamp;  // of its first move
-    KEY("levelAttemptCount") int LevelAttemptCount = 0;                   // since the last win
+    KEY("levelAttemptTimeStamp") engine::DateTime LevelAttemptTimeStamp;  // of the first move
+    KEY("levelAttemptCount") int LevelAttemptCount = 0;  // with a move, since the last level that was won
     KEY("levelType") std::string LevelType;
     KEY("levelDifficulty") std::string LevelDifficulty;
     KEY("playFlowContextIdentifier") std::string PlayFlowContextIdentifier;
 };
+using UncompletedLevelAttemptData = UncompletedLevelAttempt;
 
 class UncompletedLevelAttempts {
 public:
-    UncompletedLevelAttempts(ILocalStorage& storage, PlayFlowEvents& events,
+    UncompletedLevelAttempts(ILocalStorage& storage, PlayFlowEvents& playFlowEvents,
                              composition::ApplicationLifeCycleEvents& life);
 
-    Event<const UncompletedLevelAttempt&> UncompletedAttemptFound;       // once the game has started
-    Event<int> LevelAttemptEnded;                                        // attempts since the last win
-    std::function<bool()> DidCrashInLastSession = [] { return false; };  // then nobody is to blame
-
+    Event<const UncompletedLevelAttempt&> UncompletedAttemptFound;       // when the start has come to its end
+    Event<int> LevelAttemptEnded;                                        // the count, with this one
+    std::function<bool()> DidCrashInLastSession = [] { return false; };  // then the player is not to blame
     const UncompletedLevelAttempt& Data() const { return data; }
 
 private:
-    void Begin(const LevelAttempt& attempt);
+    void Follow(CorePlayFlow& flow);
+    void Open(CorePlayFlow& flow, const LevelAttempt& attempt);
     void End(bool completed);
+    void CheckLastRun();
+    void Save() { persisted.Save(data); }
 
-    const persistence::DeviceRecord<UncompletedLevelAttempt> stored;
+    const persistence::DeviceRecord<UncompletedLevelAttempt> persisted;
     UncompletedLevelAttempt data;
-    bool hasMoved = false;
-    On created, started, ended, moved, booted;
+    int movesUsed = 0;
+    On flowCreated, booted, moved;
+    std::vector<On> flowSubscriptions;
 };
 using IUncompletedLevelAttempts = UncompletedLevelAttempts;
 

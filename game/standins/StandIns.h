@@ -4,28 +4,46 @@
 // builds the real one just deletes it here. `garden --list-services` shows which are in use.
 
 #include "game/composition/Container.h"
-#include "game/economy/LivesViews.h"
+#include "game/economy/Inventory.h"
+#include "game/economy/Shop.h"
 #include "game/foundation/Localization.h"
+#include "game/views/Presentation.h"
 
 namespace standins {
 
 using composition::StandIn;
 
-// Sells lives for coins at a fixed price, without a shop behind it.
-class LivesPurchaser : public StandIn, public economy::ILivesPurchaser {
+class COMPONENT() NotEnoughCoinsView : public views::UIView {
 public:
-    explicit LivesPurchaser(economy::InventoryService& inventory) : inventory(inventory) {}
-    std::string GetFormattedPrice() const override { return L::FormatNumber(price); }
-    Routine<bool> TryBuyLives() override {
-        if (inventory.Coins() < price) co_return false;
-        inventory.Consume(economy::InventoryItem::Coin, price, "Lives");
-        inventory.Add(economy::InventoryItem::ExtraLives, 1, "Lives");
-        co_return true;
+    FIELD() Handle<ui::UILabel> text;
+};
+
+// Sells what is paid in coins. Who has too few coins is told so, and offered none.
+class Shop : public StandIn, public economy::IShop {
+public:
+    Shop(economy::InventoryService& inventory, economy::GameItemsDistributor& items, views::IViewPresentation& views)
+        : inventory(inventory), items(items), views(views) {}
+
+    Routine<economy::PurchaseResult> Purchase(std::shared_ptr<economy::Purchase> purchase, std::string tag) override {
+        auto* price = dynamic_cast<economy::CoinPurchase*>(purchase.get());
+        if (!price) throw std::invalid_argument("Purchase handler could not be found");
+        const int missing = price->CoinPrice - inventory.Coins();
+        if (missing > 0) {
+            auto& view =
+                engine::Resources::Load<engine::Template>("Shop/NotEnoughCoinsView")->Create<NotEnoughCoinsView>();
+            view.text->SetText(L::Format("You need {0} more coins. Win levels to earn some!", missing));
+            co_await views.ShowViewAndWait(view);
+            co_return economy::PurchaseResult{false};
+        }
+        inventory.Consume(economy::InventoryItem::Coin, price->CoinPrice, tag);
+        items.GiveItems(purchase->Rewards, {.AnalyticsTag = tag});
+        co_return economy::PurchaseResult{true};
     }
 
 private:
-    static constexpr int64_t price = 900;
     economy::InventoryService& inventory;
+    economy::GameItemsDistributor& items;
+    views::IViewPresentation& views;
 };
 
 }  // namespace standins

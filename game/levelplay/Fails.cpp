@@ -1,0 +1,66 @@
+#include "game/levelplay/Fails.h"
+
+#include "game/levelplay/MainLevels.h"
+
+namespace levelplay {
+
+void LevelAttemptsPersistableState::MergeFromOther(const LevelAttemptsPersistableState& newest,
+                                                   const LevelAttemptsPersistableState* last) {
+    if (!last) {
+        *this = newest;
+    } else if (MainLevelProgression < newest.MainLevelProgression) {
+        AttemptsForLastLevel = newest.AttemptsForLastLevel;
+    } else if (MainLevelProgression == newest.MainLevelProgression) {
+        AttemptsForLastLevel = std::max(AttemptsForLastLevel, newest.AttemptsForLastLevel);
+    }
+}
+
+LevelAttempts::LevelAttempts(PlayFlowEvents& playFlowEvents, persistence::UserSettings& settings,
+                             MainLevelsManager& levels)
+    : state(settings) {
+    flowCreated = On(playFlowEvents.PlayFlowCreated, [this, &levels](CorePlayFlow& flow) {
+        levelEnded.End();
+        if (!dynamic_cast<MainLevelPlayFlowContext*>(flow.PlayFlowContext.get())) return;
+        levelEnded = flow.LevelEndedHook.Register([this, &levels](this auto, LevelAttempt& attempt) -> Routine<> {
+            state->MainLevelProgression = levels.CurrentLevel();
+            state->AttemptsForLastLevel = attempt.Completed() ? 0 : state->AttemptsForLastLevel + 1;
+            state.Save();
+            co_return;
+        });
+    });
+}
+
+int MovesFromFailsConfig::GetMovesForFail(int fails) const {
+    const int step = MovesAddedPerIncrementStep;
+    if (fails <= NumberOfFailsPerStage) return step;
+    const int64_t moves = int64_t{step} * (fails - NumberOfFailsPerStage + 1);
+    return static_cast<int>(std::max<int64_t>(step, std::min<int64_t>(moves, MaxMovesToGive)));
+}
+
+void MovesFromFailsState::MergeFromOther(const MovesFromFailsState& newest, const MovesFromFailsState* last) {
+    if (!last || Level > newest.Level) return;
+    *this = newest;
+}
+
+MovesFromFails::MovesFromFails(ConfigGetter<MovesFromFailsConfig> config, persistence::UserSettings& settings,
+                               MainLevelsManager& levels, LevelFlows& flows, LevelSessionEvents& sessions)
+    : config(config), state(settings), levels(levels), flows(flows) {
+    sessionEnded = On(sessions.SessionEnded, [this](LevelSessionData& session) {
+        if (session.CompletedLevel) Write(0, "");
+    });
+}
+
+// Fails at another kind of level count anew.
+void MovesFromFails::Failed() {
+    const std::string type = flows.GetNextLevelFlowType();
+    Write(state->LevelType == type ? state->Fails + 1 : 1, type);
+}
+
+void MovesFromFails::Write(int fails, std::string levelType) {
+    state->Fails = fails;
+    state->Level = levels.CurrentLevel();
+    state->LevelType = std::move(levelType);
+    state.Save();
+}
+
+}  // namespace levelplay

@@ -1,0 +1,65 @@
+#pragma once
+
+// What the game remembers of the player's failures: attempts at the main level he is stuck at, and how many moves a
+// continue gives after so many of them.
+
+#include "game/foundation/Configuration.h"
+#include "game/levelplay/LevelSessionEvents.h"
+#include "game/persistence/UserSettings.h"
+
+namespace levelplay {
+
+class LevelFlows;
+class MainLevelsManager;
+
+struct RECORD("la") LevelAttemptsPersistableState {
+    KEY("all") int AttemptsForLastLevel = 0;  // without a win since the last one
+    KEY("mlp") int MainLevelProgression = 0;  // when that was written
+    void MergeFromOther(const LevelAttemptsPersistableState& newest, const LevelAttemptsPersistableState* last);
+};
+
+class LevelAttempts {
+public:
+    LevelAttempts(PlayFlowEvents& playFlowEvents, persistence::UserSettings& settings, MainLevelsManager& levels);
+    int GetAttempts() const { return state->AttemptsForLastLevel; }
+
+private:
+    const persistence::Saved<LevelAttemptsPersistableState> state;
+    On flowCreated, levelEnded;
+};
+using ILevelAttempts = LevelAttempts;
+
+struct CONFIG("MovesFromFails") MovesFromFailsConfig {
+    KEY("MovesAddedPerStage") int MovesAddedPerIncrementStep = 5;
+    KEY("NumberOfFailsPerStage") int NumberOfFailsPerStage = 1000;
+    KEY("MaxMovesToGive") int MaxMovesToGive = 99;
+    int GetMovesForFail(int fails) const;
+};
+
+struct RECORD("movesFromFails") MovesFromFailsState {
+    KEY("f") int Fails = 0;  // since the last level that was won
+    KEY("l") int Level = 0;  // the player's place among the main levels at the last change
+    KEY("lt") std::string LevelType;
+    void MergeFromOther(const MovesFromFailsState& newest, const MovesFromFailsState* last);
+};
+
+class MovesFromFails {
+public:
+    MovesFromFails(ConfigGetter<MovesFromFailsConfig> config, persistence::UserSettings& settings,
+                   MainLevelsManager& levels, LevelFlows& flows, LevelSessionEvents& sessions);
+    void Failed();  // once for each time the player runs out of moves
+    int GetMovesToAdd() const { return config->GetMovesForFail(state->Fails); }
+
+private:
+    void Write(int fails, std::string levelType);
+
+    const ConfigGetter<MovesFromFailsConfig> config;
+    const persistence::Saved<MovesFromFailsState> state;
+    MainLevelsManager& levels;
+    LevelFlows& flows;
+    On sessionEnded;
+};
+using IMovesFromFailsGetter = MovesFromFails;
+using IMovesFromFailsTracker = MovesFromFails;
+
+}  // namespace levelplay

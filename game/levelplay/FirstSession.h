@@ -1,0 +1,48 @@
+#pragma once
+
+// What a new player is given at his first start.
+
+#include "game/composition/Container.h"
+#include "game/composition/LifeCycle.h"
+#include "game/levelplay/MainLevels.h"
+
+namespace levelplay {
+
+struct CONFIG("FTUE") FirstSessionConfig {
+    struct Item {
+        KEY("id") std::string Id;
+        KEY("amount") int Amount = 0;
+    };
+    KEY("firstSessionItemsEnabled") bool FirstSessionItemsEnabled = false;
+    KEY("firstSessionItems") std::vector<Item> FirstSessionItems;
+};
+
+struct RECORD("ftue") FirstSessionState {
+    KEY("fsig") bool FirstSessionItemsGranted = false;
+    void MergeFromOther(const FirstSessionState& newest, const FirstSessionState*) {
+        FirstSessionItemsGranted |= newest.FirstSessionItemsGranted;
+    }
+};
+
+struct FTUISystemComposer : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        economy::InventoryService& inventory;
+        MainLevelsManager& levels;
+        composition::ApplicationLifeCycleEvents& life;
+    } needs;
+    On booted{
+        needs.life.BootCompleted, [this] {
+            const persistence::Saved<FirstSessionState> state{needs.settings};
+            const FirstSessionConfig& config = *needs.configuration.GetConfiguration<FirstSessionConfig>();
+            if (!config.FirstSessionItemsEnabled || needs.levels.CurrentLevel() > 0 || state->FirstSessionItemsGranted)
+                return;
+            for (auto& item : config.FirstSessionItems)
+                needs.inventory.Add(item.Id, item.Amount, "FTUE_FirstSessionItems");
+            state->FirstSessionItemsGranted = true;
+            state.Save();
+        }};
+};
+
+}  // namespace levelplay
