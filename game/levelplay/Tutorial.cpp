@@ -8,32 +8,6 @@
 
 namespace levelplay {
 
-void TutorialMask::Collect(std::vector<engine::Submesh>& submeshes) {
-    if (!picture) SetHoles({});
-    submeshes.push_back({&mesh, material});
-}
-
-void TutorialMask::SetHoles(std::vector<std::pair<Vec2, Vec2>> holes) {
-    constexpr int columns = 45, rows = 80;  // enlarged to the whole element, which makes the edges soft
-    if (!picture) picture = std::make_unique<engine::Texture>(columns, rows);
-    const Vec2 size = ui::GetElementSize(GetObject());
-    picture->Change(0, rows, [&](auto& pixels) {
-        for (int row = 0; row < rows; ++row)
-            for (int column = 0; column < columns; ++column) {
-                const Vec2 place = (Vec2(column + 0.5f, rows - row - 0.5f) / Vec2(columns, rows) - 0.5f) * size;
-                Color shade = color;
-                for (auto& [centre, holeSize] : holes) {
-                    const float distance = glm::length((place - centre) / (holeSize / 2.0f));
-                    shade.a = std::min(shade.a, color.a * glm::smoothstep(0.9f, 1.25f, distance));
-                }
-                pixels[row * columns + column] = engine::Premultiplied(shade);
-            }
-    });
-    material.texture = *picture;
-    mesh.Clear();
-    mesh.AddQuad({-size.x / 2, -size.y / 2, size.x, size.y}, {0, 0, 1, 1}, {});
-}
-
 void TutorialStepView::Initialize(const TutorialStep& step) {
     message->SetText(L::Get(step.message));
     bubble->SetActive(!step.message.empty());
@@ -65,21 +39,16 @@ Routine<> TutorialFlow::Run(Handle<TutorialAsset> tutorial) {
     // Between the steps no tap is taken, and whatever ends the tutorial gives them all back.
     auto& clicks = board.Simulation().System<match3::ClickSystem>();
     OnExit restore([&clicks] { clicks.Predicate = nullptr; });
+    views::MaskOverlay dark;
+    dark.Tint = {0.1f, 0.05f, 0.1f, 1};
+    dark.SetAlpha(0.72f);
+    if (auto* game = board.GetObject().FindAbove<views::UIView>()) dark.SetDepthAboveView(*game);
     for (auto& step : tutorial->steps) {
         clicks.Predicate = [](match3::Entity&) { return false; };
         while (!board.IsAtRest()) co_await Frame{};
-        co_await DoStep(step);
+        co_await DoStep(step, dark);
         co_await FiberHelper::Wait(step.delayAfterDismiss);
     }
-}
-
-void TutorialFlow::Highlight(TutorialStepView& view, const std::vector<std::pair<Vec3, float>>& places) const {
-    std::vector<std::pair<Vec2, Vec2>> holes;
-    for (auto& [place, size] : places)
-        holes.emplace_back(Vec2(view.mask->GetTransform().PointFromWorld(
-                               ui::UICamera::MovePosition(place, board.GetObject(), view.GetObject()))),
-                           Vec2(size));
-    view.mask->SetHoles(std::move(holes));
 }
 
 std::function<bool(match3::Entity&)> TutorialFlow::AllowedPieces(const TutorialStep& step) const {
@@ -94,7 +63,7 @@ std::function<bool(match3::Entity&)> TutorialFlow::AllowedPieces(const TutorialS
     };
 }
 
-Routine<> TutorialFlow::DoStep(TutorialStep step) {
+Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
     auto& view = engine::Resources::Load<engine::Template>("LevelPlaying/TutorialStepView")->Create<TutorialStepView>();
     view.Initialize(step);
     auto state = views.ShowView(view);
@@ -119,7 +88,14 @@ Routine<> TutorialFlow::DoStep(TutorialStep step) {
                 pointed = board.WorldPositionFromLocation(piece->GetComponent<match3::BoardPosition>()->Position());
                 places.emplace_back(*pointed, cell * 2);
             }
-    Highlight(view, places);
+    dark.RemoveAllCutoutsFromLayer("");
+    for (auto& [place, size] : places) {
+        auto& hole = dark.AddCutout();
+        hole.SetFromWorldSpace(views::MaskOverlay::FindCameraFromSceneObject(board.GetObject()), place, Vec2(size * 1.2f));
+        hole.SetOval(true);
+    }
+    dark.Enable();
+    OnExit brighten{[&dark] { dark.Disable(); }};
     if (pointed) {
         const Vec3 place = ui::UICamera::MovePosition(*pointed, board.GetObject(), view.GetObject());
         view.finger->transform.SetPosition({place.x, place.y, view.finger->transform.Position().z});

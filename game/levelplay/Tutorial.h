@@ -6,6 +6,7 @@
 #include "game/match3/visual/CollectGoals.h"
 #include "game/match3/visual/VisualSimulation.h"
 #include "game/ui/Label.h"
+#include "game/views/MaskOverlay.h"
 #include "game/views/Presentation.h"
 
 namespace levelplay {
@@ -34,22 +35,8 @@ public:
     FIELD() std::vector<TutorialStep> steps;
 };
 
-// Darkness with soft oval holes.
-class COMPONENT() REQUIRES(ui::UIElement) TutorialMask : public engine::Renderer {
-public:
-    FIELD() Color color{0.1f, 0.05f, 0.1f, 0.72f};
-    void SetHoles(std::vector<std::pair<Vec2, Vec2>> holes);  // centre and size, in the element
-    void Collect(std::vector<engine::Submesh>& submeshes) override;
-
-private:
-    engine::Mesh mesh;
-    engine::Material material;
-    std::unique_ptr<engine::Texture> picture;
-};
-
 class COMPONENT() TutorialStepView : public views::UIView {
 public:
-    FIELD() Handle<TutorialMask> mask;
     FIELD() Handle<Object> bubble;
     FIELD() Handle<ui::UILabel> message;
     FIELD() Handle<Object> finger;
@@ -73,8 +60,7 @@ public:
     Routine<> Run(Handle<TutorialAsset> tutorial);
 
 private:
-    Routine<> DoStep(TutorialStep step);
-    void Highlight(TutorialStepView& view, const std::vector<std::pair<Vec3, float>>& places) const;
+    Routine<> DoStep(TutorialStep step, views::MaskOverlay& dark);
     std::function<bool(match3::Entity&)> AllowedPieces(const TutorialStep& step) const;
 
     views::IViewPresentation& views;

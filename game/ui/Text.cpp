@@ -298,8 +298,25 @@ Vec2 UIFont::Print(std::u16string_view text, float size, const PrintOptions& opt
     return {widest, height};
 }
 
+// At which the longest word still fits a line. One that would make all of the text tiny is broken instead, and so are
+// scripts without blanks.
+float UIFont::SizeOfWholeWords(std::u16string_view text, float areaWidth, float limit) {
+    constexpr char16_t firstOfEastAsia = 0x2E80;
+    constexpr float mostShrinking = 0.6f;
+    const float size = std::min(limit, 100.f);
+    float widest = 0, width = 0;
+    for (char16_t c : text) {
+        const bool isInWord = c > ' ' && c != '-' && c < firstOfEastAsia;
+        width = isInWord ? width + GetWidth(c, size) : 0;
+        widest = std::max(widest, width);
+    }
+    const float whole = widest > 0 ? size * areaWidth / widest * 0.99f : limit;
+    return whole >= limit * mostShrinking ? std::min(whole, limit) : limit;
+}
+
 FittedText UIFont::FitText(std::u16string text, const PrintOptions& options, float maxSize, bool wordWrap) {
-    const float limit = maxSize > 0 ? maxSize : MAX_FONT_SIZE;
+    float limit = maxSize > 0 ? maxSize : MAX_FONT_SIZE;
+    if (wordWrap) limit = SizeOfWholeWords(text, options.area.x, limit);
     float size = std::min(limit, options.area.y);
     if (options.area.x <= 0 || options.area.y <= 0) return {std::move(text), 0};
     const Vec2 area = glm::ceil(options.area);

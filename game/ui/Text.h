@@ -162,6 +162,7 @@ public:
     std::u16string ConvertSpriteEncodingToUnicode(std::string text) const;
 
 private:
+    float SizeOfWholeWords(std::u16string_view text, float areaWidth, float limit);
     std::optional<GlyphInfo> TryGetGlyphInfo(char16_t character, float size, bool calcOnly);
     std::optional<GlyphInfo> EmbeddedSpriteInfo(const EmbeddedSprite& sprite, float size);
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/views/Presentation.h"
+#include "game/views/SimpleViews.h"
 
 namespace testtypes {
 
@@ -15,6 +15,12 @@ public:
     void ViewWillAppear() override { calls += "willAppear "; }
     void ViewDidAppear() override { calls += "didAppear "; }
     void ViewDidDisappear() override { calls += "didDisappear "; }
+};
+
+class COMPONENT() Greeting : public SimpleView<std::string> {
+public:
+    std::string text;
+    void Refresh(const std::string& data) override { text = data; }
 };
 
 }  // namespace testtypes

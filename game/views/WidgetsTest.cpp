@@ -4,10 +4,13 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
+#include "game/views/MaskOverlay.h"
 #include "game/views/SharedViews.h"
+#include "game/views/TimerLabel.h"
 #include "game/views/Tooltips.h"
+#include "game/views/ViewTestTypes.h"
 
-using namespace views;
+using namespace testtypes;
 using engine::Application;
 using engine::Template;
 
@@ -152,4 +155,112 @@ TEST_F(WidgetsTest, NoButtonSticksWhenItsFingerIsLiftedUnseen) {
     Up();
     EXPECT_TRUE(manager->Layers().empty());
     EXPECT_FALSE(UICamera::InputDisabled());
+}
+
+TEST_F(WidgetsTest, TheMaskOverlayIsDarkWhileAnybodyWantsIt) {
+    engine::Device::SetScreenSize({500, 1000});
+    auto& camera = Object::Create("Camera").Add<engine::Camera>();
+    camera.orthographicSize = 500;
+    camera.cullingMask = 1 << 5;
+    Object& thing = Object::Create("Thing");
+    thing.layer = 5;
+    thing.transform.SetLocalPosition({125, 0, 0});
+    auto& element = thing.Add<UIElement>();
+    element.mSize = {200, 100};
+    MaskOverlay overlay;
+    overlay.AddUIElements("", {&element});
+    auto& hole = overlay.AddCutout("other");
+    hole.SetOvalFromSceneObject(thing, {200, 100});
+    EXPECT_LT(glm::distance(hole.ViewportSize(), Vec2(0.8f, 0.2f)), 0.001f);
+    EXPECT_LT(glm::distance(hole.ViewportPosition(), Vec2(0.75f, 0.5f)), 0.001f);
+
+    auto isDrawn = [] {
+        auto& device = static_cast<engine::RecordingDevice&>(*engine::Device::Current());
+        device.records.clear();
+        Frames(1);
+        return std::ranges::any_of(device.records, [](auto& record) { return !record.calls.empty(); });
+    };
+    EXPECT_FALSE(isDrawn());
+    overlay.Enable("a");
+    overlay.Enable("b");
+    Frames(40);
+    overlay.Disable("a");
+    Frames(40);
+    EXPECT_TRUE(isDrawn());
+    overlay.Disable("b");
+    Frames(40);
+    EXPECT_FALSE(isDrawn());
+    overlay.Enable();
+    overlay.Clear();
+    EXPECT_FALSE(overlay.HasAnyCutouts());
+    EXPECT_FALSE(overlay.Enabled());
+}
+
+namespace {
+Routine<> ShowInfo(int& infos, int& ended) {
+    ++infos;
+    OnExit end{[&] { ++ended; }};
+    while (true) co_await Frame{};
+}
+}  // namespace
+
+TEST_F(WidgetsTest, ASimpleViewEndsWithWhoeverClosesIt) {
+    Handle<Greeting> shown;
+    int infos = 0, infosEnded = 0;
+    ViewDisplayer<std::string> displayer{*presentation,
+                                         [&]() -> SimpleView<std::string>& {
+                                             Object& object = Object::Create("Greeting");
+                                             object.Add<UIElement>().mSize = {640, 960};
+                                             return *(shown = &object.Add<Greeting>());
+                                         },
+                                         [] { return std::string("Hello"); },
+                                         [&] { return ShowInfo(infos, infosEnded); }};
+    for (auto close :
+         std::vector<std::function<void()>>{[&] { shown->CloseViewTriggered.Raise(); }, [&] { shown->Close(); },
+                                            [&] { manager->CloseAll(); }, [&] { shown->GetObject().Destroy(); }}) {
+        Fiber fiber(displayer.Display());
+        Frames(20);
+        EXPECT_EQ(shown->text, "Hello");
+        EXPECT_FALSE(fiber.IsTerminated());
+        shown->InfoPressed.Raise();
+        shown->InfoPressed.Raise();
+        close();
+        Frames(2);
+        EXPECT_TRUE(fiber.IsTerminated());
+    }
+    EXPECT_EQ(infos, 8);
+    EXPECT_EQ(infosEnded, 8);
+}
+
+TEST_F(WidgetsTest, ATooltipGoesWithTheNextTapAndATimerEndsOnce) {
+    auto& tooltip = engine::Resources::Load<Template>("Kinds/tooltip")->Create<HideableTooltip>();
+    std::string told;
+    On shown{tooltip.Shown, [&] { told += "shown "; }}, hidden{tooltip.Hidden, [&] { told += "hidden "; }};
+    tooltip.Show();
+    tooltip.Show();
+    EXPECT_EQ(told, "shown ");
+    Frames(20);
+    EXPECT_TRUE(tooltip.IsOpen());
+    engine::Input::PointerDown(engine::Input::Mouse, {5, 5});
+    Frames(1);
+    engine::Input::PointerUp(engine::Input::Mouse, {5, 5});
+    Frames(20);
+    EXPECT_EQ(told, "shown hidden ");
+    tooltip.Show();
+    Frames(3);
+    tooltip.GetObject().SetActive(false);
+    EXPECT_EQ(told, "shown hidden shown hidden ") << "its view was closed meanwhile";
+
+    Object& clock = Object::Create("clock");
+    clock.Add<UIElement>();
+    auto& timer = clock.Add<TimerWithLabel>();
+    timer.timeLeftLabel = &clock.Add<UILabel>();
+    int ended = 0;
+    On over{timer.TimerExpired, [&] { ++ended; }};
+    timer.Setup(1.4f, {.TimesUpLocalizedString = "Over"});
+    Frames(40);
+    EXPECT_NE(timer.timeLeftLabel->text, "Over");
+    Frames(60);
+    EXPECT_EQ(timer.timeLeftLabel->text, "Over");
+    EXPECT_EQ(ended, 1);
 }

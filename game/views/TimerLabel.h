@@ -1,0 +1,66 @@
+#pragma once
+
+// Texts and pictures that change with time.
+//
+//     timer.Setup(secondsLeft, {.TimeFormatOptions = UnifiedTimerFormatting});
+//     On over{timer.TimerExpired, [&] { … }};
+
+#include "game/foundation/Localization.h"
+#include "game/views/View.h"
+
+namespace views {
+
+struct TimerOptions {
+    bool StartUpdatingImmediately = true;
+    std::string TimesUpLocalizedString = L::Get("Ended");
+    int TimeFormatOptions = 0;
+};
+
+// Counts down, twice a second.
+class COMPONENT() TimerWithLabel : public Component {
+public:
+    using Options = TimerOptions;
+    FIELD() Handle<UILabel> timeLeftLabel;
+
+    Event<> TimerExpired;  // once for each Setup
+
+    void Setup(float seconds, Options with = {});
+    void StartUpdating();
+    void StopUpdating() { isRunning = false; }  // the label keeps its text
+
+protected:
+    void Update() override;
+
+private:
+    void UpdateTimerLabel();
+    Options options;
+    double secondsLeft = 0, lastTimerUpdateTimestamp = 0, nextUpdate = 0;
+    bool isRunning = false;
+};
+
+class COMPONENT() LabelFadeAnimator : public Component {
+public:
+    FIELD() Handle<UILabel> label;
+    FIELD() float duration = 0.25f;
+    FIELD() engine::Curve alphaCurve;
+    void StartFadeIn() { fiber.Start(Fade(0, 1)); }
+    void StartFadeout() { fiber.Start(Fade(1, 0)); }
+
+protected:
+    void Disabled() override { fiber.Terminate(); }
+
+private:
+    Routine<> Fade(float from, float to);
+    Fiber fiber;
+};
+
+// Several things at one place, one after the other: each turns like a card and is the next one. Runs until it is ended.
+struct ItemCycle {
+    Handle<Object> pivot;                              // of them all
+    std::vector<std::vector<Handle<UIWidget>>> items;  // the widgets of each
+    engine::Curve scaleAnimationCurve;                 // of the width; 0 in the middle
+    float scaleAnimationDuration = 0.5f;
+};
+Routine<> AnimateItemSequence(ItemCycle cycle);
+
+}  // namespace views
