@@ -1,5 +1,7 @@
 #include "game/economy/Lives.h"
 
+#include "game/foundation/Localization.h"
+
 namespace economy {
 
 static const Category category = "Lives";
@@ -98,6 +100,18 @@ void LivesManager::HandleLogin() {
     FillAllLives(std::nullopt);
     hasLoggedInBefore->Save("True");
     LivesRefilled.Raise(GetLivesCount() - before);
+}
+
+LocalLivesNotification::LocalLivesNotification(platform::LocalNotifications& notifications, LivesManager& lives) {
+    changed = On(lives.LivesChanged, [&notifications](const LivesChangedInfo& info) {
+        constexpr const char* id = "lives_regenerated";
+        const int missing = info.maxLives - info.currentLives;
+        if (missing <= 0) return notifications.CancelNotification(id);
+        notifications.ScheduleNotification(
+            {.Id = id,
+             .UtcWhen = DateTime::UtcNow().AddSeconds(info.lifeRegenerationTime * missing),
+             .Body = L::Get("Lives have re-generated")});
+    });
 }
 
 }  // namespace economy

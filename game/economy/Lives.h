@@ -10,6 +10,7 @@
 
 #include "game/economy/TimedItems.h"
 #include "game/foundation/Configuration.h"
+#include "game/platform/Notifications.h"
 
 namespace economy {
 
@@ -81,6 +82,15 @@ private:
     std::vector<std::function<int()>> maxLivesProviders;
     int maxLives = 0;
     On booted, changed, expired, regenerated;
+};
+
+// Calls the player when all lives are back.
+class LocalLivesNotification {
+public:
+    LocalLivesNotification(platform::LocalNotifications& notifications, LivesManager& lives);
+
+private:
+    On changed;
 };
 
 using ILives = LivesManager;

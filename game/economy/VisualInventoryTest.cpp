@@ -219,6 +219,21 @@ TEST_F(VisualInventoryTest, LivesAreBoughtAndFlyToTheirCounter) {
     EXPECT_FALSE(view) << "it has closed";
 }
 
+TEST_F(VisualInventoryTest, ThePlayerIsCalledWhenAllLivesAreBack) {
+    platform::LocalNotifications notifications(storage, life);
+    LocalLivesNotification full(notifications, lives);
+    inventory.Set("Life", 2, {});
+    EXPECT_TRUE(notifications.Contains("lives_regenerated"));
+    Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 5399'000);
+    EXPECT_TRUE(notifications.Contains("lives_regenerated"));
+    Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 2'000);
+    EXPECT_FALSE(notifications.Contains("lives_regenerated"));
+    inventory.Set("Life", 4, {});
+    EXPECT_TRUE(notifications.Contains("lives_regenerated"));
+    inventory.Set("Life", 5, {});
+    EXPECT_FALSE(notifications.Contains("lives_regenerated"));
+}
+
 TEST_F(VisualInventoryTest, AGiftComesBeforeTheViewCloses) {
     struct Gift : IFreeLivesFlow {
         std::string Id() override { return "FreeLivesTutorialFlow"; }

@@ -7,6 +7,7 @@
 //   DeepLinks.h                    links that open the game
 //   Install.h                      which installation this is, and since when
 //   StoreLauncher.h, Alerts.h      the store's page; alerts outside of the game's own views
+//   Notifications.h                messages at a later time, also while the game is closed
 //
 // Below them all, engine/device plays the phone.
 

@@ -4,6 +4,7 @@
 #include "engine/scene/Scene.h"
 #include "game/persistence/Preferences.h"
 #include "game/platform/Alerts.h"
+#include "game/platform/Notifications.h"
 #include "game/platform/PlatformSystems.h"
 
 using namespace platform;
@@ -203,4 +204,38 @@ TEST_F(PlatformTest, TheFirstInstallTimeIsKept) {
     id.Delete();
     EXPECT_FALSE(id.IsSet());
     EXPECT_EQ(set, 1);
+}
+
+TEST_F(PlatformTest, NotificationsComeOnceAndOnlyIfThePlayerWantsThem) {
+    Storage storage;
+    Storage::Text boot(storage.texts["boot"]);
+    Event<> resumed;
+    composition::ApplicationLifeCycleEvents life(boot, resumed);
+    auto notifications = std::make_unique<LocalNotifications>(storage, life);
+    std::string received;
+    On told{notifications->NotificationReceived, [&](const Notification& one, bool) { received += one.Body + " "; }};
+    auto in = [](double seconds) { return DateTime::UtcNow().AddSeconds(seconds); };
+    notifications->ScheduleNotification({.Id = " ", .UtcWhen = in(1), .Body = "nameless"});
+    notifications->ScheduleNotification({.Id = "gift", .UtcWhen = in(1), .Body = "early"});
+    notifications->ScheduleNotification({.Id = "gift", .UtcWhen = in(3), .Body = "gift"});
+    notifications->ScheduleNotification({.Id = "a", .UtcWhen = in(2), .Body = "a", .GroupId = "fair"});
+    notifications->ScheduleNotification({.Id = "b", .UtcWhen = in(2), .Body = "b"});
+    notifications->CancelAllNotificationsWithGroupId("fair");
+    notifications->CancelNotification("b");
+    Frames(25);
+    EXPECT_EQ(received, "");
+    Frames(10);
+    EXPECT_EQ(received, "gift ");
+    EXPECT_FALSE(notifications->Contains("gift"));
+
+    notifications->DisableNotifications();
+    notifications->ScheduleNotification({.Id = "soon", .UtcWhen = in(1), .Body = "soon"});
+    notifications->ScheduleNotification({.Id = "later", .UtcWhen = in(4), .Body = "later"});
+    Frames(20);
+    notifications = std::make_unique<LocalNotifications>(storage, life);  // another run
+    told = On(notifications->NotificationReceived, [&](const Notification& one, bool) { received += one.Body; });
+    EXPECT_FALSE(notifications->AreNotificationsEnabled());
+    notifications->EnableNotifications();
+    Frames(30);
+    EXPECT_EQ(received, "gift later");
 }

@@ -1,0 +1,91 @@
+#include "game/platform/Notifications.h"
+
+namespace platform {
+
+constexpr const char *important = "default", *unintrusive = "unintrusive";
+
+LocalNotifications::LocalNotifications(ILocalStorage& storage, composition::ApplicationLifeCycleEvents& life)
+    : service(engine::Plugin::Find("LocalNotifications")),
+      stored(storage, "LocalNotifications", "Notifications"),
+      state(stored.Load()) {
+    std::erase_if(state.Scheduled, [](auto& one) { return one.UtcWhen < DateTime::UtcNow(); });
+    if (!service) return;
+    for (auto* channel : {important, unintrusive}) service->Call("registerChannel", std::string(channel));
+    told = On(service->Told, [this](const std::string& what, const Json& delivered) {
+        if (what == "delivered") Receive(delivered, false);
+    });
+    booted = On(life.BootCompleted, [this] {
+        if (const Json opened = service->Invoke("lastOpened", {}); !opened.IsNull()) Receive(opened, true);
+    });
+}
+
+void LocalNotifications::Receive(const Json& delivered, bool hasOpenedGame) {
+    auto notification = JsonSerializer::FromJson<Notification>(delivered["notification"]);
+    std::erase_if(state.Scheduled, [&](auto& one) { return one.Id == notification.Id; });
+    stored.Save(state);
+    NotificationReceived.Raise(notification, hasOpenedGame);
+}
+
+void LocalNotifications::Post(Notification& notification) {
+    if (!service || !state.AreEnabled) return;
+    const Json data = Json::Object{{"fireTime", notification.UtcWhen.ToUnixMilliseconds()},
+                                   {"channel", notification.IsImportant ? important : unintrusive},
+                                   {"title", notification.Title},
+                                   {"text", notification.Body},
+                                   {"picture", notification.IconUrl},
+                                   {"notification", JsonSerializer::ToJson(notification)}};
+    if (notification.PlatformId) {
+        service->Invoke("update", {notification.PlatformId, data});
+    } else {
+        notification.PlatformId = static_cast<int>(service->Invoke("post", {data}).Int());
+    }
+}
+
+void LocalNotifications::ScheduleNotification(Notification notification) {
+    if (notification.Id.find_first_not_of(" \t\n") == std::string::npos) return;
+    const auto old = std::ranges::find(state.Scheduled, notification.Id, &Notification::Id);
+    if (old != state.Scheduled.end()) {
+        // One that has come meanwhile is no longer there to be changed.
+        notification.PlatformId = old->UtcWhen > DateTime::UtcNow() ? old->PlatformId : 0;
+        state.Scheduled.erase(old);
+    }
+    Post(notification);
+    state.Scheduled.push_back(std::move(notification));
+    stored.Save(state);
+}
+
+void LocalNotifications::Cancel(const std::function<bool(const Notification&)>& which) {
+    const auto gone = std::erase_if(state.Scheduled, [&](auto& one) {
+        if (!which(one)) return false;
+        if (service && one.PlatformId) service->Invoke("cancel", {one.PlatformId});
+        return true;
+    });
+    if (gone) stored.Save(state);
+}
+void LocalNotifications::CancelNotification(const std::string& id) {
+    Cancel([&](auto& one) { return one.Id == id; });
+}
+void LocalNotifications::CancelAllNotificationsWithGroupId(const std::string& groupId) {
+    Cancel([&](auto& one) { return one.GroupId == groupId; });
+}
+
+bool LocalNotifications::Contains(const std::string& id) const {
+    const auto found = std::ranges::find(state.Scheduled, id, &Notification::Id);
+    return found != state.Scheduled.end() && found->UtcWhen >= DateTime::UtcNow();
+}
+
+void LocalNotifications::EnableNotifications() {
+    if (std::exchange(state.AreEnabled, true)) return;
+    std::erase_if(state.Scheduled, [](auto& one) { return one.UtcWhen < DateTime::UtcNow(); });
+    for (auto& one : state.Scheduled) Post(one);
+    stored.Save(state);
+}
+
+void LocalNotifications::DisableNotifications() {
+    if (!std::exchange(state.AreEnabled, false)) return;
+    if (service) service->Invoke("cancelAll", {});
+    for (auto& one : state.Scheduled) one.PlatformId = 0;
+    stored.Save(state);
+}
+
+}  // namespace platform

@@ -1,0 +1,64 @@
+#pragma once
+
+// Tells the player of a moment at which he may not be playing: lives are back, a reward waits.
+//
+//     Notification full{.Id = "lives_regenerated", .UtcWhen = when, .Body = L::Get("Lives have re-generated")};
+//     notifications.ScheduleNotification(full);              // the same id again replaces it
+//     notifications.CancelNotification("lives_regenerated");
+//
+// The player may switch all of them off; what is scheduled meanwhile is posted once he wants them again.
+
+#include "engine/base/DateTime.h"
+#include "engine/device/Plugin.h"
+#include "game/composition/LifeCycle.h"
+#include "game/persistence/UserSettings.h"
+
+namespace platform {
+
+struct Notification {
+    KEY("id") std::string Id;
+    KEY("utcWhen") DateTime UtcWhen;
+    KEY("title") std::string Title;
+    KEY("body") std::string Body;
+    KEY("isImportant") bool IsImportant = false;  // with a sound
+    KEY("groupId") std::string GroupId;
+    KEY("iconUrl") std::string IconUrl;  // a large picture
+    KEY("customData") std::map<std::string, std::string>
+        CustomData;                       // comes back with it; "originId" is for statistics
+    KEY("androidId") int PlatformId = 0;  // 0: not posted
+};
+
+class LocalNotifications {
+public:
+    LocalNotifications(ILocalStorage& storage, composition::ApplicationLifeCycleEvents& life);
+
+    // True: the player has opened the game by it; false: it came while he was playing.
+    Event<const Notification&, bool> NotificationReceived;
+
+    void ScheduleNotification(Notification notification);  // without an id nothing happens
+    void CancelNotification(const std::string& id);
+    void CancelAllNotificationsWithGroupId(const std::string& groupId);
+    bool Contains(const std::string& id) const;  // it is still to come
+
+    bool AreNotificationsEnabled() const { return state.AreEnabled; }
+    void EnableNotifications();
+    void DisableNotifications();
+
+private:
+    struct State {
+        KEY("notificationsAreEnabled") bool AreEnabled = true;
+        KEY("notifications") std::vector<Notification> Scheduled;
+    };
+    void Post(Notification& notification);
+    void Cancel(const std::function<bool(const Notification&)>& which);
+    void Receive(const Json& delivered, bool hasOpenedGame);
+
+    engine::Plugin* const service;
+    const persistence::DeviceRecord<State> stored;
+    State state;
+    On told, booted;
+};
+using IScheduler = LocalNotifications;
+using LocalNotificationsSystemBuilder = LocalNotifications;  // its name in the game's composition
+
+}  // namespace platform
