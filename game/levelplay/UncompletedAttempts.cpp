@@ -1,5 +1,6 @@
 #include "game/levelplay/UncompletedAttempts.h"
 
+#include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
 #include "game/levelplay/PlayLevel.h"
 
@@ -8,6 +9,10 @@ namespace levelplay {
 UncompletedLevelAttempts::UncompletedLevelAttempts(ILocalStorage& storage, PlayFlowEvents& playFlowEvents,
                                                    composition::ApplicationLifeCycleEvents& life)
     : persisted(storage, "UncompletedLevelAttempts", "UncompletedLevelAttempt"), data(persisted.Load()) {
+    DidCrashInLastSession = [] {
+        auto* telemetry = engine::Plugin::Find("CrashTelemetry");
+        return telemetry && telemetry->Call<bool>("didLastRunCrash");
+    };
     if (!data.IsInitialized) {
         data.IsInitialized = data.LevelAttemptEnded = true;
         Save();

@@ -31,9 +31,9 @@ public:
     UncompletedLevelAttempts(ILocalStorage& storage, PlayFlowEvents& playFlowEvents,
                              composition::ApplicationLifeCycleEvents& life);
 
-    Event<const UncompletedLevelAttempt&> UncompletedAttemptFound;       // when the start has come to its end
-    Event<int> LevelAttemptEnded;                                        // the count, with this one
-    std::function<bool()> DidCrashInLastSession = [] { return false; };  // then the player is not to blame
+    Event<const UncompletedLevelAttempt&> UncompletedAttemptFound;  // when the start has come to its end
+    Event<int> LevelAttemptEnded;                                   // the count, with this one
+    std::function<bool()> DidCrashInLastSession;  // then nobody is to blame; by default the phone knows
     const UncompletedLevelAttempt& Data() const { return data; }
 
 private:
