@@ -258,10 +258,11 @@ void Camera::Submit(std::span<const Part> parts, bool clears) {
 
 void DrawPicture(const Handle<Texture>& target, const Material& material) {
     if (!Device::Current()) return;
+    const Pixel tint = material.Tint(nullptr);
     const ScreenVertex corners[] = {
-        {{-1, -1}, {}, {0, 1}}, {{1, -1}, {}, {1, 1}}, {{1, 1}, {}, {1, 0}}, {{-1, 1}, {}, {0, 0}}};
+        {{-1, -1}, tint, {0, 1}}, {{1, -1}, tint, {1, 1}}, {{1, 1}, tint, {1, 0}}, {{-1, 1}, tint, {0, 0}}};
     const uint32_t indices[] = {0, 1, 2, 2, 3, 0};
-    const DrawCall call{&material, nullptr, material.texture.Get(), 0, 6, true, true};
+    const DrawCall call{&material, nullptr, material.texture.Get(), 0, 6, tint == Pixel(), true};
     Device::Current()->Draw({.texture = target}, corners, indices, {&call, 1});
 }
 

@@ -302,7 +302,7 @@ Vec2 UIFont::Print(std::u16string_view text, float size, const PrintOptions& opt
 // scripts without blanks.
 float UIFont::SizeOfWholeWords(std::u16string_view text, float areaWidth, float limit) {
     constexpr char16_t firstOfEastAsia = 0x2E80;
-    constexpr float mostShrinking = 0.6f;
+    constexpr float mostShrinking = 0.5f;
     const float size = std::min(limit, 100.f);
     float widest = 0, width = 0;
     for (char16_t c : text) {

@@ -8,6 +8,7 @@
 #include "game/views/SharedViews.h"
 #include "game/views/TimerLabel.h"
 #include "game/views/Tooltips.h"
+#include "game/views/ViewAnimators.h"
 #include "game/views/ViewTestTypes.h"
 
 using namespace testtypes;
@@ -263,4 +264,36 @@ TEST_F(WidgetsTest, ATooltipGoesWithTheNextTapAndATimerEndsOnce) {
     Frames(60);
     EXPECT_EQ(timer.timeLeftLabel->text, "Over");
     EXPECT_EQ(ended, 1);
+}
+
+TEST_F(WidgetsTest, WhatSlidesInRestsWhereItWasAndShowsItsButtons) {
+    ViewAnimatorCurve curves;
+    curves.In = engine::Curve::Linear(0, 0, 0.3f, 1);
+    curves.Out = curves.In;
+    curves.InScale = curves.OutScale = engine::Curve::Constant(0);
+    auto show = [&](bool postponed) -> ViewAnimatorSlideIn& {
+        auto& view = engine::Resources::Load<Template>("Devtools/WidgetsView")->Create<UIView>();
+        auto& slide = view.GetObject().FindChild("dialog")->Add<ViewAnimatorSlideIn>();
+        slide.curve = &curves;
+        slide.isPostponed = postponed;
+        manager->ShowViewInstance(view);
+        return slide;
+    };
+    auto& slide = show(false);
+    const Object& button = *slide.GetObject().FindChild("button");
+    Frames(3);
+    EXPECT_GT(slide.GetTransform().LocalPosition().y, 500);
+    EXPECT_EQ(button.transform.LocalScale().x, 0);
+    Frames(120);
+    EXPECT_EQ(slide.GetTransform().LocalPosition().y, 20);
+    EXPECT_NEAR(button.transform.LocalScale().x, 1, 0.02f);
+    manager->CloseAll();
+    Frames(2);
+
+    auto& waiting = show(true);
+    Frames(60);
+    EXPECT_GT(waiting.GetTransform().LocalPosition().y, 500);
+    waiting.Activate();
+    Frames(120);
+    EXPECT_EQ(waiting.GetTransform().LocalPosition().y, 20);
 }

@@ -1,0 +1,150 @@
+#include "game/views/ViewAnimators.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/views/Buttons.h"
+#include "game/views/ViewManager.h"
+
+namespace views {
+
+namespace {
+
+// While it lives, a view's camera draws into a picture, which is shown with some opacity.
+class LayerPicture {
+public:
+    explicit LayerPicture(engine::Camera& camera) : camera(camera), clear(camera.clear), background(camera.background) {
+        const Vec2 size = engine::Device::ScreenSize();
+        picture = std::make_unique<engine::Texture>(static_cast<int>(size.x), static_cast<int>(size.y), true);
+        material.texture = *picture;
+        camera.target = *picture;
+        camera.clear = engine::Clear::Color;
+        camera.background = {0, 0, 0, 0};
+        drawn = On(camera.Drawn, [this](engine::Camera&) { engine::DrawPicture(nullptr, material); });
+    }
+    ~LayerPicture() {
+        drawn.End();
+        if (!camera) return;
+        camera->target = nullptr;
+        camera->clear = clear;
+        camera->background = background;
+    }
+    void SetAlpha(float alpha) { material.floats["_Alpha"] = Clamp01(alpha); }
+
+private:
+    Handle<engine::Camera> camera;
+    const engine::Clear clear;
+    const Color background;
+    std::unique_ptr<engine::Texture> picture;
+    engine::Material material;
+    On drawn;
+};
+
+}  // namespace
+
+Routine<> ViewAnimatorFade::AnimateIn() {
+    if (curve) co_await Fade(curve->In, curve->InScale, false);
+}
+Routine<> ViewAnimatorFade::AnimateOut() {
+    if (curve) co_await Fade(curve->Out, curve->OutScale, true);
+}
+
+Routine<> ViewAnimatorFade::Fade(engine::Curve alpha, engine::Curve scale, bool fadeOut) {
+    Object* parent = GetObject().Parent();
+    Handle<Object> root = animateParent && parent ? parent : &GetObject();
+    if ((ShouldSkipFadeAnimators && ShouldSkipFadeAnimators()) || !root->IsActive()) co_return;
+    auto* views = UIViewManager::Instance();
+    auto* camera = views ? views->FindCameraFromObjectLayer(GetObject().layer) : nullptr;
+    std::optional<LayerPicture> picture;
+    if (usesCameraEffect && camera) picture.emplace(camera->GetCamera());
+    co_await FiberHelper::RunParallel(FiberAnimation::Animate(0, alpha,
+                                                              [&picture](float value) {
+                                                                  if (picture) picture->SetAlpha(value);
+                                                              }),
+                                      FiberAnimation::ScaleTransform(root, Vec3(0), Vec3(1), scale, 0));
+    if (fadeOut && root) root->transform.SetLocalScale(0);
+}
+
+Object& UIViewPartAnimator::Animated() const {
+    Object* parent = GetObject().Parent();
+    return animateParent && parent ? *parent : GetObject();
+}
+void UIViewPartAnimator::ViewWillAppear() { orgLocalPos = Animated().transform.LocalPosition(); }
+void UIViewPartAnimator::ViewDidDisappear() {
+    if (orgLocalPos) Animated().transform.SetLocalPosition(*orgLocalPos);
+}
+
+Routine<> UIViewPartAnimator::BringButtonsIn() {
+    std::vector<Handle<AnimatedButton>> buttons;
+    for (auto* button : Animated().FindAllBelow<AnimatedButton>()) buttons.emplace_back(button);
+    std::ranges::stable_sort(buttons, {}, [](auto& button) {
+        const Vec3 place = button->GetTransform().Position();
+        return place.x - place.y;
+    });
+    for (auto& button : buttons) button->PrepareAppearAnim();
+    // However the view goes on, no button stays invisible.
+    OnTerminate showAll{[&] {
+        for (auto& button : buttons)
+            if (button) button->GetTransform().SetLocalScale(1);
+    }};
+    co_await FiberHelper::Wait(delay, skipOnTap ? WaitFlag::StopOnMouseDown : WaitFlag::None);
+    for (size_t i = 0; i < buttons.size(); ++i)
+        if (buttons[i]) buttons[i]->PlayAppearAnim(0.1f + 0.05f * static_cast<float>(i));
+}
+
+Vec3 ViewAnimatorSlideIn::GetDestination() const {
+    const Vec3 rest = orgLocalPos.value_or(Animated().transform.LocalPosition());
+    auto* view = UICamera::FindCameraForLayer(GetObject().layer);
+    if (!view) return rest;
+    constexpr float margin = 100;
+    static constexpr Vec3 ways[] = {{0, 1, 0}, {0, -1, 0}, {-1, 0, 0}, {1, 0, 0}};
+    const Vec3 extent =
+        view->GetCamera().ViewportToWorld({1, 1, 0}) - view->GetCamera().ViewportToWorld({0, 0, 0}) + Vec3(margin);
+    return rest + ways[static_cast<int>(mode)] * extent;
+}
+
+Routine<> ViewAnimatorSlideIn::Slide(Vec3 from, Vec3 to, engine::Curve way, engine::Curve scale) {
+    Handle<Object> object = &Animated();
+    return FiberHelper::RunParallel(
+        FiberAnimation::MoveLocalTransform(object, from, to, std::move(way), 0),
+        FiberAnimation::ScaleTransform(object, {1, 1, 1}, {1.2f, 0.85f, 1}, std::move(scale), 0));
+}
+
+Routine<> ViewAnimatorSlideIn::AnimateIn() {
+    const Vec3 rest = orgLocalPos.value_or(Animated().transform.LocalPosition()), away = GetDestination();
+    Animated().transform.SetLocalPosition(away);
+    if (isPostponed) co_return;
+    co_await BringButtonsIn();
+    if (curve) {
+        co_await Slide(away, rest, curve->In, curve->InScale);
+    } else {
+        Animated().transform.SetLocalPosition(rest);
+    }
+}
+
+void ViewAnimatorSlideIn::Activate() {
+    isPostponed = false;
+    postponed.Start(AnimateIn());
+}
+
+Routine<> ViewAnimatorSlideIn::AnimateOut() {
+    while (!postponed.IsTerminated()) co_await Frame{};
+    if (curve)
+        co_await Slide(orgLocalPos.value_or(Animated().transform.LocalPosition()), GetDestination(), curve->Out,
+                       curve->OutScale);
+}
+
+Routine<> ViewAnimatorSpinIn::AnimateIn() {
+    if (!curve) co_return;
+    Handle<Object> object = &Animated();
+    object->transform.SetLocalScale(0);
+    co_await BringButtonsIn();
+    co_await FiberHelper::RunParallel(
+        FiberAnimation::Animate(0, curve->In,
+                                [object, turns = numberOfRotations](float t) {
+                                    if (object)
+                                        object->transform.SetLocalAngles(
+                                            {0, 0, Clamp01(t) * 360 * static_cast<float>(turns)});
+                                }),
+        FiberAnimation::ScaleTransform(object, Vec3(0), Vec3(1), curve->InScale, 0));
+}
+
+}  // namespace views
