@@ -40,14 +40,14 @@ using Arguments = Plugin::Arguments;
 // What a service remembers from run to run.
 class Memory {
 public:
-    explicit Memory(const char* name) : path(Files::DataFolder() + "/" + name + ".json") {
+    explicit Memory(const char* name) : name(name) {
         try {
-            if (auto text = Files::Read(path)) items = Json::Parse(*text, path).Items();
+            if (auto text = Files::Read(Path())) items = Json::Parse(*text, Path()).Items();
         } catch (const JsonError& error) {
             LogError("{}", error.what());
         }
     }
-    void Save() const { Files::Write(path, Json(items).WriteIndented()); }
+    void Save() const { Files::Write(Path(), Json(items).WriteIndented()); }
     Json* Find(std::string_view key, const Json& value) {
         auto found = std::ranges::find_if(items, [&](const Json& item) { return item[key] == value; });
         return found == items.end() ? nullptr : &*found;
@@ -55,7 +55,8 @@ public:
     Json::Array items;
 
 private:
-    const std::string path;
+    std::string Path() const { return Files::DataFolder() + "/" + name + ".json"; }  // tests move the folder
+    const std::string name;
 };
 
 Json Nothing(const Arguments&) { return {}; }

@@ -1,4 +1,7 @@
+#include <unistd.h>
+
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
@@ -41,8 +44,10 @@ protected:
     ~VisualInventoryTest() override { engine::Scene::Clear(); }
 
     struct Screen {
+        const std::string data = fmt::format("{}/garden-{}", testing::TempDir(), getpid());  // what the phone keeps
         Screen() {
             Clock::MakeVirtual();
+            engine::Files::SetDataFolder(data);
             engine::Input::Reset();
             engine::Device::SetScreenSize({720, 1280});
             engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
@@ -50,6 +55,8 @@ protected:
         ~Screen() {
             ui::UICamera::ResetState();
             engine::Device::SetCurrent(nullptr);
+            engine::Files::Delete(data);
+            engine::Files::SetDataFolder("");
         }
     } screen;
     MemoryStorage storage;

@@ -1,4 +1,7 @@
+#include <unistd.h>
+
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Simulators.h"
 #include "engine/scene/Scene.h"
@@ -14,11 +17,17 @@ using engine::Clock;
 namespace {
 
 struct PlatformTest : testing::Test {
-    PlatformTest() { Clock::MakeVirtual(); }
+    PlatformTest() {
+        Clock::MakeVirtual();
+        engine::Files::SetDataFolder(data);
+    }
     ~PlatformTest() override {
         engine::Scene::Clear();
         Clock::MakeReal();
+        engine::Files::Delete(data);
+        engine::Files::SetDataFolder("");
     }
+    const std::string data = fmt::format("{}/garden-{}", testing::TempDir(), getpid());  // what the phone keeps
     void Frames(int count) {
         while (count-- > 0) Application::Step(0.1f);
     }
