@@ -1,4 +1,5 @@
 #include "game/ui/UITestTypes.h"
+#include "game/ui/VirtualList.h"
 
 using namespace testtypes;
 
@@ -39,6 +40,37 @@ protected:
 };
 
 }  // namespace
+
+TEST_F(ScrollPanelTest, AVirtualListShowsAnyRowWithFewCells) {
+    auto& list = MakePanel<UIVirtualListPanel>(Axis::Vertical);
+    list.numberOfCellsInPool = 12;
+    list.numberOfPreparedCells = 2;
+    auto row = engine::Template::Make("row");
+    row->Root().Add<UIElement>().mSize = {300, 100};
+    list.InitializeList(*row, 5000, [](int index, Object& cell) { cell.name = std::to_string(index); });
+    auto rows = [&] {
+        std::map<int, float> places;  // of the middles, from the top of the panel
+        for (auto& cell : list.ScrollRoot->Children())
+            if (cell->IsActive())
+                places[std::stoi(cell->name)] =
+                    200 - (cell->transform.LocalPosition().y + list.ScrollRoot->transform.LocalPosition().y);
+        return places;
+    };
+    EXPECT_EQ(rows()[0], 50);
+    EXPECT_EQ(rows()[5], 550);
+    for (int at : {3000, 2995, 4990, 0}) {
+        list.JumpToTarget({0, -(100 * (5000.f - static_cast<float>(at)) - 200)});
+        Frames(2);
+        const auto shown = rows();
+        for (int i = at; i < at + 4; ++i) {
+            ASSERT_TRUE(shown.contains(i)) << at << " " << i;
+            EXPECT_EQ(shown.at(i), 50 + 100 * static_cast<float>(i - at));
+        }
+    }
+    list.InitializeList(*row, 0, [](int, Object&) {});
+    Frames(2);
+    EXPECT_TRUE(rows().empty());
+}
 
 TEST_F(ScrollPanelTest, AListFillsFromTheTopAndStaysWithinItsEnds) {
     auto& list = MakePanel<UIListPanel>(Axis::Vertical, true);

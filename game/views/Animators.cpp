@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Random.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Geometry.h"
 
 namespace views {
 
@@ -52,6 +53,37 @@ Routine<> AnimateToPosition::Play(Vec3 to) {
         const float s = part.x, u = 1 - s;
         object->transform.SetPosition(u * u * u * from + 3 * u * u * s * (from + bend) + 3 * u * s * s * (to + bend) +
                                       s * s * s * to);
+    });
+}
+
+Routine<> AnimateMovement(Movement movement) {
+    const Handle<Object> object = movement.transformToMove;
+    if (!object) co_return;
+    const Vec3 from = object->transform.Position(), to = movement.endPosition;
+    using enum BezierDeviationDirection;
+    const float z = (from.z + to.z) / 2;
+    const Vec3 pivot = movement.bezierPivot                        ? *movement.bezierPivot
+                       : movement.deviationDirection == Horizontal ? Vec3(to.x, from.y, z)
+                       : movement.deviationDirection == Vertical   ? Vec3(from.x, to.y, z)
+                                                                   : (from + to) / 2.f;
+    co_await FiberAnimation::Animate(movement.duration, movement.animationCurve, [=](float t) {
+        if (object) object->transform.SetPosition(Bezier::CalculateBezierPoint(from, to, pivot, t));
+    });
+}
+
+Routine<> AnimateRotationTo(Handle<Object> object, Vec3 to, engine::Curve curve, float duration) {
+    if (!object) co_return;
+    Vec3 from = object->transform.LocalAngles();
+    if (std::abs(to.z - from.z) > 180) (to.z > from.z ? from : to).z += 360;
+    co_await FiberAnimation::RotateTransform(object, from, to, std::move(curve), duration);
+}
+
+Routine<> AnimateScaling(Handle<UIElement> element, Vec2 to, engine::Curve curve, float duration,
+                         std::optional<Vec2> startSize) {
+    if (!element) co_return;
+    const Vec2 from = startSize.value_or(element->Size());
+    co_await FiberAnimation::Animate(duration, std::move(curve), [=](float t) {
+        if (element) element->SetSize(from + (to - from) * Clamp01(t));
     });
 }
 

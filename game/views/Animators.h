@@ -47,6 +47,22 @@ public:
     Routine<> Play(Vec3 endPosition);  // in the world
 };
 
+// To a place in the world, by an arc that leaves sideways or upwards, or through a point of its own.
+enum class BezierDeviationDirection { None = 0, Horizontal = 1, Vertical = 2 };
+struct Movement {
+    Handle<Object> transformToMove;
+    Vec3 endPosition{0, 0, 0};
+    float duration = 0.25f;
+    engine::Curve animationCurve = engine::Curve::Linear();
+    BezierDeviationDirection deviationDirection = BezierDeviationDirection::None;
+    std::optional<Vec3> bezierPivot;
+};
+Routine<> AnimateMovement(Movement movement);
+// To these local angles, the shorter way round.
+Routine<> AnimateRotationTo(Handle<Object> object, Vec3 endRotation, engine::Curve curve, float duration);
+Routine<> AnimateScaling(Handle<UIElement> element, Vec2 endSize, engine::Curve curve, float duration,
+                         std::optional<Vec2> startSize = {});
+
 // From the start of a clip to its end.
 class COMPONENT() RootAnimator : public Component {
 public:
@@ -110,6 +126,8 @@ public:
 protected:
     void Update() override;
 };
+
+using TweenRotation = RotationAnimation;
 
 // Jumps from step to step, like the hand of a clock; without steps it turns smoothly.
 class COMPONENT() StepRotator : public Component {

@@ -5,6 +5,7 @@
 #include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
 #include "game/views/MaskOverlay.h"
+#include "game/views/Progress.h"
 #include "game/views/SharedViews.h"
 #include "game/views/TimerLabel.h"
 #include "game/views/Tooltips.h"
@@ -296,4 +297,76 @@ TEST_F(WidgetsTest, WhatSlidesInRestsWhereItWasAndShowsItsButtons) {
     waiting.Activate();
     Frames(120);
     EXPECT_EQ(waiting.GetTransform().LocalPosition().y, 20);
+}
+
+TEST_F(WidgetsTest, GoalsBounceOnceAsTheProgressReachesThem) {
+    auto& bar = engine::Resources::Load<Template>("Kinds/progress")->Create<AnimatedProgressBar>();
+    std::vector<ProgressBarGoal*> goals;
+    for (int amount : {3, 7, 12}) {
+        auto& goal = Object::Create("goal").Add<ProgressBarGoal>();
+        goal.bounceItemAnimationCurve = engine::Curve::Constant(2);
+        goal.bounceTime = 10;
+        bar.PlaceGoal(amount, 12, goal, 0);
+        goals.push_back(&goal);
+    }
+    EXPECT_EQ(goals[0]->GetTransform().LocalPosition().x, -105) << "a quarter of 420";
+    Fiber fiber(bar.Animate(5, 20, 12, 0.5f));
+    Frames(60);
+    EXPECT_EQ(bar.progressLabel->text, "12/12");
+    EXPECT_EQ(bar.progressFill->fillAmount, 1);
+    EXPECT_EQ(goals[0]->GetTransform().LocalScale().x, 1) << "was passed before";
+    EXPECT_EQ(goals[1]->GetTransform().LocalScale().x, 2);
+    EXPECT_EQ(goals[2]->GetTransform().LocalScale().x, 2);
+    bar.SetValue(7.2f, 10);
+    EXPECT_EQ(bar.progressLabel->text, "8/10");
+    bar.SetValue(0, 0);
+    EXPECT_EQ(bar.progressFill->fillAmount, 0);
+}
+
+TEST_F(WidgetsTest, NoTextFromOutsideLeavesItsPlace) {
+    std::string lines, words, word(5000, 'W');
+    for (int i = 0; i < 200; ++i) lines += "line\n", words += "many words ";
+    const std::string texts[] = {"",
+                                 "Odrin",
+                                 lines,
+                                 words,
+                                 word,
+                                 "\n\n\n",
+                                 "[",
+                                 "[FF00",
+                                 "[FF0000]red",
+                                 "[-][-][/]",
+                                 "{0} {} %s %n",
+                                 "\\n\\n",
+                                 "\xff\xfe\xc3",
+                                 "\xf0\x9f\x8c\xb9",
+                                 "a\tb\r\nc",
+                                 std::string("nul\0byte", 8),
+                                 "庭のバラがきれいに咲きました、庭のバラが"};
+    for (auto* kind : {"text", "title", "button", "wood", "row", "tooltip", "badge", "progress", "field"}) {
+        Object& made = engine::Resources::Load<Template>(std::string("Kinds/") + kind)->Create();
+        for (auto* label : made.FindAllBelow<UILabel>(Inactive::Include)) {
+            for (Object* above = &label->GetObject(); above; above = above->Parent()) above->SetActive(true);
+            UIBounds drawn;
+            On filled{label->OnPostFill, [&](MeshData& mesh) {
+                          drawn = {};
+                          for (auto& vertex : mesh.verts) drawn.Encapsulate(Vec2(vertex));
+                      }};
+            for (auto& text : texts) {
+                label->SetText(text);
+                label->UpdateGeometry();
+                const float rim = 12;  // outline and shadow
+                const Vec2 size = label->Size();
+                if (drawn.min.x > drawn.max.x) {
+                    EXPECT_NE(text, "Odrin") << kind << " shows nothing";
+                    continue;
+                }
+                EXPECT_GE(drawn.min.x, -rim) << kind << ": " << text.substr(0, 30);
+                EXPECT_LE(drawn.max.x, size.x + rim) << kind << ": " << text.substr(0, 30);
+                EXPECT_GE(drawn.min.y, -size.y - rim) << kind << ": " << text.substr(0, 30);
+                EXPECT_LE(drawn.max.y, rim) << kind << ": " << text.substr(0, 30);
+            }
+        }
+        made.Destroy();
+    }
 }

@@ -1,0 +1,71 @@
+#include "game/views/Chests.h"
+
+#include "game/foundation/FiberAnimation.h"
+
+namespace views {
+
+engine::SkeletalAnimation* ChestVisual::Figure() const {
+    auto* figure = skeletalAnimation ? skeletalAnimation.Get() : GetObject().Get<engine::SkeletalAnimation>();
+    return figure && figure->IsValid() ? figure : nullptr;
+}
+
+void ChestVisual::Started() {
+    if (openParticles && fading.IsTerminated()) openParticles->GetObject().SetActive(false);
+}
+
+void ChestVisual::Disabled() {
+    fading.Terminate();
+    if (auto* figure = Figure()) figure->GetSkeleton().color.a = 1;  // for when it is shown again
+}
+
+void ChestVisual::Init(int tier) { SetSkin(tier <= 2 ? "default" : fmt::format("Tier_{}", std::min(tier, 6))); }
+
+void ChestVisual::Init(GiftRewardTier tier) {
+    using enum GiftRewardTier;
+    SetSkin(tier == Bronze    ? "bronze"
+            : tier == Silver  ? "silver"
+            : tier == Gold    ? "gold"
+            : tier == Diamond ? "diamond"
+                              : "regular");
+}
+
+void ChestVisual::SetSkin(const std::string& name) {
+    if (auto* figure = Figure()) figure->GetSkeleton().SetSkin(name);
+}
+
+void ChestVisual::Play(const std::string& animation, bool loops) {
+    if (auto* figure = Figure()) figure->GetTracks().Set(0, animation, loops);
+}
+
+void ChestVisual::OpenChest() {
+    auto* figure = Figure();
+    auto entry = figure ? figure->GetTracks().Set(0, stillPeek, false) : nullptr;
+    if (!entry) return;
+    entry->SetTime(entry->endTime);
+    figure->Step(0);
+}
+
+Routine<> ChestVisual::AnimateOpen() {
+    Handle<ChestVisual> self = this;
+    co_await Wait{0.2f};
+    if (!self) co_return;
+    PlayOpenAnimation();
+    fading.Start(PostOpenFadeOut());
+}
+
+Routine<> ChestVisual::PostOpenFadeOut() {
+    co_await Wait{0.4f};
+    if (openParticles) {
+        openParticles->GetObject().SetActive(true);
+        openParticles->Clear();
+        openParticles->Play();
+    }
+    const Vec3 size = GetTransform().LocalScale();
+    co_await FiberAnimation::Animate(animationOpenDuration, animationOpenCurve, [this, size](float t) {
+        if (auto* figure = Figure()) figure->GetSkeleton().color.a = Clamp01(1 - t);
+        GetTransform().SetLocalScale(size * (1 + (fadeSizeMultiplier - 1) * t));
+    });
+    GetTransform().SetLocalScale(size);
+}
+
+}  // namespace views

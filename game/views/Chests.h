@@ -1,0 +1,57 @@
+#pragma once
+
+// Chests and presents with rewards: they wait, ready or closed, and open with a burst while they fade.
+//
+//     chest.Init(4);                           // looks like one of the fourth tier
+//     chest.Appear(canClaim);
+//     co_await chest.AnimateOpen();            // the lid is up; sparks and fading go on by themselves
+
+#include "engine/particles/ParticleSystem.h"
+#include "engine/skeleton/SkeletalAnimation.h"
+#include "game/views/View.h"
+
+namespace views {
+
+enum class GiftRewardTier { Regular = -1, Silver = 0, Gold = 1, Bronze = 2, Diamond = 3 };
+
+class COMPONENT() ChestVisual : public Component {
+public:
+    FIELD() Handle<engine::SkeletalAnimation> skeletalAnimation;  // none: the one beside it
+    FIELD() Handle<engine::ParticleSystem> openParticles;
+    FIELD() float animationOpenDuration = 0.6f;
+    FIELD() engine::Curve animationOpenCurve;
+    FIELD() float fadeSizeMultiplier = 1;  // grows as it fades
+    FIELD() std::string stillClosed = "stillClosed";
+    FIELD() std::string stillOpen = "stillOpen";
+    FIELD() std::string ready = "ready";
+    FIELD() std::string open = "open";
+    FIELD() std::string stillPeek = "stillPeek";
+    FIELD() std::string locked = "locked";
+
+    void Init(int tier);             // a chest, 1 to 6
+    void Init(GiftRewardTier tier);  // a present
+    void SetSkin(const std::string& name);
+    void SetChristmasSkin() { SetSkin("christmas"); }
+
+    void Appear(bool canClaim) { canClaim ? PlayReadyAnimation() : PlayStillClosedAnimation(); }
+    void PlayReadyAnimation(bool loops = true) { Play(ready, loops); }
+    void PlayOpenAnimation() { Play(open, false); }
+    void PlayStillOpenAnimation() { Play(stillOpen, true); }
+    void PlayStillClosedAnimation() { Play(stillClosed, true); }
+    void PlayLockedAnimation() { Play(locked, true); }
+    void OpenChest();  // open a crack, at once
+    Routine<> AnimateOpen();
+
+protected:
+    void Started() override;
+    void Disabled() override;
+
+private:
+    engine::SkeletalAnimation* Figure() const;
+    void Play(const std::string& animation, bool loops);
+    Routine<> PostOpenFadeOut();
+    Fiber fading;
+};
+using PresentVisual = ChestVisual;
+
+}  // namespace views

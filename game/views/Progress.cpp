@@ -1,0 +1,70 @@
+#include "game/views/Progress.h"
+
+#include "game/foundation/FiberAnimation.h"
+
+namespace views {
+
+void ProgressBarGoal::Bounce() {
+    fiber.Start([](this auto, Handle<Object> object, float time, engine::Curve curve) -> Routine<> {
+        const Vec3 size = object->transform.LocalScale();
+        OnExit restore{[&] {
+            if (object) object->transform.SetLocalScale(size);
+        }};
+        co_await FiberAnimation::Animate(time, std::move(curve), [&](float t) {
+            if (object) object->transform.SetLocalScale(size * t);
+        });
+    }(&GetObject(), bounceTime, bounceItemAnimationCurve));
+}
+
+void AnimatedProgressBar::SetValue(float value, int total) {
+    value = std::min(value, static_cast<float>(total));
+    if (progressLabel) progressLabel->SetText(fmt::format("{}/{}", static_cast<int>(std::ceil(value)), total));
+    const float part = total > 0 ? Clamp01(value / static_cast<float>(total)) : 0;
+    if (progressFill) progressFill->SetFillAmount(part);
+    if (!fillElement) return;
+    const Vec2 size = GetElementSize(GetObject());
+    fillElement->SetSizeAndDoLayout({size.x * part, size.y});
+    fillElement->SetLocalPosition({size.x * (part - 1) / 2, fillElement->LocalPosition().y});
+}
+
+void AnimatedProgressBar::PlaceTransformAtFillPosition(Object& object, float fillAmount, float z) {
+    object.SetLayerBelow(GetObject().layer);
+    object.SetParent(&GetObject(), engine::Keep::Local);
+    object.transform.SetLocalPosition({(fillAmount - 0.5f) * GetElementSize(GetObject()).x, 0, z});
+}
+
+void AnimatedProgressBar::PlaceGoal(int goalValue, int total, ProgressBarGoal& goal, int goalIndex) {
+    PlaceTransformAtFillPosition(goal.GetObject(),
+                                 total > 0 ? static_cast<float>(goalValue) / static_cast<float>(total) : 0, -3);
+    AddGoal(goalValue, goal, goalIndex);
+}
+void AnimatedProgressBar::AddGoal(int goalValue, ProgressBarGoal& goal, int goalIndex) {
+    goals.push_back({static_cast<float>(goalValue), &goal, goalIndex});
+}
+void AnimatedProgressBar::DisableGoal(int goalIndex) {
+    for (auto& goal : goals)
+        if (goal.GoalIndex == goalIndex && goal.GoalObject) goal.GoalObject->GetObject().SetActive(false);
+}
+
+Routine<> AnimatedProgressBar::Animate(int from, int to, int total, float time) {
+    Handle<AnimatedProgressBar> self = this;
+    SetValue(static_cast<float>(from), total);
+    if (from == to) co_return;
+    Handle<Object> sparks = particlesTemplate ? &particlesTemplate->Create(&GetObject()) : nullptr;
+    OnExit stop{[&] {
+        auto* system = sparks ? sparks->FindBelow<engine::ParticleSystem>() : nullptr;
+        if (system) system->Stop();  // the last ones burn out
+    }};
+    float reached = static_cast<float>(from);
+    co_await FiberAnimation::Animate(time, progressAnimationCurve, [&](float t) {
+        if (!self) return;
+        const float value = static_cast<float>(from) + static_cast<float>(to - from) * Clamp01(t);
+        for (auto& goal : self->goals)
+            if (goal.Amount > reached && goal.Amount <= value && goal.GoalObject) goal.GoalObject->Bounce();
+        reached = std::max(reached, value);
+        self->SetValue(value, total);
+        if (sparks) self->PlaceTransformAtFillPosition(*sparks, value / static_cast<float>(std::max(total, 1)), -2);
+    });
+}
+
+}  // namespace views

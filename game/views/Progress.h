@@ -1,0 +1,55 @@
+#pragma once
+
+// Bars that fill, with a number, goals along them, and sparks at the edge while they move. Kind `progress`.
+//
+//     bar.SetValue(7, 10);                                  // "7/10"
+//     bar.PlaceGoal(5, 10, chest, 0);                       // at half of the bar; bounces as the value reaches it
+//     co_await bar.Animate(3, 7, 10, 0.8f);
+
+#include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Template.h"
+#include "game/ui/Modifiers.h"
+#include "game/views/View.h"
+
+namespace views {
+
+class COMPONENT() ProgressBarGoal : public Component {
+public:
+    FIELD() float bounceTime = 0.4f;
+    FIELD() engine::Curve bounceItemAnimationCurve;  // of the size
+    void Bounce();
+
+protected:
+    void Disabled() override { fiber.Terminate(); }
+
+private:
+    Fiber fiber;
+};
+
+class COMPONENT() REQUIRES(ui::UIElement) AnimatedProgressBar : public Component {
+public:
+    FIELD() Handle<UIFillModifier> progressFill;  // is cut off at the value, or
+    FIELD() Handle<UIElement> fillElement;        // gets that width
+    FIELD() Handle<UILabel> progressLabel;
+    FIELD() engine::Curve progressAnimationCurve;
+    FIELD() Handle<engine::Template> particlesTemplate;
+
+    struct Goal {
+        float Amount;
+        Handle<ProgressBarGoal> GoalObject;
+        int GoalIndex;  // the caller's; several may share it
+    };
+
+    void SetValue(float value, int totalValue);
+    void PlaceGoal(int goalValue, int totalValue, ProgressBarGoal& goal, int goalIndex);
+    void AddGoal(int goalValue, ProgressBarGoal& goal, int goalIndex);  // stays where it is
+    void DisableGoal(int goalIndex);
+    void PlaceTransformAtFillPosition(Object& object, float fillAmount, float z);
+    Routine<> Animate(int startingValue, int endingValue, int totalValue, float time);
+
+private:
+    std::vector<Goal> goals;
+};
+using AnimatedProgressBarUsingUIElement = AnimatedProgressBar;
+
+}  // namespace views
