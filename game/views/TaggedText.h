@@ -1,12 +1,11 @@
 #pragma once
 
-// Puts one text after the other into the same rich label: sizes begin anew each time, tags keep their styles, and a text
-// that is too high for the label shrinks until it fits.
+// Puts one text after the other into the same rich label: whatever was changed on it for the one before, sizes begin
+// anew, and the tags have their styles. The label itself makes the text fit.
 //
-//     {"class": "UIMultiLabel", "sizingMode": "WordWrap", …}, {"class": "TaggedTextSetter",
-//      "managedTextStyles": [{"Tag": "big", "Size": 40}]}
+//     {"class": "UIMultiLabel", …}, {"class": "TaggedTextSetter", "managedTextStyles": [{"Tag": "big", "Size": 40}]}
 //
-//     setter.SetTaggedText(L::Get("Merge two <big>seeds</big>."), true);
+//     setter.SetTaggedText(L::Get("Merge two <big>seeds</big>."));
 
 #include "game/views/MultiLabel.h"
 
@@ -16,17 +15,14 @@ class COMPONENT() REQUIRES(views::UIMultiLabel) TaggedTextSetter : public Compon
 public:
     FIELD() std::vector<TagStyle> managedTextStyles;
     FIELD() std::string textToAutoSet;  // translated, when the component is created
-    FIELD() bool useResizing = false;   // for that text
 
     UIMultiLabel& Label() const { return *GetObject().Get<UIMultiLabel>(); }
-    void SetTaggedText(const std::string& taggedText, bool resizes);
+    void SetTaggedText(const std::string& taggedText);
 
 protected:
     void Created() override;
 
 private:
-    void RestoreSizes();
-    void ResizeToFit();
     std::optional<float> initialMainTextSize;
 };
 using TaggedTextAutoSetter = TaggedTextSetter;

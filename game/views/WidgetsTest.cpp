@@ -7,6 +7,9 @@
 #include "game/views/MaskOverlay.h"
 #include "game/views/Progress.h"
 #include "game/views/SharedViews.h"
+#include "game/views/SkeletalParts.h"
+#include "game/views/Splines.h"
+#include "game/views/TaggedText.h"
 #include "game/views/TimerLabel.h"
 #include "game/views/Tooltips.h"
 #include "game/views/ViewAnimators.h"
@@ -369,4 +372,75 @@ TEST_F(WidgetsTest, NoTextFromOutsideLeavesItsPlace) {
         }
         made.Destroy();
     }
+}
+
+TEST_F(WidgetsTest, SplinesPassTheirNodesSmoothly) {
+    Spline2 way{{{0, 0}, {10, 0}, {10, 10}}};
+    auto near = [](Vec2 a, Vec2 b) { return glm::distance(a, b) < 0.002f; };
+    EXPECT_TRUE(near(way.Curves()[0].EndTangent, {7.643f, -2.357f}));
+    EXPECT_TRUE(near(way.Evaluate(5), {5.366f, -0.884f}));
+    EXPECT_TRUE(near(way.Evaluate(-3), {0, 0}));
+    EXPECT_TRUE(near(way.Evaluate(10), {10, 0}));
+    EXPECT_TRUE(near(way.Evaluate(99), {10, 10}));
+    EXPECT_TRUE(near(way.GetLinearPosition(way.RealLength()), {10, 10}));
+    way.Cyclic = true;
+    way.MakeDirty();
+    EXPECT_NEAR(way.FullLength(), 20 + std::sqrt(200.f), 0.001f);
+    way.Nodes = {{3, 3}, {3, 3}};
+    way.MakeDirty();
+    EXPECT_TRUE(near(way.Evaluate(1), {3, 3}));
+    way.Nodes.clear();
+    way.MakeDirty();
+    EXPECT_TRUE(near(way.Evaluate(1), {0, 0}));
+
+    auto& ribbon = Object::Create("ribbon").Add<CurvedMesh>();
+    int removed = 0;
+    On told{ribbon.MeshUpdated, [&](const CurvedMesh::MeshInfo& info) { removed += info.PointsRemoved; }};
+    ribbon.DrawMesh({{0, 0}, {10, 0}, {20, 0}, {30, 0}, {40, 0}});
+    std::vector<engine::Submesh> drawn;
+    ribbon.Collect(drawn);
+    EXPECT_EQ(drawn[0].mesh->vertices.size(), 10u);
+    EXPECT_EQ(drawn[0].mesh->indices.size(), 24u);
+    Fiber fiber(ribbon.ReverseAnimateMesh(3, 0.5f));
+    Frames(60);
+    EXPECT_TRUE(fiber.IsTerminated());
+    EXPECT_EQ(drawn[0].mesh->vertices.size(), 4u);
+    EXPECT_EQ(removed, 3);
+}
+
+TEST_F(WidgetsTest, EachTaggedTextBeginsWithTheSizesOfItsTemplate) {
+    Object& object = Object::Create("text");
+    object.Add<UIElement>().mSize = {300, 60};
+    auto& label = object.Add<UIMultiLabel>();
+    label.SetTextSize(30);
+    auto& setter = object.Add<TaggedTextSetter>();
+    setter.managedTextStyles = {{.Tag = "big", .Size = 40}};
+    setter.SetTaggedText("A <big>big</big> text");
+    label.SetTextSize(14);
+    label.tagStyles[0].Size = 12;
+    setter.SetTaggedText("<big>short</big>");
+    EXPECT_EQ(label.textSize, 30);
+    EXPECT_EQ(label.tagStyles.size(), 1u);
+    EXPECT_EQ(label.tagStyles[0].Size, 40);
+}
+
+TEST_F(WidgetsTest, FiguresIdleAfterWhatTheyPlayOnce) {
+    auto data = engine::SkeletonData::Parse("Idle 1; Wave 0.5; Ready 2; bone Lamp", "test");
+    auto& figure = Object::Create("figure").Add<engine::SkeletalAnimation>();
+    figure.data = *data;
+    figure.Initialize(true);
+    auto& animator = figure.GetObject().Add<SkeletalAnimator>();
+    animator.idleAnimation = "Idle";
+    animator.animationToPlay = "Wave";
+    Frames(2);
+    EXPECT_EQ(figure.AnimationName(), "Idle");
+    animator.StartAnimation();
+    EXPECT_EQ(figure.AnimationName(), "Wave");
+    Frames(200);
+    EXPECT_EQ(figure.AnimationName(), "Idle");
+    EXPECT_TRUE(FinishAnimations(figure));
+    figure.GetTracks().ClearAll();
+    EXPECT_FALSE(FinishAnimations(figure));
+    figure.GetObject().Destroy();
+    Frames(1);
 }
