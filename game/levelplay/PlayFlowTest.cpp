@@ -259,6 +259,71 @@ TEST_F(PlayFlowTest, LeavingIsFreeBeforeTheFirstMove) {
     }
 }
 
+TEST_F(PlayFlowTest, AScreenMayGoAtAnyTimeAndHearsTwoPressesOnce) {
+    const std::vector<std::function<void()>> steps{
+        [&] {
+            game->playButton.Pressed.Raise();
+            game->playButton.Pressed.Raise();
+            Await<LevelStartView>();
+        },
+        [&] {
+            auto& view = Await<LevelStartView>();
+            view.PlayButtonClicked.Raise();
+            view.DismissButtonClicked.Raise();
+            Await<GameView>();
+        },
+        [&] {
+            Frames(120);
+            PlayMove();
+            Frames(60);
+            auto& view = Await<GameView>();
+            view.PauseButtonClicked.Raise();
+            view.PauseButtonClicked.Raise();
+            Await<LevelPauseView>();
+        },
+        [&] {
+            auto& view = Await<LevelPauseView>();
+            view.ExitButtonClicked();
+            view.CloseButtonClicked();
+            Await<AbandonLevelView>();
+        },
+        [&] {
+            auto& view = Await<AbandonLevelView>();
+            view.ContinueClicked.Raise();
+            view.QuitClicked.Raise();
+            Frames(60);
+            Await<GameView>().board->CheatFail();
+            Await<OutOfMovesView>();
+        },
+        [&] {
+            game->inventory.Set("Coin", 100, {});
+            auto& view = Await<OutOfMovesView>();
+            view.ContinueClicked.Raise();
+            view.CloseClicked.Raise();
+            Frames(120);
+            Await<GameView>().board->CheatComplete();
+            Await<AftermathView>();
+        },
+        [&] { Await<LevelCompletedView>(); },
+        [&] {
+            auto& view = Await<LevelCompletedView>();
+            view.Clicked.Raise();
+            view.Clicked.Raise();
+            Frames(20);  // the rewards are flying
+        },
+    };
+    for (size_t last = 0; last < steps.size(); ++last) {
+        for (size_t step = 0; step <= last; ++step) steps[step]();
+        game->flowStack.TerminateAll();
+        Frames(30);
+        game.reset();
+        game = std::make_unique<Game>(storage);
+        game->lives.FillAllLives({});
+    }
+    StartLevel(1);
+    WinLevel();
+}
+
 TEST_F(PlayFlowTest, ALevelThatCantBeReadIsToldAndTheNextPressPlaysAgain) {
     game->play.levelFlows.StartLevelFlow(game->play.mainLevelFlows.MakeFlow(LevelProxy("Main", 9998)));
     Await<LevelStartView>().PlayButtonClicked.Raise();
