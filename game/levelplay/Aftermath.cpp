@@ -65,6 +65,7 @@ Routine<> AftermathView::FlyCoin(Vec3 from, float delay) {
         flying.transform.SetPosition(from + (to - from) * t + Vec3(aside.x * arc, aside.y * arc + 60 * arc, -20));
     });
     SetAmount(amount + 1);
+    landing.Play();
 }
 
 // ---- The plan, and what happens on the board ----
@@ -179,6 +180,7 @@ Routine<> CoinAftermath::Show(AftermathView& view, GameBoard& board, const Plan*
 
 Routine<> CoinAftermath::Run(PlayLevelImplementation& game) {
     AftermathStarted.Raise();
+    audio::Sounds::Play("Win");
     GameBoard& board = *game.Board();
     const bool isHard = game.Level.Difficulty() == match3::LevelDifficulty::Hard;
     const CoinAftermathConfigSettings settings = isHard ? config->HardLevelSettings : config->RegularLevelSettings;

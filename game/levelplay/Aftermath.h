@@ -4,6 +4,7 @@
 // each sends its coins into a counter. How much it will be is settled before anything moves, so that a skip changes
 // nothing.
 
+#include "game/audio/Sounds.h"
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/PlayLevel.h"
@@ -52,6 +53,7 @@ public:
 private:
     Routine<> FlyCoin(Vec3 from, float delay);
     int amount = 0;
+    audio::SoundPlayer landing{"CoinsLanding"};
     FiberRunner flights;
 };
 

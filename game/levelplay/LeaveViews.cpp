@@ -1,5 +1,6 @@
 #include "game/levelplay/LeaveViews.h"
 
+#include "game/audio/Sounds.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/Fails.h"
 #include "game/levelplay/PlayLevel.h"
@@ -26,6 +27,7 @@ Routine<> HeartButtonImpactAnimator::Animate(int levelNumber) {
     constexpr float untilItBreaks = 0.3f;
     const auto breaking = heart->GetTracks().Set(0, "Broken", false);
     co_await Wait{untilItBreaks};
+    audio::Sounds::Play("LifeLost");
     SetLives(std::max(shownLives - 1, 0));
     co_await Wait{breaking->Duration() - untilItBreaks};
 }

@@ -26,8 +26,10 @@ public:
             star->transform.SetLocalAngles({0, 0, 360 * way});
             star->transform.SetLocalScale(size * (1 - 0.78f * part));
         });
-        if (star) star->SetActive(false);
         Progress = 1;
+        if (!star) co_return;
+        star->SetActive(false);
+        ItemDestroyed.Raise(*star);
     }
 
 private:

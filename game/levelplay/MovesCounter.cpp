@@ -1,5 +1,6 @@
 #include "game/levelplay/MovesCounter.h"
 
+#include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/UICamera.h"
 
@@ -27,6 +28,7 @@ void GameBoardMovesLeftAnimator::UpdateMovesLeft() {
     // Who has paid for more moves is not hurried again.
     const bool pulses = moves > 0 && moves <= movesLeftToAnimate &&
                         session->GetExtraMovesAddedBySource(ExtraMovesSource::Continue) == 0;
+    if (pulses && moves == movesLeftToAnimate) audio::Sounds::Play("FewMoves");
     if (!pulses) {
         loopAnimation = false;
     } else if (isIdle) {
@@ -57,6 +59,7 @@ Routine<> GameBoardMovesLeftAnimator::AnimateExtraMovesGiven() {
         item.transform.SetLocalPosition(start);
     });
     extraMovesLabel->SetText(fmt::format("+{}", added));
+    audio::Sounds::Play("ExtraMoves");
     co_await FiberAnimation::Animate(0.3f, Curve::EaseInOut(), [&](float part) { item.transform.SetLocalScale(part); });
     co_await FiberHelper::Wait(0.25f);
     co_await FiberAnimation::MoveTransform(&item, item.transform.Position(), MovesLabelPosition(), flyCurve, 0.45f);

@@ -91,7 +91,8 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
     dark.RemoveAllCutoutsFromLayer("");
     for (auto& [place, size] : places) {
         auto& hole = dark.AddCutout();
-        hole.SetFromWorldSpace(views::MaskOverlay::FindCameraFromSceneObject(board.GetObject()), place, Vec2(size * 1.2f));
+        hole.SetFromWorldSpace(views::MaskOverlay::FindCameraFromSceneObject(board.GetObject()), place,
+                               Vec2(size * 1.2f));
         hole.SetOval(true);
     }
     dark.Enable();
