@@ -46,8 +46,7 @@ class SpawnedEffect : public engine::Component {
 public:
     FIELD() int PrewarmAmount = 0;  // copies made at the start of the game
     FIELD() float shake = 0;        // by which the board trembles when it begins
-    FIELD() float timeWhenHit =
-        0;  // seconds until it does what it shows: when whoever spawns it should change the board
+    FIELD() float timeWhenHit = 0;  // seconds until it strikes, for whoever changes the board then
 
     std::function<void()> onFinished;  // once, when the animation has ended by itself
 

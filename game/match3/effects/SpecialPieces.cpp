@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/match3/visual/VisualGravity.h"
 
 namespace match3 {
 
@@ -55,6 +56,14 @@ void VisualRocketFillCounter::Show(int amount) {
 
 void VisualLock::OnCreated(LockAndKey& lock) {
     padlock->SetActive(false);
+    if (auto* movable = visualEntity->GetComponent<Movable>()) movable->Mass = 1e6f;  // explosions don't push it
+    React(lock.IsBeingRemoved, [this] {
+        React(visualEntity->Removed, [this, playback = runner] {
+            if (playback->AnyRunning())
+                EffectPool::Instance().SpawnEffect(
+                    openEffect, {GetTransform().Position(), GetObject().layer, GetTransform().Scale().x});
+        });
+    });
     React(lock.GroupUpdated, [this, &lock](const LockAndKeyGroup& group) {
         const bool isStart = group.StartPosition == &lock;
         padlock->SetActive(isStart);

@@ -55,6 +55,7 @@ private:
 class COMPONENT() VisualLock : public VisualComponent<LockAndKey> {
 public:
     FIELD() Handle<Object> padlock;
+    FIELD() std::string openEffect;  // in each cell
 
 protected:
     void OnCreated(LockAndKey& lock) override;
