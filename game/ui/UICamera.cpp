@@ -91,7 +91,7 @@ engine::RayHit UICamera::Raycast(Vec2 position) {
         auto& seen = camera->GetCamera();
         state.currentCamera = seen;
         const Vec2 size = seen.TargetSize(), place = position / size;
-        if (!(place.x >= 0 && place.x <= 1 && place.y >= 0 && place.y <= 1)) {
+        if (camera->IsDeaf || !(place.x >= 0 && place.x <= 1 && place.y >= 0 && place.y <= 1)) {
             if (camera->BlockOtherCameras) return {};
             continue;
         }

@@ -40,6 +40,8 @@ public:
     FIELD() float rangeDistance = -1;
     FIELD() bool BlockOtherCameras = false;  // nothing below it gets input
 
+    bool IsDeaf = false;  // what it shows is on its way out, and takes no more input
+
     static void DisableInput();
     static void EnableInput();
     static bool InputDisabled();

@@ -141,6 +141,7 @@ Routine<> UIViewLayer::Appear() {
 void UIViewLayer::HandleCloseView() {
     closed.End();
     closedImmediately.End();
+    if (ViewCamera) ViewCamera->GetObject().Get<UICamera>()->IsDeaf = true;  // one answer is enough
     fiber.Start(FiberHelper::RunParallel(Disappear(), FadeBackfill(0)));
 }
 
@@ -367,8 +368,9 @@ UICamera* UIViewManager::FindTopMostCameraWithViews() const {
 }
 
 bool UIViewManager::IsEscapeKeyDownAndAvailable(int layer) const {
-    return !UICamera::InputDisabled() && engine::Input::KeyWentDown(Key::Escape) &&
-           UICamera::FindCameraForLayer(layer) == FindTopMostCameraWithViews();
+    auto* top = FindTopMostCameraWithViews();
+    return !UICamera::InputDisabled() && engine::Input::KeyWentDown(Key::Escape) && top && !top->IsDeaf &&
+           UICamera::FindCameraForLayer(layer) == top;
 }
 
 void UIViewManager::MoveViewToTop(UIView& view) {

@@ -82,6 +82,33 @@ TEST_F(ViewTest, AViewIsShownAnsweredByATapAndGone) {
     EXPECT_TRUE(manager->Layers().empty());
 }
 
+TEST_F(ViewTest, AViewOnItsWayOutTakesNoSecondAnswer) {
+    auto& below = Make();
+    auto& above = Make();
+    int answers = 0, belowAnswers = 0;
+    On yes{above.OnYes, [&] {
+               ++answers;
+               above.Close();
+           }};
+    On no{above.OnNo, [&] { ++answers; }}, other{below.OnNo, [&] { ++belowAnswers; }};
+    manager->ShowViewInstance(below);
+    manager->ShowViewInstance(above);
+    Frames(30);
+    Tap(540 - 200);
+    ASSERT_EQ(manager->Layers().size(), 2u) << "still on its way";
+    engine::Input::KeyChanged(Key::Escape, true);
+    engine::Input::PointerDown(engine::Input::Mouse, {540 + 200, 960});
+    Frames(1);
+    engine::Input::KeyChanged(Key::Escape, false);
+    engine::Input::PointerUp(engine::Input::Mouse, {540 + 200, 960});
+    Frames(1);
+    EXPECT_EQ(answers, 1);
+    EXPECT_EQ(belowAnswers, 0);
+    Frames(30);
+    Tap(540 + 200);
+    EXPECT_EQ(belowAnswers, 1);
+}
+
 TEST_F(ViewTest, TheTopViewTakesTapsAndTheBackKey) {
     auto& below = Make();
     auto& above = Make();
