@@ -115,9 +115,10 @@ Routine<> SpaceRocketEffect::AnimationLogic(EffectParameters parameters) {
     Fiber counting;
     if (counter) counting.Start(AnimateText(parameters.number));
     if (fire) Launch(*fire);
-    co_await FiberAnimation::Animate(fireDelay, [this](float t) {
-        rocket->transform.SetLocalPosition({shake * t * std::sin(t * 40), -3 * shake * t, 0});
-    });
+    if (fireDelay > 0)
+        co_await FiberAnimation::Animate(fireDelay, [this](float t) {
+            rocket->transform.SetLocalPosition({trembling * t * std::sin(t * 40), -3 * trembling * t, 0});
+        });
     co_await FiberAnimation::Animate(flyDuration, movementCurve,
                                      [this](float t) { rocket->transform.SetLocalPosition({0, distance * t, 0}); });
     Land(*rocket);

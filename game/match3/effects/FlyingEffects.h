@@ -67,8 +67,8 @@ public:
     FIELD() Handle<Object> rocket;
     FIELD() Handle<Object> fire;
     FIELD() Handle<ui::UILabel> counter;
-    FIELD() float fireDelay = 0.25f;
-    FIELD() float shake = 4;
+    FIELD() float fireDelay = 0;
+    FIELD() float trembling = 4;  // until then
     FIELD() float distance = 1200;
     FIELD() Curve movementCurve;
     FIELD() float flyDuration = 0.5f;
