@@ -1,5 +1,7 @@
 #include "game/levelplay/Characters.h"
 
+#include "game/match3/LevelSimulation.h"
+
 namespace levelplay {
 namespace {
 
@@ -13,6 +15,20 @@ TEST(Characters, AnotherDeviceGivesCharactersAndTakesNone) {
     RpgPersistableState chosen{"C", {"A", "C"}};
     chosen.MergeFromOther(there, &before);
     EXPECT_EQ(chosen.CurrentCharacterId, "C");
+}
+
+// Levels are measured without a character.
+TEST(Characters, TheFirstOneHasThePowersOfABoardByItself) {
+    const auto database = engine::Resources::Load<RpgCharacterDatabase>("Rpg/CharacterDatabase");
+    const auto pieces = match3::EntityTemplateDatabase::FromResources();
+    const match3::LevelSimulation simulation(pieces);
+    const auto describe = [](const std::vector<match3::ClusterPower>& powers) {
+        std::string text;
+        for (auto& power : powers)
+            text += fmt::format("{} {} {}, ", power.clusterSize, power.colors.size(), power.typeToSpawn.id);
+        return text;
+    };
+    EXPECT_EQ(describe(database->characters.at(0).ClusterPowers()), describe(simulation.ClusterPowers));
 }
 
 TEST(Characters, AllMakeSomethingOfLargeClusters) {

@@ -18,17 +18,47 @@ Point StepOf(DirectionType direction) {
 
 // The cells from the start on, without it. Holes are passed over and take no time.
 void AddRay(const AttackContext& context, Point start, Point step, std::vector<AttackTarget>& targets) {
+    constexpr int length = 12;
     int reached = 0;
-    for (int i = 1; i <= rayLength; ++i) {
+    for (int i = 1; i <= length; ++i) {
         Cell* cell = context.cells.TryGetCellInActiveRegion(start + step * i);
         if (!cell) continue;
-        targets.push_back({cell, rayStepDuration * static_cast<float>(++reached)});
+        targets.push_back({cell, context.rays.GetRayHitTiming(++reached)});
         auto* stopper = cell->FindComponentInCell<AttackStopper>();
         if (stopper && stopper->ShouldStop(context.attacker) && !cell->FindComponentInCell<Cage>()) return;
     }
 }
 
 }  // namespace
+
+float GetCurveTimeForValue(const Curve& curve, float value, int accuracy) {
+    if (curve.KeyCount() == 0) return 0;
+    float time = curve.Keys().front().time;
+    float step = curve.Length() - time;
+    for (int i = 0; i < accuracy; ++i) {
+        float reached = curve.Evaluate(time);
+        const float next = curve.Evaluate(time + step);
+        if (std::abs(value - next) < std::abs(value - reached)) {
+            time += step;
+            reached = next;
+        }
+        step = std::abs(step * 0.5f);
+        if (value < reached) step = -step;
+    }
+    return time;
+}
+
+void RayMovementTimings::AfterLoad() {
+    const int cells = static_cast<int>(std::ceil(rayMovementDistance / 100));
+    const float part = 1.0f / static_cast<float>(cells);
+    RayTimings.assign(1, 0);
+    for (int i = 1; i < cells; ++i)
+        RayTimings.push_back(GetCurveTimeForValue(rayMovementCurve, part * static_cast<float>(i)));
+}
+
+float RayMovementTimings::GetRayHitTiming(int index) const {
+    return RayTimings.empty() ? 0 : RayTimings[std::min(index, static_cast<int>(RayTimings.size()) - 1)];
+}
 
 std::vector<AttackTarget> AllCellsTargetGroup::GetTargets(const AttackContext& context) const {
     std::vector<AttackTarget> targets;
@@ -175,7 +205,7 @@ void AttackSystem::DoAttack(const AttackingInfo& info) {
             !info.FromHit || group->AttackOnHit || (byMagic && group->HitType == Hittable::HitType::Neighbor);
         if (!allowed) continue;
         float index = 0;
-        for (const AttackTarget& target : group->GetTargets({entity, *cells, Evaluated})) {
+        for (const AttackTarget& target : group->GetTargets({entity, *cells, rays, Evaluated})) {
             CellAttack attack{.Attacker = info.Attacker,
                               .TargetCell = target.targetCell,
                               .HitType = group->HitType,

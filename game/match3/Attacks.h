@@ -8,6 +8,8 @@
 // land, in the order of their times. A whole chain thus happens within one update; the times are for those who play it
 // back.
 
+#include "engine/assets/Resources.h"
+#include "engine/scene/Curve.h"
 #include "game/match3/Gravity.h"
 #include "game/match3/Pieces.h"
 
@@ -25,10 +27,25 @@ struct AttackTarget {
     AttackDamageType damageType = AttackDamageType::Normal;  // Impact: beside the chosen cell
 };
 
+// How a ray moves, and so when it reaches the cells along its way. The rockets on the screen fly the same way.
+class ASSET("RayMovementTimings") RayMovementTimings : public DataAsset {
+public:
+    FIELD() Curve rayMovementCurve = Curve::Linear(0, 0, 0.48f, 1);  // the part of its way, over seconds
+    FIELD() float rayMovementDistance = 1200;                        // the whole way; a cell has 100
+
+    std::vector<float> RayTimings;  // of the ray's n-th cell; the last one holds for all further ones
+    float GetRayHitTiming(int index) const;
+    void AfterLoad() override;
+};
+
+// When a rising curve reaches a value.
+float GetCurveTimeForValue(const Curve& curve, float value, int accuracy = 10);
+
 struct AttackContext {
     Entity& attacker;
     const CellLookupSystem& cells;
-    EvaluatedTargets* evaluated;  // chooses where a hit helps most
+    const RayMovementTimings& rays;
+    EvaluatedTargets* evaluated = nullptr;  // chooses where a hit helps most
 };
 
 class AttackTargetGroup {
@@ -89,10 +106,6 @@ public:
     KEY("ip") std::vector<Point> ImpactPoints{Point()};
     std::vector<AttackTarget> GetTargets(const AttackContext& context) const override;
 };
-
-// When a ray reaches the cells along it: its n-th cell after n steps.
-inline constexpr float rayStepDuration = 0.04f;
-inline constexpr int rayLength = 12;
 
 class COMPONENT(9) Attacker : public Component<Attacker>, public IJsonSerializationCallback {
 public:
@@ -155,6 +168,8 @@ class COMPONENT(2) OnGoingExplosion : public Component<OnGoingExplosion> {};
 
 class AttackSystem : public SystemOf<CellElement, Attacker, BoardPosition> {
 public:
+    explicit AttackSystem(const RayMovementTimings& rays) : rays(rays) {}
+
     // Will the hits that are planned in this update take its last hit point?
     bool WillEntityBeKilled(const Entity& entity) const;
 
@@ -187,6 +202,7 @@ private:
     void AddToAttackQueue(const CellAttack& attack);
     void DeliverHits();
 
+    const RayMovementTimings& rays;
     const CellLookupSystem* cells = nullptr;
     std::vector<AttackingInfo> attackingObjects;
     std::vector<Attacker*> attackedThisFrame;

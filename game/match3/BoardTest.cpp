@@ -149,6 +149,26 @@ TEST(MergingTest, ATapMakesPowerPieces) {
     }
 }
 
+TEST(MergingTest, TheLargestFittingPowerOfTheCharacterCounts) {
+    const std::vector<ClusterPower> powers{{10, {}, {"Rocket", ""}},
+                                           {10, {}, {"Bomb", ""}},
+                                           {12, {}, {"Magic", ""}},
+                                           {4, {ColorType::Red}, {"HelperMissile", ""}}};
+    for (auto& [size, color, expected] : std::vector<std::tuple<int, char, std::string>>{
+             {3, 'r', ""}, {4, 'r', "HelperMissile"}, {9, 'y', ""}, {10, 'y', "Rocket"}, {12, 'r', "Magic"}}) {
+        Board board(fmt::format(R"({}, "board": ["{}"])", noSpawn, std::string(size, color)));
+        board.simulation.ClusterPowers = powers;
+        std::string made;
+        On merged{board.simulation.System<ClickPieceMergerSystem>().EntityCreatedFromMerge,
+                  [&](Entity& piece) { made = piece.Id(); }};
+        board.simulation.Simulate(Point{0, 0});
+        EXPECT_EQ(made, expected) << size << color;
+        auto& stats = board.simulation.LevelSimulationStats();
+        EXPECT_EQ(stats.RocketsCreatedFromMerge, made == "Rocket");
+        EXPECT_EQ(stats.MagicsCreatedFromMerge, made == "Magic");
+    }
+}
+
 TEST(MergingTest, PowerPiecesActAloneAndTogether) {
     const std::string legend = R"("legend": {"-": "Rocket", "|": {"piece": "Rocket", "Rotatable": {"Direction": "Up"}},
         "o": "Bomb", "M": {"piece": "Magic", "color": "Blue"}})";

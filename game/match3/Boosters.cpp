@@ -8,13 +8,13 @@ namespace match3 {
 void BoosterInfo::AddLocation(Point location, float time) { hits.emplace_back(location - position, time); }
 
 void BoosterInfo::AddLocations(float startTime, std::span<const Point> locations, float duration, Point start,
-                               Point end, const std::function<float(float)>& timeAt) {
+                               Point end, const Curve& normalizedMovementCurve) {
     const Point way = end - start;
     const auto length = static_cast<float>(way.x * way.x + way.y * way.y);
     for (Point location : locations) {
         const Point from = location - start;
         const float part = length > 0 ? static_cast<float>(from.x * way.x + from.y * way.y) / length : 0;
-        AddLocation(location, startTime + duration * timeAt(part));
+        AddLocation(location, startTime + duration * GetCurveTimeForValue(normalizedMovementCurve, part));
     }
 }
 
@@ -85,11 +85,58 @@ BoosterInfo LevelSimulationBoosterModifer::CreateBooster(Point location) {
     return booster;
 }
 
-void LevelSimulationBoosterModifer::AttackLocation(Point origin) {
-    Cell* cell = simulation.FindCellFromPosition(origin);
-    if (!cell) return;
-    for (Attacker* attacker : cell->FindComponentsInCell<Attacker>()) attacker->Attack(0);
+std::vector<Point> LevelSimulationBoosterModifer::GetSortedLocations(
+    const std::function<bool(Point)>& filter, const std::function<bool(Point, Point)>& comparison) const {
+    std::vector<Point> locations;
+    for (Entity* entity : simulation.World().Entities())
+        if (auto* cell = entity->GetComponent<Cell>(); cell && filter(cell->Position()))
+            locations.push_back(cell->Position());
+    std::ranges::stable_sort(locations, comparison);
+    return locations;
+}
+
+template <class T>
+std::vector<T*> LevelSimulationBoosterModifer::FindOnBoard(const std::function<bool(Point)>& filter) const {
+    std::vector<T*> found;
+    std::set<const Cell*> withHeldPiece;
+    for (Entity* entity : simulation.World().Entities()) {
+        auto* cell = entity->GetComponent<Cell>();
+        if (!cell || (filter && !filter(cell->Position()))) continue;
+        for (CellElement* element : cell->Elements()) {
+            auto* component = element->entity->template GetComponent<T>();
+            auto* layer = element->entity->template GetComponent<CellLayer>();
+            if (!component || !layer || std::ranges::find(found, component) != found.end()) continue;
+            if (layer->Layer < 0 && !withHeldPiece.insert(element->Cell()).second) continue;
+            found.push_back(component);
+        }
+    }
+    return found;
+}
+
+std::vector<Hittable*> LevelSimulationBoosterModifer::FindHittables(const std::function<bool(Point)>& filter) const {
+    return FindOnBoard<Hittable>(filter);
+}
+
+std::vector<Attacker*> LevelSimulationBoosterModifer::FindAttackers(const std::function<bool(Point)>& filter) const {
+    return FindOnBoard<Attacker>(filter);
+}
+
+void LevelSimulationBoosterModifer::Hit(std::span<Hittable* const> hittables,
+                                        const std::function<float(Point)>& timeAt) {
+    for (Hittable* hittable : hittables) {
+        const Point position = hittable->entity->GetComponent<BoardPosition>()->Position();
+        hittable->InvokeHit(nullptr, HitType::Power, timeAt(position));
+    }
     simulation.Simulate(std::nullopt);
+}
+
+void LevelSimulationBoosterModifer::Attack(std::span<Attacker* const> attackers) {
+    for (Attacker* attacker : attackers) attacker->Attack(0);
+    simulation.Simulate(std::nullopt);
+}
+
+void LevelSimulationBoosterModifer::AttackLocation(Point origin) {
+    Attack(FindAttackers([origin](Point position) { return position == origin; }));
 }
 
 Entity* LevelSimulationBoosterModifer::SpawnAtPoint(Point origin, const std::string& pieceId) {

@@ -8,6 +8,7 @@
 //     hammer.AddLocation({3, 4}, 0.5f);        // a power hit, half a second into the run
 //     hammer.Execute();
 
+#include "engine/scene/Curve.h"
 #include "game/match3/LevelSimulation.h"
 
 namespace match3 {
@@ -24,10 +25,9 @@ public:
 class BoosterInfo {
 public:
     void AddLocation(Point location, float time);
-    // Hits them as a sweep from one point to another passes. The curve tells the part of the duration, 0 to 1, at which
-    // the sweep has come a part of its way.
+    // Hits them as a sweep from one point to another passes. The curve leads from 0 to 1 in a time of 1.
     void AddLocations(float startTime, std::span<const Point> locations, float duration, Point start, Point end,
-                      const std::function<float(float)>& timeAt);
+                      const Curve& normalizedMovementCurve);
     LevelSimulation::SimulationResult Execute();
 
 private:
@@ -44,18 +44,26 @@ public:
 
     std::vector<Point> FindSelectableLocations() const;   // of all open cells
     std::vector<Entity*> FindReplacableEntities() const;  // ordinary coloured pieces that nothing locks
+    std::vector<Point> GetSortedLocations(const std::function<bool(Point)>& filter,
+                                          const std::function<bool(Point, Point)>& comparison) const;
 
     // The new piece lies where the old one was, and the board has settled.
     Entity* ReplaceEntity(Entity& replaced, const std::string& pieceId);
     void ReplacePiecesWithId(std::string_view id, const std::string& replacementId);
     BoosterInfo CreateBooster(Point location);
 
-    // For tools.
+    // For tools. Without a filter, on the whole board; of what containers hold, one piece in each cell.
+    std::vector<Hittable*> FindHittables(const std::function<bool(Point)>& filter = {}) const;
+    std::vector<Attacker*> FindAttackers(const std::function<bool(Point)>& filter = {}) const;
+    void Hit(std::span<Hittable* const> hittables, const std::function<float(Point)>& timeAt);
+    void Attack(std::span<Attacker* const> attackers);
     void AttackLocation(Point origin);  // sets off what lies there
     Entity* SpawnAtPoint(Point origin, const std::string& pieceId);
     void RemoveBoxesOnPowers();
 
 private:
+    template <class T> std::vector<T*> FindOnBoard(const std::function<bool(Point)>& filter) const;
+
     LevelSimulation& simulation;
 };
 

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "engine/assets/Resources.h"
+#include "engine/scene/Fields.h"
 #include "engine/types/Tables.h"
 #include "game/match3/LockAndKey.h"
 #include "game/match3/TargetEvaluation.h"
@@ -36,6 +37,16 @@ EntityTemplate EntityTemplate::FromJson(std::string_view text, std::string_view 
 }
 
 void EntityTemplate::AddToEntity(Entity& entity) const { entity.CloneAllComponents(*values); }
+
+EntityTemplateDatabase::EntityTemplateDatabase() { SetRays("{}"); }
+
+void EntityTemplateDatabase::SetRays(std::string_view json) {
+    const std::string file = "RayMovementTimings.json";
+    auto read = std::make_shared<RayMovementTimings>();
+    FieldReader(file).ReadFields(TypeOf<RayMovementTimings>, read.get(), Json::Parse(json, file), {"class"});
+    read->AfterLoad();
+    rays = std::move(read);
+}
 
 void EntityTemplateDatabase::AddPiece(std::string id, std::string_view json) {
     templates.insert_or_assign(id, EntityTemplate::FromJson(json, "Pieces/" + id + ".json"));
@@ -115,20 +126,24 @@ EntityTemplateDatabase EntityTemplateDatabase::FromResources() {
     auto name = [](const std::string& path) { return path.substr(path.rfind('/') + 1); };
     for (auto& path : Resources::List("Pieces")) database.AddPiece(name(path), text(path));
     for (auto& path : Resources::List("TargetEvaluators")) database.AddEvaluators(name(path), text(path));
+    database.SetRays(text("RayMovementTimings"));
     return database;
 }
 
 EntityTemplateDatabase EntityTemplateDatabase::FromFolder(const std::string& path) {
     EntityTemplateDatabase database;
+    const std::filesystem::path root(path);
+    auto read = [](const std::filesystem::path& path) {
+        std::ifstream file(path, std::ios::binary);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
     auto forEach = [&](const char* folder, auto add) {
-        for (auto& entry : std::filesystem::directory_iterator(std::filesystem::path(path) / folder)) {
-            if (entry.path().extension() != ".json") continue;
-            std::ifstream file(entry.path(), std::ios::binary);
-            add(entry.path().stem().string(), std::string(std::istreambuf_iterator<char>(file), {}));
-        }
+        for (auto& entry : std::filesystem::directory_iterator(root / folder))
+            if (entry.path().extension() == ".json") add(entry.path().stem().string(), read(entry.path()));
     };
     forEach("Pieces", [&](auto id, auto text) { database.AddPiece(std::move(id), text); });
     forEach("TargetEvaluators", [&](auto name, auto text) { database.AddEvaluators(std::move(name), text); });
+    database.SetRays(read(root / "RayMovementTimings.json"));
     return database;
 }
 

@@ -36,20 +36,25 @@ private:
     std::unique_ptr<Entity> values;
 };
 
+class RayMovementTimings;
 class TargetEvaluatorSetup;
 
-// All pieces, and the ways in which some of them choose their targets (TargetEvaluation.h).
+// All pieces, the ways in which some of them choose their targets (TargetEvaluation.h), and how their rays move.
 class EntityTemplateDatabase {
 public:
     // Every .json in Pieces and TargetEvaluators; the file's name is the id. Of the game's resources, or of a folder.
     static EntityTemplateDatabase FromResources();
     static EntityTemplateDatabase FromFolder(const std::string& path);
 
+    EntityTemplateDatabase();
+
     void AddPiece(std::string id, std::string_view json);
     void AddEvaluators(std::string name, std::string_view json);
+    void SetRays(std::string_view json);
     const EntityTemplate* FindTemplate(std::string_view id) const;            // or none
     const TargetEvaluatorSetup* FindEvaluators(std::string_view name) const;  // or none
     const std::map<std::string, EntityTemplate, std::less<>>& Templates() const { return templates; }
+    const RayMovementTimings& Rays() const { return *rays; }
 
     // Pieces that an entity's components refer to and that do not exist.
     std::vector<std::string> UnknownPieces(const Entity& entity) const;
@@ -66,6 +71,7 @@ public:
 private:
     std::map<std::string, EntityTemplate, std::less<>> templates;
     std::map<std::string, std::shared_ptr<const TargetEvaluatorSetup>, std::less<>> evaluators;
+    std::shared_ptr<const RayMovementTimings> rays;
 };
 
 using IEntityTemplateDatabase = EntityTemplateDatabase;

@@ -211,6 +211,7 @@ static void Read(const Json& json, Level& level) {
     members.Read("name", level.title);
     members.Read("moves", level.Moves);
     members.Read("seed", level.Seed);
+    members.Read("character", level.preferredCharacterId);
     static constexpr std::array<std::string_view, 4> difficulties{"Unspecified", "Normal", "Hard", "SuperHard"};
     members.ReadName("difficulty", level.difficulty, difficulties);
     if (const Json* stars = members.Take("stars")) {

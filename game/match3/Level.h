@@ -14,15 +14,14 @@
 //
 // A blank is no cell, '_' a cell without a piece, '.' a normal piece in a random colour, and r g b y p v one in Red,
 // Green, Blue, Yellow, Pink or Purple. The legend explains all other characters: each stands for a piece, or for
-// several in one cell from the lowest up. A piece larger than a cell stands in its lower left one, the others of its
-// cells are
-// '_'. Wherever a piece is named, an object adjusts its components:
+// several in one cell from the lowest up. A piece larger than a cell stands in its lower left one, and '_' in the
+// others. Wherever a piece is named, an object adjusts its components:
 //
 //     {"piece": "Box", "color": "Red", "Health": {"Hitpoints": 2}}
 //
-// Further members, all optional: "name", "seed", "stars": [1000, 2000, 3000], "difficulty": "Hard", and "spawn", a list
-// of other pieces that come from above, each with "weight" (a normal colour has 1) and, where wanted, "boardMax",
-// "maxPerTurn", "behaviour" (SpawnBehaviour), "disabledLocations" and "visible": true.
+// Further members, all optional: "name", "seed", "stars": [1000, 2000, 3000], "difficulty": "Hard", "character": "B" for
+// whom it suits best, and "spawn", a list of other pieces that come from above, each with "weight" (a normal colour has
+// 1) and, where wanted, "boardMax", "maxPerTurn", "behaviour" (SpawnBehaviour), "disabledLocations" and "visible": true.
 
 #include "engine/base/Asset.h"
 #include "game/match3/Spawning.h"
@@ -53,6 +52,7 @@ public:
     int Moves = 20;
     int Seed = -1;  // -1: another one for each attempt
     LevelDifficulty difficulty = LevelDifficulty::Unspecified;
+    std::string preferredCharacterId;          // who suits it best , or empty
     std::vector<EntityType> visualSpawnTypes;  // the board shows where these will come from
     std::map<std::string, char> symbols;       // of the legend, by piece: for the board as text
 

@@ -56,7 +56,7 @@ void LevelSimulation::CreateGameSystems() {
     world.AddSystem<GathererAttackSystem>();
     world.AddSystem<HittableColorChangerSystem>(Random);
     world.AddSystem<HittableColorChangerRepeatableSystem>();
-    world.AddSystem<AttackSystem>();
+    world.AddSystem<AttackSystem>(database.Rays());
     world.AddSystem<SpreadableSystem>(*this);
     world.AddSystem<TargetAttackedPieceCreatorSystem>(*this);
     world.AddSystem<HittableColorerSystem>(*this);
@@ -84,6 +84,8 @@ void LevelSimulation::CreateGameSystems() {
     if (play) world.AddSystem<LevelAnalyticsDataGatherSystem>(*this);
 
     collected = On(System<CollectSlotCollectSystem>().CollectGoalCollected, [this] { CollectGoalCollected.Raise(); });
+    merged = On(System<ClickPieceMergerSystem>().EntityCreatedFromMerge,
+                [this](Entity& created) { stats.OnPieceMerged(created); });
     attackActivated = On(System<ClickableMatchAttackSystem>().AttackActivated, [this] { OnAttackActivated(); });
 }
 

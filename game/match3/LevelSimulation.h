@@ -72,6 +72,7 @@ public:
     const match3::World& World() const { return world; }
     template <class T> T& System() const { return world.Find<T>(); }
     const EntityTemplateDatabase& Database() const { return database; }
+    const ClientSpecificGameBoardStats& LevelSimulationStats() const { return stats; }
     const match3::Level* Level() const { return level; }
     int TurnCounter() const { return turnCounter; }  // taps that set off an attack
     DefaultRandomColorProvider RandomColors() const;
@@ -106,7 +107,8 @@ private:
     std::map<std::string, std::string> spawnOverrides;
     int turnCounter = 0;
     bool lastPieceCreatedBySpawner = false;
-    On attackActivated, collected;
+    ClientSpecificGameBoardStats stats;
+    On attackActivated, collected, merged;
 };
 
 using LevelSimulationBase = LevelSimulation;

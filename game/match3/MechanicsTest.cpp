@@ -135,8 +135,7 @@ TEST(BoostersTest, AHammerAndASweep) {
     std::vector<float> times;
     On hit{simulation.System<AttackSystem>().EntityHitTimeChanged, [&](float step) { times.push_back(step); }};
     auto sweep = board.CreateBooster({0, 0});
-    sweep.AddLocations(1, std::array<Point, 3>{{{0, 0}, {1, 0}, {2, 0}}}, 2, {0, 0}, {2, 0},
-                       [](float part) { return part; });
+    sweep.AddLocations(1, std::array<Point, 3>{{{0, 0}, {1, 0}, {2, 0}}}, 2, {0, 0}, {2, 0}, Curve::Linear());
     sweep.Execute();
     EXPECT_EQ(ToText(simulation), "___ vv\ng_g\nbgb\n");
     EXPECT_EQ(times, (std::vector<float>{1, 1, 1}));
@@ -192,8 +191,11 @@ TEST(AttackTest, RaysTravelOutwardAndPassHoles) {
         simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
         Entity& rocket = *simulation.FindCellFromPosition({3, 0})->Elements().front()->entity;
         std::string targets;
-        for (auto& target : LineTargetGroup().GetTargets({rocket, simulation.System<CellLookupSystem>(), nullptr})) {
-            targets += fmt::format("{}@{:.0f} ", target.targetCell->Position().x, target.attackTime / rayStepDuration);
+        RayMovementTimings steady;  // a cell in each second
+        steady.rayMovementCurve = Curve::Linear(0, 0, 12, 1);
+        steady.AfterLoad();
+        for (auto& target : LineTargetGroup().GetTargets({rocket, simulation.System<CellLookupSystem>(), steady})) {
+            targets += fmt::format("{}@{:.0f} ", target.targetCell->Position().x, target.attackTime);
         }
         EXPECT_EQ(targets, expected);
     }

@@ -134,6 +134,24 @@ void ClickPieceMergerSystem::CreateMergedPiece(Entity& tapped, const MergeSpawnI
     EntityCreatedFromMerge.Raise(*created);
 }
 
+void ClientSpecificGameBoardStats::OnPieceMerged(const Entity& created) {
+    using Stats = ClientSpecificGameBoardStats;
+    static const std::map<std::string_view, int Stats::*> counters{
+        {"Rocket", &Stats::RocketsCreatedFromMerge},
+        {"Bomb", &Stats::BombsCreatedFromMerge},
+        {"Magic", &Stats::MagicsCreatedFromMerge},
+        {"Rocket2Rocket", &Stats::Rocket2RocketsCreatedFromMerge},
+        {"Rocket2Bomb", &Stats::Rocket2BombsCreatedFromMerge},
+        {"Rocket2BombCross", &Stats::Rocket2BombCrossesCreatedFromMerge},
+        {"Magic2Rocket", &Stats::Rockets2MagicsCreatedFromMerge},
+        {"Bomb2Bomb", &Stats::Bomb2BombsCreatedFromMerge},
+        {"Magic2Bomb", &Stats::Bomb2MagicsCreatedFromMerge},
+        {"Magic2Magic", &Stats::Magic2MagicsCreatedFromMerge},
+    };
+    auto counter = counters.find(created.Id());
+    if (counter != counters.end()) ++(this->*counter->second);
+}
+
 void RocketDirectionInClustersSystem::Initialize() {
     merger = &GetWorld().Find<ClickPieceMergerSystem>();
     groupsChanged =

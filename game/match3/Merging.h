@@ -97,6 +97,24 @@ private:
     LevelSimulation& simulation;
 };
 
+// The power pieces that the player has made on one board.
+struct ClientSpecificGameBoardStats {
+    int RocketsCreatedFromMerge = 0;
+    int BombsCreatedFromMerge = 0;
+    int MagicsCreatedFromMerge = 0;
+    int Rocket2RocketsCreatedFromMerge = 0;
+    int Rocket2BombsCreatedFromMerge = 0;
+    int Rocket2BombCrossesCreatedFromMerge = 0;
+    int Rockets2MagicsCreatedFromMerge = 0;
+    int Bomb2BombsCreatedFromMerge = 0;
+    int Bomb2MagicsCreatedFromMerge = 0;
+    int Magic2MagicsCreatedFromMerge = 0;
+
+    void OnPieceMerged(const Entity& created);
+};
+
+using IGameBoardSessionStats = ClientSpecificGameBoardStats;
+
 // Keeps for every cluster what a tap on it would make, and the direction of a rocket. A cluster that grows keeps the
 // direction that most of its pieces had.
 class RocketDirectionInClustersSystem : public SystemOf<Matchable> {

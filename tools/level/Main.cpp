@@ -7,7 +7,8 @@
 //     level digest [LEVEL…]       one number for all boards of some games: the same on every build and machine
 //
 // LEVEL is a file, or the beginning of a file's name in assets/resources/Levels; none means all of them.
-// --seeds N changes the number of seeds, --random taps anything that can be tapped instead of thinking.
+// --seeds N changes the number of seeds, --random taps anything that can be tapped instead of thinking, and
+// --character ID plays with the powers of another character.
 
 #include <filesystem>
 #include <fstream>
@@ -26,6 +27,7 @@ const std::string resources = "assets/resources";
 struct Options {
     int seeds = 1000;
     bool random = false;
+    std::vector<ClusterPower> powers;  // none: the first character's
 };
 
 std::string ReadFile(const std::filesystem::path& path) {
@@ -52,6 +54,23 @@ std::vector<std::filesystem::path> FindLevels(const std::vector<std::string>& na
     return found;
 }
 
+std::vector<ClusterPower> PowersOf(const std::string& character) {
+    const std::string path = resources + "/Rpg/CharacterDatabase.json";
+    const Json database = Json::Parse(ReadFile(path), path);
+    std::vector<ClusterPower> powers;
+    for (const Json& definition : database["characters"].Items()) {
+        if (definition["id"].Text() != character) continue;
+        for (const Json& ability : definition["abilities"].Items()) {
+            auto& power = powers.emplace_back(static_cast<int>(ability["clusterSize"].Int(10)));
+            power.typeToSpawn.id = ability["typeToSpawn"].Text();
+            for (const Json& color : ability["colors"].Items())
+                power.colors.push_back(static_cast<ColorType>(TypeOf<ColorType>.ValueOf(color.Text()).value()));
+        }
+    }
+    if (powers.empty()) throw std::runtime_error("there is no character " + character);
+    return powers;
+}
+
 std::unique_ptr<Level> LoadLevel(const std::filesystem::path& path) {
     auto level = Level::FromJson(ReadFile(path), path.string());
     if (level->title.empty()) level->title = path.stem().string();
@@ -75,6 +94,7 @@ void Show(const LevelSimulation& simulation, int movesLeft) {
 
 bool Play(const EntityTemplateDatabase& pieces, const Level& level, int seed, bool watch, const Options& options) {
     LevelSimulation simulation(pieces);
+    if (!options.powers.empty()) simulation.ClusterPowers = options.powers;
     simulation.LoadLevel(level, level.difficulty, level.Seed >= 0 ? level.Seed : seed);
     simulation.Step(0);
     Random choice(seed);
@@ -114,6 +134,7 @@ void Run(const EntityTemplateDatabase& pieces, const std::vector<std::filesystem
         for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) {
             threads.emplace_back([&] {
                 LevelSimulation simulation(pieces);
+                if (!options.powers.empty()) simulation.ClusterPowers = options.powers;
                 for (int seed; (seed = nextSeed++) < options.seeds;) {
                     const auto start = std::chrono::steady_clock::now();
                     const GameResult game =
@@ -182,6 +203,8 @@ int main(int argc, char** argv) try {
         const std::string word = argv[i];
         if (word == "--random")
             options.random = true;
+        else if (word == "--character" && i + 1 < argc)
+            options.powers = PowersOf(argv[++i]);
         else if (word == "--seeds" && i + 1 < argc)
             options.seeds = std::max(1, std::atoi(argv[++i]));
         else

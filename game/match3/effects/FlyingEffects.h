@@ -10,7 +10,7 @@
 
 namespace match3 {
 
-// Bodies that shoot out along their own x axes. Rays of the rules pass a cell in 0.04 s; so should these.
+// Bodies that shoot out along their own x axes. The rules hit cells as RayMovementTimings.json says: fly the same way.
 class COMPONENT() RocketEffect : public SpawnedEffect {
 public:
     FIELD() std::vector<Handle<Object>> rockets;
