@@ -24,7 +24,7 @@ std::string FaultOf(const LevelSimulation& simulation) {
         auto* layer = piece->GetComponent<CellLayer>();
         for (CellElement* other : element->Cell()->Elements()) {
             auto* otherLayer = other->entity->GetComponent<CellLayer>();
-            if (other != element && layer && otherLayer && layer->Layer == otherLayer->Layer)
+            if (other != element && layer && otherLayer && layer->Layer == otherLayer->Layer && layer->Layer >= 0)
                 return name + " shares its place with " + other->entity->Id();
         }
     }
@@ -39,7 +39,7 @@ std::string StateOf(const LevelSimulation& simulation) {
 
 // Some kinds of pieces, strewn over a board with holes. None where large ones lie over others.
 std::unique_ptr<Level> AnyLevel(Random& random) {
-    static constexpr std::string_view kinds = "BRQLWCKFSMDENUPXmHctoanGfzY";
+    static constexpr std::string_view kinds = "BRQLWCKFSMDENUPXmHctoanGfzYhijkl";
     static constexpr std::string_view legend = R"("B": "Box", "R": {"piece": "Rock", "Health": {"Hitpoints": 2}},
         "Q": ["Cookie", "Bubble"], "L": "Lantern", "W": "Weed", "C": "ConsecutiveBlocker", "F": "FlowerBed",
         "K": ["Cookie", {"piece": "Lock", "Gatherer": {"gathererGoal": 9}}],
@@ -51,6 +51,8 @@ std::unique_ptr<Level> AnyLevel(Random& random) {
         "N": "GoldNugget", "U": "Butterfly", "P": "PaintBucket", "X": "PaintMixer", "m": "Milk", "H": "HelperMissile",
         "c": "Cross", "t": "Rocket", "o": "Bomb", "a": "Magic", "n": "PopCorn",
         "G": {"piece": "Teleport", "Teleport": {"target": {"x": 1, "y": 1}}}, "f": ["Rocket", "Bubble"],
+        "h": ["Apple", "Apple", "FruitBasket"], "i": "LayerCake", "j": "BlockerWithGravity4Hp", "k": "RetractableBlocker",
+        "l": {"piece": "ColoredBlockerWithGravity", "color": "Red"},
         "Y": {"piece": "Rock", "CellElement": {"size": {"x": 2, "y": 2}}, "Gravity": {}})";
     std::string used;
     for (int i = random.Range(1, 6); i > 0; --i) used += kinds[random.Range(0, static_cast<int>(kinds.size()))];

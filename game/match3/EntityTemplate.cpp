@@ -126,7 +126,7 @@ EntityTemplateDatabase EntityTemplateDatabase::FromResources() {
     auto name = [](const std::string& path) { return path.substr(path.rfind('/') + 1); };
     for (auto& path : Resources::List("Pieces")) database.AddPiece(name(path), text(path));
     for (auto& path : Resources::List("TargetEvaluators")) database.AddEvaluators(name(path), text(path));
-    database.SetRays(text("RayMovementTimings"));
+    if (auto rays = Resources::ReadFile("RayMovementTimings", ".json")) database.SetRays(*rays);
     return database;
 }
 
@@ -143,7 +143,7 @@ EntityTemplateDatabase EntityTemplateDatabase::FromFolder(const std::string& pat
     };
     forEach("Pieces", [&](auto id, auto text) { database.AddPiece(std::move(id), text); });
     forEach("TargetEvaluators", [&](auto name, auto text) { database.AddEvaluators(std::move(name), text); });
-    database.SetRays(read(root / "RayMovementTimings.json"));
+    if (const auto rays = root / "RayMovementTimings.json"; exists(rays)) database.SetRays(read(rays));
     return database;
 }
 

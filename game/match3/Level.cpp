@@ -265,6 +265,16 @@ bool Level::CanAppear(std::string_view id, const EntityTemplateDatabase& databas
     });
 }
 
+// Does what leaves a teleport fall into it again?
+static bool LeadsRound(Point entry, const std::unordered_map<Point, Point>& teleports) {
+    Point at = teleports.at(entry);
+    for (size_t steps = 0; at != entry && at.y >= 0 && steps < teleports.size() * Level::MaxSide; ++steps) {
+        const auto next = teleports.find(at);
+        at = next == teleports.end() ? at + Point(0, -1) : next->second;
+    }
+    return at == entry;
+}
+
 std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) const {
     std::vector<std::string> faults;
     auto check = [&](const std::string& id, const std::string& json, const std::string& place) {
@@ -276,6 +286,7 @@ std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) co
     };
 
     std::map<std::pair<int, int>, std::map<int, std::string>> layers;  // what lies in each cell
+    std::unordered_map<Point, Point> teleports;                        // from where to where
     for (const Element& element : elements) {
         const Json json = element.json.empty() ? Json() : Json::Parse(element.json);
         const Json& position = json["BoardPosition"];
@@ -292,6 +303,8 @@ std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) co
             auto* own = piece ? piece->GetComponent<T>() : nullptr;
             return own ? own : database.FindTemplate(element.id)->GetLogicComponent<T>();
         };
+        if (auto* teleport = valueOf(static_cast<Teleport*>(nullptr)))
+            teleports.emplace(Point(x, y), teleport->Target());
         auto* covered = valueOf(static_cast<CellElement*>(nullptr));
         auto* layer = valueOf(static_cast<CellLayer*>(nullptr));
         if (!covered || !layer) continue;
@@ -303,11 +316,16 @@ std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) co
         for (int i = 0; i < size.x; ++i) {
             for (int j = 0; j < size.y; ++j) {
                 auto [there, isFree] = layers[{x + i, y + j}].emplace(layer->Layer, element.id);
-                if (!isFree)
+                if (!isFree && layer->Layer >= 0)  // containers hold several below
                     faults.push_back(
                         fmt::format("{}: {} lies in the same place as {}", place, element.id, there->second));
             }
         }
+    }
+    for (auto& [entry, target] : teleports) {
+        if (LeadsRound(entry, teleports))
+            faults.push_back(fmt::format("column {}, row {} from below: what enters the teleport falls into it again",
+                                         entry.x + 1, entry.y + 1));
     }
     if (collectGoals.empty()) faults.push_back("there is no goal");
     for (const CollectGoal& goal : collectGoals) {

@@ -53,6 +53,9 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
              {"{" + rest +
                   R"(, "board": ["B."], "legend": {"B": {"piece": "Box", "CellElement": {"size": {"x": 2, "y": 1}}}}})",
               "column 2, row 1 from below: Cookie lies in the same place as Box"},
+             {"{" + rest + R"(, "board": [".", "T", "."], "legend": {"T": {"piece": "Teleport",
+                "Teleport": {"target": {"x": 0, "y": 2}}}}})",
+              "column 1, row 2 from below: what enters the teleport falls into it again"},
              {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Box", "count": 2}]})",
               "2 Box are wanted, but there are 0"},
              {"{\"board\": [", "expected a value"},

@@ -6,6 +6,7 @@
 #include "game/match3/Explosives.h"
 #include "game/match3/Headless.h"
 #include "game/match3/LevelAnalytics.h"
+#include "game/match3/Retractables.h"
 
 using namespace match3;
 
@@ -109,6 +110,31 @@ TEST(MechanicsTest, EachKindOfPiece) {
               {"gHg yy", "bgb", "gBg"},
               {{1, 2}},
               "\ng_g yy\nb_b\nggg\n"},
+             {"a basket gives one apple for each hit",
+              R"("F": ["Apple", "Apple", "FruitBasket"])",
+              {"yyFrr vv"},
+              {{3, 0}},
+              "\nyyF__ vv\n"},
+             {"until it is empty",
+              R"("F": ["Apple", "Apple", "FruitBasket"])",
+              {"yyFrr vv"},
+              {{3, 0}, {0, 0}},
+              "\n_____ vv\n"},
+             {"a gem breaks beside its own colour only",
+              R"("G": {"piece": "ColoredBlockerWithGravity", "color": "Red"})",
+              {"yyGrr vv"},
+              {{0, 0}},
+              "\n__Grr vv\n"},
+             {"as here",
+              R"("G": {"piece": "ColoredBlockerWithGravity", "color": "Red"})",
+              {"yyGrr vv"},
+              {{3, 0}},
+              "\nyy___ vv\n"},
+             {"a machine blows bubbles round itself",
+              R"("D": "BubbleDispenser3x3", "Q": ["Cookie", "Bubble"])",
+              {"gbgbg vv", "b___g", "g___b", "rD__g", "rgbgb"},
+              {{0, 0}},
+              "\ngbQbg vv\nQDDDQ\ngDDDb\nQDDDQ\n_gQgb\n"},
              {"magic and a rocket",
               R"("M": {"piece": "Magic", "color": "Blue"}, "R": "Rocket")",
               {"gMRg vv", "bggb", "gbgg"},
@@ -218,4 +244,28 @@ TEST(GathererTest, CountsEveryPieceAndAttacksOnce) {
     EXPECT_EQ(gatherer.Amount(), 5);
     EXPECT_EQ(gathered, 3);
     EXPECT_EQ(attacks, 1);
+}
+
+// The blast board does not run the system, so it is added here.
+TEST(RetractablesTest, HitsPullTheChainInUntilTheStartAttacksItselfToo) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 9}], "colors": {"Red": 0},
+        "legend": {"S": {"piece": "RetractableBlocker", "RetractableBlocker": {"gid": 1, "sp": true}},
+                   "s": {"piece": "RetractableBlocker", "RetractableBlocker": {"gid": 1}}},
+        "board": ["Ss vv", " s", " s"]})");
+    LevelSimulation simulation(pieces);
+    simulation.World().AddSystem<RetractableBlockerSystem>();
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    Entity& start = *simulation.FindCellFromPosition({0, 2})->Elements().front()->entity;
+    int attacks = 0;
+    On attacked{start.GetComponent<Attacker>()->Attacked, [&] { ++attacks; }};
+    for (auto& [after, attacksBefore] :
+         {std::pair("SS vv\n S\n _\n", 0), std::pair("SS vv\n _\n _\n", 0), std::pair("__ vv\n _\n _\n", 1)}) {
+        start.GetComponent<Hittable>()->InvokeHit(nullptr, HitType::Power, 0);
+        start.GetComponent<Hittable>()->InvokeHit(nullptr, HitType::Power, 0);  // counts once
+        simulation.Step(0);
+        EXPECT_EQ(attacks, attacksBefore);
+        simulation.Simulate(std::nullopt);
+        EXPECT_EQ(ToText(simulation), after);
+    }
 }

@@ -5,6 +5,13 @@
 
 namespace match3 {
 
+namespace {
+Point PositionOf(const RetractableBlocker& blocker) {
+    Cell* cell = blocker.entity->GetComponent<CellElement>()->Cell();
+    return cell ? cell->Position() : Point(-1000);
+}
+}  // namespace
+
 void RetractableBlocker::SetStartPoint(bool value) {
     if (std::exchange(startPoint, value) == value) return;
     OnStartPointChanged.Raise();
@@ -57,7 +64,23 @@ void RetractableBlockerSystem::Retract(Chain& chain) {
     if (chain.size() == 1) start.entity->GetComponent<Attacker>()->Attack(0);
 }
 
+// A blocker that touches no other one is a chain of its own.
+void RetractableBlockerSystem::SeparateLoners() {
+    int highest = 0;
+    for (Entity* entity : entities) highest = std::max(highest, entity->GetComponent<RetractableBlocker>()->GroupId());
+    for (Entity* entity : entities) {
+        auto& blocker = *entity->GetComponent<RetractableBlocker>();
+        const Point position = PositionOf(blocker);
+        const bool touches = std::ranges::any_of(entities, [&](Entity* other) {
+            const Point way = PositionOf(*other->GetComponent<RetractableBlocker>()) - position;
+            return other != entity && std::abs(way.x) <= 1 && std::abs(way.y) <= 1;
+        });
+        if (!touches && !blocker.StartPoint()) blocker.SetGroupId(++highest);
+    }
+}
+
 void RetractableBlockerSystem::CalculateGroups() {
+    SeparateLoners();
     std::map<int, Chain> groups;
     std::vector<int> order;
     for (Entity* entity : entities) {
@@ -81,27 +104,23 @@ void RetractableBlockerSystem::CalculateGroups() {
 // On to a piece beside the last one, at a side rather than at a corner, and to the one it was linked to before if that
 // is as near. A bend through a corner must not cut between two pieces that touch.
 RetractableBlockerSystem::Chain RetractableBlockerSystem::BuildChain(RetractableBlocker& start) const {
-    auto positionOf = [](const RetractableBlocker& blocker) {
-        Cell* cell = blocker.entity->GetComponent<CellElement>()->Cell();
-        return cell ? cell->Position() : Point(-1000);
-    };
     Chain chain{&start};
     while (true) {
         RetractableBlocker& last = *chain.back();
-        const Point from = positionOf(last), before(last.PreviousLinkX, last.PreviousLinkY);
+        const Point from = PositionOf(last), before(last.PreviousLinkX, last.PreviousLinkY);
         RetractableBlocker* next = nullptr;
         int best = 0;
         for (Entity* entity : entities) {
             auto& candidate = *entity->GetComponent<RetractableBlocker>();
-            const Point position = positionOf(candidate), way = position - from;
+            const Point position = PositionOf(candidate), way = position - from;
             if (candidate.GroupId() != start.GroupId() || candidate.StartPoint() || candidate.LinkFrom ||
                 &candidate == &last)
                 continue;
             if (std::abs(way.x) > 1 || std::abs(way.y) > 1) continue;
             const bool aslant = !Point::AreAdjacent(position, from);
             if (last.LinkFrom) {
-                const Point bend = position - positionOf(*last.LinkFrom);
-                const bool bentBefore = !Point::AreAdjacent(from, positionOf(*last.LinkFrom));
+                const Point bend = position - PositionOf(*last.LinkFrom);
+                const bool bentBefore = !Point::AreAdjacent(from, PositionOf(*last.LinkFrom));
                 if ((aslant || bentBefore) && std::abs(bend.x) + std::abs(bend.y) <= 1) continue;
             }
             const int rating = (aslant ? 1 : 3) + (position == before ? 1 : 0);
@@ -112,8 +131,8 @@ RetractableBlockerSystem::Chain RetractableBlockerSystem::BuildChain(Retractable
         if (!next) return chain;
         last.LinkTo = next;
         next->LinkFrom = &last;
-        last.PreviousLinkX = positionOf(*next).x;
-        last.PreviousLinkY = positionOf(*next).y;
+        last.PreviousLinkX = PositionOf(*next).x;
+        last.PreviousLinkY = PositionOf(*next).y;
         chain.push_back(next);
     }
 }

@@ -37,12 +37,12 @@ class RetractableBlockerSystem
     : public SystemOf<RetractableBlocker, CellElement, Hittable, class CollectCondition, Attacker> {
 protected:
     void EntityAdded(Entity& entity) override;
-    void EntityRemoved(Entity&) override {}
     void Update(float) override;
     void WorldCleared() override;
 
 private:
     using Chain = std::vector<RetractableBlocker*>;  // from the start to the far end
+    void SeparateLoners();
     void CalculateGroups();
     Chain BuildChain(RetractableBlocker& start) const;
     void Retract(Chain& chain);
