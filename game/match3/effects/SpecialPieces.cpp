@@ -6,6 +6,20 @@
 
 namespace match3 {
 
+namespace {
+
+// For a piece that vanishes. When the whole board goes, nothing plays any more.
+std::function<void()> Burst(const std::string& effect, const Object& object, const EventRunner& playback,
+                            const EffectParameters& parameters = {}) {
+    return [=, &object, &playback] {
+        if (playback.AnyRunning())
+            EffectPool::Instance().SpawnEffect(
+                effect, {object.transform.Position(), object.layer, object.transform.Scale().x}, parameters);
+    };
+}
+
+}  // namespace
+
 void VisualHittableShaker::Create(Entity& piece) {
     fiber.Terminate();
     shakePivot->transform.SetLocalScale(1);
@@ -57,13 +71,7 @@ void VisualRocketFillCounter::Show(int amount) {
 void VisualLock::OnCreated(LockAndKey& lock) {
     padlock->SetActive(false);
     if (auto* movable = visualEntity->GetComponent<Movable>()) movable->Mass = 1e6f;  // explosions don't push it
-    React(lock.IsBeingRemoved, [this] {
-        React(visualEntity->Removed, [this, playback = runner] {
-            if (playback->AnyRunning())
-                EffectPool::Instance().SpawnEffect(
-                    openEffect, {GetTransform().Position(), GetObject().layer, GetTransform().Scale().x});
-        });
-    });
+    React(lock.IsBeingRemoved, [this] { React(visualEntity->Removed, Burst(openEffect, GetObject(), *runner)); });
     React(lock.GroupUpdated, [this, &lock](const LockAndKeyGroup& group) {
         const bool isStart = group.StartPosition == &lock;
         padlock->SetActive(isStart);
@@ -124,6 +132,9 @@ void VisualContiguousBlocker::OnCreated(ContiguousBlocker& blocker) {
             EffectPool::Instance().SpawnEffect(turnOnEffect,
                                                {object.transform.Position(), object.layer, object.transform.Scale().x});
         });
+    });
+    React(blocker.OnRemovedAsChain, [this] {
+        React(visualEntity->Removed, Burst(removeEffect, GetObject(), *runner, {.color = ColorType::Yellow}));
     });
     Follow(blocker.OnLinkChanged, [this] {
         auto* link = component->Link();

@@ -88,6 +88,7 @@ public:
     FIELD() Vec2 wirePivot{0, 30};  // where wires begin and end, from the piece's middle
     FIELD() float wireThickness = 6;
     FIELD() std::string turnOnEffect;
+    FIELD() std::string removeEffect;
 
 protected:
     void OnCreated(ContiguousBlocker& component) override;
