@@ -70,7 +70,7 @@ Routine<> LevelCompletedSequence::FlyRewards(LevelCompletedView& view,
                    if (shown && item == InventoryItem::Coin)
                        shown->ShowCoins(CoinsReceived - (visualInventory.GetVisualAmount(item) - before));
                }};
-    const Vec3 coinPlace = view.coinLabel->GetTransform().Position();
+    const Vec3 coinPlace = view.coinPivot->transform.Position();
     co_await FiberHelper::RunParallel(stars->Animate([](auto&) { return Vec3(0); }),
                                       coins->Animate([coinPlace](auto&) { return coinPlace; }));
 }

@@ -21,8 +21,9 @@ public:
     FIELD() Handle<Object> textPivot;
     FIELD() Handle<Object> rays;
     FIELD() Handle<ui::UILabel> coinLabel;
-    FIELD() Curve popCurve;    // the star's size as it comes
-    FIELD() Curve pulseCurve;  // and while it waits, in cycles
+    FIELD() Handle<Object> coinPivot;  // from where coins fly
+    FIELD() Curve popCurve;            // the star's size as it comes
+    FIELD() Curve pulseCurve;          // and while it waits, in cycles
     BUTTON(DismissClicked) Event<> Clicked;
 
     void ShowCoins(int coins);

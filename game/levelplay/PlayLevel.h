@@ -27,8 +27,13 @@ class COMPONENT() LevelPauseView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> levelName;
     enum class Result { Exit, Dismiss };
-    HANDLER void ExitButtonClicked() { CloseWith(Result::Exit); }
-    HANDLER void CloseButtonClicked() { CloseWith(Result::Dismiss); }
+    HANDLER void ExitButtonClicked() { Answer(Result::Exit); }
+    HANDLER void CloseButtonClicked() { Answer(Result::Dismiss); }
+
+private:
+    void Answer(Result result) {
+        if (!IsClosing()) CloseWith(result);
+    }
 };
 
 class PlayLevelImplementation {
