@@ -8,6 +8,7 @@
 #include "game/levelplay/Characters.h"
 #include "game/levelplay/Fails.h"
 #include "game/levelplay/MainLevels.h"
+#include "game/levelplay/QuitConsequences.h"
 #include "game/levelplay/UncompletedAttempts.h"
 
 namespace levelplay {
@@ -43,6 +44,7 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
     PROVIDES MovesFromFails movesFromFails{needs.configuration.GetConfiguration<MovesFromFailsConfig>(), needs.settings,
                                            mainLevels, levelFlows, levelSessionEvents};
 
+    PROVIDES QuitConsequencesController quitConsequences;
     PROVIDES LeaveLevelViews leaveViews{needs.views, needs.lives,   needs.inventory,
                                         needs.shop,  needs.catalog, movesFromFails};
     PROVIDES PlayLevelFactory playLevels{needs.views, leaveViews};

@@ -394,5 +394,14 @@ TEST(MovesFromFailsTest, MovesGrowWithFails) {
     EXPECT_EQ(config.GetMovesForFail(9), 5);
 }
 
+TEST(NearWinTest, TheLevelsGoalsDecideHowNearIsNear) {
+    NearWinRatioSettings settings;
+    EXPECT_FALSE(settings.IsNearWin(8, 0));
+    settings.Ranges = {{0, 10, 2}, {11, -1, 3}};
+    EXPECT_TRUE(settings.IsNearWin(8, 2));
+    EXPECT_FALSE(settings.IsNearWin(8, 3));
+    EXPECT_TRUE(settings.IsNearWin(50, 3));
+}
+
 }  // namespace
 }  // namespace levelplay
