@@ -10,13 +10,13 @@
 #include "game/app/Systems.h"
 #include "game/foundation/Routine.h"
 #include "game/home/HomeScreen.h"
-#include "game/ui/Modifiers.h"
+#include "game/views/Progress.h"
 
 namespace app {
 
 class COMPONENT() LoadingView : public views::UIView {
 public:
-    FIELD() Handle<ui::UIFillModifier> progressBar;
+    FIELD() Handle<views::AnimatedProgressBar> progressBar;
     FIELD() Handle<ui::UILabel> barLabel;
 
     void SetProgress(float progress);  // 0 to 1

@@ -75,6 +75,7 @@ using ButtonWithIcon = AnimatedButton;
 using ButtonPurchase = AnimatedButton;
 using ButtonWithBadge = AnimatedButton;
 using ButtonWithSpinner = AnimatedButton;
+using DisableableButton = AnimatedButton;
 
 // The same life for what is no button.
 class COMPONENT() WobbleAnimation : public Component {

@@ -16,15 +16,23 @@ void ProgressBarGoal::Bounce() {
     }(&GetObject(), bounceTime, bounceItemAnimationCurve));
 }
 
+void AnimatedProgressBar::SetFillAmount(float part) {
+    fillAmount = Clamp01(part);
+    if (progressFill) progressFill->SetFillAmount(fillAmount);
+    if (!fillElement) return;
+    // As far from the ends as from the sides, and never so short that its round ends collapse.
+    const Vec2 bar = GetElementSize(GetObject());
+    const float height = fillElement->Size().y, whole = bar.x - (bar.y - height);
+    const float width = std::max(whole * fillAmount, std::min(height, whole));
+    fillElement->GetObject().SetActive(fillAmount > 0);
+    fillElement->SetSizeAndDoLayout({width, height});
+    fillElement->SetLocalPosition({(width - whole) / 2, fillElement->LocalPosition().y});
+}
+
 void AnimatedProgressBar::SetValue(float value, int total) {
     value = std::min(value, static_cast<float>(total));
     if (progressLabel) progressLabel->SetText(fmt::format("{}/{}", static_cast<int>(std::ceil(value)), total));
-    const float part = total > 0 ? Clamp01(value / static_cast<float>(total)) : 0;
-    if (progressFill) progressFill->SetFillAmount(part);
-    if (!fillElement) return;
-    const Vec2 size = GetElementSize(GetObject());
-    fillElement->SetSizeAndDoLayout({size.x * part, size.y});
-    fillElement->SetLocalPosition({size.x * (part - 1) / 2, fillElement->LocalPosition().y});
+    SetFillAmount(total > 0 ? value / static_cast<float>(total) : 0);
 }
 
 void AnimatedProgressBar::PlaceTransformAtFillPosition(Object& object, float fillAmount, float z) {

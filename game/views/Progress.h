@@ -28,8 +28,9 @@ private:
 
 class COMPONENT() REQUIRES(ui::UIElement) AnimatedProgressBar : public Component {
 public:
-    FIELD() Handle<UIFillModifier> progressFill;  // is cut off at the value, or
-    FIELD() Handle<UIElement> fillElement;        // gets that width
+    FIELD() Handle<UIElement> fillElement;        // as wide as the value, or
+    FIELD() Handle<UIFillModifier> progressFill;  // cut off there
+    FIELD() float fillAmount = 0;                 // at first
     FIELD() Handle<UILabel> progressLabel;
     FIELD() engine::Curve progressAnimationCurve;
     FIELD() Handle<engine::Template> particlesTemplate;
@@ -40,12 +41,16 @@ public:
         int GoalIndex;  // the caller's; several may share it
     };
 
-    void SetValue(float value, int totalValue);
+    void SetFillAmount(float part);
+    void SetValue(float value, int totalValue);  // with its text
     void PlaceGoal(int goalValue, int totalValue, ProgressBarGoal& goal, int goalIndex);
     void AddGoal(int goalValue, ProgressBarGoal& goal, int goalIndex);  // stays where it is
     void DisableGoal(int goalIndex);
     void PlaceTransformAtFillPosition(Object& object, float fillAmount, float z);
     Routine<> Animate(int startingValue, int endingValue, int totalValue, float time);
+
+protected:
+    void Started() override { SetFillAmount(fillAmount); }
 
 private:
     std::vector<Goal> goals;

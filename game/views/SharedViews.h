@@ -56,6 +56,10 @@ public:
 class BasicDialogViewController {
 public:
     explicit BasicDialogViewController(IViewPresentation& presentation) : presentation(presentation) {}
+    ~BasicDialogViewController() {
+        if (view) view->OnResultChanged = nullptr;
+    }
+    BasicDialogViewController(const BasicDialogViewController&) = delete;
 
     void ShowView(const OptionalText& header, const OptionalText& message, const OptionalText& firstButtonOption,
                   const OptionalText& secondButtonOption);

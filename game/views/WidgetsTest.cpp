@@ -316,14 +316,14 @@ TEST_F(WidgetsTest, GoalsBounceOnceAsTheProgressReachesThem) {
     Fiber fiber(bar.Animate(5, 20, 12, 0.5f));
     Frames(60);
     EXPECT_EQ(bar.progressLabel->text, "12/12");
-    EXPECT_EQ(bar.progressFill->fillAmount, 1);
+    EXPECT_EQ(bar.fillElement->Size(), Vec2(410, 34));
     EXPECT_EQ(goals[0]->GetTransform().LocalScale().x, 1) << "was passed before";
     EXPECT_EQ(goals[1]->GetTransform().LocalScale().x, 2);
     EXPECT_EQ(goals[2]->GetTransform().LocalScale().x, 2);
     bar.SetValue(7.2f, 10);
     EXPECT_EQ(bar.progressLabel->text, "8/10");
     bar.SetValue(0, 0);
-    EXPECT_EQ(bar.progressFill->fillAmount, 0);
+    EXPECT_FALSE(bar.fillElement->GetObject().IsActive());
 }
 
 TEST_F(WidgetsTest, NoTextFromOutsideLeavesItsPlace) {
