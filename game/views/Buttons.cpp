@@ -54,8 +54,12 @@ void AnimatedButton::Enabled() {
         animation.Start(
             FiberAnimation::ScaleTransform(&GetObject(), rest * from, rest * to, std::move(curve), seconds));
     };
-    pressed = On(Button().PressedDown, [scaleTo] { scaleTo(1, 0.92f, {}, 0.06f); });
-    released = On(Button().ButtonReleased, [scaleTo] {
+    pressed = On(Button().PressedDown, [this, scaleTo] {
+        isHeld = true;
+        scaleTo(1, 0.92f, {}, 0.06f);
+    });
+    released = On(Button().ButtonReleased, [this, scaleTo] {
+        isHeld = false;
         scaleTo(0.92f, 1, engine::Curve({{0, 0, 8, 8}, {0.4f, 1.5f, 0, 0}, {0.75f, 0.8f, 0, 0}, {1, 1, 0, 0}}), 0.25f);
     });
 }
@@ -65,13 +69,14 @@ void AnimatedButton::Disabled() {
     pressed.End();
     released.End();
     animation.Terminate();
+    isHeld = false;
     GetTransform().SetLocalScale(rest);
 }
 
 void AnimatedButton::Update() {
     if (!animation.IsTerminated()) {
         animation.Step();
-    } else if (constantWobble && !IsButtonDisabled()) {
+    } else if (constantWobble && !isHeld && !IsButtonDisabled()) {
         Breathe(GetObject(), animationOffset);
     }
 }

@@ -65,6 +65,7 @@ private:
 
     std::optional<std::string> name;  // the title without its price
     float animationOffset = 0;
+    bool isHeld = false;
     On clicked, pressed, released;
     Fiber animation{FiberBucket::Manual};
 };

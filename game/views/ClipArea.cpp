@@ -16,6 +16,7 @@ void UIClipAreaTempRenderTarget::LateUpdate() {
 
     auto& camera = *clipAreaCamera;
     camera.cullingMask = 1 << layerToRenderTo;
+    camera.background = {0, 0, 0, 0};  // what lies below the area shows through
     camera.orthographicSize = std::ceil(size.y / 2);
     camera.aspect = size.x / size.y;
     const float pixelsPerUnit = engine::Device::ScreenSize().y / (2 * view->GetCamera().orthographicSize);

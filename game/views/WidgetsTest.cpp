@@ -4,6 +4,8 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/InputFields.h"
+#include "game/ui/ListPanels.h"
 #include "game/views/MaskOverlay.h"
 #include "game/views/Progress.h"
 #include "game/views/SharedViews.h"
@@ -443,4 +445,62 @@ TEST_F(WidgetsTest, FiguresIdleAfterWhatTheyPlayOnce) {
     EXPECT_FALSE(FinishAnimations(figure));
     figure.GetObject().Destroy();
     Frames(1);
+}
+
+TEST_F(WidgetsTest, ATextFieldTakesWhatIsTyped) {
+    auto& view = engine::Resources::Load<Template>("Devtools/WidgetsView")->Create<UIView>();
+    auto& field = *view.GetObject().FindBelow<InputField>();
+    field.Id = "name";
+    field.characterLimit = 8;
+    auto& form = view.GetObject().Add<InputFieldsForm>();
+    form.fields = {&field};
+    manager->ShowViewInstance(view);
+    Frames(30);
+    Tap("field");
+    engine::Input::Typed("Rosa [F");
+    Frames(2);
+    EXPECT_EQ(form.GetValues()["name"], "Rosa [F");
+}
+
+TEST_F(WidgetsTest, APressThatBecomesAScrollLetsItsButtonGo) {
+    auto& view = engine::Resources::Load<Template>("Kinds/view")->Create().Add<UIView>();
+    Object& window = Object::Create("list", &view.GetObject());
+    window.transform.SetLocalPosition({0, 0, -20});
+    window.Add<UIElement>().mSize = {400, 500};
+    auto& list = window.Add<UIListPanel>();
+    list.scrollAxis = UIScrollablePanel::ScrollAxis::Vertical;
+    list.startFromTop = true;
+    list.cellZPosition = 10;
+    int clicks = 0;
+    std::vector<On> clicked;
+    list.BeginAdding();
+    for (int i = 0; i < 20; ++i) {
+        Object& button = engine::Resources::Load<Template>("Kinds/button")->Create();
+        button.name = fmt::format("cell{}", i);
+        clicked.emplace_back(button.Get<UIButton>()->Clicked, [&] { ++clicks; });
+        list.AddToContent(*GetElement(button));
+    }
+    list.EndAdding();
+    manager->ShowViewInstance(view);
+    Frames(30);
+
+    Object& cell = *view.GetObject().FindAnywhereBelow("cell2");
+    Down("cell2");
+    Frames(20);
+    EXPECT_LT(cell.transform.LocalScale().x, 0.95f);
+    const float before = list.ActualScrollOffset().y;
+    for (int i = 0; i < 10; ++i) {
+        engine::Input::PointerMoved(engine::Input::Mouse, at += Vec2(0, 12));
+        Frames(1);
+    }
+    Up();
+    Frames(60);
+    EXPECT_GT(list.ActualScrollOffset().y, before + 50);
+    EXPECT_NEAR(cell.transform.LocalScale().x, 1, 0.02f);
+    EXPECT_EQ(clicks, 0);
+    Frames(120);
+    list.SetScrollToItem(4);
+    Frames(2);
+    Tap("cell4");
+    EXPECT_EQ(clicks, 1);
 }
