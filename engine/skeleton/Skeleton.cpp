@@ -21,6 +21,8 @@ int KeyAt(const std::vector<Timeline::Key>& keys, float time) {
 
 const bool reader = Resources::AddReader(TypeOf<SkeletonData>, {".skeleton"},
                                          [](auto& bytes, auto& path) { return SkeletonData::Parse(bytes, path); });
+const bool binaryReader = Resources::AddReader(
+    TypeOf<SkeletonData>, {".skel"}, [](auto& bytes, auto& path) { return SkeletonData::ReadBinary(bytes, path); });
 
 }  // namespace
 

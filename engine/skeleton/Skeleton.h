@@ -149,6 +149,8 @@ public:
     int FindSlot(std::string_view name) const;
 
     static std::unique_ptr<SkeletonData> Parse(std::string_view text, const std::string& file);  // throws
+    // What an older tool has exported, *.skel: places and lengths are multiplied by the scale. Throws.
+    static std::unique_ptr<SkeletonData> ReadBinary(std::string_view bytes, const std::string& file, float scale = 1);
 };
 
 struct Bone {
