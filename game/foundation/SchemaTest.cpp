@@ -1,0 +1,33 @@
+#include "game/foundation/SchemaTestTypes.h"
+
+using namespace foundation;
+
+TEST(SchemaTest, DescribesARecordAndAllThatItHolds) {
+    const Json schema = SchemaOf(TypeOf<schematest::Bed>);
+    EXPECT_EQ(schema["$ref"].Text(), "#/$defs/schematest::Bed");
+    const Json& bed = schema["$defs"]["schematest::Bed"];
+    EXPECT_EQ(bed["title"].Text(), "A bed");
+    EXPECT_EQ(bed["required"].Write(), R"(["t"])");
+    const std::pair<const char*, const char*> expected[] = {
+        {"w", R"({"type":"number","minimum":0.5,"maximum":20,"gridColumns":6,"default":2.0})"},
+        {"t", R"({"type":"integer","format":"duration","default":60})"},
+        {"p", R"({"type":"boolean","developmentStates":["dev"],"platforms":["ios","android"],"default":false})"},
+        {"s", R"({"type":"integer","enum":[1,3],"enumNames":["Spring","Autumn"],"default":3})"},
+        {"a", R"({"type":"string","enum":["x","y"],"default":"y"})"},
+        {"b", R"({"type":"string","enum":["rake","spade"]})"},
+        {"c",
+         R"({"type":"string","enumIdentifier":"flowers","autocomplete":false,"enum":["rose","tulip"],"default":""})"},
+        {"in",
+         R"({"type":"array","items":{"$ref":"#/$defs/schematest::Bed"},"arrayFormat":"table","headerTemplate":"Bed"})"},
+        {"g", R"({"anyOf":[{"$ref":"#/$defs/schematest::Prize"},{"$ref":"#/$defs/schematest::CoinPrize",)"
+              R"("properties":{"_type_":{"const":"schemaCoins"}},"required":["_type_"]}]})"},
+    };
+    for (auto& [key, text] : expected) EXPECT_EQ(bed["properties"][key].Write(), text) << key;
+    EXPECT_EQ(bed["properties"].Entries().size(), std::size(expected)) << "none for what is ignored";
+    EXPECT_EQ(schema["$defs"]["schematest::CoinPrize"]["required"].Write(), R"(["n"])");
+}
+
+TEST(SchemaTest, RefusesWhatCanNotBeDescribed) {
+    EXPECT_THROW(SchemaOf(TypeOf<schematest::NoTexts>), std::invalid_argument);
+    EXPECT_EQ(PrintSchema("Stranger"), "There is no record 'Stranger'");
+}

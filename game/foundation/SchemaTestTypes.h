@@ -1,0 +1,41 @@
+#pragma once
+
+#include "game/foundation/Schema.h"
+
+namespace schematest {
+
+struct CONSTANTS Tools {
+    inline static const std::string RAKE = "rake";
+    inline static const std::string NONE = "";
+    inline static const std::string SPADE = "spade";
+};
+
+ENUMVALUES("flowers") inline std::vector<std::string> Flowers() { return {"rose", "tulip"}; }
+
+enum class Season { Spring = 1, Autumn = 3 };
+
+struct Prize {
+    virtual ~Prize() = default;
+};
+struct JSONTYPE("schemaCoins") REQUIREALL CoinPrize : Prize {
+    KEY("n") int Number = 1;
+};
+
+struct TITLE("A bed") Bed {
+    KEY("w") MINIMUM(0.5) MAXIMUM(20) GRIDCOLUMNS(6) double Width = 2;
+    KEY("t") FORMAT(duration) REQUIRED int Seconds = 60;
+    KEY("p") PLATFORM(ios) PLATFORM(android) DEVELOPMENTSTATE(dev) bool Fenced = false;
+    KEY("s") Season When = Season::Autumn;
+    KEY("a") STRINGENUM("x", "y") std::string Letter = "y";
+    KEY("b") CONSTANTENUM(::schematest::Tools) std::optional<std::string> Tool;
+    KEY("c") SCHEMAENUM("flowers") std::string Flower;
+    KEY("in") ARRAYFORMAT(table) HEADERTEMPLATE("Bed") std::vector<Bed> Inner;
+    KEY("g") std::shared_ptr<Prize> Gift;
+    KEY("hidden") IGNOREPROPERTY int Hidden = 0;
+};
+
+struct NoTexts {
+    KEY("a") STRINGENUM() std::string Letter;
+};
+
+}  // namespace schematest
