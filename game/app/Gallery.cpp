@@ -22,6 +22,7 @@ namespace {
 
 enum class Texts { Own, Long, Japanese };
 constexpr std::array names{"own", "long", "japanese"};
+constexpr float smallestText = 22;
 
 void Change(ui::UILabel& label, Texts texts) {
     const std::string own = label.text;
@@ -75,6 +76,10 @@ void WriteGalleryOfThisScreen(const std::string& folder, const std::string& name
             for (auto* label : shown.GetObject().FindAllBelow<ui::UILabel>(Inactive::Include)) Change(*label, texts);
             manager.ShowViewInstance(shown);
             for (int frame = 0; frame < 60; ++frame) Application::Frame();
+            for (auto* label : shown.GetObject().FindAllBelow<ui::UILabel>())
+                if (const float size = label->ShownSize(); !label->text.empty() && size > 0 && size < smallestText)
+                    fmt::print("{}: {} is {:.0f} units high with {} texts\n", path, label->GetObject().Path(), size,
+                               names[static_cast<size_t>(texts)]);
             const std::string file = fmt::format("{}/{} {}x{} {}.png", folder, shown.GetObject().name, screen.x,
                                                  screen.y, names[static_cast<size_t>(texts)]);
             if (auto picture = Device::Current()->ReadScreen()) Files::Write(file, picture->EncodePng());

@@ -1,7 +1,8 @@
 #pragma once
 
 // Every view of the game as a picture: on a phone, a tall phone and a tablet, with its own texts, with long ones and
-// with texts in another script. To be looked at after a change of the common looks:
+// with texts in another script; and a line for each text that is too small to read. To be looked at after a change of
+// the common looks:
 //
 //     build/dev/garden --gallery /tmp/gallery             # all
 //     build/dev/garden --gallery /tmp/gallery Lives       # those with this in their name

@@ -93,6 +93,7 @@ public:
     void RecreateAnimations();
     void ResetAnimations() { animations.ResetAll(); }
     UIFont* UsedFont() const;
+    float ShownSize() const { return fitText ? fit.found.size : textHeight; }  // as it was last drawn
 
     static inline std::function<std::string(const std::string&)> Localize;  // set by the view layer
 
