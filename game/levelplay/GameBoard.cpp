@@ -21,8 +21,7 @@ GameBoard::~GameBoard() = default;
 
 void GameBoard::Initialize(LevelProxy level) {
     static const auto pieces = match3::EntityTemplateDatabase::FromResources();
-    const auto asset = level.GetLevelAsset();
-    if (!asset) throw std::runtime_error("There is no level " + level.DisplayName());
+    const match3::Level& asset = level.LevelAsset();
 
     session = std::make_unique<LevelSession>(level);
     session->Reset(-1);
@@ -38,7 +37,7 @@ void GameBoard::Initialize(LevelProxy level) {
 
     // The first two levels show what one tap does, without clusters that make more of it.
     const bool isFirst = level.Database() == "Main" && level.HumanNumber() <= 2;
-    simulation->LoadLevel(*asset, level.Difficulty(), session->LevelSeed, isFirst ? 2 : 0);
+    simulation->LoadLevel(asset, level.Difficulty(), session->LevelSeed, isFirst ? 2 : 0);
     simulation->Step(0);
     visualLevelSimulation->Step(0);
     movesCounter->GetObject().SetActive(session->MovesLeft < 200);  // as good as without limit

@@ -1,20 +1,147 @@
 #include "game/levelplay/Levels.h"
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Log.h"
+#include "engine/base/Text.h"
+#include "game/foundation/JsonSerializer.h"
+#include "game/platform/SystemInfo.h"
 
 namespace levelplay {
 
-std::string ToString(match3::LevelDifficulty difficulty) {
-    return std::string(engine::TypeOf<match3::LevelDifficulty>.NameOf(static_cast<int>(difficulty)));
+using match3::LevelDifficulty;
+
+std::string ToString(LevelDifficulty difficulty) {
+    return std::string(engine::TypeOf<LevelDifficulty>.NameOf(static_cast<int>(difficulty)));
+}
+
+template <class T> static LevelMetaData Decode(const std::string& json) {
+    try {
+        if (auto data = JsonSerializer::Decode<T>(json)) return *data;
+    } catch (const JsonException& error) {
+        engine::LogError("Can't read what is told of a level: {}", error.what());
+    }
+    return {};
+}
+
+LevelMetaData LevelStub::MetaData() const {
+    if (metaClassType == "NormalLevelMetaData") return Decode<NormalLevelMetaData>(metaDataAsJson);
+    if (metaClassType == "GateMetaData") return Decode<GateMetaData>(metaDataAsJson);
+    if (metaClassType == "RewardLevelMetaData") return RewardLevelMetaData();
+    if (metaClassType == "DummyLevelMetaData") return DummyLevelMetaData();
+    return {};
+}
+
+static std::string_view WithoutExtension(std::string_view path) {
+    const size_t dot = path.rfind('.');
+    return dot == path.npos || path.find('/', dot) != path.npos ? path : path.substr(0, dot);
+}
+
+std::string LevelStub::AssetName() const {
+    const std::string_view path = WithoutExtension(assetResourcePath);
+    return std::string(path.substr(path.rfind('/') + 1));
+}
+
+match3::Level& LevelStub::Load() const {
+    if (assetResourcePath.empty())
+        throw std::runtime_error(
+            "AssetResourcePath is empty. Something went wrong during serialization of the related ILevelCollection.");
+    static constexpr std::string_view resources = "/resources/";
+    const size_t start = assetResourcePath.find(resources);
+    if (start == std::string::npos)
+        throw std::runtime_error(
+            "Trying to resource load a level asset which is not located within a resource folder! path=" +
+            assetResourcePath);
+    const std::string_view path = std::string_view(assetResourcePath).substr(start + resources.size());
+    const auto level = engine::Resources::Load<match3::Level>(WithoutExtension(path));
+    if (!level) throw std::runtime_error("Failed loading level!");
+    return *level;
+}
+
+void LevelDatabase::AfterLoad() {
+    if (folder.empty()) return;
+    for (auto& path : engine::Resources::List(folder)) {
+        levelStubs.push_back({.assetResourcePath = "assets/resources/" + path + ".json",
+                              .humanNumber = static_cast<int>(levelStubs.size()) + 1});
+    }
+}
+
+LevelDifficulty LevelDatabase::GetLevelDifficulty(int index) const {
+    if (!ValidateLevelIndex(index) || std::holds_alternative<GateMetaData>(levelStubs[index].MetaData()))
+        return LevelDifficulty::Normal;
+    const auto level = LevelProxy(Id(), index).GetLevelAsset();
+    return level && level->difficulty != LevelDifficulty::Unspecified ? level->difficulty : LevelDifficulty::Normal;
+}
+
+int LevelDatabase::DatabaseRevision() const {
+    const std::string version = platform::SystemInfo::GetVersionCode();
+    int revision = -1;
+    std::from_chars(version.data(), version.data() + version.size(), revision);
+    return revision;
+}
+
+// The databases that come with the game. One that is downloaded would be looked for here, before them.
+static Handle<LevelDatabase> Find(const std::string& assetName) {
+    return engine::Resources::Load<LevelDatabase>(assetName);
+}
+
+Handle<LevelDatabase> LevelDatabaseCollection::GetLevelDatabase(std::string_view id) {
+    const std::string assetName = LevelDatabase::GetAssetName(id);
+    auto database = Find(assetName);
+    if (!database) engine::LogError("[LevelDatabaseCollection] Cant find Level database in asset bundle {}", assetName);
+    return database;
+}
+
+LevelDatabase& LevelDatabaseCollection::Get(std::string_view id) {
+    const auto database = GetLevelDatabase(id);
+    if (!database) throw std::runtime_error(fmt::format("No level database found for id: {}", id));
+    return *database;
+}
+
+Handle<LevelDatabase> LevelProxy::Root() const {
+    return database.empty() ? nullptr : LevelDatabaseCollection::GetLevelDatabase(database);
+}
+
+const LevelStub* LevelProxy::Stub() const {
+    const auto root = Root();
+    return root && root->ValidateLevelIndex(index) ? &root->levelStubs[index] : nullptr;
+}
+
+int LevelProxy::HumanNumber() const {
+    const auto* stub = Stub();
+    return stub ? stub->humanNumber : -1;
+}
+
+std::string LevelProxy::LevelAssetName() const {
+    const auto* stub = Stub();
+    return stub ? stub->AssetName() : "Invalid";
+}
+
+LevelDifficulty LevelProxy::Difficulty() const {
+    const auto root = Root();
+    return root ? root->GetLevelDifficulty(index) : LevelDifficulty::Normal;
+}
+
+LevelMetaData LevelProxy::MetaData() const {
+    const auto* stub = Stub();
+    return stub ? stub->MetaData() : LevelMetaData();
+}
+
+LevelLocationData LevelProxy::LocationData() const {
+    const auto root = Root();
+    return root ? LevelLocationData{root->Id(), root->name, root->DatabaseRevision()} : LevelLocationData();
+}
+
+match3::Level& LevelProxy::LevelAsset() const {
+    const auto* stub = Stub();
+    if (!stub) throw std::runtime_error("Level Proxy is invalid, unable to load!");
+    return stub->Load();
 }
 
 Handle<match3::Level> LevelProxy::GetLevelAsset() const {
-    return engine::Resources::Load<match3::Level>(fmt::format("Levels/{:03}", HumanNumber()));
-}
-
-match3::LevelDifficulty LevelProxy::Difficulty() const {
-    auto level = GetLevelAsset();
-    return level ? level->difficulty : match3::LevelDifficulty::Unspecified;
+    try {
+        return &LevelAsset();
+    } catch (const std::runtime_error&) {
+        return nullptr;
+    }
 }
 
 }  // namespace levelplay

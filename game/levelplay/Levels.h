@@ -1,7 +1,16 @@
 #pragma once
 
-// Which levels there are.
+// Which levels there are, and how the game names one before it is loaded.
+//
+// A level database lists the levels of one kind in the order in which they are played. It is a data asset, named after
+// its id: Mainleveldatabase holds what the play button plays. A proxy names one level by its database and its place
+// there; the level itself is read when somebody asks for it.
+//
+//     LevelDatabase& main = LevelDatabaseCollection::Get("Main");
+//     LevelProxy fifth("Main", 4);
+//     if (fifth.IsValid()) simulation.LoadLevel(fifth.LevelAsset(), fifth.Difficulty(), seed);
 
+#include "engine/assets/Resources.h"
 #include "game/match3/Level.h"
 
 namespace levelplay {
@@ -10,23 +19,89 @@ using namespace foundation;
 
 std::string ToString(match3::LevelDifficulty difficulty);  // "Hard" …
 
-// A level's place in its collection. The level itself is loaded when it is asked for.
+// What a database tells of an entry without loading it. Besides levels, it may list gates and rewards between them.
+struct NormalLevelMetaData {
+    KEY("difficulty") int Difficulty = 0;
+};
+struct GateMetaData {
+    KEY("gateIndex") int gateIndex = 0;
+    KEY("levelCount") int levelCount = 0;
+};
+struct RewardLevelMetaData {};
+struct DummyLevelMetaData {};
+using LevelMetaData =
+    std::variant<std::monostate, NormalLevelMetaData, GateMetaData, RewardLevelMetaData, DummyLevelMetaData>;
+
+// An entry of a database.
+struct LevelStub {
+    FIELD() std::string metaClassType;      // "GateMetaData" …, or nothing
+    FIELD() std::string metaDataAsJson;     // its members
+    FIELD() std::string assetResourcePath;  // from the project's folder: "assets/resources/Levels/001.json"
+    FIELD() int humanNumber = -1;           // as the player counts
+
+    LevelMetaData MetaData() const;  // std::monostate if there is none, or none that can be read
+    std::string AssetName() const;   // "001"
+    match3::Level& Load() const;     // throws if there is no such level, or a damaged one
+};
+
+class ASSET() LevelDatabase : public engine::DataAsset {
+public:
+    FIELD() std::string folder;                 // either all levels of this folder, by name,
+    FIELD() std::vector<LevelStub> levelStubs;  // or these
+    void AfterLoad() override;
+
+    static std::string GetAssetName(std::string_view id) { return std::string(id) + "leveldatabase"; }
+    std::string Id() const { return name.substr(0, name.size() - GetAssetName("").size()); }  // "Main"
+
+    int NumberOfAvailableLevels() const { return static_cast<int>(levelStubs.size()); }
+    bool ValidateLevelIndex(int index) const { return index >= 0 && index < NumberOfAvailableLevels(); }
+    int GetHumanNumber(int index) const { return ValidateLevelIndex(index) ? levelStubs[index].humanNumber : -1; }
+    // As the level's file has it; normal if that tells nothing.
+    match3::LevelDifficulty GetLevelDifficulty(int index) const;
+    int DatabaseRevision() const;  // it comes with the game and has its version
+};
+
+// All databases, by id. They are not to be kept: ask again, so that a newer one can take its place.
+class LevelDatabaseCollection {
+public:
+    static Handle<LevelDatabase> GetLevelDatabase(std::string_view id);  // none, and an error in the log, if unknown
+    static LevelDatabase& Get(std::string_view id);                      // or throws
+};
+
+// Where a level comes from, for statistics.
+struct LevelLocationData {
+    std::string Identifier, Name;  // "Main", "Mainleveldatabase"
+    int Revision = 0;
+    std::string AssetBundleName, AssetBundleUrl;  // empty for what comes with the game
+};
+
 class LevelProxy {
 public:
     LevelProxy() = default;
     LevelProxy(std::string database, int index) : database(std::move(database)), index(index) {}
 
-    bool IsValid() const { return index >= 0; }
+    bool IsValid() const { return Stub(); }
     const std::string& Database() const { return database; }  // "Main"
     int Index() const { return index; }
-    int HumanNumber() const { return index + 1; }
+    int HumanNumber() const;  // -1 if it isn't valid
     std::string DisplayName() const { return std::to_string(HumanNumber()); }
-    Handle<match3::Level> GetLevelAsset() const;  // none if it can't be read
-    match3::LevelDifficulty Difficulty() const;
+    std::string LevelAssetName() const;  // "Invalid" if it is that
     std::string LevelType() const { return "Default"; }
+    match3::LevelDifficulty Difficulty() const;
+    LevelMetaData MetaData() const;
+    LevelLocationData LocationData() const;
+    LevelProxy PreviousLevel() const { return {database, index - 1}; }
+    LevelProxy NextLevel() const { return {database, index + 1}; }
+
+    match3::Level& LevelAsset() const;            // throws if it can't be loaded
+    Handle<match3::Level> GetLevelAsset() const;  // none then
+
     friend bool operator==(const LevelProxy&, const LevelProxy&) = default;
 
 private:
+    Handle<LevelDatabase> Root() const;
+    const LevelStub* Stub() const;
+
     std::string database;
     int index = -1;
 };

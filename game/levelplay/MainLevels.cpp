@@ -1,6 +1,5 @@
 #include "game/levelplay/MainLevels.h"
 
-#include "engine/assets/Resources.h"
 #include "engine/base/Log.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/LeaveViews.h"
@@ -23,8 +22,8 @@ void GoToLevel(int humanNumber) {
 }
 
 int MainLevelsManager::NumberOfAvailableLevels() const {
-    static const int existing = static_cast<int>(engine::Resources::List("Levels").size());
-    return std::min(release->MaxAvailableHumanLevelNumber, existing);
+    const auto database = LevelDatabaseCollection::GetLevelDatabase("Main");
+    return database ? std::min(release->MaxAvailableHumanLevelNumber, database->NumberOfAvailableLevels()) : 0;
 }
 
 void MainLevelsManager::SetCurrentLevel(int index) {
@@ -62,7 +61,7 @@ public:
             if (levels.AllLevelsCompleted()) co_await ShowAllLevelsCompleted(views)->WaitForClose();
             co_return;
         }
-        engine::LogError("Level {} can't be played: {}", play->LevelProxy.DisplayName(), failure);
+        engine::LogError("Level {} can't be played: {}", play->LevelProxy.Index() + 1, failure);
         co_await ShowLevelCantBePlayed(views);
     }
 

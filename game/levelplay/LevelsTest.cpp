@@ -1,0 +1,93 @@
+#include "game/levelplay/Levels.h"
+
+#include "engine/base/Files.h"
+
+namespace levelplay {
+namespace {
+
+using engine::Files;
+using match3::LevelDifficulty;
+
+struct LevelsTest : testing::Test {
+    const std::string folder = testing::TempDir() + "/levels-assets";
+
+    LevelsTest() {
+        const auto write = [&](const std::string& path, const std::string& text) {
+            Files::Write(folder + "/resources/" + path + ".json", text);
+        };
+        const std::string board = R"("colors": ["Red"], "board": ["..", ".."]})";
+        Files::Delete(folder);
+        write("Mainleveldatabase", R"({"class": "LevelDatabase", "folder": "Levels"})");
+        write("Levels/001", R"({"moves": 11, )" + board);
+        write("Levels/002", R"({"moves": 12, "difficulty": "Hard", )" + board);
+        write("Levels/003", R"({"moves": "many"})");
+        write("Gardenleveldatabase", R"({"class": "LevelDatabase", "levelStubs": [
+            {"humanNumber": 7, "assetResourcePath": "assets/resources/Levels/002.json",
+             "metaClassType": "NormalLevelMetaData", "metaDataAsJson": "{\"difficulty\": 1}"},
+            {"humanNumber": 7, "assetResourcePath": "assets/resources/Levels/002.json",
+             "metaClassType": "GateMetaData", "metaDataAsJson": "{\"gateIndex\": 3, \"levelCount\": 5}"},
+            {"metaClassType": "GateMetaData", "metaDataAsJson": "{\"gateIndex\": []}"},
+            {"metaClassType": "Stranger", "metaDataAsJson": "{}", "assetResourcePath": "elsewhere/002.json"}]})");
+        Files::SetAssetFolder(folder);
+        engine::Resources::Reset();
+    }
+    ~LevelsTest() override {
+        Files::SetAssetFolder("");
+        engine::Resources::Reset();
+    }
+
+    static std::string FailureOf(const LevelProxy& level) {
+        EXPECT_FALSE(level.GetLevelAsset());
+        try {
+            level.LevelAsset();
+        } catch (const std::exception& error) {
+            return error.what();
+        }
+        return "";
+    }
+};
+
+TEST_F(LevelsTest, AFolderOfLevelsIsPlayedInItsOrder) {
+    EXPECT_EQ(LevelDatabaseCollection::Get("Main").NumberOfAvailableLevels(), 3);
+    const LevelProxy first("Main", 0), second = first.NextLevel();
+    EXPECT_EQ(first.LevelAsset().Moves, 11);
+    EXPECT_EQ(first.Difficulty(), LevelDifficulty::Normal);
+    EXPECT_EQ(second.LevelAsset().Moves, 12);
+    EXPECT_EQ(second.Difficulty(), LevelDifficulty::Hard);
+    EXPECT_EQ(second.DisplayName(), "2");
+    EXPECT_EQ(second.LevelAssetName(), "002");
+    EXPECT_EQ(second.LocationData().Identifier, "Main");
+    EXPECT_EQ(second.LocationData().Name, "Mainleveldatabase");
+}
+
+TEST_F(LevelsTest, WhatIsNoLevelSaysWhy) {
+    for (const LevelProxy& level :
+         {LevelProxy(), LevelProxy("Main", -1), LevelProxy("Main", 3), LevelProxy("Missing", 0)}) {
+        EXPECT_FALSE(level.IsValid());
+        EXPECT_EQ(level.HumanNumber(), -1);
+        EXPECT_EQ(level.LevelAssetName(), "Invalid");
+        EXPECT_EQ(level.Difficulty(), LevelDifficulty::Normal);
+        EXPECT_EQ(FailureOf(level), "Level Proxy is invalid, unable to load!");
+    }
+    EXPECT_EQ(FailureOf({"Main", 2}), "Failed loading level!");
+    EXPECT_EQ(FailureOf({"Garden", 2}),
+              "AssetResourcePath is empty. Something went wrong during serialization of the related ILevelCollection.");
+    EXPECT_EQ(FailureOf({"Garden", 3}),
+              "Trying to resource load a level asset which is not located within a resource folder! "
+              "path=elsewhere/002.json");
+    EXPECT_THROW(LevelDatabaseCollection::Get("Missing"), std::runtime_error);
+}
+
+TEST_F(LevelsTest, ADatabaseTellsWhatItsEntriesAre) {
+    const LevelProxy level("Garden", 0), gate("Garden", 1);
+    EXPECT_EQ(level.HumanNumber(), 7);
+    EXPECT_EQ(level.Difficulty(), LevelDifficulty::Hard);
+    EXPECT_EQ(gate.Difficulty(), LevelDifficulty::Normal);
+    ASSERT_TRUE(std::holds_alternative<GateMetaData>(gate.MetaData()));
+    EXPECT_EQ(std::get<GateMetaData>(gate.MetaData()).levelCount, 5);
+    for (int unreadable : {2, 3})
+        EXPECT_TRUE(std::holds_alternative<std::monostate>(LevelProxy("Garden", unreadable).MetaData()));
+}
+
+}  // namespace
+}  // namespace levelplay
