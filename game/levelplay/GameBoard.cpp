@@ -23,7 +23,7 @@ void GameBoard::Initialize(LevelProxy level) {
     static const auto pieces = match3::EntityTemplateDatabase::FromResources();
     const match3::Level& asset = level.LevelAsset();
 
-    session = std::make_unique<LevelSession>(level);
+    session = std::make_unique<LevelSession>(level, StartingMoves);
     session->Reset(-1);
     simulation = std::make_unique<match3::LevelSimulation>(pieces);
     if (!ClusterPowers.empty()) simulation->ClusterPowers = ClusterPowers;

@@ -26,7 +26,8 @@ public:
     FIELD() Handle<GameBoardAnimator> animator;
     FIELD() Handle<ui::UILabel> levelNoLabel;
 
-    std::vector<match3::ClusterPower> ClusterPowers;   // of the player's character; none: everybody's
+    std::vector<match3::ClusterPower> ClusterPowers;  // of the player's character; none: everybody's
+    StartingMovesRules StartingMoves;
     Event<> InteractionEnabled;                        // once in each stretch of play
     std::function<Routine<>()> LevelCompleteFunction;  // with the won board still there
     bool SkipVisualEndState = false;                   // don't wait for the board to come to rest

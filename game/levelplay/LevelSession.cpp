@@ -9,9 +9,16 @@ void LevelSession::Reset(int levelSeed) {
     LevelSeed = levelSeed >= 0     ? levelSeed
                 : level->Seed >= 0 ? level->Seed
                                    : engine::GlobalRandom::Int(0, std::numeric_limits<int>::max());
-    MovesLeft = level->Moves;
+    MovesLeft = GetStartingMovesAvailable();
     MovesUsed = Shuffles = Points = 0;
     extraMoves.clear();
+    levelBeginTime = engine::DateTime::UtcNow();
+}
+
+int LevelSession::GetStartingMovesAvailable() const {
+    const auto hard = rules.HardLevel ? rules.HardLevel(Level) : std::nullopt;
+    const int moves = hard.value_or(Level.GetLevelAsset()->Moves) + (rules.Adjustment ? rules.Adjustment(Level) : 0);
+    return rules.Minimum ? std::max(moves, rules.Minimum()) : moves;
 }
 
 void LevelSession::UseMove() {

@@ -2,14 +2,23 @@
 
 // The counters of one attempt. The board writes them; its moves counter and the statistics read them.
 
+#include "engine/base/DateTime.h"
 #include "game/levelplay/Levels.h"
 #include "game/levelplay/PlayRecords.h"
 
 namespace levelplay {
 
+// What changes the moves that a level starts with, in this order. Each may be missing.
+struct StartingMovesRules {
+    std::function<std::optional<int>(const LevelProxy&)> HardLevel;  // in place of the level's own number
+    std::function<int(const LevelProxy&)> Adjustment;                // added; may be negative
+    std::function<int()> Minimum;
+};
+
 class LevelSession {
 public:
-    explicit LevelSession(LevelProxy level) : Level(std::move(level)) {}
+    explicit LevelSession(LevelProxy level, StartingMovesRules rules = {})
+        : Level(std::move(level)), rules(std::move(rules)) {}
 
     const LevelProxy Level;
     int MovesLeft = 0, MovesUsed = 0, Shuffles = 0, Points = 0;
@@ -17,6 +26,8 @@ public:
 
     // -1: the level's own seed, or a random one.
     void Reset(int levelSeed);
+    int GetStartingMovesAvailable() const;
+    int GetSecondsPlayed() const { return static_cast<int>(engine::DateTime::UtcNow() - levelBeginTime); }
     void UseMove();
     void AddExtraMoves(int number, const std::string& source);
     const std::map<std::string, int>& ExtraMoves() const { return extraMoves; }
@@ -26,7 +37,9 @@ public:
     Event<> Ended;
 
 private:
+    const StartingMovesRules rules;
     std::map<std::string, int> extraMoves;
+    engine::DateTime levelBeginTime;
 };
 
 }  // namespace levelplay

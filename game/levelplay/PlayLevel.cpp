@@ -12,6 +12,7 @@ void PlayLevelImplementation::CreateViews() {
     gameView = &engine::Resources::Load<engine::Template>("LevelPlaying/GameView")->Create<GameView>();
     views.ShowView(*gameView);
     if (ClusterPowers) gameView->board->ClusterPowers = ClusterPowers();
+    gameView->board->StartingMoves = StartingMoves;
     gameView->board->Initialize(Level);
     gameView->board->LevelCompleteFunction = [this] {
         DisablePauseButton();
@@ -133,6 +134,7 @@ std::shared_ptr<PlayLevelImplementation> PlayLevelFactory::CreatePlayLevelImplem
     LevelProxy level, std::shared_ptr<IPlayFlowContext> context) {
     auto created = std::make_shared<PlayLevelImplementation>(std::move(level), std::move(context), views, leaveViews);
     created->ClusterPowers = ClusterPowers;
+    created->StartingMoves = StartingMoves;
     NewGameStarted.Raise(*created);
     return created;
 }

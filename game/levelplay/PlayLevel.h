@@ -51,6 +51,7 @@ public:
 
     const LevelProxy Level;
     std::function<std::vector<match3::ClusterPower>()> ClusterPowers;  // of the player's character
+    StartingMovesRules StartingMoves;
     GameBoard* Board() const { return gameView ? &*gameView->board : nullptr; }
     GameView* View() const { return gameView ? &*gameView : nullptr; }
 
@@ -101,6 +102,7 @@ public:
 
     Event<PlayLevelImplementation&> NewGameStarted;
     std::function<std::vector<match3::ClusterPower>()> ClusterPowers;
+    StartingMovesRules StartingMoves;  // of every level from now on
     std::shared_ptr<PlayLevelImplementation> CreatePlayLevelImplementor(LevelProxy level,
                                                                         std::shared_ptr<IPlayFlowContext> context);
 
