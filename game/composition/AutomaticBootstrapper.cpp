@@ -35,6 +35,27 @@ void* AutomaticBootstrapper::Find(const Type& type) const {
     return nullptr;
 }
 
+std::vector<std::pair<const Type*, void*>> AutomaticBootstrapper::FindAll(const Type& base) const {
+    auto all = results;
+    std::erase_if(all, [&](auto& result) { return !result.second || !result.first->Is(base); });
+    return all;
+}
+
+std::pair<const Type*, void*> AutomaticBootstrapper::GetOnlyBuildResult(const Type& type) const {
+    if (void* exact = Find(type)) return {&type, exact};
+    const auto all = FindAll(type);
+    if (all.empty())
+        throw std::logic_error(fmt::format(
+            "{} does not exist as a build result. Are you sure you are building all the required composers?",
+            type.FullName()));
+    if (all.size() > 1)
+        throw std::logic_error(
+            fmt::format("{} has several build results. This is not allowed. Figure out why more "
+                        "than one build results exists for this type.",
+                        type.FullName()));
+    return all[0];
+}
+
 void* AutomaticBootstrapper::Argument(const Type& wanted, const Type& composer, size_t occurrence) const {
     size_t value = 0, implementation = 0;
     for (auto& rule : rules) {
@@ -46,17 +67,13 @@ void* AutomaticBootstrapper::Argument(const Type& wanted, const Type& composer, 
         if (implementation++ == occurrence) return rule.implementation->Cast(Find(*rule.implementation), wanted);
     }
     if (void* found = Find(wanted); found || !wanted.IsAbstract()) return found;
-    void* only = nullptr;
-    for (auto& [type, object] : results) {
-        if (!object || !type->Is(wanted)) continue;
-        if (only)
-            throw std::logic_error(fmt::format(
-                "Found more than one build result implementing from type {} for usage as parameter for a {}. Use "
-                "InjectionConfiguration to specify the type to use.",
-                wanted.FullName(), composer.FullName()));
-        only = type->Cast(object, wanted);
-    }
-    return only;
+    const auto all = FindAll(wanted);
+    if (all.size() > 1)
+        throw std::logic_error(fmt::format(
+            "Found more than one build result implementing from type {} for usage as parameter for a {}. Use "
+            "InjectionConfiguration to specify the type to use.",
+            wanted.FullName(), composer.FullName()));
+    return all.empty() ? nullptr : all[0].first->Cast(all[0].second, wanted);
 }
 
 // One for each parameter, none for what is not there yet.

@@ -45,6 +45,8 @@ public:
         if (void* found = Find(TypeOf<T>)) return *static_cast<T*>(found);
         throw std::logic_error(fmt::format("Could not find build result of type {}", TypeOf<T>.FullName()));
     }
+    // The one stored under this type, or else the only one that can serve as it; throws if there is none or several.
+    std::pair<const Type*, void*> GetOnlyBuildResult(const Type& type) const;
     const std::vector<const Type*>& GetOrderAfterBuild() const { return order; }
 
 private:
@@ -54,6 +56,7 @@ private:
     };
     void Publish(const Type& type, void* object);
     void* Find(const Type& type) const;
+    std::vector<std::pair<const Type*, void*>> FindAll(const Type& base) const;
     void* Argument(const Type& wanted, const Type& composer, size_t occurrence) const;
     std::vector<void*> Arguments(const Type& composer) const;
     bool TryToBuild(const Type& composer);

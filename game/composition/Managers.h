@@ -26,12 +26,15 @@ public:
     ManagerRepository(const ManagerRepository&) = delete;
 
     template <class T> T& Register(T& manager) {
-        if (Find(TypeOf<T>)) throw std::logic_error(fmt::format("{} is registered already", TypeOf<T>.FullName()));
         IManager* listener = nullptr;
         if constexpr (std::is_polymorphic_v<T>) listener = dynamic_cast<IManager*>(&manager);
-        managers.push_back({&TypeOf<T>, &manager, listener});
+        Add({&TypeOf<T>, &manager, listener});
         return manager;
     }
+    void Register(const Type& type, void* manager) {
+        Add({&type, manager, static_cast<IManager*>(type.Cast(manager, TypeOf<IManager>))});
+    }
+    bool Has(const Type& type) const { return Find(type); }
     void SetupManagers() {
         for (auto& manager : managers)
             if (manager.listener) manager.listener->ManagersConstructed();
@@ -49,6 +52,14 @@ private:
         void* object;
         IManager* listener;
     };
+    void Add(Manager manager) {
+        if (Has(*manager.type))
+            throw std::logic_error(fmt::format("{} is registered already", manager.type->FullName()));
+        // One that is registered under several types is told once.
+        if (std::ranges::find(managers, manager.listener, &Manager::listener) != managers.end())
+            manager.listener = nullptr;
+        managers.push_back(manager);
+    }
     void* Find(const Type& type) const {
         auto found = std::ranges::find(managers, &type, &Manager::type);
         return found != managers.end() ? found->object : nullptr;
