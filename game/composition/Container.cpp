@@ -220,6 +220,21 @@ void* DIContainer::Answer(const Request& wanted) {
         throw std::overflow_error(fmt::format("Dependency depth exceeded {}. Suspicious behavior.", deepest));
     stack.push_back(wanted);
 
+    struct Recorded {
+        ResolveStep*& innermost;
+        ResolveStep* outer;
+        double started;
+        ~Recorded() {
+            innermost->milliseconds = (engine::Clock::Stopwatch() - started) * 1000;
+            innermost = outer;
+        }
+    };
+    std::optional<Recorded> recorded;
+    if (ResolveStep* outer = recording) {
+        recording = &outer->steps.emplace_back(wanted.type);
+        recorded.emplace(recording, outer, engine::Clock::Stopwatch());
+    }
+
     const Rule* rule = FindRule(wanted);
     void* answer = nullptr;
     Product* built = nullptr;
@@ -234,6 +249,7 @@ void* DIContainer::Answer(const Request& wanted) {
         }
         if (!producer->wasTried) built = Build(*producer);
         if (producer->product) {
+            if (recording) recording->producer = producer->type;
             for (auto& [type, object] : producer->product->instances)
                 if (!answer && object) answer = type->Cast(object, *wanted.type);
             if (!answer && wanted.consumer)

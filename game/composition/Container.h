@@ -106,6 +106,15 @@ public:
         std::vector<const Type*> dependencies, consumers;
     };
     std::vector<Built> Report() const;  // in the order in which they were built
+    // A request with those that it caused.
+    struct ResolveStep {
+        const Type* wanted = nullptr;
+        const Type* producer = nullptr;  // whose product answered; none for an object of a rule, or a failure
+        double milliseconds = 0;         // with all that it caused
+        std::vector<ResolveStep> steps;
+    };
+    // Every request from now on is taken down below `root`, which must outlive the container.
+    void Record(ResolveStep& root) { recording = &root; }
     // The full names of all composers that are not built, each after a line break.
     std::string PrintListOfRemainingSystemBuildersNotBooted() const;
     // Each with what it stands for; nothing if real classes have come for all of that.
@@ -143,6 +152,7 @@ private:
     std::vector<const Type*> dependantTypes, enqueuedTypes;
     std::vector<Request> stack;
     std::optional<std::vector<ResolveException::Error>> batch;
+    ResolveStep* recording = nullptr;  // the innermost running step
 };
 
 // Adds the rules of one feature.

@@ -76,6 +76,33 @@ TEST(ContainerTest, OffersOfTemplatesAndDependants) {
     EXPECT_EQ(container.PrintListOfRemainingSystemBuildersNotBooted(), "");
 }
 
+TEST(ContainerTest, RecordsWhichRequestCausedWhich) {
+    DIContainer::ResolveStep root;
+    DIContainer container(Types<StoreReader, StoreSystem, CycleA, CycleB, BankReport>());
+    container.ResolveDependantSystemsWhenResolving<IStore<int>>();
+    container.Record(root);
+    container.Resolve<StoreSystem>();
+    EXPECT_THROW(container.Resolve<CycleA>(), CyclicDependencyException);
+    container.Resolve<StoreSystem>();
+
+    std::string text;
+    auto print = [&](this auto& self, const DIContainer::ResolveStep& step) -> void {
+        double inner = 0;
+        for (auto& one : step.steps) {
+            text += fmt::format("{}:{}(", one.wanted->Name(), one.producer ? one.producer->Name() : "");
+            self(one);
+            text += ") ";
+            inner += one.milliseconds;
+        }
+        if (&step != &root) EXPECT_GE(step.milliseconds, inner);
+    };
+    print(root);
+    EXPECT_EQ(text,
+              "StoreSystem:StoreSystem(StoreReader:StoreReader(testtypes::IStore<int>:StoreSystem() ) ) "
+              "CycleA:(CycleB:(CycleA:() ) ) StoreSystem:StoreSystem() ");
+    EXPECT_EQ(container.PrintListOfRemainingSystemBuildersNotBooted(), "\ntesttypes::BankReport");
+}
+
 TEST(ContainerTest, SaysWhatIsWrongAndWhere) {
     DIContainer container(Types<Lonely, Breaks, NeedsBroken, CycleA, CycleB, NoWay>());
     EXPECT_EQ(ErrorOf(container, foundation::TypeOf<Lonely>),
