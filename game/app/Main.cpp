@@ -4,6 +4,7 @@
 //   garden --headless          the same without a window, on a virtual clock
 //   garden --script FILE       does what the file says (see Script.h), and ends with it
 //   garden --scene PATH        opens another first scene
+//   garden --level FILE        plays this level over and over, apart from the player's data
 //   garden --gallery FOLDER    writes pictures of all views, in all shapes (see Gallery.h)
 //   garden --list-services     says which systems there are, and which are still to come
 //   garden ADDRESS             opens it from a link, such as garden://season-pass/buy; also the one that runs already
@@ -32,6 +33,7 @@
 #include "game/app/Start.h"
 #include "game/foundation/Logging.h"
 #include "game/foundation/Routine.h"
+#include "game/levelplay/TestPlay.h"
 
 using namespace engine;
 
@@ -46,7 +48,7 @@ int Ask(const std::string& command) {
     return answer->starts_with("error: ") ? 1 : 0;
 }
 
-// Where a headless run keeps what it saves, until it ends.
+// Where a run that leaves the player's data alone keeps what it saves, until it ends.
 class TemporaryData {
 public:
     TemporaryData() : folder(fmt::format("{}/garden-{}", std::filesystem::temp_directory_path().string(), getpid())) {
@@ -78,6 +80,8 @@ int main(int count, char** values) {
                 sscanf(next(), "%dx%d", &window.width, &window.height);
             else if (option == "--scene")
                 scene = next();
+            else if (option == "--level")
+                app::Boot_DI::TestedLevel = levelplay::ReadLevelFile(next());
             else if (option == "--list-services")
                 return fmt::print("{}", app::ListServices()), 0;
             else if (option == "--gallery")
@@ -98,8 +102,8 @@ int main(int count, char** values) {
             window.height = window.height == 960 ? 1280 : window.height;
             Clock::MakeVirtual();
             GlobalRandom::Seed(1);
-            if (!getenv("GARDEN_DATA")) temporary.emplace();
         }
+        if (app::Boot_DI::TestedLevel || (!window.visible && !getenv("GARDEN_DATA"))) temporary.emplace();
         // Two games would overwrite each other's progress.
         if (!Console::Listen(ConsolePath())) {
             if (!link.empty()) return Ask("link " + Console::Quote(link));

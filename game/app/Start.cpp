@@ -10,6 +10,7 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/home/MapButtons.h"
+#include "game/levelplay/TestPlay.h"
 
 namespace app {
 
@@ -123,6 +124,13 @@ Routine<> Boot_DI::BootCompleted() {
 }
 
 Routine<> Boot_DI::StartGame() {
+    if (TestedLevel) {
+        if (loadingView) loadingView->Close();
+        co_await levelplay::TestLevelBoot::Logic(*TestedLevel, container->Resolve<levelplay::PlayLevelFactory>(),
+                                                 container->Resolve<views::IViewPresentation>());
+        engine::Application::Quit();
+        co_return;
+    }
     co_await container->Resolve<BootPresentation>().Run();
     container->Get<FlowStack>().Push(mainMapState);
 }

@@ -10,6 +10,7 @@
 #include "game/app/Systems.h"
 #include "game/foundation/Routine.h"
 #include "game/home/HomeScreen.h"
+#include "game/match3/Level.h"
 #include "game/views/Progress.h"
 
 namespace app {
@@ -28,6 +29,9 @@ class COMPONENT() Boot_DI : public engine::Component {
 public:
     // Rules of a tool or a test, after all others.
     static inline std::function<void(DIContainer&)> ApplyEditorConfiguration;
+
+    // Played in place of the game, until the player leaves it.
+    static inline std::unique_ptr<match3::Level> TestedLevel;
 
     static bool HasFailed() { return hasFailed; }  // the game quits because of an exception
 

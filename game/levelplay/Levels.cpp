@@ -131,6 +131,7 @@ LevelLocationData LevelProxy::LocationData() const {
 }
 
 match3::Level& LevelProxy::LevelAsset() const {
+    if (single) return *single;
     const auto* stub = Stub();
     if (!stub) throw std::runtime_error("Level Proxy is invalid, unable to load!");
     return stub->Load();

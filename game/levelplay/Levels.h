@@ -79,12 +79,13 @@ class LevelProxy {
 public:
     LevelProxy() = default;
     LevelProxy(std::string database, int index) : database(std::move(database)), index(index) {}
+    explicit LevelProxy(match3::Level& single) : single(&single) {}  // in no database; the caller keeps it
 
-    bool IsValid() const { return Stub(); }
+    bool IsValid() const { return single || Stub(); }
     const std::string& Database() const { return database; }  // "Main"
     int Index() const { return index; }
     int HumanNumber() const;  // -1 if it isn't valid
-    std::string DisplayName() const { return std::to_string(HumanNumber()); }
+    std::string DisplayName() const { return single ? single->title : std::to_string(HumanNumber()); }
     std::string LevelAssetName() const;  // "Invalid" if it is that
     std::string LevelType() const { return "Default"; }
     match3::LevelDifficulty Difficulty() const;
@@ -104,6 +105,7 @@ private:
 
     std::string database;
     int index = -1;
+    Handle<match3::Level> single;
 };
 using ILevelProxy = LevelProxy;
 

@@ -5,6 +5,7 @@
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/LevelPlaying.h"
 #include "game/levelplay/StartView.h"
+#include "game/levelplay/TestPlay.h"
 #include "game/match3/Headless.h"
 #include "game/ui/UICamera.h"
 
@@ -334,6 +335,37 @@ TEST_F(PlayFlowTest, ALevelThatCantBeReadIsToldAndTheNextPressPlaysAgain) {
     AwaitMap();
     EXPECT_EQ(Now(), (Standing{5, 0, 0, 3}));
     StartLevel(1);
+}
+
+TEST_F(PlayFlowTest, ALevelOnTrialBeginsAgainUntilItIsLeftAndCostsNothing) {
+    const auto level = ReadLevelFile("assets/resources/Levels/004.json");
+    std::vector<LevelEndState> ends;
+    int starts = 0;
+    On started{TestLevelBoot::LevelStarted, [&] { ++starts; }};
+    On played{TestLevelBoot::LevelPlayed, [&](const LevelPlayedInfo& info) { ends.push_back(info.EndState); }};
+    const auto play = [&]() -> GameBoard& {
+        auto& view = Await<GameView>();
+        for (int frame = 0; frame < 600 && !view.IsPauseButtonVisible(); ++frame) Frames(1);
+        Frames(60);
+        PlayMove();
+        Frames(60);
+        return *view.board;
+    };
+    const Standing before = Now();
+    Fiber trial(TestLevelBoot::Logic(*level, game->play.playLevels, game->presentation));
+    play().CheatComplete();
+    for (int frame = 0; frame < 1200 && starts < 2; ++frame) Frames(1);
+    play().CheatFail();
+    Await<OutOfMovesView>().CloseClicked.Raise();
+    for (int frame = 0; frame < 1200 && starts < 3; ++frame) Frames(1);
+    play();
+    Await<GameView>().PauseButtonClicked.Raise();
+    Await<LevelPauseView>().ExitButtonClicked();
+    Await<AbandonLevelView>().QuitClicked.Raise();
+    for (int frame = 0; frame < 600 && !trial.IsTerminated(); ++frame) Frames(1);
+    EXPECT_TRUE(trial.IsTerminated());
+    EXPECT_EQ(ends, (std::vector{LevelEndState::Completed, LevelEndState::Failed, LevelEndState::Abandoned}));
+    EXPECT_EQ(Now(), before);
 }
 
 TEST_F(PlayFlowTest, WhoeverKillsTheGameInALostLevelPaysOneLife) {

@@ -1,0 +1,33 @@
+#pragma once
+
+// Plays one level over and over, for whoever is making it: garden --level FILE. No map, no lives, no progress.
+
+#include "game/levelplay/PlayLevel.h"
+
+namespace levelplay {
+
+// Refuses a file that can't be played as meant, and says why.
+std::unique_ptr<match3::Level> ReadLevelFile(const std::string& path);
+
+class TestPlayFlowContext : public IPlayFlowContext {
+public:
+    std::string Identifier() const override { return "LevelEditor"; }
+    bool ConsumesNormalLives() const override { return false; }
+    bool AllowRetries() const override { return true; }
+    bool SkipLevelStartView() const override { return false; }
+    Routine<PostLevelPlayedAction> ShowVictoryScreenAndChooseAction(LevelAttempt&) override {
+        co_return PostLevelPlayedAction::Exit;
+    }
+    std::string GetLevelDescriptionForEndUser() const override { return ""; }
+};
+
+class TestLevelBoot {
+public:
+    static inline Event<const match3::Level&> LevelStarted;
+    static inline Event<const LevelPlayedInfo&> LevelPlayed;
+
+    // A level that is won or lost begins again. Ends when the player leaves it.
+    static Routine<> Logic(match3::Level& level, PlayLevelFactory& playLevels, views::IViewPresentation& views);
+};
+
+}  // namespace levelplay
