@@ -1,5 +1,6 @@
 #include "game/views/SkeletalParts.h"
 
+#include "engine/base/Clock.h"
 #include "game/foundation/FiberHelper.h"
 
 namespace views {
@@ -74,6 +75,33 @@ void SkeletalAnimator::KeepWithinFrames(SkeletalAnimation& figure) const {
     if (since >= 0 && since <= span) return;
     entry->SetTime(start + since - span * std::floor(since / span));
     figure.Step(0);
+}
+
+void SkeletalColorPulsator::Enabled() {
+    auto& figure = *GetObject().Get<SkeletalAnimation>();
+    startColor = figure.data ? figure.GetSkeleton().color : Color();
+    elapsed = 0;
+}
+
+void SkeletalColorPulsator::Update() {
+    const float wave = std::sin(glm::two_pi<float>() * (elapsed * speed + phase)) * 0.5f + 0.5f;
+    elapsed += engine::Clock::FrameTime();
+    SetSlotsColor(engine::Mix(startColor, colorB, std::clamp(std::pow(wave, bias), 0.f, 1.f)));
+}
+
+void SkeletalColorPulsator::Disabled() {
+    auto& figure = *GetObject().Get<SkeletalAnimation>();
+    if (!figure.IsValid()) return;
+    for (auto& slot : figure.GetSkeleton().slots) slot.color = slot.data->color;
+    figure.GetSkeleton().color = startColor;
+}
+
+// The slots take the place of the whole figure's colour meanwhile.
+void SkeletalColorPulsator::SetSlotsColor(const Color& color) {
+    auto& figure = *GetObject().Get<SkeletalAnimation>();
+    if (!figure.IsValid()) return;
+    figure.GetSkeleton().color = Color();
+    for (auto& slot : figure.GetSkeleton().slots) slot.color = !slotFilter || slotFilter(slot) ? color : startColor;
 }
 
 void BoneFollower::LateUpdate() {
