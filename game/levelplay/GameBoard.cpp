@@ -129,8 +129,7 @@ Routine<> GameBoard::WaitForBoardAnimations() {
 }
 
 Routine<> GameBoard::PlayTutorial(views::IViewPresentation& views) {
-    const auto tutorial =
-        session->Level.Database() == "Main" ? TutorialFlow::Find(session->Level.HumanNumber()) : nullptr;
+    const auto tutorial = TutorialFlow::Find(session->Level);
     if (!tutorial) co_return;
     co_await animator->Enable();
     EnablePieceClicking();

@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/levelplay/Tutorial.h"
 #include "game/platform/SystemInfo.h"
 
 namespace levelplay {
@@ -143,6 +144,37 @@ Handle<match3::Level> LevelProxy::GetLevelAsset() const {
     } catch (const std::runtime_error&) {
         return nullptr;
     }
+}
+
+bool LevelProxy::HasTutorial() const {
+    const auto tutorial = TutorialFlow::Find(*this);
+    return tutorial && !tutorial->steps.empty();
+}
+
+LevelAnalyticsData LevelAnalyticsData::Create(const LevelProxy& level) {
+    const LevelLocationData location = level.LocationData();
+    return {.databaseAssetBundleName = location.AssetBundleName,
+            .databaseAssetBundleUrl = location.AssetBundleUrl,
+            .levelDatabaseName = location.Name,
+            .levelDatabaseRevision = location.Revision,
+            .levelFilename = level.LevelAssetName(),
+            .levelHash = level.LevelAsset().contentHash,
+            .levelNumber = level.HumanNumber(),
+            .levelDifficulty = ToString(level.Difficulty()),
+            .isHard = level.Difficulty() != LevelDifficulty::Normal};
+}
+
+ILevelProxyFilter LevelIsNotTutorialFilter() {
+    return [](auto& level) { return !level.HasTutorial(); };
+}
+ILevelProxyFilter MinimumLevelIndexFilter(int minimumLevelIndex) {
+    return [=](auto& level) { return level.Index() >= minimumLevelIndex; };
+}
+ILevelProxyFilter MaximumLevelIndexFilter(int maximumLevelIndex) {
+    return [=](auto& level) { return level.Index() <= maximumLevelIndex; };
+}
+ILevelProxyFilter DifficultLevelFilter() {
+    return [](auto& level) { return level.Difficulty() == LevelDifficulty::Hard; };
 }
 
 }  // namespace levelplay

@@ -91,6 +91,7 @@ public:
     match3::LevelDifficulty Difficulty() const;
     LevelMetaData MetaData() const;
     LevelLocationData LocationData() const;
+    bool HasTutorial() const;
     LevelProxy PreviousLevel() const { return {database, index - 1}; }
     LevelProxy NextLevel() const { return {database, index + 1}; }
 
@@ -108,5 +109,24 @@ private:
     Handle<match3::Level> single;
 };
 using ILevelProxy = LevelProxy;
+
+// What statistics tell of a level. Throws if it can't be loaded.
+struct LevelAnalyticsData {
+    std::string databaseAssetBundleName, databaseAssetBundleUrl, levelDatabaseName;
+    int levelDatabaseRevision = 0;
+    std::string levelFilename, levelHash;
+    int levelNumber = 0;
+    std::string levelDifficulty;
+    bool isHard = false;
+
+    static LevelAnalyticsData Create(const LevelProxy& level);
+};
+
+// By these, features choose among levels.
+using ILevelProxyFilter = std::function<bool(const LevelProxy&)>;
+ILevelProxyFilter LevelIsNotTutorialFilter();
+ILevelProxyFilter MinimumLevelIndexFilter(int minimumLevelIndex);
+ILevelProxyFilter MaximumLevelIndexFilter(int maximumLevelIndex);
+ILevelProxyFilter DifficultLevelFilter();  // hard ones, but not those that are harder still
 
 }  // namespace levelplay

@@ -21,6 +21,9 @@ struct LevelsTest : testing::Test {
         write("Levels/001", R"({"moves": 11, )" + board);
         write("Levels/002", R"({"moves": 12, "difficulty": "Hard", )" + board);
         write("Levels/003", R"({"moves": "many"})");
+        write("Levels/004", R"({"difficulty": "SuperHard", )" + board);
+        write("Tutorials/001", R"({"class": "TutorialAsset", "steps": [{"message": "Tap"}]})");
+        write("Tutorials/002", R"({"class": "TutorialAsset"})");
         write("Gardenleveldatabase", R"({"class": "LevelDatabase", "levelStubs": [
             {"humanNumber": 7, "assetResourcePath": "assets/resources/Levels/002.json",
              "metaClassType": "NormalLevelMetaData", "metaDataAsJson": "{\"difficulty\": 1}"},
@@ -48,7 +51,7 @@ struct LevelsTest : testing::Test {
 };
 
 TEST_F(LevelsTest, AFolderOfLevelsIsPlayedInItsOrder) {
-    EXPECT_EQ(LevelDatabaseCollection::Get("Main").NumberOfAvailableLevels(), 3);
+    EXPECT_EQ(LevelDatabaseCollection::Get("Main").NumberOfAvailableLevels(), 4);
     const LevelProxy first("Main", 0), second = first.NextLevel();
     EXPECT_EQ(first.LevelAsset().Moves, 11);
     EXPECT_EQ(first.Difficulty(), LevelDifficulty::Normal);
@@ -62,7 +65,7 @@ TEST_F(LevelsTest, AFolderOfLevelsIsPlayedInItsOrder) {
 
 TEST_F(LevelsTest, WhatIsNoLevelSaysWhy) {
     for (const LevelProxy& level :
-         {LevelProxy(), LevelProxy("Main", -1), LevelProxy("Main", 3), LevelProxy("Missing", 0)}) {
+         {LevelProxy(), LevelProxy("Main", -1), LevelProxy("Main", 4), LevelProxy("Missing", 0)}) {
         EXPECT_FALSE(level.IsValid());
         EXPECT_EQ(level.HumanNumber(), -1);
         EXPECT_EQ(level.LevelAssetName(), "Invalid");
@@ -87,6 +90,31 @@ TEST_F(LevelsTest, ADatabaseTellsWhatItsEntriesAre) {
     EXPECT_EQ(std::get<GateMetaData>(gate.MetaData()).levelCount, 5);
     for (int unreadable : {2, 3})
         EXPECT_TRUE(std::holds_alternative<std::monostate>(LevelProxy("Garden", unreadable).MetaData()));
+}
+
+TEST_F(LevelsTest, StatisticsTellTheVersionOfALevel) {
+    const auto data = LevelAnalyticsData::Create({"Main", 1});
+    EXPECT_EQ(data.levelDatabaseName, "Mainleveldatabase");
+    EXPECT_EQ(data.levelFilename, "002");
+    EXPECT_EQ(data.levelNumber, 2);
+    EXPECT_EQ(data.levelDifficulty, "Hard");
+    EXPECT_TRUE(data.isHard);
+    EXPECT_FALSE(LevelAnalyticsData::Create({"Main", 0}).isHard);
+    EXPECT_NE(data.levelHash, LevelAnalyticsData::Create({"Main", 0}).levelHash);
+    EXPECT_EQ(data.levelHash, LevelAnalyticsData::Create({"Garden", 0}).levelHash);
+}
+
+TEST_F(LevelsTest, FiltersChooseLevels) {
+    const auto chosen = [](const ILevelProxyFilter& filter) {
+        std::vector<int> indices;
+        for (int index = 0; index < 4; ++index)
+            if (filter({"Main", index})) indices.push_back(index);
+        return indices;
+    };
+    EXPECT_EQ(chosen(LevelIsNotTutorialFilter()), (std::vector{1, 2, 3}));
+    EXPECT_EQ(chosen(MinimumLevelIndexFilter(2)), (std::vector{2, 3}));
+    EXPECT_EQ(chosen(MaximumLevelIndexFilter(2)), (std::vector{0, 1, 2}));
+    EXPECT_EQ(chosen(DifficultLevelFilter()), (std::vector{1}));
 }
 
 }  // namespace

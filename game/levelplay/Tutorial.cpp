@@ -31,8 +31,9 @@ void TutorialStepView::Update() {
     finger->transform.SetLocalScale(1 + 0.08f * static_cast<float>(std::sin(engine::Clock::Time() * 7)));
 }
 
-Handle<TutorialAsset> TutorialFlow::Find(int humanLevelNumber) {
-    return engine::Resources::Load<TutorialAsset>(fmt::format("Tutorials/{:03}", humanLevelNumber));
+Handle<TutorialAsset> TutorialFlow::Find(const LevelProxy& level) {
+    if (level.Database() != "Main") return nullptr;
+    return engine::Resources::Load<TutorialAsset>(fmt::format("Tutorials/{:03}", level.HumanNumber()));
 }
 
 Routine<> TutorialFlow::Run(Handle<TutorialAsset> tutorial) {

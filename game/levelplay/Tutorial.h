@@ -3,6 +3,7 @@
 // What a level explains at its start, step by step: Tutorials/NNN. The board darkens but for what the step is about, a
 // bubble says something, a finger points, and only the right tap is taken.
 
+#include "game/levelplay/Levels.h"
 #include "game/match3/visual/CollectGoals.h"
 #include "game/match3/visual/VisualSimulation.h"
 #include "game/ui/Label.h"
@@ -56,7 +57,7 @@ public:
                  std::vector<Handle<Object>> movesPositions)
         : views(views), board(board), movesPositions(std::move(movesPositions)) {}
 
-    static Handle<TutorialAsset> Find(int humanLevelNumber);  // none: the level explains nothing
+    static Handle<TutorialAsset> Find(const LevelProxy& level);  // none: the level explains nothing
     Routine<> Run(Handle<TutorialAsset> tutorial);
 
 private:

@@ -1,6 +1,7 @@
 #include "game/match3/Level.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Digest.h"
 #include "game/match3/HittableSpawners.h"
 #include "game/match3/Spreadables.h"
 
@@ -240,8 +241,11 @@ std::unique_ptr<Level> Level::FromJson(std::string_view text, std::string_view f
     return level;
 }
 
-static const bool reader = Resources::AddReader(TypeOf<Level>, {".json"},
-                                                [](auto& bytes, auto& path) { return Level::FromJson(bytes, path); });
+static const bool reader = Resources::AddReader(TypeOf<Level>, {".json"}, [](auto& bytes, auto& path) {
+    auto level = Level::FromJson(bytes, path);
+    level->contentHash = engine::ToHex(engine::Md5(bytes));
+    return level;
+});
 
 std::vector<SpawnType> Level::SpawnTypes() const {
     std::vector<SpawnType> types = defaultSpawnTypes;

@@ -43,6 +43,7 @@ public:
         int goal = 0;
     };
 
+    std::string contentHash;        // of its file: tells statistics which version of the level was played
     std::string title;              // for the player
     std::vector<Element> elements;  // in the order of creation: cells first, then pieces, each from the lowest row up
     std::vector<CollectGoal> collectGoals;
