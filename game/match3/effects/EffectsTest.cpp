@@ -1,6 +1,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Random.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/match3/Headless.h"
@@ -159,6 +160,32 @@ TEST_F(Effects, LeaveNothingBehindOnAnyLevel) {
         copies = Copies();
     }
     EXPECT_GT(spawned, 3000);
+}
+
+// One mesh for all of a kind: it has gone as soon as the next level has none.
+TEST_F(Effects, PiecesOfAKindAreJoined) {
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    LevelSimulation simulation(pieces);
+    auto& board = engine::Resources::Load<engine::Template>("Board/Board")->Create<BlastVisualLevelSimulation>();
+    board.Initialize(simulation);
+    const auto quads = [&](const std::string& what, const std::string& rows) {
+        simulation.LoadLevel(*Level::FromJson(R"({"colors": ["Green", "Blue"], "goals": [{"piece": "Box", "count": 1}],
+            "legend": {"W": "Weed", "B": {"piece": "Bubble"}}, "board": [)" +
+                                              rows + "]}"),
+                             {}, 1, 0);
+        for (int i = 0; i < 5; ++i) {
+            board.Step(1 / 60.0f);
+            Frames(1);
+        }
+        size_t vertices = 0;
+        for (auto* mesh : board.GetObject().FindChild(what)->FindAllBelow<engine::MeshRenderer>())
+            vertices += mesh->mesh.vertices.size();
+        return vertices / 4;
+    };
+    EXPECT_EQ(quads("Carpet", R"("bgb", "WWg", "bgW")"), 12u);
+    EXPECT_EQ(quads("Carpet", R"("bgb", "gbg", "bgW")"), 4u);
+    EXPECT_EQ(quads("Carpet", R"("bgb", "gbg", "bgb")"), 0u);
+    EXPECT_EQ(quads("Bubbles", R"("BBb", "gBg", "bgB")"), 2u);
 }
 
 }  // namespace

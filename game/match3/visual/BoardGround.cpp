@@ -103,4 +103,61 @@ void BoardEdgeSystem::Build(engine::MeshBuilder& builder) {
     }
 }
 
+// ---- Joined pieces ----
+
+void JoinedPieceSystem::LogicEntityAdded(Entity& entity) {
+    if (entity.GetComponent<Identifiable>()->Id != piece) return;
+    Runner().Run([this, cell = entity.GetComponent<BoardPosition>()->Position()] {
+        cells.insert(cell);
+        MarkDirty();
+    });
+}
+
+void JoinedPieceSystem::LogicEntityRemoved(Entity& entity) {
+    if (entity.GetComponent<Identifiable>()->Id != piece) return;
+    Runner().Run([this, cell = entity.GetComponent<BoardPosition>()->Position()] {
+        cells.erase(cell);
+        MarkDirty();
+    });
+}
+
+void JoinedPieceSystem::LogicWorldCleared() {
+    cells.clear();
+    MarkDirty();
+}
+
+// Each cell has four quarters. Each takes a corner of the picture where both of its sides are open, a slice of the edge
+// where one is, and the plain middle where none is.
+void SpreadableVisualSystem::Build(engine::MeshBuilder& builder) {
+    constexpr float overhang = 0.125f;  // below the lower edge
+    for (Point cell : cells)
+        for (Point quarter : {Point(-1, 1), Point(1, 1), Point(1, -1), Point(-1, -1)}) {
+            const bool beside = IsTileAtPosition(cell + Point(quarter.x, 0));
+            const bool beyond = IsTileAtPosition(cell + Point(0, quarter.y));
+            const auto part = [](int side, bool isCovered, bool isOtherCovered) -> std::pair<float, float> {
+                if (!isCovered) return {side < 0 ? 0.0f : 0.5f, 0.5f};
+                if (!isOtherCovered) return {0.5f, 0.0f};
+                return {side < 0 ? 0.25f : 0.5f, 0.25f};
+            };
+            const auto [u, width] = part(quarter.x, beside, beyond);
+            const auto [v, height] = part(quarter.y, beyond, beside);
+            const float low = quarter.y < 0 && !beyond ? overhang : 0;
+            builder.AddQuad(
+                glm::translate(Matrix(1),
+                               Vec3(static_cast<float>(cell.x) + static_cast<float>(quarter.x) / 4,
+                                    static_cast<float>(cell.y) + static_cast<float>(quarter.y) / 4 - low / 2, 0)),
+                {0.25f, 0.25f + low / 2}, {u, v, width, height}, Color{1, 1, 1, 1});
+        }
+}
+
+void VisualBubbleSystem::Build(engine::MeshBuilder& builder) {
+    for (Point cell : cells)
+        for (Point side : {Point(1, 0), Point(0, 1)}) {
+            if (!IsTileAtPosition(cell + side)) continue;
+            const Matrix place = glm::translate(Matrix(1), Vec3(Vec2(cell.x, cell.y) + Vec2(side.x, side.y) / 2.0f, 0));
+            const Matrix turned = glm::rotate(place, side.y * glm::half_pi<float>(), Vec3(0, 0, 1));
+            builder.AddQuad(turned, jointSize / 2.0f, {0, 0, 1, 1}, Color{1, 1, 1, 1});
+        }
+}
+
 }  // namespace match3

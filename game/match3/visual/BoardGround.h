@@ -1,6 +1,7 @@
 #pragma once
 
 // What the pieces stand on: a tile for each cell, a frame around them, and a shade over cells outside the open region.
+// And what joins pieces of one kind to each other.
 
 #include "engine/graphics/MeshBuilder.h"
 #include "engine/render/Camera.h"
@@ -16,7 +17,7 @@ public:
     FIELD() float zPos = 10;
 
 protected:
-    CellMeshSystem() : VisualSystem(MaskOf<BoardPosition, Cell>(), {}) {}
+    explicit CellMeshSystem(ComponentMask covering = MaskOf<BoardPosition, Cell>()) : VisualSystem(covering, {}) {}
     void LogicEntityAdded(Entity& cell) override;
     void LogicEntityRemoved(Entity& cell) override;
     void VisualStep(float) override;
@@ -60,6 +61,33 @@ private:
 
 // Side strips and corners, cut out of one picture of a frame.
 class COMPONENT() BoardEdgeSystem : public CellMeshSystem {
+protected:
+    void Build(engine::MeshBuilder& builder) override;
+};
+
+// Over the cells of all pieces of one kind. It changes when playback has come to where they appear or go.
+class JoinedPieceSystem : public CellMeshSystem {
+public:
+    FIELD() std::string piece;
+
+protected:
+    JoinedPieceSystem() : CellMeshSystem(MaskOf<BoardPosition, Identifiable>()) {}
+    void LogicEntityAdded(Entity& entity) override;
+    void LogicEntityRemoved(Entity& entity) override;
+    void LogicWorldCleared() override;
+};
+
+// What spreads covers the ground as one carpet, with an edge where it ends.
+class COMPONENT() SpreadableVisualSystem : public JoinedPieceSystem {
+protected:
+    void Build(engine::MeshBuilder& builder) override;
+};
+
+// Bubbles side by side, or one above the other, stick together.
+class COMPONENT() VisualBubbleSystem : public JoinedPieceSystem {
+public:
+    FIELD() Vec2 jointSize{0.4f, 0.8f};  // in cells, between two side by side
+
 protected:
     void Build(engine::MeshBuilder& builder) override;
 };
