@@ -1,8 +1,9 @@
 #pragma once
 
-// Buttons click, views slide in and out, coins ring as they come to their counter. A button or view that shall sound otherwise carries one of these components.
+// Buttons click, views slide in and out, coins ring as they come to their counter. A button or view that shall sound
+// otherwise carries one of these components; any other part of a view sounds by an InterfaceSound.
 
-#include "game/audio/Sounds.h"
+#include "game/audio/SoundService.h"
 #include "game/economy/VisualInventory.h"
 #include "game/ui/Button.h"
 #include "game/views/Presentation.h"
@@ -17,11 +18,15 @@ class COMPONENT() OverrideViewCreatedSound : public UIViewSound {};
 class COMPONENT() OverrideViewDestroyedSound : public UIViewSound {};
 class COMPONENT() OverrideButtonClickedSound : public UIViewSound {};
 
+// Its ids are the names of the sounds: `object bubble +InterfaceSound whenShown=Message`.
+class COMPONENT() InterfaceSound : public SoundComponent {};
+
 class InterfaceSounds {
 public:
     InterfaceSounds(views::UIController& views, economy::VisualInventory& inventory);
 
 private:
+    SoundService<InterfaceSound> sounds{Sounds::Find};
     On clicked, created, disappearing, landed;
 };
 

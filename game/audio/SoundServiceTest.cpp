@@ -1,0 +1,64 @@
+#include "engine/base/Clock.h"
+#include "engine/scene/Scene.h"
+#include "game/audio/SoundTestTypes.h"
+#include "game/foundation/Logging.h"
+
+namespace audio {
+namespace {
+
+using testtypes::AlbumSound;
+using testtypes::ShopSound;
+
+struct Errors : foundation::ITransport {
+    std::string text;
+    void Log(foundation::Log::Level, const std::string& category, const std::string& message) override {
+        text += category + ": " + message + "\n";
+    }
+};
+
+TEST(SoundServiceTest, ComponentsOfTemplatesAreHeardWhileTheirObjectsLive) {
+    engine::Clock::MakeVirtual();
+    engine::Sound second{1, 1000, std::vector<int16_t>(1000)};
+    SoundEffectAsset page, other;
+    page.audioData = other.audioData = {{&second}};
+    page.maxPool = other.maxPool = 100;
+    SoundsAssetsDatabase database;
+    database.entries = {{"Page", &page}, {"Page", &other}, {"Silent", nullptr}};
+    std::vector<std::string> askedInShop;
+    const SoundService<AlbumSound> album{[&](auto& id) { return database.GetAsset(id); }};
+    const SoundService<ShopSound> shop{[&](auto& id) {
+        askedInShop.push_back(id);
+        return &other;
+    }};
+    const int before = Sounds::NumOfAudioSourcesPlaying();
+    const auto played = [&] { return Sounds::NumOfAudioSourcesPlaying() - before; };
+
+    Object& room = Object::Create("Room");
+    room.SetActive(false);
+    auto& sound = room.Add<AlbumSound>();
+    sound.whenShown = "Page";
+    EXPECT_EQ(played(), 0);
+    room.SetActive(true);
+    EXPECT_EQ(played(), 1);
+    room.Send("PlaySound", ui::UIEvent{.payload = "Page"});
+    album.Trigger("Page");
+    EXPECT_EQ(played(), 3);
+    EXPECT_TRUE(askedInShop.empty());
+    room.Add<ShopSound>().Trigger("Coins");
+    EXPECT_EQ(askedInShop, std::vector<std::string>{"Coins"});
+    EXPECT_EQ(played(), 4);
+
+    const auto errors = std::make_shared<Errors>();
+    foundation::Log::AddTransport(errors);
+    for (auto id : {"", "Unknown", "Silent"}) sound.Trigger(id);
+    foundation::Log::RemoveTransport(errors);
+    EXPECT_EQ(errors->text,
+              "AudioComponents: Couldn't play sound because soundId is null!\n"
+              "AudioComponents: Missing sound asset for soundId Unknown!\n"
+              "AudioComponents: Missing sound asset for soundId Silent!\n");
+    EXPECT_EQ(played(), 4);
+    room.DestroyNow();
+}
+
+}  // namespace
+}  // namespace audio
