@@ -23,6 +23,7 @@
 #include <thread>
 
 #include "Art.h"
+#include "engine/base/StableHash.h"
 
 namespace fs = std::filesystem;
 
@@ -233,7 +234,7 @@ struct BundleName {
         for (bool isFirst = true; std::getline(words, word, '+'); isFirst = false) {
             if (std::ranges::any_of(word, [](unsigned char c) { return c >= 128; }) || word.empty())
                 Fail(folder.string() + ": the names of bundles are plain letters");
-            hash = isFirst ? Hash(word) : hash ^ Hash(word);
+            hash ^= engine::StableHash(std::string_view(word));
             isFirst ? id = word : tags.emplace_back(word), void();
         }
         std::ranges::sort(tags);
@@ -244,14 +245,9 @@ struct BundleName {
 
     std::string id, file;
     std::vector<std::string> tags;
-    int32_t hash = 0;  // by which the game finds it; both sides must reckon alike
+    int32_t hash = 0;  // by which the game finds it
 
 private:
-    static int32_t Hash(std::string_view text) {
-        uint32_t sums[2] = {352654597, 352654597};
-        for (size_t i = 0; i < text.size(); ++i) sums[i % 2] = sums[i % 2] * 33 ^ static_cast<unsigned char>(text[i]);
-        return static_cast<int32_t>(sums[0] + sums[1] * 1566083941);
-    }
     static std::string Friendly(std::string text) {
         std::ranges::replace_if(text, [](unsigned char c) { return !std::isalnum(c) && c != '_'; }, '_');
         return text;
