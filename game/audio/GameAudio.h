@@ -21,7 +21,9 @@ struct VistelAudioSystem : composition::SystemComposer {
     On soundsOn{needs.settings.SoundEffectsOn, [] { Sounds::AreOn = true; }};
     On soundsOff{needs.settings.SoundEffectsOff, [] { Sounds::AreOn = false; }};
     On paused{engine::Application::PauseChanged, [](bool isPaused) { engine::Audio::SetMuted(isPaused); }};
-    MusicPlayer music{needs.screens, needs.settings};
+    PROVIDES MusicTrackStack musicTracks{needs.settings};
+    MusicPlayer music{needs.screens, needs.views, needs.settings, musicTracks,
+                      engine::Resources::Load<AudioDatabase>("Audio/AudioDatabase")};
     InterfaceSounds interfaceSounds{needs.views, needs.inventory};
 };
 

@@ -1,49 +1,143 @@
 #include "game/audio/Music.h"
 
-#include "game/foundation/FiberAnimation.h"
+#include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
 
 namespace audio {
 
-MusicPlayer::MusicPlayer(FullScreenManager& screens, AudioSettings& settings)
-    : settings(settings), database(engine::Resources::Load<AudioDatabase>("Audio/AudioDatabase")) {
-    changed = screens.PreChange.Register([this](ChangeInfo change) {
-        if (change.NextOwner) PlayScreenMusic(std::string(engine::Type::Of(*change.NextOwner).Name()));
+static constexpr float COVER_DURATION = 1, EXIT_DURATION = 0.5f;
+
+MusicTrack::MusicTrack(const MusicTrackData& data) : volume(data.volume) {
+    source.sound = data.music;
+    source.SetVolume(volume);
+    source.SetLoop(data.loop);
+    source.Play();
+}
+
+void MusicTrack::ExitImmediate() {
+    source.Stop();
+    isPaused = false;
+}
+
+void MusicTrack::Step(bool isOnTop, bool isMusicOn) {
+    const float passed = engine::Clock::FrameTime();
+    if (isExiting) {
+        part -= passed / EXIT_DURATION;
+        if (part <= 0) return ExitImmediate();
+    } else if (isOnTop) {
+        if (std::exchange(isPaused, false)) source.UnPause();
+        part = std::min(part + passed / COVER_DURATION, 1.0f);
+    } else if (!isPaused && source.IsPlaying()) {
+        part = std::max(part - passed / COVER_DURATION, 0.0f);
+        if (part == 0) {
+            source.Pause();
+            isPaused = true;
+        }
+    }
+    source.SetVolume(isMusicOn ? volume * part : 0);
+}
+
+MusicTrackStack::MusicTrackStack(AudioSettings& settings)
+    : settings(settings), frame(engine::Application::Animation, [this] { Step(); }) {}
+
+std::shared_ptr<MusicTrack> MusicTrackStack::Push(const MusicTrackData& data) {
+    if (!settings.IsAllowedToPlayMusic()) return nullptr;
+    return tracks.emplace_back(std::make_shared<MusicTrack>(data));
+}
+
+void MusicTrackStack::Pop() {
+    if (tracks.empty()) return;
+    leaving = tracks.back();
+    for (auto& track : std::exchange(tracks, {})) track->OnTrackExit.Raise();
+}
+
+const engine::Sound* MusicTrackStack::Playing() const {
+    return tracks.empty() ? nullptr : &*tracks.back()->source.sound;
+}
+
+void MusicTrackStack::Step() {
+    const bool isMusicOn = settings.IsAllowedToPlayMusic();
+    for (auto& track : tracks) track->Step(track == tracks.back(), isMusicOn);
+    if (leaving) {
+        leaving->Step(false, isMusicOn);
+        if (!leaving->IsPlaying()) leaving = nullptr;
+    }
+    std::vector<std::shared_ptr<MusicTrack>> over;
+    std::ranges::copy_if(tracks, std::back_inserter(over), &MusicTrack::IsOver);
+    std::erase_if(tracks, [](auto& track) { return track->IsOver(); });
+    for (auto& track : over) track->OnTrackExit.Raise();
+}
+
+MusicPlayer::MusicPlayer(FullScreenManager& screens, views::UIController& views, AudioSettings& settings,
+                         MusicTrackStack& tracks, Handle<AudioDatabase> database)
+    : tracks(tracks), database(database) {
+    changes = screens.PreChange.Register([this](ChangeInfo change) {
+        if (IsReplaced(change)) {
+            TrackOf(MusicOf(change.PreviousOwner))->track->Exit();
+        } else if (change.NextOwner) {
+            PlayScreenMusic(MusicOf(change.NextOwner));
+        }
         return Routine<>();
     });
-    const auto apply = [this] {
-        if (current) ApplyVolume(*current);
-        if (leaving) ApplyVolume(*leaving);
-    };
-    on = On(settings.MusicOn, apply);
-    off = On(settings.MusicOff, apply);
+    changed = screens.PostChange.Register([this](ChangeInfo change) { return ScreenChanged(std::move(change)); });
+    musicOn = On(settings.MusicOn, [this] { PlayScreenMusic(screenMusic); });
+    viewOpens = On(views.ViewCreated, [this](views::UIView& view) { ViewOpens(view); });
+    viewCloses = On(views.ViewWillDisappear, [this](views::UIView& view) { ViewCloses(view); });
 }
 
-void MusicPlayer::ApplyVolume(Track& track) const {
-    track.SetVolume(settings.IsAllowedToPlayMusic() ? track.full * track.part : 0);
+const MusicTrackData* MusicPlayer::MusicOf(const FullScreenManager::Owner& owner) const {
+    if (!owner || !database) return nullptr;
+    const auto& all = database->fullScreenMusic;
+    const auto found = std::ranges::find(all, engine::Type::Of(*owner).Name(), &AudioDatabase::FullScreenMusic::type);
+    return found == all.end() || !found->music ? nullptr : &*found;
 }
 
-void MusicPlayer::PlayScreenMusic(const std::string& ownerClass) {
-    if (!database) return;
-    const auto found = std::ranges::find(database->fullScreenMusic, ownerClass, &AudioDatabase::FullScreenMusic::type);
-    if (found == database->fullScreenMusic.end() || &*found->music == Playing()) return;
-    fiber.Start(Change(&*found));
+std::vector<MusicPlayer::ScreenTrack>::iterator MusicPlayer::TrackOf(const MusicTrackData* music) {
+    return music ? std::ranges::find(screenTracks, &*music->music, &ScreenTrack::music) : screenTracks.end();
 }
 
-Routine<> MusicPlayer::Change(const AudioDatabase::FullScreenMusic* next) {
-    leaving = std::exchange(current, std::make_shared<Track>());
-    current->sound = next->music;
-    current->full = next->volume;
-    current->SetLoop(true);
-    current->Play();
-    const float before = leaving ? leaving->part : 0;
-    co_await FiberAnimation::Animate(database->fadeDuration, [&](float part) {
-        current->part = part;
-        ApplyVolume(*current);
-        if (!leaving) return;
-        leaving->part = before * (1 - part);
-        ApplyVolume(*leaving);
-    });
-    leaving = nullptr;
+// The music before makes room only for other music, which waits until the new screen is shown.
+bool MusicPlayer::IsReplaced(const ChangeInfo& change) {
+    const auto *before = MusicOf(change.PreviousOwner), *next = MusicOf(change.NextOwner);
+    return before && next && before->music != next->music && TrackOf(before) != screenTracks.end();
+}
+
+Routine<> MusicPlayer::ScreenChanged(ChangeInfo change) {
+    if (IsReplaced(change)) {
+        const auto before = TrackOf(MusicOf(change.PreviousOwner));
+        before->track->ExitImmediate();
+        screenTracks.erase(before);
+        co_await Frame{};
+        co_await Frame{};
+    }
+    if (change.NextOwner) PlayScreenMusic(MusicOf(change.NextOwner));
+}
+
+void MusicPlayer::PlayScreenMusic(const MusicTrackData* music) {
+    screenMusic = music;
+    if (!music) return;
+    if (const auto own = TrackOf(music); own != screenTracks.end()) {
+        // What lies above belongs to screens that were left by way of silent ones.
+        for (auto above = own + 1; above != screenTracks.end(); ++above) above->track->Exit();
+        screenTracks.erase(own + 1, screenTracks.end());
+    } else if (auto track = tracks.Push(*music)) {
+        screenTracks.push_back({&*music->music, std::move(track)});
+    }
+}
+
+void MusicPlayer::ViewOpens(views::UIView& view) {
+    const auto* own = view.GetObject().Get<ViewMusicTrack>();
+    if (!own || !own->music || viewTracks.contains(&view)) return;
+    if (auto track = tracks.Push(*own)) viewTracks.emplace(&view, std::move(track));
+}
+
+void MusicPlayer::ViewCloses(views::UIView& view) {
+    const auto closing = viewTracks.extract(&view);
+    if (!closing) return;
+    const auto* own = view.GetObject().Get<ViewMusicTrack>();
+    const auto screen = TrackOf(screenMusic);
+    if (own && own->muteScreenTrackOnExit && screen != screenTracks.end()) screen->track->ExitImmediate();
+    closing.mapped()->Exit();
 }
 
 }  // namespace audio

@@ -36,9 +36,14 @@ public:
     HANDLER void PlaySound(ui::UIEvent event) { Trigger(event.payload); }  // for buttons, with the id as payload
 
 protected:
-    void Enabled() override {
-        if (!whenShown.empty()) Trigger(whenShown);
+    void Enabled() override { hasAppeared = !whenShown.empty(); }
+    // Not before: a view may be hidden and shown again while it is made ready.
+    void Update() override {
+        if (std::exchange(hasAppeared, false)) Trigger(whenShown);
     }
+
+private:
+    bool hasAppeared = false;
 };
 
 using SoundAssetsProvider = std::function<Handle<SoundEffectAsset>(const std::string& soundId)>;

@@ -1,4 +1,5 @@
 #include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/audio/SoundTestTypes.h"
 #include "game/foundation/Logging.h"
@@ -39,6 +40,10 @@ TEST(SoundServiceTest, ComponentsOfTemplatesAreHeardWhileTheirObjectsLive) {
     sound.whenShown = "Page";
     EXPECT_EQ(played(), 0);
     room.SetActive(true);
+    room.SetActive(false);
+    room.SetActive(true);
+    engine::Application::Step(0.01f);
+    engine::Application::Step(0.01f);
     EXPECT_EQ(played(), 1);
     room.Send("PlaySound", ui::UIEvent{.payload = "Page"});
     album.Trigger("Page");
