@@ -5,7 +5,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/StableHash.h"
 #include "engine/base/Text.h"
-#include "game/foundation/Logging.h"
+#include "game/foundation/JsonSerializer.h"
 
 namespace content {
 

@@ -10,7 +10,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Event.h"
-#include "game/composition/Container.h"
+#include "game/foundation/Names.h"
 
 namespace content {
 
@@ -110,15 +110,5 @@ private:
     const AutomaticAssetBundlesParameters server;
 };
 using IAssetIdentifierUrlGetter = AssetIdentifierUrlGetter;
-
-struct AutomaticAssetBundlesSystem : composition::SystemComposer {
-    struct Needs {
-        AutomaticAssetBundlesParameters parameters;
-    } needs;
-    PROVIDES UrlDatabaseRegistry urlDatabaseRegistry{AssetBundleUrlDatabase::Load("AutomaticAssetBundleUrlDatabase")};
-    PROVIDES LocalBundles localBundles;
-    PROVIDES AssetIdentifierUrlGetter assetIdentifierUrlGetter{urlDatabaseRegistry, localBundles, needs.parameters};
-};
-using AutomaticAssetBundlesSystemBuilder = AutomaticAssetBundlesSystem;
 
 }  // namespace content

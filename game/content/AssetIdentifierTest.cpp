@@ -2,6 +2,7 @@
 
 #include "engine/assets/Bundle.h"
 #include "engine/base/Files.h"
+#include "game/composition/Container.h"
 
 using namespace content;
 

@@ -1,0 +1,139 @@
+#include "game/content/AssetBundleDownloader.h"
+
+#include "engine/base/Digest.h"
+
+namespace content {
+
+using engine::BundleCache;
+using engine::BundleRequest;
+using Kind = DownloadReport::Kind;
+
+// ---- Numbers ----
+
+void DownloadStatsTracker::DownloadStarted() {
+    ++started;
+    OnDownloadStarted.Raise();
+}
+
+void DownloadStatsTracker::DownloadCompleted(int bytesDownloaded) {
+    ++completed;
+    bytes += bytesDownloaded;
+    OnDownloadCompleted.Raise(bytesDownloaded);
+}
+
+void DownloadStatsTracker::DownloadFailed() {
+    ++failed;
+    OnDownloadFailed.Raise();
+}
+
+// ---- Downloads ----
+
+struct AssetBundleDownloader::Session {
+    std::string url, id, session;  // no session: it was in the cache, and nobody is told
+};
+
+AssetBundleDownloader::Session AssetBundleDownloader::Begin(std::string url, std::string id) {
+    Session session{std::move(url), std::move(id), ""};
+    if (IsAssetBundleCached(session.url)) return session;
+    session.session = engine::NewUuid();
+    Reported.Raise({Kind::Started, session.url, session.id, session.session, "", 0});
+    stats.DownloadStarted();
+    return session;
+}
+
+void AssetBundleDownloader::Complete(const Session& session, int64_t bytes) {
+    if (session.session.empty()) return;
+    const int count = static_cast<int>(bytes);
+    stats.DownloadCompleted(count);
+    Reported.Raise({Kind::Completed, session.url, session.id, session.session, "", count});
+}
+
+void AssetBundleDownloader::Fail(const Session& session, const std::string& error) {
+    if (session.session.empty()) return;
+    Reported.Raise({Kind::Failed, session.url, session.id, session.session, error, 0});
+    stats.DownloadFailed();
+}
+
+bool AssetBundleDownloader::IsAssetBundleCached(std::string_view url) const {
+    return !url.empty() && BundleCache::Contains(url);
+}
+
+Routine<DownloadResult> AssetBundleDownloader::DownloadAssetBundle(std::string url, std::string id,
+                                                                   OnProgress onProgress, BundleLoadStrategy strategy) {
+    const Session session = Begin(url, id);
+    BundleRequest request(url, strategy == BundleLoadStrategy::Asynchronous);
+    request.Send();
+    while (!request.IsDone()) {
+        if (onProgress) onProgress(request.Progress());
+        co_await Frame{};
+    }
+    if (onProgress) onProgress(1);
+    if (!request.Error().empty()) {
+        Fail(session, request.Error());
+        co_return DownloadResult{
+            nullptr, fmt::format("Failed to download asset bundle. Url: {}. Error: {}", url, request.Error())};
+    }
+    auto bundle = request.TakeBundle();
+    if (!bundle) {
+        Fail(session, "No asset bundle in result");
+        co_return DownloadResult{nullptr,
+                                 fmt::format("Failed to download asset bundle. Url: {}. AssetBundle is null!", url)};
+    }
+    Complete(session, request.ReceivedBytes());
+    co_return DownloadResult{bundle, ""};
+}
+
+Routine<bool> AssetBundleDownloader::DownloadAssetBundleIntoCache(std::string url, std::string id) {
+    const Session session = Begin(url, id);
+    BundleRequest request(url, false);
+    request.Send();
+    while (!request.IsDone()) co_await Frame{};
+    const bool success = request.Error().empty();
+    success ? Complete(session, request.ReceivedBytes()) : Fail(session, request.Error());
+    co_return success;
+}
+
+DownloadResult AssetBundleDownloader::LoadAssetBundle(const std::string& url, const std::string& id) {
+    auto fail = [&](const std::string& error) {
+        Reported.Raise({Kind::LoadFromCacheFailed, url, id, "", error, 0});
+        return DownloadResult{nullptr, error};
+    };
+    if (!IsAssetBundleCached(url))
+        return fail(fmt::format("AssetBundle '{}' failed to load, because it was not cached.", url));
+    BundleRequest request(url, false);
+    request.Send();  // is done at once for what is in the cache
+    if (!request.Error().empty())
+        return fail(fmt::format("Failed to download asset bundle. Url: {}. Error: {}", url, request.Error()));
+    if (auto bundle = request.TakeBundle()) return {bundle, ""};
+    fail(fmt::format("Asset bundle is null. Url: {}.", url));
+    return fail("Failed to download asset bundle. AssetBundle was null.");
+}
+
+std::shared_ptr<engine::Bundle> AssetBundleDownloader::LoadAssetBundleFromCache(const std::string& url,
+                                                                                const std::string& id) {
+    const Session session = Begin(url, id);
+    BundleRequest request(url);
+    request.Send();
+    while (!request.IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    if (!request.Error().empty()) {
+        if (session.session.empty()) Reported.Raise({Kind::LoadFromCacheFailed, url, id, "", request.Error(), 0});
+        Fail(session, request.Error());
+        throw std::runtime_error("Error loading asset bundle from cache. " + request.Error());
+    }
+    Complete(session, request.ReceivedBytes());
+    return request.TakeBundle();
+}
+
+// ---- By identifier ----
+
+Routine<DownloadResult> DownloadRequest::Download(AssetBundleDownloader::OnProgress onProgress) const {
+    if (onProgress) onProgress(0);
+    return downloader.DownloadAssetBundle(url, id, std::move(onProgress));
+}
+
+bool ExistenceQuerier::IsAssetBundleCached(const AssetIdentifier& asset) const {
+    auto& entry = databases.GetEntry(asset);
+    return localBundles.IsBundleLocal(entry) || BundleCache::Contains(entry.Filename);
+}
+
+}  // namespace content

@@ -1,0 +1,149 @@
+#pragma once
+
+// Gets bundles, from the game's package or the web. What came from the web is kept and need not be fetched again.
+//
+//     if (!existence.IsAssetBundleCached(chapter)) …                                     // ask DoesAssetBundleExist first
+//     DownloadResult result = co_await requests.CreateRequest(chapter).Download(showProgress);
+//     if (result.Success()) Use(*result.assetBundle);                                    // whoever gets it unloads it
+//
+// Nothing here tries twice: a failure is told once, and the caller decides.
+
+#include "engine/assets/Bundle.h"
+#include "game/composition/Container.h"
+#include "game/content/AssetIdentifier.h"
+#include "game/foundation/Routine.h"
+
+namespace content {
+
+struct DownloadResult {
+    std::shared_ptr<engine::Bundle> assetBundle;
+    std::string error;  // why there is none
+
+    bool Success() const { return error.empty() && assetBundle; }
+};
+
+// Whether a bundle is opened when it is taken, or already as a part of its download.
+enum class BundleLoadStrategy { Synchronous, Asynchronous };
+
+// Since the game was started. What was in the cache does not count.
+class DownloadStatsTracker {
+public:
+    Event<> OnDownloadStarted;
+    Event<int> OnDownloadCompleted;  // bytes
+    Event<> OnDownloadFailed;
+
+    int64_t TotalBytesDownloaded() const { return bytes; }
+    int TotalDownloadsCompleted() const { return completed; }
+    int TotalFailedDownloads() const { return failed; }
+    int NumActiveDownloads() const { return started - completed - failed; }  // and those that were given up
+    int NumDownloadsStarted() const { return started; }
+
+    void DownloadStarted();
+    void DownloadCompleted(int bytesDownloaded);
+    void DownloadFailed();
+
+private:
+    int started = 0, completed = 0, failed = 0;
+    int64_t bytes = 0;
+};
+using IDownloadStatsTracker = DownloadStatsTracker;
+
+struct DownloadReport {
+    enum class Kind { Started, Completed, Failed, LoadFromCacheFailed } kind;
+    std::string url, id;
+    std::string session;  // the same in all reports of one download
+    std::string error;
+    int bytes = 0;
+};
+
+// The id is only a label for reports.
+class AssetBundleDownloader {
+public:
+    using OnProgress = std::function<void(float)>;  // 0 to 1; always ends with 1, also after a failure
+
+    explicit AssetBundleDownloader(DownloadStatsTracker& stats) : stats(stats) {}
+
+    Event<const DownloadReport&> Reported;  // for analytics
+
+    bool IsAssetBundleCached(std::string_view url) const;  // by the last part of the address alone
+    Routine<DownloadResult> DownloadAssetBundle(std::string url, std::string id = {}, OnProgress onProgress = {},
+                                                BundleLoadStrategy strategy = BundleLoadStrategy::Synchronous);
+    Routine<bool> DownloadAssetBundleIntoCache(std::string url, std::string id);  // without opening it
+
+    // At once and without the web: fails if it is not in the cache.
+    DownloadResult LoadAssetBundle(const std::string& url, const std::string& id = {});
+    // At once, but downloads what is not in the cache, while everything else stands still. Throws if that fails.
+    std::shared_ptr<engine::Bundle> LoadAssetBundleFromCache(const std::string& url, const std::string& id);
+
+private:
+    struct Session;
+    Session Begin(std::string url, std::string id);
+    void Complete(const Session& session, int64_t bytes);
+    void Fail(const Session& session, const std::string& error);
+    DownloadStatsTracker& stats;
+};
+using IAssetBundleDownloader = AssetBundleDownloader;
+
+class DownloadRequest {
+public:
+    DownloadRequest(AssetBundleDownloader& downloader, const AssetIdentifier& asset, std::string url)
+        : downloader(downloader), id(asset.GetFilenameId()), url(std::move(url)) {}
+
+    Routine<DownloadResult> Download(AssetBundleDownloader::OnProgress onProgress = {}) const;
+
+private:
+    AssetBundleDownloader& downloader;
+    const std::string id, url;
+};
+using IDownloadRequest = DownloadRequest;
+
+class DownloadRequestFactory {
+public:
+    DownloadRequestFactory(AssetBundleDownloader& downloader, const AssetIdentifierUrlGetter& urls)
+        : downloader(downloader), urls(urls) {}
+
+    DownloadRequest CreateRequest(const AssetIdentifier& asset) const {  // throws if no database knows it
+        return {downloader, asset, urls.GetUrl(asset)};
+    }
+
+private:
+    AssetBundleDownloader& downloader;
+    const AssetIdentifierUrlGetter& urls;
+};
+using IDownloadRequestFactory = DownloadRequestFactory;
+
+class ExistenceQuerier {
+public:
+    ExistenceQuerier(const UrlDatabaseRegistry& databases, LocalBundles& localBundles)
+        : databases(databases), localBundles(localBundles) {}
+
+    bool DoesAssetBundleExist(const AssetIdentifier& asset) const { return databases.IdExists(asset); }
+    // Or comes with the game. Throws if no database knows it.
+    bool IsAssetBundleCached(const AssetIdentifier& asset) const;
+
+private:
+    const UrlDatabaseRegistry& databases;
+    LocalBundles& localBundles;
+};
+using IExistenceQuerier = ExistenceQuerier;
+
+struct AssetBundleSystem : composition::SystemComposer {
+    PROVIDES DownloadStatsTracker statsTracker;
+    PROVIDES AssetBundleDownloader assetBundleDownloader{statsTracker};
+};
+using AssetBundleSystemBuilder = AssetBundleSystem;
+
+struct AutomaticAssetBundlesSystem : composition::SystemComposer {
+    struct Needs {
+        AssetBundleDownloader& downloader;
+        AutomaticAssetBundlesParameters parameters;
+    } needs;
+    PROVIDES UrlDatabaseRegistry urlDatabaseRegistry{AssetBundleUrlDatabase::Load("AutomaticAssetBundleUrlDatabase")};
+    LocalBundles localBundles;
+    PROVIDES AssetIdentifierUrlGetter assetIdentifierUrlGetter{urlDatabaseRegistry, localBundles, needs.parameters};
+    PROVIDES DownloadRequestFactory requestFactory{needs.downloader, assetIdentifierUrlGetter};
+    PROVIDES ExistenceQuerier existenceQuerier{urlDatabaseRegistry, localBundles};
+};
+using AutomaticAssetBundlesSystemBuilder = AutomaticAssetBundlesSystem;
+
+}  // namespace content

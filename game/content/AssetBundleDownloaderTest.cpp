@@ -1,0 +1,134 @@
+#include "game/content/AssetBundleDownloader.h"
+
+#include "engine/base/Files.h"
+
+using namespace content;
+using engine::BundleCache;
+using engine::BundleRequest;
+using engine::Files;
+
+namespace {
+
+const std::string emptyBundle = std::string("PK\5\6") + std::string(18, '\0');
+
+class AssetBundleDownloaderTest : public testing::Test {
+protected:
+    void SetUp() override {
+        Files::SetAssetFolder(folder + "/packed");
+        Files::SetDataFolder(folder + "/data");
+        BundleCache::Clear();
+        BundleRequest::SetFetch([](const std::string& address, const std::string& file, BundleRequest::Download& got) {
+            if (address.contains("missing")) throw std::runtime_error("HTTP 404");
+            Files::Write(file, address.contains("broken") ? "no bundle" : emptyBundle);
+            got.received = 22;
+        });
+    }
+    void TearDown() override {
+        BundleRequest::SetFetch(nullptr);
+        BundleCache::Clear();
+        Files::SetAssetFolder("");
+        Files::SetDataFolder("");
+        engine::Resources::Reset();
+        Files::Delete(folder);
+    }
+
+    template <class T> static T Run(Routine<T> routine) {
+        std::optional<T> result;
+        Fiber fiber(FiberBucket::Manual);
+        fiber.Start([](this auto, Routine<T> routine, std::optional<T>& result) -> Routine<> {
+            result = co_await std::move(routine);
+        }(std::move(routine), result));
+        fiber.StepUntilTerminated();
+        return std::move(*result);
+    }
+    std::string Heard() {  // since the last time; all of one download have one session
+        std::string text;
+        for (auto& report : std::exchange(reports, {})) {
+            constexpr const char* kinds[] = {"started", "completed", "failed", "load failed"};
+            text += fmt::format("{} {}{}; ", kinds[static_cast<int>(report.kind)], report.id, report.error);
+            if (report.kind == DownloadReport::Kind::Started) session = report.session;
+            EXPECT_EQ(report.session, report.kind == DownloadReport::Kind::LoadFromCacheFailed ? "" : session);
+        }
+        return text;
+    }
+    std::string Numbers() const {
+        return fmt::format("{} started, {} active, {} completed, {} failed, {} bytes", stats.NumDownloadsStarted(),
+                           stats.NumActiveDownloads(), stats.TotalDownloadsCompleted(), stats.TotalFailedDownloads(),
+                           stats.TotalBytesDownloaded());
+    }
+
+    const std::string folder = fmt::format("/tmp/bundle-downloader-test-{}", getpid());
+    DownloadStatsTracker stats;
+    AssetBundleDownloader downloader{stats};
+    std::vector<DownloadReport> reports;
+    std::string session;
+    On reported{downloader.Reported, [this](const DownloadReport& report) { reports.push_back(report); }};
+};
+
+}  // namespace
+
+TEST_F(AssetBundleDownloaderTest, TellsAndCountsWhatIsNotInTheCache) {
+    const std::string map = "https://a.example/map", missing = "https://a.example/missing";
+    float progress = 0;
+    auto show = [&](float now) { progress = now; };
+    EXPECT_TRUE(Run(downloader.DownloadAssetBundle(map, "M", show)).Success());
+    EXPECT_EQ(progress, 1);
+    EXPECT_EQ(Heard(), "started M; completed M; ");
+    EXPECT_EQ(Numbers(), "1 started, 0 active, 1 completed, 0 failed, 22 bytes");
+
+    EXPECT_TRUE(downloader.IsAssetBundleCached("https://other.example/v2/map"));
+    EXPECT_TRUE(Run(downloader.DownloadAssetBundle(map, "M", show)).Success());
+    EXPECT_TRUE(Run(downloader.DownloadAssetBundleIntoCache(map, "M")));
+    EXPECT_TRUE(downloader.LoadAssetBundle(map).Success());
+    EXPECT_EQ(Heard(), "");
+    EXPECT_EQ(Numbers(), "1 started, 0 active, 1 completed, 0 failed, 22 bytes");
+
+    progress = 0;
+    EXPECT_EQ(Run(downloader.DownloadAssetBundle(missing, "", show)).error,
+              "Failed to download asset bundle. Url: https://a.example/missing. Error: HTTP 404");
+    EXPECT_EQ(progress, 1);
+    EXPECT_FALSE(Run(downloader.DownloadAssetBundleIntoCache(missing, "")));
+    EXPECT_THROW(downloader.LoadAssetBundleFromCache(missing, ""), std::runtime_error);
+    EXPECT_EQ(Heard(), "started ; failed HTTP 404; started ; failed HTTP 404; started ; failed HTTP 404; ");
+    EXPECT_EQ(Numbers(), "4 started, 0 active, 1 completed, 3 failed, 22 bytes");
+    EXPECT_FALSE(downloader.IsAssetBundleCached(""));
+    EXPECT_FALSE(Run(downloader.DownloadAssetBundle("", "")).Success());
+}
+
+TEST_F(AssetBundleDownloaderTest, LoadsAtOnceOnlyFromTheCache) {
+    const std::string broken = "https://a.example/broken";
+    EXPECT_EQ(downloader.LoadAssetBundle(broken).error,
+              "AssetBundle 'https://a.example/broken' failed to load, because it was not cached.");
+    EXPECT_EQ(stats.NumDownloadsStarted(), 0);
+    EXPECT_TRUE(Run(downloader.DownloadAssetBundleIntoCache(broken, "")));
+    Heard();
+    EXPECT_EQ(downloader.LoadAssetBundle(broken).error, "Failed to download asset bundle. AssetBundle was null.");
+    EXPECT_EQ(Heard(),
+              "load failed Asset bundle is null. Url: https://a.example/broken.; "
+              "load failed Failed to download asset bundle. AssetBundle was null.; ");
+    EXPECT_FALSE(downloader.IsAssetBundleCached(broken)) << "the next download gets it anew";
+}
+
+TEST_F(AssetBundleDownloaderTest, TheGamesOwnBundlesNeedNoWeb) {
+    BundleRequest::SetFetch(nullptr);
+    Files::Write(folder + "/packed/resources/AutomaticAssetBundleUrlDatabase.json",
+                 R"({"class": "AssetBundleUrlDatabase", "entries": [{"AssetId": -320589142, "Filename": "abc.bundle"},
+                     {"AssetId": 938310215, "Filename": "ab.bundle"}]})");
+    Files::Write(folder + "/packed/resources/LocalBundlesDatabase.json", R"({"filenames": ["abc.bundle"]})");
+    Files::Write(folder + "/packed/bundles/abc.bundle", emptyBundle);
+    engine::Resources::Reset();
+    composition::DIContainer container;
+    container.ForAll().WhenInjecting<AutomaticAssetBundlesParameters>().UseObject(
+        AutomaticAssetBundlesParameters{"https://a.example", "garden"});
+    auto& requests = container.Resolve<IDownloadRequestFactory>();
+    auto& existence = container.Resolve<IExistenceQuerier>();
+    const AssetIdentifier own{"abc", {}}, far{"ab", {}}, unknown{"a", {}};
+
+    EXPECT_TRUE(existence.IsAssetBundleCached(own));
+    EXPECT_TRUE(Run(requests.CreateRequest(own).Download()).Success());
+    EXPECT_TRUE(existence.DoesAssetBundleExist(far));
+    EXPECT_FALSE(existence.IsAssetBundleCached(far));
+    EXPECT_FALSE(Run(requests.CreateRequest(far).Download()).Success());
+    EXPECT_FALSE(existence.DoesAssetBundleExist(unknown));
+    EXPECT_THROW(requests.CreateRequest(unknown), std::out_of_range);
+}
