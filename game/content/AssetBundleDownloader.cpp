@@ -1,6 +1,8 @@
 #include "game/content/AssetBundleDownloader.h"
 
 #include "engine/base/Digest.h"
+#include "engine/base/Files.h"
+#include "engine/device/WebRequest.h"
 
 namespace content {
 
@@ -122,6 +124,20 @@ std::shared_ptr<engine::Bundle> AssetBundleDownloader::LoadAssetBundleFromCache(
     }
     Complete(session, request.ReceivedBytes());
     return request.TakeBundle();
+}
+
+void FetchFromWeb(const std::string& address, const std::string& file, BundleRequest::Download& download) {
+    engine::WebRequest request(address);
+    request.mostBytes = 512 << 20;
+    request.Send();
+    while (!request.IsDone()) {
+        if (download.isCancelled) return;
+        download.progress = request.Progress();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    if (!request.Error().empty()) throw std::runtime_error(request.Error());
+    download.received = request.ReceivedBytes();
+    engine::Files::Write(file, request.Body());
 }
 
 // ---- By identifier ----

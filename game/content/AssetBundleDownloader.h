@@ -22,6 +22,14 @@ struct DownloadResult {
     bool Success() const { return error.empty() && assetBundle; }
 };
 
+// A bundle as the server lists it.
+struct AssetBundleInfo {
+    KEY("URL") std::string Url;
+    KEY("Filename") std::string Filename;
+    KEY("UpdatedAt") std::string UpdatedAt;
+    KEY("ExternalId") std::string ExternalId;  // the server's own, for reports
+};
+
 // Whether a bundle is opened when it is taken, or already as a part of its download.
 enum class BundleLoadStrategy { Synchronous, Asynchronous };
 
@@ -84,6 +92,9 @@ private:
 };
 using IAssetBundleDownloader = AssetBundleDownloader;
 
+// How a bundle's request reaches the web; on another thread.
+void FetchFromWeb(const std::string& address, const std::string& file, engine::BundleRequest::Download& download);
+
 class DownloadRequest {
 public:
     DownloadRequest(AssetBundleDownloader& downloader, const AssetIdentifier& asset, std::string url)
@@ -128,6 +139,7 @@ private:
 using IExistenceQuerier = ExistenceQuerier;
 
 struct AssetBundleSystem : composition::SystemComposer {
+    composition::Step web{[] { engine::BundleRequest::SetFetch(FetchFromWeb); }};
     PROVIDES DownloadStatsTracker statsTracker;
     PROVIDES AssetBundleDownloader assetBundleDownloader{statsTracker};
 };

@@ -109,8 +109,22 @@ TEST_F(AssetBundleDownloaderTest, LoadsAtOnceOnlyFromTheCache) {
     EXPECT_FALSE(downloader.IsAssetBundleCached(broken)) << "the next download gets it anew";
 }
 
+TEST_F(AssetBundleDownloaderTest, WhatLiesAtAnAddressBecomesAFile) {
+    const std::string far = folder + "/far", near = folder + "/near";
+    Files::Write(far, emptyBundle);
+    BundleRequest::Download download;
+    FetchFromWeb("file://" + far, near, download);
+    EXPECT_EQ(Files::Read(near), emptyBundle);
+    EXPECT_EQ(download.received, 22);
+    EXPECT_THROW(FetchFromWeb("file://" + far + "ther", far, download), std::runtime_error);
+    EXPECT_EQ(Files::Read(far), emptyBundle) << "a failure writes nothing";
+
+    BundleRequest::SetFetch(FetchFromWeb);
+    EXPECT_FALSE(Run(downloader.DownloadAssetBundle("https://127.0.0.1:1/nobody")).Success());
+    EXPECT_FALSE(downloader.IsAssetBundleCached("nobody"));
+}
+
 TEST_F(AssetBundleDownloaderTest, TheGamesOwnBundlesNeedNoWeb) {
-    BundleRequest::SetFetch(nullptr);
     Files::Write(folder + "/packed/resources/AutomaticAssetBundleUrlDatabase.json",
                  R"({"class": "AssetBundleUrlDatabase", "entries": [{"AssetId": -320589142, "Filename": "abc.bundle"},
                      {"AssetId": 938310215, "Filename": "ab.bundle"}]})");
@@ -119,7 +133,7 @@ TEST_F(AssetBundleDownloaderTest, TheGamesOwnBundlesNeedNoWeb) {
     engine::Resources::Reset();
     composition::DIContainer container;
     container.ForAll().WhenInjecting<AutomaticAssetBundlesParameters>().UseObject(
-        AutomaticAssetBundlesParameters{"https://a.example", "garden"});
+        AutomaticAssetBundlesParameters{"https://127.0.0.1:1", "garden"});
     auto& requests = container.Resolve<IDownloadRequestFactory>();
     auto& existence = container.Resolve<IExistenceQuerier>();
     const AssetIdentifier own{"abc", {}}, far{"ab", {}}, unknown{"a", {}};
