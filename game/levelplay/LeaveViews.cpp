@@ -32,8 +32,13 @@ Routine<> HeartButtonImpactAnimator::Animate(int levelNumber) {
     co_await Wait{breaking->Duration() - untilItBreaks};
 }
 
+void LeaveLevelViews::ShowHeart(HeartButtonImpactAnimator& heart, const PlayLevelImplementation& game) const {
+    heart.SetLives(lives.GetLivesCount());
+    heart.GetObject().SetActive(game.Context().ConsumesNormalLives() && !lives.HasUnlimitedLives());
+}
+
 Routine<> LeaveLevelViews::BreakHeart(Handle<HeartButtonImpactAnimator> heart, int levelNumber) {
-    if (!heart || lives.HasUnlimitedLives()) co_return;
+    if (!heart || !heart->GetObject().IsActive()) co_return;
     co_await FiberHelper::RunWhile(heart->Animate(levelNumber), [heart] { return heart != nullptr; });
 }
 
@@ -45,8 +50,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     auto* item = catalog.GetCatalogItem(economy::CatalogItemIdentifier::Continue);
     view.movesLabel->SetText(L::Format("+{0} moves", movesFromFails.GetMovesToAdd()));
     view.continueLabel->SetText(L::Get("Play On") + "  [C] " + L::FormatNumber(item ? item->CoinPrice() : 0));
-    view.lives->SetLives(lives.GetLivesCount());
-    view.lives->GetObject().SetActive(!lives.HasUnlimitedLives());
+    ShowHeart(*view.lives, game);
     ShowGoalsLeft(view.objectiveGrid.Get(), game);
 
     Offer offer;
@@ -91,8 +95,8 @@ Routine<> LeaveLevelViews::BuyContinue(Offer& offer) {
 
 Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) {
     auto& view = CreateView<AbandonLevelView>("LevelPlaying/AbandonLevelView");
-    view.lives->SetLives(lives.GetLivesCount());
-    view.lives->GetObject().SetActive(!lives.HasUnlimitedLives());
+    ShowHeart(*view.lives, game);
+    if (!view.lives->GetObject().IsActive()) view.warning->SetText(L::Get("Still missing:"));
     ShowGoalsLeft(view.objectiveGrid.Get(), game);
 
     std::optional<bool> stays;

@@ -43,6 +43,7 @@ class COMPONENT() AbandonLevelView : public views::UIView {
 public:
     FIELD() Handle<match3::ObjectiveGrid> objectiveGrid;
     FIELD() Handle<HeartButtonImpactAnimator> lives;
+    FIELD() Handle<ui::UILabel> warning;  // that it costs a life
     BUTTON(OnContinueClicked) Event<> ContinueClicked;
     BUTTON(OnQuitClicked) Event<> QuitClicked;
 };
@@ -72,7 +73,9 @@ private:
         bool isBuying = false, isClosed = false;
     };
     Routine<> BuyContinue(Offer& offer);
-    Routine<> BreakHeart(Handle<HeartButtonImpactAnimator> heart, int levelNumber);
+    // There is a heart, and it may break, only where leaving costs one.
+    void ShowHeart(HeartButtonImpactAnimator& heart, const PlayLevelImplementation& game) const;
+    static Routine<> BreakHeart(Handle<HeartButtonImpactAnimator> heart, int levelNumber);
 
     views::IViewPresentation& views;
     economy::ILivesManager& lives;

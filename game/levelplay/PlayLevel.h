@@ -50,6 +50,7 @@ public:
     Event<int> MovesUsed;  // so far
 
     const LevelProxy Level;
+    const IPlayFlowContext& Context() const { return *context; }
     std::function<std::vector<match3::ClusterPower>()> ClusterPowers;  // of the player's character
     StartingMovesRules StartingMoves;
     GameBoard* Board() const { return gameView ? &*gameView->board : nullptr; }
