@@ -24,12 +24,14 @@ void HeartButtonImpactAnimator::SetLives(int lives) {
 
 Routine<> HeartButtonImpactAnimator::Animate(int levelNumber) {
     if (!heart || (lastLevel > 0 && levelNumber > lastLevel)) co_return;
-    constexpr float untilItBreaks = 0.3f;
+    constexpr float untilItBreaks = 0.3f, untilItFalls = 0.75f;
     const auto breaking = heart->GetTracks().Set(0, "Broken", false);
     co_await Wait{untilItBreaks};
     audio::Sounds::Play("LifeLost");
     SetLives(std::max(shownLives - 1, 0));
-    co_await Wait{breaking->Duration() - untilItBreaks};
+    co_await Wait{untilItFalls - untilItBreaks};
+    if (amount) amount->GetObject().SetActive(false);  // it would hang in the air
+    co_await Wait{breaking->Duration() - untilItFalls};
 }
 
 void LeaveLevelViews::ShowHeart(HeartButtonImpactAnimator& heart, const PlayLevelImplementation& game) const {
