@@ -10,6 +10,7 @@
 #include "engine/scene/Scene.h"
 #include "game/app/BootPresentation.h"
 #include "game/app/ScreenTransition.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/home/MapButtons.h"
 
 using namespace app;
@@ -62,29 +63,10 @@ protected:
               }};
 };
 
-// What an earlier run has left behind.
-struct Storage : ILocalStorage {
-    struct Text : ILocalStorageString {
-        explicit Text(std::string& text) : text(text) {}
-        void Save(const std::string& data) override { text = data; }
-        std::string Load() const override { return text; }
-        bool Exists() const override { return !text.empty(); }
-        void Delete() override { text.clear(); }
-        std::string& text;
-    };
-    std::map<std::string, std::string> texts;
-    std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) override {
-        return std::make_unique<Text>(texts[domain + "/" + key]);
-    }
-    std::unique_ptr<ILocalStorageString> Unsigned(std::string domain, std::string key) override {
-        return Signed(domain, key);
-    }
-};
-
 }  // namespace
 
 TEST_F(StartTest, StartsWhateverIsStored) {
-    Storage storage;
+    MemoryStorage storage;
     Boot_DI::ApplyEditorConfiguration = [&](DIContainer& container) {
         container.ForAll().WhenInjecting<ILocalStorage>().UseObject<ILocalStorage>(&storage);
     };
@@ -105,7 +87,7 @@ TEST_F(StartTest, StartsWhateverIsStored) {
     storage.texts = sound;
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() - 365 * 86'400'000ll);
     run();
-    const std::string configuration = "Configuration/PersistentConfiguration";
+    const std::string configuration = "ConfigurationPersistentConfiguration";
     EXPECT_EQ(storage.texts[configuration], sound.at(configuration)) << "a clock set back takes nothing away";
 }
 

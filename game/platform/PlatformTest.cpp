@@ -5,6 +5,7 @@
 #include "engine/device/Phone.h"
 #include "engine/device/Simulators.h"
 #include "engine/scene/Scene.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/Preferences.h"
 #include "game/platform/Alerts.h"
 #include "game/platform/Notifications.h"
@@ -32,25 +33,6 @@ struct PlatformTest : testing::Test {
         while (count-- > 0) Application::Step(0.1f);
     }
     On fibers{Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
-};
-
-struct Storage : ILocalStorage {
-    struct Text : ILocalStorageString {
-        explicit Text(std::string& text) : text(text) {}
-        void Save(const std::string& data) override { text = data; }
-        std::string Load() const override { return text; }
-        bool Exists() const override { return !text.empty(); }
-        void Delete() override { text.clear(); }
-        std::string& text;
-    };
-    std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) override {
-        return std::make_unique<Text>(texts[domain + key]);
-    }
-    std::unique_ptr<ILocalStorageString> Unsigned(std::string domain, std::string key) override {
-        return Signed(domain, key);
-    }
-    void Flush() override {}
-    std::map<std::string, std::string> texts;
 };
 
 }  // namespace
@@ -139,7 +121,7 @@ TEST_F(PlatformTest, ALinkReachesItsHandlerOnce) {
         void Handle(const DeepLink& link) override { paths.push_back(link.GetPath().at(0)); }
         std::vector<std::string> paths;
     } first, second;
-    Storage storage;
+    MemoryStorage storage;
     auto bootSession = storage.Signed("", "boot");
     ActivityEvents activity;
     composition::ApplicationLifeCycleEvents life(*bootSession, activity.Resumed());
@@ -193,7 +175,7 @@ TEST_F(PlatformTest, AlertsAnswer) {
 }
 
 TEST_F(PlatformTest, TheFirstInstallTimeIsKept) {
-    Storage storage;
+    MemoryStorage storage;
     storage.texts["FeatureManagerFirstInstallTime"] = "2025-12-31 23:00:00";
     storage.texts["AdProviderManagerFirstInstallTime"] = "not a time";
     EXPECT_EQ(InstallTime(storage).GetSecondsSinceFirstInstall(), 3600);  // it is midnight on 1 January 2026
@@ -216,8 +198,8 @@ TEST_F(PlatformTest, TheFirstInstallTimeIsKept) {
 }
 
 TEST_F(PlatformTest, NotificationsComeOnceAndOnlyIfThePlayerWantsThem) {
-    Storage storage;
-    Storage::Text boot(storage.texts["boot"]);
+    MemoryStorage storage;
+    MemoryString boot;
     Event<> resumed;
     composition::ApplicationLifeCycleEvents life(boot, resumed);
     auto notifications = std::make_unique<LocalNotifications>(storage, life);

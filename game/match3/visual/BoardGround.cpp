@@ -105,18 +105,13 @@ void BoardEdgeSystem::Build(engine::MeshBuilder& builder) {
 
 // ---- Joined pieces ----
 
-void JoinedPieceSystem::LogicEntityAdded(Entity& entity) {
+void JoinedPieceSystem::Cover(Entity& entity, bool isThere) {
     if (entity.GetComponent<Identifiable>()->Id != piece) return;
-    Runner().Run([this, cell = entity.GetComponent<BoardPosition>()->Position()] {
-        cells.insert(cell);
-        MarkDirty();
-    });
-}
-
-void JoinedPieceSystem::LogicEntityRemoved(Entity& entity) {
-    if (entity.GetComponent<Identifiable>()->Id != piece) return;
-    Runner().Run([this, cell = entity.GetComponent<BoardPosition>()->Position()] {
-        cells.erase(cell);
+    Runner().Run([=, this, cell = entity.GetComponent<BoardPosition>()->Position()] {
+        if (isThere)
+            cells.insert(cell);
+        else
+            cells.erase(cell);
         MarkDirty();
     });
 }

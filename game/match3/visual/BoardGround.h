@@ -72,9 +72,12 @@ public:
 
 protected:
     JoinedPieceSystem() : CellMeshSystem(MaskOf<BoardPosition, Identifiable>()) {}
-    void LogicEntityAdded(Entity& entity) override;
-    void LogicEntityRemoved(Entity& entity) override;
+    void LogicEntityAdded(Entity& entity) override { Cover(entity, true); }
+    void LogicEntityRemoved(Entity& entity) override { Cover(entity, false); }
     void LogicWorldCleared() override;
+
+private:
+    void Cover(Entity& entity, bool isThere);
 };
 
 // What spreads covers the ground as one carpet, with an edge where it ends.
