@@ -63,6 +63,14 @@ using namespace foundation;
 namespace devtools {
 using namespace foundation;
 }
+// Each feature has a namespace of its own in this one, such as features::daily_gift, and adds no line here.
+namespace features {
+using namespace foundation;
+}
+// What the game's server does, in the game or apart from it.
+namespace service {
+using namespace foundation;
+}
 namespace home {
 using namespace foundation;
 }
