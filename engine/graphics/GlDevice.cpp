@@ -203,14 +203,13 @@ private:
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
             glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, texture.width, texture.height, 0, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
-                         texture.isTarget ? nullptr : texture.Pixels().data());
+                         texture.Pixels().empty() ? nullptr : texture.Pixels().data());
         } else if (!texture.isTarget && texture.changedFrom < texture.changedTo) {
             glTexSubImage2D(GL_TEXTURE_2D, 0, 0, texture.changedFrom, texture.width,
                             texture.changedTo - texture.changedFrom, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
                             texture.Pixels().data() + texture.changedFrom * texture.width);
         }
-        texture.changedFrom = texture.height;
-        texture.changedTo = 0;
+        texture.Uploaded();
         return texture.deviceId;
     }
 

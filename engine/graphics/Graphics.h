@@ -33,14 +33,20 @@ public:
     const bool isTarget;  // drawn into by cameras; its pixels are not kept here
     bool repeats = false;
 
-    const std::vector<Pixel>& Pixels() const { return pixels; }  // top row first
+    const std::vector<Pixel>& Pixels() const { return pixels; }  // top row first; none once they have been dropped
     // Changes pixels; the rows go to the device before the next drawing.
     void Change(int firstRow, int rows, const std::function<void(std::vector<Pixel>&)>& change);
+
+    // For large pictures that never change: as soon as the device has them, the pixels are dropped. Of them only stays
+    // what is opaque, in steps of 4 pixels.
+    void KeepOnlyOpacity();
+    bool IsOpaque(Vec2 uv) const;  // shadows are not
 
     std::string EncodePacked() const;
     std::string EncodePng() const;
 
     // For the device.
+    void Uploaded();
     unsigned deviceId = 0;
     int deviceGeneration = 0;  // of the device that gave the id
     int changedFrom, changedTo;
@@ -48,6 +54,7 @@ public:
 
 private:
     std::vector<Pixel> pixels;
+    std::vector<bool> opacity;
 };
 
 // What a shader reads by name; names that it does not know are ignored.

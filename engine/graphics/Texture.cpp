@@ -106,6 +106,33 @@ void Texture::Change(int firstRow, int rows, const std::function<void(std::vecto
     changedTo = std::max(changedTo, firstRow + rows);
 }
 
+namespace {
+constexpr int opacityStep = 4;
+constexpr uint8_t leastOpaque = 150;
+int Steps(int pixels) { return (pixels + opacityStep - 1) / opacityStep; }
+}  // namespace
+
+void Texture::KeepOnlyOpacity() {
+    if (isTarget || !opacity.empty() || pixels.empty()) return;
+    opacity.resize(static_cast<size_t>(Steps(width)) * Steps(height));
+    for (int y = opacityStep / 2; y < height; y += opacityStep)
+        for (int x = opacityStep / 2; x < width; x += opacityStep)
+            opacity[y / opacityStep * Steps(width) + x / opacityStep] = pixels[y * width + x].a >= leastOpaque;
+}
+
+bool Texture::IsOpaque(Vec2 uv) const {
+    const int x = static_cast<int>(std::floor(uv.x * width)), y = static_cast<int>(std::floor(uv.y * height));
+    if (x < 0 || y < 0 || x >= width || y >= height) return false;
+    if (!opacity.empty()) return opacity[y / opacityStep * Steps(width) + x / opacityStep];
+    return pixels.empty() || pixels[y * width + x].a >= leastOpaque;
+}
+
+void Texture::Uploaded() {
+    changedFrom = height;
+    changedTo = 0;
+    if (!opacity.empty()) std::vector<Pixel>().swap(pixels);
+}
+
 std::string Texture::EncodePacked() const {
     const int32_t size[2] = {width, height};
     std::string bytes(packedMark);

@@ -193,7 +193,9 @@ private:
     // True if the object has got children already.
     bool WriteObject(std::string& json, const std::vector<std::string>& words) {
         const std::string& made = words[0];
-        const std::string path = "Kinds/" + made;
+        std::string path = "Kinds/" + made;
+        const std::string own = fmt::format("Kinds/{}/{}", file.substr(0, file.rfind('/')), made);
+        if (file.contains('/') && Resources::ReadFile(own, ".json")) path = own;
         const Json kind = made == "object" ? Json(Json::Object()) : Template::Source(path).value_or(Json());
         if (kind.IsNull()) {
             std::string known = "object";

@@ -86,6 +86,15 @@ TEST_F(OutlineTest, MistakesAreNamedWithTheirLine) {
     }
 }
 
+TEST_F(OutlineTest, AFolderMayHaveKindsOfItsOwn) {
+    Files::Write(folder + "/resources/Kinds/Scenes/button.json",
+                 R"({"name": "button", "components": [{"class": "Lamp", "strength": 7}]})");
+    Resources::Reset();
+    auto lamp = Template::Read(ReadOutline("button red", "Scenes/Pond.view"), "Scenes/Pond.view");
+    EXPECT_EQ(lamp->Root().Get<Lamp>()->strength, 7);
+    EXPECT_TRUE(Read("button red")->Root().Get<Sign>());
+}
+
 TEST_F(OutlineTest, AViewIsLoadedAndExtendedLikeAnyTemplate) {
     Files::Write(folder + "/resources/Views/Shop.view", "object Shop\n  button buy \"Buy\"\n");
     Files::Write(folder + "/resources/Views/More.json", R"({"extends": "Views/Shop", "name": "More"})");

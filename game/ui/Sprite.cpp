@@ -9,6 +9,7 @@ void UIAtlas::AfterLoad() {
     for (auto& texture : textures) {
         auto& material = *materials.emplace_back(std::make_unique<Material>(UIProjectSettings::DEFAULT_SHADER));
         material.texture = texture;
+        if (texture && !keepsPixels) texture->KeepOnlyOpacity();
     }
 }
 

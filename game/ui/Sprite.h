@@ -18,6 +18,7 @@ public:
         FIELD() std::string name;
         FIELD() Rect outer{0, 0, 1, 1};
         FIELD() Rect inner{0, 0, 1, 1};  // the part that stretches; like outer if it is not sliced
+        FIELD() Vec2 pivot{0, 0};        // its foot, in pixels from its upper left corner; pictures of the map
         FIELD() float pixelSizeFactor = 1;
         FIELD() bool halfSpriteX = false;  // only the left half is stored; the right one is its mirror image
         FIELD() bool halfSpriteY = false;  // only the lower half
@@ -25,12 +26,14 @@ public:
         FIELD() float paddingRight = 0;
         FIELD() float paddingTop = 0;
         FIELD() float paddingBottom = 0;
+        FIELD() std::vector<Vec2> foot;  // what it takes up of the ground around its foot, x and z; pictures of the map
     };
 
     FIELD() std::vector<Handle<Texture>> textures;
     FIELD() std::vector<Sprite> sprites;
     FIELD() Coordinates coordinates = Coordinates::Pixels;
     FIELD() float pixelSize = 1;  // of one texel, in units
+    FIELD() bool keepsPixels = true;  // large pages need not, see Texture::KeepOnlyOpacity
     FIELD() Handle<UIAtlas> replacement;
 
     std::vector<std::unique_ptr<Material>> materials;  // one for each texture

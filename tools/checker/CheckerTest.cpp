@@ -94,4 +94,33 @@ TEST_F(CheckerTest, PicturesTellWhatTheyLack) {
     EXPECT_THAT(said, HasSubstr("Open.svg:2: "));
 }
 
+TEST_F(CheckerTest, ThingsOnTheMapKnowWhereTheyStand) {
+    Author("bundles/Yard/Props.cutouts/Chest.svg",
+           "<svg viewBox=\"-50 -60 100 90\" width=\"200\" frame=\"plain\"><block t=\"wood\" at=\"0 0 0\" size=\"40 20 "
+           "30\"/>"
+           "<block t=\"wood\" at=\"0 0 30\" size=\"60 60 4\"/></svg>");
+    Author("bundles/Yard/Scenes/Yard.view",
+           "area Yard\n  piece Tree sprite=Oak\n  variation Old sprite=Chest icon=Chest\n");
+    Author("garden/Oak.svg", "<svg viewBox=\"0 0 9 9\" foot=\"5 6 2\"><b t=\"leaf\" circle=\"5 5 3\"/></svg>");
+    Author("garden/Elm.svg", "<svg viewBox=\"0 0 9 9\"><b t=\"leaf\" circle=\"5 5 3\"/></svg>");
+    Author("bundles/Yard/Ground.tiles/_.svg",
+           "<svg viewBox=\"-100 -50 1100 900\" width=\"110\" frame=\"plain\"><part name=\"Lawn\" at=\"5 5\"/></svg>");
+    Author("bundles/Yard/Ground.tiles/Lawn.svg", "<svg><rect width=\"9\" height=\"9\"/></svg>");
+    EXPECT_EQ(
+        Run(fmt::format(
+            "'{0}' cutouts assets/look {1}/assets/bundles/Yard/Props.cutouts {1}/assets/garden {1}/packed/Props && "
+            "'{0}' tiles assets/look {1}/assets/bundles/Yard/Ground.tiles {1}/packed/Ground && "
+            "'{0}' files {1}/assets/bundles/Yard {1}/packed",
+            PACKER, folder)),
+        "");
+    const std::string atlas = *Files::Read(folder + "/packed/Props.json");
+    EXPECT_THAT(atlas, HasSubstr("\"pixelSizeFactor\": 0.5, \"foot\": [[-20, -10], [20, -10], [20, 10], [-20, 10]]"));
+    EXPECT_THAT(atlas, HasSubstr("\"name\": \"Oak\""));
+    EXPECT_THAT(atlas, Not(HasSubstr("Elm")));
+    EXPECT_EQ(Files::List(folder + "/packed", "*.texture", true),
+              (std::vector<std::string>{"Ground/0_0.texture", "Ground/1_0.texture", "Icons/Chest.texture",
+                                        "Icons/ChestHalo.texture", "Props.texture"}));
+    EXPECT_THAT(*Files::Read(folder + "/packed/Ground.json"), HasSubstr("\"lowerLeft\": [-100, -850]"));
+}
+
 }  // namespace

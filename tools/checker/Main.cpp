@@ -40,7 +40,8 @@ std::string PlaceInList(const fs::path& list, int line) {
 std::string WithSourcePlace(std::string text, const fs::path& source) {
     if (const size_t start = text.find("': "); text.starts_with("Can't read '") && start != text.npos)
         text = text.substr(start + 3);
-    if (const size_t end = text.find(".view:"); end < text.find(' ')) return (source / text).string();
+    for (auto* kind : {".view:", ".figure:"})
+        if (text.find(kind) < text.find(' ')) return (source / text).string();
     const size_t end = text.find(".json:");
     if (end == text.npos || text.find(' ') < end) return text;
     const size_t colon = end + 5;
@@ -102,7 +103,8 @@ int main(int count, char** words) {
     for (auto& path : Resources::List("")) {
         Check(path, Resources::ReadFile(path, ".json"),
               [](const Type& type, std::string_view name) { Resources::Load(type, name); });
-        if (Resources::ReadFile(path, ".view")) Resources::Load<Template>(path);
+        for (auto* kind : {".view", ".figure"})
+            if (Resources::ReadFile(path, kind)) Resources::Load<Template>(path);
     }
     CheckLevels();
     for (auto& file : Files::List(packed + "/bundles")) {

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 #include <fstream>
-#include <numbers>
 #include <random>
 #include <sstream>
 
@@ -13,7 +12,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Says "line 12" for a place in a file.
+// The line of a place in a file.
 int LineAt(const fs::path& file, ptrdiff_t offset) {
     std::ifstream stream(file);
     int line = 1;
@@ -21,102 +20,13 @@ int LineAt(const fs::path& file, ptrdiff_t offset) {
     return line;
 }
 
+}  // namespace
+
 void Load(pugi::xml_document& document, const fs::path& file) {
     if (auto result = document.load_file(file.c_str()); !result)
         throw std::runtime_error(file.string() + ":" + std::to_string(LineAt(file, result.offset)) + ": " +
                                  result.description());
 }
-
-std::string Number(double value) {
-    char text[32];
-    snprintf(text, sizeof text, "%.3f", value);
-    std::string number = text;
-    while (number.back() == '0') number.pop_back();
-    if (number.back() == '.') number.pop_back();
-    return number == "-0" ? "0" : number;
-}
-
-struct Point {
-    double x, y;
-};
-
-std::vector<double> Numbers(std::string_view text, size_t least) {
-    std::string spaced(text);
-    std::ranges::replace(spaced, ',', ' ');
-    std::istringstream stream(spaced);
-    std::vector<double> numbers;
-    for (double number; stream >> number;) numbers.push_back(number);
-    if (!stream.eof() || numbers.size() < least)
-        throw std::runtime_error("expected " + std::to_string(least) + " numbers, found '" + std::string(text) + "'");
-    return numbers;
-}
-
-std::string Oval(double x, double y, double rx, double ry, double angle) {
-    const double radians = angle * std::numbers::pi / 180, dx = rx * std::cos(radians), dy = rx * std::sin(radians);
-    const std::string arc = "A" + Number(rx) + " " + Number(ry) + " " + Number(angle) + " 1 1 ";
-    return "M" + Number(x - dx) + " " + Number(y - dy) + arc + Number(x + dx) + " " + Number(y + dy) + arc +
-           Number(x - dx) + " " + Number(y - dy) + "Z";
-}
-
-// A polygon whose corners are rounded, as far as its sides allow.
-std::string Polygon(const std::vector<Point>& corners, double radius) {
-    std::string path;
-    for (size_t i = 0; i < corners.size(); ++i) {
-        const Point corner = corners[i],
-                    sides[2] = {corners[(i + corners.size() - 1) % corners.size()], corners[(i + 1) % corners.size()]};
-        Point ends[2];
-        for (int s = 0; s < 2; ++s) {
-            const double length = std::hypot(sides[s].x - corner.x, sides[s].y - corner.y);
-            const double part = length > 0 ? std::min(radius, length / 2) / length : 0;
-            ends[s] = {corner.x + (sides[s].x - corner.x) * part, corner.y + (sides[s].y - corner.y) * part};
-        }
-        path += (i ? "L" : "M") + Number(ends[0].x) + " " + Number(ends[0].y) + "Q" + Number(corner.x) + " " +
-                Number(corner.y) + " " + Number(ends[1].x) + " " + Number(ends[1].y);
-    }
-    return path + "Z";
-}
-
-// The path that a short form stands for; empty if the element has none.
-std::string PathOf(pugi::xml_node element) {
-    if (auto text = element.attribute("circle")) {
-        const auto n = Numbers(text.value(), 3);
-        return Oval(n[0], n[1], n[2], n[2], 0);
-    }
-    if (auto text = element.attribute("oval")) {
-        const auto n = Numbers(text.value(), 4);
-        return Oval(n[0], n[1], n[2], n[3], n.size() > 4 ? n[4] : 0);
-    }
-    if (auto text = element.attribute("box")) {  // x, y, width, height, radius
-        const auto n = Numbers(text.value(), 4);
-        const double r = n.size() > 4 ? std::min({n[4], n[2] / 2, n[3] / 2}) : 0;
-        if (r == 0)
-            return "M" + Number(n[0]) + " " + Number(n[1]) + "h" + Number(n[2]) + "v" + Number(n[3]) + "h" +
-                   Number(-n[2]) + "Z";
-        const std::string arc = "a" + Number(r) + " " + Number(r) + " 0 0 1 ", R = Number(r), minus = Number(-r);
-        return "M" + Number(n[0] + r) + " " + Number(n[1]) + "h" + Number(n[2] - 2 * r) + arc + R + " " + R + "v" +
-               Number(n[3] - 2 * r) + arc + minus + " " + R + "h" + Number(2 * r - n[2]) + arc + minus + " " + minus +
-               "v" + Number(2 * r - n[3]) + arc + R + " " + minus + "Z";
-    }
-    if (auto text = element.attribute("poly")) {  // radius, then corners
-        const auto n = Numbers(text.value(), 7);
-        std::vector<Point> corners;
-        for (size_t i = 1; i + 1 < n.size(); i += 2) corners.push_back({n[i], n[i + 1]});
-        return Polygon(corners, n[0]);
-    }
-    if (auto text = element.attribute("star")) {  // x, y, outer and inner radius, points, rounding, turn
-        const auto n = Numbers(text.value(), 6);
-        std::vector<Point> corners;
-        for (int i = 0; i < 2 * n[4]; ++i) {
-            const double angle = std::numbers::pi * (i / n[4] - 0.5 + (n.size() > 6 ? n[6] / 180 : 0));
-            const double radius = i % 2 ? n[3] : n[2];
-            corners.push_back({n[0] + radius * std::cos(angle), n[1] + radius * std::sin(angle)});
-        }
-        return Polygon(corners, n[5]);
-    }
-    return "";
-}
-
-}  // namespace
 
 struct Look::Drawing {
     int lastId = 0;
@@ -227,13 +137,51 @@ void Look::Copy(Drawing& drawing, pugi::xml_node from, pugi::xml_node to, const 
         return;
     }
 
+    if (name == "row") {  // n, by="x y"
+        const double count = Numbers(given("n", "1"), 1)[0];
+        const auto by = Numbers(given("by", ""), 2);
+        for (int i = 0; i < count; ++i) {
+            auto group = to.append_child("g");
+            group.append_attribute("transform") =
+                ("translate(" + Number(by[0] * i) + " " + Number(by[1] * i) + ")").c_str();
+            CopyChildren(drawing, from, group, values, inside, outer);
+        }
+        return;
+    }
+    if (name == "on") {  // at="x z y", side="left|right|floor", or x and y as directions of their own
+        const std::string side = given("side", "left");
+        const auto at = Numbers(given("at", "0 0 0"), 3),
+                   across = Numbers(given("x", side == "right" ? "0 1 0" : "1 0 0"), 3),
+                   down = Numbers(given("y", side == "floor" ? "0 -1 0" : "0 0 -1"), 3);
+        const Point origin = Seen({at[0], at[1], at[2]}), a = Seen({across[0], across[1], across[2]}),
+                    b = Seen({down[0], down[1], down[2]});
+        std::string matrix;
+        for (double n : {a.x, a.y, b.x, b.y, origin.x, origin.y}) matrix += (matrix.empty() ? "" : " ") + Number(n);
+        auto group = to.append_child("g");
+        group.append_attribute("transform") = ("matrix(" + matrix + ")").c_str();
+        return CopyChildren(drawing, from, group, values, inside, outer);
+    }
+    if (name == "block" || name == "drum") {
+        const auto at = Numbers(given("at", "0 0 0"), 3);
+        const auto faces = name == "block" ? FacesOfBlock(at, Numbers(given("size", ""), 3), given("r", "2"))
+                                           : FacesOfDrum(at, Numbers(given("r", ""), 2), Numbers(given("h", ""), 1)[0]);
+        pugi::xml_document parts;
+        for (auto& face : faces) {
+            auto part = parts.append_child(face.shape);
+            for (const char* key : {"t", "rim-width"})
+                if (from.attribute(key)) part.append_attribute(key) = given(key, "").c_str();
+            part.append_attribute(face.form) = face.outline.c_str();
+        }
+        return CopyChildren(drawing, parts, to, values, inside, outer);
+    }
+
     const std::string path = PathOf(from);
     const auto shape = shapes.find(name);
     if (shape == shapes.end()) {
         auto element = to.append_child(path.empty() ? name.c_str() : "path");
         for (auto attribute : from.attributes()) {
             const std::string_view key = attribute.name();
-            if (path.empty() || (key != "circle" && key != "oval" && key != "box" && key != "poly" && key != "star"))
+            if (path.empty() || !IsShortForm(key))
                 element.append_attribute(attribute.name()) = Filled(attribute.value(), values).c_str();
         }
         if (!path.empty()) element.append_attribute("d") = path.c_str();
@@ -261,14 +209,16 @@ void Look::Copy(Drawing& drawing, pugi::xml_node from, pugi::xml_node to, const 
     --drawing.depth;
 }
 
-std::string Look::Draw(const pugi::xml_document& picture) const {
+std::string Look::Draw(const pugi::xml_document& picture, const std::optional<Area>& seen) const {
     pugi::xml_document svg;
     Drawing drawing;
     pugi::xml_node from = picture.document_element();
     auto root = svg.append_child("svg");
     root.append_attribute("xmlns") = "http://www.w3.org/2000/svg";
     root.append_attribute("xmlns:xlink") = "http://www.w3.org/1999/xlink";
-    root.append_attribute("viewBox") = from.attribute("viewBox").value();
+    std::string box = from.attribute("viewBox").value();
+    if (seen) box = Number(seen->x) + " " + Number(seen->y) + " " + Number(seen->width) + " " + Number(seen->height);
+    root.append_attribute("viewBox") = box.c_str();
     // What surrounds every picture, such as its shadow, is a shape as well.
     pugi::xml_document whole;
     auto frame = whole.append_child(from.attribute("frame").as_string("frame"));
@@ -279,45 +229,47 @@ std::string Look::Draw(const pugi::xml_document& picture) const {
     return text.str();
 }
 
-Picture DrawPicture(const Look& look, const fs::path& file, double enlarged) {
-    pugi::xml_document document;
-    Load(document, file);
-    auto fail = [&](const std::string& message) { throw std::runtime_error(file.string() + ": " + message); };
-    const auto root = document.document_element();
-    if (std::string_view(root.name()) != "svg") fail("expected <svg>");
-    std::string svg;
-    std::vector<double> box, slice;
-    try {
-        box = Numbers(root.attribute("viewBox").value(), 4);
-        if (root.attribute("slice")) slice = Numbers(root.attribute("slice").value(), 4);
-        svg = look.Draw(document);
-    } catch (const std::exception& error) {
-        fail(error.what());
-    }
-    const double scale = root.attribute("width").as_double(box[2]) / box[2] * enlarged;
-    Picture picture;
-    picture.name = file.stem().string();
-    picture.isHalf = std::string_view(root.attribute("half").value()) == "x";
-    const int whole = static_cast<int>(std::lround(box[2] * scale));
-    picture.width = picture.isHalf ? (whole + 1) / 2 : whole;
-    picture.height = static_cast<int>(std::lround(box[3] * scale));
-    if (picture.width < 1 || picture.height < 1 || whole > 8192 || picture.height > 8192) fail("it has no proper size");
-    for (size_t i = 0; i < slice.size() && i < 4; ++i)
-        picture.slice[i] = static_cast<int>(std::lround(slice[i] * scale));
+void Render(const std::string& svg, Picture& picture, int width) {
     picture.pixels.resize(static_cast<size_t>(picture.width) * picture.height);
-
     GError* error = nullptr;
     RsvgHandle* handle = rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(svg.data()), svg.size(), &error);
-    if (!handle) fail(error->message);
+    if (!handle) throw std::runtime_error(error->message);
     auto* surface =
         cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(picture.pixels.data()),
                                             CAIRO_FORMAT_ARGB32, picture.width, picture.height, picture.width * 4);
     auto* context = cairo_create(surface);
-    const RsvgRectangle place{0, 0, static_cast<double>(whole), static_cast<double>(picture.height)};
+    const RsvgRectangle place{0, 0, static_cast<double>(width), static_cast<double>(picture.height)};
     const bool drawn = rsvg_handle_render_document(handle, context, &place, &error);
     cairo_destroy(context);
     cairo_surface_destroy(surface);
     g_object_unref(handle);
-    if (!drawn) fail(error->message);
+    if (!drawn) throw std::runtime_error(error->message);
+}
+
+Picture DrawPicture(const Look& look, const fs::path& file, double enlarged) {
+    pugi::xml_document document;
+    Load(document, file);
+    const auto root = document.document_element();
+    Picture picture;
+    picture.name = file.stem().string();
+    try {
+        if (std::string_view(root.name()) != "svg") throw std::runtime_error("expected <svg>");
+        const auto box = Numbers(root.attribute("viewBox").value(), 4);
+        const std::string svg = look.Draw(document);
+        const double scale = root.attribute("width").as_double(box[2]) / box[2] * enlarged;
+        picture.isHalf = std::string_view(root.attribute("half").value()) == "x";
+        const int whole = static_cast<int>(std::lround(box[2] * scale));
+        picture.width = picture.isHalf ? (whole + 1) / 2 : whole;
+        picture.height = static_cast<int>(std::lround(box[3] * scale));
+        if (picture.width < 1 || picture.height < 1 || whole > 8192 || picture.height > 8192)
+            throw std::runtime_error("it has no proper size");
+        if (auto slice = root.attribute("slice")) {
+            const auto borders = Numbers(slice.value(), 4);
+            for (int i = 0; i < 4; ++i) picture.slice[i] = static_cast<int>(std::lround(borders[i] * scale));
+        }
+        Render(svg, picture, whole);
+    } catch (const std::exception& error) {
+        throw std::runtime_error(file.string() + ": " + error.what());
+    }
     return picture;
 }

@@ -12,22 +12,39 @@
 // The look is a folder of XML files with tints and shapes. In a shape, {name} is an attribute of the element that uses
 // it or a default beside the shape's name ({w+4}: that much more), {light} {base} {deep} {rim} are its tint's colours,
 // {id} differs each time, and <inside/> stands for what the element holds. <ring> repeats what it holds around a point,
-// <scatter> at random.
+// <row> along a line, <scatter> at random.
+//
+// Things that stand on the map are made of bodies instead, so that nobody draws their perspective by hand:
+//
+//     <svg viewBox="-90 -90 180 130">                   0 0 stands on the ground
+//         <cast disc="14 10 0 70"/>                     a shadow; disc and solid stand for a path too, see Paths.h
+//         <block t="mint" at="-56 14 0" size="8 10 66"/>
+//         <drum t="rock" at="0 0 8" r="74 78" h="24"/>
+//         <on at="0 -6 69" side="left">…</on>           a flat drawing on a wall, from that place to the right and down
+//         <lit t="roof" solid="3 …"/>                   any plane
+//     </svg>
 
 #include <cstdint>
 #include <filesystem>
 #include <map>
 #include <memory>
+#include <optional>
 #include <pugixml.hpp>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
+#include "Paths.h"
+
+struct Area {
+    double x, y, width, height;
+};
+
 class Look {
 public:
     explicit Look(const std::filesystem::path& folder);
-    // The picture as plain SVG.
-    std::string Draw(const pugi::xml_document& picture) const;
+    // The picture as plain SVG, or a part of it.
+    std::string Draw(const pugi::xml_document& picture, const std::optional<Area>& seen = {}) const;
 
 private:
     using Values = std::map<std::string, std::string, std::less<>>;
@@ -52,5 +69,9 @@ struct Picture {
     uint32_t& At(int x, int y) { return pixels[static_cast<size_t>(y) * width + x]; }
 };
 
-// Throws, with file and place, if the picture is wrong.
+// All of these throw if something is wrong; those that get a file name it, and the place.
+void Load(pugi::xml_document& document, const std::filesystem::path& file);
 Picture DrawPicture(const Look& look, const std::filesystem::path& file, double enlarged = 1);
+
+// Fills a picture that has its size; the drawing may be wider.
+void Render(const std::string& svg, Picture& picture, int width);

@@ -3,6 +3,8 @@
 //     packer files FOLDER OUT [BUNDLES]    text files as they are; the entries of each NAME.list joined into NAME.json;
 //                                          and the tables of the bundles that the game carries
 //     packer atlas LOOK FOLDER OUT PATH    the pictures of a NAME.atlas folder on one page, and where each lies
+//     packer cutouts LOOK FOLDER GARDEN OUT   things that stand on the map, see Cutouts.h
+//     packer tiles LOOK FOLDER OUT         the squares of a NAME.tiles folder, see Tiles.h
 //     packer picture LOOK SVG OUT          one picture as a texture of its own
 //     packer bundles BUNDLES FOLDER OUT    the packed folder of each of them as one file
 // and by hand, to look at art while drawing it:
@@ -10,176 +12,27 @@
 //
 // What is wrong is told with file and line, and fails the build.
 
-#include <cairo.h>
 #include <zip.h>
 
 #include <algorithm>
-#include <atomic>
 #include <fstream>
-#include <functional>
 #include <iostream>
 #include <set>
 #include <sstream>
-#include <thread>
 
-#include "Art.h"
+#include "Cutouts.h"
+#include "Files.h"
+#include "Pages.h"
+#include "Tiles.h"
 #include "engine/base/StableHash.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-[[noreturn]] void Fail(const std::string& message) { throw std::runtime_error(message); }
-
-std::string Read(const fs::path& file) {
-    std::ifstream stream(file, std::ios::binary);
-    if (!stream) Fail(file.string() + ": can't be read");
-    return {std::istreambuf_iterator<char>(stream), {}};
-}
-
-// Leaves files alone whose contents stay, so that nothing that depends on them is made anew.
-void Write(const fs::path& file, std::string_view bytes) {
-    if (fs::exists(file) && fs::file_size(file) == bytes.size() && Read(file) == bytes) return;
-    fs::create_directories(file.parent_path());
-    const fs::path half = file.string() + ".half";
-    std::ofstream(half, std::ios::binary) << bytes;
-    fs::rename(half, file);
-}
-
 std::string Lower(std::string text) {
     std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::tolower(c); });
     return text;
-}
-
-std::vector<fs::path> FilesIn(const fs::path& folder, const char* extension) {
-    std::vector<fs::path> files;
-    for (auto& entry : fs::directory_iterator(folder))
-        if (entry.path().extension() == extension) files.push_back(entry.path());
-    std::ranges::sort(files);
-    return files;
-}
-
-// ---- Pictures ----
-
-std::string Packed(const Picture& picture) {
-    const int32_t size[2] = {picture.width, picture.height};
-    std::string bytes = "BGRA1\n";
-    bytes.append(reinterpret_cast<const char*>(size), sizeof size);
-    return bytes.append(reinterpret_cast<const char*>(picture.pixels.data()), picture.pixels.size() * 4);
-}
-
-std::vector<Picture> DrawAll(const Look& look, const std::vector<fs::path>& files, double enlarged) {
-    std::vector<Picture> pictures(files.size());
-    std::vector<std::string> problems(files.size());
-    std::atomic<size_t> next = 0;
-    auto draw = [&] {
-        for (size_t i; (i = next++) < files.size();) {
-            try {
-                pictures[i] = DrawPicture(look, files[i], enlarged);
-            } catch (const std::exception& error) {
-                problems[i] = error.what();
-            }
-        }
-    };
-    {
-        std::vector<std::jthread> threads;
-        for (int i = 0; i < 3; ++i) threads.emplace_back(draw);
-    }
-    std::string all;
-    for (auto& problem : problems)
-        if (!problem.empty()) all += (all.empty() ? "" : "\n") + problem;
-    if (!all.empty()) Fail(all);
-    return pictures;
-}
-
-struct Place {
-    int x, y;
-};
-
-// Rows of falling height, 1 pixel apart; the smallest page on which they fit.
-Picture Arrange(const std::vector<Picture>& pictures, std::vector<Place>& places) {
-    std::vector<size_t> order(pictures.size());
-    for (size_t i = 0; i < order.size(); ++i) order[i] = i;
-    std::ranges::stable_sort(order, std::greater(), [&](size_t i) { return pictures[i].height; });
-    places.resize(pictures.size());
-    for (int width = 64, height = 64;; width <= height ? width *= 2 : height *= 2) {
-        if (width > 4096) Fail("the pictures don't fit on one page of 4096 x 4096");
-        int x = 1, y = 1, row = 0;
-        bool fits = true;
-        for (size_t i : order) {
-            if (x + pictures[i].width + 1 > width) x = 1, y += row + 1, row = 0;
-            fits = fits && x + pictures[i].width + 1 <= width && y + pictures[i].height + 1 <= height;
-            places[i] = {x, y};
-            x += pictures[i].width + 1;
-            row = std::max(row, pictures[i].height);
-        }
-        if (!fits) continue;
-        Picture page;
-        page.width = width;
-        page.height = height;
-        page.pixels.resize(static_cast<size_t>(width) * height);
-        for (size_t i = 0; i < pictures.size(); ++i)
-            for (int line = 0; line < pictures[i].height; ++line)
-                std::copy_n(&pictures[i].pixels[static_cast<size_t>(line) * pictures[i].width], pictures[i].width,
-                            &page.At(places[i].x, places[i].y + line));
-        return page;
-    }
-}
-
-void PackAtlas(const Look& look, const fs::path& folder, const std::string& out, const std::string& path) {
-    const auto pictures = DrawAll(look, FilesIn(folder, ".svg"), 1);
-    std::vector<Place> places;
-    const Picture page = Arrange(pictures, places);
-    std::ostringstream json;
-    json << "{\"class\": \"UIAtlas\", \"textures\": [\"" << path << "\"], \"sprites\": [";
-    for (size_t i = 0; i < pictures.size(); ++i) {
-        const Picture& picture = pictures[i];
-        const int* slice = picture.slice;
-        json << (i ? ",\n" : "\n") << "{\"name\": \"" << picture.name << "\", \"outer\": [" << places[i].x << ", "
-             << places[i].y << ", " << picture.width << ", " << picture.height << "], \"inner\": ["
-             << places[i].x + slice[0] << ", " << places[i].y + slice[1] << ", "
-             << picture.width - slice[0] - (picture.isHalf ? 0 : slice[2]) << ", "
-             << picture.height - slice[1] - slice[3] << "]" << (picture.isHalf ? ", \"halfSpriteX\": true" : "") << "}";
-    }
-    json << "\n]}\n";
-    Write(out + ".texture", Packed(page));
-    Write(out + ".json", json.str());
-}
-
-void DrawSheet(const Look& look, const fs::path& out, double scale, const std::vector<fs::path>& sources) {
-    std::vector<fs::path> files;
-    for (auto& source : sources) {
-        if (fs::is_directory(source)) {
-            for (auto& file : FilesIn(source, ".svg")) files.push_back(file);
-        } else {
-            files.push_back(source);
-        }
-    }
-    const auto pictures = DrawAll(look, files, scale);
-    int width = 1400, x = 10, y = 10, row = 0;
-    std::vector<Place> places;
-    for (auto& picture : pictures) {
-        if (x > 10 && x + picture.width + 10 > width) x = 10, y += row + 10, row = 0;
-        places.push_back({x, y});
-        x += picture.width + 10;
-        row = std::max(row, picture.height);
-        width = std::max(width, picture.width + 20);
-    }
-    auto* surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, y + row + 10);
-    auto* context = cairo_create(surface);
-    cairo_set_source_rgb(context, 0.53, 0.38, 0.31);
-    cairo_paint(context);
-    for (size_t i = 0; i < pictures.size(); ++i) {
-        auto* sprite = cairo_image_surface_create_for_data(
-            reinterpret_cast<unsigned char*>(const_cast<uint32_t*>(pictures[i].pixels.data())), CAIRO_FORMAT_ARGB32,
-            pictures[i].width, pictures[i].height, pictures[i].width * 4);
-        cairo_set_source_surface(context, sprite, places[i].x, places[i].y);
-        cairo_paint(context);
-        cairo_surface_destroy(sprite);
-    }
-    cairo_surface_write_to_png(surface, out.c_str());
-    cairo_destroy(context);
-    cairo_surface_destroy(surface);
 }
 
 // ---- Texts ----
@@ -297,7 +150,8 @@ void PackFiles(const fs::path& folder, const fs::path& out, const fs::path& bund
     };
     std::vector<fs::path> sources;
     for (auto entry = fs::recursive_directory_iterator(folder); entry != fs::recursive_directory_iterator(); ++entry) {
-        const bool isWhole = entry->path().extension() == ".atlas" || entry->path().extension() == ".list";
+        const auto kind = entry->path().extension();
+        const bool isWhole = kind == ".atlas" || kind == ".cutouts" || kind == ".tiles" || kind == ".list";
         if (isWhole) entry.disable_recursion_pending();
         if (isWhole || entry->is_regular_file()) sources.push_back(entry->path());
     }
@@ -308,9 +162,19 @@ void PackFiles(const fs::path& folder, const fs::path& out, const fs::path& bund
         if (path.filename().string().starts_with('.')) continue;
         if (extension == ".svg") {
             claim(fs::path(path).replace_extension(".texture"), source);
-        } else if (extension == ".atlas") {
+        } else if (extension == ".atlas" || extension == ".cutouts") {
             claim(fs::path(path).replace_extension(".texture"), source);
             claim(fs::path(path).replace_extension(".json"), source);
+            if (extension == ".cutouts")
+                for (auto& name : IconNames(folder / "Scenes"))
+                    for (auto* kind : {"", "Halo"}) claim("Icons/" + name + kind + ".texture", source);
+        } else if (extension == ".tiles") {
+            const TileGrid grid = GridOf(source);
+            claim(fs::path(path).replace_extension(".json"), source);
+            for (int i = 0; i < grid.across * grid.down; ++i)
+                claim(fs::path(path).replace_extension() /
+                          (std::to_string(i % grid.across) + "_" + std::to_string(i / grid.across) + ".texture"),
+                      source);
         } else if (extension == ".list") {
             const fs::path joined = fs::path(path).replace_extension(".json");
             claim(joined, source);
@@ -393,6 +257,10 @@ int main(int count, char** words) {
             PackFiles(arguments[1], arguments[2], arguments.size() > 3 ? arguments[3] : "");
         } else if (is("atlas", 4)) {
             PackAtlas(Look(arguments[1]), arguments[2], arguments[3], arguments[4]);
+        } else if (is("cutouts", 4)) {
+            PackCutouts(Look(arguments[1]), {arguments[2], arguments[3]}, arguments[4]);
+        } else if (is("tiles", 3)) {
+            PackTiles(Look(arguments[1]), arguments[2], arguments[3]);
         } else if (is("picture", 3)) {
             Write(arguments[3], Packed(DrawPicture(Look(arguments[1]), arguments[2])));
         } else if (is("bundles", 3)) {
@@ -401,7 +269,8 @@ int main(int count, char** words) {
             DrawSheet(Look(arguments[1]), arguments[2], std::stod(arguments[3]),
                       {arguments.begin() + 4, arguments.end()});
         } else {
-            std::cerr << "packer files|atlas|picture|bundles|sheet …; the top of tools/packer/Main.cpp explains them\n";
+            std::cerr << "packer files|atlas|cutouts|tiles|picture|bundles|sheet …; the top of tools/packer/Main.cpp "
+                         "explains them\n";
             return 2;
         }
     } catch (const std::exception& error) {

@@ -1,0 +1,24 @@
+#pragma once
+
+// Many pictures on one page, and the files that hold them.
+
+#include "Art.h"
+
+struct Corner {
+    int x, y;
+};
+
+std::vector<Picture> DrawAll(const Look& look, const std::vector<std::filesystem::path>& files, double enlarged);
+
+// Rows of falling height, 1 pixel apart; the smallest page on which they fit. Its sides are powers of two, unless it
+// may have any height.
+Picture Arrange(const std::vector<Picture>& pictures, std::vector<Corner>& corners, bool anyHeight = false);
+
+std::string Packed(const Picture& picture);  // a texture's file
+
+// NAME.texture, and NAME.json for the screens' sprites.
+void PackAtlas(const Look& look, const std::filesystem::path& folder, const std::string& out, const std::string& path);
+
+// All of them side by side, to look at.
+void DrawSheet(const Look& look, const std::filesystem::path& out, double scale,
+               const std::vector<std::filesystem::path>& sources);

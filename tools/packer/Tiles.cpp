@@ -1,0 +1,112 @@
+#include "Tiles.h"
+
+#include <atomic>
+#include <cmath>
+#include <thread>
+
+#include "Files.h"
+#include "Pages.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr double side = 1024;
+constexpr auto wholeFile = "_.svg";
+
+// Parts were drawn apart and may use the same names for their gradients.
+void Rename(pugi::xml_node element, const std::vector<std::string>& ids, const std::string& suffix) {
+    for (auto attribute : element.attributes()) {
+        const std::string_view name = attribute.name(), value = attribute.value();
+        for (auto& id : ids)
+            if ((name == "id" && value == id) || value == "#" + id)
+                attribute.set_value((std::string(value) + suffix).c_str());
+            else if (value == "url(#" + id + ")")
+                attribute.set_value(("url(#" + id + suffix + ")").c_str());
+    }
+    for (auto child : element.children()) Rename(child, ids, suffix);
+}
+
+void PutInParts(pugi::xml_node element, const fs::path& folder) {
+    for (auto child = element.first_child(); child; child = child.next_sibling()) {
+        if (std::string_view(child.name()) != "part") {
+            PutInParts(child, folder);
+            continue;
+        }
+        const std::string name = child.attribute("name").value();
+        const auto at = Numbers(child.attribute("at").value(), 2);
+        pugi::xml_document part;
+        Load(part, folder / (name + ".svg"));
+        std::vector<std::string> ids;
+        for (auto& found : part.select_nodes("//@id")) ids.emplace_back(found.attribute().value());
+        child.set_name("g");
+        child.remove_attributes();
+        child.append_attribute("transform") = ("translate(" + Number(at[0]) + " " + Number(at[1]) + ")").c_str();
+        for (auto inner : part.document_element().children()) Rename(child.append_copy(inner), ids, name);
+    }
+}
+
+// Tiles are drawn with what surrounds them, since soft edges reach from one into the next.
+constexpr int margin = 64;
+
+Picture Inner(Picture& large) {
+    Picture inner;
+    inner.width = large.width - 2 * margin;
+    inner.height = large.height - 2 * margin;
+    for (int y = margin; y < margin + inner.height; ++y)
+        inner.pixels.insert(inner.pixels.end(), &large.At(margin, y), &large.At(margin, y) + inner.width);
+    return inner;
+}
+
+std::vector<double> BoxOf(const pugi::xml_document& document) {
+    return Numbers(document.document_element().attribute("viewBox").value(), 4);
+}
+
+}  // namespace
+
+TileGrid GridOf(const fs::path& folder) {
+    pugi::xml_document document;
+    Load(document, folder / wholeFile);
+    const auto box = BoxOf(document);
+    return {static_cast<int>(std::ceil(box[2] / side)), static_cast<int>(std::ceil(box[3] / side))};
+}
+
+void PackTiles(const Look& look, const fs::path& folder, const fs::path& out) {
+    const fs::path file = folder / wholeFile;
+    pugi::xml_document document;
+    Load(document, file);
+    PutInParts(document.document_element(), folder);
+    const auto box = BoxOf(document);
+    const double scale = document.document_element().attribute("width").as_double(box[2]) / box[2];
+    const int pixels = static_cast<int>(std::lround(side * scale));
+    const TileGrid grid = GridOf(folder);
+    std::string problem;
+    std::atomic<int> next = 0;
+    auto draw = [&] {
+        for (int i; (i = next++) < grid.across * grid.down;) {
+            const int x = i % grid.across, y = i / grid.across;
+            Picture tile;
+            tile.width = tile.height = pixels + 2 * margin;
+            try {
+                const double around = margin / scale;
+                const Area seen{box[0] + x * side - around, box[1] + box[3] - (y + 1) * side - around,
+                                side + 2 * around, side + 2 * around};
+                Render(look.Draw(document, seen), tile, tile.width);
+            } catch (const std::exception& error) {
+                problem = error.what();
+                return;
+            }
+            tile = Inner(tile);
+            Write(out / (std::to_string(x) + "_" + std::to_string(y) + ".texture"), Packed(tile));
+        }
+    };
+    {
+        std::vector<std::jthread> threads;
+        for (int i = 0; i < 3; ++i) threads.emplace_back(draw);
+    }
+    if (!problem.empty()) Fail(file.string() + ": " + problem);
+    Write(out.string() + ".json", "{\"across\": " + std::to_string(grid.across) +
+                                      ", \"down\": " + std::to_string(grid.down) + ", \"lowerLeft\": [" +
+                                      Number(box[0]) + ", " + Number(-box[1] - box[3]) + "], \"size\": [" +
+                                      Number(box[2]) + ", " + Number(box[3]) + "]}\n");
+}
