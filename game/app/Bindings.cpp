@@ -50,6 +50,7 @@ const std::vector<Binding> bindings = {
     {"*", "IPostProcessingProfileStack", "PostProcessingSystemComposer"},
     {"*", "IPropsModel", "PropsSystemComposer"},
     {"*", "IRewardFlowFactory", "BasicRewardFlowFactory"},
+    {"RewardGiver", "IInventoryTransactionFactory", "VisualInventoryTransactionFactory"},
     {"*", "IVistelAssetLoader", "VistelContentManifestSystemBuilder"},
     {"*", "ITaskRunner", "StorySystemBuilder"},
     {"*", "IViewAssetLinker", "ClientViewAssetLinker"},

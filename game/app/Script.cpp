@@ -44,8 +44,12 @@ std::optional<Vec2> PlaceOf(Object& object) {
 Script Script::Load(const std::string& file) {
     auto text = Files::Read(file);
     if (!text) throw std::runtime_error(fmt::format("There is no script '{}'", file));
+    return Read(*text);
+}
+
+Script Script::Read(const std::string& text) {
     Script script;
-    std::istringstream stream(*text);
+    std::istringstream stream(text);
     for (std::string line; std::getline(stream, line);) script.lines.push_back(line);
     return script;
 }

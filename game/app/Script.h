@@ -24,6 +24,7 @@ namespace app {
 class Script {
 public:
     static Script Load(const std::string& file);
+    static Script Read(const std::string& text);
     bool BeforeFrame();  // false at the end
     void AfterFrame();
     bool HasFailed() const { return failed; }

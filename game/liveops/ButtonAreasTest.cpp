@@ -136,7 +136,8 @@ TEST_F(ButtonAreasTest, AFeaturesButtonIsThereWhileItsConditionsHold) {
     Event<> synced;
     ButtonCondition active{[&] { return isActive; }}, downloaded{[&] { return isDownloaded; }};
     downloaded.AskAgainAt(synced);
-    ButtonAreaRegistration registration(services->areas.model, services->screens);
+    FlowStack flows;
+    ButtonAreaRegistration registration(services->areas.model, services->screens, flows);
     const auto shop = Button("Shop");
     auto registrar = registration.Register(
         {"MapLeft", [&] { return shop; }, [&](auto&) { return std::make_unique<Controller>(heard); }},
@@ -145,18 +146,22 @@ TEST_F(ButtonAreasTest, AFeaturesButtonIsThereWhileItsConditionsHold) {
     On evaluated{registration.EvaluationRequested, [&] { ++asked; }};
     Fiber change(services->screens.ChangeToSameScreen());
     Frames(3);
-    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(asked, 2) << "at the change, and each second";
     auto& map = Show("MapLeft");
     EXPECT_EQ(In(map), "");
     isDownloaded = true;
-    registration.EvaluationRequested.Raise();
-    EXPECT_EQ(In(map), "") << "nobody has told of the download";
     synced.Raise();
     synced.Raise();
+    EXPECT_EQ(In(map), "Shop ");
+    isDownloaded = false;  // nobody tells
+    Frames(61);
+    EXPECT_EQ(In(map), "");
+    isDownloaded = true;
+    Frames(61);
     EXPECT_EQ(In(map), "Shop ");
     services->areas.controller.GetButton<ButtonAreaButton>()->ButtonClicked();
     isActive = false;
     active.Evaluate();
     EXPECT_EQ(In(map), "");
-    EXPECT_EQ(heard, "setup clicked torn down ");
+    EXPECT_EQ(heard, "setup torn down setup clicked torn down ");
 }

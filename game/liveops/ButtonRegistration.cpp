@@ -1,15 +1,13 @@
 #include "game/liveops/ButtonRegistration.h"
 
+#include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
+
 namespace liveops {
 
 void ButtonCondition::Evaluate() {
     const bool now = holds();
     if (std::exchange(state, now) != now) StateChanged.Raise(now);
-}
-
-bool ButtonCondition::IsFulfilled() {
-    if (!state) state = holds();
-    return *state;
 }
 
 CompositeButtonRegistrationCondition::CompositeButtonRegistrationCondition(
@@ -51,8 +49,16 @@ void ButtonAreaRegistrar::StateChanged(bool isFulfilled) {
                               }});
 }
 
-ButtonAreaRegistration::ButtonAreaRegistration(ButtonAreaModel& model, FullScreenManager& screens)
-    : model(model), midChange(screens.MidChange.Register([this](ChangeInfo) { return Evaluate(); })) {}
+ButtonAreaRegistration::ButtonAreaRegistration(ButtonAreaModel& model, FullScreenManager& screens, FlowStack& flows)
+    : model(model),
+      flows(flows),
+      midChange(screens.MidChange.Register([this](ChangeInfo) { return Evaluate(); })),
+      frame(engine::Application::FrameBegan, [this] {
+          const double now = engine::Clock::RealTime();
+          if (now < nextSecond) return;
+          nextSecond = now + 1;
+          EvaluationRequested.Raise();
+      }) {}
 
 Routine<> ButtonAreaRegistration::Evaluate() {
     EvaluationRequested.Raise();

@@ -8,9 +8,10 @@
 //                                          [this](auto& live) { return std::make_unique<ShopButton>(live, *this); }},
 //                                         {&active, &downloaded});
 //
-// Conditions are also asked at every change of the full screen, so that what changes without a word shows at the next
-// return to the map.
+// Conditions are also asked every second, and at every change of the full screen: so what changes without a word, such
+// as the day, shows too.
 
+#include "game/foundation/FlowStack.h"
 #include "game/liveops/ButtonAreas.h"
 
 namespace liveops {
@@ -22,7 +23,6 @@ public:
     virtual bool IsFulfilled() = 0;
 };
 
-// Answers as it last told; asks when it is told to.
 class ButtonCondition : public IButtonRegistrationCondition {
 public:
     explicit ButtonCondition(std::function<bool()> holds) : holds(std::move(holds)) {}
@@ -30,8 +30,8 @@ public:
         events.emplace_back(event, [this] { Evaluate(); });
         return *this;
     }
-    void Evaluate();
-    bool IsFulfilled() override;
+    void Evaluate();  // now, and tells of a change
+    bool IsFulfilled() override { return holds(); }
 
 private:
     const std::function<bool()> holds;
@@ -87,8 +87,10 @@ private:
 
 class ButtonAreaRegistration {
 public:
-    ButtonAreaRegistration(ButtonAreaModel& model, FullScreenManager& screens);
-    Event<> EvaluationRequested;  // the full screen changes
+    ButtonAreaRegistration(ButtonAreaModel& model, FullScreenManager& screens, FlowStack& flows);
+    Event<> EvaluationRequested;
+
+    FlowStack& Flows() const { return flows; }  // for what the buttons start
 
     std::unique_ptr<ButtonAreaRegistrar> Register(ButtonAreaRegistrant registrant,
                                                   std::vector<IButtonRegistrationCondition*> conditions);
@@ -96,7 +98,9 @@ public:
 private:
     Routine<> Evaluate();
     ButtonAreaModel& model;
-    On midChange;
+    FlowStack& flows;
+    double nextSecond = 0;
+    On midChange, frame;
 };
 using IButtonAreaRegistration = ButtonAreaRegistration;
 using ButtonAreaRegistrationClientSystemComposer = ButtonAreaRegistration;

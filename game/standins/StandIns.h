@@ -5,6 +5,7 @@
 
 #include "game/composition/Container.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/Rewards.h"
 #include "game/economy/Shop.h"
 #include "game/foundation/Localization.h"
 #include "game/views/Presentation.h"
@@ -44,6 +45,21 @@ private:
     economy::InventoryService& inventory;
     economy::GameItemsDistributor& items;
     views::IViewPresentation& views;
+};
+
+// Rewards come out in the middle of the screen and fly to their counters.
+class PlainRewardFlowFactory : public StandIn, public economy::IRewardFlowFactory {
+public:
+    std::shared_ptr<economy::IRewardFlow> CreateRewardFlow(std::shared_ptr<economy::IRewardData> rewardData) override {
+        struct Flow : economy::IRewardFlow {
+            explicit Flow(std::shared_ptr<economy::IRewardData> data) : data(std::move(data)) {}
+            Routine<> Run() override {
+                return data->Transaction->Animate([](auto&) { return Vec3(0); });
+            }
+            const std::shared_ptr<economy::IRewardData> data;
+        };
+        return std::make_shared<Flow>(std::move(rewardData));
+    }
 };
 
 }  // namespace standins

@@ -1,0 +1,55 @@
+#include "game/feature/Conditions.h"
+#include "game/feature/FeatureTestTypes.h"
+#include "game/feature/testing/TestGame.h"
+
+namespace features::test_gift {
+
+TEST(FeatureTest, AGiftIsGivenOnceADayAndItsButtonComesBackAtMidnight) {
+    TestGame game;
+    game.Get<GiftSystem>();
+    game.ShowMap();
+    game.Seconds(1);
+    auto& button = game.Get<GiftSystem>().button;
+    ASSERT_TRUE(button.Live());
+    button.Live()->ButtonClicked();
+    button.Live()->ButtonClicked();
+    EXPECT_FALSE(game.ShowMap().IsMapIdle()) << "no pop-up comes up over the gift";
+    game.Await<GiftView>().Taken.Raise();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<GiftView>()) << "two presses are one";
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 10);
+    EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount(InventoryItem::Coin), 10);
+    EXPECT_FALSE(button.Live());
+    EXPECT_TRUE(game.ShowMap().IsMapIdle());
+
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 86'400'000);
+    game.Seconds(1.1f);
+    EXPECT_TRUE(button.Live());
+}
+
+TEST(FeatureTest, ARewardIsThePlayersBeforeItIsShown) {
+    TestGame game;
+    auto& inventory = game.Get<InventoryService>();
+    auto& shown = game.Get<VisualInventory>();
+    auto granted = game.Get<RewardGiver>().Grant({{InventoryItem::Coin, 50}}, "Gift");
+    EXPECT_EQ(inventory.Coins(), 50);
+    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Coin), 0);
+    granted.reset();
+    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Coin), 50) << "who shows nothing holds no counter back";
+
+    game.Get<RewardGiver>().Grant({{InventoryItem::Coin, 50}}, "Gift");
+    game.Away(60);
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 100);
+}
+
+TEST(FeatureTest, ConditionsAreAskedInTheirOrder) {
+    std::string asked;
+    const auto answer = [&](std::string name, bool yes) {
+        return Condition{name, [&asked, name, yes] { return asked += name, yes; }};
+    };
+    EXPECT_EQ(Conditions({answer("a", true), answer("b", false), answer("c", true)}).Missing(), "b");
+    EXPECT_EQ(asked, "ab");
+    EXPECT_TRUE(Conditions({}));
+}
+
+}  // namespace features::test_gift

@@ -1,0 +1,36 @@
+#include "game/feature/MapButton.h"
+
+#include "engine/assets/Resources.h"
+
+namespace features {
+
+struct MapButton::Controller : IButtonAreaButtonController {
+    Controller(MapButton& button, ButtonAreaButton& live) : button(button) { button.live = &live; }
+    void Setup() override {
+        if (button.options.created && button.live) button.options.created(*button.live);
+    }
+    void HandleButtonClicked() override { button.Clicked(); }
+    MapButton& button;
+};
+
+MapButton::MapButton(ButtonAreaRegistration& registration, Options given)
+    : registration(registration),
+      options(std::move(given)),
+      registrar(
+          registration.Register({options.area, [this] { return engine::Resources::Load<Template>(options.look); },
+                                 [this](ButtonAreaButton& made) { return std::make_unique<Controller>(*this, made); }},
+                                {&condition})) {}
+
+void MapButton::Clicked() {
+    struct Flow : IFlow {
+        explicit Flow(std::function<Routine<>()> run) : run(std::move(run)) {}
+        Routine<> Run() override { return run(); }
+        const std::function<Routine<>()> run;
+    };
+    if (!options.clicked || !flow.expired()) return;
+    auto clicked = std::make_shared<Flow>(options.clicked);
+    flow = clicked;
+    registration.Flows().Push(std::move(clicked));
+}
+
+}  // namespace features

@@ -1,0 +1,46 @@
+#pragma once
+
+// A feature's button on the map, or on any screen that has an area of its category:
+//
+//     MapButton button{needs.buttons, {.area = ButtonAreaCategory::MapLeft, .look = "DailyGift/DailyGiftButton",
+//                                      .isThere = [this] { return GetDayID() > state->LastDay; },
+//                                      .clicked = [this] { return Show(); }}};
+//
+// `look` is a template with a ButtonAreaButton on its root; the kind `feature` has the plate, the press and the place of
+// badge and timer. `isThere` is asked again every second: nobody needs to tell of a change. `clicked` runs as a flow:
+// no pop-up comes up meanwhile, and a second press does nothing.
+
+#include "game/liveops/ButtonRegistration.h"
+
+namespace features {
+
+using namespace liveops;
+
+class MapButton {
+public:
+    struct Options {
+        std::string area;
+        std::string look;
+        std::function<bool()> isThere = [] { return true; };
+        std::function<Routine<>()> clicked;
+        std::function<void(ButtonAreaButton&)> created;  // a new instance is on screen, to be filled
+    };
+    MapButton(ButtonAreaRegistration& registration, Options options);
+    MapButton(const MapButton&) = delete;
+
+    ButtonAreaButton* Live() const { return live.Get(); }  // none while it is not on screen
+    void Refresh() { condition.Evaluate(); }               // now, and not within a second
+
+private:
+    struct Controller;
+    void Clicked();
+
+    ButtonAreaRegistration& registration;
+    const Options options;
+    ButtonCondition condition{options.isThere};
+    Handle<ButtonAreaButton> live;
+    std::weak_ptr<IFlow> flow;  // the latest, while it runs
+    std::unique_ptr<ButtonAreaRegistrar> registrar;
+};
+
+}  // namespace features

@@ -1,0 +1,92 @@
+#include "game/feature/testing/TestGame.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/device/Plugin.h"
+#include "engine/graphics/Graphics.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
+#include "game/app/Script.h"
+#include "game/app/Systems.h"
+#include "game/composition/LifeCycle.h"
+#include "game/foundation/Configuration.h"
+#include "game/ui/UICamera.h"
+
+namespace features {
+
+struct TestGame::Cut : IFullScreenTransition {
+    Routine<> TransitionOut() override { co_return; }
+    Routine<> TransitionIn() override { co_return; }
+    void FullyOut() override {}
+};
+
+TestGame::TestGame()
+    : transition(std::make_unique<Cut>()), thrown(engine::EngineLog::Written, [this](const engine::LogEntry& entry) {
+          if (entry.type == engine::LogType::Exception && problem.empty()) problem = entry.text;
+      }) {
+    engine::Clock::MakeVirtual();
+    engine::Input::Reset();
+    engine::Plugin::ResetScripts();
+    engine::Plugin::ClearRecord();
+    engine::Device::SetScreenSize({720, 1280});
+    engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
+    Start();
+}
+
+TestGame::~TestGame() {
+    Stop();
+    engine::Device::SetCurrent(nullptr);
+}
+
+void TestGame::Start() {
+    container = std::make_unique<composition::DIContainer>();
+    app::ApplyAll(*container);
+    container->ForAll().WhenInjecting<ILocalStorage>().UseObject<ILocalStorage>(&storage);
+    container->ForAll().WhenInjecting<IFullScreenTransition>().UseObject<IFullScreenTransition>(transition.get());
+    hasStarted = false;
+}
+
+void TestGame::Stop() {
+    if (auto* flows = container->Find<FlowStack>()) flows->TerminateAll();
+    FiberCtrl::TerminateAll();
+    engine::Scene::Clear();
+    container.reset();
+    ui::UICamera::ResetState();
+}
+
+void TestGame::Frames(int count) {
+    if (!std::exchange(hasStarted, true)) Get<composition::ApplicationLifeCycleEvents>().BootWasCompleted();
+    while (count-- > 0) {
+        engine::Application::Step(1 / 60.f);
+        if (!problem.empty()) throw std::runtime_error(std::exchange(problem, {}));
+    }
+}
+
+void TestGame::Configure(const std::string& modules) {
+    Get<ConfigurationService>().Update(engine::Json::Parse(modules));
+}
+
+void TestGame::Play(const std::string& text) {
+    auto script = app::Script::Read(text);
+    while (script.BeforeFrame()) Frames(1);
+    if (script.HasFailed()) throw std::runtime_error("The script failed; the log says why");
+}
+
+home::MainMapState& TestGame::ShowMap() {
+    auto& flows = Get<FlowStack>();
+    if (auto map = flows.Find<home::MainMapState>()) return *map;
+    auto map = Get<home::MainMapStateFactory>().CreateState();
+    flows.Push(map);
+    while (!map->IsMapIdle()) Frames(1);
+    return *map;
+}
+
+void TestGame::Away(int64_t seconds) {
+    Frames(1);  // what it saves at the end of a frame
+    Stop();
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + seconds * 1000);
+    Start();
+}
+
+}  // namespace features

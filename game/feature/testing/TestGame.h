@@ -1,0 +1,68 @@
+#pragma once
+
+// The game for a test: its own systems and rules, but with storage in memory, without a window, on a virtual clock.
+//
+//     TestGame game;                                             // a new player, on 1 January 2026
+//     auto& gift = game.Get<DailyGiftSystem>();                  // built now, with all that it needs
+//     Fiber flow(gift.Show());
+//     game.Frames(1);                                            // with the first frame the start is over
+//     game.View<DailyGiftView>()->Taken.Raise();
+//     game.Frames(200);
+//     EXPECT_EQ(game.Get<economy::InventoryService>().Coins(), 10);
+//
+//     game.Configure(R"({"DailyGift": {"Enabled": true}})");     // as if the server had sent it
+//     game.ShowMap();
+//     game.Play("tap DailyGiftButton");                          // lines as in game/app/Script.h
+//     game.Away(86'400);                                         // closed for a day: all references are new
+//
+// Only what a test asks for is built. What the game would end with, an exception that nobody catches, is thrown by
+// Frames and fails the test.
+
+#include "game/composition/Container.h"
+#include "game/foundation/LocalStorageTestTypes.h"
+#include "game/home/HomeScreen.h"
+
+namespace features {
+
+class TestGame {
+public:
+    TestGame();
+    ~TestGame();
+    TestGame(const TestGame&) = delete;
+
+    template <class T> T& Get() { return container->Resolve<T>(); }
+
+    void Frames(int count);
+    void Seconds(float seconds) { Frames(static_cast<int>(std::ceil(seconds * 60))); }
+    void Configure(const std::string& modules);
+    void Play(const std::string& script);
+    home::MainMapState& ShowMap();  // with the buttons of those features that have been asked for
+    void Away(int64_t seconds);
+
+    // The topmost one, unless it is on its way out; none if it is not on screen.
+    template <class T> Handle<T> View() {
+        auto* view = Get<views::UIViewManager>().FindView<T>();
+        return view && !view->IsClosing() ? view : nullptr;
+    }
+    // The same, once it is there.
+    template <class T> T& Await() {
+        for (int frame = 0; frame < 1200; ++frame, Frames(1))
+            if (auto view = View<T>()) return *view;
+        throw std::runtime_error(fmt::format("{} never came", engine::TypeOf<T>.Name()));
+    }
+
+    MemoryStorage storage;
+
+private:
+    struct Cut;
+    void Start();
+    void Stop();
+
+    std::unique_ptr<Cut> transition;
+    std::unique_ptr<composition::DIContainer> container;
+    bool hasStarted = false;
+    std::string problem;
+    On thrown;
+};
+
+}  // namespace features
