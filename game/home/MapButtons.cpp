@@ -57,7 +57,7 @@ AudioButtons::AudioButtons(liveops::ButtonAreaModel& areas, audio::AudioToggle& 
           if (music) music->SetOn(toggle.Music());
       }) {
     auto add = [&](const char* path, Handle<ToggleButton>& button, auto isOn, auto press) {
-        areas.RegisterButton(liveops::ButtonAreaCategory::Settings, engine::Resources::Load<Template>(path),
+        areas.RegisterButton(liveops::ButtonAreaCategory::None, engine::Resources::Load<Template>(path),
                              {.Created =
                                   [&button, isOn](liveops::ButtonAreaButton& made) {
                                       button = dynamic_cast<ToggleButton*>(&made);
@@ -71,6 +71,22 @@ AudioButtons::AudioButtons(liveops::ButtonAreaModel& areas, audio::AudioToggle& 
     add(
         "Settings/MusicToggleButton", music, [&toggle] { return toggle.Music(); },
         [&toggle] { toggle.SetMusic(!toggle.Music()); });
+}
+
+SettingsButton::SettingsButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views, FlowStack& flows) {
+    struct SettingsFlow : IFlow {
+        explicit SettingsFlow(views::IViewPresentation& views) : views(views) {}
+        Routine<> Run() override {
+            co_await views.ShowViewAndWait(
+                engine::Resources::Load<Template>("Settings/SettingsView")->Create<views::UIView>());
+        }
+        views::IViewPresentation& views;
+    };
+    areas.RegisterButton(liveops::ButtonAreaCategory::Settings,
+                         engine::Resources::Load<Template>("Settings/SettingsButton"), {.Clicked = [&views, &flows] {
+                             if (!flows.IsFlowInStack<SettingsFlow>())
+                                 flows.Push(std::make_shared<SettingsFlow>(views));
+                         }});
 }
 
 LivesButton::LivesButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views,

@@ -1,6 +1,6 @@
 #pragma once
 
-// The buttons that the home screen itself has: play, lives, music and sounds.
+// The buttons that the home screen itself has: play, lives and settings.
 
 #include "game/audio/AudioSettings.h"
 #include "game/economy/Lives.h"
@@ -53,6 +53,7 @@ public:
     void SetOn(bool on);
 };
 
+// In the settings.
 class AudioButtons {
 public:
     AudioButtons(liveops::ButtonAreaModel& areas, audio::AudioToggle& toggle);
@@ -70,11 +71,19 @@ struct LevelFlowPlayButtonSystem : composition::SystemComposer {
 };
 using LevelFlowPlayButtonSystemBuilder = LevelFlowPlayButtonSystem;
 
+class SettingsButton {
+public:
+    SettingsButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views, FlowStack& flows);
+};
+
 struct SettingsSystem : composition::SystemComposer {
     struct Needs {
         liveops::ButtonAreaModel& areas;
         audio::AudioToggle& toggle;
+        views::IViewPresentation& views;
+        FlowStack& flows;
     } needs;
+    SettingsButton settings{needs.areas, needs.views, needs.flows};
     AudioButtons buttons{needs.areas, needs.toggle};
 };
 using SettingsSystemBuilder = SettingsSystem;

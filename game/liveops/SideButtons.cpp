@@ -1,0 +1,142 @@
+#include "game/liveops/SideButtons.h"
+
+#include "engine/base/Clock.h"
+#include "engine/input/Input.h"
+#include "engine/skeleton/SkeletalAnimation.h"
+
+namespace liveops {
+
+// ---- Columns ----
+
+Vec2 SideButtonsLayoutWithDoubleColumns::PlaceOf(int index, int count) const {
+    const int rows = maxNumberOfRows, others = count - rows;
+    if (overFlowFromTop && others > 0 && others <= rows) index = index < others ? rows + index : index - others;
+    const Vec2 cell = Element().Size() / Vec2(1, rows);
+    const int column = index / rows, row = index % rows;
+    const float aside = static_cast<float>(column) * cell.x + static_cast<float>(column * paddingBetweenColumns);
+    return {secondColumnIsToRightOfTheFirst ? aside : -aside,
+            cell.y * (static_cast<float>(rows - 1) / 2 - static_cast<float>(row))};
+}
+
+void SideButtonsLayoutWithDoubleColumns::Layout() {
+    const auto children = GetChildElements(NoDisabled);
+    const int count = maxNumberOfRows < 1 ? 0 : static_cast<int>(children.size());
+    for (int i = 0; i < count; ++i) {
+        Vec2 size = Element().Size() / Vec2(1, maxNumberOfRows);
+        for (int axis : {0, 1})
+            if (maxElementSize[axis] > 0) size[axis] = std::min(size[axis], maxElementSize[axis]);
+        if (alwaysShowNonSkeletalsAtMaxSize && !children[i]->GetObject().FindBelow<engine::SkeletalAnimation>())
+            size = maxElementSize;
+        children[i]->SetSize(size);
+        children[i]->SetLocalPosition(PlaceOf(i, count));
+    }
+    Trim();
+}
+
+void SideButtonsLayoutWithDoubleColumns::Trim() {
+    if (maximumNumberOfVisibleElements < 1) return;
+    const auto children = GetChildElements(NoDisabled);
+    const int count = static_cast<int>(children.size());
+    if (count <= maximumNumberOfVisibleElements) return;
+    if (auto* area = GetObject().Get<ButtonArea>()) CapacityExceeded.Raise(area->Category, count);
+    for (int i = maximumNumberOfVisibleElements; i < count; ++i) children[i]->GetObject().SetActive(false);
+}
+
+// ---- Folding ----
+
+namespace {
+
+constexpr float pitch = 128, leastPitch = 120;  // from one button to the next
+constexpr float shelfPitch = 110;
+constexpr int shelfColumns = 3;
+
+}  // namespace
+
+// The column takes the room that its screen has for it. True: its number of places is another one now.
+bool FoldingButtons::Measure() {
+    auto* screen = GetObject().Parent() ? ui::GetElement(*GetObject().Parent()) : nullptr;
+    if (!screen) return false;
+    const float room = screen->Size().y - above - below;
+    const int before = std::exchange(places, std::clamp(static_cast<int>(room / leastPitch), 2, mostPlaces));
+    const float height = static_cast<float>(places) * std::min(pitch, room / static_cast<float>(places));
+    auto& element = Column().Element();
+    element.SetLocalPosition({element.LocalPosition().x, (screen->Size().y - height) / 2 - above});
+    if (std::abs(element.Size().y - height) > 0.5f) element.SetSize({element.Size().x, height});
+    Column().maxNumberOfRows = places;
+    return places != before;
+}
+
+// Buttons come into the areas, and leave from wherever they are. True: others want to be seen than before.
+bool FoldingButtons::Gather() {
+    std::erase_if(buttons, [&](auto& button) {
+        if (!button.object || button.object->IsGone()) return true;
+        const Object* parent = button.object->Parent();
+        return parent != &GetObject() && (!shelfItems || parent != &shelfItems->GetObject());
+    });
+    for (size_t i = 0; i < areas.size(); ++i) {
+        if (!areas[i]) continue;
+        auto& children = areas[i]->GetObject().Children();
+        while (!children.empty()) {
+            buttons.push_back({children.front().get(), i});
+            children.front()->SetParent(&GetObject(), engine::Keep::Local);
+        }
+    }
+    std::ranges::stable_sort(buttons, {}, &Button::area);
+    std::vector<Handle<Object>> now;
+    for (auto& button : buttons)
+        if (button.object->IsActive()) now.push_back(button.object);
+    return std::exchange(shown, now) != now;
+}
+
+void FoldingButtons::Fold() {
+    const int count = static_cast<int>(shown.size());
+    const int kept = count > places ? places - 1 : count;
+    for (int i = 0; i < count; ++i) {
+        Object& target = i < kept || !shelfItems ? GetObject() : shelfItems->GetObject();
+        if (shown[i]->Parent() != &target) shown[i]->SetParent(&target, engine::Keep::Local);
+        shown[i]->SetSiblingIndex(static_cast<int>(target.Children().size()) - 1);
+    }
+    if (more) {
+        more->SetActive(kept < count);
+        more->SetSiblingIndex(static_cast<int>(GetObject().Children().size()) - 1);
+    }
+    if (moreAmount) moreAmount->SetText(std::to_string(count - kept));
+    if (kept == count) Open(false);
+    Column().Element().MarkNeedsLayout();
+    ArrangeShelf(count - kept);
+}
+
+// Beside the last place, and as large as it needs to be.
+void FoldingButtons::ArrangeShelf(int count) {
+    auto* panel = shelf ? ui::GetElement(*shelf) : nullptr;
+    if (!panel || !shelfItems || count == 0) return;
+    const int rows = (count + shelfColumns - 1) / shelfColumns, columns = (count + rows - 1) / rows;
+    const Vec2 inner(static_cast<float>(columns) * shelfPitch, static_cast<float>(rows) * pitch);
+    const Vec2 outer = inner + Vec2(36, 34);
+    const auto& column = Column().Element();
+    const float towardsMiddle = column.LocalPosition().x < 0 ? 1 : -1;
+    panel->SetSize(outer);
+    panel->SetLocalPosition(column.LocalPosition() +
+                            Vec2(towardsMiddle * (column.Size().x + outer.x) / 2, (outer.y - column.Size().y) / 2));
+    shelfItems->maxNumberOfRows = rows;
+    shelfItems->Element().SetSize({shelfPitch, inner.y});
+    shelfItems->Element().SetLocalPosition({(shelfPitch - inner.x) / 2, 8});
+    shelfItems->Element().MarkNeedsLayout();
+}
+
+void FoldingButtons::Open(bool open) {
+    if (shelf) shelf->SetActive(open);
+    openedAt = engine::Clock::FrameCount();
+    closeIn = 0;
+}
+
+void FoldingButtons::Update() {
+    const bool isMeasured = Measure(), isGathered = Gather();
+    if (isMeasured || isGathered) Fold();
+    if (!IsOpen()) return;
+    // The next touch closes the shelf, once the button that it meant has heard of it.
+    if (engine::Input::MouseWentUp() && openedAt != engine::Clock::FrameCount()) closeIn = 3;
+    if (closeIn > 0 && --closeIn == 0) Open(false);
+}
+
+}  // namespace liveops

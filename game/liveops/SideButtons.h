@@ -1,0 +1,73 @@
+#pragma once
+
+// The columns of feature buttons at the edges of the home screen: what registers gets a place, however many there are.
+//
+//     object Left -258,19 106x768 autoSizing="LeftAnchor TopAnchor" +SideButtonsLayoutWithDoubleColumns
+//         +FoldingButtons areas=[./features] more=./more shelf=/Shelf
+//
+// On a low screen a column has fewer places. When there are more buttons than places, the last place becomes an arrow
+// with their number; it opens a shelf with the rest.
+
+#include "game/liveops/ButtonAreas.h"
+#include "game/ui/Layouts.h"
+
+namespace liveops {
+
+// One column of a fixed number of rows, and further ones beside it as needed. Whatever is active is placed, in order.
+class COMPONENT() SideButtonsLayoutWithDoubleColumns : public ui::UILayout {
+public:
+    FIELD() int maxNumberOfRows = 0;
+    FIELD() int paddingBetweenColumns = 0;
+    FIELD() bool secondColumnIsToRightOfTheFirst = true;
+    FIELD() bool overFlowFromTop = false;            // the first buttons go to the second column, if there are just two
+    FIELD() int maximumNumberOfVisibleElements = 0;  // the others are switched off; below 1: none
+    FIELD() bool alwaysShowNonSkeletalsAtMaxSize = false;
+    FIELD() Vec2 maxElementSize{0, 0};  // 0: no bound
+
+    Event<const std::string&, int> CapacityExceeded;  // category, and how many there were
+    void Layout() override;
+
+private:
+    Vec2 PlaceOf(int index, int count) const;
+    void Trim();
+};
+
+class COMPONENT() REQUIRES(liveops::SideButtonsLayoutWithDoubleColumns) FoldingButtons : public Component {
+public:
+    FIELD() std::vector<Handle<ButtonArea>> areas;  // whose buttons it takes; earlier ones come first
+    FIELD() Handle<Object> more;                    // takes the last place
+    FIELD() Handle<ui::UILabel> moreAmount;
+    FIELD() Handle<Object> shelf;
+    FIELD() Handle<SideButtonsLayoutWithDoubleColumns> shelfItems;
+    FIELD() float above = 77;  // what the column leaves free of its view, in units
+    FIELD() float below = 150;
+    FIELD() int mostPlaces = 6;
+
+    HANDLER void MoreClicked() { Open(!IsOpen()); }
+    bool IsOpen() const { return shelf && shelf->IsActive(); }
+    int Places() const { return places; }
+
+protected:
+    void Created() override { Open(false); }
+    void Update() override;
+
+private:
+    struct Button {
+        Handle<Object> object;
+        size_t area;
+    };
+    bool Measure();
+    bool Gather();
+    void Fold();
+    void ArrangeShelf(int count);
+    void Open(bool open);
+    SideButtonsLayoutWithDoubleColumns& Column() const {
+        return *GetObject().Get<SideButtonsLayoutWithDoubleColumns>();
+    }
+
+    int places = 0, openedAt = 0, closeIn = 0;  // frames
+    std::vector<Button> buttons;
+    std::vector<Handle<Object>> shown;  // those of them that want to be seen
+};
+
+}  // namespace liveops

@@ -1,0 +1,97 @@
+#include "game/liveops/SideButtons.h"
+
+#include "engine/scene/Application.h"
+#include "game/feature/testing/TestGame.h"
+
+namespace liveops {
+namespace {
+
+std::string Places(int count, int rows, bool fromTop, bool toRight = true) {
+    engine::Object& column = engine::Object::Create("Column");
+    column.Add<ui::UIElement>().mSize = {100, 300};
+    auto& layout = column.Add<SideButtonsLayoutWithDoubleColumns>();
+    layout.maxNumberOfRows = rows;
+    layout.paddingBetweenColumns = 10;
+    layout.overFlowFromTop = fromTop;
+    layout.secondColumnIsToRightOfTheFirst = toRight;
+    layout.maxElementSize = {0, 40};
+    for (int i = 0; i < count; ++i) engine::Object::Create("Button", &column).Add<ui::UIElement>();
+    layout.Layout();
+    std::string places;
+    for (auto& button : column.Children()) {
+        auto& element = *ui::GetElement(*button);
+        places += fmt::format("{:.0f},{:.0f} ", element.LocalPosition().x + 0.f, element.LocalPosition().y);
+        if (rows > 0) EXPECT_EQ(element.Size(), Vec2(100, 40));
+    }
+    column.DestroyNow();
+    return places;
+}
+
+TEST(SideButtonsTest, ColumnsAreFilledOneAfterTheOther) {
+    EXPECT_EQ(Places(5, 3, false), "0,100 0,0 0,-100 110,100 110,0 ");
+    EXPECT_EQ(Places(5, 3, true), "110,100 110,0 0,100 0,0 0,-100 ");
+    EXPECT_EQ(Places(7, 3, true, false), "0,100 0,0 0,-100 -110,100 -110,0 -110,-100 -220,100 ");
+    EXPECT_EQ(Places(2, 0, false), "0,0 0,0 ");
+}
+
+TEST(SideButtonsTest, WhatAColumnHasNoPlaceForIsSwitchedOffAndToldOnce) {
+    engine::Object& column = engine::Object::Create("Column");
+    column.Add<ui::UIElement>();
+    auto& layout = column.Add<SideButtonsLayoutWithDoubleColumns>();
+    layout.maximumNumberOfVisibleElements = 4;
+    column.Add<ButtonArea>().Category = "MapLeft";
+    for (int i = 0; i < 6; ++i) engine::Object::Create("Button", &column).Add<ui::UIElement>();
+    std::string told;
+    On exceeded{layout.CapacityExceeded,
+                [&](const std::string& category, int count) { told += fmt::format("{} {} ", category, count); }};
+    layout.Layout();
+    layout.Layout();
+    EXPECT_EQ(told, "MapLeft 6 ");
+    EXPECT_TRUE(column.Children()[3]->IsActive() && !column.Children()[4]->IsActive());
+    column.DestroyNow();
+}
+
+TEST(SideButtonsTest, TheHomeScreenHasAPlaceForThirtyButtons) {
+    features::TestGame game;
+    auto& areas = game.Get<ButtonAreaModel>();
+    const auto look = engine::Resources::Load<Template>("Settings/SettingsButton");
+    std::vector<Handle<ButtonAreaButton>> made;
+    int clicks = 0;
+    for (int i = 0; i < 30; ++i)
+        areas.RegisterButton(i % 2 ? ButtonAreaCategory::MapLeft : ButtonAreaCategory::Features, look,
+                             {.Created = [&](auto& button) { made.push_back(&button); }, .Clicked = [&] { ++clicks; }});
+    auto& view = *game.ShowMap().UI.ButtonsView();
+    const auto isVisible = [](auto& button) { return button && button->GetObject().IsActiveInHierarchy(); };
+    const auto visible = [&] { return std::ranges::count_if(made, isVisible); };
+    game.Seconds(1);
+    ASSERT_EQ(made.size(), 30u);
+    EXPECT_EQ(visible(), 10) << "five a side, and an arrow";
+
+    auto& left = *view.GetObject().FindChild("Left")->Get<FoldingButtons>();
+    EXPECT_EQ(left.moreAmount->text, "10");
+    game.Play("tap Left/more\nwait 0.3");
+    EXPECT_TRUE(left.IsOpen());
+    EXPECT_EQ(visible(), 20);
+    Handle<ButtonAreaButton> last;
+    std::set<std::pair<int, int>> places;
+    for (auto& button : made)
+        if (isVisible(button)) {
+            last = button;
+            places.emplace(Vec2(button->GetTransform().Position()).x, Vec2(button->GetTransform().Position()).y);
+        }
+    EXPECT_EQ(places.size(), 20u) << "none lies on another";
+    const Vec2 place = ui::UICamera::FindCameraForLayer(view.GetObject().layer)
+                           ->GetCamera()
+                           .WorldToScreen(last->GetTransform().Position());
+    game.Play(fmt::format("tap {} {}\nwait 0.3", place.x / 720, place.y / 1280));
+    EXPECT_EQ(clicks, 1);
+    EXPECT_FALSE(left.IsOpen());
+
+    areas.UnregisterButtons(ButtonAreaCategory::MapLeft);
+    game.Seconds(1);
+    EXPECT_FALSE(left.more->IsActive());
+    EXPECT_EQ(visible(), 5);
+}
+
+}  // namespace
+}  // namespace liveops
