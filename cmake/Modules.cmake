@@ -2,6 +2,7 @@
 #   The folder's sources become a library, its *Test.cpp one test program, its *Benchmark.cpp one benchmark program.
 #   USES names the folders whose headers it may include; LIBRARIES the system's, by pkg-config name or plain name.
 #   TEST_USES names further folders for its tests. Headers named *TestTypes.h hold records that exist for a test.
+# add_feature()   the same for a folder in game/features, which may use all that lies below.
 # add_program(name USES …)   the folder's sources become a program that links those modules; in a folder that is a
 #   module too, its Main.cpp alone.
 
@@ -152,6 +153,17 @@ function(add_module)
 
     string(REPLACE ";" "," uses "${M_USES}")
     set_property(GLOBAL APPEND PROPERTY MODULES "${folder}:${uses}")
+endfunction()
+
+# A feature of the game, a folder in game/features. It may use all that lies below the features, and its tests have the
+# whole game (game/feature/testing/TestGame.h). Another feature that it needs is named: add_feature(USES game/features/shop).
+function(add_feature)
+    cmake_parse_arguments(F "" "" "USES;LIBRARIES" ${ARGN})
+    file(GLOB_RECURSE lists CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/engine/*/CMakeLists.txt
+         ${CMAKE_SOURCE_DIR}/game/*/CMakeLists.txt)
+    list(TRANSFORM lists REPLACE "/CMakeLists.txt$" "")
+    list(FILTER lists EXCLUDE REGEX "^game/(app|devtools|standins|features/.*|feature/testing)$")
+    add_module(USES ${lists} ${F_USES} LIBRARIES ${F_LIBRARIES} TEST_USES game/feature/testing)
 endfunction()
 
 function(add_program name)
