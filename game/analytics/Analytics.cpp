@@ -1,0 +1,66 @@
+#include "game/analytics/Analytics.h"
+
+#include "engine/base/DateTime.h"
+#include "engine/types/Tables.h"
+#include "game/foundation/Logging.h"
+
+namespace analytics {
+
+namespace {
+
+constexpr size_t kept = 1000;
+
+Json ValueOf(const Type& type, const void* value) {
+    using Kind = Type::Kind;
+    if (&type == &TypeOf<DateTime>) return static_cast<const DateTime*>(value)->ToUnix();
+    switch (type.GetKind()) {
+        case Kind::Optional: {
+            auto* held = type.Operations().held(value);
+            return held ? ValueOf(type.Element(), held) : Json();
+        }
+        case Kind::Bool:
+            return *static_cast<const bool*>(value);
+        case Kind::Text:
+            return *static_cast<const std::string*>(value);
+        case Kind::Real:
+            return type.Size() == sizeof(float) ? *static_cast<const float*>(value)
+                                                : *static_cast<const double*>(value);
+        case Kind::Integer:
+            return type.Size() == sizeof(int) ? *static_cast<const int*>(value) : *static_cast<const int64_t*>(value);
+        default:
+            throw std::invalid_argument(fmt::format("no event can tell a {}", type.Name()));
+    }
+}
+
+}  // namespace
+
+Json ParametersOf(const Type& type, const void* event) {
+    Json parameters{Json::Object{}};
+    for (auto* member : type.Members()) {
+        Json value = ValueOf(*member->type, type.MemberAddress(const_cast<void*>(event), *member));
+        if (!value.IsNull()) parameters[member->name] = std::move(value);
+    }
+    return parameters;
+}
+
+void Analytics::Report(const Type& type, void* event) {
+    auto* mark = type.Find("Event");
+    if (!mark || mark->Text().empty()) return Log::Error("Analytics", "{} is not marked as an event", type.Name());
+    try {
+        for (auto& decorator : decorators)
+            if (type.Is(*decorator.type)) decorator.decorate(type.Cast(event, *decorator.type));
+        recent.push_back({std::string(mark->Text()), ParametersOf(type, event)});
+        if (recent.size() > kept) recent.pop_front();
+        EventLogged.Raise(recent.back());
+    } catch (const std::exception& error) {
+        Log::Error("Analytics", "'{}' was not reported: {}", mark->Text(), error.what());
+    }
+}
+
+const Json* Analytics::Last(std::string_view name) const {
+    for (auto& event : recent | std::views::reverse)
+        if (event.Name == name) return &event.Parameters;
+    return nullptr;
+}
+
+}  // namespace analytics

@@ -1,0 +1,77 @@
+#pragma once
+
+// What happens in the game is told here, so that whoever runs it sees which level loses players and what is bought.
+//
+//     struct EVENT("vaultCoinsAdded", "PiggyBank") PiggyBankCoinsAddedEvent : BasicEvent {
+//         int AmountAdded = 0, TotalAmount = 0;                            // its members are its parameters
+//         std::optional<std::string> VaultId;                              // told if there is one
+//     };
+//     analytics.LogEvent(PiggyBankCoinsAddedEvent{.AmountAdded = 5, .TotalAmount = bank.Coins()});
+//
+// Parameters are int, int64_t, double, bool, std::string, DateTime, or an optional of these. Bases of events are marked
+// EVENT() without a name. What many events have in common is filled by a decorator when they are logged:
+//
+//     analytics.RegisterDecorator<BasicEvent>([this](auto& event) { event.UserLives = inventory.GetAmount("Life"); });
+//
+// Reporting never fails for who reports. A test listens to EventLogged, or asks Analytics for the Last() event.
+
+#include "engine/base/Event.h"
+#include "engine/base/Json.h"
+#include "engine/types/Marks.h"
+#include "engine/types/Type.h"
+#include "game/foundation/Names.h"
+
+namespace analytics {
+
+// The base of most events.
+struct EVENT() BasicEvent {
+    std::optional<int> ConfigVersion;
+    std::optional<std::string> FlowLocation;  // the flows that are running, the oldest first
+    std::optional<std::string> Context;
+    std::optional<int> UserLives;
+    std::optional<int> UserProgression;  // the highest level that the player can play, counted from 1
+    std::optional<bool> IsLoopingMainLevels;
+};
+
+struct LoggedEvent {
+    std::string Name;
+    Json Parameters;  // those that were set, by the names of their members
+};
+
+class IAnalytics {
+public:
+    virtual ~IAnalytics() = default;
+    Event<const LoggedEvent&> EventLogged;
+
+    template <class E> void LogEvent(E event) { Report(TypeOf<E>, &event); }
+
+    // For every event that is an E or derives from it.
+    template <class E> void RegisterDecorator(std::function<void(E&)> decorate) {
+        decorators.push_back({&TypeOf<E>, [=](void* event) { decorate(*static_cast<E*>(event)); }});
+    }
+
+protected:
+    virtual void Report(const Type& type, void* event) = 0;
+    struct Decorator {
+        const Type* type;
+        std::function<void(void* event)> decorate;
+    };
+    std::vector<Decorator> decorators;
+};
+
+class Analytics : public IAnalytics {
+public:
+    const std::deque<LoggedEvent>& Recent() const { return recent; }
+    const Json* Last(std::string_view name) const;  // its parameters, or none
+
+protected:
+    void Report(const Type& type, void* event) override;
+
+private:
+    std::deque<LoggedEvent> recent;
+};
+
+// The set parameters of an event by name, those of its bases first.
+Json ParametersOf(const Type& type, const void* event);
+
+}  // namespace analytics

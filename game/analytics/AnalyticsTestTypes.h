@@ -1,0 +1,15 @@
+#pragma once
+
+#include "engine/base/DateTime.h"
+#include "game/analytics/Analytics.h"
+
+namespace analytics {
+
+struct EVENT("coinsFound", "Test") CoinsFoundEvent : BasicEvent {
+    int Amount = 0;
+    std::optional<std::string> Where;
+    int64_t Id = 0;
+    DateTime When = DateTime::FromUnix(1.5);
+};
+
+}  // namespace analytics
