@@ -2,8 +2,13 @@
 
 #include <curl/curl.h>
 
+#include <shared_mutex>
+
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
+#include "engine/base/Log.h"
+#include "engine/base/Threads.h"
+#include "engine/device/WebTrouble.h"
 
 namespace engine {
 
@@ -15,6 +20,9 @@ struct WebRequest::Transfer {
     int64_t mostBytes = -1;
     int status = 0;
     std::string sent, body, error, answerHeaders;
+    std::vector<WebTrouble> troubles;
+    const double began = Clock::RealTime();
+    double lasts = 0;  // seconds for which a bad line holds the answer back
     CURL* handle = nullptr;
     curl_slist* headers = nullptr;
     curl_mime* form = nullptr;
@@ -30,8 +38,55 @@ struct WebRequest::Transfer {
         curl_easy_getinfo(handle, CURLINFO_RESPONSE_CODE, &code);
         status = static_cast<int>(code);
         if (result != CURLE_OK && error.empty()) error = *problem ? problem : curl_easy_strerror(result);
-        if (result == CURLE_OK && status >= 400) error = fmt::format("The server answers {}", status);
+        Finish();
+    }
+    void Finish(WebAnswer answer) {
+        status = answer.status;
+        for (auto& [name, value] : answer.headers) answerHeaders += name + ": " + value + "\r\n";
+        if (mostBytes >= 0 && static_cast<int64_t>(answer.body.size()) > mostBytes)
+            error = TooLong();
+        else
+            body = std::move(answer.body);
+        received = expected = static_cast<int64_t>(body.size());
+        Finish();
+    }
+    void Finish() {
+        for (auto& trouble : troubles) Meet(trouble);
+        if (error.empty() && status >= 400) error = fmt::format("The server answers {}", status);
         isDone = true;
+    }
+    std::string TooLong() const { return fmt::format("The answer is longer than {} bytes", mostBytes); }
+
+    // Some troubles keep the request from ever being sent.
+    bool IsStopped() {
+        auto stops = [](auto& trouble) {
+            return trouble.kind == WebTrouble::Offline || trouble.kind == WebTrouble::Fail;
+        };
+        return std::ranges::any_of(troubles, stops);
+    }
+    void Meet(const WebTrouble& trouble) {
+        switch (trouble.kind) {
+            case WebTrouble::Slow:
+                lasts += trouble.value;
+                break;
+            case WebTrouble::Narrow:
+                lasts += static_cast<double>(body.size()) / trouble.value;
+                break;
+            case WebTrouble::Fail:
+                status = static_cast<int>(trouble.value);
+                break;
+            case WebTrouble::Cut:
+                body.resize(body.size() / 2);
+                break;
+            case WebTrouble::Offline:
+            case WebTrouble::Lose:
+                status = 0;
+                body = answerHeaders = "";
+                error = "The connection broke";
+        }
+    }
+    float PartOfWait() const {
+        return lasts > 0 ? static_cast<float>(std::min((Clock::RealTime() - began) / lasts, 1.0)) : 1;
     }
 };
 
@@ -42,7 +97,7 @@ using Transfer = WebRequest::Transfer;
 size_t TakeBody(char* bytes, size_t, size_t count, void* to) {
     auto& transfer = *static_cast<Transfer*>(to);
     if (transfer.mostBytes >= 0 && static_cast<int64_t>(transfer.body.size() + count) > transfer.mostBytes) {
-        transfer.error = fmt::format("The answer is longer than {} bytes", transfer.mostBytes);
+        transfer.error = transfer.TooLong();
         return 0;
     }
     transfer.body.append(bytes, count);
@@ -123,7 +178,55 @@ private:
     std::jthread thread;
 };
 
+// ---- Addresses served here ----
+
+struct Site {
+    std::string address;
+    WebRequest::Handler handler;
+    std::shared_mutex answering;  // held by each answer, so that nobody answers any more once the site has gone
+};
+std::mutex sitesGuard;
+std::vector<std::shared_ptr<Site>> sites;
+
+std::shared_ptr<Site> FindSite(std::string_view url) {
+    std::lock_guard lock(sitesGuard);
+    auto found = std::ranges::find_if(sites, [&](auto& site) { return url.starts_with(site->address); });
+    return found != sites.end() ? *found : nullptr;
+}
+
+WebAnswer Ask(Site& site, const WebQuestion& question) {
+    std::shared_lock lock(site.answering);
+    if (!site.handler) return {503, {}, ""};
+    try {
+        return site.handler(question);
+    } catch (const std::exception& error) {
+        LogError("{} {}: {}", question.method, question.path, error.what());
+        return {500, {}, ""};
+    }
+}
+
+std::string FindHeader(const WebHeaders& headers, std::string_view name) {
+    auto found = std::ranges::find_if(headers, [&](auto& one) { return ToLower(one.first) == ToLower(name); });
+    return found != headers.end() ? found->second : "";
+}
+
 }  // namespace
+
+std::string WebQuestion::Header(std::string_view name) const { return FindHeader(headers, name); }
+
+std::shared_ptr<void> WebRequest::Serve(std::string address, Handler handler) {
+    auto site = std::make_shared<Site>(std::move(address), std::move(handler));
+    std::lock_guard lock(sitesGuard);
+    sites.push_back(site);
+    return {site.get(), [site](void*) {
+                {
+                    std::lock_guard lock(sitesGuard);
+                    std::erase(sites, site);
+                }
+                std::unique_lock lock(site->answering);
+                site->handler = nullptr;
+            }};
+}
 
 WebRequest::~WebRequest() {
     if (!transfer || transfer->isDone) return;
@@ -145,11 +248,28 @@ std::shared_ptr<WebRequest> WebRequest::StartGet(std::string url) {
 
 void WebRequest::Send() {
     if (transfer) throw std::logic_error("This request was sent already");
-    static const bool isReady = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
+    for (auto& [name, value] : headers)
+        if ((name + value).find_first_of("\r\n") != std::string::npos)
+            throw std::invalid_argument("A header of a web request must be one line: " + name);
     transfer = std::make_shared<Transfer>();
+    transfer->mostBytes = mostBytes;
+    transfer->troubles = WebTrouble::Next(url);
+    if (transfer->IsStopped()) {
+        transfer->Finish();
+    } else if (auto site = FindSite(url)) {
+        WebQuestion question{method, url.substr(site->address.size()), headers, body, form};
+        Background::Run([transfer = transfer, site, question = std::move(question)] {
+            if (!transfer->isCancelled) transfer->Finish(Ask(*site, question));
+        });
+    } else {
+        SendOut();
+    }
+}
+
+void WebRequest::SendOut() {
+    static const bool isReady = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
     transfer->handle = isReady ? curl_easy_init() : nullptr;
     if (!transfer->handle) throw std::runtime_error("No web requests can be made");
-    transfer->mostBytes = mostBytes;
     transfer->sent = body;
 
     CURL* to = transfer->handle;
@@ -194,11 +314,7 @@ void WebRequest::Send() {
             std::ranges::any_of(headers, [&](auto& header) { return ToLower(header.first) == ToLower(name); });
         if (!isGiven && (form.empty() || name != std::string_view("Content-Type"))) add(std::string(name) + ":");
     }
-    for (auto& [name, value] : headers) {
-        if ((name + value).find_first_of("\r\n") != std::string::npos)
-            throw std::invalid_argument("A header of a web request must be one line: " + name);
-        add(name + (value.empty() ? ";" : ": " + value));
-    }
+    for (auto& [name, value] : headers) add(name + (value.empty() ? ";" : ": " + value));
     curl_easy_setopt(to, CURLOPT_HTTPHEADER, transfer->headers);
 
     if (Clock::IsVirtual()) {  // so that every run goes the same way; the clock of callers stands still meanwhile
@@ -209,11 +325,15 @@ void WebRequest::Send() {
     }
 }
 
-bool WebRequest::IsDone() const { return transfer && transfer->isDone; }
-int64_t WebRequest::ReceivedBytes() const { return transfer ? transfer->received.load() : 0; }
+bool WebRequest::IsDone() const { return transfer && transfer->isDone && transfer->PartOfWait() == 1; }
+int64_t WebRequest::ReceivedBytes() const {
+    if (!transfer) return 0;
+    const int64_t received = transfer->received;
+    return transfer->isDone ? static_cast<int64_t>(static_cast<float>(received) * transfer->PartOfWait()) : received;
+}
 float WebRequest::Progress() const {
     if (!transfer) return 0;
-    if (transfer->isDone) return 1;
+    if (transfer->isDone) return transfer->PartOfWait();
     const int64_t expected = transfer->expected;
     return expected > 0 ? static_cast<float>(transfer->received) / static_cast<float>(expected) : 0;
 }

@@ -11,10 +11,38 @@
 //
 // Sent is what the caller names and nothing else that a signature could cover. Certificates are checked, and what began
 // encrypted stays so on redirects. There is no time limit: callers have theirs.
+//
+// Part of the web may lie within this program. Whoever serves an address answers all requests to it:
+//
+//     auto site = WebRequest::Serve("https://garden.service", [&](const WebQuestion& asked) { … return WebAnswer{…}; });
+//
+// For the rest of the program nothing is different, not even a bad line (WebTrouble.h).
 
 #include "engine/base/Json.h"
 
 namespace engine {
+
+using WebHeaders = std::vector<std::pair<std::string, std::string>>;
+
+struct WebFormPart {
+    std::string name, content;
+    std::string fileName, type;  // of a file
+};
+
+// What a server is asked, and what it answers.
+struct WebQuestion {
+    std::string method;
+    std::string path;  // what follows the served address
+    WebHeaders headers;
+    std::string body;
+    std::vector<WebFormPart> form;
+    std::string Header(std::string_view name) const;
+};
+struct WebAnswer {
+    int status = 200;
+    WebHeaders headers;
+    std::string body;
+};
 
 class WebRequest {
 public:
@@ -25,16 +53,17 @@ public:
     static std::shared_ptr<WebRequest> Post(std::string url, std::string body);  // not sent yet
     static std::shared_ptr<WebRequest> StartGet(std::string url);                // under way
 
+    // Answers what begins with this address for as long as the result lives. Called on other threads, also several at
+    // once; on a virtual clock inside Send.
+    using Handler = std::function<WebAnswer(const WebQuestion&)>;
+    [[nodiscard]] static std::shared_ptr<void> Serve(std::string address, Handler handler);
+
     // ---- What is asked; fixed by Send ----
     const std::string url, method;  // http, https or file
-    std::vector<std::pair<std::string, std::string>> headers;
+    WebHeaders headers;
     std::string body;
-    struct FormPart {
-        std::string name, content;
-        std::string fileName, type;  // of a file
-    };
-    std::vector<FormPart> form;  // in place of a body, in this order
-    int64_t mostBytes = -1;      // a longer answer is an error
+    std::vector<WebFormPart> form;  // in place of a body, in this order
+    int64_t mostBytes = -1;         // a longer answer is an error
     int mostRedirects = 10;
 
     void Send();
@@ -52,6 +81,7 @@ public:
     struct Transfer;
 
 private:
+    void SendOut();
     std::shared_ptr<Transfer> transfer;
 };
 

@@ -6,6 +6,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
+#include "engine/device/WebTrouble.h"
 
 using namespace engine;
 
@@ -142,4 +143,74 @@ TEST(WebRequestTest, ACancelledRequestDoesNotHold) {
     request.reset();
     EXPECT_LT(Clock::MachineTime() - start, 0.5);
     mayAnswer = true;
+}
+
+TEST(WebRequestTest, AnAddressMayBeServedWithinTheProgram) {
+    auto site = WebRequest::Serve("https://garden.here", [](const WebQuestion& asked) {
+        if (asked.path == "/broken") throw std::runtime_error("no");
+        return WebAnswer{asked.path == "/new" ? 201 : 200,
+                         {{"X-Install-Id", "7"}},
+                         asked.method + asked.path + asked.Header("x-name") + asked.body};
+    });
+    for (const bool isVirtual : {false, true}) {
+        isVirtual ? Clock::MakeVirtual() : Clock::MakeReal();
+        auto post = WebRequest::Post("https://garden.here/new", "text");
+        post->headers = {{"X-Name", " me "}};
+        Finish(*post);
+        EXPECT_EQ(post->Body(), "POST/new me text");
+        EXPECT_EQ(post->Status(), 201);
+        EXPECT_EQ(post->Header("x-install-id"), "7");
+        WebRequest broken("https://garden.here/broken");
+        Finish(broken);
+        EXPECT_EQ(broken.Status(), 500);
+    }
+    site.reset();
+    WebRequest gone("https://garden.here/");
+    Finish(gone);
+    EXPECT_EQ(gone.Status(), 0);
+    Clock::MakeReal();
+}
+
+TEST(WebRequestTest, ABadLineIsMadeOnCommand) {
+    Clock::MakeVirtual();
+    int asked = 0;
+    auto site = WebRequest::Serve("https://garden.here", [&](auto&) {
+        ++asked;
+        return WebAnswer{.body = "0123456789"};
+    });
+    struct Case {
+        void (*trouble)();
+        int status, asked;
+        const char* body;
+        double seconds;
+    };
+    for (auto& [trouble, status, times, body, seconds] :
+         std::vector<Case>{{[] {}, 200, 1, "0123456789", 0},
+                           {[] { WebOffline(); }, 0, 0, "", 0},
+                           {[] { WebOffline("/other"); }, 200, 1, "0123456789", 0},
+                           {[] { WebFail(503, "/game/*"); }, 503, 0, "", 0},
+                           {[] { WebLose(); }, 0, 1, "", 0},
+                           {[] { WebCut(); }, 200, 1, "01234", 0},
+                           {[] { WebSlow(2), WebNarrow(5); }, 200, 1, "0123456789", 4}}) {
+        asked = 0;
+        trouble();
+        auto request = WebRequest::StartGet("https://garden.here/game/save");
+        if (seconds > 0) {
+            Clock::Advance(static_cast<float>(seconds / 2));
+            EXPECT_FALSE(request->IsDone());
+            EXPECT_EQ(request->Progress(), 0.5f);
+            EXPECT_EQ(request->ReceivedBytes(), 5);
+            Clock::Advance(static_cast<float>(seconds / 2));
+        }
+        ASSERT_TRUE(request->IsDone());
+        EXPECT_EQ(request->Status(), status);
+        EXPECT_EQ(request->Body(), body);
+        EXPECT_EQ(request->Error().empty(), status == 200);
+        EXPECT_EQ(asked, times);
+        WebOk();
+    }
+    WebLose();
+    EXPECT_EQ(WebRequest::StartGet("https://garden.here/")->Status(), 0);
+    EXPECT_EQ(WebRequest::StartGet("https://garden.here/")->Status(), 200) << "only the next answer gets lost";
+    Clock::MakeReal();
 }

@@ -1,0 +1,64 @@
+#pragma once
+
+// How a call reaches the service: it waits for its turn, is signed, posted, and read on another thread. What every
+// answer brings is taken on the way: the nonce for the next signature, the service's time, the id of this installation.
+//
+// A call that goes out before this device is registered has the device registered first.
+
+#include "game/backend/Backend.h"
+#include "game/persistence/UserSettings.h"
+#include "game/platform/Install.h"
+
+namespace engine {
+class WebRequest;
+}
+
+namespace backend {
+
+struct GwsCoreSetupData {
+    std::string cloudUrl;  // without a slash at its end
+    std::string sharedGameSecret;
+    float defaultRequestTimeoutInSeconds = 30;
+    float interactiveRequestTimeoutInSeconds = 10;
+};
+
+class CloudRequestRunner final : public Backend {
+public:
+    CloudRequestRunner(GwsCoreSetupData setup, ILocalStorage& storage, platform::InstallId& installId);
+
+    // Runs before a call that can't do without the id of this installation.
+    void SetDeviceRegistrator(std::function<Routine<>()> registrator) { registerDevice = std::move(registrator); }
+
+protected:
+    Routine<ReplyStatus> Execute(CloudRequest request) override;
+
+private:
+    struct PersistedState {
+        KEY("NonceSession") std::optional<std::string> NonceSession;
+        KEY("NonceValue") std::string NonceValue;
+        KEY("ServerTime") int ServerTime = 0;  // the last that came, and when it came here
+        KEY("ServerTimeReceived") int ServerTimeReceived = 0;
+    };
+    struct Turn {
+        Priority priority;
+    };
+    struct Exchange;
+
+    bool MustRegisterFirst(std::string_view endpoint) const;
+    void Enqueue(const Turn& turn);
+    void Release(const Turn& turn);
+    Routine<ReplyStatus> Attempt(CloudRequest& request);
+    Json MakeBody(const CloudRequest& request) const;
+    Routine<> Transfer(Priority priority, std::shared_ptr<Exchange> exchange);
+    void TakeAnswer(const Json& answer, const std::string& endpoint);
+
+    const GwsCoreSetupData setup;
+    platform::InstallId& installId;
+    std::function<Routine<>()> registerDevice;
+    persistence::DeviceRecord<PersistedState> stored;
+    PersistedState state;
+    std::deque<const Turn*> waiting;  // in the order in which they will run
+    const Turn* running = nullptr;
+};
+
+}  // namespace backend

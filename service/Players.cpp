@@ -1,0 +1,129 @@
+#include "service/Players.h"
+
+#include "engine/base/DateTime.h"
+#include "engine/base/Digest.h"
+#include "service/Service.h"
+
+namespace service {
+
+using namespace backend;
+
+// Whose profile it is: that of a user lies on all his devices.
+static const std::string& OwnerOf(const Asked& asked) { return asked.user.empty() ? asked.device : asked.user; }
+
+static void AddDevices(Service& service) {
+    service.On(CreateOrUpdateDevice, [&](Asked& asked, const CreateOrUpdateDeviceParameters& wanted) {
+        if (wanted.Device.Uid != asked.device)
+            throw Refusal(ReturnCode::AuthenticatedDataNotAllowed, "A device can register only itself");
+        Device device = service.records.Get<Device>(asked.device);
+        if (device.Record.Id.empty()) {
+            device.Record = {.Id = engine::NewUuid(), .InstallId = engine::NewUuid(), .PlayerId = engine::NewUuid()};
+            device.FirstSeen = asked.now;
+        }
+        device.Info = wanted.Device;
+        device.Record.PushEnabled = wanted.Device.PushEnabled;
+        const std::string& locale = asked.context["locale"].Text();
+        device.Record.CountryCode = locale.size() == 5 ? locale.substr(3) : "GB";
+        service.records.Save(asked.device, device);
+        return CreateOrUpdateDeviceResult{device.Record};
+    });
+}
+
+static void AddUsers(Service& service) {
+    service.On(CreateOrUpdateUser, [&](Asked& asked, const CreateOrUpdateUserParameters& wanted) {
+        const UserInformationDTO& info = wanted.User;
+        if (info.ExternalId.empty()) throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "Which account is this?");
+        auto accountOf = [&](const std::string& id) { return info.AccountType + "/" + id; };
+        Account account = service.records.Get<Account>(accountOf(info.ExternalId));
+        if (const std::string former = info.MigrateFromExternalId.value_or(""); !former.empty()) {
+            const Account taken = service.records.Get<Account>(accountOf(former));
+            if (!account.User.empty() && !taken.User.empty() && account.User != taken.User)
+                throw Refusal(ReturnCode::ExternalIDMigrationConflict, "Both accounts have a user");
+            if (account.User.empty()) account = taken;
+        }
+        if (account.User.empty()) account.User = engine::NewUuid();
+
+        User user = service.records.Get<User>(account.User);
+        if (user.Record.AuthSecret.empty()) {
+            user.Record.AuthSecret = engine::NewUuid();
+            user.FirstSeen = service.records.Get<Device>(asked.device).FirstSeen;
+        }
+        user.Record.Id = account.User;
+        user.Record.ExternalId = info.ExternalId;
+        user.Record.DisplayName = info.DisplayName;
+        user.Record.AccountType = info.AccountType;
+        user.Record.PushEnabled = info.PushEnabled.value_or(false);
+        service.records.Save(account.User, user);
+        service.records.Save(accountOf(info.ExternalId), account);
+
+        Device device = service.records.Get<Device>(asked.device);
+        // Who played without a user until now takes his profile along.
+        if (!service.records.Find<Profile>(account.User)) {
+            if (auto own = service.records.Find<Profile>(asked.device)) {
+                own->Record.UserId = account.User;
+                service.records.Save(account.User, *own);
+            }
+        }
+        device.User = account.User;
+        service.records.Save(asked.device, device);
+        return CreateOrUpdateUserResult{user.Record};
+    });
+    auto logOut = [&service](const std::string& uid) {
+        Device device = service.records.Get<Device>(uid);
+        device.User.clear();
+        service.records.Save(uid, device);
+    };
+    service.On(LogoutFromDeviceUser, [logOut](Asked& asked, const NullParameters&) {
+        logOut(asked.device);
+        return NullResult();
+    });
+    service.On(UserDelete, [&, logOut](Asked& asked, const UserDeleteParameters& wanted) {
+        if (wanted.UserId.empty() || wanted.UserId != asked.user)
+            throw Refusal(ReturnCode::AuthenticatedDataNotAllowed, "A user can be deleted only where he has logged in");
+        const User user = service.records.Get<User>(asked.user);
+        service.records.Delete<Account>(user.Record.AccountType + "/" + user.Record.ExternalId);
+        service.records.Delete<Progress>(asked.user);
+        service.records.Delete<Profile>(asked.user);
+        service.records.Delete<User>(asked.user);
+        logOut(asked.device);
+        return NullResult();
+    });
+}
+
+static void AddProfiles(Service& service) {
+    service.On(GetProfile, [&](Asked& asked, const NullParameters&) {
+        const auto profile = service.records.Find<Profile>(OwnerOf(asked));
+        if (!profile) throw Refusal(ReturnCode::ProfileMissing, "There is no profile yet");
+        return ProfileResult{profile->Record};
+    });
+    // What a request leaves out stays as it is.
+    auto change = [&](Asked& asked, const CreateOrUpdateProfileParameters& wanted, Profile profile) {
+        ProfileDTO& record = profile.Record;
+        if (record.Id.empty()) record.Id = engine::NewUuid();
+        if (!wanted.UserName.empty()) record.UserName = wanted.UserName;
+        if (wanted.Avatar) record.Avatar = wanted.Avatar;
+        if (!wanted.PublicData.IsNull()) record.PublicData = wanted.PublicData;
+        if (!asked.user.empty()) record.UserId = asked.user;
+        record.DeviceId = asked.device;
+        record.Country = service.records.Get<Device>(asked.device).Record.CountryCode;
+        record.LastActiveAt = engine::DateTime::FromUnix(static_cast<double>(asked.now)).Format("yyyy-MM-ddTHH:mm:ssZ");
+        service.records.Save(OwnerOf(asked), profile);
+        return ProfileResult{record};
+    };
+    service.On(CreateProfile, [&, change](Asked& asked, const CreateOrUpdateProfileParameters& wanted) {
+        return change(asked, wanted, service.records.Get<Profile>(OwnerOf(asked)));
+    });
+    service.On(UpdateProfile, [&, change](Asked& asked, const CreateOrUpdateProfileParameters& wanted) {
+        const auto profile = service.records.Find<Profile>(OwnerOf(asked));
+        if (!profile) throw Refusal(ReturnCode::ProfileMissing, "There is no profile yet");
+        return change(asked, wanted, *profile);
+    });
+}
+
+void AddPlayers(Service& service) {
+    AddDevices(service);
+    AddUsers(service);
+    AddProfiles(service);
+}
+
+}  // namespace service

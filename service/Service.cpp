@@ -1,0 +1,173 @@
+#include "service/Service.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
+#include "game/backend/Signature.h"
+#include "game/foundation/Logging.h"
+#include "service/Players.h"
+
+namespace service {
+
+using engine::Database;
+using engine::WebAnswer;
+using engine::WebQuestion;
+
+static const Category category = "Service";
+constexpr size_t mostBytesOfQuestion = 16 << 20;
+
+// ---- Time ----
+
+WorldClock::WorldClock(Database& file) : file(file), opened(engine::Clock::Stopwatch()) {
+    file.Do("CREATE TABLE IF NOT EXISTS fact (name TEXT PRIMARY KEY, value)");
+    double told = 0;
+    auto take = [](double& to) { return [&to](const engine::Row& row) { to = row.Number(0); }; };
+    file.Each("SELECT value FROM fact WHERE name = 'travelled'", take(travelled));
+    file.Each("SELECT value FROM fact WHERE name = 'time'", take(told));
+    atOpening = std::max(told, static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000 + travelled);
+}
+
+double WorldClock::Now() const { return atOpening + engine::Clock::Stopwatch() - opened; }
+
+void WorldClock::Travel(double seconds) {
+    atOpening += seconds;
+    travelled += seconds;
+    file.Do("INSERT OR REPLACE INTO fact VALUES ('travelled', ?)", travelled);
+    Keep();
+}
+
+void WorldClock::Keep() { file.Do("INSERT OR REPLACE INTO fact VALUES ('time', ?)", Now()); }
+
+// ---- Records ----
+
+Records::Records(Database& file) : file(file) {
+    file.Do("CREATE TABLE IF NOT EXISTS record (type TEXT, id TEXT, text TEXT, PRIMARY KEY (type, id)) WITHOUT ROWID");
+}
+
+// ---- Answers ----
+
+Service::Service(const std::string& path, std::string secret) : file(path), gameSecret(std::move(secret)) {
+    // What a device was told last, for the case that it did not hear it.
+    file.Do(
+        "CREATE TABLE IF NOT EXISTS told (device TEXT, question TEXT, answer TEXT, isLost INTEGER, "
+        "PRIMARY KEY (device, question)) WITHOUT ROWID");
+    if (gameSecret.empty()) {
+        file.Do("INSERT OR IGNORE INTO fact VALUES ('secret', ?)", engine::NewUuid());
+        gameSecret = *file.Find("SELECT value FROM fact WHERE name = 'secret'");
+    }
+    AddPlayers(*this);
+    AddProgress(*this);
+    AddLiveContent(*this);
+}
+
+double Service::Now() {
+    std::lock_guard lock(answering);
+    return clock.Now();
+}
+void Service::Travel(double seconds) {
+    std::lock_guard lock(answering);
+    clock.Travel(seconds);
+}
+
+static Json Refused(ReturnCode code, std::string_view why) {
+    return Json::Object{{"returnCode", static_cast<int>(code)}, {"errorInfo", why}};
+}
+
+WebAnswer Service::Answer(const WebQuestion& question) {
+    if (question.body.size() > mostBytesOfQuestion) return {413, {}, ""};
+    std::lock_guard lock(answering);
+    const std::string_view path = std::string_view(question.path).substr(0, question.path.find('?'));
+    for (auto& [place, answer] : paths)
+        if (path.starts_with(place)) return answer(question);
+    const auto call = calls.find(path);
+    if (call == calls.end()) return {404, {}, ""};
+    Database::Transaction whole(file);
+    Json told = AnswerCall(call->second, path, question);
+    clock.Keep();
+    whole.Commit();
+
+    WebAnswer answer{200, {{"Content-Type", "application/json"}}, ""};
+    if (told["returnCode"].Int() < 0)
+        Log::Info(category, "{} is refused: {} {}", path, told["returnCode"].Int(), told["errorInfo"].Text());
+    if (const std::string id = told["installId"].Text(); !id.empty())
+        answer.headers.emplace_back(backend::installIdHeader, id);
+    told.Erase("installId");
+    answer.body = JsonSerializer::WriteText(told);
+    return answer;
+}
+
+// What the signer must know, and who he is.
+std::string Service::SecretOf(const Call& call, Asked& asked) const {
+    const Device device = records.Get<Device>(asked.device);
+    asked.user = device.User;
+    if (call.auth != Auth::User) return asked.device;
+    const auto user = records.Find<User>(asked.user);
+    if (!user || asked.context["userId"].Text() != asked.user)
+        throw Refusal(ReturnCode::AuthenticationFailed, "This user has not logged in on this device");
+    return user->Record.AuthSecret;
+}
+
+Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQuestion& question) {
+    const auto body = JsonSerializer::ParseText(question.body);
+    if (!body || !body->IsObject()) return Refused(ReturnCode::InvalidOrMissingDataInBody, "This is no JSON object");
+    Asked asked{.device = (*body)["context"]["deviceUid"].Text(), .now = static_cast<int64_t>(clock.Now())};
+    asked.context = (*body)["context"];
+    const std::string& nonce = (*body)["nonceValue"].Text();
+    Json answer;
+    try {
+        if (asked.device.empty()) throw Refusal(ReturnCode::MissingDeviceInContext, "Which device is this?");
+        const std::string signature = backend::Sign(endpoint, question.body, SecretOf(call, asked), gameSecret, nonce);
+        if (!engine::SameDigest(signature, question.Header(backend::signatureHeader)))
+            throw Refusal(ReturnCode::AuthenticationFailed, "The signature is wrong");
+    } catch (const Refusal& refusal) {
+        return Refused(refusal.code, refusal.what());
+    }
+
+    Session session = records.Get<Session>(asked.device);
+    if (nonce != session.Value) {
+        answer = Refused(ReturnCode::AuthenticationFailedInvalidNonce, "This was signed for another moment");
+        // The last answer has not arrived. What it said is kept until the device asks the same again.
+        if (nonce == session.ValueBefore) file.Do("UPDATE told SET isLost = 1 WHERE device = ?", asked.device);
+        if (session.Id.empty()) session = {engine::NewUuid(), engine::NewUuid(), ""};
+    } else {
+        answer = AnswerOnce(call, asked, endpoint, *body);
+        session = {session.Id.empty() ? engine::NewUuid() : session.Id, engine::NewUuid(), session.Value};
+    }
+    records.Save(asked.device, session);
+    answer["nonce"] = Json::Object{{"session", session.Id}, {"value", session.Value}};
+    answer["time"] = asked.now;
+    if (!asked.metaData.IsNull()) answer["metaData"] = asked.metaData;
+    if (!asked.context.Has("installId")) answer["installId"] = records.Get<Device>(asked.device).Record.InstallId;
+    return answer;
+}
+
+// Unless the device has asked this before, and did not hear the answer.
+Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoint, const Json& body) {
+    Json essence = body;
+    for (const char* changing : {"nonceSession", "nonceValue", "cnonce", "context"}) essence.Erase(changing);
+    const std::string question = engine::ToHex(engine::Sha256(std::string(endpoint) + essence.Write()));
+    const auto lost =
+        file.Find("SELECT answer FROM told WHERE device = ? AND question = ? AND isLost", asked.device, question);
+    file.Do("DELETE FROM told WHERE device = ? AND (question = ? OR NOT isLost)", asked.device, question);
+    if (lost) return Json::Parse(*lost);
+
+    Json answer;
+    const int64_t before = file.Changes();
+    file.Do("SAVEPOINT answer");
+    try {
+        answer = call.answer(asked, body);
+    } catch (const Refusal& refusal) {
+        answer = Refused(refusal.code, refusal.what());
+    } catch (const JsonException& problem) {  // of the question
+        answer = Refused(ReturnCode::InvalidOrMissingDataInBody, problem.what());
+    }
+    const bool hasActed = !answer.Has("returnCode");
+    if (!hasActed) file.Do("ROLLBACK TO answer");
+    file.Do("RELEASE answer");
+    if (!hasActed) return answer;
+    answer["returnCode"] = static_cast<int>(asked.code);
+    if (file.Changes() != before)
+        file.Do("INSERT INTO told VALUES (?, ?, ?, 0)", asked.device, question, answer.Write());
+    return answer;
+}
+
+}  // namespace service

@@ -1,0 +1,130 @@
+#pragma once
+
+// What the game's server does. Read this first.
+//
+//     Service service(folder + "/world.db");
+//     engine::WebAnswer answer = service.Answer(question);             // from any thread; one question after the other
+//
+// It runs inside the game (InGame.h) or as a program of its own that several games share (Main.cpp): the same questions,
+// the same answers. All it knows lies in one file, and each question is one transaction there: a service that is killed
+// has answered or not, never half.
+//
+// An endpoint is answered by a function, with the records that the game uses too. They stand together by what they are
+// about: Players.cpp, Progress.cpp …
+//
+//     service.On(backend::CreateTeam, [&](Asked& asked, const CreateTeamParameters& wanted) {
+//         if (wanted.Name.empty()) throw Refusal(ReturnCode::ValidationError, "A team needs a name");
+//         return CreateTeamResult{…};
+//     });
+//
+// An answer may get lost on its way. The game then asks again, and is answered what it was answered before: nothing is
+// given or taken twice, and no endpoint has to care.
+
+#include "engine/database/Database.h"
+#include "engine/device/WebRequest.h"
+#include "game/backend/Backend.h"
+
+namespace service {
+
+using backend::Auth;
+using backend::Endpoint;
+using backend::ReturnCode;
+
+// Ends a question: what it has changed is taken back, and the game is told why.
+struct Refusal : std::runtime_error {
+    Refusal(ReturnCode code, const std::string& text) : std::runtime_error(text), code(code) {}
+    const ReturnCode code;
+};
+
+// A question, and what is certain about who asks.
+struct Asked {
+    std::string device;                     // its uid
+    std::string user;                       // who has logged in there; empty if nobody has
+    int64_t now = 0;                        // seconds since 1970
+    Json context;                           // what the game says of itself
+    ReturnCode code = ReturnCode::NoError;  // of the answer
+    Json metaData;
+};
+
+// The service's own time: at the start the machine's, but never before what the game was told already; then it goes on
+// steadily. Nobody can set it; it can travel, though.
+class WorldClock {
+public:
+    explicit WorldClock(engine::Database& file);
+    double Now() const;  // seconds since 1970
+    void Travel(double seconds);
+    void Keep();
+
+private:
+    engine::Database& file;
+    const double opened;  // on the stopwatch
+    double atOpening, travelled = 0;
+};
+
+// What the service keeps: records by their type and an id.
+class Records {
+public:
+    explicit Records(engine::Database& file);
+    template <class T> std::optional<T> Find(std::string_view id) const {
+        const auto text = file.Find("SELECT text FROM record WHERE type = ? AND id = ?", NameOf<T>(), id);
+        return text ? JsonSerializer::Decode<T>(*text) : std::nullopt;
+    }
+    template <class T> T Get(std::string_view id) const { return Find<T>(id).value_or(T{}); }
+    template <class T> void Save(std::string_view id, const T& record) {
+        file.Do("INSERT OR REPLACE INTO record VALUES (?, ?, ?)", NameOf<T>(), id, JsonSerializer::Encode(record));
+    }
+    template <class T> void Delete(std::string_view id) {
+        file.Do("DELETE FROM record WHERE type = ? AND id = ?", NameOf<T>(), id);
+    }
+
+private:
+    template <class T> static std::string_view NameOf() { return engine::TypeOf<T>.Name(); }
+    engine::Database& file;
+};
+
+class Service {
+public:
+    // The game signs with a secret that both know; without one the service makes its own.
+    explicit Service(const std::string& path, std::string gameSecret = {});
+
+    engine::WebAnswer Answer(const engine::WebQuestion& question);
+    const std::string& GameSecret() const { return gameSecret; }
+    double Now();
+    void Travel(double seconds);
+
+    // ---- For those who answer ----
+    template <class Parameters, class Result, class F> void On(Endpoint<Parameters, Result> endpoint, F answer) {
+        calls[endpoint.path] = {endpoint.auth, [answer](Asked& asked, const Json& body) {
+                                    const Result result = answer(asked, JsonSerializer::FromJson<Parameters>(body));
+                                    return JsonSerializer::ToJson(result);
+                                }};
+    }
+    // What is no call of the game, such as a file; for all that lies below this path.
+    using PathHandler = std::function<engine::WebAnswer(const engine::WebQuestion&)>;
+    void OnPath(std::string path, PathHandler answer) { paths.emplace_back(std::move(path), std::move(answer)); }
+
+    engine::Database file;
+    Records records{file};
+    WorldClock clock{file};
+
+private:
+    struct Call {
+        Auth auth = Auth::Device;
+        std::function<Json(Asked&, const Json& body)> answer;
+    };
+    Json AnswerCall(const Call& call, std::string_view endpoint, const engine::WebQuestion& question);
+    std::string SecretOf(const Call& call, Asked& asked) const;
+    Json AnswerOnce(const Call& call, Asked& asked, std::string_view endpoint, const Json& body);
+
+    std::mutex answering;
+    std::string gameSecret;
+    std::map<std::string, Call, std::less<>> calls;
+    std::vector<std::pair<std::string, PathHandler>> paths;
+};
+
+// Who answers what.
+void AddPlayers(Service& service);
+void AddProgress(Service& service);
+void AddLiveContent(Service& service);
+
+}  // namespace service
