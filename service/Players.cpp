@@ -1,7 +1,6 @@
 #include "service/Players.h"
 
 #include "engine/base/DateTime.h"
-#include "engine/base/Digest.h"
 #include "service/Service.h"
 
 namespace service {
@@ -17,7 +16,7 @@ static void AddDevices(Service& service) {
             throw Refusal(ReturnCode::AuthenticatedDataNotAllowed, "A device can register only itself");
         Device device = service.records.Get<Device>(asked.device);
         if (device.Record.Id.empty()) {
-            device.Record = {.Id = engine::NewUuid(), .InstallId = engine::NewUuid(), .PlayerId = engine::NewUuid()};
+            device.Record = {.Id = service.NewId(), .InstallId = service.NewId(), .PlayerId = service.NewId()};
             device.FirstSeen = asked.now;
         }
         device.Info = wanted.Device;
@@ -41,11 +40,11 @@ static void AddUsers(Service& service) {
                 throw Refusal(ReturnCode::ExternalIDMigrationConflict, "Both accounts have a user");
             if (account.User.empty()) account = taken;
         }
-        if (account.User.empty()) account.User = engine::NewUuid();
+        if (account.User.empty()) account.User = service.NewId();
 
         User user = service.records.Get<User>(account.User);
         if (user.Record.AuthSecret.empty()) {
-            user.Record.AuthSecret = engine::NewUuid();
+            user.Record.AuthSecret = service.NewId();
             user.FirstSeen = service.records.Get<Device>(asked.device).FirstSeen;
         }
         user.Record.Id = account.User;
@@ -99,7 +98,7 @@ static void AddProfiles(Service& service) {
     // What a request leaves out stays as it is.
     auto change = [&](Asked& asked, const CreateOrUpdateProfileParameters& wanted, Profile profile) {
         ProfileDTO& record = profile.Record;
-        if (record.Id.empty()) record.Id = engine::NewUuid();
+        if (record.Id.empty()) record.Id = service.NewId();
         if (!wanted.UserName.empty()) record.UserName = wanted.UserName;
         if (wanted.Avatar) record.Avatar = wanted.Avatar;
         if (!wanted.PublicData.IsNull()) record.PublicData = wanted.PublicData;

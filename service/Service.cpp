@@ -51,9 +51,15 @@ Service::Service(const std::string& path, std::string secret) : file(path), game
         "CREATE TABLE IF NOT EXISTS told (device TEXT, question TEXT, answer TEXT, isLost INTEGER, "
         "PRIMARY KEY (device, question)) WITHOUT ROWID");
     if (gameSecret.empty()) {
-        file.Do("INSERT OR IGNORE INTO fact VALUES ('secret', ?)", engine::NewUuid());
+        file.Do("INSERT OR IGNORE INTO fact VALUES ('secret', ?)", NewId());
         gameSecret = *file.Find("SELECT value FROM fact WHERE name = 'secret'");
     }
+    OnPath(travelPath, [this](const WebQuestion& question) -> WebAnswer {
+        const std::string signature = backend::Sign(travelPath, question.body, "", gameSecret, "");
+        if (!engine::SameDigest(signature, question.Header(backend::signatureHeader))) return {403, {}, ""};
+        clock.Travel(std::strtod(question.body.c_str(), nullptr));
+        return {};
+    });
     AddPlayers(*this);
     AddProgress(*this);
     AddLiveContent(*this);
@@ -66,6 +72,14 @@ double Service::Now() {
 void Service::Travel(double seconds) {
     std::lock_guard lock(answering);
     clock.Travel(seconds);
+}
+
+std::string Service::NewId() {
+    if (!engine::Clock::IsVirtual()) return engine::NewUuid();
+    file.Do("INSERT INTO fact VALUES ('ids', 1) ON CONFLICT DO UPDATE SET value = value + 1");
+    std::string id = engine::ToHex(engine::Md5(*file.Find("SELECT value FROM fact WHERE name = 'ids'")));
+    for (const size_t at : {20, 16, 12, 8}) id.insert(at, "-");
+    return id;
 }
 
 static Json Refused(ReturnCode code, std::string_view why) {
@@ -127,10 +141,10 @@ Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQ
         answer = Refused(ReturnCode::AuthenticationFailedInvalidNonce, "This was signed for another moment");
         // The last answer has not arrived. What it said is kept until the device asks the same again.
         if (nonce == session.ValueBefore) file.Do("UPDATE told SET isLost = 1 WHERE device = ?", asked.device);
-        if (session.Id.empty()) session = {engine::NewUuid(), engine::NewUuid(), ""};
+        if (session.Id.empty()) session = {NewId(), NewId(), ""};
     } else {
         answer = AnswerOnce(call, asked, endpoint, *body);
-        session = {session.Id.empty() ? engine::NewUuid() : session.Id, engine::NewUuid(), session.Value};
+        session = {session.Id.empty() ? NewId() : session.Id, NewId(), session.Value};
     }
     records.Save(asked.device, session);
     answer["nonce"] = Json::Object{{"session", session.Id}, {"value", session.Value}};

@@ -93,6 +93,7 @@ public:
     void Travel(double seconds);
 
     // ---- For those who answer ----
+    std::string NewId();  // random; on a virtual clock the same in every run
     template <class Parameters, class Result, class F> void On(Endpoint<Parameters, Result> endpoint, F answer) {
         calls[endpoint.path] = {endpoint.auth, [answer](Asked& asked, const Json& body) {
                                     const Result result = answer(asked, JsonSerializer::FromJson<Parameters>(body));
@@ -121,6 +122,9 @@ private:
     std::map<std::string, Call, std::less<>> calls;
     std::vector<std::pair<std::string, PathHandler>> paths;
 };
+
+// Lets time pass for all who play in this world: the body says how many seconds, signed with the game's secret alone.
+inline constexpr const char* travelPath = "/service/travel";
 
 // Who answers what.
 void AddPlayers(Service& service);

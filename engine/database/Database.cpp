@@ -12,15 +12,15 @@ DatabaseError::DatabaseError(sqlite3* file, std::string_view statement)
     : std::runtime_error(fmt::format("{}: {}", sqlite3_errmsg(file), statement)), code(sqlite3_errcode(file)) {}
 
 Database::Database(const std::string& path) {
-    if (path != ":memory:") {
-        std::error_code ignored;
-        std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
-    }
+    std::error_code ignored;
+    if (path != ":memory:") std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
     if (sqlite3_open(path.c_str(), &file) != SQLITE_OK) {
         const DatabaseError error(file, path);
         sqlite3_close(file);
         throw error;
     }
+    std::filesystem::permissions(path, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write,
+                                 ignored);
     sqlite3_busy_timeout(file, 5000);
     Do("PRAGMA journal_mode = WAL");
     Do("PRAGMA synchronous = NORMAL");

@@ -38,7 +38,8 @@ private:
 
 class Database {
 public:
-    explicit Database(const std::string& path);  // makes it and its folder; ":memory:" is gone with this object
+    // Makes it and its folder; nobody else may read it. ":memory:" is gone with this object.
+    explicit Database(const std::string& path);
     ~Database();
     Database(const Database&) = delete;
 

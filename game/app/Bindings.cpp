@@ -15,8 +15,7 @@ namespace {
 template <class T, auto make> void Value(DIContainer::Rules rules) { rules.WhenInjecting<T>().UseObject(make()); }
 
 DeviceLanguage LanguageOfPhone() {
-    const auto language = static_cast<int>(engine::Phone::Get().Language());
-    return {std::string(TypeOf<engine::SystemLanguage>.NameOf(language)), platform::SystemInfo::GetLocaleCountryCode()};
+    return {platform::SystemInfo::GetSystemLanguage(), platform::SystemInfo::GetLocaleCountryCode()};
 }
 
 constexpr auto boosterOrder =
@@ -142,7 +141,7 @@ const std::vector<Binding> bindings = {
     {"BrowseTasksSystemBuilder", "IMapStreamingQuery", "VistelMapSystemBuilder"},
     {"*", "IBoosterButtonsListenerReporter", "BoostersWrapperSystemComposer"},
     {.configurator = "CorvaneAnalyticsSystemConfigurator"},
-    {"CorvaneGwsCoreSystemBuilder", "GwsCoreSetupData", "= its address, SHARED_GAME_SECRET, 30 s and 10 s to answer"},
+    {"CorvaneGwsCoreSystemBuilder", "GwsCoreSetupData", "GameServiceSystem"},
     {"CorvaneRequestSystemBuilder", "CorvaneRequestConfiguration", "CloudClientRequestBlockerSystem"},
     {.configurator = "UserSupportSystemConfigurator"},
     {.configurator = "EmailSubscriptionSystemConfigurator"},

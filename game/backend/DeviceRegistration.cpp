@@ -29,8 +29,7 @@ LocalDeviceInfoDTO DeviceRegistrator::BuildDeviceInfo() const {
         .Uid = backend.deviceUid,
         .Type = SystemInfo::GetDeviceType(),
         .Store = SystemInfo::GetStore(),
-        .SystemLanguage = std::string(
-            engine::TypeOf<engine::SystemLanguage>.NameOf(static_cast<int>(engine::Phone::Get().Language()))),
+        .SystemLanguage = SystemInfo::GetSystemLanguage(),
         .SystemTimezone = SystemInfo::GetTimeZoneId(),
     };
     if (push) {

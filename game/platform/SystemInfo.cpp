@@ -33,6 +33,10 @@ std::string SystemInfo::GetDeviceOperatingSystemVersion() { return Text("getOper
 std::string SystemInfo::GetCurrentLocale() { return Text("getCurrentLocale"); }
 std::string SystemInfo::GetLocaleCountryCode() { return Text("getLocaleCountryCode"); }
 std::string SystemInfo::GetTimeZoneId() { return Text("getStandardizedTimeZoneId"); }
+std::string SystemInfo::GetSystemLanguage() {
+    const auto language = static_cast<int>(engine::Phone::Get().Language());
+    return std::string(engine::TypeOf<engine::SystemLanguage>.NameOf(language));
+}
 std::string SystemInfo::GetAdvertisingIdType() { return Text("getAdvertisingIdType"); }
 std::string SystemInfo::GetPackageName() { return Kept("getPackageName"); }
 std::string SystemInfo::GetVersionName() { return Kept("getPackageVersionName"); }

@@ -37,6 +37,7 @@ public:
     static std::string GetPreferredLocaleCountryCode() { return GetCurrentLocale(); }
     static std::string GetLocaleCountryCode();
     static std::string GetTimeZoneId();
+    static std::string GetSystemLanguage();  // "English"
 
     // Advertising. Without such an id on the device, tracking counts as allowed and the id is empty.
     static bool GetAdTrackingEnabled();

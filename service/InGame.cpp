@@ -1,0 +1,74 @@
+#include "service/InGame.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "engine/device/Phone.h"
+#include "engine/scene/Application.h"
+#include "game/backend/Signature.h"
+#include "game/foundation/Constants.h"
+#include "game/foundation/Logging.h"
+#include "service/Schedule.h"
+
+namespace service {
+
+using engine::Clock;
+using engine::Files;
+using engine::WebRequest;
+
+static const Category category = "Service";
+static constexpr const char* ownAddress = "https://service.garden";
+static backend::GwsCoreSetupData current;  // for the console
+
+std::unique_ptr<Service> OpenWorld(const std::string& folder) {
+    const std::string path = folder + "/world.db";
+    try {
+        return std::make_unique<Service>(path, Constants::SHARED_GAME_SECRET);
+    } catch (const engine::DatabaseError& error) {
+        Log::Error(category, "The world can't be read and is put aside: {}", error.what());
+    }
+    try {
+        Files::Rename(path, path + ".unreadable");
+        for (const char* part : {"-wal", "-shm"}) Files::Delete(path + part);
+        return std::make_unique<Service>(path, Constants::SHARED_GAME_SECRET);
+    } catch (const std::exception& error) {
+        Log::Error(category, "Nothing of this world can be kept: {}", error.what());
+        return std::make_unique<Service>(":memory:", Constants::SHARED_GAME_SECRET);
+    }
+}
+
+std::unique_ptr<Service> GameServiceSystem::OpenOwn() {
+    if (!Constants::GAME_SERVICE_URL.empty()) return nullptr;
+    const char* chosen = getenv("GARDEN_WORLD");
+    return OpenWorld(chosen ? chosen : Files::DataFolder() + "/world");
+}
+
+std::shared_ptr<void> GameServiceSystem::Serve(Service* service) {
+    if (!service) return nullptr;
+    auto& reachability = engine::Phone::Get().reachability;
+    if (!reachability) reachability = 2;  // this service can be reached without a network
+    return WebRequest::Serve(ownAddress, [service](auto& question) { return service->Answer(question); });
+}
+
+backend::GwsCoreSetupData GameServiceSystem::SetUp(const Service* service) {
+    if (service) return current = {ownAddress, service->GameSecret()};
+    return current = {Constants::GAME_SERVICE_URL, Constants::SHARED_GAME_SECRET};
+}
+
+static Routine<> LetTimePass(double seconds) {
+    engine::Application::SetHidden(true);
+    OnExit shown{[] { engine::Application::SetHidden(false); }};
+    auto request = WebRequest::Post(current.cloudUrl + travelPath, fmt::format("{}", seconds));
+    request->headers = {{std::string(backend::signatureHeader),
+                         backend::Sign(travelPath, request->body, "", current.sharedGameSecret, "")}};
+    request->Send();
+    while (!request->IsDone()) co_await Frame{};
+    if (!request->Error().empty()) {
+        Log::Error(category, "No time has passed: {}", request->Error());
+        co_return;
+    }
+    Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + static_cast<int64_t>(seconds * 1000));
+}
+
+void Travel(const std::string& time) { FiberCtrl::Pool.Run(LetTimePass(ReadDuration(time)), true); }
+
+}  // namespace service

@@ -1,0 +1,30 @@
+#pragma once
+
+// The service inside the game: nothing to start, no network, and on a virtual clock every run the same. What it knows
+// lies in $GARDEN_WORLD, or else with the player's data; so two phones can meet in one world, and a phone that is lost
+// leaves its world behind.
+//
+// If the build's settings name a service elsewhere (GAME_SERVICE_URL), the game asks that one.
+
+#include "game/backend/CloudRequestRunner.h"
+#include "game/composition/Container.h"
+#include "service/Service.h"
+
+namespace service {
+
+std::unique_ptr<Service> OpenWorld(const std::string& folder);  // a new one if what lies there can't be read
+
+struct GameServiceSystem : composition::SystemComposer {
+    std::unique_ptr<Service> service = OpenOwn();
+    std::shared_ptr<void> site = Serve(service.get());
+    PROVIDES backend::GwsCoreSetupData setup = SetUp(service.get());
+
+    static std::unique_ptr<Service> OpenOwn();  // none if the game asks another
+    static std::shared_ptr<void> Serve(Service* service);
+    static backend::GwsCoreSetupData SetUp(const Service* service);
+};
+
+COMMAND("travel", "Closes the game, lets time pass, and opens it again: travel 1d, 3h, 20m or 45s") void Travel(
+    const std::string& time);
+
+}  // namespace service

@@ -1,0 +1,195 @@
+#include "service/Service.h"
+
+#include <unistd.h>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+#include "engine/device/WebTrouble.h"
+#include "engine/scene/Application.h"
+#include "game/backend/CloudRequestRunner.h"
+#include "game/backend/DeviceRegistration.h"
+#include "game/foundation/LocalStorageTestTypes.h"
+#include "service/InGame.h"
+#include "service/Schedule.h"
+
+using namespace service;
+using namespace backend;
+using engine::Application;
+using engine::Clock;
+using engine::Files;
+using engine::WebAnswer;
+using engine::WebQuestion;
+using engine::WebRequest;
+
+namespace {
+
+constexpr const char* address = "https://test.garden";
+
+// A phone with the game, as far as the service sees it.
+struct TestPhone {
+    MemoryStorage storage;
+    platform::InstallId installId{storage};
+    CloudRequestRunner backend;
+    DeviceRegistrator device{backend, storage, installId, nullptr};
+    CloudUserDTO user;
+
+    TestPhone(const Service& service, const std::string& uid)
+        : backend({address, service.GameSecret()}, storage, installId) {
+        backend.deviceUid = uid;
+        backend.SetDeviceRegistrator([this] { return device.CreateOrUpdateDevice(); });
+        backend.AddAuthentication(Auth::User, [this] { return std::optional(user.AuthSecret); });
+        backend.AddContext("userId", [this] { return user.Id; });
+    }
+
+    template <class P, class R> Reply<R> Call(Endpoint<P, R> endpoint, std::type_identity_t<P> parameters = {}) {
+        std::optional<Reply<R>> reply;
+        Fiber fiber([](this auto, Backend& backend, Endpoint<P, R> endpoint, P parameters, auto& reply) -> Routine<> {
+            reply.emplace(co_await backend.Call(endpoint, std::move(parameters)));
+        }(backend, endpoint, std::move(parameters), reply));
+        for (int i = 0; i < 100 && !reply; ++i) Application::Step(1);
+        return reply.value_or(Reply<R>{});
+    }
+    void LogIn(const std::string& account) {
+        user = Call(CreateOrUpdateUser, {{.ExternalId = account, .AccountType = "google"}}).result.User;
+    }
+};
+
+class ServiceTest : public testing::Test {
+protected:
+    ServiceTest() {
+        Clock::MakeVirtual();
+        engine::EngineLog::SetTerminal(false);
+        Open();
+    }
+    ~ServiceTest() override {
+        engine::WebOk();
+        site.reset();
+        service.reset();
+        engine::EngineLog::SetTerminal(true);
+        Files::Delete(folder);
+        Clock::MakeReal();
+    }
+    void Open() {  // also again, as after a kill
+        site.reset();
+        service.reset();
+        service = OpenWorld(folder);
+        site = WebRequest::Serve(address, [this](const WebQuestion& question) {
+            last = question;
+            return service->Answer(question);
+        });
+    }
+    ReturnCode Ask(const WebQuestion& question) {
+        const WebAnswer answer = service->Answer(question);
+        return answer.status == 200 ? ReadStatus(Json::Parse(answer.body)).code : ReturnCode::ClientConnectionError;
+    }
+
+    const std::string folder = fmt::format("{}/world-{}", testing::TempDir(), getpid());
+    std::unique_ptr<Service> service;
+    std::shared_ptr<void> site;
+    WebQuestion last;
+    On fibers{Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
+};
+
+UserSettingsPatchParameters Coins(int version, int coins) {
+    return {version, Json::Object{{"privateSettings.in.it.Coin", coins}}, Json::Object{}};
+}
+
+}  // namespace
+
+TEST_F(ServiceTest, ProgressFollowsAUserToAnotherPhone) {
+    TestPhone first(*service, "one"), second(*service, "two");
+    first.LogIn("ann");
+    EXPECT_TRUE(first.installId.IsSet()) << "the device was registered on the way";
+    EXPECT_FALSE(first.Call(UserSettingsGet).result.UserSettings);
+    EXPECT_EQ(first
+                  .Call(UserSettingsCreate, {{.PrivateSettings = Json::Object{{"in", Json::Object{{"x", 1}}}},
+                                              .PublicSettings = Json::Object{}}})
+                  .result.UserSettings->Version,
+              1);
+    auto reply = first.Call(UserSettingsPatch, Coins(1, 70));
+    EXPECT_EQ(reply.result.UserSettings->PrivateSettings.Write(), R"({"in":{"x":1,"it":{"Coin":70}}})");
+
+    Open();
+    second.LogIn("ann");
+    EXPECT_EQ(second.user.Id, first.user.Id);
+    reply = second.Call(UserSettingsPatch, Coins(1, 5));
+    EXPECT_EQ(reply.code, ReturnCode::NotLatestVersion);
+    EXPECT_EQ(reply.result.UserSettings->Version, 2);
+    reply = second.Call(UserSettingsPatch,
+                        {2, Json::Object{{"publicSettings.level", 3}}, Json::Object{{"privateSettings.in.x", true}}});
+    EXPECT_EQ(reply.result.UserSettings->PrivateSettings.Write(), R"({"in":{"it":{"Coin":70}}})");
+    EXPECT_EQ(reply.result.UserSettings->PublicSettings.Write(), R"({"level":3})");
+
+    second.LogIn("bob");
+    EXPECT_FALSE(second.Call(UserSettingsGet).result.UserSettings);
+    EXPECT_EQ(second.Call(UserDelete, {first.user.Id}).code, ReturnCode::AuthenticatedDataNotAllowed);
+    EXPECT_TRUE(first.Call(UserDelete, {first.user.Id}).WasSuccessful());
+    EXPECT_EQ(first.Call(UserSettingsGet).code, ReturnCode::AuthenticationFailed);
+    first.LogIn("ann");
+    EXPECT_FALSE(first.Call(UserSettingsGet).result.UserSettings);
+}
+
+TEST_F(ServiceTest, AnAnswerThatGotLostIsGivenAgain) {
+    TestPhone phone(*service, "one");
+    phone.LogIn("ann");
+    phone.Call(UserSettingsCreate);
+    engine::WebLose("*/patch");
+    EXPECT_EQ(phone.Call(UserSettingsPatch, Coins(1, 70)).code, ReturnCode::ClientConnectionError);
+    EXPECT_EQ(phone.Call(UserSettingsGet).result.UserSettings->Version, 2) << "something else comes between";
+    Open();
+    const auto reply = phone.Call(UserSettingsPatch, Coins(1, 70));
+    EXPECT_TRUE(reply.WasSuccessful());
+    EXPECT_EQ(reply.result.UserSettings->Version, 2);
+    EXPECT_EQ(phone.Call(UserSettingsPatch, Coins(1, 70)).code, ReturnCode::NotLatestVersion) << "only once";
+}
+
+TEST_F(ServiceTest, WhatIsNotSignedForThisMomentIsRefused) {
+    TestPhone phone(*service, "one");
+    EXPECT_EQ(phone.Call(CreateProfile, {.UserName = "Rose"}).result.Profile->UserName, "Rose");
+    const WebQuestion create = last;
+    EXPECT_EQ(Ask(create), ReturnCode::AuthenticationFailedInvalidNonce) << "a replay";
+    WebQuestion changed = create;
+    changed.body.replace(changed.body.find("Rose"), 4, "Thorn");
+    EXPECT_EQ(Ask(changed), ReturnCode::AuthenticationFailed);
+    changed = create;
+    changed.path = "/profile/v1/update";
+    EXPECT_EQ(Ask(changed), ReturnCode::AuthenticationFailed);
+    changed.headers.clear();
+    EXPECT_EQ(Ask(changed), ReturnCode::AuthenticationFailed);
+    for (const char* text : {"", "[]", "{\"context\":7}", "no JSON", "{\"context\":{\"deviceUid\":\"\"}}"}) {
+        changed.body = text;
+        EXPECT_LT(static_cast<int>(Ask(changed)), 0) << text;
+    }
+    changed.body = std::string(100 << 20, 'x');
+    EXPECT_EQ(service->Answer(changed).status, 413);
+    changed.path = "/nowhere";
+    changed.body = "{}";
+    EXPECT_EQ(service->Answer(changed).status, 404);
+    EXPECT_EQ(phone.Call(GetProfile).result.Profile->UserName, "Rose");
+}
+
+TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
+    const double start = service->Now();
+    Clock::Advance(0.25f);
+    Clock::SetUtcMilliseconds(0);  // the player's clock is none of its business
+    EXPECT_NEAR(service->Now() - start, 0.25, 0.001);
+    service->Travel(86400);
+    Open();
+    EXPECT_GE(service->Now() - start, 86400);
+
+    EXPECT_EQ(ReadDuration("1d 2h30m"), 86400 + 9000);
+    for (const char* wrong : {"", "5", "-1d", "d", "1y", "1d,2h"})
+        EXPECT_THROW(ReadDuration(wrong), std::invalid_argument);
+}
+
+TEST_F(ServiceTest, AWorldThatCantBeReadIsPutAside) {
+    site.reset();
+    service.reset();
+    Files::Write(folder + "/world.db",
+                 "this is no world, and it is long enough to be looked at as one" + std::string(4096, '.'));
+    Open();
+    TestPhone phone(*service, "one");
+    EXPECT_TRUE(phone.Call(CreateProfile, {.UserName = "Rose"}).WasSuccessful());
+    EXPECT_TRUE(Files::Exists(folder + "/world.db.unreadable"));
+}
