@@ -19,7 +19,7 @@
 #include "engine/base/Json.h"
 #include "engine/types/Marks.h"
 #include "engine/types/Type.h"
-#include "game/foundation/Names.h"
+#include "game/foundation/Routine.h"
 
 namespace analytics {
 
@@ -31,6 +31,14 @@ struct EVENT() BasicEvent {
     std::optional<int> UserLives;
     std::optional<int> UserProgression;  // the highest level that the player can play, counted from 1
     std::optional<bool> IsLoopingMainLevels;
+};
+
+// What should not happen, though the game copes with it; looked into later.
+struct EVENT("clientError", "Debug") ClientErrorEvent {
+    std::string errorName;  // of its own for each place that reports
+    std::string stackTrace = FiberCtrl::ToStringStatic();
+    std::optional<std::string> exception;
+    std::optional<std::string> data0, data1, data2, data3, data4, data5;
 };
 
 struct LoggedEvent {

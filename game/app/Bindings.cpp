@@ -136,6 +136,7 @@ const std::vector<Binding> bindings = {
     {.configurator = "SeasonPassDeepLinkingSystemConfigurator"},
     {.configurator = "SettingsSystemConfigurator"},
     {"VistelMapSystemBuilder", "IViewPresentation", "BrindleUIWrapper"},
+    {"*", "IViewPresentation", "BrindleUIWrapper"},
     {"*", "IViewPresenter", "BrindleUIWrapper"},
     {.configurator = "SpecialOffersConfigurator"},
     {"BrowseTasksSystemBuilder", "IMapStreamingQuery", "VistelMapSystemBuilder"},

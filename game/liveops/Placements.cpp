@@ -1,0 +1,129 @@
+#include "game/liveops/Placements.h"
+
+#include "game/foundation/Logging.h"
+
+namespace liveops {
+
+static const Category category = "Placements";
+
+Placements::Placements(ConfigurationService& configuration, views::IViewPresentation& presentation,
+                       views::UIController& views, analytics::IAnalytics& analytics)
+    : config(configuration.GetConfiguration<PlacementsConfig>()), views(views), analytics(analytics) {
+    for (auto one : {PlacementCategory::Monetization, PlacementCategory::Default}) mediators.emplace(one, presentation);
+}
+
+void Placements::ReportError(const char* name, std::string data0, std::string data1) const {
+    Log::Error(category, "{}: {} {}", name, data0, data1);
+    analytics.LogEvent(analytics::ClientErrorEvent{.errorName = name, .data0 = data0, .data1 = data1});
+}
+
+// ---- Who runs where ----
+
+const PlacementConfigData& Placements::ConfigOf(PlacementIdentifier placement) const {
+    switch (placement) {
+        case PlacementIdentifier::MapIdle:
+            return config->MapIdle;
+        case PlacementIdentifier::LevelStartShown:
+            return config->LevelStartShown;
+        default:
+            return config->LevelFailed;
+    }
+}
+
+std::optional<PlacementCategory> Placements::TryGetCategory(const std::string& id) const {
+    for (auto placement :
+         {PlacementIdentifier::MapIdle, PlacementIdentifier::LevelStartShown, PlacementIdentifier::LevelFailed})
+        for (auto* entries : {&ConfigOf(placement).UnskippableRunnables, &ConfigOf(placement).SkippableRunnables})
+            for (auto& entry : *entries)
+                if (entry.ID == id) return entry.Category;
+    return std::nullopt;
+}
+
+void Placements::RegisterRunnable(Runnable runnable) {
+    const std::string id = runnable.ID;
+    if (registered.contains(id))
+        throw std::logic_error(fmt::format("An IPlacementRunnable with ID {} is already registered", id));
+    const auto found = TryGetCategory(id);
+    if (!found) ReportError("PlacementIdNotFound", id);
+    registered.emplace(id, Registered{std::move(runnable), found.value_or(PlacementCategory::Default)});
+}
+
+std::vector<const Placements::Runnable*> Placements::GetRunnables(PlacementIdentifier placement,
+                                                                  PlacementBehavior behavior) const {
+    auto& data = ConfigOf(placement);
+    std::vector<const Runnable*> runnables;
+    for (auto& entry :
+         behavior == PlacementBehavior::Unskippable ? data.UnskippableRunnables : data.SkippableRunnables) {
+        auto found = registered.find(entry.ID);
+        if (entry.Enabled && found != registered.end()) runnables.push_back(&found->second.runnable);
+    }
+    return runnables;
+}
+
+// ---- One after the other ----
+
+bool Placements::ShouldSkip(PlacementIdentifier placement, const Runnable& runnable) const {
+    const auto limit = [](int configured) { return configured < 1 ? std::numeric_limits<int>::max() : configured; };
+    int total = 0;
+    for (auto& [_, mediator] : mediators) total += mediator.GetViewShownCount();
+    if (total >= limit(ConfigOf(placement).ViewLimit)) return true;
+
+    const PlacementCategory own = CategoryOf(runnable);
+    const int shown = mediators.at(own).GetViewShownCount();
+    if (auto found = overrides.find(own); found != overrides.end()) return shown >= found->second;
+    for (auto& entry : ConfigOf(placement).CategoryViewLimits)
+        if (entry.Category == own) return shown >= limit(entry.ViewLimit);
+    return false;
+}
+
+Routine<bool> Placements::Run(PlacementIdentifier placement) {
+    if (std::ranges::any_of(blockers, [](auto& shouldBlock) { return shouldBlock(); })) co_return false;
+    Started.Raise();
+    OnExit ended{[this] { Ended.Raise(); }};
+    for (auto& [_, mediator] : mediators) mediator.ResetViewShownCount();
+    const bool isBreakable = placement == PlacementIdentifier::MapIdle;
+    for (auto behavior : {PlacementBehavior::Unskippable, PlacementBehavior::Skippable}) {
+        for (auto* runnable : GetRunnables(placement, behavior)) {
+            if (behavior == PlacementBehavior::Skippable && ShouldSkip(placement, *runnable)) continue;
+            if (runnable->canBreak && !isBreakable) {
+                ReportError("PlacementRunnableTypeMismatch", runnable->ID,
+                            std::string(TypeOf<PlacementIdentifier>.NameOf(static_cast<int>(placement))));
+                continue;
+            }
+            if (co_await RunPlacement(*runnable)) co_return true;
+        }
+    }
+    co_return false;
+}
+
+// Its views must have gone before the next pop-up comes.
+Routine<bool> Placements::RunPlacement(Runnable runnable) {
+    running = runnable.ID;
+    OnExit over{[this] { running.clear(); }};
+    auto& mediator = mediators.at(CategoryOf(runnable));
+    const int before = mediator.GetViewShownCount();
+    std::vector<Handle<views::UIView>> shown;
+    On created{views.ViewCreated, [&](views::UIView& view) {
+                   if (view.BlockOtherViews) shown.emplace_back(&view);
+               }};
+    bool breakFlow = false;
+    co_await runnable.Run(mediator, breakFlow);
+    if (!shown.empty() && mediator.GetViewShownCount() == before) mediator.IncrementViewShownCount();
+    if (breakFlow) co_return true;
+    const auto isSeen = [](auto& view) { return view && view->GetObject().IsActiveInHierarchy(); };
+    while (std::ranges::any_of(shown, isSeen)) co_await Frame{};
+    co_return false;
+}
+
+std::string Placements::Describe(PlacementIdentifier placement) const {
+    std::string text;
+    for (auto* entries : {&ConfigOf(placement).UnskippableRunnables, &ConfigOf(placement).SkippableRunnables})
+        for (auto& entry : *entries)
+            text += fmt::format("{}{}\n", entry.ID,
+                                !entry.Enabled                  ? " (disabled)"
+                                : registered.contains(entry.ID) ? ""
+                                                                : " (not there yet)");
+    return text;
+}
+
+}  // namespace liveops

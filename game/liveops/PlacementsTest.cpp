@@ -1,0 +1,108 @@
+#include "game/liveops/Placements.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/home/MapIdle.h"
+
+namespace liveops {
+namespace {
+
+// Pop-ups that tell when it was their turn.
+class PlacementsTest : public testing::Test {
+protected:
+    void Configure(const std::string& mapIdle, const std::string& levelFailed = "{}") {
+        game.Configure(fmt::format(R"({{"Placements": {{"MapIdle": {}, "LevelFailed": {}}}}})", mapIdle, levelFailed));
+    }
+    void Add(std::string id, bool canBreak = false, bool breaks = false) {
+        placements.RegisterRunnable(
+            {id, [=, this](auto& views, bool& breakFlow) { return Show(views, id, breaks ? &breakFlow : nullptr); },
+             canBreak});
+    }
+    // With a small letter a view that the placement does not see; with a dot none at all.
+    Routine<> Show(PlacementViewMediator& mediator, std::string id, bool* breakFlow) {
+        heard += id + " ";
+        EXPECT_EQ(placements.RunningPlacementId(), id);
+        if (breakFlow) *breakFlow = true;
+        if (id.ends_with('.')) co_return;
+        auto& object = engine::Object::Create(id);
+        object.SetActive(false);
+        object.Add<ui::UIElement>();
+        auto& view = object.Add<views::UIView>();
+        auto& presentation = islower(id[0]) ? game.Get<views::IViewPresentation>() : mediator;
+        presentation.ShowView(view);
+    }
+    std::string Run(PlacementIdentifier placement = PlacementIdentifier::MapIdle) {
+        heard.clear();
+        Fiber run([=, this](this auto) -> Routine<> { heard += co_await placements.Run(placement) ? "broken" : ""; }());
+        for (int i = 0; i < 1000 && !run.IsTerminated(); ++i) {
+            EXPECT_LE(game.Get<views::UIViewManager>().Layers().size(), 1u) << "two pop-ups over each other";
+            if (auto view = game.View<views::UIView>(); view && i % 100 == 99) view->Close();
+            game.Frames(1);
+        }
+        EXPECT_EQ(placements.RunningPlacementId(), "");
+        return heard;
+    }
+    features::TestGame game;
+    Placements& placements = game.Get<Placements>();
+    std::string heard;
+};
+
+const std::string all = R"("Unskippable": [{"ID": "A", "Enabled": true}],
+    "Skippable": [{"ID": "B", "Enabled": true}, {"ID": "Off", "Enabled": false}, {"ID": "Nobody", "Enabled": true},
+                  {"ID": "c", "Enabled": true}, {"ID": "D", "Enabled": true, "PlacementCategory": 1}])";
+
+TEST_F(PlacementsTest, PopUpsComeInTheConfiguredOrderAndNoMoreThanAllowed) {
+    Configure("{" + all + "}");
+    for (auto* id : {"D", "Off", "c", "B", "A"}) Add(id);
+    EXPECT_THROW(Add("A"), std::logic_error);
+    EXPECT_EQ(Run(), "A B c D ");
+    Configure(R"({"ViewLimit": 1, )" + all + "}");
+    EXPECT_EQ(Run(), "A ");
+    Configure(R"({"ViewLimit": 3, )" + all + "}");
+    EXPECT_EQ(Run(), "A B c ") << "also one that shows its view by itself counts";
+    Configure(R"({"CategoryViewLimit": [{"Category": "Monetization", "ViewLimit": 2}], )" + all + "}");
+    EXPECT_EQ(Run(), "A B D ");
+    placements.SetOverrideCategoryViewLimit(PlacementCategory::Default, 0);
+    EXPECT_EQ(Run(), "A B ");
+
+    bool isBlocked = true;
+    placements.RegisterPlacementsBlocker([&] { return isBlocked; });
+    EXPECT_EQ(Run(), "");
+    isBlocked = false;
+    EXPECT_EQ(Run(), "A B ");
+}
+
+TEST_F(PlacementsTest, APopUpMayEndThePlacementOnTheMapOnly) {
+    const std::string list = R"({"Skippable": [{"ID": "Stays.", "Enabled": true}, {"ID": "Leaves.", "Enabled": true},
+                                               {"ID": "Later.", "Enabled": true}]})";
+    Configure(list, list);
+    Add("Stays.", true);
+    Add("Leaves.", true, true);
+    Add("Later.");
+    EXPECT_EQ(Run(), "Stays. Leaves. broken");
+    EXPECT_EQ(Run(PlacementIdentifier::LevelFailed), "Later. ");
+    const auto* told = game.Get<analytics::Analytics>().Last("clientError");
+    ASSERT_TRUE(told);
+    EXPECT_EQ((*told)["errorName"].Text(), "PlacementRunnableTypeMismatch");
+    Add("Unnamed");
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("clientError"))["data0"].Text(), "Unnamed");
+}
+
+TEST_F(PlacementsTest, TheMapBringsThemOnceEachTimeThePlayerComes) {
+    Configure(R"({"Skippable": [{"ID": "One.", "Enabled": true}]})");
+    Add("One.");
+    auto& handler = game.Get<home::MapIdleHandler>();
+    On activation{handler.ActivateFeatures, [&] { heard += "activation "; }};
+    game.ShowMap();
+    game.Seconds(1);
+    EXPECT_EQ(heard, "activation One. ");
+    bool allows = false;
+    handler.RegisterRunChecker([&] { return allows; });
+    Fiber away(game.Get<FullScreenManager>().ChangeToSameScreen());
+    game.Seconds(1);
+    allows = true;
+    game.Seconds(1);
+    EXPECT_EQ(heard, "activation One. activation ");
+}
+
+}  // namespace
+}  // namespace liveops
