@@ -144,9 +144,16 @@ private:
     }
     static std::string List(const std::vector<float>& numbers) { return fmt::format("[{}]", fmt::join(numbers, ", ")); }
 
-    // A JSON value, or a bare word that stands for a text.
+    // A JSON value, or a bare word that stands for a text; also in a list: [Stone, Can].
     std::string Value(const std::string& word) const {
         if (word.empty()) Fail("a value is missing");
+        if (word[0] == '[' && word.find_first_of("\"[{", 1) == word.npos) {
+            std::string list;
+            std::istringstream items(word.substr(1, word.rfind(']') - 1));
+            for (std::string item; std::getline(items >> std::ws, item, ',');)
+                list += (list.empty() ? "" : ", ") + Value(item.substr(0, item.find_last_not_of(' ') + 1));
+            return "[" + list + "]";
+        }
         const bool isJson = std::string_view("\"[{").contains(word[0]) || word == "true" || word == "false" ||
                             word == "null" || Numbers(word, '\0');
         return isJson ? word : Quoted(word);

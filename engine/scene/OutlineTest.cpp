@@ -36,7 +36,7 @@ protected:
 
 TEST_F(OutlineTest, ALineMakesAnObjectOfItsKind) {
     auto made = Read(R"(# the shop
-object Shop +Lamp strength=2 switchObject=/buy layer=3
+object Shop +Lamp strength=2 switchObject=/buy layer=3 places=[hall, yard]
 
     button buy "Buy \"it\" # now" 10,-20.5 200x50 -> BuyClicked(7) strength=9 icon.color="#FF0000"
         object note 1,2,3 scale=2
@@ -46,6 +46,7 @@ object Shop +Lamp strength=2 switchObject=/buy layer=3
     EXPECT_EQ(root.name, "Shop");
     EXPECT_EQ(root.layer, 3);
     EXPECT_EQ(root.Get<Lamp>()->strength, 2);
+    EXPECT_EQ(root.Get<Lamp>()->places, (std::vector<std::string>{"hall", "yard"}));
     ASSERT_EQ(root.Children().size(), 2u);
     Object& buy = *root.Children()[0];
     EXPECT_EQ(root.Get<Lamp>()->switchObject, &buy);

@@ -121,7 +121,7 @@ TEST_F(SceneTest, AWrongTemplateNamesThePlaceAndWhatWasExpected) {
     };
     for (auto& [component, message] : std::vector<Case>{
              {R"({"class": "Lamp", "strenght": 2})",
-              "t:2: Lamp has no field 'strenght'; it has: strength, size, color, phase, switchObject, other, parts"},
+              "t:2: Lamp has no field 'strenght'; it has: strength, size, color, phase, switchObject, other, parts, places"},
              {R"({"class": "Lamp", "strength": "2"})", "t:2: expected a number, found a text"},
              {R"({"class": "Lamp", "phase": "Noon"})",
               "t:2: expected one of: Movers, Cameras, TextLayout, ElementLayout, Followers, WidgetMeshes, "

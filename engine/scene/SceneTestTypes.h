@@ -28,6 +28,7 @@ public:
     FIELD() Handle<Object> switchObject;
     FIELD() Handle<IShining> other;
     FIELD() std::vector<LampPart> parts;
+    FIELD() std::vector<std::string> places;
     BUTTON(Pressed) Event<> OnPressed;
     int notAuthored = 5;
 

@@ -20,12 +20,49 @@ int LineAt(const fs::path& file, ptrdiff_t offset) {
     return line;
 }
 
-}  // namespace
-
-void Load(pugi::xml_document& document, const fs::path& file) {
+void Read(pugi::xml_document& document, const fs::path& file) {
     if (auto result = document.load_file(file.c_str()); !result)
         throw std::runtime_error(file.string() + ":" + std::to_string(LineAt(file, result.offset)) + ": " +
                                  result.description());
+}
+
+// Parts were drawn apart and may use the same names for their gradients.
+void Rename(pugi::xml_node element, const std::vector<std::string>& ids, const std::string& suffix) {
+    for (auto attribute : element.attributes()) {
+        const std::string value = attribute.value();
+        for (auto& id : ids)
+            if (value == "#" + id || (value == id && std::string_view(attribute.name()) == "id"))
+                attribute.set_value((value + suffix).c_str());
+            else if (value == "url(#" + id + ")")
+                attribute.set_value(("url(#" + id + suffix + ")").c_str());
+    }
+    for (auto child : element.children()) Rename(child, ids, suffix);
+}
+
+void PutInParts(pugi::xml_node element, const fs::path& folder) {
+    for (auto child = element.first_child(); child; child = child.next_sibling()) {
+        if (std::string_view(child.name()) != "part") {
+            PutInParts(child, folder);
+            continue;
+        }
+        const std::string name = child.attribute("name").value();
+        const auto at = Numbers(child.attribute("at").value(), 2);
+        pugi::xml_document part;
+        Read(part, folder / (name + ".svg"));
+        std::vector<std::string> ids;
+        for (auto& found : part.select_nodes("//@id")) ids.emplace_back(found.attribute().value());
+        child.set_name("g");
+        child.remove_attributes();
+        child.append_attribute("transform") = ("translate(" + Number(at[0]) + " " + Number(at[1]) + ")").c_str();
+        for (auto inner : part.document_element().children()) Rename(child.append_copy(inner), ids, name);
+    }
+}
+
+}  // namespace
+
+void Load(pugi::xml_document& document, const fs::path& file) {
+    Read(document, file);
+    PutInParts(document.document_element(), file.parent_path());
 }
 
 struct Look::Drawing {

@@ -12,7 +12,7 @@
 // The look is a folder of XML files with tints and shapes. In a shape, {name} is an attribute of the element that uses
 // it or a default beside the shape's name ({w+4}: that much more), {light} {base} {deep} {rim} are its tint's colours,
 // {id} differs each time, and <inside/> stands for what the element holds. <ring> repeats what it holds around a point,
-// <row> along a line, <scatter> at random.
+// <row> along a line, <scatter> at random. <part name="Lid" at="x y"/> stands for what Lid.svg beside it holds.
 //
 // Things that stand on the map are made of bodies instead, so that nobody draws their perspective by hand:
 //

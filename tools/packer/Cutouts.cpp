@@ -146,7 +146,7 @@ void Trim(Picture& picture, Point& ground) {
 
 Cutout MakeCutout(Picture picture, const fs::path& file) {
     pugi::xml_document document;
-    document.load_file(file.c_str());
+    Load(document, file);
     const auto root = document.document_element();
     Cutout cutout;
     try {
@@ -202,16 +202,16 @@ Picture Halo(const Cutout& cutout) {
 
 // ---- Scenes ----
 
-// The values that a field has anywhere in the scenes.
-std::set<std::string> NamesIn(const fs::path& scenes, const std::string& field) {
-    std::set<std::string> names;
-    const std::regex form("(^|\\s)" + field + "=(\\w+)");
+// All words of the scenes that follow such a beginning.
+std::set<std::string> WordsIn(const fs::path& scenes, const std::string& beginning) {
+    std::set<std::string> words;
+    const std::regex form(beginning + "(\\w+)");
     for (auto& file : FilesIn(scenes, ".view")) {
         const std::string text = Read(file);
         for (std::sregex_iterator found(text.begin(), text.end(), form), end; found != end; ++found)
-            names.insert((*found)[2]);
+            words.insert((*found)[1]);
     }
-    return names;
+    return words;
 }
 
 void WriteIndex(const std::vector<Cutout>& cutouts, const std::vector<Corner>& corners, const fs::path& out) {
@@ -237,7 +237,7 @@ void WriteIndex(const std::vector<Cutout>& cutouts, const std::vector<Corner>& c
 }  // namespace
 
 std::vector<std::string> IconNames(const fs::path& scenes) {
-    const auto names = NamesIn(scenes, "icon");
+    const auto names = WordsIn(scenes, "\\sicon=");
     return {names.begin(), names.end()};
 }
 
@@ -246,7 +246,7 @@ void PackCutouts(const Look& look, const CutoutSources& sources, const fs::path&
     auto files = FilesIn(sources.folder, ".svg");
     std::set<std::string> own;
     for (auto& file : files) own.insert(file.stem().string());
-    for (auto& name : NamesIn(scenes, "sprite"))
+    for (auto& name : WordsIn(scenes, "[\\s=]"))  // pieces are named after their pictures
         if (const fs::path shared = sources.garden / (name + ".svg"); !own.contains(name) && fs::exists(shared))
             files.push_back(shared);
 

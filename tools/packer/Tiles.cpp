@@ -14,38 +14,6 @@ namespace {
 constexpr double side = 1024;
 constexpr auto wholeFile = "_.svg";
 
-// Parts were drawn apart and may use the same names for their gradients.
-void Rename(pugi::xml_node element, const std::vector<std::string>& ids, const std::string& suffix) {
-    for (auto attribute : element.attributes()) {
-        const std::string_view name = attribute.name(), value = attribute.value();
-        for (auto& id : ids)
-            if ((name == "id" && value == id) || value == "#" + id)
-                attribute.set_value((std::string(value) + suffix).c_str());
-            else if (value == "url(#" + id + ")")
-                attribute.set_value(("url(#" + id + suffix + ")").c_str());
-    }
-    for (auto child : element.children()) Rename(child, ids, suffix);
-}
-
-void PutInParts(pugi::xml_node element, const fs::path& folder) {
-    for (auto child = element.first_child(); child; child = child.next_sibling()) {
-        if (std::string_view(child.name()) != "part") {
-            PutInParts(child, folder);
-            continue;
-        }
-        const std::string name = child.attribute("name").value();
-        const auto at = Numbers(child.attribute("at").value(), 2);
-        pugi::xml_document part;
-        Load(part, folder / (name + ".svg"));
-        std::vector<std::string> ids;
-        for (auto& found : part.select_nodes("//@id")) ids.emplace_back(found.attribute().value());
-        child.set_name("g");
-        child.remove_attributes();
-        child.append_attribute("transform") = ("translate(" + Number(at[0]) + " " + Number(at[1]) + ")").c_str();
-        for (auto inner : part.document_element().children()) Rename(child.append_copy(inner), ids, name);
-    }
-}
-
 // Tiles are drawn with what surrounds them, since soft edges reach from one into the next.
 constexpr int margin = 64;
 
@@ -75,7 +43,6 @@ void PackTiles(const Look& look, const fs::path& folder, const fs::path& out) {
     const fs::path file = folder / wholeFile;
     pugi::xml_document document;
     Load(document, file);
-    PutInParts(document.document_element(), folder);
     const auto box = BoxOf(document);
     const double scale = document.document_element().attribute("width").as_double(box[2]) / box[2];
     const int pixels = static_cast<int>(std::lround(side * scale));
