@@ -51,6 +51,8 @@ std::shared_ptr<void> GameServiceSystem::Serve(Service* service) {
 
 backend::GwsCoreSetupData GameServiceSystem::SetUp(const Service* service) {
     if (service) return current = {ownAddress, service->GameSecret()};
+    if (!Constants::GAME_SERVICE_CERTIFICATE.empty())
+        WebRequest::Trust(Constants::GAME_SERVICE_URL, Constants::GAME_SERVICE_CERTIFICATE);
     return current = {Constants::GAME_SERVICE_URL, Constants::SHARED_GAME_SECRET};
 }
 

@@ -13,7 +13,6 @@ using engine::WebAnswer;
 using engine::WebQuestion;
 
 static const Category category = "Service";
-constexpr size_t mostBytesOfQuestion = 16 << 20;
 
 // ---- Time ----
 

@@ -84,6 +84,8 @@ private:
 
 class Service {
 public:
+    static constexpr size_t mostBytesOfQuestion = 16 << 20;
+
     // The game signs with a secret that both know; without one the service makes its own.
     explicit Service(const std::string& path, std::string gameSecret = {});
 

@@ -88,7 +88,6 @@ protected:
     std::unique_ptr<Service> service;
     std::shared_ptr<void> site;
     WebQuestion last;
-    On fibers{Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
 };
 
 UserSettingsPatchParameters Coins(int version, int coins) {

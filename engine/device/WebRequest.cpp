@@ -205,6 +205,8 @@ WebAnswer Ask(Site& site, const WebQuestion& question) {
     }
 }
 
+std::vector<std::pair<std::string, std::string>> trusted;  // addresses and their certificates
+
 std::string FindHeader(const WebHeaders& headers, std::string_view name) {
     auto found = std::ranges::find_if(headers, [&](auto& one) { return ToLower(one.first) == ToLower(name); });
     return found != headers.end() ? found->second : "";
@@ -226,6 +228,11 @@ std::shared_ptr<void> WebRequest::Serve(std::string address, Handler handler) {
                 std::unique_lock lock(site->answering);
                 site->handler = nullptr;
             }};
+}
+
+void WebRequest::Trust(std::string address, std::string certificateFile) {
+    std::lock_guard lock(sitesGuard);
+    trusted.emplace_back(std::move(address), std::move(certificateFile));
 }
 
 WebRequest::~WebRequest() {
@@ -276,6 +283,11 @@ void WebRequest::SendOut() {
     curl_easy_setopt(to, CURLOPT_URL, url.c_str());
     curl_easy_setopt(to, CURLOPT_PROTOCOLS_STR, "http,https,file");
     curl_easy_setopt(to, CURLOPT_REDIR_PROTOCOLS_STR, url.starts_with("https") ? "https" : "http,https");
+    {
+        std::lock_guard lock(sitesGuard);
+        for (auto& [address, certificate] : trusted)
+            if (url.starts_with(address)) curl_easy_setopt(to, CURLOPT_CAINFO, certificate.c_str());
+    }
     curl_easy_setopt(to, CURLOPT_FOLLOWLOCATION, mostRedirects > 0 ? 1L : 0L);
     curl_easy_setopt(to, CURLOPT_MAXREDIRS, static_cast<long>(mostRedirects));
     curl_easy_setopt(to, CURLOPT_NOSIGNAL, 1L);

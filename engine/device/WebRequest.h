@@ -58,6 +58,9 @@ public:
     using Handler = std::function<WebAnswer(const WebQuestion&)>;
     [[nodiscard]] static std::shared_ptr<void> Serve(std::string address, Handler handler);
 
+    // Whoever answers at this address may show this certificate, which nobody else vouches for.
+    static void Trust(std::string address, std::string certificateFile);
+
     // ---- What is asked; fixed by Send ----
     const std::string url, method;  // http, https or file
     WebHeaders headers;

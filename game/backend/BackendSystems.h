@@ -6,9 +6,13 @@
 //   CloudRequestRunner.h   what happens on the way
 //   DeviceRegistration.h   how the service comes to know this device
 //   Accounts.h, LiveContent.h   what it can be asked
+//
+// And the rest of the web: WebQueue.h for plain requests, UrlCache.h for files worth keeping.
 
 #include "game/backend/CloudRequestRunner.h"
 #include "game/backend/DeviceRegistration.h"
+#include "game/backend/UrlCache.h"
+#include "game/backend/WebQueue.h"
 #include "game/composition/Container.h"
 #include "game/foundation/Constants.h"
 #include "game/platform/SystemInfo.h"
@@ -73,5 +77,47 @@ struct DeviceSynchronizationSystem : SystemComposer {
     }};
 };
 using DeviceSynchronizationSystemBuilder = DeviceSynchronizationSystem;
+
+struct CloudClientRequestBlockerSystem : SystemComposer {
+    PROVIDES CloudRequestBlocker cloudRequestBlocker;
+    PROVIDES CorvaneRequestConfiguration corvaneRequestConfiguration{
+        .pauseRequests = [this] { return cloudRequestBlocker.ShouldRequestsBeBlocked(); }};
+};
+
+struct CorvaneRequestSystem : SystemComposer {
+    struct Needs {
+        CorvaneRequestConfiguration configuration;
+    } needs;
+    PROVIDES CorvaneRequest corvaneRequest{needs.configuration};
+};
+using CorvaneRequestSystemBuilder = CorvaneRequestSystem;
+
+struct CorvaneRequestDiagnosticsSystem : SystemComposer {
+    struct Needs {
+        CorvaneRequest& requests;
+        analytics::IAnalytics& analytics;
+        ConfigurationService& configuration;
+        composition::ApplicationLifeCycleEvents& life;
+    } needs;
+    RequestStatisticsReporter reporter{needs.requests, needs.analytics,
+                                       needs.configuration.GetConfiguration<RequestDiagnosticsConfig>(), needs.life,
+                                       platform::SystemInfo::GetDeviceId()};
+};
+using CorvaneRequestDiagnosticsSystemBuilder = CorvaneRequestDiagnosticsSystem;
+
+struct UrlCachingSystem : SystemComposer {
+    struct Needs {
+        ILocalStorage& storage;
+        analytics::IAnalytics& analytics;
+        composition::Prerequisites& prerequisites;
+    } needs;
+    PROVIDES UrlCachingService urlCachingService{needs.storage, needs.analytics};
+    UrlCachingPrerequisiteResolver resolver{urlCachingService.Create("prerequisites")};
+    Step start{[this] {
+        needs.prerequisites.RegisterResolver<UrlCacherPrerequisite>(resolver);
+        urlCachingService.DeleteExpiredFiles();
+    }};
+};
+using UrlCachingSystemBuilder = UrlCachingSystem;
 
 }  // namespace backend

@@ -59,7 +59,6 @@ protected:
     }
     std::string replies;
     Reply<GreetResult> last;
-    On fibers{Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
 };
 
 }  // namespace

@@ -29,7 +29,6 @@ struct DeviceRegistrationTest : testing::Test {
     platform::InstallId installId{storage};
     FakeBackend backend;
     DeviceRegistrator registrator{backend, storage, installId, &push};
-    On fibers{Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
 
     size_t Register() {  // how often the service was asked
         const size_t before = backend.asked.size();

@@ -20,7 +20,8 @@ namespace foundation {
 struct CONSTANTS Constants {
     static const std::string SHARED_GAME_SECRET;  // signs requests, and what the device keeps
     static const std::string HMAC_SIGNATURE_SECRET;
-    static const std::string GAME_SERVICE_URL;  // empty: the game brings its own service
+    static const std::string GAME_SERVICE_URL;          // empty: the game brings its own service
+    static const std::string GAME_SERVICE_CERTIFICATE;  // a file, if nobody else vouches for it
 
     static const std::string GAME_ID;
     static const std::string GAME_URL_SCHEME;

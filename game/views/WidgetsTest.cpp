@@ -6,6 +6,7 @@
 #include "game/foundation/Localization.h"
 #include "game/ui/InputFields.h"
 #include "game/ui/ListPanels.h"
+#include "game/views/InternetRequired.h"
 #include "game/views/MaskOverlay.h"
 #include "game/views/Progress.h"
 #include "game/views/SharedViews.h"
@@ -112,6 +113,61 @@ TEST_F(WidgetsTest, TheSharedDialogAnswersAndIsFreeAgainHoweverItWent) {
     dialog.ShowView("Again", "there");
     Frames(30);
     EXPECT_EQ(manager->Layers().size(), 1u);
+}
+
+TEST_F(WidgetsTest, WhatNeedsTheInternetSaysSoAndCanBeGivenUp) {
+    platform::InternetConnectionStatus status;
+    BasicDialogViewController dialog(*presentation);
+    InternetRequiredCommandFlow flow(status, dialog, *presentation);
+    std::optional<int> result;
+    auto run = [&](float seconds) {
+        result.reset();
+        return Fiber([](this auto, auto& flow, float seconds, auto& result) -> Routine<> {
+            result = co_await flow.Run([](this auto, float seconds) -> Routine<int> {
+                co_await Wait{seconds};
+                co_return 7;
+            }(seconds));
+        }(flow, seconds, result));
+    };
+    auto told = [&] {
+        auto* view = manager->FindView<BasicDialogView>();
+        return view ? view->title->text : "";
+    };
+    Fiber fiber = run(0);
+    Frames(30);
+    EXPECT_EQ(result, 7);
+    EXPECT_TRUE(manager->Layers().empty());
+
+    fiber = run(50);
+    Frames(60);
+    auto* spinner = manager->FindView<CancelableSpinnerView>();
+    ASSERT_TRUE(spinner);
+    EXPECT_FALSE(spinner->closeButtonPivot->IsActiveInHierarchy());
+    Frames(90);
+    Tap("close");
+    Frames(30);
+    EXPECT_EQ(told(), "Lost connection");
+    Tap("first");
+    Frames(30);
+    EXPECT_TRUE(fiber.IsTerminated() && !result);
+
+    fiber = run(300);
+    Frames(6030);
+    EXPECT_EQ(told(), "Lost connection");
+    manager->CloseAll();
+    Frames(2);
+
+    auto& reachability = engine::Phone::Get().reachability;
+    reachability = 0;
+    fiber = run(0);
+    Frames(30);
+    EXPECT_EQ(told(), "No internet connection");
+    reachability = 2;
+
+    fiber = run(50);
+    fiber.Terminate();
+    Frames(30);
+    EXPECT_FALSE(manager->FindView<CancelableSpinnerView>()) << "who gives up the whole takes the spinner along";
 }
 
 TEST_F(WidgetsTest, PartsOfAKindFollowTheSizeThatATemplateGivesIt) {

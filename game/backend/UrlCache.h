@@ -1,0 +1,108 @@
+#pragma once
+
+// Files from the web that are worth keeping for a while, mostly pictures: portraits, offers. Each feature has a folder
+// of its own.
+//
+//     UrlCacher portraits = urlCachers.Create("Portraits");
+//     if (co_await portraits.Cache(url)) picture = portraits.LoadTextureFromCache(url);
+//
+// What nobody has asked for in 15 days goes at the next start.
+
+#include "engine/base/DateTime.h"
+#include "engine/graphics/Graphics.h"
+#include "game/analytics/Analytics.h"
+#include "game/composition/Prerequisites.h"
+#include "game/persistence/UserSettings.h"
+
+namespace backend {
+
+// When each file was used last.
+class FileTimestamps {
+public:
+    explicit FileTimestamps(ILocalStorage& storage);
+    void Touch(const std::string& path);
+    void Remove(const std::string& path);
+    void DeleteFiles(std::optional<int> unusedForDays);  // or all
+
+private:
+    struct Record {
+        KEY("timestamps") std::map<std::string, engine::DateTime> timestamps;
+    };
+    void Save();
+    std::unique_ptr<ILocalStorageString> stored;
+    Record record;
+};
+
+class UrlCacher {
+public:
+    UrlCacher(std::string domain, FileTimestamps& timestamps, analytics::IAnalytics& analytics);
+
+    Routine<bool> Cache(std::string url);  // true: it is there; only https
+    bool IsCached(const std::string& url) const;
+    std::string GetCachePath(const std::string& url);
+    std::unique_ptr<engine::Texture> LoadTextureFromCache(const std::string& url);  // none if it is no picture
+    std::vector<std::string> GetAllCached() const;                                  // paths
+    void Delete(const std::string& path);
+    void DeleteCache();
+
+private:
+    std::string PathOf(const std::string& url) const;
+    void ReportError(const std::string& url, const std::string& name, const std::string& message) const;
+
+    const std::string domain, folder;
+    FileTimestamps& timestamps;
+    analytics::IAnalytics& analytics;
+};
+using IUrlCacher = UrlCacher;
+
+class UrlCachingService {
+public:
+    UrlCachingService(ILocalStorage& storage, analytics::IAnalytics& analytics)
+        : timestamps(storage), analytics(analytics) {}
+    UrlCacher Create(std::string domain) { return {std::move(domain), timestamps, analytics}; }
+    void DeleteExpiredFiles() { timestamps.DeleteFiles(15); }
+    void DeleteAllCachedFiles() { timestamps.DeleteFiles(std::nullopt); }
+
+private:
+    FileTimestamps timestamps;
+    analytics::IAnalytics& analytics;
+};
+using IUrlCachingService = UrlCachingService;
+using IUrlCacherFactory = UrlCachingService;
+
+// A file that must be there before a feature shows; its identifier is the address.
+struct UrlCacherPrerequisite : composition::Prerequisite {
+    using Prerequisite::Prerequisite;
+};
+
+class UrlCachingPrerequisiteResolver final : public composition::IPrerequisiteResolver {
+public:
+    explicit UrlCachingPrerequisiteResolver(UrlCacher cacher) : cacher(std::move(cacher)) {}
+    bool IsResolved(const composition::Prerequisite& wanted) const override {
+        return !wanted.identifier.empty() && cacher.IsCached(wanted.identifier);
+    }
+    Routine<> Resolve(std::shared_ptr<composition::Prerequisite> wanted,
+                      std::function<void(float)> onProgress) override;
+
+private:
+    UrlCacher cacher;
+};
+
+// ---- What is told of it ----
+
+struct EVENT() UrlCachingEvent {
+    std::string Url, Domain;
+};
+struct EVENT("urlCachingStarted", "UrlCaching") UrlCachingStartedEvent : UrlCachingEvent {};
+struct EVENT("urlCachingCompleted", "UrlCaching") UrlCachingCompletedEvent : UrlCachingEvent {
+    int CachedFileSize = 0;
+};
+struct EVENT("urlCachingWriteAllBytesStarted", "UrlCaching") UrlCachingWriteAllBytesStartedEvent : UrlCachingEvent {};
+struct EVENT("urlCachingWriteAllBytesCompleted", "UrlCaching") UrlCachingWriteAllBytesCompletedEvent : UrlCachingEvent {
+};
+struct EVENT("urlCachingError", "UrlCaching") UrlCachingErrorEvent : UrlCachingEvent {
+    std::string errorName, errorMessage;
+    std::optional<std::string> exception;
+};
+
+}  // namespace backend

@@ -1,0 +1,48 @@
+#include "game/views/InternetRequired.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/base/Clock.h"
+#include "engine/scene/Template.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Localization.h"
+
+namespace views {
+
+void CancelableSpinnerView::ViewWillAppear() {
+    closeButtonPivot->SetActive(false);
+    closeButton.Start([](this auto, Handle<engine::Object> button, float delay) -> Routine<> {
+        co_await FiberHelper::WaitForRealtime(delay);
+        if (button) button->SetActive(true);
+    }(closeButtonPivot, closeButtonDisplayDelay));
+}
+
+Routine<> InternetRequiredCommandFlow::Tell(std::string header, std::string message) {
+    dialog.ShowView(header, message);
+    co_await dialog.WaitForResultAndClose();
+}
+
+Routine<> InternetRequiredCommandFlow::RunToItsEnd(Routine<> command) {
+    if (!status.IsConnected()) {
+        co_await Tell(L::Get("No internet connection"), L::Get("Please check your internet connection and try again."));
+        co_return;
+    }
+    {
+        auto& view = engine::Resources::Load<engine::Template>("InternetRequired/CancelableSpinnerView")
+                         ->Create<CancelableSpinnerView>();
+        ScopedView spinner(&view);
+        Handle<UIView> shown = &view;
+        On given{view.CloseViewTriggered, [shown] {
+                     if (shown && !shown->IsClosing()) shown->Close();
+                 }};
+        presentation.ShowView(view);
+        Fiber work(std::move(command));
+        const double start = engine::Clock::RealTime();
+        while (!work.IsTerminated() && shown && !shown->IsClosing() &&
+               engine::Clock::RealTime() - start < CommandTimeout)
+            co_await Frame{};
+        if (work.IsTerminated()) co_return;
+    }
+    co_await Tell(L::Get("Lost connection"), L::Get("Something went wrong! Please try again later."));
+}
+
+}  // namespace views

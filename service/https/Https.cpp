@@ -1,0 +1,105 @@
+#include "service/https/Https.h"
+
+#include <httplib.h>
+#include <openssl/pem.h>
+#include <openssl/x509v3.h>
+
+#include <filesystem>
+
+#include "engine/base/Files.h"
+
+namespace service {
+
+using engine::Files;
+
+namespace {
+
+template <class T, void (*free)(T*)> struct Free {
+    void operator()(T* object) const { free(object); }
+};
+using Key = std::unique_ptr<EVP_PKEY, Free<EVP_PKEY, EVP_PKEY_free>>;
+using Certificate = std::unique_ptr<X509, Free<X509, X509_free>>;
+
+std::string ToText(const std::function<int(BIO*)>& write) {
+    const std::unique_ptr<BIO, Free<BIO, BIO_free_all>> to(BIO_new(BIO_s_mem()));
+    if (!to || write(to.get()) != 1) throw std::runtime_error("No certificate can be made");
+    char* text = nullptr;
+    const long length = BIO_get_mem_data(to.get(), &text);
+    return {text, static_cast<size_t>(length)};
+}
+
+// For this machine, signed by itself; games are told to trust it.
+void MakeCertificate(const std::string& certificateFile, const std::string& keyFile) {
+    const Key key(EVP_EC_gen("P-256"));
+    const Certificate certificate(X509_new());
+    X509* one = certificate.get();
+    X509_set_version(one, 2);
+    ASN1_INTEGER_set(X509_get_serialNumber(one), 1);
+    X509_gmtime_adj(X509_getm_notBefore(one), -86400);
+    X509_gmtime_adj(X509_getm_notAfter(one), 20L * 365 * 86400);
+    X509_set_pubkey(one, key.get());
+    auto* name = X509_get_subject_name(one);
+    const std::string title = "Rose Garden's service";
+    X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_UTF8, reinterpret_cast<const unsigned char*>(title.c_str()), -1, -1,
+                               0);
+    X509_set_issuer_name(one, name);
+    char host[256] = "localhost";
+    gethostname(host, sizeof host - 1);
+    const std::string names = fmt::format("DNS:localhost,DNS:{},IP:127.0.0.1", host);
+    for (auto [kind, value] : {std::pair{NID_subject_alt_name, names.c_str()}, {NID_basic_constraints, "CA:TRUE"}}) {
+        X509_EXTENSION* extension = X509V3_EXT_conf_nid(nullptr, nullptr, kind, value);
+        if (extension) X509_add_ext(one, extension, -1);
+        X509_EXTENSION_free(extension);
+    }
+    if (!X509_sign(one, key.get(), EVP_sha256())) throw std::runtime_error("No certificate can be made");
+    auto write = [&](BIO* to) {
+        return PEM_write_bio_PrivateKey(to, key.get(), nullptr, nullptr, 0, nullptr, nullptr);
+    };
+    Files::Write(keyFile, ToText(write));
+    std::filesystem::permissions(keyFile, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+    Files::Write(certificateFile, ToText([&](BIO* to) { return PEM_write_bio_X509(to, one); }));
+}
+
+engine::WebQuestion QuestionOf(const httplib::Request& request) {
+    engine::WebQuestion question{.method = request.method, .path = request.target, .body = request.body};
+    question.headers.assign(request.headers.begin(), request.headers.end());
+    for (auto& [name, part] : request.files)
+        question.form.push_back({part.name, part.content, part.filename, part.content_type});
+    return question;
+}
+
+}  // namespace
+
+HttpsServer::HttpsServer(Service& service, const std::string& folder, int wantedPort)
+    : certificate(std::filesystem::absolute(folder + "/certificate.pem")), service(service), port(wantedPort) {
+    const std::string key = folder + "/key.pem";
+    if (!Files::Exists(certificate) || !Files::Exists(key)) MakeCertificate(certificate, key);
+    server = std::make_unique<httplib::SSLServer>(certificate.c_str(), key.c_str());
+    if (!server->is_valid()) throw std::runtime_error("The certificate can't be used: " + certificate);
+    server->set_payload_max_length(Service::mostBytesOfQuestion);
+    server->set_keep_alive_timeout(1);  // Stop waits for it
+    auto answer = [this](const httplib::Request& request, httplib::Response& response) {
+        const engine::WebAnswer answer = this->service.Answer(QuestionOf(request));
+        response.status = answer.status;
+        for (auto& [name, value] : answer.headers) response.set_header(name, value);
+        response.body = answer.body;
+    };
+    server->Get(".*", answer);
+    server->Post(".*", answer);
+    if (port == 0)
+        port = server->bind_to_any_port("127.0.0.1");
+    else if (!server->bind_to_port("127.0.0.1", port))
+        port = -1;
+    if (port < 0) throw std::runtime_error(fmt::format("Nobody can be heard at port {}", wantedPort));
+}
+
+HttpsServer::~HttpsServer() { Stop(); }
+void HttpsServer::Listen() { server->listen_after_bind(); }
+void HttpsServer::Stop() { server->stop(); }
+
+std::string HttpsServer::GameSettings() const {
+    return fmt::format("GAME_SERVICE_URL=https://localhost:{}\nGAME_SERVICE_CERTIFICATE={}\nSHARED_GAME_SECRET={}\n",
+                       port, certificate, service.GameSecret());
+}
+
+}  // namespace service

@@ -1,0 +1,33 @@
+#pragma once
+
+// The game's service for other programs of this machine: the same answers as within the game (service/Service.h), so
+// that two games can share a world, and the real way is tried as well.
+
+#include "service/Service.h"
+
+namespace httplib {
+class SSLServer;
+}
+
+namespace service {
+
+class HttpsServer {
+public:
+    // Certificate and key lie in the folder; they are made if there are none. Port 0: any that is free.
+    HttpsServer(Service& service, const std::string& folder, int port);
+    ~HttpsServer();
+
+    void Listen();  // until Stop
+    void Stop();    // from any thread
+
+    // What the game's build settings must say to ask this service.
+    std::string GameSettings() const;
+    const std::string certificate;  // its file
+
+private:
+    Service& service;
+    std::unique_ptr<httplib::SSLServer> server;
+    int port;
+};
+
+}  // namespace service
