@@ -93,7 +93,7 @@ bool Script::Run(const std::string& line) {
             place = {-1, -1};
             if (hasPlace) {
                 place = Vec2(a, b) * screen;
-            } else if (auto* object = FindActive(name); object && !ui::UICamera::InputDisabled()) {
+            } else if (auto* object = FindActive(name); object && frames > 0 && !ui::UICamera::InputDisabled()) {
                 place = PlaceOf(*object).value_or(Vec2(-1));
             }
             if (place == Vec2(-1)) return giveUp();

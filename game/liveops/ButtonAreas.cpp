@@ -1,7 +1,9 @@
 #include "game/liveops/ButtonAreas.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Logging.h"
 
 namespace liveops {
 
@@ -73,12 +75,36 @@ struct ButtonAreaModel::RegisteredButton {
     }
 };
 
+#ifndef NDEBUG
+// Whether a screen has areas of this category: a name with a typing error would show as nothing at all.
+static bool IsOnAScreen(const std::string& category) {
+    static const std::set<std::string> known = [] {
+        constexpr std::string_view field = " Category=";
+        std::set<std::string> found;
+        for (auto& path : engine::Resources::List("")) {
+            const std::string screen = engine::Resources::ReadFile(path, ".view").value_or("");
+            for (size_t at = 0; (at = screen.find(field, at)) != screen.npos;) {
+                at += field.size();
+                found.insert(screen.substr(at, screen.find_first_of(" \n", at) - at));
+            }
+        }
+        return found;
+    }();
+    return known.contains(category);
+}
+#endif
+
 ButtonAreaModel::ButtonAreaModel(ConfigurationService& configuration)
     : config(configuration.GetConfiguration<ButtonAreaCategoryConfig>()),
       updated(configuration.ConfigurationUpdated, [this] { PrioritizeAll(); }) {}
 ButtonAreaModel::~ButtonAreaModel() = default;
 
 void ButtonAreaModel::RegisterButton(std::string category, Handle<Template> source, Callbacks callbacks) {
+#ifndef NDEBUG
+    if (!category.empty() && !IsOnAScreen(category))
+        Log::Warning("ButtonAreas", "No screen has an area '{}' for {}", category,
+                     source ? source->Root().name : "a button");
+#endif
     auto button = std::make_shared<RegisteredButton>(*this, source, category, std::move(callbacks));
     registeredButtons.push_back(button);
     for (auto& area : std::vector(pushedAreas))

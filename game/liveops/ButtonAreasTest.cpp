@@ -1,9 +1,11 @@
 #include "game/liveops/ButtonRegistration.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Log.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/foundation/Logging.h"
 
 using namespace liveops;
 
@@ -112,6 +114,20 @@ TEST_F(ButtonAreasTest, AButtonIsInTheNewestAreaThatTakesIt) {
     EXPECT_EQ(heard, "+shop +gift shop! -gift -shop ");
     EXPECT_FALSE(services->areas.controller.GetButton<ButtonAreaButton>());
 }
+
+#ifndef NDEBUG
+TEST_F(ButtonAreasTest, AnAreaThatNoScreenHasIsToldInTheLog) {
+    auto transport = std::make_shared<EngineDebugTransport>();
+    Log::AddTransport(transport);
+    std::string told;
+    On written{engine::EngineLog::Written, [&](auto& entry) { told += entry.text; }};
+    services->areas.model.RegisterButton("MapLeft", Button("Shop"), {});
+    EXPECT_EQ(told, "");
+    services->areas.model.RegisterButton("MapLfet", Button("Shop"), {});
+    EXPECT_TRUE(told.contains("No screen has an area 'MapLfet' for Shop")) << told;
+    Log::RemoveTransport(transport);
+}
+#endif
 
 TEST_F(ButtonAreasTest, TheConfigurationOrdersACategory) {
     auto& model = services->areas.model;

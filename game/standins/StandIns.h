@@ -5,6 +5,7 @@
 
 #include "game/composition/Container.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/QuickRewards.h"
 #include "game/economy/Rewards.h"
 #include "game/economy/Shop.h"
 #include "game/foundation/Localization.h"
@@ -47,19 +48,61 @@ private:
     views::IViewPresentation& views;
 };
 
-// Rewards come out in the middle of the screen and fly to their counters.
+class COMPONENT() PlainRewardView : public views::UIView {
+public:
+    FIELD() Handle<economy::RewardGrid> grid;
+};
+
+// Shows what there is for a moment, or until a tap; then it flies to the counters.
 class PlainRewardFlowFactory : public StandIn, public economy::IRewardFlowFactory {
 public:
+    PlainRewardFlowFactory(economy::InventoryService& inventory, economy::QuickRewards& quickRewards,
+                           views::IViewPresentation& views)
+        : inventory(inventory), quickRewards(quickRewards), views(views) {}
+
     std::shared_ptr<economy::IRewardFlow> CreateRewardFlow(std::shared_ptr<economy::IRewardData> rewardData) override {
         struct Flow : economy::IRewardFlow {
-            explicit Flow(std::shared_ptr<economy::IRewardData> data) : data(std::move(data)) {}
+            Flow(PlainRewardFlowFactory& factory, std::shared_ptr<economy::IRewardData> data)
+                : factory(factory), data(std::move(data)) {}
             Routine<> Run() override {
-                return data->Transaction->Animate([](auto&) { return Vec3(0); });
+                auto quick = std::dynamic_pointer_cast<economy::QuickRewardData>(data);
+                return quick ? factory.ShowQuickly(quick) : factory.Show(data);
             }
+            PlainRewardFlowFactory& factory;
             const std::shared_ptr<economy::IRewardData> data;
         };
-        return std::make_shared<Flow>(std::move(rewardData));
+        return std::make_shared<Flow>(*this, std::move(rewardData));
     }
+
+private:
+    Routine<> Show(std::shared_ptr<economy::IRewardData> data) {
+        constexpr float seconds = 1.5f;
+        const auto items = data->Transaction->GetItems();
+        if (items.empty()) co_return;
+        auto& made =
+            engine::Resources::Load<engine::Template>("CustomRewardFlows/PlainRewardView")->Create<PlainRewardView>();
+        Handle<PlainRewardView> view = &made;
+        view->grid->Initialize(inventory, items, true);
+        if (auto gift = std::dynamic_pointer_cast<economy::DefaultGiftRewardData>(data))
+            view->BlockOtherViews = gift->BlockOtherViews;
+        views.ShowView(*view);
+        views::ScopedView closes{view};
+        co_await Wait{seconds, true};
+        co_await data->Transaction->Animate([view](const std::string& item) {
+            if (!view) return Vec3(0);
+            const Vec3 place = view->grid->GetSlotPosition(item);
+            view->grid->RemoveSlotItem(item);
+            return place;
+        });
+    }
+    Routine<> ShowQuickly(std::shared_ptr<economy::QuickRewardData> data) {
+        for (auto& item : data->Transaction->GetItems())
+            co_await quickRewards.Show(item, data->WorldPos,
+                                       data->Layer < 1 ? std::nullopt : std::optional(data->Layer));
+    }
+    economy::InventoryService& inventory;
+    economy::QuickRewards& quickRewards;
+    views::IViewPresentation& views;
 };
 
 }  // namespace standins

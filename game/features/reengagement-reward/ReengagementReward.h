@@ -1,0 +1,62 @@
+#pragma once
+
+// Who comes back after some days gets a reward, the larger the longer he was away. Notifications tell him that it waits.
+
+#include "game/analytics/Analytics.h"
+#include "game/feature/RewardGiver.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/liveops/Placements.h"
+#include "game/platform/Notifications.h"
+
+namespace features::reengagement_reward {
+
+struct RewardTier {
+    KEY("SecondsAwayRequired") int SecondsAwayRequired = 0;
+    KEY("Items") std::vector<ItemAmount> Items;
+};
+struct CONFIG("ReengagementReward") Config {
+    KEY("Enabled") bool Enabled = false;
+    KEY("LevelRequiredToUnlock") int LevelRequired = 0;
+    KEY("ReengagementRewardTiers") std::vector<RewardTier> RewardTiers;
+};
+
+struct LocalStorage {  // of this device
+    KEY("lastVisit") std::optional<DateTime> LastVisit;
+    KEY("scheduledNotificationIds") std::vector<std::string> ScheduledNotificationIds;
+};
+
+struct EVENT("reengagementRewardClaimed") ReengagementRewardClaimedEvent : analytics::BasicEvent {
+    int Tier = 0, DaysAway = 0;  // the first tier is 1
+    std::string Rewards;         // 10xCoin,3600xUnlimitedLives
+};
+
+struct ReengagementReward : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        ILocalStorage& storage;
+        levelplay::MainLevelsManager& levels;
+        platform::LocalNotifications& notifications;
+        liveops::Placements& placements;
+        views::IViewPresentation& views;
+        RewardGiver& rewards;
+        analytics::IAnalytics& analytics;
+    } needs;
+    const ConfigGetter<Config> config = needs.configuration.GetConfiguration<Config>();
+    const persistence::DeviceRecord<LocalStorage> storage{needs.storage, "ReengagementReward", "LocalStorage"};
+    liveops::NoBreakPopUp popUp{needs.placements, "ReengagementReward", [this](auto&) { return Claim(); }};
+
+    struct DueReward {
+        RewardTier tier;
+        int index, secondsAway;
+    };
+    std::optional<DueReward> GetRewards() const;
+    void Reset();  // the player is here: his absence begins anew
+
+private:
+    bool IsAvailable() const;
+    std::vector<RewardTier> Tiers() const;
+    Routine<> Claim();
+};
+using ReengagementRewardSystemBuilder = ReengagementReward;
+
+}  // namespace features::reengagement_reward
