@@ -17,7 +17,9 @@ using engine::WebRequest;
 
 static const Category category = "Service";
 static constexpr const char* ownAddress = "https://service.garden";
-static backend::GwsCoreSetupData current;  // for the console
+// For the console.
+static backend::GwsCoreSetupData current;
+static Service* own = nullptr;
 
 std::unique_ptr<Service> OpenWorld(const std::string& folder) {
     const std::string path = folder + "/world.db";
@@ -43,7 +45,10 @@ std::unique_ptr<Service> GameServiceSystem::OpenOwn() {
 }
 
 std::shared_ptr<void> GameServiceSystem::Serve(Service* service) {
+    own = service;
     if (!service) return nullptr;
+    // Both have travelled together, and the phone has forgotten it.
+    Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + static_cast<int64_t>(service->clock.Travelled() * 1000));
     auto& reachability = engine::Phone::Get().reachability;
     if (!reachability) reachability = 2;  // this service can be reached without a network
     return WebRequest::Serve(ownAddress, [service](auto& question) { return service->Answer(question); });
@@ -54,6 +59,11 @@ backend::GwsCoreSetupData GameServiceSystem::SetUp(const Service* service) {
     if (!Constants::GAME_SERVICE_CERTIFICATE.empty())
         WebRequest::Trust(Constants::GAME_SERVICE_URL, Constants::GAME_SERVICE_CERTIFICATE);
     return current = {Constants::GAME_SERVICE_URL, Constants::SHARED_GAME_SECRET};
+}
+
+std::string Events(int count, const std::string& name) {
+    if (!own) return "They lie with the service that this game asks, in its world.db";
+    return own->DescribeEvents(count, name);
 }
 
 static Routine<> LetTimePass(double seconds) {

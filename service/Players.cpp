@@ -10,19 +10,38 @@ using namespace backend;
 // Whose profile it is: that of a user lies on all his devices.
 static const std::string& OwnerOf(const Asked& asked) { return asked.user.empty() ? asked.device : asked.user; }
 
+Device MeetDevice(Service& service, const Asked& asked) {
+    if (auto known = service.records.Find<Device>(asked.device)) return *known;
+    const std::string& installId = asked.context["installId"].Text();
+    const Device device{.Record = {.Id = service.NewId(),
+                                   .InstallId = installId.empty() ? service.NewId() : installId,
+                                   .PlayerId = service.NewId(),
+                                   .CountryCode = "GB"},
+                        .FirstSeen = asked.now};
+    service.records.Save(asked.device, device);
+    return device;
+}
+
+// A service on the web would know it by the address.
+static std::string CountryOf(std::string_view language) {
+    constexpr std::pair<std::string_view, const char*> countries[] = {
+        {"Chinese", "CN"}, {"Czech", "CZ"},     {"Danish", "DK"},  {"Dutch", "NL"},
+        {"French", "FR"},  {"German", "DE"},    {"Italian", "IT"}, {"Japanese", "JP"},
+        {"Korean", "KR"},  {"Norwegian", "NO"}, {"Polish", "PL"},  {"Portuguese", "PT"},
+        {"Russian", "RU"}, {"Spanish", "ES"},   {"Swedish", "SE"}, {"Turkish", "TR"}};
+    for (auto& [name, code] : countries)
+        if (language.starts_with(name)) return code;
+    return "GB";
+}
+
 static void AddDevices(Service& service) {
     service.On(CreateOrUpdateDevice, [&](Asked& asked, const CreateOrUpdateDeviceParameters& wanted) {
         if (wanted.Device.Uid != asked.device)
             throw Refusal(ReturnCode::AuthenticatedDataNotAllowed, "A device can register only itself");
-        Device device = service.records.Get<Device>(asked.device);
-        if (device.Record.Id.empty()) {
-            device.Record = {.Id = service.NewId(), .InstallId = service.NewId(), .PlayerId = service.NewId()};
-            device.FirstSeen = asked.now;
-        }
+        Device device = MeetDevice(service, asked);
         device.Info = wanted.Device;
         device.Record.PushEnabled = wanted.Device.PushEnabled;
-        const std::string& locale = asked.context["locale"].Text();
-        device.Record.CountryCode = locale.size() == 5 ? locale.substr(3) : "GB";
+        device.Record.CountryCode = CountryOf(wanted.Device.SystemLanguage);
         service.records.Save(asked.device, device);
         return CreateOrUpdateDeviceResult{device.Record};
     });

@@ -6,12 +6,17 @@
 
 namespace service {
 
+class Service;
+struct Asked;
+
 struct Device {
     KEY("record") backend::CloudDeviceDTO Record;
     KEY("user") std::string User;  // who has logged in there
     KEY("firstSeen") int64_t FirstSeen = 0;
     KEY("info") backend::LocalDeviceInfoDTO Info;
 };
+
+Device MeetDevice(Service& service, const Asked& asked);  // the known one, or a new one
 
 struct User {
     KEY("record") backend::CloudUserDTO Record;

@@ -62,6 +62,7 @@ Service::Service(const std::string& path, std::string secret) : file(path), game
     AddPlayers(*this);
     AddProgress(*this);
     AddLiveContent(*this);
+    AddEvents(*this);
 }
 
 double Service::Now() {
@@ -134,6 +135,8 @@ Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQ
     } catch (const Refusal& refusal) {
         return Refused(refusal.code, refusal.what());
     }
+    // The device knows this service from a world that is gone: it goes on in this one.
+    if (call.auth == Auth::Device && !records.Find<Device>(asked.device)) MeetDevice(*this, asked);
 
     Session session = records.Get<Session>(asked.device);
     if (nonce != session.Value) {

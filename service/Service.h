@@ -53,6 +53,7 @@ public:
     explicit WorldClock(engine::Database& file);
     double Now() const;  // seconds since 1970
     void Travel(double seconds);
+    double Travelled() const { return travelled; }
     void Keep();
 
 private:
@@ -93,6 +94,7 @@ public:
     const std::string& GameSecret() const { return gameSecret; }
     double Now();
     void Travel(double seconds);
+    std::string DescribeEvents(int count, const std::string& name);  // a line for each; all names if it is empty
 
     // ---- For those who answer ----
     std::string NewId();  // random; on a virtual clock the same in every run
@@ -132,5 +134,6 @@ inline constexpr const char* travelPath = "/service/travel";
 void AddPlayers(Service& service);
 void AddProgress(Service& service);
 void AddLiveContent(Service& service);
+void AddEvents(Service& service);
 
 }  // namespace service

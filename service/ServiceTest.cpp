@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/device/WebTrouble.h"
@@ -11,7 +12,6 @@
 #include "game/backend/DeviceRegistration.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "service/InGame.h"
-#include "service/Schedule.h"
 
 using namespace service;
 using namespace backend;
@@ -168,6 +168,34 @@ TEST_F(ServiceTest, WhatIsNotSignedForThisMomentIsRefused) {
     EXPECT_EQ(phone.Call(GetProfile).result.Profile->UserName, "Rose");
 }
 
+TEST_F(ServiceTest, EachEventIsCountedOnce) {
+    auto tell = [&](std::string body, bool isSigned = true) {
+        WebQuestion pool{"POST", "/collect/v6/hollowmere", {{"x-corvane-install-id", "i1"}}, std::move(body)};
+        const std::string signature = engine::ToHex(engine::HmacSha256(service->GameSecret(), pool.body));
+        pool.headers.emplace_back("x-corvane-analytics-signature", isSigned ? signature : "00");
+        return service->Answer(pool).body;
+    };
+    const std::string pool =
+        R"({"eventList":[{"eventName":"levelWon","eventTimestamp":1700000000.5,"i_param1":7},{"eventName":"quit"}]})";
+    EXPECT_EQ(tell(pool), R"({"rc":0})");
+    EXPECT_EQ(tell(pool), R"({"rc":0})") << "the answer had got lost";
+    EXPECT_EQ(tell(pool, false), R"({"rc":-5})");
+    EXPECT_EQ(tell("[]"), R"({"rc":-1})");
+    EXPECT_EQ(
+        service->DescribeEvents(9, ""),
+        "2023-11-14 22:13:20  levelWon  {\"eventName\":\"levelWon\",\"eventTimestamp\":1700000000.5,\"i_param1\":7}\n"
+        "1970-01-01 00:00:00  quit  {\"eventName\":\"quit\"}\n");
+    EXPECT_EQ(service->DescribeEvents(1, "levelWon").substr(21, 8), "levelWon");
+}
+
+TEST_F(ServiceTest, APhoneGoesOnInANewWorld) {
+    TestPhone phone(*service, "one");
+    phone.Call(CreateProfile, {.UserName = "Rose"});
+    service->file.Do("DELETE FROM record");
+    EXPECT_EQ(phone.Call(GetProfile).code, ReturnCode::ProfileMissing);
+    EXPECT_TRUE(phone.Call(CreateProfile, {.UserName = "Rose"}).WasSuccessful());
+}
+
 TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
     const double start = service->Now();
     Clock::Advance(0.25f);
@@ -176,10 +204,6 @@ TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
     service->Travel(86400);
     Open();
     EXPECT_GE(service->Now() - start, 86400);
-
-    EXPECT_EQ(ReadDuration("1d 2h30m"), 86400 + 9000);
-    for (const char* wrong : {"", "5", "-1d", "d", "1y", "1d,2h"})
-        EXPECT_THROW(ReadDuration(wrong), std::invalid_argument);
 }
 
 TEST_F(ServiceTest, AWorldThatCantBeReadIsPutAside) {

@@ -49,8 +49,9 @@ Phone& Phone::Get() {
 }
 
 Phone::Phone() {
-    if (Clock::IsVirtual()) {  // the same on every machine
-        id = "00000000-0000-4000-8000-000000000000";
+    if (Clock::IsVirtual()) {                         // the same on every machine
+        const char* number = getenv("GARDEN_PHONE");  // so that two of them can meet
+        id = fmt::format("00000000-0000-4000-8000-{:012}", number ? std::atoi(number) : 0);
         locale = "en_US";
         timeZone = "Etc/UTC";
         reachability = 2;

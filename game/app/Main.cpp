@@ -11,7 +11,7 @@
 //   garden --ask COMMAND       has the running game execute a console command; "help" lists them
 //
 // The player's data lies in $GARDEN_DATA or ~/.local/share/garden. A headless run leaves it alone: without $GARDEN_DATA
-// it starts as a new player, and is forgotten.
+// it starts as a new player, and is forgotten. With $GARDEN_PHONE=2 it runs on another phone.
 
 #include <unistd.h>
 

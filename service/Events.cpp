@@ -1,0 +1,67 @@
+#include "engine/base/DateTime.h"
+#include "engine/base/Digest.h"
+#include "game/backend/Signature.h"
+#include "service/Service.h"
+
+// What the game tells of itself arrives in pools of many events. A pool whose answer got lost comes again; it is known by
+// its signature, so each event is counted once.
+
+namespace service {
+
+using engine::WebAnswer;
+using engine::WebQuestion;
+
+namespace {
+
+enum Code { NoError = 0, MissingBody = -1, MissingHeaders = -3, InvalidSignature = -5 };
+
+WebAnswer Told(Code code) { return {200, {}, fmt::format(R"({{"rc":{}}})", static_cast<int>(code))}; }
+
+}  // namespace
+
+void AddEvents(Service& service) {
+    service.file.Do("CREATE TABLE IF NOT EXISTS pool (signature TEXT PRIMARY KEY, device TEXT) WITHOUT ROWID");
+    service.file.Do(
+        "CREATE TABLE IF NOT EXISTS event (device TEXT, name TEXT, time REAL, session INTEGER, record TEXT)");
+    // Those of events, and of how often each was told.
+    for (const char* path : {"/collect/", "/count/"}) {
+        service.OnPath(path, [&service, isCount = path == std::string_view("/count/")](const WebQuestion& question) {
+            const std::string signature = question.Header("x-corvane-analytics-signature");
+            const std::string device = question.Header(backend::installIdHeader);
+            if (signature.empty()) return Told(MissingHeaders);
+            if (!engine::SameDigest(signature, engine::ToHex(engine::HmacSha256(service.GameSecret(), question.body))))
+                return Told(InvalidSignature);
+            const auto body = JsonSerializer::ParseText(question.body);
+            if (!body || !body->IsObject()) return Told(MissingBody);
+
+            engine::Database::Transaction whole(service.file);
+            const int64_t before = service.file.Changes();
+            service.file.Do("INSERT OR IGNORE INTO pool VALUES (?, ?)", signature, device);
+            if (service.file.Changes() == before) return Told(NoError);
+            if (isCount)
+                service.file.Do("INSERT INTO event VALUES (?, 'counts', ?, 0, ?)", device, service.clock.Now(),
+                                question.body);
+            for (const Json& event : (*body)["eventList"].Items())
+                service.file.Do("INSERT INTO event VALUES (?, ?, ?, ?, ?)", device, event["eventName"].Text(),
+                                event["eventTimestamp"].Number(), event["sessionId"].Int(), event.Write());
+            whole.Commit();
+            return Told(NoError);
+        });
+    }
+}
+
+std::string Service::DescribeEvents(int count, const std::string& name) {
+    std::lock_guard lock(answering);
+    std::string lines;
+    file.Each(
+        "SELECT * FROM (SELECT rowid, name, time, record FROM event WHERE ?1 IN ('', name) "
+        "ORDER BY rowid DESC LIMIT ?2) ORDER BY rowid",
+        [&](const engine::Row& row) {
+            const auto time = engine::DateTime::FromUnix(row.Number(2)).Format("yyyy-MM-dd HH:mm:ss");
+            lines += fmt::format("{}  {}  {}\n", time, row.Text(1), row.Text(3));
+        },
+        name, count);
+    return lines;
+}
+
+}  // namespace service
