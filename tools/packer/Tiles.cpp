@@ -47,33 +47,46 @@ void PackTiles(const Look& look, const fs::path& folder, const fs::path& out) {
     const double scale = document.document_element().attribute("width").as_double(box[2]) / box[2];
     const int pixels = static_cast<int>(std::lround(side * scale));
     const TileGrid grid = GridOf(folder);
-    std::string problem;
+    auto draw = [&](const std::optional<Area>& seen) {
+        try {
+            return look.Draw(document, seen);
+        } catch (const std::exception& error) {
+            Fail(file.string() + ": " + error.what());
+        }
+    };
+
+    // It takes long, and most changes of the look don't touch it.
+    const std::string index =
+        "{\"across\": " + std::to_string(grid.across) + ", \"down\": " + std::to_string(grid.down) +
+        ", \"lowerLeft\": [" + Number(box[0]) + ", " + Number(-box[1] - box[3]) + "], \"size\": [" + Number(box[2]) +
+        ", " + Number(box[3]) + "], \"drawing\": " + std::to_string(std::hash<std::string>()(draw({})) >> 12) +
+        ", \"pixels\": " + std::to_string(pixels) + "}\n";
+    const fs::path indexFile = out.string() + ".json";
+    if (fs::exists(indexFile) && Read(indexFile) == index) return;
+
     std::atomic<int> next = 0;
-    auto draw = [&] {
+    std::string problem;
+    auto drawTiles = [&] {
         for (int i; (i = next++) < grid.across * grid.down;) {
             const int x = i % grid.across, y = i / grid.across;
+            const double around = margin / scale;
             Picture tile;
             tile.width = tile.height = pixels + 2 * margin;
             try {
-                const double around = margin / scale;
-                const Area seen{box[0] + x * side - around, box[1] + box[3] - (y + 1) * side - around,
-                                side + 2 * around, side + 2 * around};
-                Render(look.Draw(document, seen), tile, tile.width);
+                Render(draw(Area{box[0] + x * side - around, box[1] + box[3] - (y + 1) * side - around,
+                                 side + 2 * around, side + 2 * around}),
+                       tile, tile.width);
             } catch (const std::exception& error) {
                 problem = error.what();
                 return;
             }
-            tile = Inner(tile);
-            Write(out / (std::to_string(x) + "_" + std::to_string(y) + ".texture"), Packed(tile));
+            Write(out / (std::to_string(x) + "_" + std::to_string(y) + ".texture"), Packed(Inner(tile)));
         }
     };
     {
         std::vector<std::jthread> threads;
-        for (int i = 0; i < 3; ++i) threads.emplace_back(draw);
+        for (int i = 0; i < 3; ++i) threads.emplace_back(drawTiles);
     }
     if (!problem.empty()) Fail(file.string() + ": " + problem);
-    Write(out.string() + ".json", "{\"across\": " + std::to_string(grid.across) +
-                                      ", \"down\": " + std::to_string(grid.down) + ", \"lowerLeft\": [" +
-                                      Number(box[0]) + ", " + Number(-box[1] - box[3]) + "], \"size\": [" +
-                                      Number(box[2]) + ", " + Number(box[3]) + "]}\n");
+    Write(indexFile, index);
 }
