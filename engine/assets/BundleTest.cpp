@@ -1,7 +1,6 @@
 #include "engine/assets/Bundle.h"
 
-#include <zip.h>
-
+#include "engine/assets/BundleTestTypes.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
@@ -16,23 +15,16 @@ protected:
         Files::SetDataFolder(folder + "/data");
         Files::Write(folder + "/packed/resources/Note.txt", "from the resources");
         Resources::Reset();
-        Pack(folder + "/packed/bundles/Notes.assetbundle", {{"Texts/B.txt", "bee"},
-                                                            {"Texts/a.txt", "ant"},
-                                                            {"Note.txt", "from the bundle"},
-                                                            {"Scenes/Hall.json", "{}"}});
+        PackBundle(folder + "/packed/bundles/Notes.assetbundle", {{"Texts/B.txt", "bee"},
+                                                                  {"Texts/a.txt", "ant"},
+                                                                  {"Note.txt", "from the bundle"},
+                                                                  {"Scenes/Hall.json", "{}"}});
     }
     void TearDown() override {
         Files::SetAssetFolder("");
         Files::SetDataFolder("");
         Resources::Reset();
         Files::Delete(folder);
-    }
-    static void Pack(const std::string& file, const std::vector<std::pair<std::string, std::string>>& entries) {
-        Files::Write(file, "");
-        zip_t* zip = zip_open(file.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
-        for (auto& [name, text] : entries)
-            zip_file_add(zip, name.c_str(), zip_source_buffer(zip, text.data(), text.size(), 0), 0);
-        ASSERT_EQ(zip_close(zip), 0);
     }
     const std::string folder = fmt::format("/tmp/bundle-test-{}", getpid());
 };
@@ -79,7 +71,7 @@ TEST_F(BundleTest, RequestsNeedNoFramesAndKeepWhatTheyFetched) {
             Files::Write(file, "half of it");
             throw std::runtime_error("HTTP 404");
         }
-        Pack(file, {{"Far.txt", "far"}});
+        PackBundle(file, {{"Far.txt", "far"}});
         download.received = 100;
     });
     const std::string address = "https://a.example/v1/../Far.assetbundle?key=1";

@@ -110,7 +110,7 @@ void Camera::Draw() {
     size_t i = 0;
     for (auto& [renderer, end] : ends) {
         const Matrix& toWorld = renderer->GetTransform().ToWorld();
-        const float distance = glm::dot(axis, Vec3(toWorld[3]));
+        const float distance = renderer->sortingDistance.value_or(glm::dot(axis, Vec3(toWorld[3])));
         const int place = Scene::PlaceInHierarchy(renderer->GetObject());
         for (int index = 0; i < end; ++i, ++index) {
             const Submesh& submesh = submeshes[i];

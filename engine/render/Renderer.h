@@ -26,6 +26,7 @@ class Renderer : public Component {
 public:
     FIELD() int sortingLayer = 0;
     FIELD() int sortingOrder = 0;
+    std::optional<float> sortingDistance;  // along the camera's sorting axis, in place of its object's
     std::optional<ShaderValues> block;  // hold over the material's, for this renderer alone; "_MainTex" is its texture
 
     virtual void Collect(std::vector<Submesh>& submeshes) = 0;

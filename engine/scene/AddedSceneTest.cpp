@@ -1,7 +1,6 @@
 #include "engine/scene/AddedScene.h"
 
-#include <zip.h>
-
+#include "engine/assets/BundleTestTypes.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"
@@ -13,15 +12,10 @@ using namespace testtypes;
 TEST(AddedSceneTest, AreasComeOutOfABundleAndGo) {
     Clock::MakeVirtual();
     const std::string file = testing::TempDir() + "/areas.assetbundle";
-    const std::map<std::string, std::string> texts{
-        {"Scenes/Lighthouse.json",
-         R"({"children": [{"name": "tower", "components": [{"class": "Lamp", "switchObject": "/door"}]},
+    PackBundle(file, {{"Scenes/Lighthouse.json",
+                       R"({"children": [{"name": "tower", "components": [{"class": "Lamp", "switchObject": "/door"}]},
                                                      {"name": "door"}]})"},
-        {"Scenes/Broken.json", R"({"children": 3, "odd": 1})"}};
-    zip_t* zip = zip_open(file.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
-    for (auto& [name, text] : texts)
-        zip_file_add(zip, name.c_str(), zip_source_buffer(zip, text.data(), text.size(), 0), 0);
-    ASSERT_EQ(zip_close(zip), 0);
+                      {"Scenes/Broken.json", R"({"children": 3, "odd": 1})"}});
     auto bundle = Bundle::Open(file);
     ASSERT_TRUE(bundle);
 

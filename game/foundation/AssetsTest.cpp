@@ -1,6 +1,4 @@
-#include <zip.h>
-
-#include "engine/base/Files.h"
+#include "engine/assets/BundleTestTypes.h"
 #include "game/foundation/AssetLoader.h"
 #include "game/foundation/AssetsTestTypes.h"
 #include "game/foundation/Collections.h"
@@ -39,10 +37,7 @@ TEST(AssetsTest, OutOfBundles) {
     const std::string file = testing::TempDir() + "shop.assetbundle";
     const std::string view = R"({"name": "Shop", "components": [
         {"class": "ShopDecoration"}, {"class": "ShopView", "coins": 5}, {"class": "ShopView", "coins": 6}]})";
-    zip_t* zip = zip_open(file.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
-    zip_file_add(zip, "Views/ShopView.json", zip_source_buffer(zip, view.data(), view.size(), 0), 0);
-    zip_file_add(zip, "Words.txt", zip_source_buffer(zip, "ten", 3, 0), 0);
-    ASSERT_EQ(zip_close(zip), 0);
+    engine::PackBundle(file, {{"Views/ShopView.json", view}, {"Words.txt", "ten"}});
     auto bundle = Bundle::Open(file);
     ASSERT_TRUE(bundle);
 

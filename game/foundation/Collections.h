@@ -29,6 +29,10 @@ template <class T> std::vector<T> GetItemsNotIn(const std::vector<T>& superset, 
     return items;
 }
 
+template <class L, class T> bool Contains(const L& list, const T& item) {
+    return std::ranges::find(list, item) != std::ranges::end(list);
+}
+
 // One place towards the front or the back; at the end nothing happens.
 template <class T> void MoveUp(std::vector<T>& list, const T& item) {
     const auto place = std::ranges::find(list, item);

@@ -1,0 +1,86 @@
+#include "game/map/MapTestTypes.h"
+
+using namespace map;
+
+namespace {
+
+struct CameraTest : testing::Test {
+    CameraTest() {
+        engine::Device::SetScreenSize({720, 1280});
+        world.map.SetVisible(true);
+    }
+    // A square of ground, 4000 units wide on the pictures.
+    MapBoundsInfo Land(const std::string& id) {
+        const float half = 2000 / std::sqrt(2.f);
+        return {id, {-half, 0, -half}, {half, 0, half}};
+    }
+    TestMap world;
+    MapCamera& camera = *world.map.Camera;
+    const ClientGameSetup& view = ClientGameSetup::Get();
+};
+
+}  // namespace
+
+TEST_F(CameraTest, SizesStayWithinLimitsAndTheMap) {
+    camera.SwitchMap(Land("Main"));
+    EXPECT_FLOAT_EQ(camera.OrthoSize(), 250) << "the usual size, on a map that is new to the player";
+    camera.SetOrthoSize(1000);
+    EXPECT_FLOAT_EQ(camera.OrthoSize(), 350);
+    EXPECT_FLOAT_EQ(camera.NormalizedZoom(), 0);
+    camera.LimitsEnabled = false;
+    camera.SetOrthoSize(5000);
+    EXPECT_NEAR(camera.CachedCamera()->orthographicSize, 1200, 1) << "half of what there is";
+    camera.LimitsEnabled = true;
+    world.Pass(0.1f);
+    EXPECT_FLOAT_EQ(camera.OrthoSize(), 350);
+}
+
+TEST_F(CameraTest, GlidesOnAndStopsAtTheEdge) {
+    camera.SwitchMap(Land("Main"));
+    camera.Velocity = {600, 50, 0};
+    world.Pass(0.1f, 0.1f);
+    EXPECT_NEAR(camera.Position().x, 60, 0.1f);
+    EXPECT_EQ(camera.Position().y, 0);
+    EXPECT_FLOAT_EQ(camera.Velocity.x, 540) << "it decays by frames, not by time";
+    camera.Velocity = {1e6f, 0, 0};
+    world.Pass(0.5f);
+    const Rect seen = camera.View();
+    EXPECT_NEAR(seen.Right(), 2000, 1);
+    EXPECT_NEAR(seen.y, -1200, 1);
+}
+
+TEST_F(CameraTest, RemembersEachMap) {
+    int moves = 0;
+    camera.SwitchMap(Land("Main"));
+    world.Pass(0.1f);
+    On moved{camera.Moved, [&] { ++moves; }};
+    camera.SetPosition({100, 0, -40});
+    camera.SetNormalizedZoom(1);
+    world.Pass(0.1f);
+    EXPECT_EQ(moves, 1);
+    camera.SwitchMap(Land("Hotel"));
+    EXPECT_EQ(camera.Position(), Vec3(0));
+    EXPECT_EQ(world.storage.texts["MapCamera.x"], "100");
+    EXPECT_EQ(world.storage.texts["PersistedNormalizedZoom"], "1");
+    camera.SwitchMap(Land("Main"));
+    EXPECT_EQ(camera.Position(), Vec3(100, 0, -40));
+    EXPECT_FLOAT_EQ(camera.OrthoSize(), 150);
+    camera.ResetPersistedLocationValuesForMap("Main");
+    EXPECT_FALSE(world.storage.texts.contains("MapCamera.x"));
+}
+
+TEST_F(CameraTest, ANewerZoomEndsTheOneBefore) {
+    camera.SwitchMap(Land("Main"));
+    Fiber first, second;
+    first.Start(camera.ZoomAndPanCustom(1, {300, 100, 200, 900}, false, true));
+    world.Pass(0.5f);
+    EXPECT_FALSE(first.IsTerminated());
+    second.Start(camera.ZoomIn(1, false));
+    EXPECT_FLOAT_EQ(camera.OrthoSize(), 450 / 2.56f) << "the first arrives where it was bound for";
+    const Vec2 middle = camera.View().Center();
+    EXPECT_NEAR(middle.x, 400, 0.1f);
+    EXPECT_NEAR(middle.y, 550, 0.1f);
+    world.Pass(1.1f);
+    EXPECT_TRUE(first.IsTerminated() && second.IsTerminated());
+    EXPECT_FLOAT_EQ(camera.OrthoSize(), 150);
+}

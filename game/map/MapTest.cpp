@@ -1,0 +1,101 @@
+#include "game/map/MapTestTypes.h"
+
+using namespace map;
+
+namespace {
+
+constexpr auto garden = R"(object area
+    object Fountain +MapObjectID +MapProp defaultVariationID=1
+        object Stone +MapPropVariation id=1 icon=Stone
+        object Can +MapPropVariation id=2 icon=Can objects=["Lilies"]
+        object Well +MapPropVariation id=3 theme=Autumn icon=Well
+        object Ruin +MapPropVariation id=4
+        object Lilies
+        object Base
+    object Bench +MapObjectID)";
+
+std::string Shown(const MapProp& prop) {
+    std::string names;
+    for (auto& child : prop.GetObject().Children())
+        if (child->IsActive()) names += (names.empty() ? "" : " ") + child->name;
+    return names;
+}
+
+}  // namespace
+
+TEST(MapTest, ObjectsAreFoundByTheirIds) {
+    TestMap world;
+    auto& areas = world.map.AreasService;
+    EXPECT_EQ(areas.GetMapComponent<MapObjectID>("Bench"), nullptr);
+    Object& first = world.AddArea("Garden", garden);
+    auto* bench = areas.GetMapComponent<MapObjectID>("Bench");
+    ASSERT_TRUE(bench);
+    EXPECT_EQ(bench->OwnerMap, &world.map);
+    EXPECT_EQ(areas.GetMapComponent<MapProp>("Bench"), nullptr);
+    EXPECT_EQ(areas.GetMapComponent<MapObjectID>(""), nullptr);
+
+    Object& second = world.AddArea("Orchard", "object area\n    object Bench +MapObjectID");
+    EXPECT_EQ(areas.GetMapComponent<MapObjectID>("Bench"), bench) << "who was there first";
+    world.map.RemoveArea(first);
+    EXPECT_EQ(areas.GetMapComponent<MapObjectID>("Bench"), second.FindBelow<MapObjectID>());
+}
+
+TEST(MapTest, APropShowsWhatThePlayerHasChosen) {
+    TestMap world;
+    world.AddArea("Garden", garden);
+    auto& fountain = world.Get<MapProp>("Fountain");
+    int changes = 0;
+    On changed{fountain.VariationChanged, [&] { ++changes; }};
+    EXPECT_EQ(Shown(fountain), "Stone Base");
+    EXPECT_TRUE(fountain.SetCurrentVariation(2));
+    EXPECT_EQ(Shown(fountain), "Can Lilies Base");
+    EXPECT_TRUE(fountain.SetCurrentVariation(2));
+    EXPECT_FALSE(fountain.SetCurrentVariation(9));
+    EXPECT_EQ(changes, 1);
+
+    auto offered = [&] {
+        std::string names;
+        for (auto* one : fountain.GetAllSelectableVariations(world.props)) names += one->Name() + " ";
+        return names;
+    };
+    EXPECT_EQ(offered(), "Stone Can ");
+    world.props.UnlockVariation("Fountain", 3);
+    EXPECT_EQ(offered(), "Stone Can Well ");
+
+    world.props.SetPropSkin("Fountain", 3);
+    world.AddArea("Again", "object area\n    object Other id=Other +MapObjectID +MapProp");
+    EXPECT_FALSE(world.Get<MapProp>("Other").GetObject().IsActive()) << "it has no look";
+    world.props.NotifyPropStateChanged();
+    EXPECT_EQ(Shown(fountain), "Well Base");
+    world.props.SetPropSkin("Fountain", 77);  // of a version that is not here any more
+    world.props.NotifyPropStateChanged();
+    EXPECT_EQ(Shown(fountain), "Stone Base");
+}
+
+TEST(MapTest, ThePlayersChoicesMeetThoseFromAnotherDevice) {
+    using engine::DateTime;
+    const DateTime nine(2026, 5, 7, 9), ten(2026, 5, 7, 10);
+    struct Case {
+        std::optional<DateTime> theirs, ours;
+        bool hasOurs = true;
+        int expected;
+    };
+    for (auto& [theirs, ours, hasOurs, expected] : std::vector<Case>{{ten, ten, true, 5},
+                                                                     {nine, ten, true, 3},
+                                                                     {ten, nine, true, 5},
+                                                                     {{}, {}, true, 5},
+                                                                     {ten, {}, true, 5},
+                                                                     {{}, ten, true, 3},
+                                                                     {{}, ten, false, 5}}) {
+        PropsPersistableState local, incoming;
+        if (hasOurs) local.PropSkins["F"] = 3;
+        if (ours) local.PropChangeTimestamps["F"] = *ours;
+        incoming.PropSkins["F"] = 5;
+        if (theirs) incoming.PropChangeTimestamps["F"] = *theirs;
+        local.PropStates["F"].UnlockedVariations = {2, 4};
+        incoming.PropStates["F"].UnlockedVariations = {4, 7, 1};
+        local.MergeFromOther(incoming, nullptr);
+        EXPECT_EQ(local.PropSkins["F"], expected);
+        EXPECT_EQ(local.PropStates["F"].UnlockedVariations, (std::vector{2, 4, 7, 1}));
+    }
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+// A map without pictures, for tests:
+//
+//     TestMap world;
+//     world.AddArea("Garden", R"(object area
+//         object Fountain id=Fountain +MapObjectID +MapProp)");
+//     world.map.AreasService.GetMapComponent<MapProp>("Fountain")
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Outline.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Template.h"
+#include "game/foundation/LocalStorageTestTypes.h"
+#include "game/map/Map.h"
+
+namespace map {
+
+struct TestMap {
+    TestMap() { engine::Clock::MakeVirtual(); }
+    ~TestMap() { engine::Scene::Clear(); }
+
+    Object& AddArea(const std::string& name, std::string_view outline) {
+        auto& area = *templates.emplace_back(engine::Template::Read(engine::ReadOutline(outline, name), name));
+        Object& object = area.Create();
+        object.name = name;
+        map.AddArea(object);
+        return object;
+    }
+    template <class T> T& Get(std::string_view id) {
+        if (auto* found = map.AreasService.GetMapComponent<T>(id)) return *found;
+        throw std::out_of_range(fmt::format("no {} '{}' is on the map", TypeOf<T>.Name(), id));
+    }
+    static void Pass(float seconds, float frame = 1 / 60.f) {
+        for (float passed = 0; passed < seconds - frame / 2; passed += frame) engine::Application::Step(frame);
+    }
+
+    MemoryStorage storage;
+    persistence::UserSettings settings{storage};
+    content::AuthoredAssets assets;
+    PropsModel props{settings};
+    MapPropController propController{props};
+    MapAreasService areas{assets};
+    Map map{{areas, propController, storage}};
+
+private:
+    std::vector<std::unique_ptr<engine::Template>> templates;
+};
+
+}  // namespace map

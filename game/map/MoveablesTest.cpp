@@ -1,0 +1,82 @@
+#include "game/map/MapTestTypes.h"
+
+using namespace map;
+
+namespace {
+
+struct MoveableTest : testing::Test {
+    MoveableTest() {
+        world.AddArea("People", R"(object area
+    object Pemmet id=Pemmet +MapObjectID +MapMoveable movementSpeed=10
+    object Cat id=Cat +MapObjectID +MapMoveable)");
+        world.Pass(0.125f, 0.125f);
+        started = On(pemmet().MovementStarted, [this] { heard += "started "; });
+        stopped = On(pemmet().MovementStopped, [this] { heard += "stopped "; });
+        terminated = On(pemmet().MovementTerminated, [this] { heard += "terminated "; });
+    }
+    MapMoveable& pemmet() { return world.Get<MapMoveable>("Pemmet"); }
+    TestMap world;
+    std::string heard;
+    On started, stopped, terminated;
+    Fiber order, other;
+};
+
+}  // namespace
+
+TEST_F(MoveableTest, WalksAndLooksWhereItIsTold) {
+    std::vector<float> walked;
+    On moved{pemmet().Moved, [&](IMapMoveable3D&, float length, float behind) {
+                 EXPECT_EQ(length, 10);
+                 walked.push_back(behind);
+             }};
+    order.Start(pemmet().MoveToPos({10, 0, 0}, {0, 0, -1}));
+    world.Pass(1.25f, 0.125f);
+    EXPECT_EQ(walked, (std::vector<float>{0, 1.25f, 2.5f, 3.75f, 5, 6.25f, 7.5f, 8.75f}));
+    EXPECT_EQ(pemmet().Position(), Vec3(10, 0, 0));
+    EXPECT_EQ(pemmet().Direction(), Vec3(0, 0, -1));
+    EXPECT_EQ(heard, "started stopped ");
+    EXPECT_TRUE(order.IsTerminated());
+}
+
+TEST_F(MoveableTest, AWalkThatIsCutShortArrives) {
+    order.Start(pemmet().MoveToPos({10, 0, 0}, {0, 0, -1}));
+    world.Pass(0.5f, 0.125f);
+    pemmet().StopMoving();
+    EXPECT_EQ(pemmet().Position(), Vec3(10, 0, 0));
+    EXPECT_EQ(heard, "started stopped terminated ");
+    world.Pass(0.1f);
+    EXPECT_TRUE(order.IsTerminated());
+}
+
+TEST_F(MoveableTest, ANewOrderBeginsWhereItStands) {
+    order.Start(pemmet().MoveToPos({10, 0, 0}, {0, 0, 1}));
+    world.Pass(0.5f, 0.125f);
+    const Vec3 place = pemmet().Position();
+    other.Start(pemmet().MoveToPos({place.x, 0, 10}, {0, 0, 1}));
+    EXPECT_EQ(pemmet().Position(), place);
+    EXPECT_EQ(heard, "started stopped terminated started ");
+    world.Pass(2);
+    EXPECT_TRUE(order.IsTerminated() && other.IsTerminated());
+    EXPECT_EQ(pemmet().Position(), Vec3(place.x, 0, 10));
+}
+
+TEST_F(MoveableTest, FollowsAtADistanceOrAtOnce) {
+    using Follow = MapMoveable::FollowBehaviour;
+    auto& cat = world.Get<MapMoveable>("Cat");
+    auto after = [&](Follow behaviour, float distance, float seconds) {
+        cat.SetPosition({0, 0, 0});
+        pemmet().SetPosition({distance, 0, 0});
+        cat.Follow(&pemmet(), 0, {}, behaviour);
+        world.Pass(seconds, 0.1f);
+        return cat.Position().x;
+    };
+    EXPECT_NEAR(after(Follow::SmoothAccelerate, 2000, 0.1f), 100, 0.1f);
+    EXPECT_NEAR(after(Follow::SmoothAccelerate, 500, 0.1f), 50, 0.1f);
+    EXPECT_NEAR(after(Follow::Radius, 500, 10), 350, 1);
+    EXPECT_EQ(after(Follow::RadiusThenCentre, 140, 1), 0);
+    EXPECT_NEAR(after(Follow::RadiusThenCentre, 160, 10), 160, 0.01f);
+    EXPECT_EQ(after(Follow::TeleportThenStop, 40, 0.3f), 40);
+    pemmet().GetObject().DestroyNow();
+    cat.Follow(nullptr, 0, {}, Follow::Radius);
+    world.Pass(0.1f);
+}

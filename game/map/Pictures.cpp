@@ -1,0 +1,85 @@
+#include "game/map/Pictures.h"
+
+#include <glm/gtc/matrix_transform.hpp>
+
+#include "game/map/Definitions.h"
+
+namespace map {
+
+int GetSortingLayer(MapZLayer layer, bool isBackground) {
+    const int rank = layer == MapZLayer::Flat ? 0 : layer == MapZLayer::Upright ? 1 : 2;
+    return rank + (isBackground && layer != MapZLayer::Overlay ? 0 : 2);
+}
+
+const ui::UIAtlas* MapProjectedImage::UsedAtlas() const {
+    if (atlas) return &atlas->Last();
+    auto* area = GetObject().FindAbove<MapArea>();
+    return area && area->atlas ? &area->atlas->Last() : nullptr;
+}
+
+void MapProjectedImage::SetSprite(std::string name) {
+    sprite = std::move(name);
+    isFilled = false;
+}
+
+void MapProjectedImage::Fill() {
+    isFilled = true;
+    mesh.Clear();
+    glowing.Clear();
+    material = nullptr;
+    sortingLayer = GetSortingLayer(zLayer, isBackground);
+    auto* used = UsedAtlas();
+    auto* picture = used ? used->GetSprite(SpriteName()) : nullptr;
+    if (!picture) return;
+    material = used->SpriteMaterial();
+    const float unit = used->pixelSize * picture->pixelSizeFactor;
+    const Vec2 size = Vec2(picture->outer.width, picture->outer.height) * unit,
+               low = offset + Vec2(-picture->pivot.x, picture->pivot.y - picture->outer.height) * unit;
+    picturePlace = {isMirrored ? -low.x - size.x : low.x, low.y, size.x, size.y};
+    textureArea = used->TexCoords(picture->outer);
+    textureArea.y = 1 - textureArea.Top();  // from the top of the picture
+    if (isMirrored) textureArea = {textureArea.Right(), textureArea.y, -textureArea.width, textureArea.height};
+    mesh.AddQuad(picturePlace, textureArea, engine::Premultiplied(tint));
+    FillGlow();
+}
+
+// Once more, and lighter by so much: alpha 0 adds.
+void MapProjectedImage::FillGlow() {
+    glowing.Clear();
+    if (glow <= 0) return;
+    engine::Pixel light = engine::Premultiplied({glow, glow, glow, 1});
+    light.a = 0;
+    glowing.AddQuad(picturePlace, textureArea, light);
+}
+
+void MapProjectedImage::SetGlow(float to) {
+    glow = to;
+    if (isFilled) FillGlow();
+}
+
+bool MapProjectedImage::IsOpaqueAt(Vec2 onPicture) const {
+    if (!isFilled || !material || !material->texture) return false;
+    const Vec2 foot(ClientGameSetup::Get().FromWorld(GetTransform().Position())), scale(GetTransform().Scale());
+    const Vec2 part = ((onPicture - foot) / scale - Vec2(picturePlace.x, picturePlace.y)) /
+                      Vec2(picturePlace.width, picturePlace.height);
+    if (part.x < 0 || part.y < 0 || part.x >= 1 || part.y >= 1) return false;
+    return material->texture->IsOpaque(
+        {textureArea.x + part.x * textureArea.width, textureArea.Top() - part.y * textureArea.height});
+}
+
+void MapProjectedImage::Collect(std::vector<engine::Submesh>& submeshes) {
+    if (!isFilled) Fill();
+    auto& transform = GetTransform();
+    if (const unsigned version = transform.Version(); !place || place->version != version) {
+        auto& view = ClientGameSetup::Get();
+        const Vec3 foot = transform.Position();
+        engine::Matrix toWorld = glm::translate(engine::Matrix(1), foot) * glm::mat4_cast(view.Rotation());
+        if (turn != 0) toWorld = glm::rotate(toWorld, glm::radians(turn), Vec3(0, 0, 1));
+        place = {version, glm::scale(toWorld, transform.Scale())};
+        if (!isLocked) sortingDistance = glm::dot(view.Forward(), foot) - order;
+    }
+    submeshes.push_back({&mesh, material, &place->toWorld});
+    if (!glowing.indices.empty()) submeshes.push_back({&glowing, material, &place->toWorld});
+}
+
+}  // namespace map

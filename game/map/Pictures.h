@@ -1,0 +1,73 @@
+#pragma once
+
+// The art of the map. Every thing is a picture that stands upright, faces the viewer and has its foot on the ground:
+//
+//     area Orchard atlas=Atlases/Orchard
+//         floor Lawn 0,0,0 sprite=Lawn
+//         piece Tree 120,0,-340 sprite=TreeApple
+//
+// The object is at the picture's foot, at height 0; how high a thing is belongs to its picture. What stands further
+// forward is drawn later. An arch or a fence is cut into pieces, each with a foot of its own, so that people can pass.
+
+#include "engine/render/Renderer.h"
+#include "game/map/Components.h"
+#include "game/ui/Sprite.h"
+
+namespace map {
+
+// On the root of an area.
+class COMPONENT() MapArea : public Component {
+public:
+    FIELD() Handle<ui::UIAtlas> atlas;  // of all pictures below that name no other
+};
+
+// Flat things lie on the ground, below all that stands; overlays are above everything.
+enum class MapZLayer { Upright = 0, Flat = 1, Overlay = 2 };
+int GetSortingLayer(MapZLayer layer, bool isBackground);
+
+class COMPONENT() MapProjectedImage : public engine::Renderer {
+public:
+    FIELD() std::string sprite;  // empty: its object's name
+    FIELD() Handle<ui::UIAtlas> atlas;
+    FIELD() Vec2 offset{0, 0};  // of the picture from its foot
+    FIELD() float turn = 0;     // about its foot, degrees
+    FIELD() bool isMirrored = false;
+    FIELD() MapZLayer zLayer = MapZLayer::Upright;
+    FIELD() bool isBackground = false;
+    FIELD() float order = 0;  // drawn as though it stood so much further forward
+    FIELD() Color tint;
+    FIELD() float glow = 0;  // brighter by so much of itself
+    void SetGlow(float to);
+
+    const std::string& SpriteName() const { return sprite.empty() ? GetObject().name : sprite; }
+    void SetSprite(std::string name);
+    Rect PicturePlace() const { return picturePlace; }  // on the map's pictures, from its foot
+    bool IsOpaqueAt(Vec2 onPicture) const;              // a point of the map's pictures, see ClientGameSetup
+
+    // Keeps its place in the order, whatever moves it.
+    void Lock() { isLocked = true; }
+    void Unlock() { isLocked = false, place.reset(); }
+
+    void Collect(std::vector<engine::Submesh>& submeshes) override;
+    void FieldsChanged() override { isFilled = false; }
+
+protected:
+    void AfterLoad() override { isFilled = false; }
+
+private:
+    struct Place {
+        unsigned version = 0;
+        engine::Matrix toWorld{1};
+    };
+    void Fill();
+    void FillGlow();
+    const ui::UIAtlas* UsedAtlas() const;
+
+    engine::Mesh mesh, glowing;
+    Rect picturePlace, textureArea;
+    Handle<engine::Material> material;
+    std::optional<Place> place;
+    bool isFilled = false, isLocked = false;
+};
+
+}  // namespace map
