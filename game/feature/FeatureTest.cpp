@@ -1,4 +1,4 @@
-#include "game/feature/Conditions.h"
+#include "game/liveops/Conditions.h"
 #include "game/feature/FeatureTestTypes.h"
 #include "game/feature/testing/TestGame.h"
 

@@ -11,6 +11,7 @@
 #include "game/app/Systems.h"
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/Configuration.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/ui/UICamera.h"
 
 namespace features {
@@ -31,6 +32,7 @@ TestGame::TestGame()
     engine::Plugin::ClearRecord();
     engine::Device::SetScreenSize({720, 1280});
     engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
+    backend.answers[backend::FeaturesGet.path] = [this](const Json& parameters) { return AnswerFeatures(parameters); };
     Start();
 }
 
@@ -44,6 +46,8 @@ void TestGame::Start() {
     app::ApplyAll(*container);
     container->ForAll().WhenInjecting<ILocalStorage>().UseObject<ILocalStorage>(&storage);
     container->ForAll().WhenInjecting<IFullScreenTransition>().UseObject<IFullScreenTransition>(transition.get());
+    container->ForAll().WhenInjecting<backend::Backend>().UseObject<backend::Backend>(&backend);
+    container->ForAll().WhenInjecting<backend::TargetingParameters>().UseObject(&targeting);
     hasStarted = false;
 }
 
@@ -65,6 +69,34 @@ void TestGame::Frames(int count) {
 
 void TestGame::Configure(const std::string& modules) {
     Get<ConfigurationService>().Update(engine::Json::Parse(modules));
+}
+
+int64_t TestGame::Now() const { return engine::Clock::UtcMilliseconds() / 1000; }
+
+void TestGame::Schedule(std::vector<backend::FeatureDTO> features) {
+    for (auto& feature : features) {
+        if (feature.StartAt == 0) feature.StartAt = Now() - 1;
+        if (feature.MetaVersion == 0) feature.MetaVersion = 1;
+        if (feature.Meta.IsNull()) feature.Meta = Json::Object{};
+    }
+    scheduled = std::move(features);
+    Frames(1);
+    Get<liveops::FeatureManager>().UpdateFeatureLists();
+    Frames(3);
+}
+
+Json TestGame::AnswerFeatures(const Json& parameters) const {
+    backend::FeaturesGetResultV2 answer;
+    for (auto& feature : scheduled) {
+        auto& list = feature.StartAt > Now()                             ? answer.Upcoming
+                     : feature.EndAt > 0 && feature.EndAt <= Now()       ? answer.Unavailable
+                     : !parameters["acceptedVersions"].Has(feature.Type) ? answer.Unsupported
+                                                                         : answer.Available;
+        if (std::ranges::count(parameters["ended"].Items(), Json(feature.Id)) == 0) list.push_back(feature);
+    }
+    Json json = JsonSerializer::ToJson(answer);
+    json["time"] = Now();
+    return json;
 }
 
 void TestGame::Play(const std::string& text) {

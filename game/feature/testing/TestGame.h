@@ -13,11 +13,16 @@
 //     game.Configure(R"({"DailyGift": {"Enabled": true}})");     // as if the server had sent it
 //     game.ShowMap();
 //     game.Play("tap DailyGiftButton");                          // lines as in game/app/Script.h
+//     game.Schedule({{.Id = "race-1", .Type = "race", .EndAt = game.Now() + 3600}});       // features that are on
 //     game.Away(86'400);                                         // closed for a day: all references are new
+//
+// The service is a FakeBackend that knows nothing but this schedule; a test may give it further answers.
 //
 // Only what a test asks for is built. What the game would end with, an exception that nobody catches, is thrown by
 // Frames and fails the test.
 
+#include "game/backend/BackendTestTypes.h"
+#include "game/backend/LiveContent.h"
 #include "game/composition/Container.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/home/HomeScreen.h"
@@ -36,6 +41,9 @@ public:
     void Seconds(float seconds) { Frames(static_cast<int>(std::ceil(seconds * 60))); }
     void Configure(const std::string& modules);
     void Play(const std::string& script);
+    // What has begun goes on until its end, the others come up in their time. Without a start they have just begun.
+    void Schedule(std::vector<backend::FeatureDTO> features);
+    int64_t Now() const;            // seconds since 1970
     home::MainMapState& ShowMap();  // with the buttons of those features that have been asked for
     void Away(int64_t seconds);
 
@@ -52,13 +60,17 @@ public:
     }
 
     MemoryStorage storage;
+    backend::FakeBackend backend;
 
 private:
     struct Cut;
     void Start();
     void Stop();
+    Json AnswerFeatures(const Json& parameters) const;
 
     std::unique_ptr<Cut> transition;
+    backend::TargetingParameters targeting;
+    std::vector<backend::FeatureDTO> scheduled;
     std::unique_ptr<composition::DIContainer> container;
     bool hasStarted = false;
     std::string problem;

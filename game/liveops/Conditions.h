@@ -9,7 +9,7 @@
 
 #include "game/foundation/Names.h"
 
-namespace features {
+namespace liveops {
 
 struct Condition {
     std::string name;
@@ -33,4 +33,4 @@ private:
     std::vector<Condition> conditions;
 };
 
-}  // namespace features
+}  // namespace liveops

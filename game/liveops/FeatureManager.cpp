@@ -1,0 +1,580 @@
+#include "game/liveops/FeatureManager.h"
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
+#include "game/foundation/Localization.h"
+
+namespace liveops {
+
+using namespace backend;
+
+static const Category category = "FeatureManager";
+
+namespace {
+
+constexpr auto TIME_STAMP_KEY = "FeatureManagerTimeStampKey";
+constexpr int64_t seconds32 = INT32_MAX;
+
+int Saturated(int64_t seconds) { return static_cast<int>(std::clamp<int64_t>(seconds, INT32_MIN, INT32_MAX)); }
+
+FeatureData ToFeatureData(const FeatureDTO& feature) {
+    return {feature.Id, feature.Type, feature.StartAt, feature.EndAt, feature.MaxDuration, feature.MinDuration};
+}
+
+const FeatureData* Find(const std::vector<FeatureData>& list, const FeatureData& feature) {
+    auto found =
+        std::ranges::find_if(list, [&](auto& one) { return one.Id == feature.Id && one.Type == feature.Type; });
+    return found == list.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+std::vector<FeatureData> ScheduledFeatures::All() const {
+    std::vector<FeatureData> all;
+    for (auto* list : {&available, &unavailable, &upcoming, &unsupported})
+        all.insert(all.end(), list->begin(), list->end());
+    return all;
+}
+
+FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorage& storage,
+                               persistence::TimeTracker& timers, Backend& backend, TargetingParameters& targeting,
+                               platform::LocalNotifications& notifications, analytics::IAnalytics& analytics,
+                               composition::ApplicationLifeCycleEvents& life, FullScreenManager& screens)
+    : settings(settings),
+      timers(timers),
+      backend(backend),
+      targeting(targeting),
+      notifications(notifications),
+      reports(storage, analytics),
+      storedMetaData(storage, "FeatureManager", "FeatureMetaData"),
+      metaData(storedMetaData.Load().FeaturesMetaData) {
+    SyncStabilizedTime();
+    booted = On(life.BootCompleted, [this] { UpdateFeatureLists(); });
+    foreground = On(life.ApplicationWillEnterForeground, [this] {
+        SyncStabilizedTime();
+        UpdateFeatureLists();
+    });
+    time = On(backend.ServerTimeUpdated, [this](int serverTime) { ServerTimeUpdated(serverTime); });
+    safe = screens.MidChange.Register([this](ChangeInfo) { return AtChangeOfScreen(); });
+    frame = On(engine::Application::FrameBegan, [this] {
+        if (nextUpdate == 0 || engine::Clock::RealTime() < nextUpdate) return;
+        nextUpdate = 0;
+        UpdateFeatureLists();
+    });
+    instance = this;
+}
+
+FeatureManager::~FeatureManager() {
+    if (instance == this) instance = nullptr;
+}
+
+void FeatureManager::Save() {
+    auto& ended = State().DeactivatedFeatures;
+    while (ended.size() > FeatureManagerPersistableState::MAX_DEACTIVATED_FEATURES) {
+        reports.LogTrimmed(ended.front());
+        ended.erase(ended.begin());
+    }
+    settings.SaveLocalSettings();
+}
+
+// ---- Types ----
+
+void FeatureManager::RegisterFeatureHandler(Handler& handler) {
+    if (FindHandler(handler.facts.type))
+        throw std::logic_error(fmt::format("There are two handlers for features '{}'", handler.facts.type));
+    handlers.push_back(&handler);
+    auto [data, isNew] = State().FeatureTypeDatas.try_emplace(handler.facts.type);
+    if (isNew) data->second.CustomData = handler.NewFeatureTypeCustomData();
+    RepairState(handler);
+}
+
+FeatureManager::Handler* FeatureManager::FindHandler(const std::string& type) const {
+    auto found = std::ranges::find(handlers, type, [](auto* handler) -> auto& { return handler->facts.type; });
+    return found == handlers.end() ? nullptr : *found;
+}
+
+FeatureTypeData& FeatureManager::GetFeatureTypeData(const Handler& handler) {
+    return State().FeatureTypeDatas[handler.facts.type];
+}
+
+// What an older version has stored. An instance whose metadata can't be lifted to the present layout is over.
+void FeatureManager::RepairState(Handler& handler) {
+    auto& running = GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas;
+    while (!handler.facts.many && running.size() > 1) {
+        auto kept = MergeSingle(handler, State(), &running[0], &running[1]);
+        running.erase(running.begin(), running.begin() + 2);
+        if (kept) running.insert(running.begin(), std::move(*kept));
+    }
+    std::vector<std::string> ids;
+    for (auto& one : running) {
+        if (one.Feature().IsLocal() && !GetMetaData(one.Id()))  // it has come from another device
+            SetMetaData(one.Id(), Json::Object{{"isLocal", true}}, handler.facts.metaVersion);
+        if (!UpgradeMetaData(handler, one.Id())) ids.push_back(one.Id());
+    }
+    for (auto& id : ids) End(handler, id);
+}
+
+// ---- Metadata ----
+
+const PersistedFeatureMetaData* FeatureManager::GetMetaData(const std::string& id) const {
+    auto found = metaData.find(id);
+    return found == metaData.end() ? nullptr : &found->second;
+}
+
+void FeatureManager::SetMetaData(const std::string& id, Json json, int version) {
+    metaData[id] = {std::move(json), version};
+    ++revision;
+}
+
+bool FeatureManager::IsCompatible(const std::string& id, const Handler& handler) const {
+    auto* data = GetMetaData(id);
+    return data && data->MetaDataVersion <= handler.facts.metaVersion;
+}
+
+void FeatureManager::ReportUnreadable(const std::string& type, const std::string& id, const char* problem) {
+    reports.LogError("GetFeatureInstanceMetaData Failed to deserialize feature data", {type, id, problem});
+}
+
+// False if it stays behind.
+bool FeatureManager::UpgradeMetaData(Handler& handler, const std::string& id) {
+    auto found = metaData.find(id);
+    if (found == metaData.end() || found->second.MetaDataVersion >= handler.facts.metaVersion) return true;
+    auto& [json, version] = found->second;
+    while (version < handler.facts.metaVersion) {
+        std::optional<Json> upgraded;
+        try {
+            upgraded = handler.UpgradeMetaData(json, version, version + 1);
+        } catch (const std::exception& error) {
+            reports.LogError("FailedUpgradingMetaData",
+                             {handler.facts.type, id, std::to_string(version), error.what()});
+        }
+        if (!upgraded) return false;
+        json = std::move(*upgraded);
+        ++version;
+    }
+    ++revision;
+    storedMetaData.Save({metaData});
+    return true;
+}
+
+// ---- What runs ----
+
+std::vector<FeatureManager::Running*> FeatureManager::GetActivatedFeatures(const Handler& handler) {
+    std::vector<Running*> usable;
+    for (auto& one : GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas)
+        if (IsCompatible(one.Id(), handler)) usable.push_back(&one);
+    return usable;
+}
+
+FeatureManager::Running* FeatureManager::GetActivatedFeature(const Handler& handler) {
+    const auto running = GetActivatedFeatures(handler);
+    return running.empty() ? nullptr : running.front();
+}
+
+std::vector<FeatureManager::Running*> FeatureManager::GetAllActivatedFeaturesUnfiltered() {
+    std::vector<Running*> all;
+    for (auto* handler : handlers)
+        for (auto& one : GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas) all.push_back(&one);
+    return all;
+}
+
+// ---- What is scheduled ----
+
+std::string FeatureManager::WhyUnavailable(const FeatureData& feature) const {
+    const int64_t now = ServerTime();
+    auto* handler = FindHandler(feature.Type);
+    auto* data = GetMetaData(feature.Id);
+    if (State().ServerTimestamp == 0) return "the service was never reached";
+    if (!handler) return "this version has no such feature";
+    if (State().IsDeactivated(feature.Id)) return "the player has had it";
+    if (now <= feature.StartUnixTime) return "it has not begun";
+    if (now >= feature.CorrectedEndUnixTime() - std::max(feature.MinDuration, 0)) return "its time is over";
+    if (!Find(schedule.available, feature)) return "the service does not offer it";
+    if (!data) return "its metadata is missing";
+    if (data->MetaDataVersion > handler->facts.metaVersion) return "it is for a newer version";
+    return {};
+}
+
+std::vector<FeatureData> FeatureManager::GetAvailableFeatures(const Handler& handler) const {
+    std::vector<FeatureData> features;
+    for (auto& feature : schedule.available)
+        if (feature.Type == handler.facts.type && WhyUnavailable(feature).empty()) features.push_back(feature);
+    return features;
+}
+
+std::optional<FeatureData> FeatureManager::GetAvailableFeature(const Handler& handler) const {
+    const auto features = GetAvailableFeatures(handler);
+    return features.empty() ? std::nullopt : std::optional(features.front());
+}
+
+bool FeatureManager::CanActivateFeature(const Handler& handler) {
+    return GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas.empty() && GetAvailableFeature(handler);
+}
+
+bool FeatureManager::CanActivateFeature(const Handler& handler, const FeatureData& feature) {
+    return WhyUnavailable(feature).empty() &&
+           std::ranges::count(GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas, feature.Id, &Running::Id) == 0;
+}
+
+// ---- Beginning ----
+
+FeatureManager::Running* FeatureManager::ActivateFeature(Handler& handler) {
+    const auto feature = GetAvailableFeature(handler);
+    if (feature) return ActivateFeature(handler, *feature);
+    Log::Error(category, "No feature '{}' can be started", handler.facts.type);
+    return nullptr;
+}
+
+FeatureManager::Running* FeatureManager::ActivateFeature(Handler& handler, const FeatureData& feature) {
+    auto& running = GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas;
+    const char* problem = feature.Type != handler.facts.type                      ? "is of another type"
+                          : State().IsDeactivated(feature.Id)                     ? "was ended already"
+                          : std::ranges::count(running, feature.Id, &Running::Id) ? "is active already"
+                          : !handler.facts.many && !running.empty()               ? "is the second of its type"
+                                                                                  : nullptr;
+    if (problem) {
+        Log::Error(category, "{} '{}' can't be started: it {}", handler.facts.type, feature.Id, problem);
+        return nullptr;
+    }
+    Running started;
+    started.FeatureInstanceActivationData = {feature, ServerTime()};
+    started.CustomData = handler.NewFeatureInstanceCustomData(feature);
+    running.push_back(std::move(started));
+    Save();
+    ScheduleNotifications(handler, running.back());
+    reports.Log<FeatureStartedEvent>(feature);
+    Log::Debug(category, "{} has started", feature.Id);
+    OnFeatureActivated.Raise(running.back());
+    auto now = std::ranges::find(running, feature.Id, &Running::Id);  // a listener may have changed the list
+    return now == running.end() ? nullptr : &*now;
+}
+
+bool FeatureManager::CanActivateLocalFeature(const Handler& handler) {
+    return State().ServerTimestamp != 0 &&
+           (handler.facts.many || GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas.empty());
+}
+
+FeatureManager::Running* FeatureManager::ActivateLocalFeature(Handler& handler, int duration, Json json) {
+    const int64_t now = ServerTime();
+    const auto idOf = [](int64_t number) {
+        return fmt::format("{}{}", FeatureData::LOCAL_FEATURE_INSTANCE_PREFIX, number);
+    };
+    int64_t number = now;  // two may begin in the same second
+    while (GetMetaData(idOf(number)) || State().IsDeactivated(idOf(number))) ++number;
+    json["isLocal"] = true;
+    SetMetaData(idOf(number), std::move(json), handler.facts.metaVersion);
+    storedMetaData.Save({metaData});
+    return ActivateFeature(handler, {idOf(number), handler.facts.type, now, now + duration});
+}
+
+// ---- End ----
+
+bool FeatureManager::ShouldDeactivateFeature(const Handler& handler) {
+    auto* running = GetActivatedFeature(handler);
+    return running && ShouldDeactivateFeature(*running);
+}
+
+void FeatureManager::DeactivateFeature(const Handler& handler) {
+    if (auto* running = GetActivatedFeature(handler)) return DeactivateFeature(handler, *running);
+    reports.LogError("EndingNullFeatureInstance", {handler.facts.type});
+}
+
+void FeatureManager::DeactivateFeature(const Handler& handler, const Running& running) {
+    const FeatureData feature = running.Feature();
+    End(handler, feature.Id);
+    reports.Log<FeatureEndedEvent>(feature);
+}
+
+void FeatureManager::End(const Handler& handler, const std::string& endedId) {
+    const std::string id = endedId;  // it may lie in what goes now
+    auto& running = GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas;
+    auto found = std::ranges::find(running, id, &Running::Id);
+    if (found == running.end()) return;
+    const Running ended = std::move(*found);
+    running.erase(found);
+    State().MarkAsDeactivated(id);
+    Save();
+    CancelNotifications(handler, id);
+    Log::Debug(category, "{} has ended", id);
+    OnFeatureDeactivated.Raise(ended);
+}
+
+void FeatureManager::EndFeaturesOfAccount() {
+    for (auto* handler : handlers)
+        if (handler->facts.endsAtLogout && HasActiveFeature(*handler)) DeactivateFeature(*handler);
+}
+
+// ---- Time ----
+
+int64_t FeatureManager::ServerTime() const {
+    auto timer = timers.GetTimer(TIME_STAMP_KEY);
+    return State().ServerTimestamp + (timer ? timer->GetTimePassedInSeconds() : 0);
+}
+
+int64_t FeatureManager::StabilizedServerTime() const {
+    return stabilizedTimeStamp + static_cast<int64_t>(engine::Clock::RealTime());
+}
+
+void FeatureManager::SyncStabilizedTime() {
+    stabilizedTimeStamp = ServerTime() - static_cast<int64_t>(engine::Clock::RealTime());
+}
+
+void FeatureManager::ServerTimeUpdated(int64_t serverTime) {
+    const bool isFirst = State().ServerTimestamp == 0;
+    timers.AddTimer(TIME_STAMP_KEY, INT32_MAX);
+    State().ServerTimestamp = serverTime;
+    if (isFirst) SyncStabilizedTime();
+}
+
+// The screen is covered: now times may jump, and what can begin is told.
+Routine<> FeatureManager::AtChangeOfScreen() {
+    SyncStabilizedTime();
+    for (auto& feature : schedule.available) {
+        auto* handler = FindHandler(feature.Type);
+        if (handler && !State().IsDeactivated(feature.Id))
+            reports.LogAvailability(feature, WhyUnavailable(feature).empty(), IsCompatible(feature.Id, *handler));
+    }
+    for (auto& id : State().DeactivatedFeatures) reports.ForgetAvailability(id);
+    co_return;
+}
+
+// To the end of the player's own time or of the feature, whichever comes first.
+int64_t FeatureManager::TimeLeft(const Running& running, int64_t now) const {
+    const auto& feature = running.Feature();
+    const int64_t longest = feature.MaxDuration < 1 ? seconds32 : feature.MaxDuration;
+    const int64_t passed = std::max<int64_t>(now - running.FeatureInstanceActivationData.ActivationServerTimeStamp, 0);
+    return std::max<int64_t>(std::min(longest - passed, feature.CorrectedEndUnixTime() - now), 0);
+}
+
+int FeatureManager::GetStabilizedTimeLeftToFeatureDurationEnd(const Running& running) const {
+    return Saturated(TimeLeft(running, StabilizedServerTime()));
+}
+int FeatureManager::GetStabilizedTimeLeftToFeatureDurationEnd(const Handler& handler) {
+    auto* running = GetActivatedFeature(handler);
+    return running ? GetStabilizedTimeLeftToFeatureDurationEnd(*running) : -1;
+}
+int FeatureManager::GetStabilizedTimeLeftToFeatureActivationWindowClose(const FeatureData& feature) const {
+    return Saturated(feature.CorrectedEndUnixTime() - std::max(feature.MinDuration, 0) - StabilizedServerTime());
+}
+
+// ---- The service ----
+
+void FeatureManager::UpdateFeatureLists() {
+    if (update.IsTerminated() && !handlers.empty()) update.Start(AskForFeatures());
+}
+
+Routine<> FeatureManager::AskForFeatures() {
+    FeaturesGetParametersV2 wanted{.TargetingParameters = targeting.GetTargetingParameters(),
+                                   .Ended = State().DeactivatedFeatures};
+    for (auto* handler : handlers) wanted.AcceptedVersions[handler->facts.type] = handler->facts.metaVersion;
+    for (auto* running : GetAllActivatedFeaturesUnfiltered())
+        if (!running->Feature().IsLocal()) wanted.Running.push_back(running->Id());
+    const auto reply = co_await backend.Call(FeaturesGet, wanted);
+    if (reply.WasSuccessful()) co_return TakeOver(reply.result, wanted.Running);
+    Log::Warning(category, "Failed to get upcoming features: {}", reply.errorInfo);
+}
+
+// Each id once, and of a type that runs one at a time only the first.
+std::vector<FeatureData> FeatureManager::ForHandlers(std::vector<FeatureDTO> features) const {
+    std::ranges::stable_sort(features, {}, &FeatureDTO::StartAt);
+    std::vector<FeatureData> kept;
+    for (auto& feature : features) {
+        auto* handler = FindHandler(feature.Type);
+        const bool isKnown = std::ranges::any_of(kept, [&](auto& one) {
+            return one.Id == feature.Id || (handler && !handler->facts.many && one.Type == feature.Type);
+        });
+        if (handler && !isKnown) kept.push_back(ToFeatureData(feature));
+    }
+    return kept;
+}
+
+void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vector<std::string>& reportedRunning) {
+    for (auto* list : {&answer.Available, &answer.Unavailable})
+        for (auto& feature : *list) {
+            if (State().IsDeactivated(feature.Id)) continue;
+            SetMetaData(feature.Id, feature.Meta, feature.MetaVersion);
+            auto* handler = FindHandler(feature.Type);
+            if (handler && !UpgradeMetaData(*handler, feature.Id)) metaData.erase(feature.Id);  // nobody could read it
+        }
+    schedule = {ForHandlers(answer.Available), ForHandlers(answer.Upcoming), ForHandlers(answer.Unavailable),
+                ForHandlers(answer.Unsupported)};
+    const auto running = GetAllActivatedFeaturesUnfiltered();
+    std::erase_if(metaData, [&](auto& entry) {
+        return std::ranges::count(running, entry.first, [](auto* one) -> auto& { return one->Id(); }) == 0 &&
+               std::ranges::count(schedule.available, entry.first, &FeatureData::Id) == 0;
+    });
+    storedMetaData.Save({metaData});
+
+    const auto listed = schedule.All();
+    for (auto& feature : schedule.available) reports.LogReceived(feature);
+    reports.LogDisappeared(listed);
+    std::erase_if(State().DeactivatedFeatures, [&](auto& id) { return std::ranges::count(answer.Ended, id) > 0; });
+    RefreshInstances(listed);
+    EndWhatWasRemoved(listed, reportedRunning);
+    Save();
+    ScheduleNextUpdate();
+    OnFeatureListUpdated.Raise();
+}
+
+// A running feature follows the schedule. One that is over, and of which nothing is known any more, ends here: no
+// feature would.
+void FeatureManager::RefreshInstances(const std::vector<FeatureData>& listed) {
+    for (auto* handler : handlers) {
+        std::vector<std::string> lost;
+        for (auto& one : GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas) {
+            if (auto* newer = Find(listed, one.Feature())) {
+                one.Feature() = *newer;
+                ScheduleNotifications(*handler, one);
+            }
+            if (GetMetaData(one.Id()) || !ShouldDeactivateFeature(one)) continue;
+            reports.Log<FeatureEndedDueToExpirationAndMissingMetaDataEvent>(one.Feature());
+            lost.push_back(one.Id());
+        }
+        for (auto& id : lost) End(*handler, id);
+    }
+}
+
+void FeatureManager::EndWhatWasRemoved(const std::vector<FeatureData>& listed,
+                                       const std::vector<std::string>& reportedRunning) {
+    for (auto* handler : handlers)
+        for (auto& one : GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas) {
+            if (std::ranges::count(reportedRunning, one.Id()) == 0 || Find(listed, one.Feature())) continue;
+            reports.Log<FeatureRemovedFromDashboardEvent>(one.Feature());
+            handler->FeatureRemovedFromDashboard(one);
+        }
+}
+
+// Shortly after the next feature has begun.
+void FeatureManager::ScheduleNextUpdate() {
+    constexpr int64_t EXTRA_TIME = 10;
+    nextUpdate = 0;
+    for (auto& feature : schedule.upcoming) {
+        const int64_t wait = feature.StartUnixTime - ServerTime();
+        if (wait < 0) continue;
+        nextUpdate = engine::Clock::RealTime() + static_cast<double>(wait + EXTRA_TIME);
+        return;
+    }
+}
+
+// ---- Notifications ----
+
+static std::string NotificationId(const std::string& id, int seconds) {
+    return fmt::format("{}_expires_{}", id, seconds);
+}
+
+void FeatureManager::ScheduleNotifications(const Handler& handler, const Running& running) {
+    const int64_t left = GetTimeLeftToFeatureDurationEnd(running);
+    for (int seconds : handler.NotificationTimes()) {
+        if (seconds >= left) continue;
+        notifications.ScheduleNotification(
+            {.Id = NotificationId(running.Id(), seconds),
+             .UtcWhen = DateTime::FromUnix(static_cast<double>(ServerTime() + left - seconds)),
+             .Body = handler.GetNotificationText(seconds, running),
+             .CustomData = {{"originId", handler.facts.type}}});
+    }
+}
+
+void FeatureManager::CancelNotifications(const Handler& handler, const std::string& id) {
+    for (int seconds : handler.NotificationTimes()) notifications.CancelNotification(NotificationId(id, seconds));
+}
+
+// ---- Two devices ----
+
+void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& own,
+                           FeatureTypeData cloud) {
+    own.CustomData = handler.MergeFeatureTypeState(own.CustomData, cloud.CustomData);
+    std::vector<Running> merged;
+    const auto add = [&](const Running* current, const Running* other) {
+        if (auto kept = MergeSingle(handler, state, current, other)) merged.push_back(std::move(*kept));
+    };
+    auto& here = own.ActivatedFeatureInstanceDatas;
+    auto& there = cloud.ActivatedFeatureInstanceDatas;
+    if (handler.facts.many) {
+        for (auto& one : here) {
+            auto same = std::ranges::find(there, one.Id(), &Running::Id);
+            add(&one, same == there.end() ? nullptr : &*same);
+        }
+        for (auto& one : there)
+            if (std::ranges::count(here, one.Id(), &Running::Id) == 0) add(nullptr, &one);
+    } else {
+        add(here.empty() ? nullptr : &here.front(), there.empty() ? nullptr : &there.front());
+    }
+    here = std::move(merged);
+}
+
+std::optional<FeatureManager::Running> FeatureManager::MergeSingle(Handler& handler,
+                                                                   FeatureManagerPersistableState& state,
+                                                                   const Running* current, const Running* cloud) {
+    const auto isOver = [&](const Running& one) { return state.IsDeactivated(one.Id()); };
+    const Running* kept = current ? current : cloud;
+    if (!kept) return std::nullopt;
+    std::optional<Running> result;
+    if (current && cloud) {
+        const int64_t leftHere = GetTimeLeftToFeatureDurationEnd(*current),
+                      leftThere = GetTimeLeftToFeatureDurationEnd(*cloud);
+        if (current->Id() == cloud->Id()) {
+            result = leftHere > leftThere ? *current : *cloud;
+            result->CustomData = handler.MergeFeatureInstanceStates(current->CustomData, cloud->CustomData);
+        } else {
+            kept = handler.PickInstance(*current, *cloud);
+            const bool runsHere = leftHere > 0 && !isOver(*current), runsThere = leftThere > 0 && !isOver(*cloud);
+            if (!kept) kept = (runsHere != runsThere ? runsHere : leftHere > leftThere) ? current : cloud;
+            const Running& dropped = kept == current ? *cloud : *current;
+            if (!isOver(dropped)) handler.EndPreviousInstanceOfFeature(dropped);
+            state.MarkAsDeactivated(dropped.Id());
+        }
+    }
+    if (!result) result = *kept;
+    if (isOver(*result)) {
+        reports.Log<FeatureEndedFromMergeEvent>(result->Feature());
+        return std::nullopt;
+    }
+    if (!current) reports.Log<FeatureStartedFromMergeEvent>(result->Feature());
+    const auto listed = schedule.All();
+    if (auto* newer = Find(listed, result->Feature())) result->Feature() = *newer;
+    return result;
+}
+
+// ---- For people ----
+
+static std::string Duration(int64_t seconds) {
+    if (seconds < 0) return "-" + Duration(-seconds);
+    if (seconds >= 86'400) return fmt::format("{}d {}h", seconds / 86'400, seconds % 86'400 / 3600);
+    if (seconds >= 3600) return fmt::format("{}h {}m", seconds / 3600, seconds % 3600 / 60);
+    return fmt::format("{}m {}s", seconds / 60, seconds % 60);
+}
+
+std::string FeatureManager::Describe() {
+    const int64_t now = ServerTime();
+    std::string text = "On:\n";
+    for (auto* handler : handlers)
+        for (auto& one : GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas)
+            text += fmt::format(
+                "  {} ({}), {} left{}\n", one.Id(), handler->facts.type, Duration(GetTimeLeftToFeatureDurationEnd(one)),
+                IsCompatible(one.Id(), *handler) ? "" : ": its metadata is missing, or newer than this version");
+    text += "Could begin:\n";
+    for (auto& feature : schedule.available) {
+        auto* handler = FindHandler(feature.Type);
+        std::string why = WhyUnavailable(feature);
+        if (why.empty() && !handler->facts.many && !GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas.empty())
+            continue;  // it is on
+        if (why.empty() && handler->missing) why = handler->missing();
+        text +=
+            fmt::format("  {} ({}): {}\n", feature.Id, feature.Type, why.empty() ? "at the next quiet moment" : why);
+    }
+    text += "To come:\n";
+    for (auto& feature : schedule.upcoming)
+        text += fmt::format("  {} ({}) in {}\n", feature.Id, feature.Type, Duration(feature.StartUnixTime - now));
+    std::string never;
+    for (auto* handler : handlers)
+        if (std::ranges::count(schedule.All(), handler->facts.type, &FeatureData::Type) == 0)
+            never += (never.empty() ? "" : ", ") + handler->facts.type;
+    return text + "Not scheduled: " + never + "\n";
+}
+
+std::string DescribeFeatures() {
+    auto* manager = FeatureManager::Instance();
+    return manager ? manager->Describe() : "The game has not started yet";
+}
+
+}  // namespace liveops

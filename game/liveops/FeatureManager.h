@@ -1,0 +1,157 @@
+#pragma once
+
+// Knows which features the service has scheduled, and starts and ends them for the player. A feature rarely asks it
+// itself: FeatureHandler.h does.
+//
+//     if (features.CanActivateFeature(handler)) features.ActivateFeature(handler);
+//     …
+//     if (features.ShouldDeactivateFeature(handler)) features.DeactivateFeature(handler);     // its time is over
+//
+// Nothing begins or ends by itself, so no feature vanishes while its view is open: each one decides at a quiet moment.
+// The clock is the service's, and goes on without a network. Countdowns use its steadier half, which jumps only while
+// nobody looks. `garden --ask features` says what is on, what comes, and why something does not begin.
+
+#include "game/backend/Backend.h"
+#include "game/foundation/FullScreenManager.h"
+#include "game/liveops/FeatureReports.h"
+#include "game/persistence/TimeTracker.h"
+#include "game/platform/Notifications.h"
+
+namespace liveops {
+
+// What the service said last. Each list begins with the earliest.
+struct ScheduledFeatures {
+    std::vector<FeatureData> available, upcoming, unavailable, unsupported;
+    std::vector<FeatureData> All() const;
+};
+
+// "meta" of what is scheduled or running. Kept on the device, so that a running feature does not need the service.
+struct PersistedFeatureMetaData {
+    KEY("metaData") Json MetaData;
+    KEY("metaDataVersion") int MetaDataVersion = 0;
+};
+struct PersistedFeaturesMetaData {
+    KEY("featuresMetaData") std::map<std::string, PersistedFeatureMetaData> FeaturesMetaData;  // by id
+};
+
+class FeatureManager {
+public:
+    using Handler = IFeatureTypeHandler;
+    using Running = ActivatedFeatureInstanceData;  // an instance that the player takes part in
+
+    FeatureManager(persistence::UserSettings& settings, ILocalStorage& storage, persistence::TimeTracker& timers,
+                   backend::Backend& backend, backend::TargetingParameters& targeting,
+                   platform::LocalNotifications& notifications, analytics::IAnalytics& analytics,
+                   composition::ApplicationLifeCycleEvents& life, FullScreenManager& screens);
+    ~FeatureManager();
+    static FeatureManager* Instance() { return instance; }
+
+    Event<> OnFeatureListUpdated;
+    Event<Running&> OnFeatureActivated;
+    Event<const Running&> OnFeatureDeactivated;
+
+    // ---- Types ----
+    void RegisterFeatureHandler(Handler& handler);  // one for each type
+    Handler* FindHandler(const std::string& type) const;
+    const std::vector<Handler*>& GetAllFeatureHandlers() const { return handlers; }
+    FeatureTypeData& GetFeatureTypeData(const Handler& handler);
+
+    // ---- What runs ----
+    // Those that can be played: their metadata is there, and this version understands it. Pointers last until the next
+    // feature begins or ends; fetch them anew after a wait.
+    std::vector<Running*> GetActivatedFeatures(const Handler& handler);
+    Running* GetActivatedFeature(const Handler& handler);  // of a type that has one at a time
+    bool HasActiveFeature(const Handler& handler) { return !GetActivatedFeatures(handler).empty(); }
+    std::vector<Running*> GetAllActivatedFeaturesUnfiltered();
+
+    // ---- What is scheduled ----
+    const ScheduledFeatures& Schedule() const { return schedule; }
+    std::vector<FeatureData> GetAvailableFeatures(const Handler& handler) const;  // can begin now
+    std::optional<FeatureData> GetAvailableFeature(const Handler& handler) const;
+    bool CanActivateFeature(const Handler& handler);
+    bool CanActivateFeature(const Handler& handler, const FeatureData& feature);
+    std::string WhyUnavailable(const FeatureData& feature) const;  // none: it can begin
+
+    // ---- Beginning and end ----
+    // None, and told in the log, if it can't be.
+    Running* ActivateFeature(Handler& handler);
+    Running* ActivateFeature(Handler& handler, const FeatureData& feature);
+    bool CanActivateLocalFeature(const Handler& handler);
+    Running* ActivateLocalFeature(Handler& handler, int duration, Json metaData = Json::Object{});
+    bool ShouldDeactivateFeature(const Handler& handler);
+    bool ShouldDeactivateFeature(const Running& instance) const {
+        return GetTimeLeftToFeatureDurationEnd(instance) < 1;
+    }
+    void DeactivateFeature(const Handler& handler);
+    void DeactivateFeature(const Handler& handler, const Running& instance);
+
+    // ---- Metadata ----
+    const PersistedFeatureMetaData* GetMetaData(const std::string& id) const;
+    int MetaDataRevision() const { return revision; }  // another number after each change
+    void ReportUnreadable(const std::string& type, const std::string& id, const char* problem);
+
+    // ---- Time ----
+    int64_t ServerTime() const;
+    int64_t StabilizedServerTime() const;
+    int64_t GetTimeLeftToFeatureDurationEnd(const Running& instance) const { return TimeLeft(instance, ServerTime()); }
+    int GetStabilizedTimeLeftToFeatureDurationEnd(const Running& instance) const;
+    int GetStabilizedTimeLeftToFeatureDurationEnd(const Handler& handler);  // -1: none is running
+    int GetStabilizedTimeLeftToFeatureActivationWindowClose(const FeatureData& feature) const;
+
+    // ---- The service, and other devices ----
+    void UpdateFeatureLists();  // unless that is under way
+    void Merge(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& own, FeatureTypeData cloud);
+    void EndFeaturesOfAccount();  // the player logs out
+
+    void Save();
+    std::string Describe();
+
+private:
+    FeatureManagerPersistableState& State() const { return *settings.GetSettings<FeatureManagerPersistableState>(); }
+    int64_t TimeLeft(const Running& instance, int64_t now) const;
+    void ServerTimeUpdated(int64_t serverTime);
+    void SyncStabilizedTime();
+    Routine<> AtChangeOfScreen();
+    bool IsCompatible(const std::string& id, const Handler& handler) const;
+
+    void SetMetaData(const std::string& id, Json metaData, int version);
+    bool UpgradeMetaData(Handler& handler, const std::string& id);
+    void RepairState(Handler& handler);
+    void End(const Handler& handler, const std::string& id);
+
+    Routine<> AskForFeatures();
+    void TakeOver(const backend::FeaturesGetResultV2& answer, const std::vector<std::string>& reportedRunning);
+    void RefreshInstances(const std::vector<FeatureData>& listed);
+    void EndWhatWasRemoved(const std::vector<FeatureData>& listed, const std::vector<std::string>& reportedRunning);
+    void ScheduleNextUpdate();
+    std::vector<FeatureData> ForHandlers(std::vector<backend::FeatureDTO> features) const;
+
+    std::optional<Running> MergeSingle(Handler& handler, FeatureManagerPersistableState& state, const Running* current,
+                                       const Running* cloud);
+
+    void ScheduleNotifications(const Handler& handler, const Running& instance);
+    void CancelNotifications(const Handler& handler, const std::string& id);
+
+    persistence::UserSettings& settings;
+    persistence::TimeTracker& timers;
+    backend::Backend& backend;
+    backend::TargetingParameters& targeting;
+    platform::LocalNotifications& notifications;
+    FeatureReports reports;
+    const persistence::DeviceRecord<PersistedFeaturesMetaData> storedMetaData;
+    std::map<std::string, PersistedFeatureMetaData> metaData;
+    int revision = 0;
+    std::vector<Handler*> handlers;
+    ScheduledFeatures schedule;
+    int64_t stabilizedTimeStamp = 0;
+    double nextUpdate = 0;  // on the real clock; 0: none is planned
+    On booted, foreground, time, safe, frame;
+    Fiber update;
+    static inline FeatureManager* instance = nullptr;
+};
+using IFeatureManager = FeatureManager;
+using FeatureManagerSystemBuilder = FeatureManager;  // its name in the game's composition
+
+COMMAND("features", "What is on, what comes, and why something does not begin") std::string DescribeFeatures();
+
+}  // namespace liveops

@@ -1,0 +1,54 @@
+#include "game/liveops/FeatureReports.h"
+
+#include "engine/base/DateTime.h"
+
+namespace liveops {
+
+FeatureReports::FeatureReports(ILocalStorage& storage, analytics::IAnalytics& analytics)
+    : analytics(analytics),
+      receivedBook(storage, "FeatureManager", "ReceivedFeatureEvents"),
+      availabilityBook(storage, "FeatureAvailabilityModel", "PersistedState"),
+      received(receivedBook.Load()),
+      availability(availabilityBook.Load()) {}
+
+void FeatureReports::LogReceived(const FeatureData& feature) {
+    auto& book = received.LoggedFeatures;
+    if (std::ranges::count(book, feature.Id)) return;
+    book.push_back(feature.Id);
+    if (book.size() > FeatureReceivedEventLoggingState::MAX_ENTRIES) book.erase(book.begin());
+    receivedBook.Save(received);
+    const auto start = DateTime::FromUnix(static_cast<double>(feature.StartUnixTime));
+    Log(feature, FeatureReceivedEvent{.StartDate = start.Format("MM/dd/yyyy HH:mm:ss")});
+}
+
+void FeatureReports::LogDisappeared(const std::vector<FeatureData>& listed) {
+    const auto gone = std::ranges::stable_partition(
+        received.LoggedFeatures, [&](auto& id) { return std::ranges::count(listed, id, &FeatureData::Id) > 0; });
+    if (gone.empty()) return;
+    for (auto& id : gone) analytics.LogEvent(FeatureDisappearedEvent{id});
+    received.LoggedFeatures.erase(gone.begin(), gone.end());
+    receivedBook.Save(received);
+}
+
+void FeatureReports::LogAvailability(const FeatureData& feature, bool isAvailable, bool isMetaDataVersionCompatible) {
+    auto [book, isNew] = availability.Availability.try_emplace(feature.Id, isAvailable);
+    if (!isNew && book->second == isAvailable) return;
+    book->second = isAvailable;
+    availabilityBook.Save(availability);
+    if (isAvailable) return Log<FeatureAvailableEvent>(feature);
+    Log(feature,
+        FeatureUnAvailableEvent{.Reason = isMetaDataVersionCompatible ? "other" : "metaDataVersionIncompatible"});
+}
+
+void FeatureReports::ForgetAvailability(const std::string& id) {
+    if (availability.Availability.erase(id)) availabilityBook.Save(availability);
+}
+
+void FeatureReports::LogError(const char* name, std::vector<std::string> data) {
+    Log::Error("FeatureManager", "{}: {}", name, fmt::join(data, ", "));
+    data.resize(4);
+    analytics.LogEvent(analytics::ClientErrorEvent{
+        .errorName = name, .data0 = data[0], .data1 = data[1], .data2 = data[2], .data3 = data[3]});
+}
+
+}  // namespace liveops

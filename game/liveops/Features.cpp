@@ -1,0 +1,46 @@
+#include "game/liveops/Features.h"
+
+#include "game/foundation/Logging.h"
+#include "game/liveops/FeatureManager.h"
+
+namespace liveops {
+
+void CustomData::Complain(const Type& type, const char* problem) {
+    Log::Error("FeatureManager", "{} can't be read and starts anew: {}", type.FullName(), problem);
+}
+
+void IFeatureTypeHandler::FeatureRemovedFromDashboard(ActivatedFeatureInstanceData& instance) {
+    if (facts.removed == Removed::EndsNow) instance.Feature().EndUnixTime = 1;
+    if (facts.removed == Removed::RunsOut) instance.FeatureInstanceActivationData.ActivationServerTimeStamp = -1;
+}
+
+// ---- Two devices ----
+
+// Here the list of what is over holds for both. Then each type's record is merged by its handler; a type that this
+// version does not know is taken as the other device has it.
+void FeatureManagerPersistableState::MergeFromOther(const FeatureManagerPersistableState& newest,
+                                                    const FeatureManagerPersistableState*) {
+    std::vector<std::string> all;
+    const auto take = [&](const std::vector<std::string>& ids, size_t i) {
+        if (i < ids.size() && std::ranges::count(all, ids[i]) == 0) all.push_back(ids[i]);
+    };
+    for (size_t i = 0; i < std::max(DeactivatedFeatures.size(), newest.DeactivatedFeatures.size()); ++i) {
+        take(DeactivatedFeatures, i);
+        take(newest.DeactivatedFeatures, i);
+    }
+    DeactivatedFeatures = std::move(all);
+    ServerTimestamp = std::max(ServerTimestamp, newest.ServerTimestamp);
+
+    auto* manager = FeatureManager::Instance();
+    for (auto& [type, cloud] : newest.FeatureTypeDatas) {
+        auto own = FeatureTypeDatas.find(type);
+        auto* handler = manager ? manager->FindHandler(type) : nullptr;
+        if (own == FeatureTypeDatas.end() || !handler) {
+            FeatureTypeDatas.insert_or_assign(type, cloud);
+        } else {
+            manager->Merge(*handler, *this, own->second, cloud);
+        }
+    }
+}
+
+}  // namespace liveops

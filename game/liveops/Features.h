@@ -1,0 +1,180 @@
+#pragma once
+
+// What is on for a while: a season, a race, an offer, a survey. These are the records of it. FeatureHandler.h is what a
+// feature builds on, FeatureManager.h starts and ends them; read those first.
+//
+//     scheduled       the service lists a FeatureData: an id that is never used again, a type, its time, and "meta"
+//     activated       the player takes part: an instance in his saved state, with data of its own
+//     deactivated     it is over for him, and can't begin again
+//
+// All times are the service's, in seconds since 1970.
+
+#include "game/backend/LiveContent.h"
+#include "game/foundation/JsonSerializer.h"
+
+namespace liveops {
+
+struct FeatureData {
+    KEY("id") std::string Id;
+    KEY("type") std::string Type;
+    KEY("startAt") int64_t StartUnixTime = 0;
+    KEY("endAt") int64_t EndUnixTime = 0;    // below 1: none
+    KEY("maxDuration") int MaxDuration = 0;  // of an activated instance; below 1: none
+    KEY("minDuration") int MinDuration = 0;  // so many seconds before its end it can't begin any more
+
+    int64_t CorrectedEndUnixTime() const { return EndUnixTime < 1 ? INT64_MAX : EndUnixTime; }
+    static constexpr std::string_view LOCAL_FEATURE_INSTANCE_PREFIX = "local-";
+    bool IsLocal() const { return Id.starts_with(LOCAL_FEATURE_INSTANCE_PREFIX); }  // the service does not know it
+};
+
+// The bases of what a feature type keeps: for all its instances, and for each one; and of what the schedule says of one.
+struct FeatureTypeCustomData {
+    KEY("sv") int SerializedVersion = 1;
+};
+struct FeatureInstanceCustomData {
+    KEY("sv") int SerializedVersion = 1;
+};
+struct FeatureMetaData {};
+
+// A record whose class only its feature knows: plain JSON until somebody asks for it.
+class CustomData {
+public:
+    CustomData() : json(Json::Object{}) {}
+    explicit CustomData(Json json) : json(std::move(json)) {}
+    CustomData(const CustomData& other) : json(other.ToJson()) {}
+    CustomData(CustomData&&) noexcept = default;
+    CustomData& operator=(CustomData other) noexcept {
+        std::swap(json, other.json);
+        std::swap(live, other.live);
+        std::swap(type, other.type);
+        return *this;
+    }
+
+    template <class T> static CustomData Of(T value) {
+        CustomData data;
+        data.Live(std::move(value));
+        return data;
+    }
+    // The live record, changed in place. What can't be read is a fresh one, and told in the log.
+    template <class T> T& As() const {
+        if (type != &TypeOf<T>) Live(Read<T>());
+        return *static_cast<T*>(live.get());
+    }
+    Json ToJson() const { return live ? JsonSerializer::EncodeValue(*type, live.get()) : json; }
+
+private:
+    template <class T> void Live(T value) const {
+        live = std::make_shared<T>(std::move(value));
+        type = &TypeOf<T>;
+    }
+    template <class T> T Read() const {
+        try {
+            return JsonSerializer::FromJson<T>(ToJson());
+        } catch (const JsonException& error) {
+            Complain(TypeOf<T>, error.what());
+            return T{};
+        }
+    }
+    static void Complain(const Type& type, const char* problem);
+
+    Json json;
+    mutable std::shared_ptr<void> live;
+    mutable const Type* type = nullptr;
+};
+
+struct FeatureInstanceActivationData {
+    KEY("afd") FeatureData ActivatedFeatureData;  // follows the schedule as long as that lists it
+    KEY("ast") int64_t ActivationServerTimeStamp = 0;
+};
+
+struct ActivatedFeatureInstanceData {
+    KEY("fiad") FeatureInstanceActivationData FeatureInstanceActivationData;
+    KEY("ficd") Json SerializedCustomData() const { return CustomData.ToJson(); }
+    void SetSerializedCustomData(Json json) { CustomData = liveops::CustomData(std::move(json)); }
+
+    liveops::CustomData CustomData;
+    FeatureData& Feature() { return FeatureInstanceActivationData.ActivatedFeatureData; }
+    const FeatureData& Feature() const { return FeatureInstanceActivationData.ActivatedFeatureData; }
+    const std::string& Id() const { return Feature().Id; }
+};
+
+struct FeatureTypeData {
+    KEY("afid") std::vector<ActivatedFeatureInstanceData> ActivatedFeatureInstanceDatas;  // the oldest first
+    KEY("fhpsb") Json SerializedCustomData() const { return CustomData.ToJson(); }
+    void SetSerializedCustomData(Json json) { CustomData = liveops::CustomData(std::move(json)); }
+
+    liveops::CustomData CustomData;
+};
+
+struct RECORD("fmps") FeatureManagerPersistableState {
+    static constexpr size_t MAX_DEACTIVATED_FEATURES = 500;
+    KEY("fid") std::map<std::string, FeatureTypeData> FeatureTypeDatas;  // by type
+    KEY("df") std::vector<std::string> DeactivatedFeatures;              // ids, the oldest first
+    KEY("st") int64_t ServerTimestamp = 0;                               // of the latest answer
+
+    void MergeFromOther(const FeatureManagerPersistableState& newest, const FeatureManagerPersistableState* last);
+    bool IsDeactivated(const std::string& id) const { return std::ranges::count(DeactivatedFeatures, id) > 0; }
+    void MarkAsDeactivated(const std::string& id) {
+        if (!IsDeactivated(id)) DeactivatedFeatures.push_back(id);
+    }
+};
+
+// Has the service taken a running feature off its list?
+enum class Removed {
+    Nothing,  // it goes on
+    EndsNow,  // as if its time were over
+    RunsOut,  // as if the player had taken part for as long as he may
+};
+
+// One for each type of feature; FeatureHandler is the usual way to write it.
+class IFeatureTypeHandler {
+public:
+    struct Facts {
+        std::string type;     // as the schedule names it
+        int metaVersion = 1;  // the newest layout of "meta" that the game understands
+        Removed removed = Removed::EndsNow;
+        bool many = false;          // several instances may run side by side
+        bool endsAtLogout = false;  // it belongs to the player's account
+    };
+    explicit IFeatureTypeHandler(Facts facts) : facts(std::move(facts)) {}
+    IFeatureTypeHandler(const IFeatureTypeHandler&) = delete;
+    virtual ~IFeatureTypeHandler() = default;
+    const Facts facts;
+
+    // "meta" as the next version has it; none if that can't be: such an instance ends. May throw, with the same effect.
+    virtual std::optional<Json> UpgradeMetaData(Json metaData, int fromVersion, int toVersion) = 0;
+
+    virtual CustomData NewFeatureInstanceCustomData(const FeatureData& feature) = 0;
+    virtual CustomData NewFeatureTypeCustomData() = 0;
+    // The player has played on two devices.
+    virtual CustomData MergeFeatureInstanceStates(const CustomData& current, const CustomData& cloud) = 0;
+    virtual CustomData MergeFeatureTypeState(const CustomData& current, const CustomData& cloud) = 0;
+    // There a different instance is running. None: the one that runs longer is kept.
+    virtual const ActivatedFeatureInstanceData* PickInstance(const ActivatedFeatureInstanceData& /*current*/,
+                                                             const ActivatedFeatureInstanceData& /*cloud*/) {
+        return nullptr;
+    }
+    virtual void EndPreviousInstanceOfFeature(const ActivatedFeatureInstanceData& /*dropped*/) {}
+
+    virtual void FeatureRemovedFromDashboard(ActivatedFeatureInstanceData& instance);
+
+    // Messages to a player who is away, so many seconds before it ends.
+    virtual std::vector<int> NotificationTimes() const { return {}; }
+    virtual std::string GetNotificationText(int /*secondsLeft*/, const ActivatedFeatureInstanceData&) const {
+        return {};
+    }
+
+    // What keeps it from beginning, although it is scheduled; empty: nothing. For the console.
+    std::function<std::string()> missing;
+};
+
+// In a feature's configuration.
+struct FeatureNotificationSettings {
+    KEY("NotificationsEnabled") bool NotificationsEnabled = false;
+    KEY("NotificationTimes") std::vector<int> NotificationTimes;
+    std::vector<int> GetNotificationTimes() const {
+        return NotificationsEnabled ? NotificationTimes : std::vector<int>{};
+    }
+};
+
+}  // namespace liveops
