@@ -19,20 +19,28 @@ class Sound : public Asset {
 public:
     Sound(int channels, int sampleRate, std::vector<int16_t> samples);
     ~Sound() override;
-    static std::unique_ptr<Sound> Decode(std::string_view ogg);  // none if it can't be read
+    // None if it can't be read. Music stays as it is: it is decoded while it plays.
+    static std::unique_ptr<Sound> Decode(std::string_view ogg);
 
     const int channels, sampleRate;
-    const std::vector<int16_t> samples;
-    float Length() const;  // seconds
+    const std::vector<int16_t> samples;               // none of a long one
+    float Length() const { return length; }           // seconds
+    const std::string& Music() const { return ogg; }  // what is left to decode; empty for short sounds
 
     unsigned buffer = 0;  // for the device
+
+private:
+    std::string ogg;
+    float length;
 };
+
+class MusicStream;
 
 class AudioSource {
 public:
-    AudioSource() = default;
+    AudioSource();
     AudioSource(const AudioSource&) = delete;
-    ~AudioSource() { Stop(); }
+    ~AudioSource();
 
     Handle<Sound> sound;
 
@@ -59,6 +67,7 @@ private:
     double startedAt = 0;  // of the clock
     float offset = 0;      // played before that
     unsigned voice = 0;    // of the device, while it can be heard
+    std::unique_ptr<MusicStream> stream;
 };
 
 struct Audio {

@@ -1,4 +1,5 @@
-#include "engine/audio/Audio.h"
+#include "engine/assets/Resources.h"
+#include "engine/audio/MusicStream.h"
 #include "engine/base/Clock.h"
 
 namespace engine {
@@ -36,6 +37,21 @@ TEST(AudioSource, KeepsTimeWithoutASoundCard) {
 TEST(Sound, RefusesWhatIsNone) {
     EXPECT_FALSE(Sound::Decode(""));
     EXPECT_FALSE(Sound::Decode("OggS and then nothing that makes sense"));
+}
+
+TEST(Sound, MusicIsDecodedFromWhereverItGoesOn) {
+    const auto music = Resources::Load<Sound>("Audio/Music/Garden1");
+    ASSERT_TRUE(music);
+    EXPECT_TRUE(music->samples.empty());
+    EXPECT_GT(music->Length(), 60);
+    OggReader whole(music->Music()), part(music->Music());
+    std::vector<int16_t> all(static_cast<size_t>(music->Length() * music->sampleRate)), later(1000);
+    EXPECT_NEAR(static_cast<double>(whole.Read(all)), static_cast<double>(all.size()), 1);
+    part.Seek(30);
+    EXPECT_EQ(part.Read(later), later.size());
+    EXPECT_TRUE(std::equal(later.begin(), later.end(), all.begin() + 30 * music->sampleRate));
+    part.Seek(1000);
+    EXPECT_EQ(part.Read(later), 0u);
 }
 
 }  // namespace
