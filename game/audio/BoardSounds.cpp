@@ -1,12 +1,23 @@
 #include "game/audio/BoardSounds.h"
 
 #include "game/match3/Clicks.h"
+#include "game/match3/Collectables.h"
+#include "game/match3/ColorChangers.h"
+#include "game/match3/HittableSpawners.h"
+#include "game/match3/SwitchCollectables.h"
 #include "game/match3/visual/CollectGoals.h"
 #include "game/match3/visual/PieceMotion.h"
 
 namespace audio {
 
-BoardSounds::BoardSounds() : VisualSystem({}, match3::MaskOf<match3::Transform2d, match3::Renderable>()) {}
+const BoardSoundSetup::PieceSounds* BoardSoundSetup::Find(const std::string& piece) const {
+    const auto found = std::ranges::find(pieces, piece, &PieceSounds::piece);
+    return found == pieces.end() ? nullptr : &*found;
+}
+
+BoardSounds::BoardSounds()
+    : VisualSystem(match3::MaskOf<match3::Identifiable, match3::BoardPosition>(),
+                   match3::MaskOf<match3::Transform2d, match3::Renderable>()) {}
 
 void BoardSounds::LogicInitialize() {
     const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
@@ -18,8 +29,45 @@ void BoardSounds::LogicInitialize() {
         listen(wobbler->Wobbled, [] { Sounds::Play("NoMatch"); });
     if (auto* shuffler = board.FindBelow<match3::VisualShufflerAnimator>())
         listen(shuffler->ShuffleAnimationStarted, [] { Sounds::Play("Shuffle"); });
-    if (auto* goals = board.FindBelow<match3::CollectGoalAnimator>())
+    if (auto* goals = board.FindBelow<match3::CollectGoalAnimator>()) {
         listen(goals->PieceLanded, [] { Sounds::Play("Goal"); });
+        listen(goals->GoalCompleted, [] { Sounds::Play("GoalDone"); });
+    }
+    if (auto* gravity = board.FindBelow<match3::BlastVisualGravitySystem>())
+        listen(gravity->PieceTeleportingInAt, [this] { heard.insert("Teleport"); });
+}
+
+void BoardSounds::PlayLater(const std::string& sound) {
+    if (!sound.empty()) Runner().Run([this, sound] { heard.insert(sound); });
+}
+
+void BoardSounds::LogicEntityAdded(match3::Entity& piece) {
+    const auto* sounds = setup->Find(piece.Id());
+    if (!sounds) return;
+    if (auto* health = piece.GetComponent<match3::Health>()) {
+        Listen(piece, health->Damaged, [this, sounds](match3::Health& damaged, bool) {
+            if (damaged.Hitpoints() > 0) PlayLater(sounds->hit);
+        });
+    } else if (auto* hittable = piece.GetComponent<match3::Hittable>()) {
+        Listen(piece, hittable->Hitted, [this, sounds] { PlayLater(sounds->hit); });
+    }
+    if (auto* spawner = piece.GetComponent<match3::HittableSpawner>())
+        Listen(piece, spawner->EntitySpawned, [this, sounds] { PlayLater(sounds->spawns); });
+    if (auto* gatherer = piece.GetComponent<match3::Gatherer>())
+        Listen(piece, gatherer->OnHitted, [this, sounds] { heard.insert(sounds->gathers); });
+    if (auto* counter = piece.GetComponent<match3::Counter>())
+        Listen(piece, counter->CounterChanged, [this, sounds](match3::Counter& changed) {
+            const auto count = static_cast<size_t>(changed.CurrentCount());
+            if (count < sounds->counts.size()) PlayLater(sounds->counts[count]);
+        });
+    if (auto* switched = piece.GetComponent<match3::SwitchCollectable>()) {
+        Listen(piece, switched->ActiveStateChanged, [this, sounds](bool isActive) {
+            if (isActive && Runner().LogicStep > 0) PlayLater(sounds->opens);
+        });
+        Listen(piece, switched->TurnsLeftToSwitch, [this, sounds](int turns) {
+            if (turns == 1) PlayLater(sounds->shakes);
+        });
+    }
 }
 
 void BoardSounds::VisualEntityAdded(Entity& twin) {
@@ -38,15 +86,14 @@ void BoardSounds::VisualEntityRemoved(Entity& twin) {
 // A board that is cleared has no further step, and so makes no noise.
 void BoardSounds::VisualStep(float dt) {
     sinceLanding += dt;
-    std::set<std::string> played;
     for (auto& piece : std::exchange(gone, {})) {
-        const auto found = std::ranges::find(setup->destroyed, piece, &BoardSoundSetup::PieceSound::piece);
-        if (found == setup->destroyed.end()) {
+        if (const auto* sounds = setup->Find(piece); sounds && !sounds->gone.empty())
+            heard.insert(sounds->gone);
+        else
             ++waitingPops;
-        } else if (played.insert(found->sound).second) {
-            Sounds::Play(found->sound);
-        }
     }
+    for (auto& sound : std::exchange(heard, {}))
+        if (!sound.empty()) Sounds::Play(sound);
     untilNextPop -= dt;
     if (waitingPops == 0 || untilNextPop > 0) return;
     waitingPops = std::min(waitingPops, 6) - 1;  // a large cluster is a run, not a rattle

@@ -11,12 +11,21 @@ using match3::Entity;
 
 class ASSET() BoardSoundSetup : public engine::DataAsset {
 public:
-    struct PieceSound {
+    // Names of sounds; empty: silent.
+    struct PieceSounds {
         FIELD() std::string piece;
-        FIELD() std::string sound;
+        FIELD() std::string gone;                 // without an entry a piece pops
+        FIELD() std::string hit;                  // and stays
+        FIELD() std::string spawns;               // gives another piece
+        FIELD() std::string gathers;              // what it waits for arrives
+        FIELD() std::string opens;                // a switched one
+        FIELD() std::string shakes;               // in its last open turn
+        FIELD() std::vector<std::string> counts;  // by where its counter stands then
     };
-    FIELD() std::vector<PieceSound> destroyed;  // others pop
+    FIELD() std::vector<PieceSounds> pieces;
     FIELD() float pauseBetweenPops = 0.045f;
+
+    const PieceSounds* Find(const std::string& piece) const;
 };
 
 class COMPONENT() BoardSounds : public match3::VisualSystem {
@@ -26,13 +35,17 @@ public:
 
 protected:
     void LogicInitialize() override;
+    void LogicEntityAdded(match3::Entity& piece) override;
     void VisualEntityAdded(Entity& twin) override;
     void VisualEntityRemoved(Entity& twin) override;
     void VisualStep(float dt) override;
 
 private:
+    void PlayLater(const std::string& sound);  // when playback has come there
+
     SoundPlayer pops{"Pops"};
-    std::vector<std::string> gone;  // in this frame
+    std::set<std::string> heard;    // in this frame: of several pieces only one
+    std::vector<std::string> gone;  // pieces, in this frame
     std::unordered_map<const Entity*, On> landings;
     float untilNextPop = 0, sinceLanding = 0;
     int waitingPops = 0;

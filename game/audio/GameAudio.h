@@ -22,9 +22,10 @@ struct VistelAudioSystem : composition::SystemComposer {
     On soundsOff{needs.settings.SoundEffectsOff, [] { Sounds::AreOn = false; }};
     On paused{engine::Application::PauseChanged, [](bool isPaused) { engine::Audio::SetMuted(isPaused); }};
     PROVIDES MusicTrackStack musicTracks{needs.settings};
-    MusicPlayer music{needs.screens, needs.views, needs.settings, musicTracks,
-                      engine::Resources::Load<AudioDatabase>("Audio/AudioDatabase")};
-    InterfaceSounds interfaceSounds{needs.views, needs.inventory};
+    const Handle<AudioDatabase> database = engine::Resources::Load<AudioDatabase>("Audio/AudioDatabase");
+    ScreenMusic music{needs.screens, needs.views, needs.settings, musicTracks, database};
+    AmbientTrack ambience{needs.screens, needs.settings, database};
+    InterfaceSounds interfaceSounds{needs.views, needs.inventory, database};
 };
 
 }  // namespace audio

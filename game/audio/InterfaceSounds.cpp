@@ -7,7 +7,8 @@ template <class Override> static void PlayFor(const Object& object, const char* 
     if (const std::string sound = other ? other->soundAsset : usual; !sound.empty()) Sounds::Play(sound);
 }
 
-InterfaceSounds::InterfaceSounds(views::UIController& views, economy::VisualInventory& inventory) {
+InterfaceSounds::InterfaceSounds(views::UIController& views, economy::VisualInventory& inventory,
+                                 Handle<AudioDatabase> database) {
     clicked = On(ui::UIButton::AnyClicked,
                  [](ui::UIButton& button) { PlayFor<OverrideButtonClickedSound>(button.GetObject(), "Button"); });
     created = On(views.ViewCreated, [](views::UIView& view) {
@@ -16,12 +17,18 @@ InterfaceSounds::InterfaceSounds(views::UIController& views, economy::VisualInve
     disappearing = On(views.ViewWillDisappear, [](views::UIView& view) {
         if (view.BlockOtherViews) PlayFor<OverrideViewDestroyedSound>(view.GetObject(), "ViewClose");
     });
-    landed = On(inventory.ItemLanded, [](const std::string& item) {
-        using economy::InventoryItem;
-        Sounds::Play(item == InventoryItem::Coin   ? "Coin"
-                     : item == InventoryItem::Life ? "Life"
-                     : item == InventoryItem::Star ? "Star3"
-                                                   : "Count");
+    using enum AudioDatabase::InventoryItemSoundType;
+    const auto play = [database](const std::string& item, AudioDatabase::InventoryItemSoundType type) {
+        const std::string& sound = database->GetInventoryAudio(item, type);
+        if (!sound.empty()) Sounds::Play(sound);
+    };
+    started = On(inventory.AnimationStarted, [play](const std::string& item, int from, int to) {
+        play(item, to < from ? UsedItemStarted : ReceivedItemStarted);
+    });
+    // Each one that is received rings as it lands; what is spent has left when all of it has.
+    landed = On(inventory.ItemLanded, [play](const std::string& item) { play(item, ReceivedItemCompleted); });
+    ended = On(inventory.AnimationEnded, [play](const std::string& item, int from, int to) {
+        if (to < from) play(item, UsedItemCompleted);
     });
 }
 

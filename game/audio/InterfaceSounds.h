@@ -1,8 +1,9 @@
 #pragma once
 
-// Buttons click, views slide in and out, coins ring as they come to their counter. A button or view that shall sound
+// Buttons click, views slide in and out, coins ring as they come to their counter or leave it (AudioDatabase says how). A button or view that shall sound
 // otherwise carries one of these components; any other part of a view sounds by an InterfaceSound.
 
+#include "game/audio/Music.h"
 #include "game/audio/SoundService.h"
 #include "game/economy/VisualInventory.h"
 #include "game/ui/Button.h"
@@ -23,11 +24,11 @@ class COMPONENT() InterfaceSound : public SoundComponent {};
 
 class InterfaceSounds {
 public:
-    InterfaceSounds(views::UIController& views, economy::VisualInventory& inventory);
+    InterfaceSounds(views::UIController& views, economy::VisualInventory& inventory, Handle<AudioDatabase> database);
 
 private:
     SoundService<InterfaceSound> sounds{Sounds::Find};
-    On clicked, created, disappearing, landed;
+    On clicked, created, disappearing, started, landed, ended;
 };
 
 }  // namespace audio

@@ -1,40 +1,40 @@
 #include "game/audio/Music.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Random.h"
 #include "engine/scene/Application.h"
+#include "game/foundation/FiberHelper.h"
 
 namespace audio {
 
 static constexpr float COVER_DURATION = 1, EXIT_DURATION = 0.5f;
 
-MusicTrack::MusicTrack(const MusicTrackData& data) : volume(data.volume) {
-    source.sound = data.music;
-    source.SetVolume(volume);
-    source.SetLoop(data.loop);
-    source.Play();
+MusicTrack::MusicTrack(const MusicTrackData& data, const AudioSettings& settings)
+    : music(data.music), player(data.music, Channel::Music, settings) {
+    data.loop ? player.PlayShuffledPlayList() : player.Play();
 }
 
 void MusicTrack::ExitImmediate() {
-    source.Stop();
+    player.Stop();
     isPaused = false;
 }
 
-void MusicTrack::Step(bool isOnTop, bool isMusicOn) {
+void MusicTrack::Step(bool isOnTop) {
     const float passed = engine::Clock::FrameTime();
     if (isExiting) {
         part -= passed / EXIT_DURATION;
         if (part <= 0) return ExitImmediate();
     } else if (isOnTop) {
-        if (std::exchange(isPaused, false)) source.UnPause();
+        if (std::exchange(isPaused, false)) player.UnPause();
         part = std::min(part + passed / COVER_DURATION, 1.0f);
-    } else if (!isPaused && source.IsPlaying()) {
+    } else if (!isPaused && player.IsPlaying()) {
         part = std::max(part - passed / COVER_DURATION, 0.0f);
         if (part == 0) {
-            source.Pause();
+            player.Pause();
             isPaused = true;
         }
     }
-    source.SetVolume(isMusicOn ? volume * part : 0);
+    player.Step(part);
 }
 
 MusicTrackStack::MusicTrackStack(AudioSettings& settings)
@@ -42,7 +42,7 @@ MusicTrackStack::MusicTrackStack(AudioSettings& settings)
 
 std::shared_ptr<MusicTrack> MusicTrackStack::Push(const MusicTrackData& data) {
     if (!settings.IsAllowedToPlayMusic()) return nullptr;
-    return tracks.emplace_back(std::make_shared<MusicTrack>(data));
+    return tracks.emplace_back(std::make_shared<MusicTrack>(data, settings));
 }
 
 void MusicTrackStack::Pop() {
@@ -51,15 +51,14 @@ void MusicTrackStack::Pop() {
     for (auto& track : std::exchange(tracks, {})) track->OnTrackExit.Raise();
 }
 
-const engine::Sound* MusicTrackStack::Playing() const {
-    return tracks.empty() ? nullptr : &*tracks.back()->source.sound;
+const MusicCollectionAsset* MusicTrackStack::Playing() const {
+    return tracks.empty() ? nullptr : &*tracks.back()->music;
 }
 
 void MusicTrackStack::Step() {
-    const bool isMusicOn = settings.IsAllowedToPlayMusic();
-    for (auto& track : tracks) track->Step(track == tracks.back(), isMusicOn);
+    for (auto& track : tracks) track->Step(track == tracks.back());
     if (leaving) {
-        leaving->Step(false, isMusicOn);
+        leaving->Step(false);
         if (!leaving->IsPlaying()) leaving = nullptr;
     }
     std::vector<std::shared_ptr<MusicTrack>> over;
@@ -68,7 +67,7 @@ void MusicTrackStack::Step() {
     for (auto& track : over) track->OnTrackExit.Raise();
 }
 
-MusicPlayer::MusicPlayer(FullScreenManager& screens, views::UIController& views, AudioSettings& settings,
+ScreenMusic::ScreenMusic(FullScreenManager& screens, views::UIController& views, AudioSettings& settings,
                          MusicTrackStack& tracks, Handle<AudioDatabase> database)
     : tracks(tracks), database(database) {
     changes = screens.PreChange.Register([this](ChangeInfo change) {
@@ -85,24 +84,24 @@ MusicPlayer::MusicPlayer(FullScreenManager& screens, views::UIController& views,
     viewCloses = On(views.ViewWillDisappear, [this](views::UIView& view) { ViewCloses(view); });
 }
 
-const MusicTrackData* MusicPlayer::MusicOf(const FullScreenManager::Owner& owner) const {
+const MusicTrackData* ScreenMusic::MusicOf(const FullScreenManager::Owner& owner) const {
     if (!owner || !database) return nullptr;
     const auto& all = database->fullScreenMusic;
     const auto found = std::ranges::find(all, engine::Type::Of(*owner).Name(), &AudioDatabase::FullScreenMusic::type);
     return found == all.end() || !found->music ? nullptr : &*found;
 }
 
-std::vector<MusicPlayer::ScreenTrack>::iterator MusicPlayer::TrackOf(const MusicTrackData* music) {
+std::vector<ScreenMusic::ScreenTrack>::iterator ScreenMusic::TrackOf(const MusicTrackData* music) {
     return music ? std::ranges::find(screenTracks, &*music->music, &ScreenTrack::music) : screenTracks.end();
 }
 
 // The music before makes room only for other music, which waits until the new screen is shown.
-bool MusicPlayer::IsReplaced(const ChangeInfo& change) {
+bool ScreenMusic::IsReplaced(const ChangeInfo& change) {
     const auto *before = MusicOf(change.PreviousOwner), *next = MusicOf(change.NextOwner);
     return before && next && before->music != next->music && TrackOf(before) != screenTracks.end();
 }
 
-Routine<> MusicPlayer::ScreenChanged(ChangeInfo change) {
+Routine<> ScreenMusic::ScreenChanged(ChangeInfo change) {
     if (IsReplaced(change)) {
         const auto before = TrackOf(MusicOf(change.PreviousOwner));
         before->track->ExitImmediate();
@@ -113,7 +112,7 @@ Routine<> MusicPlayer::ScreenChanged(ChangeInfo change) {
     if (change.NextOwner) PlayScreenMusic(MusicOf(change.NextOwner));
 }
 
-void MusicPlayer::PlayScreenMusic(const MusicTrackData* music) {
+void ScreenMusic::PlayScreenMusic(const MusicTrackData* music) {
     screenMusic = music;
     if (!music) return;
     if (const auto own = TrackOf(music); own != screenTracks.end()) {
@@ -125,19 +124,69 @@ void MusicPlayer::PlayScreenMusic(const MusicTrackData* music) {
     }
 }
 
-void MusicPlayer::ViewOpens(views::UIView& view) {
+void ScreenMusic::ViewOpens(views::UIView& view) {
     const auto* own = view.GetObject().Get<ViewMusicTrack>();
     if (!own || !own->music || viewTracks.contains(&view)) return;
     if (auto track = tracks.Push(*own)) viewTracks.emplace(&view, std::move(track));
 }
 
-void MusicPlayer::ViewCloses(views::UIView& view) {
+void ScreenMusic::ViewCloses(views::UIView& view) {
     const auto closing = viewTracks.extract(&view);
     if (!closing) return;
     const auto* own = view.GetObject().Get<ViewMusicTrack>();
     const auto screen = TrackOf(screenMusic);
     if (own && own->muteScreenTrackOnExit && screen != screenTracks.end()) screen->track->ExitImmediate();
     closing.mapped()->Exit();
+}
+
+const std::string& AudioDatabase::GetInventoryAudio(const std::string& item, InventoryItemSoundType type) const {
+    static const std::string none;
+    const std::string* usual = &none;
+    for (auto& audio : inventoryAudio) {
+        if (audio.type != type) continue;
+        if (audio.inventoryItem == item) return audio.soundDefinition;
+        if (audio.inventoryItem.empty()) usual = &audio.soundDefinition;
+    }
+    return *usual;
+}
+
+AmbientTrack::AmbientTrack(FullScreenManager& screens, AudioSettings& settings, Handle<AudioDatabase> database)
+    : settings(settings), database(database) {
+    changes = screens.PreChange.Register([this](ChangeInfo) {
+        fiber.Terminate();
+        return Routine<>();
+    });
+    changed = screens.PostChange.Register([this](ChangeInfo change) {
+        const auto* ambience = AmbienceOf(change.NextOwner);
+        if (ambience && this->settings.IsAllowedToPlaySoundEffects()) fiber.Start(Play(*ambience));
+        return Routine<>();
+    });
+    soundsOff = On(settings.SoundEffectsOff, [this] { fiber.Terminate(); });  // until the next change of the screen
+}
+
+const AudioDatabase::FullScreenAmbientSoundData* AmbientTrack::AmbienceOf(const FullScreenManager::Owner& owner) const {
+    if (!owner || !database) return nullptr;
+    const auto& all = database->fullScreenAmbient;
+    const auto found =
+        std::ranges::find(all, engine::Type::Of(*owner).Name(), &AudioDatabase::FullScreenAmbientSoundData::type);
+    return found == all.end() || !found->ambient ? nullptr : &*found;
+}
+
+Routine<> AmbientTrack::Play(AudioDatabase::FullScreenAmbientSoundData ambience) {
+    co_await FiberHelper::WaitForFrames(2);
+    player.emplace(ambience.ambient, Channel::SoundEffects, settings);
+    OnExit end([this] { player.reset(); });
+    std::optional<SoundPlayer> sound;
+    if (!ambience.soundFx.empty()) sound.emplace(ambience.soundFx);
+    for (float untilSound = 0;; untilSound -= engine::Clock::FrameTime()) {
+        player->PlayShuffledPlayList();
+        player->Step(1);
+        if (sound && untilSound <= 0) {
+            sound->Play();
+            untilSound = engine::GlobalRandom::Float(ambience.minTimeBetweenSoundFx, ambience.maxTimeBetweenSoundFx);
+        }
+        co_await Frame{};
+    }
 }
 
 }  // namespace audio

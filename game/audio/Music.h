@@ -5,39 +5,38 @@
 //     auto track = tracks.Push({party});        // the music before fades out and pauses
 //     track->Exit();                            // fades out; then the music before fades in again
 //
-// MusicPlayer pushes what belongs to the owner of the full screen, by the name of its class, and what a view brings
-// along as its ViewMusicTrack. A screen without music of its own keeps what was playing.
+// ScreenMusic pushes what belongs to the owner of the full screen, by the name of its class, and what a view brings along
+// as its ViewMusicTrack. A screen without music of its own keeps what was playing. Its ambience, such as birds in a
+// garden, is no music: it belongs to the sounds, and lies beside the stack.
 
-#include "game/audio/AudioSettings.h"
-#include "game/audio/Sounds.h"
+#include "game/audio/MusicPlayer.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/views/Presentation.h"
 
 namespace audio {
 
 struct MusicTrackData {
-    FIELD() Handle<engine::Sound> music;
-    FIELD() float volume = 0.6f;
-    FIELD() bool loop = true;  // else the track ends with its music
+    FIELD() Handle<MusicCollectionAsset> music;
+    FIELD() bool loop = true;  // else the track ends after one tune
 };
 
 class MusicTrack {
 public:
-    explicit MusicTrack(const MusicTrackData& data);
+    MusicTrack(const MusicTrackData& data, const AudioSettings& settings);
     Event<> OnTrackExit;  // it is over, however it ended
 
     void Exit() { isExiting = true; }
     void ExitImmediate();
-    bool IsPlaying() const { return source.IsPlaying(); }
-    float Volume() const { return source.Volume(); }
+    bool IsPlaying() const { return player.IsPlaying(); }
+    float Volume() const { return player.Volume(); }
 
 private:
     friend class MusicTrackStack;
-    void Step(bool isOnTop, bool isMusicOn);
-    bool IsOver() const { return !isPaused && !source.IsPlaying(); }
+    void Step(bool isOnTop);
+    bool IsOver() const { return !isPaused && !player.IsPlaying(); }
 
-    AudioSource source;
-    const float volume;
+    const Handle<MusicCollectionAsset> music;
+    MusicPlayer player;
     float part = 1;  // of the volume
     bool isPaused = false, isExiting = false;
 };
@@ -47,7 +46,7 @@ public:
     explicit MusicTrackStack(AudioSettings& settings);
     std::shared_ptr<MusicTrack> Push(const MusicTrackData& data);  // none while the player has music switched off
     void Pop();                                                    // ends all tracks; nothing follows
-    const engine::Sound* Playing() const;                          // on top
+    const MusicCollectionAsset* Playing() const;                   // on top
 
 private:
     void Step();
@@ -62,7 +61,29 @@ public:
     struct FullScreenMusic : MusicTrackData {
         FIELD() std::string type;  // the owner's class
     };
+    struct FullScreenAmbientSoundData {
+        FIELD() std::string type;
+        FIELD() Handle<MusicCollectionAsset> ambient;
+        FIELD() std::string soundFx;  // heard now and then; may be empty
+        FIELD() float minTimeBetweenSoundFx = 5;
+        FIELD() float maxTimeBetweenSoundFx = 12;
+    };
+    enum class InventoryItemSoundType {
+        UsedItemStarted,
+        UsedItemCompleted,
+        ReceivedItemStarted,
+        ReceivedItemCompleted
+    };
+    struct InventoryAudio {
+        FIELD() std::string inventoryItem;  // none: all that have no entry of their own
+        FIELD() InventoryItemSoundType type = InventoryItemSoundType::ReceivedItemCompleted;
+        FIELD() std::string soundDefinition;
+    };
     FIELD() std::vector<FullScreenMusic> fullScreenMusic;
+    FIELD() std::vector<FullScreenAmbientSoundData> fullScreenAmbient;
+    FIELD() std::vector<InventoryAudio> inventoryAudio;
+
+    const std::string& GetInventoryAudio(const std::string& item, InventoryItemSoundType type) const;  // may be empty
 };
 
 // On a view: its own music, from its opening until it closes.
@@ -71,14 +92,14 @@ public:
     FIELD() bool muteScreenTrackOnExit = false;  // then silence, until a screen with other music comes
 };
 
-class MusicPlayer {
+class ScreenMusic {
 public:
-    MusicPlayer(FullScreenManager& screens, views::UIController& views, AudioSettings& settings,
+    ScreenMusic(FullScreenManager& screens, views::UIController& views, AudioSettings& settings,
                 MusicTrackStack& tracks, Handle<AudioDatabase> database);
 
 private:
     struct ScreenTrack {
-        const engine::Sound* music;
+        const MusicCollectionAsset* music;
         std::shared_ptr<MusicTrack> track;
     };
     const MusicTrackData* MusicOf(const FullScreenManager::Owner& owner) const;
@@ -96,6 +117,23 @@ private:
     std::map<const views::UIView*, std::shared_ptr<MusicTrack>> viewTracks;
     const MusicTrackData* screenMusic = nullptr;  // of the present screen
     On changes, changed, musicOn, viewOpens, viewCloses;
+};
+
+// What surrounds the present screen. It follows the switch of the sounds.
+class AmbientTrack {
+public:
+    AmbientTrack(FullScreenManager& screens, AudioSettings& settings, Handle<AudioDatabase> database);
+    bool IsPlaying() const { return player && player->IsPlaying(); }
+
+private:
+    const AudioDatabase::FullScreenAmbientSoundData* AmbienceOf(const FullScreenManager::Owner& owner) const;
+    Routine<> Play(AudioDatabase::FullScreenAmbientSoundData ambience);
+
+    AudioSettings& settings;
+    const Handle<AudioDatabase> database;
+    std::optional<MusicPlayer> player;
+    On changes, changed, soundsOff;
+    Fiber fiber;
 };
 
 }  // namespace audio

@@ -1,4 +1,5 @@
 #include "engine/base/Clock.h"
+#include "engine/base/Random.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/audio/SoundTestTypes.h"
@@ -13,11 +14,13 @@ class MusicTest : public testing::Test {
 protected:
     MusicTest() {
         engine::Clock::MakeVirtual();
-        for (auto& [name, sound] : sounds) {
-            sound = std::make_shared<engine::Sound>(1, 10, std::vector<int16_t>(100));
+        for (auto& [name, music] : collections) {
+            music = std::make_shared<MusicCollectionAsset>();
+            music->crossFadeDuration = 0;
+            music->audioData = {{.sound = &tenSeconds}};
             if (name != "View") {
                 AudioDatabase::FullScreenMusic entry;
-                entry.music = sound.get();
+                entry.music = music.get();
                 entry.type = name;
                 database.fullScreenMusic.push_back(entry);
             }
@@ -29,18 +32,18 @@ protected:
         for (float passed = 0; passed < seconds; passed += 0.05f) Application::Step(0.05f);
     }
 
-    std::map<std::string, std::shared_ptr<engine::Sound>> sounds{{"MapScreen", {}}, {"LevelScreen", {}}, {"View", {}}};
+    engine::Sound tenSeconds{1, 10, std::vector<int16_t>(100)}, other{1, 10, std::vector<int16_t>(100)},
+        third{1, 10, std::vector<int16_t>(100)};
+    std::map<std::string, std::shared_ptr<MusicCollectionAsset>> collections{
+        {"MapScreen", {}}, {"LevelScreen", {}}, {"View", {}}};
     AudioDatabase database;
     foundation::MemoryStorage storage;
     AudioSettings settings{storage};
     MusicTrackStack tracks{settings};
-    On fibers{Application::Fibers, [] { foundation::FiberCtrl::ForceUpdate(); }};
 };
 
 TEST_F(MusicTest, TheTopOfTheStackIsHeard) {
-    const auto push = [&](bool loop = true) {
-        return tracks.Push({.music = sounds["View"].get(), .volume = 1, .loop = loop});
-    };
+    const auto push = [&](bool loop = true) { return tracks.Push({.music = collections["View"].get(), .loop = loop}); };
     std::string over;
     auto first = push(), second = push(), third = push(false);
     On ends[] = {On(first->OnTrackExit, [&] { over += "1"; }), On(second->OnTrackExit, [&] { over += "2"; }),
@@ -77,6 +80,39 @@ TEST_F(MusicTest, TheTopOfTheStackIsHeard) {
     EXPECT_FALSE(push());
 }
 
+TEST_F(MusicTest, TunesFollowEachOtherWithoutAPause) {
+    auto& music = *collections["View"];
+    music.crossFadeDuration = 2;
+    music.cuePoints = {4};
+    music.audioData = {
+        {.sound = &tenSeconds}, {.sound = &other, .volume = 0.5f}, {.sound = &third}, {.sound = nullptr}};
+    engine::GlobalRandom::Seed(5);
+    MusicPlayer player(&music, Channel::Music, settings);
+    player.PlayShuffledPlayList();
+    std::vector<const engine::Sound*> heard{player.Playing()};
+    int fades = 0;
+    for (float time = 0; time < 400; time += 0.05f) {
+        engine::Clock::Advance(0.05f);
+        player.Step(1);
+        ASSERT_TRUE(player.IsPlaying());
+        fades += player.Volume() < 0.45f;
+        if (player.Playing() == heard.back()) continue;
+        heard.push_back(player.Playing());
+        if (heard.size() == 2) EXPECT_NEAR(time, 4, 0.2f) << "from the cue point to the first cross-fade";
+    }
+    EXPECT_NEAR(static_cast<double>(heard.size()), 2 + 396 / 8., 1);
+    EXPECT_GT(fades, 300);
+    for (auto* tune : {&tenSeconds, &other, &third}) EXPECT_GE(std::ranges::count(heard, tune), 8);
+
+    settings.SetIsAllowedToPlayMusic(false);
+    player.Step(1);
+    EXPECT_EQ(player.Volume(), 0);
+    EXPECT_TRUE(player.IsPlaying());
+    engine::Clock::Advance(60);  // the machine has slept
+    player.Step(1);
+    EXPECT_TRUE(player.IsPlaying());
+}
+
 struct SlowTransition : foundation::IFullScreenTransition {
     Routine<> TransitionOut() override { return foundation::FiberHelper::Wait(0.3f); }
     Routine<> TransitionIn() override { return foundation::FiberHelper::Wait(0.3f); }
@@ -88,11 +124,11 @@ TEST_F(MusicTest, ScreensAndViewsBringTheirMusic) {
     foundation::FullScreenManager screens{transition};
     views::UIViewManager manager;
     views::UIController views{manager, screens};
-    MusicPlayer player{screens, views, settings, tracks, &database};
+    ScreenMusic player{screens, views, settings, tracks, &database};
     const auto heard = [&] {
         std::string names;
-        for (auto& [name, sound] : sounds)
-            if (tracks.Playing() == sound.get()) names = name;
+        for (auto& [name, music] : collections)
+            if (tracks.Playing() == music.get()) names = name;
         return names;
     };
     const auto map = std::make_shared<testtypes::MapScreen>();
@@ -122,7 +158,7 @@ TEST_F(MusicTest, ScreensAndViewsBringTheirMusic) {
         Object& object = Object::Create("View");
         auto& view = object.Add<views::UIView>();
         auto& own = object.Add<ViewMusicTrack>();
-        own.music = sounds["View"].get();
+        own.music = collections["View"].get();
         own.muteScreenTrackOnExit = mutes;
         views.ViewCreated.Raise(view);
         Wait(1.2f);
@@ -135,6 +171,28 @@ TEST_F(MusicTest, ScreensAndViewsBringTheirMusic) {
     EXPECT_EQ(go(silent), "");
     EXPECT_EQ(go(level), "");
     EXPECT_EQ(go(map), "MapScreen");
+}
+
+TEST_F(MusicTest, TheGardenHasItsBirdsAndTheLevelIsStill) {
+    SlowTransition transition;
+    foundation::FullScreenManager screens{transition};
+    database.fullScreenAmbient = {{.type = "MapScreen", .ambient = collections["View"].get()}};
+    AmbientTrack ambience{screens, settings, &database};
+    const auto map = std::make_shared<testtypes::MapScreen>();
+    foundation::Fiber change;
+    const auto go = [&](foundation::FullScreenManager::Owner owner) {
+        change.Start(screens.Push(std::move(owner)));
+        Wait(1);
+        return ambience.IsPlaying();
+    };
+    EXPECT_TRUE(go(map));
+    EXPECT_FALSE(go(std::make_shared<testtypes::LevelScreen>()));
+    EXPECT_TRUE(go(map));
+    settings.SetIsAllowedToPlaySoundEffects(false);
+    EXPECT_FALSE(ambience.IsPlaying());
+    EXPECT_FALSE(go(std::make_shared<testtypes::SilentScreen>()));
+    settings.SetIsAllowedToPlaySoundEffects(true);
+    EXPECT_TRUE(go(map));
 }
 
 }  // namespace

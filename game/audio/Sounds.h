@@ -17,16 +17,18 @@ namespace audio {
 
 using engine::AudioSource;
 
+// One of several that may be heard.
+struct AudioData {
+    FIELD() Handle<engine::Sound> sound;
+    FIELD() float volume = 1;
+    FIELD() float randomWeight = 1;
+};
+
 // A sound with variations. A plain sound file does without.
 class ASSET() SoundEffectAsset : public engine::DataAsset {
 public:
     enum class PitchMode { Multiplier, Tonal };  // Tonal: a semitone for each 1 above 1
-    struct Variation {
-        FIELD() Handle<engine::Sound> sound;
-        FIELD() float volume = 1;
-        FIELD() float randomWeight = 1;
-    };
-    FIELD() std::vector<Variation> audioData;
+    FIELD() std::vector<AudioData> audioData;
     FIELD() float cooldown = 0;       // seconds between two plays of one player
     FIELD() float pitchVariance = 0;  // random, up and down
     FIELD() float pitchForAllVariations = 1;
