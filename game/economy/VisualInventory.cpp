@@ -131,7 +131,8 @@ InventoryItemAnimator::InventoryItemAnimator(VisualInventory& visual, InventoryS
     if (this->options.reportInstantly) ReportStart();
     changed = On(inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
         if (this->options.filter && !this->options.filter(change.Item, change.ChangeByAmount)) return;
-        AddItemChangeAnimation(change, ShowAmountOf(change.Item));
+        const int end = this->inventory.GetAmount(change.Item);
+        AddItemChangeAnimation(change, ShowAmountOf(change.Item, end - change.ChangeByAmount, end));
     });
 }
 
@@ -142,8 +143,27 @@ void InventoryItemAnimator::ReportEnd() {
     if (std::exchange(wasStarted, false)) visual.Release(visual.animations);
 }
 
-InventoryItemAnimator::AmountChanged InventoryItemAnimator::ShowAmountOf(std::string item) {
-    return [&visual = visual, item = std::move(item)](int amount) { visual.SetVisualAmount(item, amount); };
+// Adds what has landed since the last time: others may be on their way to the same counter.
+InventoryItemAnimator::AmountChanged InventoryItemAnimator::ShowAmountOf(std::string item, int startAmount,
+                                                                         int endAmount) {
+    struct Way {
+        VisualInventory& visual;
+        const std::string item;
+        int last;
+        const int end;
+        Way(VisualInventory& visual, std::string item, int start, int end)
+            : visual(visual), item(std::move(item)), last(start), end(end) {
+            visual.onTheWay[this->item] += end - start;
+        }
+        ~Way() { visual.onTheWay[item] -= end - last; }
+        void Show(int amount) {
+            const int landed = amount - std::exchange(last, amount);
+            visual.onTheWay[item] -= landed;
+            visual.SetVisualAmount(item, visual.GetVisualAmount(item) + landed);
+        }
+    };
+    auto way = std::make_shared<Way>(visual, std::move(item), startAmount, endAmount);
+    return [way](int amount) { way->Show(amount); };
 }
 
 void InventoryItemAnimator::AddItemChangeAnimation(const ItemChangeInfo& change, AmountChanged amountChanged) {
@@ -156,16 +176,16 @@ void InventoryItemAnimator::AddItemChangeAnimation(const ItemChangeInfo& change,
 }
 
 void InventoryItemAnimator::AddAnimatingItem(const std::string& item, int changeByAmount) {
-    const int end = inventory.GetAmount(item);
+    const int end = inventory.GetAmount(item) - visual.onTheWay[item];
     AddAnimatingItem(item, end - changeByAmount, end);
 }
 void InventoryItemAnimator::AddAnimatingItem(const std::string& item, int startAmount, int endAmount) {
     visual.SetVisualAmount(item, startAmount);
-    animations.push_back({item, startAmount, endAmount, ShowAmountOf(item)});
+    animations.push_back({item, startAmount, endAmount, ShowAmountOf(item, startAmount, endAmount)});
 }
 void InventoryItemAnimator::AddAnimatingItemTransaction(const std::string& item, int changeByAmount) {
     const int start = visual.GetVisualAmount(item);
-    animations.push_back({item, start, start + changeByAmount, ShowAmountOf(item)});
+    animations.push_back({item, start, start + changeByAmount, ShowAmountOf(item, start, start + changeByAmount)});
 }
 
 void InventoryItemAnimator::RemoveAnimationsOfType(const std::string& item) {

@@ -129,7 +129,7 @@ private:
     void ReportStart();
     void ReportEnd();
     Routine<> Run(Flight flight);
-    AmountChanged ShowAmountOf(std::string item);
+    AmountChanged ShowAmountOf(std::string item, int startAmount, int endAmount);
 
     VisualInventory& visual;
     InventoryService& inventory;
@@ -174,6 +174,7 @@ private:
 
     InventoryService& inventory;
     std::map<std::string, int> snapshot;
+    std::map<std::string, int> onTheWay;  // what animations have yet to bring
     int pauses = 0, animations = 0;
     On changed;
 };

@@ -126,6 +126,31 @@ TEST_F(VisualInventoryTest, CountersFollowWhatHasLanded) {
     }
 }
 
+// 100 coins, 50 on their way, and 20 more before those have landed.
+TEST_F(VisualInventoryTest, RewardsThatOverlapAddUp) {
+    inventory.Set("Coin", 100, {});
+    ShowOutOfLives();
+    for (const bool isGrantedBefore : {false, true}) {
+        inventory.Set("Coin", 100, {});
+        const auto give = [=, this](this auto, int coins) -> Routine<> {
+            std::unique_ptr<InventoryItemTransaction> reward;
+            if (isGrantedBefore) inventory.Add("Coin", coins, "Gift");
+            if (isGrantedBefore)
+                reward = std::make_unique<VisualInventoryDeltaValuesTransaction>(shown);
+            else
+                reward = std::make_unique<VisualInventoryTransaction>(inventory, shown);
+            reward->Add({"Coin", coins}, "Gift");
+            co_await reward->Animate(Middle());
+        };
+        Fiber first(give(50));
+        Pass(1.25f);
+        Fiber second(give(20));
+        const auto steps = Shown("Coin", 2);
+        EXPECT_EQ(steps.back(), 170);
+        for (size_t i = 1; i < steps.size(); ++i) EXPECT_TRUE(steps[i] > steps[i - 1] && steps[i] - steps[i - 1] <= 14);
+    }
+}
+
 TEST_F(VisualInventoryTest, NothingStaysFrozen) {
     inventory.Set("Life", 2, {});
     ShowOutOfLives();
