@@ -70,8 +70,10 @@ std::unique_ptr<Level> AnyLevel(Random& random) {
         "count": 3}}, {{"piece": "Cookie", "count": 99}}], "colors": ["Red", "Green", "Blue"], "legend": {{{}}},
         "board": [{}"]}})",
                                              legend, board));
-    auto overlaps = [](const std::string& fault) { return fault.contains("in the same place"); };
-    return std::ranges::any_of(level->Check(Pieces()), overlaps) ? nullptr : std::move(level);
+    auto isUnplayable = [](const std::string& fault) {
+        return fault.contains("in the same place") || fault.contains("never rests");
+    };
+    return std::ranges::any_of(level->Check(Pieces()), isUnplayable) ? nullptr : std::move(level);
 }
 
 }  // namespace
@@ -94,8 +96,8 @@ TEST(AnyBoardTest, WhateverLiesThereTheBoardStaysInOrder) {
             const std::string state = StateOf(simulation);
             ASSERT_EQ(FaultOf(simulation), "") << ToText(simulation);
             ASSERT_EQ(state, StateOf(again)) << "the same seed and taps";
-            // Teleports can send pieces round in circles, and a board without a match is shuffled again each time.
-            if (simulation.System<GravitySystem>().AnyFalling()) break;
+            ASSERT_FALSE(simulation.System<GravitySystem>().AnyFalling());
+            // A board without a match is shuffled again each time.
             if (result == LevelSimulation::SimulationResult::NoPossibleMatches) break;
             simulation.Simulate(std::nullopt);
             ASSERT_EQ(state, StateOf(simulation)) << "it was at rest";

@@ -42,6 +42,8 @@ void AutoAttackSystem::Update(float) {
     int attacks = 0;
     for (size_t i = 0; i < entities.size(); ++i) {
         auto& own = *entities[i]->GetComponent<AutoAttacker>();
+        // Its own attack takes it off the board, unless something in its cell, such as a bubble, has caught the hit.
+        if (auto* health = own.HasFired ? entities[i]->GetComponent<Health>() : nullptr) health->SetHitpoints(0);
         if (own.HasFired || own.WaitForGravity > 0) continue;
         own.HasFired = true;
         entities[i]->GetComponent<Attacker>()->Attack(DelayBetweenAttacks * static_cast<float>(attacks));

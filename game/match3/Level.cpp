@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Digest.h"
 #include "game/match3/HittableSpawners.h"
+#include "game/match3/LevelSimulation.h"
 #include "game/match3/Spreadables.h"
 
 namespace match3 {
@@ -269,14 +270,19 @@ bool Level::CanAppear(std::string_view id, const EntityTemplateDatabase& databas
     });
 }
 
-// Does what leaves a teleport fall into it again?
-static bool LeadsRound(Point entry, const std::unordered_map<Point, Point>& teleports) {
-    Point at = teleports.at(entry);
-    for (size_t steps = 0; at != entry && at.y >= 0 && steps < teleports.size() * Level::MaxSide; ++steps) {
-        const auto next = teleports.find(at);
-        at = next == teleports.end() ? at + Point(0, -1) : next->second;
+// Where pieces would fall for ever, over gravitation or teleports that lead back: such a board never comes to rest.
+static std::optional<Point> FindRing(const Level& level, const EntityTemplateDatabase& database) {
+    LevelSimulation board(database, nullptr, LevelSimulation::Mode::Show);
+    board.LoadLevel(level, LevelDifficulty::Normal, 0);
+    std::unordered_set<const Entity*> leadOut;
+    for (Entity* cell : board.World().Entities()) {
+        std::unordered_set<const Entity*> way;
+        for (Entity* at = cell; at && at->HasComponent<Cell>() && !leadOut.contains(at);
+             at = at->GetComponent<Cell>()->GetGravityNeighbor(false))
+            if (!way.insert(at).second) return at->GetComponent<BoardPosition>()->Position();
+        leadOut.merge(way);
     }
-    return at == entry;
+    return std::nullopt;
 }
 
 std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) const {
@@ -290,7 +296,6 @@ std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) co
     };
 
     std::map<std::pair<int, int>, std::map<int, std::string>> layers;  // what lies in each cell
-    std::unordered_map<Point, Point> teleports;                        // from where to where
     for (const Element& element : elements) {
         const Json json = element.json.empty() ? Json() : Json::Parse(element.json);
         const Json& position = json["BoardPosition"];
@@ -307,8 +312,6 @@ std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) co
             auto* own = piece ? piece->GetComponent<T>() : nullptr;
             return own ? own : database.FindTemplate(element.id)->GetLogicComponent<T>();
         };
-        if (auto* teleport = valueOf(static_cast<Teleport*>(nullptr)))
-            teleports.emplace(Point(x, y), teleport->Target());
         auto* covered = valueOf(static_cast<CellElement*>(nullptr));
         auto* layer = valueOf(static_cast<CellLayer*>(nullptr));
         if (!covered || !layer) continue;
@@ -326,11 +329,9 @@ std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) co
             }
         }
     }
-    for (auto& [entry, target] : teleports) {
-        if (LeadsRound(entry, teleports))
-            faults.push_back(fmt::format("column {}, row {} from below: what enters the teleport falls into it again",
-                                         entry.x + 1, entry.y + 1));
-    }
+    if (const auto ring = faults.empty() ? FindRing(*this, database) : std::nullopt)
+        faults.push_back(fmt::format("column {}, row {} from below: what falls from here comes back, and never rests",
+                                     ring->x + 1, ring->y + 1));
     if (collectGoals.empty()) faults.push_back("there is no goal");
     for (const CollectGoal& goal : collectGoals) {
         check(goal.type.id, goal.type.data, "goals");

@@ -1,5 +1,6 @@
 #include "game/match3/LevelSimulation.h"
 
+#include "engine/base/Log.h"
 #include "game/match3/Blockers.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/ColorChangers.h"
@@ -176,7 +177,9 @@ LevelSimulation::SimulationResult LevelSimulation::Simulate(std::optional<Point>
     }
     world.Update(0);
     // A board that never comes to rest must not hang the game.
-    for (int updates = 0; updates < 1000 && AreGameSystemsRunning(); ++updates) world.Update(0);
+    int updates = 0;
+    for (; updates < 1000 && AreGameSystemsRunning(); ++updates) world.Update(0);
+    if (updates == 1000) engine::LogError("The board of level '{}' never comes to rest", level ? level->title : "");
     for (IPostUpdateSystem* system : postUpdateSystems) system->Execute(turnCounter > turnBefore);
     return GetResult();
 }

@@ -55,7 +55,12 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
               "column 2, row 1 from below: Cookie lies in the same place as Box"},
              {"{" + rest + R"(, "board": [".", "T", "."], "legend": {"T": {"piece": "Teleport",
                 "Teleport": {"target": {"x": 0, "y": 2}}}}})",
-              "column 1, row 2 from below: what enters the teleport falls into it again"},
+              "what falls from here comes back"},
+             {"{" + rest + R"(, "board": ["A.", "CB"], "legend": {
+                "A": {"piece": "Cell", "Gravitation": {"Direction": "Right"}},
+                "B": {"piece": "Cell", "Gravitation": {"Direction": "Left"}},
+                "C": {"piece": "Cell", "Gravitation": {"Direction": "Up"}}}})",
+              "what falls from here comes back"},
              {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Box", "count": 2}]})",
               "2 Box are wanted, but there are 0"},
              {"{\"board\": [", "expected a value"},

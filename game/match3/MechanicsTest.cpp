@@ -227,6 +227,24 @@ TEST(AttackTest, RaysTravelOutwardAndPassHoles) {
     }
 }
 
+// A machine may have laid a bubble over it before it goes off: nothing hits it there, not even itself.
+TEST(AutoAttackTest, WhatHasFiredGoesEvenUnderABubble) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 9}], "colors": {"Red": 0},
+        "board": ["_gb vv"]})");
+    LevelSimulation simulation(pieces);
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.Step(0);
+    LevelSimulationBoosterModifer modifier(simulation);
+    Entity& rocket = *modifier.SpawnAtPoint({0, 0}, "Rocket");
+    modifier.SpawnAtPoint({0, 0}, "Bubble");
+    for (int i = 0; i < 3; ++i) simulation.Step(0);
+    rocket.AddComponent<AutoAttacker>();
+    simulation.Simulate(std::nullopt);
+    EXPECT_TRUE(rocket.IsRemoved());
+    EXPECT_TRUE(simulation.System<AutoAttackSystem>().Entities().empty());
+}
+
 TEST(GathererTest, CountsEveryPieceAndAttacksOnce) {
     static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
     const auto level = Level::FromJson(R"({"goals": [{"piece": "SpaceRocket", "count": 1}], "colors": {"Red": 0},
