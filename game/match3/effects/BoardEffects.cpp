@@ -1,9 +1,11 @@
 #include "game/match3/effects/BoardEffects.h"
 
+#include "game/match3/Explosives.h"
 #include "game/match3/LockAndKey.h"
 #include "game/match3/visual/PieceLooks.h"
 #include "game/match3/visual/PieceMotion.h"
 #include "game/match3/visual/VisualGravity.h"
+#include "game/match3/visual/VisualSimulation.h"
 
 namespace match3 {
 
@@ -83,12 +85,62 @@ std::unordered_set<Point> CollectableIndicatorSystem::FindIndicatorLocations() c
     return places;
 }
 
+// ---- What comes from above ----
+
+std::vector<EntityType> VisualBlockedSpawnSystem::TypesShownAt(Point spawner, const Level& level) {
+    std::vector<EntityType> shown;
+    for (auto& type : level.SpawnTypes())
+        if (level.IsSpawnTypeVisuallyExplicit(type.Type) && !type.disabledLocations.empty() &&
+            !type.IsDisabledAt(spawner))
+            shown.push_back(type.Type);
+    return shown;
+}
+
+void VisualBlockedSpawnSystem::LogicEntityAdded(Entity& spawner) {
+    const Point place = spawner.GetComponent<BoardPosition>()->Position();
+    if (known.insert(place).second) waiting.push_back(place);
+}
+
+void VisualBlockedSpawnSystem::LogicWorldCleared() {
+    for (auto& sign : indicators)
+        if (sign) sign->Destroy();
+    indicators.clear();
+    waiting.clear();
+    known.clear();
+}
+
+void VisualBlockedSpawnSystem::VisualStep(float) {
+    const auto* level = GetObject().FindAbove<BlastVisualLevelSimulation>()->Simulation().Level();
+    if (!level) return;
+    for (Point place : std::exchange(waiting, {}))
+        if (const auto types = TypesShownAt(place, *level); !types.empty()) Show(place, types);
+}
+
+void VisualBlockedSpawnSystem::Show(Point spawner, const std::vector<EntityType>& types) {
+    Object& board = *GetObject().Parent();
+    Object& sign = indicator->Create(&board);
+    sign.SetLayerBelow(board.layer);
+    sign.transform.SetLocalPosition({LogicToVisual(spawner) + Vec2(0, 0.6f * cellSize), -11});
+    indicators.push_back(&sign);
+    Object& first = *sign.FindChild("piece");
+    for (size_t i = 0; i < types.size(); ++i) {
+        Object& picture = i == 0 ? first : first.Copy(&sign);
+        auto& sprite = *picture.Get<ui::UISprite>();
+        sprite.SetSprite(VisualPieceSprite::SpriteName(*sprite.Atlas, *types[i].GetEntity()));
+        const float part = static_cast<float>(i + 1) / static_cast<float>(types.size() + 1);
+        picture.transform.SetLocalPosition(
+            {cellSize * (part - 0.5f), first.transform.LocalPosition().y, -0.1f * static_cast<float>(i + 1)});
+    }
+}
+
 // ---- Hits ----
 
 void AttackCellIndicatorSystem::LogicEntityAdded(Entity& entity) {
-    Listen(entity, entity.GetComponent<Attacker>()->TargetAttacked, [this](const CellAttack& attack) {
+    Listen(entity, entity.GetComponent<Attacker>()->TargetAttacked, [this, &entity](const CellAttack& attack) {
+        // What an attack has left behind, such as a flame, shows its hits by itself.
+        auto* automatic = entity.GetComponent<AutoAttacker>();
         auto* position = attack.Hittable->entity->GetComponent<BoardPosition>();
-        if (!position || attack.HitType != HitType::Power ||
+        if ((automatic && automatic->FromAttackPieceCreator) || !position || attack.HitType != HitType::Power ||
             dynamic_cast<const AllCellsTargetGroup*>(attack.FromTarget) ||
             dynamic_cast<const AllOfColorTargetGroup*>(attack.FromTarget))
             return;
@@ -116,14 +168,20 @@ void GathererAnimator::Gather(Entity& entity, Entity& piece) {
         if (!group || group->StartPosition != lock) return;  // one of them speaks for all
         middle = Vec2(group->Size.x - 1, group->Size.y - 1) * cellSize / 2.0f;
     }
-    if (std::exchange(logicStep, Runner().LogicStep) != Runner().LogicStep) flights = 0;
+    // They leave as one reads a page, like those that fly to the goals.
+    auto order = std::make_shared<CollectGoalAnimator::CollectedPieceOrder>(from->GetComponent<Transform2d>()->Position,
+                                                                            Runner().LogicStep);
+    auto& flying = flights[&entity];
+    std::erase_if(flying, [&](auto& other) { return other->LogicStep != order->LogicStep; });
+    flying.push_back(order);
+    CollectGoalAnimator::Order(flying);
     const auto atlas = Resources::Load<ui::UIAtlas>("Atlases/Pieces");
-    EffectParameters parameters{.text = VisualPieceSprite::SpriteName(*atlas, piece),
-                                .delay = 0.05f * static_cast<float>(flights++)};
-    Runner().Run([this, parameters, middle, gatherer = entity.GetComponent<Gatherer>(),
+    EffectParameters parameters{.text = VisualPieceSprite::SpriteName(*atlas, piece)};
+    Runner().Run([this, parameters, middle, order, gatherer = entity.GetComponent<Gatherer>(),
                   start = from->GetComponent<Transform2d>(), end = to->GetComponent<Transform2d>()]() mutable {
         const Object& board = *GetObject().Parent();
         const auto place = [&](Vec2 at) { return board.transform.PointToWorld({at, 0}); };
+        parameters.delay = order->Delay;
         parameters.targets.push_back({place(end->Position + middle)});
         auto* effect = EffectPool::Instance().SpawnEffect(
             flyingPiece, {place(start->Position), board.layer, board.transform.Scale().x}, parameters);

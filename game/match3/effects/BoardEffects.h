@@ -1,11 +1,12 @@
 #pragma once
 
 // What the board as a whole shows beside its pieces: it trembles under explosions, portals flash, leaves whirl in a
-// shuffle, arrows show where collectables leave, and pieces fly to whoever gathers them.
+// shuffle, arrows show where collectables leave, signs what will come from above, and pieces fly to whoever gathers them.
 
 #include "game/match3/Attacks.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/effects/EffectPool.h"
+#include "game/match3/visual/CollectGoals.h"
 
 namespace match3 {
 
@@ -49,6 +50,26 @@ private:
     float timeToRebuild = 0, time = 0;
 };
 
+// Above each spawner, small pictures of the special pieces that it may drop where others don't; the level names them.
+class COMPONENT() VisualBlockedSpawnSystem : public VisualSystem {
+public:
+    FIELD() Handle<engine::Template> indicator;  // its child "piece" is copied for each of them
+
+    VisualBlockedSpawnSystem() : VisualSystem(MaskOf<Spawner, BoardPosition>(), {}) {}
+    static std::vector<EntityType> TypesShownAt(Point spawner, const Level& level);
+
+protected:
+    void LogicEntityAdded(Entity& spawner) override;
+    void LogicWorldCleared() override;
+    void VisualStep(float) override;
+
+private:
+    void Show(Point spawner, const std::vector<EntityType>& types);
+    std::vector<Point> waiting;
+    std::unordered_set<Point> known;
+    std::vector<Handle<Object>> indicators;
+};
+
 // Lights up each cell that a power piece hits, unless it hits all, or all of a colour.
 class COMPONENT() AttackCellIndicatorSystem : public VisualSystem {
 public:
@@ -71,8 +92,9 @@ protected:
     void LogicEntityAdded(Entity& entity) override;
 
 private:
+    void LogicEntityRemoved(Entity& entity) override { flights.erase(&entity); }
     void Gather(Entity& gatherer, Entity& piece);
-    int logicStep = 0, flights = 0;  // in this step
+    std::map<const Entity*, std::vector<std::shared_ptr<CollectGoalAnimator::CollectedPieceOrder>>> flights;
 };
 
 }  // namespace match3

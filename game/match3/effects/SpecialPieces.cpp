@@ -28,6 +28,8 @@ void VisualHittableShaker::Create(Entity& piece) {
         shakePivot->transform.SetLocalScale(0);
         Run([this] { fiber.Start(FiberAnimation::ScaleTransform(shakePivot, Vec3(0), Vec3(1), growCurve, 0)); });
     }
+    auto* gatherer = piece.GetComponent<Gatherer>();
+    if (gatherer && gatherCurve.KeyCount() > 0) React(gatherer->OnHitted, [this] { Answer(); });
     auto* hittable = piece.GetComponent<Hittable>();
     if (hittable && shakeCurve.KeyCount() > 0)
         Follow(hittable->Hitted, [this] {
@@ -35,6 +37,11 @@ void VisualHittableShaker::Create(Entity& piece) {
             fiber.Start(FiberAnimation::RotateTransform(shakePivot, Vec3(0, 0, restAngle),
                                                         Vec3(0, 0, restAngle + maxAngle), shakeCurve, 0));
         });
+}
+
+// What it was waiting for has arrived.
+void VisualHittableShaker::Answer() {
+    if (fiber.IsTerminated()) fiber.Start(FiberAnimation::ScaleTransform(shakePivot, Vec3(0), Vec3(1), gatherCurve, 0));
 }
 
 void VisualHittableShaker::Update() {
@@ -169,8 +176,10 @@ void VisualContiguousBlocker::LateUpdate() {
 // ---- Flowers and nuggets ----
 
 void VisualMultiColorFlower::OnCreated(MultiColorable& component) {
-    InitializePetals(component.GetColors());
-    React(component.ColorsSet, [this](MultiColorable& changed) { InitializePetals(changed.GetColors()); });
+    const auto show = [this, &component] { InitializePetals(component.GetColors()); };
+    show();
+    React(component.ColorsSet, show);
+    React(component.entity->Deserialized, show);  // the level names its colours
     React(component.ColorRemoved, [this](MultiColorable&, ColorType color) {
         Run([=, this] {
             const auto petal = colorToPetal.find(color);

@@ -15,13 +15,15 @@
 
 namespace match3 {
 
-// A piece that is created during play grows in; one that outlives a hit shakes; and in between it may sway a little, in
+// A piece that is created during play grows in; one that outlives a hit shakes; one that gathers others gulps; and in
+// between it may sway a little, in
 // a wave over the board.
 class COMPONENT() VisualHittableShaker : public VisualComponentBase {
 public:
     FIELD() Handle<Object> shakePivot;
     FIELD() Curve growCurve;  // none: it is simply there
     FIELD() Curve shakeCurve;
+    FIELD() Curve gatherCurve;  // of its size, whenever something that it gathers arrives
     FIELD() float maxAngle = 10;
     FIELD() float sway = 0;            // degrees to both sides
     FIELD() float breathing = 0;       // part of its size
@@ -32,6 +34,7 @@ protected:
     void Update() override;
 
 private:
+    void Answer();
     float restAngle = 0;
     Fiber fiber;
 };

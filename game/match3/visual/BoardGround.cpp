@@ -121,6 +121,14 @@ void JoinedPieceSystem::LogicWorldCleared() {
     MarkDirty();
 }
 
+void SpreadableVisualSystem::VisualStep(float dt) {
+    if (!cells.empty()) {
+        waveTime = std::fmod(waveTime + scrollSpeed * dt, 2 * glm::pi<float>());
+        MarkDirty();
+    }
+    JoinedPieceSystem::VisualStep(dt);
+}
+
 // Each cell has four quarters. Each takes a corner of the picture where both of its sides are open, a slice of the edge
 // where one is, and the plain middle where none is.
 void SpreadableVisualSystem::Build(engine::MeshBuilder& builder) {
@@ -143,6 +151,13 @@ void SpreadableVisualSystem::Build(engine::MeshBuilder& builder) {
                                     static_cast<float>(cell.y) + static_cast<float>(quarter.y) / 4 - low / 2, 0)),
                 {0.25f, 0.25f + low / 2}, {u, v, width, height}, Color{1, 1, 1, 1});
         }
+    // Neighbours share their corners' places, and so they move together.
+    for (auto& vertex : builder.mesh.vertices) {
+        const float wave = std::sin(waveTime - vertex.position.x * 1.1f - vertex.position.y * 0.7f);
+        vertex.position += Vec3(wave, wave * 0.6f, 0) * waveHeight;
+        const auto light = static_cast<uint8_t>(255 * (1 - waveShade * (0.5f - 0.5f * wave)));
+        vertex.color = {light, light, light, 255};
+    }
 }
 
 void VisualBubbleSystem::Build(engine::MeshBuilder& builder) {

@@ -80,10 +80,19 @@ private:
     void Cover(Entity& entity, bool isThere);
 };
 
-// What spreads covers the ground as one carpet, with an edge where it ends.
+// What spreads covers the ground as one carpet, with an edge where it ends. A wind goes over it.
 class COMPONENT() SpreadableVisualSystem : public JoinedPieceSystem {
+public:
+    FIELD() float scrollSpeed = 2;
+    FIELD() float waveHeight = 0.02f;  // in cells
+    FIELD() float waveShade = 0.12f;
+
 protected:
+    void VisualStep(float dt) override;
     void Build(engine::MeshBuilder& builder) override;
+
+private:
+    float waveTime = 0;
 };
 
 // Bubbles side by side, or one above the other, stick together.

@@ -28,18 +28,6 @@ void CollectGoalSlot::StartHit() {
         hitAnimationFiber.Start(FiberAnimation::ScaleTransform(hitTransform, Vec3(0), Vec3(1), hitCurve, 0));
 }
 
-Routine<> CollectGoalBezierAnimator::Animate(AnimationData data) {
-    const Vec3 first = data.startPosition + Vec3(startTangent, 0), second = data.endPosition + Vec3(endTangent, 0);
-    co_await FiberAnimation::Animate(movementCurve.Length() + data.delay, movementCurve, [=, this](float t) {
-        if (!data.piece) return;
-        const float s = 1 - t;
-        data.piece->transform.SetPosition(s * s * s * data.startPosition + 3 * s * s * t * first +
-                                          3 * s * t * t * second + t * t * t * data.endPosition);
-        const float scale = glm::mix(data.startScale, data.endScale, t);
-        data.piece->transform.SetLocalScale(scaleCurve.KeyCount() ? scale * scaleCurve.Evaluate(t) : scale);
-    });
-}
-
 void CollectGoalAnimator::LogicEntityAdded(Entity& entity) {
     auto& goal = *entity.GetComponent<CollectGoal>();
     auto& slot = slotTemplate->Create<CollectGoalSlot>(&area->GetObject());
@@ -47,12 +35,23 @@ void CollectGoalAnimator::LogicEntityAdded(Entity& entity) {
     slot.SetGoal(entity);
     slot.UpdateUI(goal.AmountLeft());
     slots.push_back(&slot);
-    area->MarkNeedsLayout();
+    FitSlots();
     Listen(entity, goal.GoalCollected,
            [this, &slot](CollectGoal& collected, Entity& piece) { GoalCollected(collected, piece, slot); });
     Listen(entity, goal.GoalChanged, [this, &slot](CollectGoal& changed) {
         Runner().Run([&slot, amount = changed.AmountLeft()] { slot.UpdateUI(amount); });
     });
+}
+
+// Four or five goals are smaller, so that they stand side by side in the same panel.
+void CollectGoalAnimator::FitSlots() {
+    const Vec2 room = area->Size() * area->GetTransform().LocalScale().x;
+    const float one = ui::GetElementSize(slots.front()->GetObject()).x + 8,
+                all = one * static_cast<float>(slots.size());
+    const float scale = std::min(1.0f, room.x / all);
+    area->GetTransform().SetLocalScale(scale);
+    area->SetSize(room / scale);
+    area->MarkNeedsLayout();
 }
 
 void CollectGoalAnimator::LogicWorldCleared() {
@@ -69,7 +68,11 @@ void CollectGoalAnimator::GoalCollected(CollectGoal& goal, Entity& piece, Collec
                                                        &goal, goal.AmountLeft());
     collectedPieceOrders.push_back(order);
     Order(collectedPieceOrders);
-    Runner().Run(CollectPiece(*twin, VisualPieceSprite::SpriteName(*slot.picture->Atlas, piece), slot, order));
+    // Its object will soon show another piece; how it flies stays the same.
+    const auto& look = twin->GetComponent<Renderable>()->SceneObject;
+    auto* own = look ? look->FindBelow<VisualAnimator>(Inactive::Include) : nullptr;
+    Runner().Run(CollectPiece(*twin, VisualPieceSprite::SpriteName(*slot.picture->Atlas, piece), slot, order,
+                              own ? own : defaultCollectAnimator));
 }
 
 void CollectGoalAnimator::Order(std::vector<std::shared_ptr<CollectedPieceOrder>>& pieces) {
@@ -94,7 +97,8 @@ void CollectGoalAnimator::Order(std::vector<std::shared_ptr<CollectedPieceOrder>
 }
 
 Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, std::string sprite, CollectGoalSlot& slot,
-                                            std::shared_ptr<CollectedPieceOrder> order) {
+                                            std::shared_ptr<CollectedPieceOrder> order,
+                                            Handle<VisualAnimator> animator) {
     const Object& board = GetObject();
     Vec3 start;
     do {  // it is still being destroyed
@@ -112,13 +116,17 @@ Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, std::string sprite, Co
     Vec3 end = slot.picture->GetTransform().Position();
     end.z = start.z;
     const float cell = cellSize * board.transform.Scale().x;
-    const float picture = slot.picture->Size().x * area->GetTransform().Scale().x;
-    co_await defaultCollectAnimator->Animate({&copy, start, end, cell / picture, 1, order->Delay});
+    const float picture = slot.picture->Size().x * copy.Parent()->transform.Scale().x;
+    const float slotScale = area->GetTransform().LocalScale().x;
+    co_await (animator ? animator : defaultCollectAnimator)
+        ->Animate({&copy, start, end, cell / picture, slotScale, order->Delay});
 
     slot.StartHit();
+    const bool isLast = order->AmountLeft == 0 && slot.ShownAmount() > 0;
     if (slot.ShownAmount() >= order->AmountLeft) slot.UpdateUI(order->AmountLeft);
     std::erase(collectedPieceOrders, order);
     PieceLanded.Raise();
+    if (isLast) GoalCompleted.Raise();
 }
 
 int CollectGoalAnimator::GetMaxAmountLeftForCollectGoal(const CollectGoal& goal) const {

@@ -5,6 +5,7 @@
 
 #include "game/match3/Goals.h"
 #include "game/match3/Level.h"
+#include "game/match3/visual/GoalFlights.h"
 #include "game/match3/visual/PieceLooks.h"
 #include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
@@ -32,40 +33,18 @@ private:
     Fiber hitAnimationFiber, fillCheckMarkFiber;
 };
 
-// How a collected piece flies.
-struct AnimationData {
-    Handle<Object> piece;
-    Vec3 startPosition{0, 0, 0}, endPosition{0, 0, 0};  // in the world
-    float startScale = 1, endScale = 1;
-    float delay = 0;
-};
-
-class VisualAnimator : public engine::Component {
-public:
-    virtual Routine<> Animate(AnimationData data) = 0;
-};
-
-class COMPONENT() CollectGoalBezierAnimator : public VisualAnimator {
-public:
-    FIELD() Vec2 startTangent{0, 0};  // the control points, from both ends
-    FIELD() Vec2 endTangent{0, 0};
-    FIELD() Curve movementCurve;  // longer for pieces with a delay
-    FIELD() Curve scaleCurve;
-    Routine<> Animate(AnimationData data) override;
-};
-
 class COMPONENT() CollectGoalAnimator : public VisualSystem {
 public:
     FIELD() Handle<ui::UIElement> area;  // lays the slots out
     FIELD() Handle<engine::Template> slotTemplate;
-    FIELD() Handle<VisualAnimator> defaultCollectAnimator;
+    FIELD() Handle<VisualAnimator> defaultCollectAnimator;  // of pieces whose template has none
 
     CollectGoalAnimator() : VisualSystem(MaskOf<Identifiable, CollectGoal>(), {}) {}
 
     std::vector<Handle<Object>> GetCollectGoalCenters() const;
     // What the slot will show after the next landing.
     int GetMaxAmountLeftForCollectGoal(const CollectGoal& goal) const;
-    Event<> PieceLanded;
+    Event<> PieceLanded, GoalCompleted;
 
     // The order and the delays of pieces that were collected in one moment: as one reads a page.
     struct CollectedPieceOrder {
@@ -84,7 +63,8 @@ protected:
 private:
     void GoalCollected(CollectGoal& goal, Entity& piece, CollectGoalSlot& slot);
     Routine<> CollectPiece(Entity& twin, std::string sprite, CollectGoalSlot& slot,
-                           std::shared_ptr<CollectedPieceOrder> order);
+                           std::shared_ptr<CollectedPieceOrder> order, Handle<VisualAnimator> animator);
+    void FitSlots();
 
     std::vector<Handle<CollectGoalSlot>> slots;
     std::vector<std::shared_ptr<CollectedPieceOrder>> collectedPieceOrders;  // in the air

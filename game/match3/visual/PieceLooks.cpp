@@ -72,6 +72,17 @@ const std::string& VisualNormalPiecesSetup::GetPowerIcon(const EntityType& type,
     return none;
 }
 
+void VisualHealth::OnCreated(Health& health) {
+    Show(health.Hitpoints());
+    React(health.HealthChanged,
+          [this](Health& changed) { Run([this, hitpoints = changed.Hitpoints()] { Show(hitpoints); }); });
+}
+
+void VisualHealth::Show(int hitpoints) {
+    for (int i = 0; i < static_cast<int>(pivots.size()); ++i)
+        pivots[static_cast<size_t>(i)]->SetActive((showOnePivot ? i == hitpoints - 1 : i < hitpoints) != inverse);
+}
+
 void VisualRotatable::OnCreated(Rotatable& rotatable) {
     const auto turn = [this, &rotatable] {
         pivot->transform.SetLocalAngles({0, 0, 90.0f * static_cast<float>(rotatable.Direction())});

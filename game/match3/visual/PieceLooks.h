@@ -72,6 +72,20 @@ protected:
     void OnCreated(Rotatable& rotatable) override;
 };
 
+// As many sub-objects as the piece has hit points; or only the one that stands for them.
+class COMPONENT() VisualHealth : public VisualComponent<Health> {
+public:
+    FIELD() std::vector<Handle<Object>> pivots;
+    FIELD() bool showOnePivot = false;
+    FIELD() bool inverse = false;
+
+protected:
+    void OnCreated(Health& health) override;
+
+private:
+    void Show(int hitpoints);
+};
+
 // Sub-objects that start the same way whenever the object is used again.
 class COMPONENT() VisualInitialObjectState : public VisualComponentBase {
 public:

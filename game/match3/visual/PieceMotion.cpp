@@ -72,10 +72,8 @@ void VisualShufflerAnimator::Initialize(World& logicWorld, std::function<bool()>
         travels.clear();
         for (Entity* piece : pieces) travels.emplace_back(piece, piece->GetComponent<BoardPosition>()->Position());
     });
-    shuffleComplete = On(shuffle.ShuffleComplete, [this](const std::vector<Entity*>&) {
-        fiber.Start(AnimatePieces());
-        fiber.Step();
-    });
+    shuffleComplete =
+        On(shuffle.ShuffleComplete, [this](const std::vector<Entity*>&) { fiber.Start(AnimatePieces()); });
 }
 
 Routine<> VisualShufflerAnimator::AnimatePieces() {

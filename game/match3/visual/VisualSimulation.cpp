@@ -57,15 +57,16 @@ void BlastVisualLevelSimulation::End() {
 }
 
 void BlastVisualLevelSimulation::Step(float dt) {
-    if (shuffler) shuffler->Step();
     visualWorld->Update(dt);
     runner->Update(dt);
+    if (shuffler) shuffler->Step();  // what the last tap set off has begun, and is waited for
 }
 
 bool BlastVisualLevelSimulation::IsAtRest() const {
-    return !runner->AnyRunning() && !(gravity && gravity->AnyFalling()) &&
-           !(shuffler && shuffler->IsShuffleAnimation());
+    return !runner->AnyRunning() && !(gravity && gravity->AnyFalling()) && !IsShuffling();
 }
+
+bool BlastVisualLevelSimulation::IsShuffling() const { return shuffler && shuffler->IsShuffleAnimation(); }
 
 Entity& BlastVisualLevelSimulation::CreateVisual(std::string templateId, Vec2 position) {
     Entity& twin = visualWorld->CreateEntity();

@@ -32,7 +32,8 @@ public:
 
     // Something that the rules have done is still being shown.
     bool AreAnimationsRunning() const { return runner->AnyRunning(); }
-    bool IsAtRest() const;  // and nothing falls
+    bool IsAtRest() const;     // and nothing falls
+    bool IsShuffling() const;  // pieces are shown elsewhere than they are
 
     Point LocationFromWorldPosition(const Vec3& position) const { return VisualToLogic(camera->WorldToRoot(position)); }
     Vec3 WorldPositionFromLocation(Point location) const { return camera->LogicToWorld(location); }

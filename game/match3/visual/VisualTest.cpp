@@ -3,6 +3,7 @@
 #include "engine/scene/Scene.h"
 #include "game/match3/Headless.h"
 #include "game/match3/visual/CollectGoals.h"
+#include "game/match3/visual/PieceMotion.h"
 #include "game/match3/visual/VisualSimulation.h"
 
 namespace match3 {
@@ -59,12 +60,12 @@ TEST(CollectGoals, PiecesOfOneMomentFlyAsOneReads) {
     EXPECT_EQ(found, (std::vector<std::pair<float, float>>{{10, 0}, {50, 0.1f}, {0, 0.2f}, {9, 0}}));
 }
 
-class BoardOnScreen : public testing::TestWithParam<int> {
+class OnScreen : public testing::Test {
 protected:
-    BoardOnScreen() { engine::Clock::MakeVirtual(); }
-    ~BoardOnScreen() override { engine::Scene::Clear(); }
-    On fibers{engine::Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
+    OnScreen() { engine::Clock::MakeVirtual(); }
+    ~OnScreen() override { engine::Scene::Clear(); }
 };
+class BoardOnScreen : public OnScreen, public testing::WithParamInterface<int> {};
 
 // The picture changes nothing about the game, whatever the frames are like, and comes to rest where the pieces are.
 TEST_P(BoardOnScreen, FollowsTheRules) {
@@ -111,6 +112,41 @@ TEST_P(BoardOnScreen, FollowsTheRules) {
     }
     EXPECT_GT(seen, 20);
     EXPECT_EQ(board.VisualWorld().Entities().size(), static_cast<size_t>(seen));
+    board.End();
+}
+
+// The rules shuffle at once; on screen the pieces fall to where they were then, and only now fly to their new cells.
+TEST_F(OnScreen, AShuffleWaitsForWhatFalls) {
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+        "board": ["ggy", "byb", "gbg", "yrr"]})");
+    LevelSimulation simulation(pieces);
+    auto& board = Resources::Load<Template>("Board/Board")->Create<BlastVisualLevelSimulation>();
+    board.Initialize(simulation);
+    simulation.LoadLevel(*level, level->difficulty, 7);
+    simulation.Step(0);
+    board.Step(0);
+    std::map<Entity*, Point> places;
+    On shuffled{simulation.System<ShuffleSystem>().ShuffleStarted, [&](const std::vector<Entity*>& shuffledPieces) {
+                    for (Entity* piece : shuffledPieces)
+                        places[piece] = piece->GetComponent<BoardPosition>()->Position();
+                }};
+    bool hasFlown = false;
+    On flying{board.GetObject().Get<VisualShufflerAnimator>()->ShuffleAnimationStarted, [&] {
+                  hasFlown = true;
+                  for (auto& [piece, place] : places) {
+                      const Vec2 shown = EntityReference::Of(*piece)->GetComponent<Transform2d>()->Position;
+                      EXPECT_LT(glm::distance(shown, LogicToVisual(place)), 1) << place.ToString();
+                  }
+              }};
+    simulation.Simulate(Point{1, 0});
+    EXPECT_EQ(places.size(), 10u);
+    for (int frame = 0; frame < 300 && !board.IsAtRest(); ++frame) {
+        engine::Application::Step(1 / 60.f);
+        board.Step(1 / 60.f);
+        EXPECT_TRUE(board.IsShuffling() || board.IsAtRest());
+    }
+    EXPECT_TRUE(hasFlown && board.IsAtRest());
     board.End();
 }
 
