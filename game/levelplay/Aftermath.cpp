@@ -16,6 +16,7 @@ namespace {
 
 constexpr size_t mostPiecesToSpawn = 30;
 constexpr float spawnDuration = 0.7f;
+constexpr float bannerWay = 700;  // from the left, and out to the right
 
 const CoinAftermathConfigBoosterSettings* Find(const CoinAftermathConfigBoostersSettings& pieces, std::string_view id) {
     return id == "Rocket"          ? &pieces.Rocket
@@ -47,12 +48,40 @@ void AftermathView::SetAmount(int coins) {
     coinLabel->SetText(L::FormatNumber(coins));
 }
 
+void AftermathView::Initialize() {
+    SetAmount(0);
+    coin->GetObject().SetActive(false);
+    bannerPlace = banner->transform.LocalPosition();
+    banner->transform.SetLocalPosition(bannerPlace - Vec3(bannerWay, 0, 0));
+}
+
+Routine<> AftermathView::AnimateBannerIn() {
+    return FiberAnimation::Animate(0, bannerCurve, [this](float shown) {
+        banner->transform.SetLocalPosition(bannerPlace + Vec3(bannerWay * (shown - 1), 0, 0));
+    });
+}
+
+Routine<> AftermathView::AnimateBannerOut() {
+    const Vec3 from = banner->transform.LocalPosition();
+    return FiberAnimation::Animate(0.3f, [this, from](float gone) {
+        banner->transform.SetLocalPosition(from + Vec3(bannerWay * gone * gone, 0, 0));
+    });
+}
+
 void AftermathView::FlyCoins(int number, Vec3 from) {
+    if (isHurried) return;
+    sent += number;
     for (int i = 0; i < number; ++i) flights.Run(FlyCoin(from, 0.04f * static_cast<float>(i)), true);
 }
 
+void AftermathView::FlyRemainingCoins(int total, const std::vector<Vec3>& from) {
+    isHurried = true;
+    for (int i = 0; sent < total; ++i, ++sent)
+        flights.Run(FlyCoin(from[static_cast<size_t>(i) % from.size()], 0), true);
+}
+
 Routine<> AftermathView::FlyCoin(Vec3 from, float delay) {
-    co_await FiberHelper::Wait(delay);
+    for (float waited = 0; waited < delay && !isHurried; waited += engine::Clock::FrameTime()) co_await Frame{};
     Object& flying = coin->GetObject().Copy(&GetObject());
     OnExit remove([object = Handle<Object>(&flying)] {
         if (object) object->Destroy();
@@ -91,11 +120,11 @@ CoinAftermath::Plan CoinAftermath::MakePlan(const GameBoard& board, const CoinAf
     return plan;
 }
 
-Routine<> CoinAftermath::SpawnPowerPieces(GameBoard& board, const Plan* plan) {
-    const auto number = static_cast<float>(plan->replacements.size());
+Routine<> CoinAftermath::SpawnPowerPieces(GameBoard& board) {
+    const auto number = static_cast<float>(plan.replacements.size());
     const int moves = board.MovesLeft();
     FiberRunner flights;
-    for (float i = 1; auto& [piece, kind] : plan->replacements) {
+    for (float i = 1; auto& [piece, kind] : plan.replacements) {
         flights.Run(SpawnPowerPiece(board, *piece, kind), true);
         board.movesCounter->SetMovesLeft(static_cast<int>(static_cast<float>(moves) * (1 - i++ / number)));
         co_await FiberHelper::Wait(spawnDuration / number);
@@ -155,6 +184,7 @@ CoinAftermath::CoinAftermath(PlayLevelFactory& playLevels, LevelCompletedSequenc
     newGame = On(playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
         coinsToReceive = 0;
         hooks.clear();
+        hooks.push_back(On(game.LevelWon, [this](PlayLevelImplementation& won) { Settle(won); }));
         hooks.push_back(game.LevelCompleted.Register([this](PlayLevelImplementation& won) { return Run(won); }));
     });
     completed = On(sequences.LevelCompletedSequenceCreated, [this](LevelCompletedSequence& sequence) {
@@ -162,34 +192,46 @@ CoinAftermath::CoinAftermath(PlayLevelFactory& playLevels, LevelCompletedSequenc
     });
 }
 
-Routine<> CoinAftermath::Show(AftermathView& view, GameBoard& board, const Plan* plan,
-                              CoinAftermathConfigSettings settings) {
-    const Vec3 above = view.banner->transform.Position() + Vec3(0, 90, 0);
-    const Vec3 place = view.banner->transform.LocalPosition();
-    co_await FiberAnimation::Animate(0, view.bannerCurve, [&](float shown) {
-        view.banner->transform.SetLocalPosition(place + Vec3(700 * (shown - 1), 0, 0));
-    });
+void CoinAftermath::Settle(PlayLevelImplementation& game) {
+    const bool isHard = game.Level.Difficulty() == match3::LevelDifficulty::Hard;
+    settings = isHard ? config->HardLevelSettings : config->RegularLevelSettings;
+    plan = MakePlan(*game.Board(), settings);
+    coinsToReceive = settings.BaseCoinsAmount + plan.coins;
+    CoinsSettled.Raise(coinsToReceive);
+}
+
+Routine<> CoinAftermath::Show(AftermathView& view, GameBoard& board) {
+    const Vec3 above = view.GetObject().transform.Position() + Vec3(0, 150, 0);
+    co_await view.AnimateBannerIn();
     view.FlyCoins(settings.BaseCoinsAmount, above);
     co_await FiberHelper::Wait(0.5f);
-    co_await FiberAnimation::Animate(
-        0.3f, [&](float gone) { view.banner->transform.SetLocalPosition(place + Vec3(700 * gone * gone, 0, 0)); });
-    co_await SpawnPowerPieces(board, plan);
+    co_await view.AnimateBannerOut();
+    co_await SpawnPowerPieces(board);
     BlowPowerPieces(board, view, settings);
     while (!board.VisualLevelSimulation().IsAtRest() || view.AreCoinsFlying()) co_await Frame{};
+}
+
+// Where the power pieces are, or were to be.
+std::vector<Vec3> CoinAftermath::CoinPlaces(GameBoard& board, AftermathView& view) const {
+    std::vector<Vec3> places;
+    const auto add = [&](match3::Entity& piece) {
+        const Vec3 place = board.VisualLevelSimulation().WorldPositionFromLocation(
+            piece.GetComponent<match3::BoardPosition>()->Position());
+        places.push_back(ui::UICamera::MovePosition(place, board.GetObject(), view.GetObject()));
+    };
+    for (match3::Entity* piece : FindPowerPieces(board.Simulation().World())) add(*piece);
+    for (auto& [piece, kind] : plan.replacements)
+        if (!piece->IsRemoved()) add(*piece);
+    if (places.empty()) places.push_back(view.GetObject().transform.Position());
+    return places;
 }
 
 Routine<> CoinAftermath::Run(PlayLevelImplementation& game) {
     AftermathStarted.Raise();
     audio::Sounds::Play("Win");
     GameBoard& board = *game.Board();
-    const bool isHard = game.Level.Difficulty() == match3::LevelDifficulty::Hard;
-    const CoinAftermathConfigSettings settings = isHard ? config->HardLevelSettings : config->RegularLevelSettings;
-    const Plan plan = MakePlan(board, settings);
-    coinsToReceive = settings.BaseCoinsAmount + plan.coins;
-
     auto& view = engine::Resources::Load<engine::Template>("Aftermath/AftermathView")->Create<AftermathView>();
-    view.SetAmount(0);
-    view.coin->GetObject().SetActive(false);
+    view.Initialize();
     views.ShowView(view);
     views::ScopedView closed(&view);
     OnExit speed([] { engine::Clock::SetTimeScale(1); });
@@ -201,10 +243,14 @@ Routine<> CoinAftermath::Run(PlayLevelImplementation& game) {
                 board.SkipVisualEndState = true;
             }};
 
-    co_await FiberHelper::RunWhile(Show(view, board, &plan, settings), [&isSkipped] { return !isSkipped; });
-
+    co_await FiberHelper::RunWhile(Show(view, board), [&isSkipped] { return !isSkipped; });
+    if (isSkipped) {
+        view.FlyRemainingCoins(coinsToReceive, CoinPlaces(board, view));
+        co_await view.AnimateBannerOut();
+        while (view.AreCoinsFlying()) co_await Frame{};
+    }
     view.SetAmount(coinsToReceive);
-    co_await FiberHelper::Wait(0.6f);
+    if (!isSkipped) co_await FiberHelper::Wait(0.6f);
 }
 
 }  // namespace levelplay

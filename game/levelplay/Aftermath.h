@@ -1,8 +1,8 @@
 #pragma once
 
 // What a win is worth. While the board is still there, the spare moves become power pieces, all of them go off, and
-// each sends its coins into a counter. How much it will be is settled before anything moves, so that a skip changes
-// nothing.
+// each sends its coins into a counter. How much it will be is settled in the frame of the win, so that neither a skip nor
+// the end of the game changes it.
 
 #include "game/audio/Sounds.h"
 #include "game/foundation/Configuration.h"
@@ -44,15 +44,22 @@ public:
     FIELD() Curve flyCurve;
     BUTTON(OnSkipClicked) Event<> SkipClicked;
 
-    // From a place on another view.
+    void Initialize();
+    Routine<> AnimateBannerIn();
+    Routine<> AnimateBannerOut();
+
     void FlyCoins(int number, Vec3 from);
+    // The player won't wait: of `total`, all that have not left yet leave now. Nothing else flies after them.
+    void FlyRemainingCoins(int total, const std::vector<Vec3>& from);
     bool AreCoinsFlying() const { return !flights.IsDone(); }
     void SetAmount(int coins);
     int Amount() const { return amount; }
 
 private:
     Routine<> FlyCoin(Vec3 from, float delay);
-    int amount = 0;
+    Vec3 bannerPlace{0, 0, 0};
+    int amount = 0, sent = 0;
+    bool isHurried = false;
     audio::SoundPlayer landing{"CoinsLanding"};
     FiberRunner flights;
 };
@@ -63,6 +70,7 @@ public:
                   views::IViewPresentation& views, ConfigGetter<CoinAftermathConfig> config);
 
     Event<> AftermathStarted;
+    Event<int> CoinsSettled;  // the level is won, and gives so many
 
     // What the board's power pieces and the spare moves come to.
     struct Plan {
@@ -72,14 +80,18 @@ public:
     static Plan MakePlan(const GameBoard& board, const CoinAftermathConfigSettings& settings);
 
 private:
+    void Settle(PlayLevelImplementation& game);
     Routine<> Run(PlayLevelImplementation& game);
-    Routine<> Show(AftermathView& view, GameBoard& board, const Plan* plan, CoinAftermathConfigSettings settings);
-    Routine<> SpawnPowerPieces(GameBoard& board, const Plan* plan);
+    Routine<> Show(AftermathView& view, GameBoard& board);
+    std::vector<Vec3> CoinPlaces(GameBoard& board, AftermathView& view) const;
+    Routine<> SpawnPowerPieces(GameBoard& board);
     static Routine<> SpawnPowerPiece(GameBoard& board, match3::Entity& replaced, std::string kind);
     static void BlowPowerPieces(GameBoard& board, AftermathView& view, const CoinAftermathConfigSettings& settings);
 
     views::IViewPresentation& views;
     const ConfigGetter<CoinAftermathConfig> config;
+    CoinAftermathConfigSettings settings;  // of the level that has been won
+    Plan plan;
     int coinsToReceive = 0;
     On newGame, completed;
     std::vector<On> hooks;

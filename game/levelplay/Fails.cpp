@@ -17,17 +17,21 @@ void LevelAttemptsPersistableState::MergeFromOther(const LevelAttemptsPersistabl
 
 LevelAttempts::LevelAttempts(PlayFlowEvents& playFlowEvents, persistence::UserSettings& settings,
                              MainLevelsManager& levels)
-    : state(settings) {
-    flowCreated = On(playFlowEvents.PlayFlowCreated, [this, &levels](CorePlayFlow& flow) {
+    : state(settings), levels(levels) {
+    flowCreated = On(playFlowEvents.PlayFlowCreated, [this](CorePlayFlow& flow) {
         levelEnded.End();
         if (!dynamic_cast<MainLevelPlayFlowContext*>(flow.PlayFlowContext.get())) return;
-        levelEnded = flow.LevelEndedHook.Register([this, &levels](this auto, LevelAttempt& attempt) -> Routine<> {
-            state->MainLevelProgression = levels.CurrentLevel();
-            state->AttemptsForLastLevel = attempt.Completed() ? 0 : state->AttemptsForLastLevel + 1;
-            state.Save();
+        levelEnded = flow.LevelEndedHook.Register([this](this auto, LevelAttempt& attempt) -> Routine<> {
+            LevelEnded(attempt.Completed());
             co_return;
         });
     });
+}
+
+void LevelAttempts::LevelEnded(bool completed) {
+    state->MainLevelProgression = levels.CurrentLevel();
+    state->AttemptsForLastLevel = completed ? 0 : state->AttemptsForLastLevel + 1;
+    state.Save();
 }
 
 int MovesFromFailsConfig::GetMovesForFail(int fails) const {
@@ -46,7 +50,7 @@ MovesFromFails::MovesFromFails(ConfigGetter<MovesFromFailsConfig> config, persis
                                MainLevelsManager& levels, LevelFlows& flows, LevelSessionEvents& sessions)
     : config(config), state(settings), levels(levels), flows(flows) {
     sessionEnded = On(sessions.SessionEnded, [this](LevelSessionData& session) {
-        if (session.CompletedLevel) Write(0, "");
+        if (session.CompletedLevel) LevelWon();
     });
 }
 

@@ -22,9 +22,11 @@ class LevelAttempts {
 public:
     LevelAttempts(PlayFlowEvents& playFlowEvents, persistence::UserSettings& settings, MainLevelsManager& levels);
     int GetAttempts() const { return state->AttemptsForLastLevel; }
+    void LevelEnded(bool completed);
 
 private:
     const persistence::Saved<LevelAttemptsPersistableState> state;
+    MainLevelsManager& levels;
     On flowCreated, levelEnded;
 };
 using ILevelAttempts = LevelAttempts;
@@ -48,6 +50,7 @@ public:
     MovesFromFails(ConfigGetter<MovesFromFailsConfig> config, persistence::UserSettings& settings,
                    MainLevelsManager& levels, LevelFlows& flows, LevelSessionEvents& sessions);
     void Failed();  // once for each time the player runs out of moves
+    void LevelWon() { Write(0, ""); }
     int GetMovesToAdd() const { return config->GetMovesForFail(state->Fails); }
 
 private:

@@ -60,7 +60,7 @@ void GameBoard::Step() {
 }
 
 bool GameBoard::IsBoardInteractable() const {
-    return simulation && !visualLevelSimulation->EventRunner().AnyPending() &&
+    return simulation && !visualLevelSimulation->EventRunner().AnyPending() && !visualLevelSimulation->IsShuffling() &&
            simulation->GetResult() == match3::LevelSimulation::SimulationResult::Running;
 }
 
@@ -69,7 +69,7 @@ void GameBoard::EnablePieceClicking() {
 }
 
 void GameBoard::OnTouch(const Vec3& position) {
-    if (!IsBoardInteractable()) return;
+    if (!IsBoardInteractable() || IsDecided()) return;
     simulation->Simulate(visualLevelSimulation->LocationFromWorldPosition(position), [this] {
         if (session->MovesLeft > 0) session->UseMove();
     });
@@ -94,8 +94,8 @@ LevelEndResult GameBoard::Decide() const {
 }
 
 Routine<> GameBoard::PlayLevel() {
-    levelEndResult = {};
-    cheatState = LevelEndState::Undetermined;
+    if (levelEndResult.state == LevelEndState::Failed) cheatState = LevelEndState::Undetermined;  // it goes on
+    levelEndResult = {LevelEndState::Abandoned};
     co_await animator->Enable();
     {
         // No taps while something else runs above this play.
@@ -104,12 +104,11 @@ Routine<> GameBoard::PlayLevel() {
         OnLeave pause([this] { DisablePieceClicking(); });
         OnEnter resume([this] { EnablePieceClicking(); });
         bool isAnnounced = false;
-        while (Decide().state == LevelEndState::Undetermined) {
+        while (!IsDecided()) {
             if (!isAnnounced && IsBoardInteractable()) {
                 isAnnounced = true;
                 InteractionEnabled.Raise();
             }
-            if (session->MovesUsed > 0) levelEndResult.state = LevelEndState::Abandoned;
             co_await Frame{};
         }
         levelEndResult = Decide();
@@ -135,8 +134,10 @@ Routine<> GameBoard::PlayTutorial(views::IViewPresentation& views) {
     EnablePieceClicking();
     OnExit disable([this] { DisablePieceClicking(); });
     TutorialFlow flow(views, *visualLevelSimulation, {&movesCounter->GetObject()});
-    co_await flow.Run(tutorial);
-    while (!IsBoardInteractable()) co_await Frame{};
+    // A lesson's tap may already reach the goal: then there is nothing more to teach.
+    const auto goesOn = [this] { return !IsDecided(); };
+    co_await FiberHelper::RunWhile(flow.Run(tutorial), goesOn);
+    while (goesOn() && !IsBoardInteractable()) co_await Frame{};
 }
 
 void GameBoard::GiveContinue(int moves, const std::string& continueType) {

@@ -37,11 +37,11 @@ public:
     void End();
     void Step();  // each frame
 
-    Routine<> PlayLevel();                                    // until the level ends; EndResult says how
-    Routine<> PlayTutorial(views::IViewPresentation& views);  // if the level has one
-    LevelEndResult EndResult() const {
-        return levelEndResult;
-    }  // Abandoned while a move has been used and nothing is decided
+    Routine<> PlayLevel();                                       // until the level ends; EndResult says how
+    Routine<> PlayTutorial(views::IViewPresentation& views);     // if the level has one
+    LevelEndResult EndResult() const { return levelEndResult; }  // Abandoned while nothing is decided
+    LevelEndResult Decide() const;                               // now; Undetermined while play goes on
+    bool IsDecided() const { return simulation && Decide().state != LevelEndState::Undetermined; }
     void GiveContinue(int moves, const std::string& continueType);
 
     bool IsBoardInteractable() const;
@@ -65,7 +65,6 @@ protected:
 
 private:
     void OnTouch(const Vec3& position);
-    LevelEndResult Decide() const;
     Routine<> WaitForBoardAnimations();
 
     std::unique_ptr<LevelSession> session;

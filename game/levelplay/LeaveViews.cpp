@@ -73,6 +73,11 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     auto state = views.ShowView(view);
     while (!offer.isClosed && !state->ClosingResult.has_value()) co_await Frame{};
     purchase.Terminate();
+    if (offer.price && !state->ClosingResult.has_value()) {
+        const Vec3 button = view.continuePivot->transform.Position();
+        co_await offer.price->Animate([button](auto&) { return button; });
+    }
+    offer.price = nullptr;
     if (!offer.result.shouldContinue && !state->ClosingResult.has_value())
         co_await BreakHeart(view.lives, game.Level.HumanNumber());
     if (!state->ClosingResult.has_value()) view.Close();
@@ -85,11 +90,15 @@ Routine<> LeaveLevelViews::BuyContinue(Offer& offer) {
     if (!item) co_return;
     offer.isBuying = true;
     OnExit done([&offer] { offer.isBuying = false; });
+    auto price = visualInventory.CreateAnimator({.filter = [](const std::string& paid, int change) {
+        return paid == economy::InventoryItem::Coin && change < 0;
+    }});
     co_await shop.Purchase(item->Purchase, "OutOfMoves");
     // Whatever the shop says: who owns a continue may use it.
     if (inventory.GetAmount("Continue") < 1) co_return;
     inventory.Consume("Continue", 1, "OutOfMoves");
     offer.result = {movesFromFails.GetMovesToAdd(), true, ContinueType::Coins};
+    offer.price = price;
     offer.isClosed = true;
 }
 

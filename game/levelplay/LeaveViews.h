@@ -4,6 +4,7 @@
 
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/economy/LivesViews.h"
+#include "game/economy/VisualInventory.h"
 #include "game/levelplay/PlayRecords.h"
 #include "game/match3/visual/CollectGoals.h"
 #include "game/views/Presentation.h"
@@ -33,6 +34,7 @@ class COMPONENT() OutOfMovesView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> movesLabel;
     FIELD() Handle<ui::UILabel> continueLabel;
+    FIELD() Handle<Object> continuePivot;  // where the price flies
     FIELD() Handle<match3::ObjectiveGrid> objectiveGrid;
     FIELD() Handle<HeartButtonImpactAnimator> lives;
     BUTTON(OnContinueClicked) Event<> ContinueClicked;
@@ -51,11 +53,12 @@ public:
 class LeaveLevelViews {
 public:
     LeaveLevelViews(views::IViewPresentation& views, economy::ILivesManager& lives,
-                    economy::InventoryService& inventory, economy::IShop& shop, economy::IShopCatalog& catalog,
-                    MovesFromFails& movesFromFails)
+                    economy::InventoryService& inventory, economy::VisualInventory& visualInventory,
+                    economy::IShop& shop, economy::IShopCatalog& catalog, MovesFromFails& movesFromFails)
         : views(views),
           lives(lives),
           inventory(inventory),
+          visualInventory(visualInventory),
           shop(shop),
           catalog(catalog),
           movesFromFails(movesFromFails) {}
@@ -71,6 +74,7 @@ private:
     struct Offer {
         KeepPlayingResult result;
         bool isBuying = false, isClosed = false;
+        std::shared_ptr<economy::InventoryItemAnimator> price;  // has been paid, and is still shown
     };
     Routine<> BuyContinue(Offer& offer);
     // There is a heart, and it may break, only where leaving costs one.
@@ -80,6 +84,7 @@ private:
     views::IViewPresentation& views;
     economy::ILivesManager& lives;
     economy::InventoryService& inventory;
+    economy::VisualInventory& visualInventory;
     economy::IShop& shop;
     economy::IShopCatalog& catalog;
     MovesFromFails& movesFromFails;

@@ -14,11 +14,13 @@ namespace {
 // The star itself flies to its counter, turning and shrinking on the way.
 class LevelCompletedStarAnimator final : public economy::IFlyingItemsAnimator {
 public:
-    explicit LevelCompletedStarAnimator(Handle<Object> star) : star(star) {}
+    explicit LevelCompletedStarAnimator(LevelCompletedView& view)
+        : star(view.starPivot), trail(view.trailParticles), hit(view.starHit) {}
 
     Routine<> AnimateFlyingItems(std::string, int, Vec3, Vec3 destination, int) override {
         if (!star) co_return;
         const Vec3 source = star->transform.Position(), size = star->transform.LocalScale();
+        if (trail) trail->Play();
         co_await FiberAnimation::Animate(0.75f, [=, star = star](float part) {
             if (!star) return;
             const float way = part * part * (3 - 2 * part), dip = std::sin(glm::pi<float>() * part) * 0.12f;
@@ -28,13 +30,25 @@ public:
         });
         Progress = 1;
         if (!star) co_return;
-        star->SetActive(false);
+        if (trail) trail->Stop();
+        if (hit) {
+            hit->transform.SetPosition({Vec2(destination), hit->transform.Position().z});
+            hit->SetActive(true);
+        }
+        star->Get<ui::UISprite>()->SetEnabled(false);  // its trail dies out
         ItemDestroyed.Raise(*star);
     }
 
 private:
     const Handle<Object> star;
+    const Handle<engine::ParticleSystem> trail;
+    const Handle<Object> hit;
 };
+
+void Give(economy::InventoryService& inventory, const economy::ItemAmount& reward, int coins) {
+    if (!reward.ItemId.empty()) inventory.Add(reward.ItemId, reward.Amount, "levelCompleted");
+    if (coins > 0) inventory.Add(InventoryItem::Coin, coins, "Aftermath");
+}
 
 }  // namespace
 
@@ -49,8 +63,19 @@ void LevelCompletedView::Update() {
     rays->transform.SetLocalAngles(rays->transform.LocalAngles() + Vec3(0, 0, 12 * dt));
     if (!isWaiting) return;
     const float pulse = shownFor - popCurve.Length();
+    if (pulse >= 0 && !std::exchange(isPulsating, true)) {
+        streakParticles->Play();
+        pulsateParticles->Play();
+    }
     starPivot->transform.SetLocalScale(pulse < 0 ? popCurve.Evaluate(shownFor)
                                                  : pulseCurve.Evaluate(std::fmod(pulse, pulseCurve.Length())));
+}
+
+void LevelCompletedView::StarClicked() {
+    isWaiting = false;
+    pulsateParticles->Stop();
+    streakParticles->Stop();
+    activateParticles->Play();
 }
 
 Routine<> LevelCompletedView::FadeOut() {
@@ -81,14 +106,13 @@ Routine<> LevelCompletedSequence::Run() {
     const auto only = [](const char* wanted) {
         return [wanted](const std::string& item, int change) { return item == wanted && change > 0; };
     };
-    auto stars = visualInventory.CreateAnimator(
-        {.flyingItemsAnimator = std::make_shared<LevelCompletedStarAnimator>(view.starPivot),
-         .filter = only(InventoryItem::Star)});
+    auto stars =
+        visualInventory.CreateAnimator({.flyingItemsAnimator = std::make_shared<LevelCompletedStarAnimator>(view),
+                                        .filter = only(InventoryItem::Star)});
     auto coins = visualInventory.CreateAnimator({.filter = only(InventoryItem::Coin)});
 
-    // Now, in the frame of the win: whatever cuts the show short, the rewards are there.
-    if (!reward.ItemId.empty()) inventory.Add(reward.ItemId, reward.Amount, "levelCompleted");
-    if (CoinsReceived > 0) inventory.Add(InventoryItem::Coin, CoinsReceived, "Aftermath");
+    // Now, before the view is seen: whatever cuts the show short, the rewards are there.
+    Give(inventory, reward, CoinsReceived);
 
     view.ShowCoins(CoinsReceived);
     views::ScopedView closed(&view);
@@ -107,6 +131,8 @@ Routine<> LevelCompletedSequence::Run() {
     view.Close();
     co_await AfterViewClosed.InvokeAll();
 }
+
+void LevelCompletedSequenceFactory::GiveRewards(int coins) { Give(inventory, StarReward(), coins); }
 
 Routine<> LevelCompletedSequenceFactory::ShowLevelCompleted(LevelAttempt& attempt) {
     LevelCompletedSequence sequence(attempt, views, inventory, visualInventory, StarReward());

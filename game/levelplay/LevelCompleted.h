@@ -3,6 +3,7 @@
 // After a win: the result is shown, the star flies to its counter. Features add their own progress by the hooks; they
 // register when LevelCompletedSequenceCreated tells of the sequence.
 
+#include "engine/particles/ParticleSystem.h"
 #include "game/economy/VisualInventory.h"
 #include "game/foundation/HookList.h"
 #include "game/levelplay/PlayRecords.h"
@@ -21,20 +22,25 @@ public:
     FIELD() Handle<Object> textPivot;
     FIELD() Handle<Object> rays;
     FIELD() Handle<ui::UILabel> coinLabel;
-    FIELD() Handle<Object> coinPivot;  // from where coins fly
-    FIELD() Curve popCurve;            // the star's size as it comes
-    FIELD() Curve pulseCurve;          // and while it waits, in cycles
+    FIELD() Handle<Object> coinPivot;                          // from where coins fly
+    FIELD() Handle<engine::ParticleSystem> streakParticles;    // from when the star is there to the end
+    FIELD() Handle<engine::ParticleSystem> pulsateParticles;   // while it waits
+    FIELD() Handle<engine::ParticleSystem> activateParticles;  // as it is taken
+    FIELD() Handle<engine::ParticleSystem> trailParticles;     // below the star
+    FIELD() Handle<Object> starHit;                            // particles at its counter
+    FIELD() Curve popCurve;                                    // the star's size as it comes
+    FIELD() Curve pulseCurve;                                  // and while it waits, in cycles
     BUTTON(DismissClicked) Event<> Clicked;
 
     void ShowCoins(int coins);
-    void StarClicked() { isWaiting = false; }
+    void StarClicked();
     Routine<> FadeOut();
 
 protected:
     void Update() override;
 
 private:
-    bool isWaiting = true;
+    bool isWaiting = true, isPulsating = false;
     float shownFor = 0;
 };
 
@@ -84,6 +90,7 @@ public:
     Event<LevelCompletedSequence&> LevelCompletedSequenceCreated;
 
     Routine<> ShowLevelCompleted(LevelAttempt& attempt);
+    void GiveRewards(int coins);  // without a show, to whom the game ended before it
 
 private:
     views::IViewPresentation& views;

@@ -45,7 +45,7 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
                                            mainLevels, levelFlows, levelSessionEvents};
 
     PROVIDES QuitConsequencesController quitConsequences;
-    PROVIDES LeaveLevelViews leaveViews{needs.views, needs.lives,   needs.inventory,
+    PROVIDES LeaveLevelViews leaveViews{needs.views, needs.lives,   needs.inventory, needs.visualInventory,
                                         needs.shop,  needs.catalog, movesFromFails};
     PROVIDES PlayLevelFactory playLevels{needs.views, leaveViews};
     PROVIDES RpgModel characters{needs.settings, playFlowEvents};
@@ -55,6 +55,17 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
     PROVIDES LevelCompletedSequenceFactory levelCompleted{needs.views, needs.inventory, needs.visualInventory};
     PROVIDES CoinAftermath aftermath{playLevels, levelCompleted, needs.views,
                                      needs.configuration.GetConfiguration<CoinAftermathConfig>()};
+    On won{aftermath.CoinsSettled, [this](int coins) { uncompletedLevelAttempts.NoteWin(coins); }};
+    On given{levelCompleted.LevelCompletedSequenceCreated, [this] { uncompletedLevelAttempts.WinWasGiven(); }};
+    On wonLastTime{uncompletedLevelAttempts.OwedWinFound, [this](const UncompletedLevelAttempt& attempt) {
+                       const bool isNext =
+                           mainLevels.GetNextLevelProxyToPlay().HumanNumber() == attempt.LevelHumanNumber;
+                       if (attempt.PlayFlowContextIdentifier != "Main" || !isNext) return;
+                       levelAttempts.LevelEnded(true);
+                       movesFromFails.LevelWon();
+                       mainLevels.LevelWon();
+                       levelCompleted.GiveRewards(attempt.CoinsWon);
+                   }};
     MainLevelFlowProvider mainLevelFlows{playFlows, mainLevels, levelCompleted, needs.views, levelFlows};
 
     composition::Step number{[this] {

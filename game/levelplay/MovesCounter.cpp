@@ -24,7 +24,9 @@ void GameBoardMovesLeftAnimator::UpdateMovesLeft() {
         animationFiber.Start(AnimateExtraMovesGiven());
         return;
     }
+    const bool isNew = currentShownMoves != moves;
     SetMovesLeft(moves);
+    if (isNew && moves <= movesLeftToAnimateWithLoopingAnimation && particleSystem) particleSystem->Play();
     // Who has paid for more moves is not hurried again.
     const bool pulses = moves > 0 && moves <= movesLeftToAnimate &&
                         session->GetExtraMovesAddedBySource(ExtraMovesSource::Continue) == 0;
@@ -64,6 +66,7 @@ Routine<> GameBoardMovesLeftAnimator::AnimateExtraMovesGiven() {
     co_await FiberHelper::Wait(0.25f);
     co_await FiberAnimation::MoveTransform(&item, item.transform.Position(), MovesLabelPosition(), flyCurve, 0.45f);
     item.SetActive(false);
+    if (extraMovesParticles) extraMovesParticles->Play();
     co_await FiberAnimation::Animate(extraMovesAnimationDuration, Curve::Linear(), [=, this](float part) {
         SetMovesLeft(from + static_cast<int>(static_cast<float>(added) * part));
     });

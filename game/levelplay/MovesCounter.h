@@ -2,6 +2,7 @@
 
 // The number of moves left. It pulses when few remain, and counts up when some are added.
 
+#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Curve.h"
 #include "game/levelplay/BoardAnimator.h"
 #include "game/levelplay/LevelSession.h"
@@ -19,6 +20,8 @@ public:
     FIELD() int movesLeftToAnimateWithLoopingAnimation = 3;
     FIELD() Curve flyCurve;
     FIELD() float extraMovesAnimationDuration = 0.5f;
+    FIELD() Handle<engine::ParticleSystem> particleSystem;       // for each of the last moves
+    FIELD() Handle<engine::ParticleSystem> extraMovesParticles;  // where added ones arrive
 
     void Initialize(LevelSession& session, GameBoardAnimator& board);
     void UpdateMovesLeft();

@@ -6,6 +6,7 @@
 #include "game/levelplay/LevelPlaying.h"
 #include "game/levelplay/StartView.h"
 #include "game/levelplay/TestPlay.h"
+#include "game/levelplay/Tutorial.h"
 #include "game/match3/Headless.h"
 #include "game/ui/UICamera.h"
 
@@ -53,7 +54,6 @@ struct Game {
             engine::Device::SetCurrent(nullptr);
         }
     } screen;
-    On stepFibers{engine::Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
     MemoryStorage& storage;
     MemoryString boot, configurationText, version;
     Event<> resumed;
@@ -119,7 +119,7 @@ protected:
             Frames(1);
             if (auto* view = game->manager.FindView<View>(); view && !view->IsClosing()) return *view;
         }
-        throw std::runtime_error("the view never came");
+        throw std::runtime_error(fmt::format("the view never came: {}", engine::TypeOf<View>.Name()));
     }
     void AwaitMap() {
         for (int frame = 0; frame < 1200 && game->play.levelFlows.IsPlaying(); ++frame) Frames(1);
@@ -248,6 +248,11 @@ TEST_F(PlayFlowTest, AContinueIsPaidOnceAndGoesOnWithTheSameBoard) {
 }
 
 TEST_F(PlayFlowTest, LeavingIsFreeBeforeTheFirstMove) {
+    std::vector<LevelEndState> ends;
+    On ended;
+    On created{game->play.playFlowEvents.PlayFlowCreated, [&](CorePlayFlow& flow) {
+                   ended = On(flow.PlayFlowEnded, [&] { ends.push_back(flow.FinalLevelAttempt()->FinalEndState); });
+               }};
     for (int moves : {0, 1}) {
         const int before = game->lives.GetLivesCount();
         StartLevel(moves);
@@ -257,6 +262,73 @@ TEST_F(PlayFlowTest, LeavingIsFreeBeforeTheFirstMove) {
         if (moves > 0) Await<AbandonLevelView>().QuitClicked.Raise();
         AwaitMap();
         EXPECT_EQ(game->lives.GetLivesCount(), before - moves);
+    }
+    EXPECT_EQ(ends, (std::vector{LevelEndState::Abandoned, LevelEndState::Abandoned}));
+}
+
+TEST_F(PlayFlowTest, ALevelCanBeWonInItsLesson) {
+    match3::Level& first = LevelProxy("Main", 0).LevelAsset();
+    const auto goals = first.collectGoals;
+    for (const bool byTap : {true, false}) {
+        game->play.mainLevels.SetCurrentLevel(0);
+        if (byTap) first.collectGoals[0].goal = 1;
+        game->playButton.Pressed.Raise();
+        Await<LevelStartView>().PlayButtonClicked.Raise();
+        Await<TutorialStepView>();
+        Frames(30);
+        if (byTap) {
+            // Beside the finger, on a piece of the same cluster.
+            GameBoard& board = *game->manager.FindView<GameView>()->board;
+            const match3::Point lit = TutorialFlow::Find({"Main", 0})->steps[0].activeCells[0];
+            board.inputArea->TouchDown.Raise(board.VisualLevelSimulation().WorldPositionFromLocation(lit));
+        } else {
+            levelplay::WinLevel();
+        }
+        auto& view = Await<LevelCompletedView>();
+        Frames(60);
+        view.Clicked.Raise();
+        AwaitMap();
+        EXPECT_EQ(game->play.mainLevels.CurrentLevel(), 1);
+        first.collectGoals = goals;
+    }
+}
+
+TEST_F(PlayFlowTest, TheLastMoveDecides) {
+    auto& board = StartLevel(1);
+    auto& view = *game->manager.FindView<GameView>();
+    for (int frame = 0; frame < 600 && !board.IsBoardInteractable(); ++frame) Frames(1);
+    board.Session().MovesLeft = 1;
+    const int turns = board.Simulation().TurnCounter();
+    ASSERT_GE(match3::PossibleTaps(board.Simulation()).size(), 2u);
+    for (auto tap : match3::PossibleTaps(board.Simulation()))  // with several fingers
+        board.inputArea->TouchDown.Raise(board.VisualLevelSimulation().WorldPositionFromLocation(tap));
+    view.PauseButtonClicked.Raise();
+    EXPECT_EQ(board.Simulation().TurnCounter(), turns + 1);
+    for (int frame = 0; frame < 600 && !game->manager.FindView<OutOfMovesView>(); ++frame) {
+        Frames(1);
+        ASSERT_FALSE(game->manager.FindView<LevelPauseView>()) << "who has lost is not asked whether he leaves";
+        ASSERT_FALSE(view.IsPauseButtonVisible());
+    }
+    Await<OutOfMovesView>();
+}
+
+TEST_F(PlayFlowTest, ASkippedShowEndsAtTheSameNumberOfCoins) {
+    for (const int framesUntilSkip : {2, 30, 60, 90, 130}) {
+        StartLevel(1).CheatComplete();
+        const Handle<AftermathView> view = &Await<AftermathView>();
+        Frames(framesUntilSkip);
+        view->SkipClicked.Raise();
+        int shown = 0;
+        for (int frame = 0; frame < 600 && view; ++frame) {
+            EXPECT_GE(view->Amount(), shown);
+            shown = view->Amount();
+            Frames(1);
+        }
+        auto& completed = Await<LevelCompletedView>();
+        EXPECT_EQ(completed.coinLabel->text, fmt::format("+{}", shown));
+        Frames(60);
+        completed.Clicked.Raise();
+        AwaitMap();
     }
 }
 
@@ -383,6 +455,18 @@ TEST_F(PlayFlowTest, WhoeverKillsTheGameInAWonLevelHasWonOrPays) {
     WinLevel();
     const int coins = Now().coins;
     EXPECT_EQ(StartAfterEachMoment(), (std::vector<Standing>{{5, 0, 0, 3}, {4, 0, 0, 3}, {5, coins, 1, 4}}));
+}
+
+TEST_F(PlayFlowTest, AWonLevelIsWonWhateverBecomesOfItsShow) {
+    StartLevel(1).CheatComplete();
+    RecordMoments();
+    auto& view = Await<LevelCompletedView>();
+    Frames(60);
+    view.Clicked.Raise();
+    AwaitMap();
+    const int coins = Now().coins;
+    EXPECT_GE(coins, 20);
+    EXPECT_EQ(StartAfterEachMoment(), (std::vector<Standing>{{5, coins, 1, 4}}));
 }
 
 TEST_F(PlayFlowTest, CoinsForAContinueAreNeitherLostNorDoubled) {

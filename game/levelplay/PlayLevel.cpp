@@ -35,8 +35,16 @@ void PlayLevelImplementation::CleanUp() {
 Routine<> PlayLevelImplementation::StepBoard() {
     while (gameView) {
         gameView->board->Step();
+        TellOfDecision();
         co_await Frame{};
     }
+}
+
+// From here on nobody can leave: the last move still plays, but the level is won or lost.
+void PlayLevelImplementation::TellOfDecision() {
+    if (std::exchange(isDecided, gameView->board->IsDecided()) || !isDecided) return;
+    DisablePauseButton();
+    if (gameView->board->Decide().state == LevelEndState::Completed) LevelWon.Raise(*this);
 }
 
 void PlayLevelImplementation::StartAttempt() {
@@ -85,7 +93,7 @@ bool PlayLevelImplementation::PushLogic(Routine<> logic) {
 }
 
 void PlayLevelImplementation::EnablePauseButton() {
-    if (!gameView) return;
+    if (!gameView || gameView->board->IsDecided()) return;
     gameView->SetPauseButtonVisible(true);
     pauseClicked = On(gameView->PauseButtonClicked, [this] {
         if (!std::exchange(isPaused, true)) playFiber.Push(Pause());
@@ -99,6 +107,7 @@ void PlayLevelImplementation::DisablePauseButton() {
 
 Routine<> PlayLevelImplementation::Pause() {
     OnExit resume([this] { isPaused = false; });
+    if (gameView->board->IsDecided()) co_return;  // by a tap in the same frame
     GetStats();
     auto& view = engine::Resources::Load<engine::Template>("LevelPlaying/LevelPauseView")->Create<LevelPauseView>();
     if (view.levelName) view.levelName->SetText(L::Format("Level {0}", Level.DisplayName()));

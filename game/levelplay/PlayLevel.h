@@ -47,7 +47,8 @@ public:
     HookList<PlayLevelImplementation&> LevelCompleted;     // the board is won and still there
     HookList<KeepPlayingResult> OutOfMovesViewClosed;
     Event<PlayLevelImplementation&> GamePlayStarted, GameboardInteractionEnabled, GamePlayEnded;
-    Event<int> MovesUsed;  // so far
+    Event<PlayLevelImplementation&> LevelWon;  // in the frame in which that is decided, before anything shows it
+    Event<int> MovesUsed;                      // so far
 
     const LevelProxy Level;
     const IPlayFlowContext& Context() const { return *context; }
@@ -80,6 +81,7 @@ public:
 
 private:
     Routine<> StepBoard();
+    void TellOfDecision();
     Routine<> PlayTutorialPhase();
     Routine<> Pause();
 
@@ -88,7 +90,7 @@ private:
     LeaveLevelViews& leaveViews;
     Handle<GameView> gameView;
     LevelPlayedInfo levelPlayedInfo;
-    bool isStartOfAttempt = false, isPaused = false;
+    bool isStartOfAttempt = false, isPaused = false, isDecided = false;
     int lastMoveCount = 0;
     On interactionEnabled, pauseClicked;
     Fiber playFiber{FiberBucket::Manual};  // the board's play, and above it what is pushed

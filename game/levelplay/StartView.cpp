@@ -4,6 +4,11 @@
 
 namespace levelplay {
 
+void LevelStartView::ShowDifficulty(match3::LevelDifficulty difficulty) {
+    for (auto& frame : difficultyFrames)
+        for (auto& pivot : frame.pivots) pivot->SetActive(frame.difficulty == difficulty);
+}
+
 Routine<> ShowLevelStartView(CorePlayFlow& flow, views::IViewPresentation& views, bool isRetrying,
                              LevelStartInfo& info) {
     auto& view = engine::Resources::Load<engine::Template>("LevelPlaying/LevelStartView")->Create<LevelStartView>();
@@ -11,6 +16,7 @@ Routine<> ShowLevelStartView(CorePlayFlow& flow, views::IViewPresentation& views
         view.levelName->SetText(isRetrying ? L::Get("Level Failed")
                                            : flow.PlayFlowContext->GetLevelDescriptionForEndUser());
     if (view.playLabel && isRetrying) view.playLabel->SetText(L::Get("Try again"));
+    view.ShowDifficulty(flow.LevelProxy.Difficulty());
     const auto level = flow.LevelProxy.GetLevelAsset();
     if (view.objectiveGrid && level) view.objectiveGrid->Initialize(*level);
     const Handle<LevelStartView> shown = &view;

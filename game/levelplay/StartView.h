@@ -9,12 +9,19 @@ namespace levelplay {
 
 class COMPONENT() LevelStartView : public views::UIView {
 public:
+    struct LevelDifficultyPivot {
+        FIELD() match3::LevelDifficulty difficulty = match3::LevelDifficulty::Normal;
+        FIELD() std::vector<Handle<Object>> pivots;  // shown for such levels only
+    };
+    FIELD() std::vector<LevelDifficultyPivot> difficultyFrames;
     FIELD() Handle<ui::UILabel> levelName;
     FIELD() Handle<ui::UILabel> playLabel;
     FIELD() Handle<match3::ObjectiveGrid> objectiveGrid;
     BUTTON(OnPlayClicked) Event<> PlayButtonClicked;
     BUTTON(OnPlayWithExtraMovesClicked) Event<> PlayButtonWithExtraMovesClicked;
     BUTTON(OnCloseClicked) Event<> DismissButtonClicked;
+
+    void ShowDifficulty(match3::LevelDifficulty difficulty);
 };
 
 // Until the view has closed; writes what was chosen.

@@ -10,6 +10,7 @@ namespace levelplay {
 
 void TutorialStepView::Initialize(const TutorialStep& step) {
     message->SetText(L::Get(step.message));
+    message->SetTypingProgress(0);
     bubble->SetActive(!step.message.empty());
     bubble->transform.SetLocalPosition({0, (step.customMessagePosition - 0.5f) * messageRange, -10});
     finger->SetActive(false);
@@ -19,8 +20,7 @@ void TutorialStepView::Initialize(const TutorialStep& step) {
 
 void TutorialStepView::Dismiss() {
     if (message->typingProgress < 1) {
-        message->typingProgress = 1;
-        message->MarkAsChanged();
+        message->SetTypingProgress(1);
     } else if (!IsClosing()) {
         Close();
     }
@@ -57,11 +57,22 @@ std::function<bool(match3::Entity&)> TutorialFlow::AllowedPieces(const TutorialS
     if (step.dismissType == TapPowerPiece)
         return [](match3::Entity& piece) { return piece.HasComponent<match3::Power>(); };
     if (step.dismissType != TapCluster) return [](match3::Entity&) { return false; };
+    // The finger shows one piece of a cluster; a tap on another one that is lit does the same.
     std::vector<match3::Point> cells(step.activeCells.begin(), step.activeCells.end());
-    if (step.fingerLocation) cells = {*step.fingerLocation};
+    if (step.fingerLocation) {
+        const int group = GroupAt(*step.fingerLocation);
+        std::erase_if(cells, [&](match3::Point cell) { return group == 0 || GroupAt(cell) != group; });
+        cells.push_back(*step.fingerLocation);
+    }
     return [cells](match3::Entity& piece) {
         return std::ranges::find(cells, piece.GetComponent<match3::BoardPosition>()->Position()) != cells.end();
     };
+}
+
+int TutorialFlow::GroupAt(match3::Point location) const {
+    auto* cell = board.Simulation().FindCellFromPosition(location);
+    auto* matchable = cell ? cell->FindComponentInCell<match3::Matchable>() : nullptr;
+    return matchable ? matchable->MatchGroup() : 0;
 }
 
 Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {

@@ -26,7 +26,7 @@ struct TutorialStep {
     FIELD() std::string message;
     FIELD() TutorialDismissType dismissType = TutorialDismissType::TapToContinue;
     FIELD() std::vector<TutorialCell> activeCells;
-    FIELD() std::optional<TutorialCell> fingerLocation;  // with one, only the piece there may be tapped
+    FIELD() std::optional<TutorialCell> fingerLocation;  // with one, only its cluster may be tapped
     FIELD() float delayAfterDismiss = 0.5f;
     FIELD() float customMessagePosition = 0.5f;  // 0: at the bottom, 1: at the top
 };
@@ -63,6 +63,7 @@ public:
 private:
     Routine<> DoStep(TutorialStep step, views::MaskOverlay& dark);
     std::function<bool(match3::Entity&)> AllowedPieces(const TutorialStep& step) const;
+    int GroupAt(match3::Point location) const;  // 0: none
 
     views::IViewPresentation& views;
     match3::BlastVisualLevelSimulation& board;
