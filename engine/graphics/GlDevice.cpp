@@ -154,21 +154,25 @@ private:
     void DrawNow(const Target& target, std::span<const ScreenVertex> vertices, std::span<const uint32_t> indices,
                  std::span<const DrawCall> calls) {
         const Vec2 size = Bind(target.texture);
-        Rect part = target.viewport;
-        if (target.texture) part.y = 1 - part.Top();
-        glViewport(std::lround(part.x * size.x), std::lround(part.y * size.y), std::lround(part.width * size.x),
-                   std::lround(part.height * size.y));
+        const Rect& view = target.viewport;
+        // In whole pixels; a texture's first row is the top one.
+        auto set = [&](auto function, const Rect& part) {
+            const float y = target.texture ? 1 - part.Top() : part.y;
+            function(std::lround(part.x * size.x), std::lround(y * size.y), std::lround(part.width * size.x),
+                     std::lround(part.height * size.y));
+        };
+        auto cutAt = [&, last = std::optional<Rect>()](const std::optional<Rect>& part) mutable {
+            if (std::exchange(last, part) == part) return;
+            part ? glEnable(GL_SCISSOR_TEST) : glDisable(GL_SCISSOR_TEST);
+            if (part) set(glScissor, *part);
+        };
+        set(glViewport, view);
         if (target.clear) {
-            const bool isPart = part != Rect{0, 0, 1, 1};
-            if (isPart) {
-                glEnable(GL_SCISSOR_TEST);
-                glScissor(std::lround(part.x * size.x), std::lround(part.y * size.y), std::lround(part.width * size.x),
-                          std::lround(part.height * size.y));
-            }
+            if (view != Rect{0, 0, 1, 1}) cutAt(view);
             const Color& c = *target.clear;
             glClearColor(c.r * c.a, c.g * c.a, c.b * c.a, c.a);
             glClear(GL_COLOR_BUFFER_BIT);
-            if (isPart) glDisable(GL_SCISSOR_TEST);
+            cutAt(std::nullopt);
         }
         if (calls.empty()) return;
         glBufferData(GL_ARRAY_BUFFER, vertices.size_bytes(), vertices.data(), GL_STREAM_DRAW);
@@ -178,8 +182,14 @@ private:
         int flushes = isSoftware ? 8 : 0;
         for (size_t i = 0; i < calls.size(); ++i) {
             if (calls[i].isUpright != (i > 0 ? calls[i - 1].isUpright : true) && flushes-- > 0) glFlush();
+            const auto& crop = calls[i].crop;
+            cutAt(crop ? std::optional(Rect{view.x + (crop->x + 1) / 2 * view.width,
+                                            view.y + (crop->y + 1) / 2 * view.height, crop->width / 2 * view.width,
+                                            crop->height / 2 * view.height})
+                       : std::nullopt);
             DrawOne(calls[i], target);
         }
+        cutAt(std::nullopt);
         if (!calls.back().isUpright && flushes > 0) glFlush();
     }
 

@@ -133,8 +133,9 @@ struct DrawCall {
     const ShaderValues* block;  // hold over the material's; may be none
     Texture* texture;           // the material's, or the block's; may be none
     int firstIndex = 0, indexCount = 0;
-    bool isWhite = true;     // no vertex is tinted
-    bool isUpright = false;  // only quads whose sides are those of the screen
+    bool isWhite = true;       // no vertex is tinted
+    bool isUpright = false;    // only quads whose sides are those of the screen
+    std::optional<Rect> crop;  // in clip space: nothing is drawn beyond it
 };
 
 struct Target {

@@ -5,6 +5,7 @@
 #include "engine/base/Clock.h"
 #include "engine/render/Overlay.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Crop.h"
 #include "engine/scene/Scene.h"
 
 namespace engine {
@@ -91,6 +92,7 @@ struct Camera::Part {
     const Material* material;
     const Matrix* toWorld;
     Renderer* renderer;
+    std::optional<Rect> crop;  // in the world
 };
 
 void Camera::Draw() {
@@ -112,6 +114,7 @@ void Camera::Draw() {
         const Matrix& toWorld = renderer->GetTransform().ToWorld();
         const float distance = renderer->sortingDistance.value_or(glm::dot(axis, Vec3(toWorld[3])));
         const int place = Scene::PlaceInHierarchy(renderer->GetObject());
+        const auto crop = Crop::Around(renderer->GetObject());
         for (int index = 0; i < end; ++i, ++index) {
             const Submesh& submesh = submeshes[i];
             if (submesh.mesh->indices.empty() || !submesh.material) continue;
@@ -120,7 +123,8 @@ void Camera::Draw() {
                  submesh.mesh,
                  submesh.material.Get(),
                  submesh.toWorld ? submesh.toWorld : &toWorld,
-                 renderer});
+                 renderer,
+                 crop});
         }
     }
     std::ranges::stable_sort(parts, {}, &Part::order);
@@ -183,6 +187,14 @@ bool AreQuads(const std::vector<uint16_t>& indices) {
     return true;
 }
 
+// A crop of the world in clip space.
+std::optional<Rect> SeenThrough(const std::optional<Rect>& crop, const Matrix& toClip) {
+    if (!crop) return std::nullopt;
+    const Vec4 low = toClip * Vec4(crop->x, crop->y, 0, 1), high = toClip * Vec4(crop->Right(), crop->Top(), 0, 1);
+    const Vec2 from = Vec2(low) / low.w, size = Vec2(high) / high.w - from;
+    return Rect{from.x, from.y, size.x, size.y};
+}
+
 }  // namespace
 
 void Camera::Submit(std::span<const Part> parts, bool clears) {
@@ -218,7 +230,10 @@ void Camera::Submit(std::span<const Part> parts, bool clears) {
             low = glm::min(low, made.position);
             high = glm::max(high, made.position);
         }
-        if (isBehind || high.x < -1 || high.y < -1 || low.x > 1 || low.y > 1) {
+        const auto crop = SeenThrough(part.crop, toClip);
+        const Rect seen = crop.value_or(Rect{-1, -1, 2, 2});
+        if (isBehind || high.x < std::max(seen.x, -1.f) || high.y < std::max(seen.y, -1.f) ||
+            low.x > std::min(seen.Right(), 1.f) || low.y > std::min(seen.Top(), 1.f)) {
             vertices.resize(firstVertex);
             continue;
         }
@@ -242,14 +257,15 @@ void Camera::Submit(std::span<const Part> parts, bool clears) {
             if (auto own = block->textures.find("_MainTex"); own != block->textures.end()) texture = own->second.Get();
         if (!calls.empty()) {
             DrawCall& last = calls.back();
-            if (last.texture == texture && last.material->DrawsLike(material) && (isStandard || last.block == block)) {
+            if (last.texture == texture && last.material->DrawsLike(material) && last.crop == crop &&
+                (isStandard || last.block == block)) {
                 last.indexCount += count;
                 last.isWhite &= isWhite;
                 last.isUpright &= isUpright;
                 continue;
             }
         }
-        calls.push_back({&material, block, texture, static_cast<int>(firstIndex), count, isWhite, isUpright});
+        calls.push_back({&material, block, texture, static_cast<int>(firstIndex), count, isWhite, isUpright, crop});
     }
     Target where{target, viewport, clears && clear == Clear::Color ? std::optional(background) : std::nullopt,
                  glm::inverse(target ? glm::scale(Matrix(1), Vec3(1, -1, 1)) * toClip : toClip)};

@@ -7,6 +7,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Overlay.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Crop.h"
 #include "engine/scene/Scene.h"
 #include "engine/window/Window.h"
 
@@ -280,6 +281,29 @@ TEST(Pictures, MixColoursAsExpected) {
     for (auto& [name, found, wanted] : cases)
         EXPECT_LE(Difference(found, wanted), 2)
             << name << ": " << int(found.r) << " " << int(found.g) << " " << int(found.b);
+}
+
+TEST(Pictures, AreCutByTheCropsAboveThem) {
+    const auto pixels = DrawApart("", [] {
+        static Texture target(200, 320, true);
+        static Material flat, copy;
+        Object& outer = Object::Create("outer");
+        outer.Add<Crop>().size = {100, 1000};
+        Object& inner = Object::Create("inner", &outer);
+        inner.transform.SetLocalPosition({0, 60, 0});
+        inner.Add<Crop>().size = {1000, 100};
+        AddQuad("cut by both", {-100, -160, 200, 320}, flat, {0, 1, 0, 1}).GetObject().SetParent(&inner, Keep::World);
+        // The same into a texture, whose rows begin at the top.
+        auto& camera = AddCamera();
+        camera.depth = -1;
+        camera.target = target;
+        copy.texture = target;
+        AddQuad("small copy", {60, -160, 40, 64}, copy);
+    });
+    ASSERT_EQ(pixels.size(), size_t(width * height));
+    const std::tuple<int, int, int> cases[] = {{100, 100, 255}, {100, 45, 0},    {100, 155, 0}, {45, 100, 0},
+                                               {155, 100, 0},   {180, 276, 255}, {180, 260, 0}, {180, 292, 0}};
+    for (auto [x, y, green] : cases) EXPECT_EQ(pixels[y * width + x].g, green) << x << " " << y;
 }
 
 TEST(Pictures, EveryShaderDraws) {

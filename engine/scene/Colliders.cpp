@@ -1,5 +1,6 @@
 #include "engine/scene/Colliders.h"
 
+#include "engine/scene/Crop.h"
 #include "engine/scene/Scene.h"
 
 namespace engine {
@@ -35,9 +36,12 @@ std::vector<RayHit> Rays::All(const Vec3& origin, const Vec3& direction, float l
     for (auto* box : colliders) {
         Object& object = box->GetObject();
         if (!(layerMask >> object.layer & 1)) continue;
-        if (auto distance = Hit(*box, origin, direction, length))
-            hits.push_back(
-                {{*distance, -Scene::PlaceInHierarchy(object)}, {&object, *distance, origin + direction * *distance}});
+        const auto distance = Hit(*box, origin, direction, length);
+        if (!distance) continue;
+        const Vec3 place = origin + direction * *distance;
+        const auto seen = Crop::Around(object);
+        if (seen && !seen->Contains(Vec2(place))) continue;
+        hits.push_back({{*distance, -Scene::PlaceInHierarchy(object)}, {&object, *distance, place}});
     }
     std::ranges::sort(hits, {}, [](auto& hit) { return hit.first; });
     std::vector<RayHit> sorted;

@@ -11,8 +11,30 @@ using engine::Keep;
 
 // ---- All lists ----
 
+std::vector<UIElement*> UIListPanelBase::AuthoredCells() const {
+    std::vector<UIElement*> cells;
+    for (auto& child : GetObject().Children())
+        if (auto* cell = GetElement(*child); cell && !child->IsGone() && lifted != child.get()) cells.push_back(cell);
+    return cells;
+}
+
+void UIListPanelBase::Started() {
+    UIScrollablePanel::Started();
+    const auto cells = AuthoredCells();
+    if (cells.empty()) return;
+    for (auto* cell : cells) AddToContent(*cell);
+    EndAdding();
+}
+
+void UIListPanelBase::Arrange() {
+    elapsed = {0, 0, 0};
+    for (auto* cell : Cells()) AddToContent(*cell);
+    CalculateContentSize();
+}
+
 void UIListPanelBase::BeginAdding() {
     if (scrollAxis == ScrollAxis::Both) scrollAxis = ScrollAxis::Vertical;
+    for (auto* cell : AuthoredCells()) cell->GetObject().Destroy();
     DestroyAllContent();
     elapsed = {0, 0, 0};
 }
@@ -32,18 +54,15 @@ void UIListPanelBase::Take(UIElement& element) {
     element.GetObject().SetLayerBelow(GetObject().layer);
 }
 
-void UIListPanelBase::PlaceAfterOthers(UIElement& element) {
-    const Vec2 size = element.Size();
+void UIListPanelBase::PlaceAfterOthers(UIElement& element, bool stretches) {
+    const bool isHorizontal = scrollAxis == ScrollAxis::Horizontal;
     Take(element);
-    element.GetTransform().SetLocalPosition(Vec3(size / 2.f, cellZPosition) + elapsed);
-    element.autoSizing = UIAutoSizing::LeftAnchor | UIAutoSizing::RightAnchor;
-    if (scrollAxis == ScrollAxis::Horizontal) {
-        element.SetSizeAndDoLayout({size.x, Size().y});
-        elapsed.x += size.x + paddingAmount;
-    } else {
-        element.SetSizeAndDoLayout({Size().x, size.y});
-        elapsed.y += (size.y + paddingAmount) * (startFromTop ? -1.f : 1.f);
-    }
+    if (stretches)
+        element.SetSizeAndDoLayout(isHorizontal ? Vec2(element.Size().x, Size().y) : Vec2(Size().x, element.Size().y));
+    const Vec2 size = element.Size();
+    const float direction = !isHorizontal && startFromTop ? -1 : 1;
+    element.GetTransform().SetLocalPosition(elapsed + Vec3(size.x / 2, direction * size.y / 2, cellZPosition));
+    (isHorizontal ? elapsed.x : elapsed.y) += direction * ((isHorizontal ? size.x : size.y) + paddingAmount);
 }
 
 bool UIListPanelBase::HasCell(int index) const {
@@ -135,23 +154,15 @@ Routine<> UIListPanelBase::MoveCell(int from, int to, Handle<UIElement> moving, 
     cell.transform.SetPosition({Vec2(cell.transform.Position()), target->GetTransform().Position().z});
 }
 
-// ---- Cells of their own height ----
-
-void UIVerticalListVariableHeightItems::AddToContent(UIElement& element, bool doLayout) {
-    Take(element);
-    element.autoSizing = UIAutoSizing::LeftAnchor | UIAutoSizing::RightAnchor;
-    if (doLayout) element.SetSizeAndDoLayout({Size().x, element.Size().y});
-    const float direction = startFromTop ? -1 : 1;
-    const Vec2 half = element.Size() / 2.f;
-    elapsed = {half.x, elapsed.y + direction * half.y, cellZPosition};
-    element.GetTransform().SetLocalPosition(elapsed);
-    elapsed.y += direction * (paddingAmount + half.y);
-}
-
 // ---- Grid ----
 
 void UIGridPanel::AddToContent(const std::vector<UIElement*>& elements) {
     for (auto* element : elements) items.push_back(element);
+}
+
+void UIGridPanel::EndAdding() {
+    ArrangeItems();
+    UIListPanelBase::EndAdding();
 }
 
 void UIGridPanel::DestroyAllContent() {

@@ -1,6 +1,7 @@
 #pragma once
 
-// Scrollable panels that place their cells themselves.
+// Scrollable panels that place their cells themselves: those that a template puts below them, or new ones. Kinds `list`
+// and `grid`.
 //
 //     list.BeginAdding();                               // the old cells go
 //     for (auto& member : members) list.AddToContent(*GetElement(cell->Create()));
@@ -31,7 +32,7 @@ public:
 
     void BeginAdding();  // a panel of both axes becomes a vertical one
     virtual void AddToContent(UIElement& element) = 0;
-    void EndAdding();
+    virtual void EndAdding();
     void DestroyAllContent() override;
 
     // An index that no cell has throws std::out_of_range.
@@ -43,12 +44,15 @@ public:
     Routine<> AnimateCellToPosition(int from, int to, ListPanelAnimationOptions options = {});
 
 protected:
-    void Take(UIElement& element);  // as a cell
-    void PlaceAfterOthers(UIElement& element);
+    void Started() override;
+    void Arrange() override;
+    void Take(UIElement& element);                                     // as a cell
+    void PlaceAfterOthers(UIElement& element, bool stretches = true);  // across the axis, to the panel's size
 
     Vec3 elapsed{0, 0, 0};  // where the next cell goes
 
 private:
+    std::vector<UIElement*> AuthoredCells() const;
     bool HasCell(int index) const;
     Routine<> ScrollToItem(int index, float duration, engine::Curve curve);
     Routine<> MoveCell(int from, int to, Handle<UIElement> moving, Handle<UIElement> target,
@@ -64,10 +68,11 @@ public:
     void AddToContent(UIElement& element) override { PlaceAfterOthers(element); }
 };
 
+// The same for cells that may keep their width.
 class COMPONENT() UIVerticalListVariableHeightItems : public UIListPanelBase {
 public:
-    void AddToContent(UIElement& element) override { AddToContent(element, true); }
-    void AddToContent(UIElement& element, bool doLayout);  // as wide as the panel
+    void AddToContent(UIElement& element) override { PlaceAfterOthers(element); }
+    void AddToContent(UIElement& element, bool doLayout) { PlaceAfterOthers(element, doLayout); }
 };
 
 class COMPONENT() UIGridPanel : public UIListPanelBase {
@@ -80,7 +85,11 @@ public:
     void AddToContent(UIElement& element) override { items.push_back(element); }
     void AddToContent(const std::vector<UIElement*>& elements);
     void ArrangeItems();
+    void EndAdding() override;
     void DestroyAllContent() override;
+
+protected:
+    void Arrange() override { ArrangeItems(); }
 
 private:
     std::vector<Handle<UIElement>> items;

@@ -10,11 +10,31 @@ using engine::Input;
 void UIScrollablePanel::Created() {
     if (!ScrollRoot) ScrollRoot = GetObject().FindChild("ScrollRoot");
     if (!ScrollRoot) ScrollRoot = Object::Create("ScrollRoot", &GetObject());
+    arrangedSize = Size();
     SetActualScrollOffset(LowerLeft());
-    auto* root = GetElement(*ScrollRoot);
-    if (!root) root = &ScrollRoot->Add<UIElement>();
-    root->layoutChildren = Element().layoutChildren;
-    if (root->layoutChildren) root->autoSizing = UIAutoSizing::LeftAnchor | UIAutoSizing::RightAnchor;
+}
+
+void UIScrollablePanel::CutAtEdges() {
+    constexpr float uncut = 10000;
+    const Vec2 size = Size();
+    GetObject().Get<engine::Crop>()->size = {scrollAxis == ScrollAxis::Vertical ? uncut : size.x,
+                                             scrollAxis == ScrollAxis::Horizontal ? uncut : size.y};
+}
+
+// What was at the start of the panel, or as far from it as the player has scrolled, is there again.
+void UIScrollablePanel::UIElementSizeChanged() {
+    if (!ScrollRoot) return;
+    if (const Vec2 size = Size(); !NearlyEqual(size, arrangedSize)) {
+        auto start = [this](Vec2 of) {
+            return Vec2(-of.x / 2, startFromTop ? of.y / 2 - TotalContentSize.y : -of.y / 2);
+        };
+        const Vec2 scrolled = offset - start(arrangedSize);
+        arrangedSize = size;
+        CutAtEdges();
+        Arrange();
+        SetActualScrollOffset(start(size) + scrolled);
+    }
+    UpdateCellVisibility(forceVisibilityUpdate);
 }
 
 void UIScrollablePanel::Disabled() {

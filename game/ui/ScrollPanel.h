@@ -1,8 +1,9 @@
 #pragma once
 
 // A window onto more than it can show. The panel's element is what is visible; its child "ScrollRoot" holds the cells
-// and moves under the finger, glides on, and springs back at its ends. Taps go through to the cell below the finger: so
-// the panel's collider must lie in front of the cells'. Cells out of sight are inactive.
+// and moves under the finger, glides on, and springs back at its ends. Cells are cut at these ends, and inactive out of
+// sight; sideways, badges and shadows may stick out. Taps go through to the cell below the finger: so the panel's
+// collider must lie in front of the cells'.
 //
 //     panel.MoveChildrenToScrollRoot();                 // cells that the template placed
 //     panel.SetScroll(-Vec2(cell.LocalPosition()));     // this cell into the middle, as far as the ends allow
@@ -11,6 +12,7 @@
 // The offset is the root's place in the panel: (-W/2, -H/2) shows the content's lower left corner in the panel's.
 // Lists, grids and pickers (ListPanels.h) fill themselves.
 
+#include "engine/scene/Crop.h"
 #include "engine/scene/Curve.h"
 #include "game/foundation/Routine.h"
 #include "game/ui/OverlapChecker.h"
@@ -27,7 +29,8 @@ public:
     virtual void SetElementIsVisible(bool visible) = 0;
 };
 
-class COMPONENT() REQUIRES(ui::UIElement) REQUIRES(engine::BoxCollider) UIScrollablePanel : public Component {
+class COMPONENT() REQUIRES(ui::UIElement) REQUIRES(engine::BoxCollider) REQUIRES(engine::Crop) UIScrollablePanel
+    : public Component {
 public:
     enum class ScrollAxis { Horizontal = 0, Vertical = 1, Both = 2 };
 
@@ -93,18 +96,20 @@ public:
     HANDLER void OnDrag(Vec2 movement);
     HANDLER void OnReleaseAtPos(Vec2 position);
     HANDLER void OnScroll(float wheel);
-    HANDLER void UIElementSizeChanged() { UpdateCellVisibility(forceVisibilityUpdate); }
+    HANDLER void UIElementSizeChanged();
 
 protected:
     using Edge = std::optional<float>;  // the end that was passed
-    virtual Rect GetOffsetBoundaries() const { return Element().GetRectInLocalPos(); }
+    virtual Rect GetOffsetBoundaries() const { return {LowerLeft().x, LowerLeft().y, Size().x, Size().y}; }
     virtual void ScrollLogic(Vec2& scrollOffset, Edge verticalEdge, Edge horizontalEdge);
     virtual void Scrolling() {}  // the offset has changed
+    virtual void Arrange() {}    // the panel has another size
     void SetScrollInternal(Vec2 target, bool isJump);
     std::vector<UIElement*> Cells() const;
 
     void Created() override;
     void Enabled() override { UpdateCellVisibility(false); }
+    void Started() override { CutAtEdges(); }
     void Disabled() override;
     void Destroyed() override { scrollAnimationFiber.Terminate(); }
     void Update() override;
@@ -118,10 +123,11 @@ private:
     Vec2 PointerInPanel() const;
     Handle<Object> ObjectBehind(Vec2 screenPosition) const;
     void EndPress();
+    void CutAtEdges();
     float PixelSize() const;
     Routine<> ScrollWithAnimation(Vec2 start, Vec2 end, float duration, engine::Curve curve);
 
-    Vec2 offset{0, 0};
+    Vec2 offset{0, 0}, arrangedSize{0, 0};
     bool dragging = false, canDrag = true;
     Vec2 pressedAt{0, 0};  // screen
     Vec2 lastPosition{0, 0}, guardedPosition{0, 0},

@@ -98,6 +98,31 @@ TEST_F(ScrollPanelTest, AListFillsFromTheTopAndStaysWithinItsEnds) {
     EXPECT_THROW(list.SetScrollToItem(10), std::out_of_range);
 }
 
+TEST_F(ScrollPanelTest, CellsOfATemplateAreCutAtTheEdgesAlsoForTouch) {
+    auto& list = MakePanel<UIListPanel>(Axis::Vertical, true);
+    list.cellZPosition = 10;
+    for (int i = 0; i < 7; ++i)
+        Cell(std::to_string(i), {300, i % 2 ? 70.f : 110.f})
+            .GetObject()
+            .SetParent(&list.GetObject(), engine::Keep::World);
+    Frames(1);
+    EXPECT_EQ(Shown(list), "0 1 2 3 4 ") << "of 360 and 110 units, 400 are in sight";
+    Tap({0, -195});
+    EXPECT_TRUE(Heard().starts_with("4:press"));
+    Tap({0, -205});
+    EXPECT_EQ(Heard(), "") << "it goes on below the edge, but nobody sees it there";
+
+    list.SetScroll({0, 0});
+    list.SetSize({200, 300});  // on another phone
+    EXPECT_EQ(Shown(list), "2 3 4 5 6 ") << "as far from the top as before";
+    EXPECT_EQ(GetElementSize(*list.ScrollRoot->Children()[6]), Vec2(200, 110));
+    EXPECT_EQ(list.ActualScrollOffset(), Vec2(-100, -250));
+    list.BeginAdding();
+    list.EndAdding();
+    Frames(1);
+    EXPECT_EQ(Shown(list), "");
+}
+
 TEST_F(ScrollPanelTest, TapsGoThroughAndDragsScroll) {
     auto& list = MakePanel<UIListPanel>(Axis::Vertical, true);
     Fill(list, 10, 100);

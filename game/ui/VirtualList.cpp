@@ -30,6 +30,14 @@ void UIVirtualListPanel::Update() {
     Recycle();
 }
 
+void UIVirtualListPanel::Arrange() {
+    TotalContentSize.x = Size().x;
+    for (auto* cell : Cells()) {
+        cell->SetSizeAndDoLayout({Size().x, cellHeight});
+        cell->SetLocalPosition({Size().x / 2, cell->LocalPosition().y});
+    }
+}
+
 void UIVirtualListPanel::Recycle() {
     if (!ScrollRoot || cells.empty()) return;
     // Rows are numbered from the top, the content counts from below.

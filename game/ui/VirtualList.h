@@ -20,6 +20,7 @@ public:
 
 protected:
     void Update() override;
+    void Arrange() override;
 
 private:
     struct Cell {
