@@ -123,8 +123,6 @@ protected:
         Up(place);
     }
     static std::string Heard() { return std::exchange(heard, {}); }
-
-    On fibers{engine::Application::Fibers, [] { foundation::FiberCtrl::ForceUpdate(); }};
 };
 
 }  // namespace testtypes

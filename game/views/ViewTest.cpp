@@ -53,7 +53,6 @@ protected:
         Frames(2);
     }
 
-    On fibers{Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
     std::optional<UIViewManager> manager;
     std::optional<ViewPresentation> presentation;
 };

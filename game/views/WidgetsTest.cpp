@@ -64,7 +64,6 @@ protected:
         Up();
     }
 
-    On fibers{Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
     std::optional<UIViewManager> manager;
     std::optional<ViewPresentation> presentation;
     Vec2 at{0, 0};
