@@ -56,11 +56,12 @@ void PackTiles(const Look& look, const fs::path& folder, const fs::path& out) {
     };
 
     // It takes long, and most changes of the look don't touch it.
-    const std::string index =
-        "{\"across\": " + std::to_string(grid.across) + ", \"down\": " + std::to_string(grid.down) +
-        ", \"lowerLeft\": [" + Number(box[0]) + ", " + Number(-box[1] - box[3]) + "], \"size\": [" + Number(box[2]) +
-        ", " + Number(box[3]) + "], \"drawing\": " + std::to_string(std::hash<std::string>()(draw({})) >> 12) +
-        ", \"pixels\": " + std::to_string(pixels) + "}\n";
+    const std::string index = "{\"class\": \"MapTileDatabase\", \"across\": " + std::to_string(grid.across) +
+                              ", \"down\": " + std::to_string(grid.down) + ", \"lowerLeft\": [" + Number(box[0]) +
+                              ", " + Number(-box[1] - box[3]) + "], \"size\": [" + Number(box[2]) + ", " +
+                              Number(box[3]) +
+                              "], \"drawing\": " + std::to_string(std::hash<std::string>()(draw({})) >> 12) +
+                              ", \"pixels\": " + std::to_string(pixels) + "}\n";
     const fs::path indexFile = out.string() + ".json";
     if (fs::exists(indexFile) && Read(indexFile) == index) return;
 

@@ -1,0 +1,151 @@
+// Shows a place of the map as the game will, for those who draw it:
+//
+//     viewer MAP[_AREA] PICTURE.png [at X Y] [zoom Z] [size WxH] [look N] [locked AREA]… [figure NAME X Y TURN CLIP TIME]…
+//
+//     build/dev/viewer Main_Orchard /tmp/orchard.png zoom 1.5 figure Odrin 470 826 -26 Wave 0.3
+//
+// "look 2" gives each prop its second variation. Without an area it shows all that belong to the map. Places are pixels at the middle zoom, to the right and down, as
+// the areas were drawn.
+
+#include "engine/assets/Bundle.h"
+#include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+#include "engine/figure/FigureRenderer.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/AddedScene.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Fields.h"
+#include "engine/scene/Scene.h"
+#include "engine/window/Window.h"
+#include "game/map/Definitions.h"
+#include "game/map/Pictures.h"
+#include "game/map/Props.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr float farAway = 3000;
+
+// The point of the ground that is seen so far to the right and down.
+Vec3 Ground(Vec2 pixels) { return map::ClientGameSetup::Get().OnGround({pixels.x, -pixels.y}); }
+
+void AddFigure(std::istringstream& words) {
+    std::string name, clip;
+    Vec2 place;
+    float turn = 0, time = 0;
+    words >> name >> place.x >> place.y >> turn >> clip >> time;
+    auto figure = Resources::Load<Template>("Figures/" + name);
+    if (!figure) throw std::runtime_error("there is no figure '" + name + "'");
+    Object& made = figure->Create();
+    made.transform.SetPosition(Ground(place));
+    made.transform.SetLocalAngles({0, 135 - turn, 0});
+    auto& player = *made.Get<ClipPlayer>();
+    if (!player.Play(clip)) throw std::runtime_error(name + " has no clip '" + clip + "'");
+    player.Find(clip)->time = time;
+    made.Get<FigureRenderer>()->sortingLayer = 3;
+}
+
+// Gives props one of their looks, and shows the area as tended or as overgrown.
+void Dress(Object& area, int look, bool isLocked) {
+    for (auto* variation : area.FindAllBelow<map::MapPropVariation>(Inactive::Include)) {
+        const bool isShown = variation->id == (isLocked ? 0 : look);
+        variation->GetObject().SetActive(isShown);
+        for (auto& name : variation->objects)
+            if (auto* other = variation->GetObject().Parent()->FindChild(name)) other->SetActive(isShown);
+    }
+    if (auto* wild = area.FindChild("Locked")) wild->SetActive(isLocked);
+    if (auto* tended = area.FindChild("Tended")) tended->SetActive(!isLocked);
+    if (isLocked)
+        for (auto* image : area.FindAllBelow<map::MapProjectedImage>()) image->tint = ParseColor("#A0B2C4");
+}
+
+// The ground of the whole map lies in a bundle of its own.
+void AddGround(const std::string& map) {
+    static std::vector<std::unique_ptr<Material>> materials;
+    const auto bundle = Bundle::Open(Bundle::Packaged(map + "_Ground.assetbundle"));
+    auto text = bundle ? bundle->ReadFile("Ground", ".json") : std::nullopt;
+    if (!text) return;
+    const Json grid = Json::Parse(*text, "Ground.json");
+    const Vec2 corner(grid["lowerLeft"].Items()[0].Number(), grid["lowerLeft"].Items()[1].Number());
+    for (int y = 0; y < grid["down"].Int(); ++y)
+        for (int x = 0; x < grid["across"].Int(); ++x) {
+            auto& tile = Object::Create("Tile").Add<MeshRenderer>();
+            tile.GetTransform().SetLocalRotation(map::ClientGameSetup::Get().Rotation());
+            tile.mesh.AddQuad({corner.x + 1024.f * x, corner.y + 1024.f * y, 1024, 1024}, {0, 0, 1, 1}, Pixel());
+            tile.sortingLayer = -1;
+            materials.push_back(std::make_unique<Material>());
+            materials.back()->texture = bundle->Load<Texture>(fmt::format("Ground/{}_{}", x, y));
+            tile.material = materials.back().get();
+        }
+}
+
+void Show(const std::string& place, const std::string& picture, std::istringstream words) {
+    WindowOptions window{.title = "Viewer", .width = 720, .height = 1280, .visible = false};
+    Vec2 at{360, 640};
+    float zoom = 1;
+    int look = 1;
+    std::set<std::string> locked;
+    std::vector<std::string> figures;
+    for (std::string word; words >> word;) {
+        if (word == "at")
+            words >> at.x >> at.y;
+        else if (word == "zoom")
+            words >> zoom;
+        else if (word == "size")
+            words >> window.width, words.ignore(), words >> window.height;
+        else if (word == "look")
+            words >> look;
+        else if (word == "locked")
+            words >> word, locked.insert(word);
+        else if (word == "figure") {
+            std::string all;
+            for (int i = 0; i < 6 && words >> word; ++i) all += word + " ";
+            figures.push_back(all);
+        } else
+            throw std::runtime_error("unknown: " + word);
+    }
+    Clock::MakeVirtual();
+    Window::Open(window);
+    std::vector<std::shared_ptr<Bundle>> bundles;
+    for (auto& file : Files::List(Bundle::Packaged(""), place + "*.assetbundle")) {
+        bundles.push_back(Bundle::Open(Bundle::Packaged(file)));
+        for (auto& name : bundles.back()->Scenes()) {
+            auto scene = AddedScene::Load(bundles.back(), name.substr(name.rfind('/') + 1));
+            while (!scene->IsDone()) Application::Step(0.01f);
+            if (scene->IsLoaded()) Dress(*scene->Roots()[0]->Parent(), look, locked.contains(scene->Name()));
+        }
+    }
+    AddGround(place.substr(0, place.find('_')));
+    for (auto& figure : figures) {
+        std::istringstream one(figure);
+        AddFigure(one);
+    }
+    auto& camera = Object::Create("Camera").Add<Camera>();
+    auto& view = map::ClientGameSetup::Get();
+    camera.GetTransform().SetLocalRotation(view.Rotation());
+    camera.GetTransform().SetPosition(Ground(at) - view.Forward() * farAway);
+    camera.farPlane = 2 * farAway;
+    camera.orthographicSize = static_cast<float>(window.height) / 2 / zoom;
+    camera.background = {0.56f, 0.72f, 0.36f, 1};
+    for (int i = 0; i < 4; ++i) Application::Step(0.001f);
+    Files::Write(picture, Device::Current()->ReadScreen()->EncodePng());
+    Scene::Clear();
+    Window::Close();
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    if (count < 3) return fmt::print(stderr, "viewer BUNDLE/SCENE PICTURE.png …\n"), 2;
+    std::string rest;
+    for (int i = 3; i < count; ++i) rest += std::string(arguments[i]) + " ";
+    try {
+        Show(arguments[1], arguments[2], std::istringstream(rest));
+        return 0;
+    } catch (const std::exception& error) {
+        fmt::print(stderr, "viewer: {}\n", error.what());
+        return 1;
+    }
+}
