@@ -2,11 +2,18 @@
 
 namespace home {
 
-MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements) : placements(placements) {
+MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements, FullScreenManager& screens)
+    : placements(placements),
+      returned(screens.MidChange.Register([this](ChangeInfo change) { return AtChangeOfScreen(std::move(change)); })) {
     created = On(maps.StateCreated, [this](MainMapState& map) {
         ready = On(map.FullScreenReady, [this] { isWaitingToRunHook = true; });
         idle = map.MapIdleHook.Register([this](MainMapState&) { return OnMapIdle(); });
     });
+}
+
+Routine<> MapIdleHandler::AtChangeOfScreen(ChangeInfo change) {
+    if (std::dynamic_pointer_cast<MainMapState>(change.NextOwner)) MapReturned.Raise();
+    co_return;
 }
 
 Routine<bool> MapIdleHandler::OnMapIdle() {

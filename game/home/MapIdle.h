@@ -1,9 +1,9 @@
 #pragma once
 
-// What happens when the player comes to the map and nothing else is going on, once each time: first features begin and
-// end, then the pop-ups of the placement MapIdle come up.
+// What happens when the player comes to the map: features begin and end while the screen is still covered, or when the
+// map has appeared and nothing else is going on; then the pop-ups of the placement MapIdle come up.
 //
-//     On activation{mapIdle.ActivateFeatures, [this] { Activate(); }};
+//     On atMap{map.MapReturned, [this] { activation.EndOrBegin(); }};
 
 #include "game/home/HomeScreen.h"
 #include "game/liveops/Placements.h"
@@ -12,19 +12,21 @@ namespace home {
 
 class MapIdleHandler {
 public:
-    MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements);
+    MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements, FullScreenManager& screens);
 
-    Event<> ActivateFeatures;
+    Event<> MapReturned;       // unseen, before the map is there again
+    Event<> ActivateFeatures;  // it is there and quiet; once each time
     // While one of them answers false the map comes without pop-ups.
     void RegisterRunChecker(std::function<bool()> doesAllow) { checkers.push_back(std::move(doesAllow)); }
 
 private:
+    Routine<> AtChangeOfScreen(ChangeInfo change);
     Routine<bool> OnMapIdle();
 
     liveops::Placements& placements;
     std::vector<std::function<bool()>> checkers;
     bool isWaitingToRunHook = false;
-    On created, ready, idle;
+    On created, returned, ready, idle;
 };
 using MapIdleHandlerSystemComposer = MapIdleHandler;  // its name in the game's composition
 

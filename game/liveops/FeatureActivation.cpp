@@ -7,6 +7,7 @@ FeatureActivationBase::FeatureActivationBase(FeatureManager& manager, IFeatureTy
           if (running.Feature().Type == this->handler.facts.type) FeatureDeactivated.Raise(running);
       }) {
     handler.missing = [this] { return Missing(); };
+    manager.RegisterFeatureHandler(handler);
 }
 
 std::string FeatureActivationBase::FeatureID() const {

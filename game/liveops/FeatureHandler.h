@@ -110,7 +110,7 @@ private:
     mutable std::map<std::string, std::shared_ptr<const Meta>> read;
 };
 
-// When an instance begins and ends; and what others ask a feature.
+// When an instance begins and ends; and what others ask a feature. Makes its handler known to the manager.
 class FeatureActivationBase {
 public:
     FeatureActivationBase(FeatureManager& manager, IFeatureTypeHandler& handler);

@@ -18,9 +18,7 @@ struct RaceTypeData : FeatureTypeCustomData {
 class RaceHandler : public FeatureHandler<RaceMetaData, RaceData, RaceTypeData> {
 public:
     explicit RaceHandler(FeatureManager& manager, Facts facts = {.type = "race", .metaVersion = 2})
-        : FeatureHandler(manager, std::move(facts)) {
-        manager.RegisterFeatureHandler(*this);
-    }
+        : FeatureHandler(manager, std::move(facts)) {}
 
 protected:
     void MergeInstance(RaceData& into, const RaceData& here, const RaceData& there) override {
