@@ -1,10 +1,10 @@
 // Shows a place of the map as the game will, for those who draw it:
 //
-//     viewer MAP[_AREA] PICTURE.png [at X Y] [zoom Z] [size WxH] [look N] [locked AREA]… [figure NAME X Y TURN CLIP TIME]…
+//     viewer MAP[_AREA] PICTURE.png [at X Y] [zoom Z] [size WxH] [look N] [locked AREA]… [feet] [figure NAME X Y TURN CLIP TIME]…
 //
 //     build/dev/viewer Main_Orchard /tmp/orchard.png zoom 1.5 figure Odrin 470 826 -26 Wave 0.3
 //
-// "look 2" gives each prop its second variation. Without an area it shows all that belong to the map. Places are pixels at the middle zoom, to the right and down, as
+// "look 2" gives each prop its second variation, "feet" shows what people walk around. Without an area it shows all that belong to the map. Places are pixels at the middle zoom, to the right and down, as
 // the areas were drawn.
 
 #include "engine/assets/Bundle.h"
@@ -61,6 +61,25 @@ void Dress(Object& area, int look, bool isLocked) {
         for (auto* image : area.FindAllBelow<map::MapProjectedImage>()) image->tint = ParseColor("#A0B2C4");
 }
 
+// Outlines what things take up of the ground.
+void ShowFeet() {
+    static Material material;
+    for (auto* image : Scene::FindAll<map::MapProjectedImage>()) {
+        auto* area = image->GetObject().FindAbove<map::MapArea>();
+        auto* sprite = area && area->atlas ? area->atlas->GetSprite(image->SpriteName()) : nullptr;
+        if (!sprite || sprite->foot.empty()) continue;
+        auto& line = Object::Create("Foot").Add<LineRenderer>();
+        line.material = material;
+        line.sortingLayer = 9;
+        line.startWidth = line.endWidth = 3;
+        line.color = {1, 0, 0.4f, 1};
+        const Vec3 scale = image->GetTransform().Scale();
+        for (auto& corner : sprite->foot)
+            line.points.push_back(image->GetTransform().Position() + Vec3(corner.x, 0, corner.y) * scale.x);
+        line.points.push_back(line.points[0]);
+    }
+}
+
 // The ground of the whole map lies in a bundle of its own.
 void AddGround(const std::string& map) {
     static std::vector<std::unique_ptr<Material>> materials;
@@ -86,6 +105,7 @@ void Show(const std::string& place, const std::string& picture, std::istringstre
     Vec2 at{360, 640};
     float zoom = 1;
     int look = 1;
+    bool showsFeet = false;
     std::set<std::string> locked;
     std::vector<std::string> figures;
     for (std::string word; words >> word;) {
@@ -95,6 +115,8 @@ void Show(const std::string& place, const std::string& picture, std::istringstre
             words >> zoom;
         else if (word == "size")
             words >> window.width, words.ignore(), words >> window.height;
+        else if (word == "feet")
+            showsFeet = true;
         else if (word == "look")
             words >> look;
         else if (word == "locked")
@@ -122,6 +144,7 @@ void Show(const std::string& place, const std::string& picture, std::istringstre
         std::istringstream one(figure);
         AddFigure(one);
     }
+    if (showsFeet) ShowFeet();
     auto& camera = Object::Create("Camera").Add<Camera>();
     auto& view = map::ClientGameSetup::Get();
     camera.GetTransform().SetLocalRotation(view.Rotation());
