@@ -118,6 +118,14 @@ int Bundle::UnloadUnusedOfAll() {
     return count;
 }
 
+void PackBundle(const std::string& file, const std::vector<std::pair<std::string, std::string>>& entries) {
+    Files::Write(file, "");
+    zip_t* zip = zip_open(file.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
+    for (auto& [name, text] : entries)
+        if (zip) zip_file_add(zip, name.c_str(), zip_source_buffer(zip, text.data(), text.size(), 0), 0);
+    if (!zip || zip_close(zip) != 0) throw std::runtime_error("Can't write " + file);
+}
+
 // ---- Cache ----
 
 std::string BundleCache::FileOf(std::string_view address) {

@@ -57,6 +57,9 @@ private:
     zip* archive;
 };
 
+// Writes one, from texts and other files by their paths.
+void PackBundle(const std::string& file, const std::vector<std::pair<std::string, std::string>>& entries);
+
 // Downloaded bundles, kept across runs by the last part of their address.
 class BundleCache {
 public:

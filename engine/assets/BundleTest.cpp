@@ -1,6 +1,5 @@
 #include "engine/assets/Bundle.h"
 
-#include "engine/assets/BundleTestTypes.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"

@@ -21,6 +21,7 @@ public:
     float Progress() const { return isDone ? 1 : request->Progress() * 0.9f; }
     bool IsLoaded() const { return container && !container->IsGone(); }
     const std::string& Name() const { return name; }
+    Object* Root() const { return container.Get(); }  // holds all of it
     std::vector<Object*> Roots() const;
     void Unload();  // at the end of the frame
 

@@ -1,6 +1,5 @@
 #include "engine/scene/AddedScene.h"
 
-#include "engine/assets/BundleTestTypes.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"

@@ -88,7 +88,8 @@ bool Script::Run(const std::string& line) {
         return failed = true;
     };
 
-    if (command == "tap") {
+    if (command == "tap" || command == "hold") {
+        const int held = command == "hold" ? 90 : 2;
         if (frames == 0 || place == Vec2(-1)) {
             place = {-1, -1};
             if (hasPlace) {
@@ -101,8 +102,8 @@ bool Script::Run(const std::string& line) {
             Input::PointerDown(finger, place);
             return false;
         }
-        if (frames == 2) Input::PointerUp(finger, place);
-        return frames >= 4;
+        if (frames == held) Input::PointerUp(finger, place);
+        return frames >= held + 2;
     }
     if (command == "drag") {
         constexpr int steps = 12;

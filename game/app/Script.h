@@ -4,6 +4,7 @@
 //
 //   tap NAME           presses and releases what has this name or path; waits up to 10 s for it to be there
 //   tap X Y            the same at a place, in parts of the screen from the lower left: tap 0.5 0.1
+//   hold …             the same, but releases after a while
 //   drag X Y X2 Y2
 //   type TEXT
 //   key escape         or return, space

@@ -1,5 +1,6 @@
 #include "game/app/Start.h"
 
+#include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/base/Threads.h"
 #include "engine/scene/Application.h"
@@ -110,6 +111,12 @@ Routine<> Boot_DI::LoadAssets() {
     co_await UpdateProgressView(0.9f);
     if (loadingView) loadingView->SetLoadingText(L::Get("Tidying up rooms"));
     mainMapState = container->Resolve<home::MainMapStateFactory>().CreateState();
+    co_await container->Resolve<map::MapLoader>().LoadMap(map::MapsSetup::DefaultMapID);
+    constexpr float mostSeconds = 5;
+    float progress = 0, waited = 0;
+    for (auto& map = container->Get<map::Map>(); waited < mostSeconds && map.IsLoading(progress);
+         waited += engine::Clock::FrameTime())
+        co_await UpdateProgressView(0.9f + 0.1f * progress);
 }
 
 Routine<> Boot_DI::BootCompleted() {

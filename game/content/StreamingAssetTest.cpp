@@ -1,7 +1,7 @@
 #include "game/content/StreamingAsset.h"
 
-#include "engine/assets/BundleTestTypes.h"
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
 #include "engine/scene/Application.h"
 #include "game/content/ContentManifest.h"
 

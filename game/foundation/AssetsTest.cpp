@@ -1,4 +1,4 @@
-#include "engine/assets/BundleTestTypes.h"
+#include "engine/base/Files.h"
 #include "game/foundation/AssetLoader.h"
 #include "game/foundation/AssetsTestTypes.h"
 #include "game/foundation/Collections.h"

@@ -29,21 +29,6 @@ engine::Camera* MainMapButtonsView::UICamera() const {
     return camera ? &camera->GetCamera() : nullptr;
 }
 
-void PictureCamera::Update() {
-    auto& camera = *GetObject().Get<engine::Camera>();
-    const Vec2 screen = camera.TargetSize();
-    if (screen.x > 0 && screen.y > 0)
-        camera.orthographicSize = std::min(pictureSize.y, pictureSize.x * screen.y / screen.x) / 2;
-}
-
-Routine<> GreetingFigure::Greet() {
-    co_await Wait{delay};
-    auto& tracks = GetObject().Get<engine::SkeletalAnimation>()->GetTracks();
-    const auto before = tracks.Current(0);
-    tracks.Set(0, greeting, false);
-    if (before) tracks.Add(0, before->animation->name, true);
-}
-
 // ---- Buttons ----
 
 void MainMapUI::ScreenAcquired() {
@@ -77,24 +62,22 @@ Routine<> MainMapUI::Toggle(bool show) {
 
 // ---- State ----
 
-MainMapState::MainMapState(FullScreenManager& screens, MainMapUI ui) : UI(std::move(ui)), screens(screens) {
-    picture = &engine::Resources::Load<Template>("VistelMap/Garden")->Create();
-    picture->SetActive(false);
-}
-MainMapState::~MainMapState() {
-    if (picture) picture->Destroy();
-}
+MainMapState::MainMapState(FullScreenManager& screens, MainMapUI ui, map::Map& map,
+                           const map::ChoosePropControllerFactory& choosing)
+    : UI(std::move(ui)), screens(screens), map(map), choosingFactory(choosing) {}
 
 Routine<> MainMapState::ScreenAcquired() {
+    choosing = choosingFactory.Build(map, UI);
     UI.ScreenAcquired();
-    if (picture) picture->SetActive(true);
+    map.SetVisible(true);
     MainScreenAcquired.Raise();
     co_return;
 }
 void MainMapState::ScreenLost() {
     screenIsReady = false;
+    choosing.reset();
     UI.ScreenLost();
-    if (picture) picture->SetActive(false);
+    map.SetVisible(false);
 }
 void MainMapState::ScreenReady() {
     screenIsReady = true;
@@ -118,7 +101,7 @@ Routine<> MainMapState::Run() {
 }
 
 std::shared_ptr<MainMapState> MainMapStateFactory::CreateState() {
-    auto state = std::make_shared<MainMapState>(screens, MainMapUI(views, backButton, flows));
+    auto state = std::make_shared<MainMapState>(screens, MainMapUI(views, backButton, flows), map, choosing);
     StateCreated.Raise(*state);
     return state;
 }

@@ -8,10 +8,10 @@
 //
 // Features join by the state's hooks, and put their buttons into the areas of MainMapButtonsView (ButtonAreas.h).
 
-#include "engine/skeleton/SkeletalAnimation.h"
 #include "game/composition/ComponentLifecycle.h"
 #include "game/composition/Container.h"
 #include "game/foundation/FlowStack.h"
+#include "game/map/ChooseProp.h"
 #include "game/views/Presentation.h"
 
 namespace home {
@@ -29,32 +29,7 @@ public:
     BUTTON(Clicked) Event<> Dismissed;
 };
 
-// Sees as much of a picture as the screen's shape allows, without showing what lies beside it.
-class COMPONENT() REQUIRES(engine::Camera) PictureCamera : public engine::Component {
-public:
-    FIELD() Vec2 pictureSize{720, 1280};
-
-protected:
-    void Created() override { Update(); }
-    void Update() override;
-};
-
-// A figure that greets the player whenever the map comes into view.
-class COMPONENT() REQUIRES(engine::SkeletalAnimation) GreetingFigure : public engine::Component {
-public:
-    FIELD() std::string greeting = "Wave";
-    FIELD() float delay = 0.5f;
-
-protected:
-    void Enabled() override { greets.Start(Greet()); }
-    void Disabled() override { greets.Terminate(); }
-
-private:
-    Routine<> Greet();
-    Fiber greets;
-};
-
-class MainMapUI {
+class MainMapUI final : public map::IMapUI {
 public:
     MainMapUI(views::IViewPresentation& views, views::ViewBackButtonListener& backButton, FlowStack& flows)
         : views(views), backButton(backButton), flows(flows) {}
@@ -65,8 +40,9 @@ public:
     MainMapButtonsView* ButtonsView() const { return buttonsView.Get(); }
 
     // All buttons away, and back again.
-    Routine<> HideUI() { return Toggle(false); }
-    Routine<> ShowUI() { return Toggle(true); }
+    Routine<> HideUI() override { return Toggle(false); }
+    Routine<> ShowUI() override { return Toggle(true); }
+    engine::Camera* UICamera() const override { return buttonsView ? buttonsView->UICamera() : nullptr; }
 
 private:
     void OnBackButtonDown();
@@ -78,18 +54,17 @@ private:
     Handle<MainMapButtonsView> buttonsView;
     On back;
 };
-using IMapUI = MainMapUI;
 
 class MainMapState final : public INotifiedFlow,
                            public IFullScreenOwner,
+                           public map::IMapController,
                            public std::enable_shared_from_this<MainMapState> {
 public:
-    MainMapState(FullScreenManager& screens, MainMapUI ui);
-    ~MainMapState() override;
+    MainMapState(FullScreenManager& screens, MainMapUI ui, map::Map& map,
+                 const map::ChoosePropControllerFactory& choosing);
 
     Event<> MainScreenAcquired;
     Event<> FullScreenReady;  // the map is shown, after a start or a level
-    Event<float> Stepped;     // each frame of the map, with its seconds
 
     // In each frame in which the map is on top of all flows. A hook that answers true ends the pass.
     BreakableHookList<MainMapState&> MapIdleHook;
@@ -99,6 +74,9 @@ public:
     void StartCustomFlow(Routine<> routine) { customFlow.Start(std::move(routine)); }  // the map stands still meanwhile
 
     MainMapUI UI;
+    map::Map& GetMap() override { return map; }
+    map::IMapUI& GetUI() override { return UI; }
+    map::IChoosePropController* GetChoosePropController() override { return choosing.get(); }
 
     Routine<> Run() override;
     void Enter(IFlow*) override { flowHasFocus = true; }
@@ -109,7 +87,9 @@ public:
 
 private:
     FullScreenManager& screens;
-    Handle<Object> picture;  // in the place of the decoration map
+    map::Map& map;
+    const map::ChoosePropControllerFactory& choosingFactory;
+    std::unique_ptr<map::IChoosePropController> choosing;  // while the map is shown
     bool flowHasFocus = false, screenIsReady = false;
     Fiber customFlow{FiberBucket::Manual};
 };
@@ -118,8 +98,9 @@ using IMainMapState = MainMapState;
 class MainMapStateFactory {
 public:
     MainMapStateFactory(FullScreenManager& screens, views::IViewPresentation& views,
-                        views::ViewBackButtonListener& backButton, FlowStack& flows)
-        : screens(screens), views(views), backButton(backButton), flows(flows) {}
+                        views::ViewBackButtonListener& backButton, FlowStack& flows, map::Map& map,
+                        const map::ChoosePropControllerFactory& choosing)
+        : screens(screens), views(views), backButton(backButton), flows(flows), map(map), choosing(choosing) {}
 
     Event<MainMapState&> StateCreated;
     std::shared_ptr<MainMapState> CreateState();
@@ -129,6 +110,8 @@ private:
     views::IViewPresentation& views;
     views::ViewBackButtonListener& backButton;
     FlowStack& flows;
+    map::Map& map;
+    const map::ChoosePropControllerFactory& choosing;
 };
 using IMainMapStateFactory = MainMapStateFactory;
 

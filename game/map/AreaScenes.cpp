@@ -1,32 +1,192 @@
 #include "game/map/AreaScenes.h"
 
+#include "engine/scene/Application.h"
+#include "game/foundation/Logging.h"
+#include "game/map/Pictures.h"
+
 namespace map {
 
-void MapAreaSceneDatabase::Initialize(std::string lodId) { currentLod = std::move(lodId); }
-
-std::vector<const MapAreaSceneInfo*> MapAreaSceneDatabase::AreaScenes() const {
-    std::vector<const MapAreaSceneInfo*> scenes;
-    for (auto& scene : areaScenes)
-        if (!currentLod || scene.lod == *currentLod) scenes.push_back(&scene);
-    return scenes;
-}
+static const Category category = "MapAreas";
 
 const MapAreaSceneInfo* MapAreaSceneDatabase::GetAreaByName(std::string_view areaName) const {
-    for (auto* scene : AreaScenes())
-        if (scene->areaName == areaName) return scene;
-    return nullptr;
+    auto found = std::ranges::find(areaScenes, areaName, &MapAreaSceneInfo::areaName);
+    return found == areaScenes.end() ? nullptr : &*found;
 }
 
-MapBoundsInfo MapAreaSceneDatabase::GetMapBoundsInfo() const {
-    for (auto& zone : subAreaBounds)
-        if (zone.zoneId == mapID) return zone;
-    return {mapID, worldMin, worldMax};
+// ---- Bundles ----
+
+bool MapAreaDownloader::IsAreaDownloaded(const content::AssetIdentifier& area) const {
+    return existence.DoesAssetBundleExist(area) && existence.IsAssetBundleCached(area);
+}
+
+Routine<IMapAreaDownloader::Bundle> MapAreaDownloader::DownloadArea(content::AssetIdentifier area,
+                                                                    std::function<void(float)> onProgress) {
+    if (!existence.DoesAssetBundleExist(area)) {
+        DownloadError.Raise(area, "No such bundle is known");
+        co_return nullptr;
+    }
+    const auto request = requests.CreateRequest(area);
+    const auto result = co_await request.Download(std::move(onProgress));
+    if (!result.Success()) DownloadError.Raise(area, result.error);
+    co_return result.assetBundle;
+}
+
+// ---- One area ----
+
+void MapAreaScene::SetProgress(float to) {
+    progress = to;
+    LoadingProgressChanged.Raise(to);
+}
+
+Routine<> MapAreaSceneController::KeepLoaded(MapAreaScene& area) {
+    for (;; co_await Frame{})
+        if (area.isVisible && !area.IsLoaded()) co_await LoadArea(area);
+}
+
+Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
+    area.isLoading = true;
+    area.SetProgress(0);
+    SceneLoadingStarted.Raise(area);
+    OnExit ended{[&] {
+        area.isLoading = false;
+        SceneLoadingEnded.Raise(area);
+    }};
+    MakeRoom(area.Info.videoRamUsage);
+    {
+        const int most = std::max(needs.performance->MaxSimultaneousAreaDownloads, 1);
+        while (downloads >= most && !needs.downloader.IsAreaDownloaded(area.Info.assetBundleId)) co_await Frame{};
+        ++downloads;
+        OnExit done{[&] { --downloads; }};
+        area.bundle = co_await needs.downloader.DownloadArea(area.Info.assetBundleId,
+                                                             [&](float part) { area.SetProgress(part); });
+    }
+    if (area.bundle) co_await LoadScene(area);
+    if (area.IsLoaded()) co_return;
+    if (auto bundle = std::exchange(area.bundle, nullptr)) bundle->Unload(true);
+    co_await Wait{retryPause};
+}
+
+Routine<> MapAreaSceneController::LoadScene(MapAreaScene& area) {
+    const int most = needs.performance->MaxSimultaneousAreaLoads;
+    while (most > 0 && loads >= most) co_await Frame{};
+    ++loads;
+    OnExit done{[&] { --loads; }};
+    // The large pictures first and in the background, or else the scene would read them at once.
+    for (auto& path : area.bundle->List())
+        if (path.find('/') == path.npos && area.bundle->ReadFile(path, ".json") && !path.starts_with("Scenes"))
+            co_await area.bundle->LoadAsync<engine::Texture>(path);
+    const auto names = area.bundle->Scenes();
+    auto scene =
+        names.empty() ? nullptr : engine::AddedScene::Load(area.bundle, names[0].substr(names[0].rfind('/') + 1));
+    if (scene) co_await scene;
+    auto* root = scene && scene->IsLoaded() ? scene->Root()->FindBelow<MapArea>(engine::Inactive::Include) : nullptr;
+    if (!root) {
+        Log::Error(category, "'{}' has no area", area.Info.areaName);
+        if (scene) scene->Unload();
+        co_return;
+    }
+    area.scene = scene;
+    root->bundle = area.bundle;
+    area.root = root->GetObject();
+    area.SetProgress(1);
+    needs.areaLoaded(*area.root);
+    SceneDidLoad.Raise(*area.root);
+    MapAreaAssetsDidLoad.Raise(area.Info.areaName);
+}
+
+void MapAreaSceneController::UnloadArea(MapAreaScene& area) {
+    if (area.root) {
+        SceneWillUnload.Raise(*area.root);
+        needs.areaUnloads(*area.root);
+    }
+    area.root = nullptr;
+    if (auto scene = std::exchange(area.scene, nullptr)) scene->Unload();
+    if (auto bundle = std::exchange(area.bundle, nullptr)) bundle->Unload(true);
+}
+
+// ---- All of them ----
+
+MapAreaSceneController::MapAreaSceneController(Services needs)
+    : needs(std::move(needs)), lowMemory(engine::Application::LowMemory, [this] { UnloadInvisibleAreas(); }) {}
+
+void MapAreaSceneController::Initialize(MapCamera& seenBy) {
+    camera = seenBy;
+    moved = On(camera->Moved, [this] { UpdateVisibilities(); });
+}
+
+void MapAreaSceneController::Load(Handle<MapAreaSceneDatabase> loaded) {
+    Unload();
+    database = loaded;
+    if (!database) return;
+    for (auto& info : database->areaScenes) scenes.push_back(std::make_unique<MapAreaScene>(info));
+    UpdateVisibilities();
+    for (auto& scene : scenes) scene->fiber.Start(KeepLoaded(*scene));
+}
+
+void MapAreaSceneController::Unload() {
+    for (auto& scene : scenes) {
+        scene->fiber.Terminate();
+        UnloadArea(*scene);
+    }
+    scenes.clear();
+    database = nullptr;
+}
+
+void MapAreaSceneController::UpdateVisibilities() {
+    if (camera)
+        for (auto& scene : scenes) scene->isVisible = camera->Sees(scene->Info.seenAt);
+}
+
+float MapAreaSceneController::Usage() const {
+    float sum = 0;
+    for (auto& scene : scenes)
+        if (scene->IsLoaded() || scene->IsLoading()) sum += scene->Info.videoRamUsage;
+    return sum;
+}
+
+// Those that are furthest away go first. What the camera sees stays, whatever it takes.
+void MapAreaSceneController::MakeRoom(float megabytes) {
+    const float most = needs.performance.MaximumMemory();
+    const Vec2 middle = camera ? camera->View().Center() : Vec2(0);
+    while (Usage() + megabytes > most) {
+        MapAreaScene* furthest = nullptr;
+        auto distance = [&](auto& scene) { return glm::distance(scene.Info.seenAt.Center(), middle); };
+        for (auto& scene : scenes)
+            if (scene->IsLoaded() && !scene->isVisible && (!furthest || distance(*scene) > distance(*furthest)))
+                furthest = scene.get();
+        if (!furthest) return;
+        UnloadArea(*furthest);
+    }
+}
+
+void MapAreaSceneController::UnloadInvisibleAreas() {
+    for (auto& scene : scenes)
+        if (scene->IsLoaded() && !scene->isVisible) UnloadArea(*scene);
 }
 
 bool MapAreaSceneController::IsLoading(float* minProgress) const {
     if (minProgress) *minProgress = 1;
-    return false;
+    bool isLoading = false;
+    for (auto& scene : scenes) {
+        if (!scene->isVisible || scene->IsLoaded() || !needs.downloader.IsAreaDownloaded(scene->Info.assetBundleId))
+            continue;
+        isLoading = true;
+        if (minProgress) *minProgress = std::min(*minProgress, scene->progress);
+    }
+    return isLoading;
 }
-bool MapAreaSceneController::IsAreaLoaded(std::string_view areaName) const { return areas.GetArea(areaName); }
+
+bool MapAreaSceneController::IsStreaming() const { return downloads > 0 || loads > 0; }
+
+MapAreaScene* MapAreaSceneController::TryGetAreaSceneFromName(std::string_view areaName) const {
+    for (auto& scene : scenes)
+        if (scene->Info.areaName == areaName) return scene.get();
+    return nullptr;
+}
+
+bool MapAreaSceneController::IsAreaLoaded(std::string_view areaName) const {
+    auto* scene = TryGetAreaSceneFromName(areaName);
+    return scene && scene->IsLoaded();
+}
 
 }  // namespace map

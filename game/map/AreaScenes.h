@@ -4,82 +4,128 @@
 // afterwards as there is room for them.
 //
 //     if (areas.IsAreaLoaded("Orchard")) …
-//     On assets{areas.MapAreaAssetsDidLoad, [this](const std::string& area) { … }};
+//     On loaded{areas.SceneDidLoad, [this](Object& area) { … }};
 //
 // The build writes a database for each map, from its areas in assets/bundles.
 
-#include "engine/render/Renderer.h"
-#include "game/content/AssetIdentifier.h"
-#include "game/foundation/Routine.h"
-#include "game/map/Areas.h"
+#include "engine/scene/AddedScene.h"
+#include "game/content/AssetBundleDownloader.h"
+#include "game/map/MapCamera.h"
+#include "game/map/Performance.h"
 
 namespace map {
 
-struct MapAreaScenePropInfo {
-    FIELD() std::string id;
-    FIELD() std::vector<int> variations;
-};
-
-// One area, for one class of devices.
 struct MapAreaSceneInfo {
     FIELD() std::string areaName;
     FIELD() content::AssetIdentifier assetBundleId;
-    FIELD() Vec3 boundsMin{0, 0, 0};  // a box round all that is drawn of it
-    FIELD() Vec3 boundsMax{0, 0, 0};
-    FIELD() float videoRamUsageMin = 0;  // megabytes, without what comes later
-    FIELD() float videoRamUsageMax = 0;
-    FIELD() std::vector<MapAreaScenePropInfo> props;
-    FIELD() std::string lod;
-
-    engine::Bounds WorldBounds() const { return {boundsMin, boundsMax}; }
+    FIELD() Rect seenAt;              // all that is drawn of it, on the map's pictures
+    FIELD() float videoRamUsage = 0;  // megabytes
+    FIELD() std::vector<std::string> props;
 };
 
 // How far the camera may go on a map, and the name under which it remembers its place there.
 struct MapBoundsInfo {
-    FIELD() std::string zoneId;
-    FIELD() Vec3 boundsMin{0, 0, 0};
-    FIELD() Vec3 boundsMax{0, 0, 0};
-
+    std::string zoneId;
+    Rect bounds;       // on the map's pictures
+    Vec2 start{0, 0};  // what is seen first
     const std::string& MapId() const { return zoneId; }
-    engine::Bounds WorldBounds() const { return {boundsMin, boundsMax}; }
 };
 
 class ASSET() MapAreaSceneDatabase : public engine::DataAsset {
 public:
     FIELD() std::string mapID;
-    FIELD() std::vector<MapAreaSceneInfo> areaScenes;  // for all classes of devices
-    FIELD() std::vector<MapBoundsInfo> subAreaBounds;
-    FIELD() Vec3 worldMin{0, 0, 0};
-    FIELD() Vec3 worldMax{0, 0, 0};
+    FIELD() std::vector<MapAreaSceneInfo> areaScenes;
+    FIELD() Rect bounds;
 
-    void Initialize(std::string lodId);  // from now on only the areas of this class
-    std::vector<const MapAreaSceneInfo*> AreaScenes() const;
     const MapAreaSceneInfo* GetAreaByName(std::string_view areaName) const;
-    MapBoundsInfo GetMapBoundsInfo() const;
-
-private:
-    std::optional<std::string> currentLod;
+    MapBoundsInfo GetMapBoundsInfo() const { return {mapID, bounds}; }
 };
 
-// Told of the root object of each area that has come, and before it goes.
-struct AreaEvents {
-    Event<Object&> AreaLoaded, AreaUnloaded;
+// Fetches the bundles of the map.
+class IMapAreaDownloader {
+public:
+    virtual ~IMapAreaDownloader() = default;
+    Event<const content::AssetIdentifier&, const std::string&> DownloadError;  // and why
+    virtual bool IsAreaDownloaded(const content::AssetIdentifier& area) const = 0;
+    using Bundle = std::shared_ptr<engine::Bundle>;
+    virtual Routine<Bundle> DownloadArea(content::AssetIdentifier area, std::function<void(float)> onProgress = {}) = 0;
+};
+
+class MapAreaDownloader final : public IMapAreaDownloader {
+public:
+    MapAreaDownloader(content::DownloadRequestFactory& requests, content::ExistenceQuerier& existence)
+        : requests(requests), existence(existence) {}
+    bool IsAreaDownloaded(const content::AssetIdentifier& area) const override;
+    Routine<Bundle> DownloadArea(content::AssetIdentifier area, std::function<void(float)> onProgress) override;
+
+private:
+    content::DownloadRequestFactory& requests;
+    content::ExistenceQuerier& existence;
+};
+
+// One area of the loaded map.
+class MapAreaScene {
+public:
+    explicit MapAreaScene(const MapAreaSceneInfo& info) : Info(info) {}
+    const MapAreaSceneInfo& Info;
+    Event<float> LoadingProgressChanged;
+    bool Visible() const { return isVisible; }
+    bool IsLoaded() const { return root != nullptr; }
+    bool IsLoading() const { return isLoading; }
+    float LoadingProgress() const { return progress; }
+
+private:
+    friend class MapAreaSceneController;
+    void SetProgress(float to);
+    bool isVisible = false, isLoading = false;
+    float progress = 0;
+    std::shared_ptr<engine::Bundle> bundle;
+    std::shared_ptr<engine::AddedScene> scene;
+    Handle<Object> root;
+    Fiber fiber;
 };
 
 class MapAreaSceneController {
 public:
-    explicit MapAreaSceneController(const MapAreasService& areas) : areas(areas) {}
+    struct Services {
+        IMapAreaDownloader& downloader;
+        const PerformanceConfigGetter& performance;
+        std::function<void(Object&)> areaLoaded, areaUnloads;  // before anybody else hears of it
+    };
+    explicit MapAreaSceneController(Services needs);
 
-    Event<Object&> SceneDidLoad, SceneWillUnload;
-    Event<const MapAreaSceneInfo&> SceneLoadingStarted, SceneLoadingEnded;
+    Event<Object&> SceneDidLoad, SceneWillUnload;  // the area's root
+    Event<MapAreaScene&> SceneLoadingStarted, SceneLoadingEnded;
     Event<const std::string&> MapAreaAssetsDidLoad;  // the area's name; it looks as it should now
 
-    // True while an area that the camera sees is still to come; with the progress of the slowest.
+    void Initialize(MapCamera& camera);
+    void Load(Handle<MapAreaSceneDatabase> database);
+    void Unload();
+    const MapAreaSceneDatabase* Database() const { return database.Get(); }
+
+    // True while an area that the camera sees is on its way from the device; with the progress of the slowest.
     bool IsLoading(float* minProgress = nullptr) const;
+    bool IsStreaming() const;  // anything is on its way
     bool IsAreaLoaded(std::string_view areaName) const;
+    MapAreaScene* TryGetAreaSceneFromName(std::string_view areaName) const;
+    void UnloadInvisibleAreas();  // memory is low
 
 private:
-    const MapAreasService& areas;
+    static constexpr float retryPause = 5;  // seconds
+    void UpdateVisibilities();
+    Routine<> KeepLoaded(MapAreaScene& area);
+    Routine<> LoadArea(MapAreaScene& area);
+    Routine<> LoadScene(MapAreaScene& area);
+    void UnloadArea(MapAreaScene& area);
+    void MakeRoom(float megabytes);
+    float Usage() const;
+
+    const Services needs;
+    Handle<MapCamera> camera;
+    Handle<MapAreaSceneDatabase> database;
+    std::vector<std::unique_ptr<MapAreaScene>> scenes;
+    int downloads = 0, loads = 0;
+    On moved, lowMemory;
 };
 using IMapAreaSceneController = MapAreaSceneController;
 

@@ -7,7 +7,11 @@
 // What he points at is shown on the prop at once; only what he confirms is kept.
 
 #include "game/foundation/HookList.h"
-#include "game/map/Props.h"
+#include "game/map/Map.h"
+#include "game/map/PropHighlight.h"
+#include "game/ui/ListPanels.h"
+#include "game/ui/SpriteVariants.h"
+#include "game/views/Presentation.h"
 
 namespace map {
 
@@ -28,12 +32,149 @@ struct ChoosePropRequest {
     bool waitForAnimation = true;
 };
 
-class ChoosePropController {
+class IChoosePropController {
 public:
-    virtual ~ChoosePropController() = default;
+    virtual ~IChoosePropController() = default;
     Event<MapProp&> ChoosePropStarted;
     Event<const PropSelectedInfo&> OnPropSelected;
     virtual Routine<> ChooseProp(ChoosePropRequest request) = 0;
+};
+
+class ASSET("VistelMap/ChoosePropSettings") ChoosePropSettings : public engine::DataAsset {
+public:
+    static ChoosePropSettings& Get() { return SingletonAsset<ChoosePropSettings>::Instance(); }
+    FIELD() float BlinkStrength = 0.2f;
+    FIELD() float BlinkSpeed = 3;
+    FIELD() float ZoomToPropDuration = 0.6f;
+    FIELD() engine::Curve MoveToPropCurve;
+    FIELD() engine::Curve ZoomToPropCurve;
+    FIELD() std::vector<std::string> ThemeSortOrder;  // of the cards; the main theme comes first
+    int RankOf(const std::string& theme) const;
+};
+
+// ---- What the player sees ----
+
+class COMPONENT() ChoosePropVariationButton : public Component {
+public:
+    FIELD() Handle<ui::UITextureQuad> icon;
+    FIELD() Handle<Object> selectedPivot;
+    FIELD() Handle<Object> deselectedPivot;
+    Handle<MapPropVariation> Variation;
+    void SetSelected(bool selected);
+};
+
+class COMPONENT() ChoosePropView : public views::UIView {
+public:
+    FIELD() Handle<ChoosePropVariationButton> buttonTemplate;
+    FIELD() Handle<ui::UIElement> fixedContainer;
+    FIELD() Handle<ui::UIListPanel> scrollContainer;  // for more than fit
+    FIELD() int maxItemsInFixedContainer = 4;
+    FIELD() float spacing = 200;
+    FIELD() Handle<ui::UILabel> question;
+    FIELD() Handle<Object> confirmButton;
+    FIELD() Handle<Object> cancelButton;
+
+    BUTTON(ConfirmClicked) Event<> Confirmed;
+    BUTTON(CancelClicked) Event<> Cancelled;
+    Event<MapPropVariation&> SelectionChanged;
+    bool ManualSelectionEnabled = false;
+
+    void Refresh(const MapProp& prop, std::vector<MapPropVariation*> variations);
+    void SelectVariation(MapPropVariation& variation);  // as if he had tapped it
+    void SetConfirmButtonActive(bool active);
+
+private:
+    void MarkSelected(int id);
+    struct Card {
+        Handle<ChoosePropVariationButton> button;
+        On clicked;
+    };
+    std::vector<Card> cards;
+};
+
+// A ring that closes round the finger: hold on, and you can choose.
+class COMPONENT() ActivateChoosePropIndicatorView : public views::UIView {
+public:
+    FIELD() Handle<Object> ring;
+    FIELD() std::vector<Handle<Object>> dots;  // they light up one after the other
+    FIELD() float SpinnerDuration = 0.5f;
+    void ShowIndicator(const Vec3& position);
+    void SetProgress(float progress);
+};
+
+// ---- The flow ----
+
+class ChoosePropFlow {
+public:
+    ChoosePropFlow(Map& map, PropsModel& props, views::IViewPresentation& views, ChoosePropRequest request);
+
+    HookList<ChoosePropFlow&> FlowStarted;  // its view is there, but he can't choose yet
+    Event<MapProp*> SelectedPropChanged;
+    Event<const PropSelectedInfo&> OnPropSelected;
+
+    MapProp* SelectedProp() const { return selected.Get(); }
+    void SetSelectedProp(MapProp* prop);  // the one before gets its old look back
+    void SelectVariation(int id);
+    Routine<> Run();
+
+private:
+    void Preview(MapPropVariation& variation);
+    void Close(bool confirms);
+    void Tapped(MapClickable* clickable);
+    bool MayKeep(const MapPropVariation& variation) const;
+
+    Map& map;
+    PropsModel& props;
+    views::IViewPresentation& views;
+    const ChoosePropRequest request;
+    Handle<ChoosePropView> view;
+    Handle<MapProp> selected;
+    int previousId = -1;
+    bool isClosed = false;
+    PropHighlight highlight;
+    FiberRunner selection{FiberBucket::Update};
+    On tapped, changed, confirmed, cancelled;
+};
+
+class ChoosePropController final : public IChoosePropController {
+public:
+    ChoosePropController(Map& map, IMapUI& ui, PropsModel& props, views::IViewPresentation& views,
+                         content::IVistelAssetLoader& assets);
+    Event<ChoosePropFlow&> OnChoosePropFlowCreated;
+    Routine<> ChooseProp(ChoosePropRequest request) override;
+
+private:
+    Routine<> Pressed(Handle<MapProp> prop, Vec3 place);
+    Routine<bool> HoldStill(float seconds, std::function<void(float)> onProgress = {});
+    Routine<> ZoomTo(MapProp& prop);
+    void SetToFallback(const std::string& propId);
+
+    Map& map;
+    IMapUI& ui;
+    PropsModel& props;
+    views::IViewPresentation& views;
+    content::IVistelAssetLoader& assets;
+    bool isChoosing = false;
+    Fiber press, zoom;
+    On down;
+};
+
+// Makes the controller for each showing of the map.
+class ChoosePropControllerFactory {
+public:
+    ChoosePropControllerFactory(PropsModel& props, views::IViewPresentation& views, content::IVistelAssetLoader& assets)
+        : props(props), views(views), assets(assets) {}
+    Event<ChoosePropController&> OnPropControllerCreated;
+    std::unique_ptr<IChoosePropController> Build(Map& map, IMapUI& ui) const {
+        auto made = std::make_unique<ChoosePropController>(map, ui, props, views, assets);
+        OnPropControllerCreated.Raise(*made);
+        return made;
+    }
+
+private:
+    PropsModel& props;
+    views::IViewPresentation& views;
+    content::IVistelAssetLoader& assets;
 };
 
 }  // namespace map

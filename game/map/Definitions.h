@@ -12,6 +12,7 @@ namespace map {
 struct MapDefinition {
     FIELD() std::string ID;
     FIELD() std::string Type;
+    FIELD() Vec2 start{0, 0};  // where the camera looks at first, on the map's pictures
 };
 
 struct MapAreaIDAssignment {

@@ -1,18 +1,58 @@
 #include "game/map/Map.h"
 
+#include "game/foundation/Logging.h"
+
 namespace map {
 
-Map::Map(Needs needs) : AreasService(needs.areas), Props(needs.props), AreaSceneController(needs.areas) {
+static const Category category = "Map";
+
+// ---- The map ----
+
+MapCamera& Map::MakeCamera(const Services& needs) {
     auto& setup = SproutworkSetup::Get();
     if (!setup.defaultObjectsTemplate) throw std::logic_error("The map's setup has no default objects");
     Object& objects = setup.defaultObjectsTemplate->Create();
     objects.SetLayerBelow(Layer);
-    Camera = objects.FindBelow<MapCamera>(engine::Inactive::Include);
-    if (!Camera) throw std::logic_error("The map's default objects have no camera");
-    Camera->SetStorage(needs.storage);
-    InitializeMapComponents(objects, this);
-    AreasService.AddArea(objects);
+    auto* camera = objects.FindBelow<MapCamera>(engine::Inactive::Include);
+    if (!camera) throw std::logic_error("The map's default objects have no camera");
+    camera->SetStorage(needs.storage);
+    needs.areas.AddArea(objects);
+    return *camera;
+}
+
+Map::Map(Services needs)
+    : AreasService(needs.areas),
+      Props(needs.props),
+      Camera(MakeCamera(needs)),
+      InputArea(MapInputArea::Create(*Camera.CachedCamera(), Camera.MaxOrthoSize)),
+      CameraController(InputArea, Camera),
+      ClickableManager(InputArea, Camera),
+      TileRenderer(Camera),
+      AreaSceneController({.downloader = needs.downloader,
+                           .performance = needs.performance,
+                           .areaLoaded = [this](Object& area) { AddArea(area); },
+                           .areaUnloads = [this](Object& area) { RemoveArea(area); }}) {
+    AreaSceneController.Initialize(Camera);
+    Object* objects = &Camera.GetObject();
+    while (objects->Parent()) objects = objects->Parent();
+    InitializeMapComponents(*objects, this);
     SetVisible(false);
+}
+
+void Map::SetVisible(bool visible) {
+    isVisible = visible;
+    AreasService.SetVisible(visible);
+    TileRenderer.SetVisible(visible);
+}
+
+bool Map::IsLoading(float& progress) const {
+    return AreaSceneController.IsLoading(&progress) || !TileRenderer.IsComplete();
+}
+
+void Map::SetInteractionEnabled(bool enabled) {
+    InputArea.SetEnabled(enabled);
+    ClickableManager.Enabled = enabled;
+    CameraController.SetEnabled(enabled);
 }
 
 void Map::AddArea(Object& area) {
@@ -21,11 +61,52 @@ void Map::AddArea(Object& area) {
     InitializeMapComponents(area, this);
     AreasService.AddArea(area);
     Props.AddArea(area);
+    ClickableManager.AddArea(area);
+    area.SetActive(isVisible);
 }
 
 void Map::RemoveArea(Object& area) {
     Props.RemoveArea(area);
     AreasService.RemoveArea(area);
+}
+
+// ---- Loading ----
+
+void MapLoader::Empty() {
+    map.CurrentMap.clear();
+    map.AreaSceneController.Unload();
+    map.TileRenderer.Unload();
+    engine::Resources::UnloadUnused();
+}
+
+Routine<> MapLoader::LoadMap(std::string mapId) {
+    while (isBusy) co_await Frame{};
+    if (map.CurrentMap == mapId) co_return;
+    if (!map.CurrentMap.empty()) co_await UnloadMap();
+    isBusy = true;
+    bool isWhole = false;
+    OnExit end{[&] {
+        isBusy = false;
+        if (!isWhole) Empty();  // cut short: the next one begins anew
+    }};
+    const auto database =
+        co_await assets.LoadAssetAsync<MapAreaSceneDatabase>(content::NameOf<MapAreaSceneDatabase>(mapId));
+    if (!database) Log::Error(category, "There is no map '{}'", mapId);
+    map.CurrentMap = mapId;
+    map.CurrentBounds = database ? database->GetMapBoundsInfo() : MapBoundsInfo{mapId};
+    if (const auto setup = assets.LoadAsset<MapsSetup>())
+        if (auto* definition = setup->GetMapDefinition(mapId)) map.CurrentBounds.start = definition->start;
+    map.TileRenderer.Load(co_await downloader.DownloadArea({mapId + "_Ground", {}}));
+    map.Camera.SwitchMap(map.CurrentBounds);
+    map.AreaSceneController.Load(database);
+    isWhole = true;
+    MapLoaded.Raise(mapId);
+}
+
+Routine<> MapLoader::UnloadMap() {
+    while (isBusy) co_await Frame{};
+    Empty();
+    MapUnloaded.Raise();
 }
 
 }  // namespace map

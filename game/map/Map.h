@@ -4,20 +4,21 @@
 //
 //     Definitions.h, AreaScenes.h    which maps there are, and the areas that each is cut into
 //     Components.h, Areas.h          the objects of the areas, and how they are found by their ids
-//     Pictures.h                     what is seen of them
+//     Pictures.h, Tiles.h            what is seen of them, and of the ground
 //     Props.h, PropsModel.h          things with several looks, and which one the player has chosen
 //     ChooseProp.h                   how he chooses
-//     MapCamera.h                    from where it all is looked at
+//     MapCamera.h, Touches.h         from where it all is looked at, and what fingers do
 //     Moveables.h, Animatables.h     who walks and plays on it
 //
-// There is one map object for the whole run; a MapLoader fills it with one map of the game, and empties it again. It is
-// hidden while the player is elsewhere.
+// There is one map object for the whole run; the MapLoader fills it with one map of the game, and empties it again. It
+// is hidden while the player is elsewhere.
 
 #include "game/map/AreaScenes.h"
 #include "game/map/Areas.h"
-#include "game/map/MapCamera.h"
 #include "game/map/Navigation.h"
 #include "game/map/PropsModel.h"
+#include "game/map/Tiles.h"
+#include "game/map/Touches.h"
 
 namespace map {
 
@@ -25,33 +26,42 @@ class Map {
 public:
     static constexpr int Layer = 19;
 
-    struct Needs {
+    struct Services {
         MapAreasService& areas;
         MapPropController& props;
         ILocalStorage& storage;
+        IMapAreaDownloader& downloader;
+        const PerformanceConfigGetter& performance;
     };
-    explicit Map(Needs needs);
+    explicit Map(Services needs);
+    Map(const Map&) = delete;
 
     MapAreasService& AreasService;
     MapPropController& Props;
-    MapAreaSceneController AreaSceneController;
+    MapCamera& Camera;
+    MapInputArea& InputArea;
+    MapCameraController CameraController;
+    MapClickableManager ClickableManager;
     MapNavigationMesh Navigation;
-    Handle<MapCamera> Camera;
+    MapTileRenderer TileRenderer;
+    MapAreaSceneController AreaSceneController;
 
     std::string CurrentMap;  // the id of the loaded map; empty without one
     MapBoundsInfo CurrentBounds;
 
-    bool Visible() const { return AreasService.Visible(); }
-    void SetVisible(bool visible) { AreasService.SetVisible(visible); }
-    bool InteractionEnabled() const { return isInteractive; }
-    void SetInteractionEnabled(bool enabled) { isInteractive = enabled; }  // whether touches reach it
+    bool Visible() const { return isVisible; }
+    void SetVisible(bool visible);
+    bool IsLoading(float& progress) const;  // something that the camera sees is still to come
+    bool InteractionEnabled() const { return InputArea.IsEnabled(); }
+    void SetInteractionEnabled(bool enabled);  // whether touches reach it
 
     // An area from a template or a scene that has been loaded: from now on its objects are the map's.
     void AddArea(Object& area);
     void RemoveArea(Object& area);
 
 private:
-    bool isInteractive = true;
+    MapCamera& MakeCamera(const Services& needs);
+    bool isVisible = true;
 };
 
 // What stands on the screen before the map: buttons and counters.
@@ -63,18 +73,17 @@ public:
     virtual engine::Camera* UICamera() const = 0;  // none while there are no buttons
 };
 
-class ChoosePropController;
+class IChoosePropController;
 
 // The map with what stands before it, for those who play something on it.
 class IMapController {
 public:
     virtual ~IMapController() = default;
     virtual IMap& GetMap() = 0;
-    virtual IMapUI& UI() = 0;
-    virtual ChoosePropController* GetChoosePropController() = 0;  // none while another screen is shown
-    Event<float> Stepped;                                         // each frame of the map, with its seconds
+    virtual IMapUI& GetUI() = 0;
+    virtual IChoosePropController* GetChoosePropController() = 0;  // none while another screen is shown
+    Event<float> Stepped;                                          // each frame of the map, with its seconds
 };
-using IMainMapController = IMapController;
 
 // Fills the map. One load or unload at a time: who comes meanwhile waits for its end.
 class IMapLoader {
@@ -85,5 +94,37 @@ public:
     virtual Routine<> LoadMap(std::string mapId) = 0;  // ends at once if it is there
     virtual Routine<> UnloadMap() = 0;
 };
+
+class MapLoader final : public IMapLoader {
+public:
+    MapLoader(Map& map, content::IVistelAssetLoader& assets, IMapAreaDownloader& downloader)
+        : map(map), assets(assets), downloader(downloader) {}
+    Routine<> LoadMap(std::string mapId) override;
+    Routine<> UnloadMap() override;
+
+private:
+    void Empty();
+    Map& map;
+    content::IVistelAssetLoader& assets;
+    IMapAreaDownloader& downloader;
+    bool isBusy = false;
+};
+
+struct VistelMapSystem : composition::SystemComposer {
+    struct Needs {
+        ILocalStorage& storage;
+        ConfigurationService& configuration;
+        content::IVistelAssetLoader& assets;
+        content::DownloadRequestFactory& requests;
+        content::ExistenceQuerier& existence;
+        MapPropController& props;
+    } needs;
+    PROVIDES PerformanceConfigGetter performance{needs.configuration};
+    PROVIDES MapAreaDownloader downloader{needs.requests, needs.existence};
+    PROVIDES MapAreasService areasService{needs.assets};
+    PROVIDES Map map{{areasService, needs.props, needs.storage, downloader, performance}};
+    PROVIDES MapLoader mapLoader{map, needs.assets, downloader};
+};
+using VistelMapSystemBuilder = VistelMapSystem;
 
 }  // namespace map

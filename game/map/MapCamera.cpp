@@ -125,15 +125,17 @@ Routine<> MapCamera::ZoomAndPan(float duration, Rect boundingBox, bool teleport,
     co_await FiberHelper::RunParallel(std::move(moves));
 }
 
+Routine<> MapCamera::AnimateToRect(Rect seen, float duration, engine::Curve zoomCurve, engine::Curve movementCurve) {
+    constexpr float filled = 0.8f, raised = 0.2f;  // of half of the screen
+    const float scale = MapCameraSettings::Get().camGlobalScale,
+                size = std::clamp(seen.height / 2 / filled / scale, MinOrthoSize, MaxOrthoSize);
+    return AnimateFromBounds(Position(), View3D().OnGround(seen.Center() - Vec2(0, raised * size * scale)),
+                             OrthographicSize(), size, duration, std::move(zoomCurve), std::move(movementCurve));
+}
+
 Routine<> MapCamera::AnimateToBounds(engine::Bounds box, float duration, engine::Curve zoomCurve,
                                      engine::Curve movementCurve) {
-    constexpr float filled = 0.8f, raised = 0.2f;  // of the view's half height: cards lie below
-    const Rect seen = OnPictures(box);
-    const float size =
-        std::clamp(seen.height / 2 / filled / MapCameraSettings::Get().camGlobalScale, MinOrthoSize, MaxOrthoSize);
-    const Vec2 middle = seen.Center() - Vec2(0, raised * size * MapCameraSettings::Get().camGlobalScale);
-    return AnimateFromBounds(Position(), View3D().OnGround(middle), OrthographicSize(), size, duration,
-                             std::move(zoomCurve), std::move(movementCurve));
+    return AnimateToRect(OnPictures(box), duration, std::move(zoomCurve), std::move(movementCurve));
 }
 
 Routine<> MapCamera::AnimateFromBounds(Vec3 startPosition, Vec3 endPosition, float startZoom, float endZoom,
@@ -152,8 +154,10 @@ Rect MapCamera::View() const {
     return {middle.x - width / 2, middle.y - height / 2, width, height};
 }
 
-bool MapCamera::Intersects(const engine::Bounds& worldBounds) const {
-    const Rect view = View(), box = OnPictures(worldBounds);
+bool MapCamera::Intersects(const engine::Bounds& worldBounds) const { return Sees(OnPictures(worldBounds)); }
+
+bool MapCamera::Sees(const Rect& box) const {
+    const Rect view = View();
     return box.x <= view.Right() && view.x <= box.Right() && box.y <= view.Top() && view.y <= box.Top();
 }
 
@@ -182,8 +186,9 @@ void MapCamera::StoreChanges() {
 }
 
 void MapCamera::SwitchMap(const MapBoundsInfo& info, bool disregardZoom) {
-    bounds = OnPictures(info.WorldBounds());
+    bounds = info.bounds;
     currentMapId = info.MapId();
+    startPosition = View3D().OnGround(info.start);
     RestoreLocation(disregardZoom);
     Moved.Raise(0);
 }
@@ -218,8 +223,9 @@ void MapCamera::StoreLocation() {
 
 void MapCamera::RestoreLocation(bool disregardZoom) {
     const std::string suffix = Suffix(currentMapId);
-    GetTransform().SetLocalPosition(
-        {Stored(placeDomain, suffix + ".x"), Stored(placeDomain, suffix + ".y"), Stored(placeDomain, suffix + ".z")});
+    Vec3 place = startPosition;
+    for (int i = 0; i < 3; ++i) place[i] = Stored(placeDomain, suffix + "." + "xyz"[i], place[i]);
+    GetTransform().SetLocalPosition(place);
     const float usual = (DefaultOrthoSize - MaxOrthoSize) / (MinOrthoSize - MaxOrthoSize);
     if (!disregardZoom) SetNormalizedZoom(Stored(zoomDomain, suffix, usual));
 }

@@ -54,6 +54,8 @@ public:
     Routine<> ZoomOut(float duration, bool teleport);  // to the default size
     // A rectangle of the map's pictures. However it ends, the camera is there then.
     Routine<> ZoomAndPanCustom(float duration, Rect boundingBox, bool teleport, bool usePosition);
+    // What is seen of it fills most of the upper part of the screen.
+    Routine<> AnimateToRect(Rect seenAt, float duration, engine::Curve zoomCurve, engine::Curve movementCurve);
     Routine<> AnimateToBounds(engine::Bounds bounds, float duration, engine::Curve zoomCurve,
                               engine::Curve movementCurve);
     Routine<> AnimateFromBounds(Vec3 startPosition, Vec3 endPosition, float startZoom, float endZoom, float duration,
@@ -66,7 +68,8 @@ public:
     void ResetPersistedLocationValuesForMap(const std::string& mapId);
     void SetStorage(ILocalStorage& storage) { this->storage = &storage; }  // where it remembers all this
 
-    Rect View() const;                                         // what is seen, on the map's pictures
+    Rect View() const;  // what is seen, on the map's pictures
+    bool Sees(const Rect& onPictures) const;
     bool Intersects(const engine::Bounds& worldBounds) const;  // it may be seen
 
 protected:
@@ -92,6 +95,7 @@ private:
 
     ILocalStorage* storage = nullptr;
     std::string currentMapId = MapsSetup::DefaultMapID;
+    Vec3 startPosition{0, 0, 0};
     std::shared_ptr<Fiber> activeZoom;
     Vec3 lastPosition{0, 0, 0};
     float lastSize = 0;

@@ -5,17 +5,10 @@ using namespace map;
 namespace {
 
 struct CameraTest : testing::Test {
-    CameraTest() {
-        engine::Device::SetScreenSize({720, 1280});
-        world.map.SetVisible(true);
-    }
-    // A square of ground, 4000 units wide on the pictures.
-    MapBoundsInfo Land(const std::string& id) {
-        const float half = 2000 / std::sqrt(2.f);
-        return {id, {-half, 0, -half}, {half, 0, half}};
-    }
+    CameraTest() { engine::Device::SetScreenSize({720, 1280}); }
+    static MapBoundsInfo Land(const std::string& id) { return {id, {-2000, -1200, 4000, 2400}}; }
     TestMap world;
-    MapCamera& camera = *world.map.Camera;
+    MapCamera& camera = world.map.Camera;
     const ClientGameSetup& view = ClientGameSetup::Get();
 };
 

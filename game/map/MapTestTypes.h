@@ -17,8 +17,24 @@
 
 namespace map {
 
+// Areas of a map, as bundles that a test has written.
+class TestAreas : public IMapAreaDownloader {
+public:
+    std::map<std::string, std::string> files;  // by the bundle's id
+    int downloads = 0;
+    bool IsAreaDownloaded(const content::AssetIdentifier& area) const override { return files.contains(area.id); }
+    Routine<Bundle> DownloadArea(content::AssetIdentifier area, std::function<void(float)>) override {
+        ++downloads;
+        co_await Frame{};
+        co_return files.contains(area.id) ? engine::Bundle::Open(files[area.id]) : nullptr;
+    }
+};
+
 struct TestMap {
-    TestMap() { engine::Clock::MakeVirtual(); }
+    TestMap() {
+        engine::Clock::MakeVirtual();
+        map.SetVisible(true);
+    }
     ~TestMap() { engine::Scene::Clear(); }
 
     Object& AddArea(const std::string& name, std::string_view outline) {
@@ -42,7 +58,11 @@ struct TestMap {
     PropsModel props{settings};
     MapPropController propController{props};
     MapAreasService areas{assets};
-    Map map{{areas, propController, storage}};
+    MemoryString stored, version;
+    ConfigurationService configuration{stored, version, 1, true};
+    PerformanceConfigGetter performance{configuration};
+    TestAreas bundles;
+    Map map{{areas, propController, storage, bundles, performance}};
 
 private:
     std::vector<std::unique_ptr<engine::Template>> templates;

@@ -22,12 +22,11 @@ void MapProjectedImage::SetSprite(std::string name) {
     isFilled = false;
 }
 
-void MapProjectedImage::Fill() {
+void MapProjectedImage::Fill() const {
     isFilled = true;
     mesh.Clear();
     glowing.Clear();
     material = nullptr;
-    sortingLayer = GetSortingLayer(zLayer, isBackground);
     auto* used = UsedAtlas();
     auto* picture = used ? used->GetSprite(SpriteName()) : nullptr;
     if (!picture) return;
@@ -44,7 +43,7 @@ void MapProjectedImage::Fill() {
 }
 
 // Once more, and lighter by so much: alpha 0 adds.
-void MapProjectedImage::FillGlow() {
+void MapProjectedImage::FillGlow() const {
     glowing.Clear();
     if (glow <= 0) return;
     engine::Pixel light = engine::Premultiplied({glow, glow, glow, 1});
@@ -57,18 +56,48 @@ void MapProjectedImage::SetGlow(float to) {
     if (isFilled) FillGlow();
 }
 
-bool MapProjectedImage::IsOpaqueAt(Vec2 onPicture) const {
-    if (!isFilled || !material || !material->texture) return false;
+Rect MapProjectedImage::PicturePlace() const {
+    if (!isFilled) Fill();
+    return picturePlace;
+}
+
+Rect MapProjectedImage::SeenAt() const {
+    const Rect own = PicturePlace();
     const Vec2 foot(ClientGameSetup::Get().FromWorld(GetTransform().Position())), scale(GetTransform().Scale());
-    const Vec2 part = ((onPicture - foot) / scale - Vec2(picturePlace.x, picturePlace.y)) /
-                      Vec2(picturePlace.width, picturePlace.height);
+    return {foot.x + own.x * scale.x, foot.y + own.y * scale.y, own.width * scale.x, own.height * scale.y};
+}
+
+Rect SeenAt(const Object& object) {
+    Rect all;
+    for (auto* picture : object.FindAllBelow<MapProjectedImage>()) {
+        const Rect one = picture->SeenAt();
+        if (picture->zLayer == MapZLayer::Flat || one.width <= 0) continue;
+        if (all.width <= 0) all = one;
+        const float x = std::min(all.x, one.x), y = std::min(all.y, one.y);
+        all = {x, y, std::max(all.Right(), one.Right()) - x, std::max(all.Top(), one.Top()) - y};
+    }
+    return all;
+}
+
+Handle<engine::Texture> MapProjectedImage::Picture() const {
+    if (!isFilled) Fill();
+    return material ? material->texture : nullptr;
+}
+
+bool MapProjectedImage::IsOpaqueAt(Vec2 onPicture) const {
+    if (!Picture()) return false;
+    const Rect seen = SeenAt();
+    const Vec2 part = (onPicture - Vec2(seen.x, seen.y)) / Vec2(seen.width, seen.height);
     if (part.x < 0 || part.y < 0 || part.x >= 1 || part.y >= 1) return false;
     return material->texture->IsOpaque(
         {textureArea.x + part.x * textureArea.width, textureArea.Top() - part.y * textureArea.height});
 }
 
 void MapProjectedImage::Collect(std::vector<engine::Submesh>& submeshes) {
-    if (!isFilled) Fill();
+    if (!isFilled) {
+        Fill();
+        sortingLayer = GetSortingLayer(zLayer, isBackground);
+    }
     auto& transform = GetTransform();
     if (const unsigned version = transform.Version(); !place || place->version != version) {
         auto& view = ClientGameSetup::Get();

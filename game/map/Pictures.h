@@ -9,6 +9,7 @@
 // The object is at the picture's foot, at height 0; how high a thing is belongs to its picture. What stands further
 // forward is drawn later. An arch or a fence is cut into pieces, each with a foot of its own, so that people can pass.
 
+#include "engine/assets/Bundle.h"
 #include "engine/render/Renderer.h"
 #include "game/map/Components.h"
 #include "game/ui/Sprite.h"
@@ -19,6 +20,12 @@ namespace map {
 class COMPONENT() MapArea : public Component {
 public:
     FIELD() Handle<ui::UIAtlas> atlas;  // of all pictures below that name no other
+
+    // Further pictures of its bundle: icons, halos. They are read when they are needed.
+    std::shared_ptr<engine::Bundle> bundle;
+    Handle<engine::Texture> LoadPicture(std::string_view name) const {
+        return bundle ? bundle->Load<engine::Texture>(name) : nullptr;
+    }
 };
 
 // Flat things lie on the ground, below all that stands; overlays are above everything.
@@ -41,8 +48,10 @@ public:
 
     const std::string& SpriteName() const { return sprite.empty() ? GetObject().name : sprite; }
     void SetSprite(std::string name);
-    Rect PicturePlace() const { return picturePlace; }  // on the map's pictures, from its foot
-    bool IsOpaqueAt(Vec2 onPicture) const;              // a point of the map's pictures, see ClientGameSetup
+    Rect PicturePlace() const;  // on the map's pictures, from its foot
+    Rect SeenAt() const;        // the same, with its foot where it stands
+    Handle<engine::Texture> Picture() const;
+    bool IsOpaqueAt(Vec2 onPicture) const;  // a point of the map's pictures, see ClientGameSetup
 
     // Keeps its place in the order, whatever moves it.
     void Lock() { isLocked = true; }
@@ -59,15 +68,21 @@ private:
         unsigned version = 0;
         engine::Matrix toWorld{1};
     };
-    void Fill();
-    void FillGlow();
+    void Fill() const;
+    void FillGlow() const;
     const ui::UIAtlas* UsedAtlas() const;
 
-    engine::Mesh mesh, glowing;
-    Rect picturePlace, textureArea;
-    Handle<engine::Material> material;
+    // Made when they are first needed.
+    mutable engine::Mesh mesh, glowing;
+    mutable Rect picturePlace, textureArea;
+    mutable Handle<engine::Material> material;
+    mutable bool isFilled = false;
+
     std::optional<Place> place;
-    bool isFilled = false, isLocked = false;
+    bool isLocked = false;
 };
+
+// All that stands and is shown of an object, on the map's pictures; empty if nothing is.
+Rect SeenAt(const Object& object);
 
 }  // namespace map

@@ -51,6 +51,7 @@ public:
 class COMPONENT() MapProp : public MapComponent {
 public:
     FIELD() int defaultVariationID = 0;  // while nothing has been chosen
+    FIELD() std::string question;        // for the player who chooses: "Which fountain?"
 
     Event<MapProp&> VariationChanged;  // also when it has been built
     Event<MapProp&> ChooseFlowStarted;

@@ -67,6 +67,7 @@ struct PropVariationInfo {
 };
 struct PropInfo {
     FIELD() std::string id;
+    FIELD() std::string area;
     FIELD() std::vector<PropVariationInfo> variations;
     const PropVariationInfo* GetFirstPickableVariation(std::string_view theme = {}) const;
 };

@@ -1,5 +1,6 @@
 // Reads every packed template and data asset as the game would, and refuses those that are wrong: unknown fields and
-// handlers, values of the wrong kind, references to what is not there. Runs after packing.
+// handlers, values of the wrong kind, references to what is not there. Runs after packing. What the game wants to know
+// of all bundles together, it then writes into the content's manifest.
 //
 //     checker PACKED ASSETS      the packed folder, and the one that it was made from, to name places in it
 
@@ -10,6 +11,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Template.h"
+#include "game/map/Baking.h"
 #include "game/match3/Level.h"
 
 using namespace engine;
@@ -82,6 +84,20 @@ void CheckLevels() {
     }
 }
 
+// The manifest's bundle has been packed from its folder; now it gets what others wrote, and what is known only now.
+void WriteManifest(const std::string& packed) {
+    const std::string name = "ExternalAssets_StoryContent_ContentManifest", folder = packed + "/../bundles/" + name;
+    if (!fs::is_directory(folder)) return;
+    std::vector<std::pair<std::string, std::string>> entries;
+    for (auto& entry : fs::recursive_directory_iterator(folder))
+        if (entry.is_regular_file())
+            entries.emplace_back(fs::relative(entry.path(), folder).string(),
+                                 Files::Read(entry.path().string()).value());
+    for (auto& [file, json] : map::BakeMaps()) entries.emplace_back(file, json.Write());
+    std::ranges::sort(entries);
+    PackBundle(packed + "/bundles/" + name + ".assetbundle", entries);
+}
+
 }  // namespace
 
 int main(int count, char** words) {
@@ -120,5 +136,7 @@ int main(int count, char** words) {
             if (bundle->ReadFile(path, ".view")) bundle->AssetSource::Load(TypeOf<Template>, path);
         }
     }
+    if (wrong > 0) return 1;
+    WriteManifest(packed);
     return wrong > 0;
 }

@@ -1,0 +1,282 @@
+#include "game/map/ChooseProp.h"
+
+#include "engine/base/Clock.h"
+#include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
+#include "game/ui/UICamera.h"
+
+namespace map {
+
+using engine::Resources;
+using engine::Template;
+
+int ChoosePropSettings::RankOf(const std::string& theme) const {
+    if (theme.empty()) return -1;
+    return static_cast<int>(std::ranges::find(ThemeSortOrder, theme) - ThemeSortOrder.begin());
+}
+
+// ---- Views ----
+
+void ChoosePropVariationButton::SetSelected(bool isSelected) {
+    if (selectedPivot) selectedPivot->SetActive(isSelected);
+    if (deselectedPivot) deselectedPivot->SetActive(!isSelected);
+}
+
+void ChoosePropView::Refresh(const MapProp& prop, std::vector<MapPropVariation*> variations) {
+    for (auto& card : cards)
+        if (card.button) card.button->GetObject().Destroy();
+    cards.clear();
+    if (question) question->SetText(L::Get(prop.question.empty() ? "Which one?" : prop.question));
+    std::ranges::stable_sort(variations, {}, [](auto* one) { return ChoosePropSettings::Get().RankOf(one->theme); });
+    const int count = static_cast<int>(variations.size());
+    const bool scrolls = scrollContainer && count > maxItemsInFixedContainer;
+    if (scrollContainer) {
+        scrollContainer->GetObject().SetActive(scrolls);
+        if (scrolls) scrollContainer->BeginAdding();
+    }
+    auto* area = prop.GetObject().FindAbove<MapArea>();
+    for (int i = 0; i < count; ++i) {
+        auto* variation = variations[i];
+        Object& copy = buttonTemplate->GetObject().Copy(scrolls ? nullptr : &fixedContainer->GetObject());
+        copy.name = std::to_string(i + 1);
+        auto& button = *copy.Get<ChoosePropVariationButton>();
+        button.Variation = variation;
+        if (area && button.icon) button.icon->SetTexture(area->LoadPicture("Icons/" + variation->icon));
+        if (scrolls) {
+            scrollContainer->AddToContent(*ui::GetElement(copy));
+        } else {
+            copy.transform.SetLocalPosition(
+                {spacing * (static_cast<float>(i) - static_cast<float>(count - 1) / 2), 0, 0});
+        }
+        copy.SetActive(true);
+        cards.push_back({button, On(copy.Get<ui::UIButton>()->Clicked, [this, variation = Handle(variation)] {
+                             if (ManualSelectionEnabled && variation) SelectVariation(*variation);
+                         })});
+    }
+    if (scrolls) scrollContainer->EndAdding();
+    MarkSelected(prop.CurrentVariationId());
+}
+
+void ChoosePropView::MarkSelected(int id) {
+    for (auto& card : cards)
+        if (card.button) card.button->SetSelected(card.button->Variation && card.button->Variation->id == id);
+}
+
+void ChoosePropView::SelectVariation(MapPropVariation& variation) {
+    const int id = variation.id;
+    SelectionChanged.Raise(variation);
+    MarkSelected(id);
+}
+
+void ChoosePropView::SetConfirmButtonActive(bool active) {
+    if (confirmButton) confirmButton->SetActive(active);
+}
+
+void ActivateChoosePropIndicatorView::ShowIndicator(const Vec3& position) {
+    ring->SetActive(true);
+    ring->transform.SetPosition({position.x, position.y, ring->transform.Position().z});
+    SetProgress(0);
+}
+
+void ActivateChoosePropIndicatorView::SetProgress(float progress) {
+    const auto lit = static_cast<size_t>(std::lround(progress * static_cast<float>(dots.size())));
+    for (size_t i = 0; i < dots.size(); ++i)
+        if (dots[i]) dots[i]->SetActive(i < lit);
+}
+
+// ---- One choice ----
+
+ChoosePropFlow::ChoosePropFlow(Map& map, PropsModel& props, views::IViewPresentation& views, ChoosePropRequest request)
+    : map(map),
+      props(props),
+      views(views),
+      request(std::move(request)),
+      highlight(ChoosePropSettings::Get().BlinkStrength, ChoosePropSettings::Get().BlinkSpeed) {}
+
+bool ChoosePropFlow::MayKeep(const MapPropVariation& variation) const {
+    return variation.IsMainTheme() || props.IsVariationUnlocked(IdOf(*selected), variation.id);
+}
+
+void ChoosePropFlow::SetSelectedProp(MapProp* prop) {
+    if (selected) {
+        highlight.Restore();
+        selected->SetCurrentVariation(previousId);
+    }
+    selected = prop;
+    if (prop) {
+        previousId = prop->CurrentVariationId();
+        if (view) view->Refresh(*prop, prop->GetAllSelectableVariations(props, request.accepts));
+        highlight.Show(*prop);
+        prop->OnChooseFlowStarted();
+    }
+    SelectedPropChanged.Raise(prop);
+}
+
+void ChoosePropFlow::SelectVariation(int id) {
+    auto* variation = selected ? selected->GetVariation(id) : nullptr;
+    if (view && variation) view->SelectVariation(*variation);
+}
+
+void ChoosePropFlow::Preview(MapPropVariation& variation) {
+    if (isClosed || !selected) return;
+    highlight.Restore();
+    selected->SetCurrentVariation(&variation);
+    highlight.Show(*selected);
+    selection.Terminate();
+    selection.Run(selected->PlaySelectionAnimation(), true);
+    view->SetConfirmButtonActive(MayKeep(variation));
+    if (request.variationChanged) request.variationChanged(variation);
+}
+
+void ChoosePropFlow::Close(bool confirms) {
+    if (std::exchange(isClosed, true)) return;
+    OnPropSelected.Raise({selected, request.isForced, confirms, request.contextId});
+    auto* shown = selected ? selected->CurrentVariation() : nullptr;
+    if (confirms && shown && MayKeep(*shown)) {
+        props.SetPropSkin(IdOf(*selected), shown->id);
+    } else {
+        SetSelectedProp(nullptr);
+    }
+    if (view && !view->IsClosing()) views.CloseAndDestroyView(*view);
+}
+
+// Another prop with a choice is chosen from; a tap elsewhere says no, if he may.
+void ChoosePropFlow::Tapped(MapClickable* clickable) {
+    auto* prop = clickable ? clickable->Prop() : nullptr;
+    if (prop == selected.Get() && prop) return;
+    if (prop && prop->GetAllSelectableVariations(props).size() > 1) {
+        SetSelectedProp(prop);
+    } else if (!prop && !request.isForced) {
+        Close(false);
+    }
+}
+
+Routine<> ChoosePropFlow::Run() {
+    OnTerminate cut{[this] { Close(false); }};
+    request.prop->PreloadPickableAtlases();
+    view = Resources::Load<Template>("VistelMap/ChoosePropView")->Create<ChoosePropView>();
+    changed = On(view->SelectionChanged, [this](MapPropVariation& variation) { Preview(variation); });
+    confirmed = On(view->Confirmed, [this] { Close(true); });
+    cancelled = On(view->Cancelled, [this] { Close(false); });
+    tapped = On(map.ClickableManager.Clicked, [this](const Vec3&, MapClickable* clickable) { Tapped(clickable); });
+    if (view->cancelButton) view->cancelButton->SetActive(!request.isForced);
+    views.ShowView(*view);
+    SetSelectedProp(request.prop.Get());
+    if (auto* current = selected ? selected->CurrentVariation() : nullptr) {
+        view->SetConfirmButtonActive(MayKeep(*current));
+    } else {
+        view->SetConfirmButtonActive(false);
+        Log::Warning("ChooseProp", "'{}' shows no look of its own (chosen: {})", request.propId,
+                     props.GetPropSkin(request.propId));
+    }
+    if (selected) selection.Run(selected->PlaySelectionAnimation(), true);
+    co_await FlowStarted.InvokeAll(*this);
+    if (view) view->ManualSelectionEnabled = true;
+
+    while (!isClosed && selected) co_await Frame{};
+    tapped.End();
+    selection.Terminate();
+    highlight.Restore();
+    if (selected && (request.isForced || SproutworkSetup::Get().animateAllPropChanges)) {
+        const Handle<MapProp> built = selected;
+        if (request.waitForAnimation) {
+            co_await built->WaitForBuildAnimation();
+        } else {
+            FiberCtrl::Pool.Run(built->WaitForBuildAnimation(), true);
+        }
+    }
+    Close(false);
+    while (views.IsAnimatingViews()) co_await Frame{};
+}
+
+// ---- Who may choose ----
+
+ChoosePropController::ChoosePropController(Map& map, IMapUI& ui, PropsModel& props, views::IViewPresentation& views,
+                                           content::IVistelAssetLoader& assets)
+    : map(map),
+      ui(ui),
+      props(props),
+      views(views),
+      assets(assets),
+      down(map.ClickableManager.Down, [this](const Vec3& place, MapClickable* clickable) {
+          if (auto* prop = clickable->Prop(); prop && !isChoosing) press.Start(Pressed(prop, place));
+      }) {}
+
+Routine<> ChoosePropController::Pressed(Handle<MapProp> prop, Vec3 place) {
+    constexpr float atRest = 0.2f, whilePanning = 0.55f;
+    if (prop->GetAllSelectableVariations(props).size() < 2 || !ui.UICamera()) co_return;
+    if (!co_await HoldStill(map.CameraController.IsPanning() ? whilePanning : atRest)) co_return;
+    {
+        auto& view = Resources::Load<Template>("VistelMap/ActivateChoosePropIndicatorView")
+                         ->Create<ActivateChoosePropIndicatorView>();
+        const Handle<ActivateChoosePropIndicatorView> shown = view;
+        views.ShowView(view);
+        OnExit close{[&] {
+            if (shown && !shown->IsClosing()) views.CloseAndDestroyView(*shown);
+        }};
+        Vec3 seen = map.Camera.CachedCamera()->WorldToViewport(place);
+        auto* camera = ui::UICamera::FindCameraForLayer(view.GetObject().layer);
+        if (camera) view.ShowIndicator(camera->GetCamera().ViewportToWorld(seen));
+        const bool isHeld = co_await HoldStill(view.SpinnerDuration, [=](float part) {
+            if (shown) shown->SetProgress(part);
+        });
+        if (!isHeld || !prop) co_return;
+    }
+    isChoosing = true;
+    OnExit end{[this] { isChoosing = false; }};
+    co_await ui.HideUI();
+    co_await ChooseProp({.prop = prop, .propId = IdOf(*prop)});
+    co_await ui.ShowUI();
+}
+
+// True if the finger stays, alone, and the map below it too.
+Routine<bool> ChoosePropController::HoldStill(float seconds, std::function<void(float)> onProgress) {
+    constexpr float mostMoved = 20;
+    bool isOver = false;
+    On up{map.ClickableManager.Up, [&] { isOver = true; }};
+    On second{map.InputArea.TouchDown, [&](const MouseButtonEvent& touch) { isOver |= touch.Index != 0; }};
+    const Vec3 start = map.Camera.Position();
+    for (float time = 0; time < seconds; time += engine::Clock::FrameTime()) {
+        if (isOver || glm::distance(map.Camera.Position(), start) > mostMoved) co_return false;
+        if (onProgress) onProgress(time / seconds);
+        co_await Frame{};
+    }
+    if (onProgress) onProgress(1);
+    co_return !isOver;
+}
+
+void ChoosePropController::SetToFallback(const std::string& propId) {
+    const auto database = assets.LoadAsset<PropsDatabase>();
+    auto* info = database ? database->GetProp(propId) : nullptr;
+    if (auto* variation = info ? info->GetFirstPickableVariation() : nullptr)
+        props.SetPropSkinNoSave(propId, variation->id);
+}
+
+Routine<> ChoosePropController::ZoomTo(MapProp& prop) {
+    auto& settings = ChoosePropSettings::Get();
+    On touched{map.InputArea.TouchDown, [this] { zoom.Terminate(); }};
+    if (const Rect seen = SeenAt(prop.GetObject()); seen.width > 0)
+        co_await map.Camera.AnimateToRect(seen, settings.ZoomToPropDuration, settings.ZoomToPropCurve,
+                                          settings.MoveToPropCurve);
+}
+
+Routine<> ChoosePropController::ChooseProp(ChoosePropRequest request) {
+    if (!request.prop) {
+        if (!request.propId.empty()) SetToFallback(request.propId);
+        co_return;
+    }
+    if (request.propId.empty()) request.propId = IdOf(*request.prop);
+    ChoosePropStarted.Raise(*request.prop);
+    ChoosePropFlow flow(map, props, views, request);
+    On zoomed;
+    if (!request.isForced)  // a task says itself where to look
+        zoomed = On(flow.SelectedPropChanged, [&](MapProp* prop) {
+            if (prop) zoom.Start(ZoomTo(*prop));
+        });
+    On told{flow.OnPropSelected, [this](const PropSelectedInfo& info) { OnPropSelected.Raise(info); }};
+    OnExit stop{[this] { zoom.Terminate(); }};
+    OnChoosePropFlowCreated.Raise(flow);
+    co_await flow.Run();
+}
+
+}  // namespace map

@@ -1,0 +1,96 @@
+#include "game/map/ChooseProp.h"
+
+#include "engine/scene/Outline.h"
+#include "game/feature/testing/TestGame.h"
+
+using namespace map;
+
+namespace {
+
+struct ChoosePropTest : testing::Test {
+    // The middle of the screen shows a fountain, with a bench beside it that has only one look.
+    void Enter() {
+        constexpr auto text = R"(object Garden +MapArea atlas=Atlases/Main
+    object Fountain 0,0,0 +MapObjectID +MapProp defaultVariationID=1
+        object Coin +MapPropVariation id=1 icon=Coin +MapProjectedImage offset=[-35,45]
+        object Chest +MapPropVariation id=2 icon=Chest +MapProjectedImage offset=[-35,45]
+        object Life +MapPropVariation id=3 icon=Life theme=Autumn +MapProjectedImage offset=[-35,45]
+    object Bench 200,0,200 +MapObjectID +MapProp defaultVariationID=1
+        object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45])";
+        garden = engine::Template::Read(engine::ReadOutline(text, "Garden"), "Garden");
+        game.ShowMap();
+        auto& world = game.Get<Map>();
+        world.AddArea(garden->Create());
+        world.Camera.SetPosition({0, 0, 0});
+        game.Seconds(0.5f);
+    }
+    MapProp& Fountain() { return *game.Get<Map>().AreasService.GetMapComponent<MapProp>("Fountain"); }
+    int Kept() { return game.Get<PropsModel>().GetPropSkin("Fountain"); }
+
+    features::TestGame game;
+    std::unique_ptr<engine::Template> garden;
+};
+
+}  // namespace
+
+TEST_F(ChoosePropTest, WhoHoldsAPropMayChooseAndFindsItAgain) {
+    Enter();
+    game.Play("tap Fountain");
+    game.Play("hold Bench");
+    EXPECT_FALSE(game.View<ChoosePropView>());
+
+    game.Play("hold Fountain");
+    ASSERT_TRUE(game.View<ChoosePropView>());
+    game.Play("tap 2");
+    EXPECT_EQ(Fountain().CurrentVariationId(), 2) << "he sees what he would get";
+    EXPECT_EQ(Kept(), -1);
+    game.Play("tap build");
+    game.Seconds(1);
+    EXPECT_FALSE(game.View<ChoosePropView>());
+    EXPECT_EQ(Kept(), 2);
+
+    game.Away(60);
+    Enter();
+    EXPECT_EQ(Fountain().CurrentVariationId(), 2);
+}
+
+TEST_F(ChoosePropTest, WhatIsNotConfirmedIsNotKept) {
+    Enter();
+    game.Play("hold Fountain\ntap 2\ntap cancel");
+    game.Seconds(1);
+    EXPECT_EQ(Fountain().CurrentVariationId(), 1);
+    game.Play("hold Fountain\ntap 2");
+    game.Away(60);  // killed in the middle of it
+    Enter();
+    EXPECT_EQ(Fountain().CurrentVariationId(), 1);
+    EXPECT_EQ(Kept(), -1);
+}
+
+TEST_F(ChoosePropTest, ATaskAsksAndMayOfferMore) {
+    Enter();
+    auto& chooser = *static_cast<IMapController&>(game.ShowMap()).GetChoosePropController();
+    std::string heard;
+    On chosen{chooser.OnPropSelected, [&](const PropSelectedInfo& info) {
+                  heard += fmt::format("{} {} {} ", info.FirstPick, info.ConfirmedChoice, info.ContextId);
+              }};
+    Fiber task;
+    task.Start(chooser.ChooseProp(
+        {.prop = Fountain(), .isForced = true, .contextId = "Task", .accepts = [](const MapPropVariation& one) {
+             return one.theme == "Autumn";
+         }}));
+    game.Seconds(1);
+    game.Play("tap 0.5 0.6\ntap 3");
+    ASSERT_TRUE(game.View<ChoosePropView>()) << "he can't say no";
+    EXPECT_FALSE(game.View<ChoosePropView>()->confirmButton->IsActive()) << "it is offered, but not his";
+    game.Get<PropsModel>().UnlockVariation("Fountain", 3);
+    game.Play("tap 1\ntap 3\ntap build");
+    game.Seconds(2);
+    EXPECT_TRUE(task.IsTerminated());
+    EXPECT_EQ(heard, "true true Task ");
+    EXPECT_EQ(Kept(), 3);
+
+    game.Get<PropsModel>().ClearAll();
+    task.Start(chooser.ChooseProp({.propId = "Nowhere"}));
+    game.Seconds(0.1f);
+    EXPECT_TRUE(task.IsTerminated());
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+// How much of the map a device can take. The server may change it, for each class of devices.
+
+#include "game/foundation/Configuration.h"
+
+namespace map {
+
+enum class DeviceTier { None, Low, Normal, High };
+DeviceTier TierOfDevice();
+float GraphicsMegabytes();  // what pictures may take; a part of its memory where it has no other
+
+struct VistelMapPerformanceConfigEntry {
+    KEY("MaxSimultaneousAreaLoads") int MaxSimultaneousAreaLoads = -1;  // below 1: as many as there are
+    KEY("MaxSimultaneousAreaDownloads") int MaxSimultaneousAreaDownloads = 3;
+    KEY("MapResolutionDownScale") float MapResolutionDownScale = 0;  // between 0 and 1: a coarser picture
+};
+
+struct CONFIG("VistelMapPerformanceConfig") VistelMapPerformanceConfig {
+    KEY("LowPerformanceConfig") VistelMapPerformanceConfigEntry LowPerformanceConfig;
+    KEY("NormalPerformanceConfig") VistelMapPerformanceConfigEntry NormalPerformanceConfig;
+    KEY("HighPerformanceConfig") VistelMapPerformanceConfigEntry HighPerformanceConfig;
+};
+
+struct MapAreaSceneControllerTieredConfig {
+    KEY("MaxMemoryPercentage") int MaxMemoryPercentage = 25;  // of the device's, for areas; at most half of it
+};
+
+struct CONFIG("MapAreaSceneControllerConfig") MapAreaSceneControllerConfig {
+    KEY("LowTier") MapAreaSceneControllerTieredConfig LowTier;
+    KEY("NormalTier") MapAreaSceneControllerTieredConfig NormalTier;
+    KEY("HighTier") MapAreaSceneControllerTieredConfig HighTier;
+};
+
+class PerformanceConfigGetter {
+public:
+    explicit PerformanceConfigGetter(const ConfigurationService& configuration)
+        : performance(configuration), areas(configuration) {}
+
+    const VistelMapPerformanceConfigEntry& Get() const {
+        const auto& all = performance.Get();
+        return tier == DeviceTier::Low    ? all.LowPerformanceConfig
+               : tier == DeviceTier::High ? all.HighPerformanceConfig
+                                          : all.NormalPerformanceConfig;
+    }
+    const VistelMapPerformanceConfigEntry* operator->() const { return &Get(); }
+
+    float MaximumMemory() const {  // megabytes, for all areas together
+        const auto& all = areas.Get();
+        const auto& own = tier == DeviceTier::Low    ? all.LowTier
+                          : tier == DeviceTier::High ? all.HighTier
+                                                     : all.NormalTier;
+        return static_cast<float>(std::clamp(own.MaxMemoryPercentage, 0, 50)) / 100 * graphicsMegabytes;
+    }
+
+private:
+    ConfigGetter<VistelMapPerformanceConfig> performance;
+    ConfigGetter<MapAreaSceneControllerConfig> areas;
+    const DeviceTier tier = TierOfDevice();
+    const float graphicsMegabytes = GraphicsMegabytes();
+};
+using IPerformanceConfigGetter = PerformanceConfigGetter;
+
+}  // namespace map

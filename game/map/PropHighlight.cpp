@@ -1,0 +1,92 @@
+#include "game/map/PropHighlight.h"
+
+#include "engine/base/Clock.h"
+#include "game/map/Map.h"
+
+namespace map {
+
+namespace {
+
+enum Order { Veil = 10, Halo, Prop };  // above everything else on the map
+
+engine::MeshRenderer& AddPicture(const std::string& name, Object& parent, const Rect& place,
+                                 const Handle<engine::Texture>& texture,
+                                 std::vector<std::unique_ptr<engine::Material>>& materials, int order) {
+    Object& object = Object::Create(name, &parent);
+    object.layer = Map::Layer;
+    object.transform.SetRotation(ClientGameSetup::Get().Rotation());
+    auto& quad = object.Add<engine::MeshRenderer>();
+    quad.mesh.AddQuad(place, {0, 0, 1, 1}, engine::Pixel());
+    materials.push_back(std::make_unique<engine::Material>());
+    materials.back()->texture = texture;
+    quad.material = materials.back().get();
+    quad.sortingLayer = GetSortingLayer(MapZLayer::Overlay, false);
+    quad.sortingOrder = order;
+    return quad;
+}
+
+}  // namespace
+
+void PropHighlight::Show(MapProp& prop) {
+    Restore();
+    for (auto* picture : prop.GetObject().FindAllBelow<MapProjectedImage>())
+        if (picture->zLayer != MapZLayer::Flat) Raise(*picture);
+    const auto texture = engine::Resources::Load<engine::Texture>("Backgrounds/MapSpot");
+    if (texture) {
+        constexpr float clear = 1;  // the picture is as large as the gap in the veil
+        const Vec2 size = Vec2(texture->width, texture->height) * clear, middle(0, size.y / 6);
+        auto& quad =
+            AddPicture("Veil", prop.GetObject(), {middle.x - size.x / 2, middle.y - size.y / 2, size.x, size.y},
+                       texture, materials, Veil);
+        // Beyond its picture the veil goes on in the colour of its edge.
+        constexpr float far = 4000;
+        const Rect inner{middle.x - size.x / 2, middle.y - size.y / 2, size.x, size.y};
+        const Rect edge{0.002f, 0.002f, 0, 0};
+        quad.mesh.AddQuad({-far, inner.Top(), 2 * far, far}, edge, engine::Pixel());
+        quad.mesh.AddQuad({-far, inner.y - far, 2 * far, far}, edge, engine::Pixel());
+        quad.mesh.AddQuad({-far, inner.y, far + inner.x, inner.height}, edge, engine::Pixel());
+        quad.mesh.AddQuad({inner.Right(), inner.y, far - inner.Right(), inner.height}, edge, engine::Pixel());
+        veil = quad.GetObject();
+    }
+    glow.Start(Glow());
+}
+
+void PropHighlight::Raise(MapProjectedImage& picture) {
+    Raised one{picture, picture.zLayer, nullptr};
+    auto* area = picture.GetObject().FindAbove<MapArea>();
+    if (const auto texture = area ? area->LoadPicture("Icons/" + picture.SpriteName() + "Halo") : nullptr) {
+        constexpr float margin = 26;  // of the halo's picture, round that of the prop
+        Rect place = picture.PicturePlace();
+        place = {place.x - margin, place.y - margin, place.width + 2 * margin, place.height + 2 * margin};
+        one.halo = AddPicture("Halo", picture.GetObject(), place, texture, materials, Halo).GetObject();
+    }
+    picture.zLayer = MapZLayer::Overlay;
+    picture.sortingOrder = Prop;
+    picture.FieldsChanged();
+    raised.push_back(std::move(one));
+}
+
+Routine<> PropHighlight::Glow() {
+    for (float time = 0;; co_await Frame{}) {
+        time += speed * engine::Clock::FrameTime();
+        for (auto& one : raised)
+            if (one.picture) one.picture->SetGlow(strength * (0.5f - 0.5f * std::cos(time)));
+    }
+}
+
+void PropHighlight::Restore() {
+    glow.Terminate();
+    for (auto& [picture, layer, halo] : raised) {
+        if (halo) halo->DestroyNow();
+        if (!picture) continue;
+        picture->zLayer = layer;
+        picture->sortingOrder = 0;
+        picture->SetGlow(0);
+        picture->FieldsChanged();
+    }
+    raised.clear();
+    if (veil) veil->DestroyNow();
+    materials.clear();
+}
+
+}  // namespace map

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/render/Renderer.h"
+#include "game/foundation/Routine.h"
+#include "game/map/Pictures.h"
+#include "game/map/Props.h"
+
+namespace map {
+
+// Lifts one prop out of the map: all else lies under a veil, a halo runs round its outline, and it glows and fades.
+class PropHighlight {
+public:
+    PropHighlight(float strength, float speed) : strength(strength), speed(speed) {}
+    ~PropHighlight() { Restore(); }
+    void Show(MapProp& prop);
+    void Restore();
+
+private:
+    struct Raised {
+        Handle<MapProjectedImage> picture;
+        MapZLayer layer;
+        Handle<Object> halo;
+    };
+    void Raise(MapProjectedImage& picture);
+    Routine<> Glow();
+
+    const float strength, speed;
+    std::vector<Raised> raised;
+    std::vector<std::unique_ptr<engine::Material>> materials;
+    Handle<Object> veil;
+    Fiber glow;
+};
+
+}  // namespace map

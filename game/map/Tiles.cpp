@@ -1,0 +1,103 @@
+#include "game/map/Tiles.h"
+
+#include "engine/scene/Application.h"
+#include "game/map/Map.h"
+#include "game/map/Pictures.h"
+
+namespace map {
+
+MapTileRenderer::MapTileRenderer(MapCamera& camera)
+    : camera(camera),
+      parent(Object::Create("Ground")),
+      moved(camera.Moved, [this] { Render(); }),
+      frame(engine::Application::FrameBegan, [this] { Finish(); }),
+      lowMemory(engine::Application::LowMemory, [this] {
+          for (auto place = tiles.begin(); place != tiles.end();) {
+              const Place at = (place++)->first;
+              if (at.first < low.first || at.first > high.first || at.second < low.second || at.second > high.second)
+                  Remove(at);
+          }
+      }) {}
+
+void MapTileRenderer::Load(std::shared_ptr<engine::Bundle> ground) {
+    Unload();
+    bundle = std::move(ground);
+    database = bundle ? bundle->Load<MapTileDatabase>("Ground") : nullptr;
+    Render();
+}
+
+void MapTileRenderer::Unload() {
+    while (!tiles.empty()) Remove(tiles.begin()->first);
+    high = {-1, -1};
+    database = nullptr;
+    if (auto unloaded = std::exchange(bundle, nullptr)) unloaded->Unload(true);
+}
+
+void MapTileRenderer::SetVisible(bool visible) {
+    if (parent) parent->SetActive(visible);
+}
+
+void MapTileRenderer::Render() {
+    if (!database) return;
+    const Rect view = camera.View();
+    auto index = [&](float at, int part) {
+        return static_cast<int>(std::floor((at - database->lowerLeft[part]) / TileSize));
+    };
+    low = {std::max(index(view.x, 0), 0), std::max(index(view.y, 1), 0)};
+    high = {std::min(index(view.Right(), 0), database->across - 1), std::min(index(view.Top(), 1), database->down - 1)};
+    for (int y = low.second; y <= high.second; ++y)
+        for (int x = low.first; x <= high.first; ++x)
+            if (!tiles.contains({x, y})) Add({x, y});
+}
+
+void MapTileRenderer::Add(Place place) {
+    tiles[place].request = bundle->LoadAsync<engine::Texture>(fmt::format("Ground/{}_{}", place.first, place.second));
+}
+
+// What has come is shown, and one square that has been out of sight goes: the furthest, once there are too many.
+void MapTileRenderer::Finish() {
+    constexpr int kept = 1;  // squares around the view
+    Place furthest{0, 0};
+    int most = kept;
+    for (auto& [place, tile] : tiles) {
+        if (tile.request && tile.request->IsDone()) Show(place, tile);
+        const int distance = std::max(std::max(low.first - place.first, place.first - high.first),
+                                      std::max(low.second - place.second, place.second - high.second));
+        if (distance > most) most = distance, furthest = place;
+    }
+    if (most > kept) Remove(furthest);
+}
+
+void MapTileRenderer::Show(Place place, Tile& tile) {
+    const auto texture = std::exchange(tile.request, nullptr)->Get<engine::Texture>();
+    if (!texture || !parent) return;
+    texture->KeepOnlyOpacity();
+    tile.material = std::make_unique<engine::Material>();
+    tile.material->texture = texture;
+    tile.material->blend = engine::Blend::None;
+    Object& object = Object::Create(fmt::format("{} {}", place.first, place.second), parent.Get());
+    object.layer = Map::Layer;
+    object.transform.SetRotation(ClientGameSetup::Get().Rotation());
+    object.transform.SetPosition(
+        ClientGameSetup::Get().OnGround(database->lowerLeft + Vec2(place.first, place.second) * TileSize));
+    auto& quad = object.Add<engine::MeshRenderer>();
+    quad.mesh.AddQuad({0, 0, TileSize, TileSize}, {0, 0, 1, 1}, engine::Pixel());
+    quad.material = tile.material.get();
+    quad.sortingLayer = GetSortingLayer(MapZLayer::Flat, true);
+    tile.object = object;
+}
+
+void MapTileRenderer::Remove(Place place) {
+    Tile tile = std::move(tiles[place]);
+    tiles.erase(place);
+    if (!tile.object) return;
+    const auto texture = tile.material->texture;
+    tile.object->DestroyNow();
+    if (texture) engine::Resources::Unload(*texture);
+}
+
+bool MapTileRenderer::IsComplete() const {
+    return std::ranges::none_of(tiles, [](auto& one) { return one.second.request != nullptr; });
+}
+
+}  // namespace map
