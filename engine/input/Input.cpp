@@ -10,17 +10,23 @@ constexpr int buttonCount = 3, keyCount = static_cast<int>(Key::Count);
 
 // Something that is up or down. Changes wait for the next frame; at most one of them shows in a frame.
 struct Switch {
-    bool held = false, wentDown = false, wentUp = false;
-    std::deque<bool> waiting;
+    struct Change {
+        bool down, cancelled = false;
+        std::optional<Vec2> place = {};  // of the pointer then; it may have moved on since
+    };
+    bool held = false, wentDown = false, wentUp = false, wasCancelled = false;
+    std::deque<Change> waiting;
 
-    void BeginFrame() {
-        wentDown = wentUp = false;
-        if (waiting.empty()) return;
-        const bool down = waiting.front();
+    std::optional<Vec2> BeginFrame() {
+        wentDown = wentUp = wasCancelled = false;
+        if (waiting.empty()) return std::nullopt;
+        const Change change = waiting.front();
         waiting.pop_front();
-        wentDown = down && !held;
-        wentUp = !down && held;
-        held = down;
+        wentDown = change.down && !held;
+        wentUp = !change.down && held;
+        wasCancelled = wentUp && change.cancelled;
+        held = change.down;
+        return change.place;
     }
 };
 
@@ -56,6 +62,7 @@ Vec2 Input::MousePosition() { return state.mouse; }
 bool Input::MouseHeld(int button) { return state.buttons[button].held; }
 bool Input::MouseWentDown(int button) { return state.buttons[button].wentDown; }
 bool Input::MouseWentUp(int button) { return state.buttons[button].wentUp; }
+bool Input::MouseWasCancelled(int button) { return state.buttons[button].wasCancelled; }
 float Input::Wheel() { return state.wheel; }
 bool Input::KeyHeld(Key key) { return state.keys[static_cast<int>(key)].held; }
 bool Input::KeyWentDown(Key key) { return state.keys[static_cast<int>(key)].wentDown; }
@@ -76,7 +83,7 @@ void Input::PointerDown(int64_t id, Vec2 position) {
         {.id = id, .touch = {finger, position, TouchPhase::Began}, .isFirst = isFirst, .position = position});
     if (isFirst) {
         state.mouseNext = position;
-        state.buttons[0].waiting.push_back(true);
+        state.buttons[0].waiting.push_back({.down = true, .place = position});
     }
 }
 
@@ -95,22 +102,23 @@ void Input::PointerUp(int64_t id, Vec2 position, bool cancelled) {
     PointerMoved(id, position);
     pointer->ending = true;
     pointer->cancelled = cancelled;
-    if (pointer->isFirst) state.buttons[0].waiting.push_back(false);
+    if (pointer->isFirst)
+        state.buttons[0].waiting.push_back({.down = false, .cancelled = cancelled, .place = position});
 }
 
 void Input::ButtonChanged(int button, bool down) {
-    if (button > 0 && button < buttonCount) state.buttons[button].waiting.push_back(down);
+    if (button > 0 && button < buttonCount) state.buttons[button].waiting.push_back({down});
 }
 void Input::WheelMoved(float by) { state.wheelNext += by; }
-void Input::KeyChanged(Key key, bool down) { state.keys[static_cast<int>(key)].waiting.push_back(down); }
+void Input::KeyChanged(Key key, bool down) { state.keys[static_cast<int>(key)].waiting.push_back({down}); }
 void Input::Typed(std::string_view text) { state.typedNext += text; }
 
 void Input::ReleaseAll() {
     for (size_t i = 0; i < state.pointers.size(); ++i)
         PointerUp(state.pointers[i].id, state.pointers[i].position, true);
     for (auto& key : state.keys)
-        if (key.held || !key.waiting.empty()) key.waiting.push_back(false);
-    for (int i = 1; i < buttonCount; ++i) state.buttons[i].waiting.push_back(false);
+        if (key.held || !key.waiting.empty()) key.waiting.push_back({false});
+    for (int i = 1; i < buttonCount; ++i) state.buttons[i].waiting.push_back({.down = false, .cancelled = true});
 }
 
 void Input::BeginFrame() {
@@ -131,15 +139,15 @@ void Input::BeginFrame() {
         }
         state.touches.push_back(pointer.touch);
     }
+    state.mouse = state.mouseNext;
     for (auto& button : state.buttons) {
-        button.BeginFrame();
+        if (auto place = button.BeginFrame()) state.mouse = *place;
         state.anythingDown |= button.wentDown;
     }
     for (auto& key : state.keys) {
         key.BeginFrame();
         state.anythingDown |= key.wentDown;
     }
-    state.mouse = state.mouseNext;
     state.wheel = std::exchange(state.wheelNext, 0.f);
     state.typed = std::exchange(state.typedNext, {});
     if (TextEntry::TakeKeys(state.typed, KeyWentDown(Key::Escape))) {

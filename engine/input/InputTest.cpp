@@ -63,6 +63,25 @@ TEST(InputTest, EveryTapOfAQuickRowIsAPressOfTheMouse) {
     }
 }
 
+TEST(InputTest, InASlowFramePressesKeepTheirPlaces) {
+    Input::Reset();
+    for (Vec2 place : {Vec2(10, 10), Vec2(90, 90)}) {
+        Input::PointerDown(Input::Mouse, place);
+        Input::PointerUp(Input::Mouse, place);
+    }
+    Input::PointerMoved(Input::Mouse, {50, 50});
+    std::string told;
+    for (int frame = 0; frame < 5; ++frame) {
+        Input::BeginFrame();
+        told += fmt::format("{}{} ",
+                            Input::MouseWentDown() ? "down"
+                            : Input::MouseWentUp() ? "up"
+                                                   : "",
+                            Input::MousePosition().x);
+    }
+    EXPECT_EQ(told, "down10 up10 down90 up90 50 ");
+}
+
 TEST(InputTest, AnOpenTextEntryTakesTheKeys) {
     Input::Reset();
     auto type = [](std::string_view text) {

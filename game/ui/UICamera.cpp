@@ -194,7 +194,7 @@ void UICamera::ProcessMouse() {
     for (int button = 0; button < 3; ++button) {
         state.currentTouch = &state.mouse[button];
         const bool down = Input::MouseWentDown(button), up = Input::MouseWentUp(button);
-        if (!down && !up && !Input::MouseHeld(button)) LetGo(*state.currentTouch);  // lifted outside the window
+        if (Input::MouseWasCancelled(button) || (!down && !up && !Input::MouseHeld(button))) LetGo(*state.currentTouch);
         if (down) {
             state.currentTouch->pressedCam = state.currentCamera;
         } else if (state.currentTouch->pressed) {
@@ -215,7 +215,8 @@ void UICamera::ProcessTouches() {
     for (auto& touch : all) {
         auto& record = state.touches[touch.finger];
         const bool down = touch.phase == engine::TouchPhase::Began;
-        const bool up = touch.phase == engine::TouchPhase::Ended || touch.phase == engine::TouchPhase::Cancelled;
+        const bool isCancelled = touch.phase == engine::TouchPhase::Cancelled;
+        const bool up = touch.phase == engine::TouchPhase::Ended || isCancelled;
         record.delta = down ? Vec2(0) : touch.position - record.pos;
         record.pos = state.lastTouchPosition = touch.position;
         record.current = Raycast(touch.position).object;
@@ -225,6 +226,7 @@ void UICamera::ProcessTouches() {
             state.currentCamera = record.pressedCam;
         }
         state.currentTouch = &record;
+        if (isCancelled) LetGo(record);
         ProcessPointer(down, up, std::max(touchClickThreshold, 0.1f * engine::Device::ScreenSize().y));
         state.currentTouch = nullptr;
         if (up) state.touches.erase(touch.finger);
@@ -265,7 +267,8 @@ void UICamera::ProcessPointer(bool down, bool up, float threshold) {
         }
         if (touch.clickNotification == ClickNotification::None) return;
         Notify(pressed, "OnClick");
-        if (touch.clickTime >= 0 && touch.clickTime + 0.25 > Clock::RealTime()) Notify(pressed, "OnDoubleClick");
+        const bool isSecond = std::exchange(touch.clicked, pressed) == pressed;
+        if (isSecond && touch.clickTime + 0.25 > Clock::RealTime()) Notify(pressed, "OnDoubleClick");
         touch.clickTime = Clock::RealTime();
     } else if (current) {
         Notify(current, "OnDrop", pressed);

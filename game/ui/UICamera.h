@@ -24,7 +24,7 @@ enum class ClickNotification { None = 0, Always = 1, BasedOnDelta = 2 };
 struct MouseOrTouch {  // one pointer
     Vec2 pos{0, 0}, delta{0, 0}, totalDelta{0, 0};
     Handle<engine::Camera> pressedCam;
-    Handle<Object> current, pressed;
+    Handle<Object> current, pressed, clicked;
     double clickTime = -1;
     ClickNotification clickNotification = ClickNotification::Always;
 };

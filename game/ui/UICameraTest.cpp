@@ -94,6 +94,24 @@ TEST_F(UICameraTest, AFingerLiftedWhileInputIsLockedDragsNothingAfterwards) {
     EXPECT_EQ(Heard(), "b:press b:release b:at b:select b:click ");
 }
 
+TEST_F(UICameraTest, WhoSwitchesToAnotherWindowClicksNothing) {
+    Down({-100, 0});
+    engine::Input::ReleaseAll();
+    Frames(2);
+    EXPECT_EQ(Heard(), "a:press a:release ");
+    Tap({100, 0});
+    EXPECT_EQ(Heard(), "b:press b:release b:at b:select b:click ");
+}
+
+TEST_F(UICameraTest, TapsOfOneSlowFrameFindWhatTheyMeant) {
+    for (float x : {-100.f, 100.f}) {
+        engine::Input::PointerDown(engine::Input::Mouse, Pixel({x, 0}));
+        engine::Input::PointerUp(engine::Input::Mouse, Pixel({x, 0}));
+    }
+    Frames(4);
+    EXPECT_EQ(Heard(), "a:press a:release a:at a:select a:click b:press a:deselect b:release b:at b:select b:click ");
+}
+
 TEST_F(UICameraTest, HigherCamerasComeFirstAndMayBlock) {
     auto& above = Object::Create("above").Add<engine::Camera>();
     above.depth = 5;
