@@ -207,11 +207,6 @@ void Window::Close() {
     SDL_Quit();
 }
 
-Rect Window::SafeArea() {
-    const Vec2 size = Device::ScreenSize();
-    return {0, 0, size.x, size.y};
-}
-
 float Window::PixelsPerInch() {
     // The window stands for a phone of 2.7 inches across, whatever the monitor.
     return Device::ScreenSize().x / 2.7f;

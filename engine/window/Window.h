@@ -20,7 +20,6 @@ public:
     static void Show();  // what has been drawn; waits for the rest of the frame's time, unless time is virtual
     static void Close();
 
-    static Rect SafeArea();  // pixels, from the lower left
     static float PixelsPerInch();
     static void OpenAddress(const std::string& url);  // http, https and market addresses only
     static void KeepAwake(bool awake);                // else the screen sleeps as the system says

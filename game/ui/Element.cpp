@@ -231,15 +231,26 @@ void UISafeAreaElement::SetNewSize(Vec2, bool markForLayout) {
 }
 
 namespace {
-Rect safeAreaSnapshot;
+struct {
+    Vec2 screen{0, 0};
+    Rect area;
+} snapshot;
+bool hasNotch = false;
+
 Rect LiveSafeArea() {
     const Vec2 screen = Device::ScreenSize();
-    return {0, 0, screen.x, screen.y};
+    Rect area{0, 0, screen.x, screen.y};
+    if (hasNotch) SafeArea::EmulateSafeArea(area);
+    return area;
 }
 }  // namespace
 
-void SafeArea::CreateSnapshot() { safeAreaSnapshot = LiveSafeArea(); }
-Rect SafeArea::GetSafeArea() { return safeAreaSnapshot == Rect() ? LiveSafeArea() : safeAreaSnapshot; }
+void SetNotch(bool isThere) {
+    hasNotch = isThere;
+    snapshot = {};
+}
+void SafeArea::CreateSnapshot() { snapshot = {Device::ScreenSize(), LiveSafeArea()}; }
+Rect SafeArea::GetSafeArea() { return snapshot.screen == Device::ScreenSize() ? snapshot.area : LiveSafeArea(); }
 
 void SafeArea::EmulateSafeArea(Rect& area) {
     const Vec2 screen = Device::ScreenSize();

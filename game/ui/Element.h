@@ -112,11 +112,13 @@ private:
     std::optional<bool> pendingMarkForLayout;  // asked for before there was a view
 };
 
+// What no notch or rounded corner covers, in pixels from the lower left.
 struct SafeArea {
     static void CreateSnapshot();  // an advertisement comes: what it does to the safe area must not move the screen
     static Rect GetSafeArea();
     static void EmulateSafeArea(Rect& safeArea);  // of a phone with a notch
 };
+COMMAND("notch", "Gives the phone a notch, or takes it away: notch true") void SetNotch(bool isThere);
 
 UIElement* GetElement(const Object& object);
 Vec2 GetElementSize(const Object& object);

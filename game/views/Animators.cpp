@@ -88,9 +88,11 @@ Routine<> AnimateScaling(Handle<UIElement> element, Vec2 to, engine::Curve curve
 }
 
 Routine<> RootAnimator::Animate() {
-    if (!animator) co_return;
-    animator->Play(animationNameToUse);
-    while (animator && animator->IsPlaying(animationNameToUse)) co_await Frame{};
+    if (!animator || !animator->Play(animationNameToUse)) co_return;
+    auto* state = animator->Find(animationNameToUse);
+    state->time = 0;
+    animator->Sample();
+    co_await Wait{state->Length()};  // also if it begins again then
 }
 
 void ParticleEffectVariations::PlayRandomEffect() {

@@ -76,9 +76,11 @@ Routine<> MaskOverlayCutout::AnimateHighlightUIElement(Handle<UIElement> element
     if (!element) co_return;
     SetOvalFromSceneObject(element->GetObject(), element->Size());
     const Vec2 place = viewportPosition, size = viewportSize, middle{0.5f, 0.5f}, all{4, 4};
-    co_await FiberAnimation::Animate(duration, std::move(curve), [=, this](float t) {
-        SetViewportPosition(middle + (place - middle) * Clamp01(t));
-        SetViewportSize(all + (size - all) * Clamp01(t));
+    // It may be removed meanwhile, with its element.
+    co_await FiberAnimation::Animate(duration, std::move(curve), [=, hole = Handle<MaskOverlayCutout>(this)](float t) {
+        if (!hole) return;
+        hole->SetViewportPosition(middle + (place - middle) * Clamp01(t));
+        hole->SetViewportSize(all + (size - all) * Clamp01(t));
     });
 }
 
@@ -171,8 +173,9 @@ void MaskOverlay::Fade(float to) {
 }
 
 Routine<> MaskOverlay::AnimateAlpha(float source, float dest, float duration, engine::Curve curve) {
-    return FiberAnimation::Animate(duration, std::move(curve),
-                                   [=, this](float t) { alpha = source + (dest - source) * t; });
+    return FiberAnimation::Animate(duration, std::move(curve), [=, overlay = Handle<MaskOverlay>(this)](float t) {
+        if (overlay) overlay->alpha = source + (dest - source) * t;
+    });
 }
 
 float MaskOverlay::Depth() const { return object ? object->Get<Camera>()->depth : 0; }

@@ -20,7 +20,7 @@ namespace views {
 
 class MaskOverlay;
 
-class MaskOverlayCutout {
+class MaskOverlayCutout : public engine::Tracked {
 public:
     // In the view of its camera: the centre from 0 to 1, the size with 2 for the whole view.
     Vec2 ViewportPosition() const { return viewportPosition; }
@@ -58,7 +58,7 @@ private:
     std::function<void()> changed;
 };
 
-class MaskOverlay {
+class MaskOverlay : public engine::Tracked {
 public:
     MaskOverlay();
     ~MaskOverlay();

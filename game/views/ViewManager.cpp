@@ -77,7 +77,7 @@ void UIViewLayer::AdjustViewAndCamSize() {
     if (!View || !ViewCamera) return;
     const Vec2 screen = engine::Device::ScreenSize();
     const Rect safe = SafeArea::GetSafeArea();
-    const float zone = manager.BottomViewZoneHeight > 0 ? manager.BottomViewZoneHeight + safe.y : 0;
+    const float zone = manager.BottomViewZoneHeight() > 0 ? manager.BottomViewZoneHeight() + safe.y : 0;
     const bool below = View->UseBottomViewZone;
     const float safeY = below ? safe.y : std::max(safe.y, zone),
                 safeHeight = below ? zone - safe.y : safe.Top() - safeY;
@@ -165,6 +165,7 @@ void UIViewLayer::CloseInstantly() {
 }
 
 void UIViewLayer::Release() {
+    if (std::exchange(isReleased, true)) return;  // who hears of it may close all views again
     if (View) View->GetObject().Broadcast("ViewDidDisappear");
     if (View) manager.ViewDidDisappear.Raise(*View);
     if (View) manager.ReleaseView(*View);
@@ -224,7 +225,7 @@ UIViewManager::UIViewManager(float backQuadAlpha) : BackQuadAlpha(backQuadAlpha)
     fadeQuad = Object::Create("quad", fadeObject.Get());
     fadeQuad->Add<engine::MeshRenderer>().material = fadeMaterial.get();
     fadeObject->SetActive(false);
-    screenSize = engine::Device::ScreenSize();
+    screen = PresentScreen();
     frame = On(engine::Application::FrameBegan, [this] { Update(); });
 
     UIButton::IsEscapeForMe = [](const UIButton& button) {
@@ -245,10 +246,20 @@ UIViewManager::~UIViewManager() {
 
 UIViewManager* UIViewManager::Instance() { return instance; }
 
+UIViewManager::Screen UIViewManager::PresentScreen() const {
+    return {engine::Device::ScreenSize(), SafeArea::GetSafeArea(), bottomViewZoneHeight};
+}
+
 void UIViewManager::Update() {
     gone.clear();
-    if (engine::Device::ScreenSize() == screenSize) return;
-    screenSize = engine::Device::ScreenSize();
+    // A view that was destroyed rather than closed must not leave its layer behind, which takes all taps.
+    auto isLost = [](auto& layer) { return !layer->View; };
+    for (auto lost = layerStack.begin(); (lost = std::ranges::find_if(layerStack, isLost)) != layerStack.end();)
+        ReleaseLayer(**lost);
+    const Screen now = PresentScreen();
+    if (now == screen) return;
+    screen = now;
+    SetFrontFill(frontFill);
     OnScreenChanged.Raise();
 }
 
@@ -418,7 +429,7 @@ void UIViewManager::SetFrontFill(float alpha) {
     if (!fadeObject) return;
     auto& mesh = fadeQuad->Get<engine::MeshRenderer>()->mesh;
     mesh.Clear();
-    const float wide = screenSize.y > 0 ? screenSize.x / screenSize.y : 1;
+    const float wide = screen.size.y > 0 ? screen.size.x / screen.size.y : 1;
     mesh.AddQuad({-wide, -1, 2 * wide, 2}, {0, 0, 1, 1},
                  engine::Premultiplied({fadeColor.r, fadeColor.g, fadeColor.b, alpha}));
     fadeObject->SetActive(alpha > 0);

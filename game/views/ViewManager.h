@@ -56,6 +56,7 @@ private:
     Handle<UITextureQuad> backfillQuad;
     On closed, closedImmediately, screenChanged;
     Fiber fiber;
+    bool isReleased = false;
 };
 
 class UIViewManager {
@@ -102,7 +103,8 @@ public:
     void SetFrontFillColor(const Color& color);
     Routine<> FadeCameraFrontFill(float target, float duration = 0, int pauseFrames = 0);  // input is locked meanwhile
 
-    float BottomViewZoneHeight = 0;  // pixels
+    float BottomViewZoneHeight() const { return bottomViewZoneHeight; }  // pixels
+    void SetBottomViewZoneHeight(float height) { bottomViewZoneHeight = height; }
     float BackQuadAlpha;
     std::vector<std::string> GetViewNameStack() const;
 
@@ -123,8 +125,15 @@ private:
     Handle<Object> root, poolRoot, fadeObject, fadeQuad;
     std::unique_ptr<Material> fadeMaterial;
     Color fadeColor{0, 0, 0, 1};
-    float frontFill = 0;
-    Vec2 screenSize{0, 0};
+    float frontFill = 0, bottomViewZoneHeight = 0;
+    struct Screen {
+        Vec2 size{0, 0};
+        Rect safeArea;
+        float bottomZone = 0;
+        friend bool operator==(const Screen&, const Screen&) = default;
+    };
+    Screen PresentScreen() const;
+    Screen screen;  // for which the views were laid out
     On frame;
 };
 using IUIViewManager = UIViewManager;

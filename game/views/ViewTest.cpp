@@ -151,6 +151,38 @@ TEST_F(ViewTest, TwoViewsClosedInOneHandlerAndAViewClosedByOthersEndTheirWaits) 
     EXPECT_TRUE(manager->Layers().empty());
 }
 
+TEST_F(ViewTest, AllViewsCloseOnceAlsoIfWhoHearsOfItClosesThemAgain) {
+    int released = 0;
+    std::vector<On> heard;
+    for (int i = 0; i < 3; ++i) {
+        auto& view = Make();
+        heard.emplace_back(view.OnReleased, [&] {
+            ++released;
+            manager->CloseAll();
+        });
+        manager->ShowViewInstance(view);
+    }
+    Frames(30);
+    manager->CloseAll();
+    EXPECT_EQ(released, 3);
+    EXPECT_TRUE(manager->Layers().empty());
+}
+
+TEST_F(ViewTest, AViewThatIsDestroyedLeavesTheTapsToTheOthers) {
+    auto& below = Make();
+    auto& above = Make();
+    int answers = 0;
+    On no{below.OnNo, [&] { ++answers; }};
+    manager->ShowViewInstance(below);
+    auto state = manager->ShowViewInstance(above);
+    Frames(30);
+    above.GetObject().Destroy();
+    Frames(3);
+    EXPECT_TRUE(state->ClosingResult.has_value()) << "nor does anybody wait for it";
+    Tap(540 + 200);
+    EXPECT_EQ(answers, 1);
+}
+
 TEST_F(ViewTest, AFadeLocksInputAndGivesItBackHoweverItEnds) {
     Fiber fiber(manager->FadeCameraFrontFill(1));
     Frames(5);
@@ -179,7 +211,18 @@ TEST_F(ViewTest, SizesFollowTheScreen) {
         view.maxAjustedWidth = bound;
         EXPECT_LT(glm::distance(view.CalculateViewSizeForScreen(screen), size), 0.01f);
     }
+    auto isNow = [&](Vec2 size) {
+        Frames(2);
+        return glm::distance(GetElementSize(view.GetObject()), size) < 0.01f;
+    };
     engine::Device::SetScreenSize({1080, 2400});
-    Frames(2);
-    EXPECT_LT(glm::distance(GetElementSize(view.GetObject()), Vec2(1000, 2222.2222f)), 0.01f);
+    EXPECT_TRUE(isNow({1000, 2222.2222f}));
+    manager->SetBottomViewZoneHeight(240);
+    EXPECT_TRUE(isNow({1000, 2000}));
+    manager->SetBottomViewZoneHeight(0);
+    SetNotch(true);
+    const float covered = 2400 * 234.f / 2436;
+    EXPECT_TRUE(isNow({1000, 1000 * (2400 - covered) / 1080})) << "it keeps clear of the notch";
+    SetNotch(false);
+    EXPECT_TRUE(isNow({1000, 2222.2222f}));
 }

@@ -252,6 +252,11 @@ TEST_F(WidgetsTest, TheMaskOverlayIsDarkWhileAnybodyWantsIt) {
     overlay.Disable("b");
     Frames(40);
     EXPECT_FALSE(isDrawn());
+    auto& closing = overlay.AddCutout();
+    Fiber highlight(closing.AnimateHighlightUIElement(&element, 1));
+    Frames(3);
+    overlay.RemoveCutout(closing);  // under way
+    Frames(3);
     overlay.Enable();
     overlay.Clear();
     EXPECT_FALSE(overlay.HasAnyCutouts());
