@@ -26,7 +26,7 @@ constexpr float smallestText = 22;
 
 void Change(ui::UILabel& label, Texts texts) {
     const std::string own = label.text;
-    if (own.empty() || texts == Texts::Own) return;
+    if (own.empty() || texts == Texts::Own || label.dontLocalize) return;
     if (std::ranges::all_of(own, [](char c) { return std::isdigit(static_cast<unsigned char>(c)) || c == '+'; }))
         return;
     // As long as a translation becomes: short texts grow most.
@@ -62,15 +62,15 @@ int WriteGallery(const std::string& folder, const std::string& name) {
 void WriteGalleryOfThisScreen(const std::string& folder, const std::string& name) {
     views::UIViewManager manager;
     const Vec2 screen = Device::ScreenSize();
+    ui::SetNotch(screen.y > 2 * screen.x);
     auto& backdrop = Object::Create("Backdrop").Add<Camera>();
     backdrop.depth = -100;
     backdrop.cullingMask = 0;
     backdrop.background = {0.45f, 0.6f, 0.45f, 1};
     for (auto& path : Resources::List("")) {
-        if (!path.contains(name)) continue;
-        auto* view =
-            Resources::Load<Template>(path) ? Resources::Load<Template>(path)->Root().Get<views::UIView>() : nullptr;
-        if (!view) continue;
+        const auto source = path.contains(name) ? Template::Source(path) : std::nullopt;
+        if (!source || (*source)["components"].IsNull()) continue;  // some other data
+        if (!Resources::Load<Template>(path)->Root().Get<views::UIView>()) continue;
         for (Texts texts : {Texts::Own, Texts::Long, Texts::Japanese}) {
             auto& shown = Resources::Load<Template>(path)->Create<views::UIView>();
             for (auto* label : shown.GetObject().FindAllBelow<ui::UILabel>(Inactive::Include)) Change(*label, texts);
