@@ -21,8 +21,8 @@ public:
     std::vector<std::string> List(std::string_view folder = {});  // paths without extension; folders below too
     std::optional<std::string> ReadFile(std::string_view path, std::string_view extension);
 
-    // The reader gets the file's bytes and its path.
-    using Reader = std::function<std::unique_ptr<Asset>(const std::string& bytes, const std::string& path)>;
+    // The reader gets the file's bytes, which it may take, and its path.
+    using Reader = std::function<std::unique_ptr<Asset>(std::string& bytes, const std::string& path)>;
     static bool AddReader(const Type& produces, std::vector<std::string> extensions, Reader reader);
     // A reader may tell its asset before it has read all of it, so that others may refer back to it.
     static void Announce(Asset& asset);

@@ -98,12 +98,14 @@ std::optional<std::string> Bundle::Read(const std::string& file) const {
     if (about.size > largestFile) return {};
     zip_file_t* stream = zip_fopen(archive, file.c_str(), 0);
     if (!stream) return {};
-    std::string bytes(about.size, '\0');
-    uint64_t count = 0;
-    for (int64_t more; count < about.size && (more = zip_fread(stream, &bytes[count], about.size - count)) > 0;)
-        count += more;
+    std::string bytes;
+    bytes.resize_and_overwrite(about.size, [&](char* start, size_t size) {
+        size_t count = 0;
+        for (int64_t more; count < size && (more = zip_fread(stream, start + count, size - count)) > 0;) count += more;
+        return count;
+    });
     zip_fclose(stream);
-    if (count < about.size) return {};
+    if (bytes.size() < about.size) return {};
     return bytes;
 }
 

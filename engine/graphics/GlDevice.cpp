@@ -121,6 +121,7 @@ public:
     void Draw(const Target& target, std::span<const ScreenVertex> vertices, std::span<const uint32_t> indices,
               std::span<const DrawCall> calls) override {
         if (!target.texture && warmed < std::size(variants)) WarmUp(variants[warmed++]);
+        if (std::exchange(frame, Clock::FrameCount()) != Clock::FrameCount()) BringLargeOnes();
         DrawNow(target, vertices, indices, calls);
     }
 
@@ -193,10 +194,31 @@ private:
         if (!calls.back().isUpright && flushes > 0) glFlush();
     }
 
+    // A piece of those that are on their way; the first ones first.
+    void BringLargeOnes() {
+        constexpr int mostBytes = 3 << 20;
+        auto& arriving = Texture::Arriving();
+        for (int bytes = mostBytes; bytes > 0 && !arriving.empty();) {
+            if (Texture* texture = arriving.front().Get(); texture && texture->isArriving) {
+                const int rows = std::max(bytes / (texture->width * 4), 1);
+                bytes -= std::min(rows, texture->changedTo - texture->changedFrom) * texture->width * 4;
+                Update(*texture, rows);
+            } else {
+                arriving.erase(arriving.begin());
+            }
+        }
+    }
+
     GLuint Prepare(Texture& texture) {
+        if (!texture.isArriving) Update(texture, texture.height);
+        return texture.deviceId;
+    }
+
+    // Hands over what has changed, but not more rows than these.
+    void Update(Texture& texture, int mostRows) {
         const bool isNew = texture.deviceGeneration != generation;
         const bool wrapsAnew = isNew || texture.repeats != texture.repeatsOnDevice;
-        if (!wrapsAnew && texture.changedFrom >= texture.changedTo) return texture.deviceId;
+        if (!wrapsAnew && texture.changedFrom >= texture.changedTo) return;
         if (isNew) {
             glGenTextures(1, &texture.deviceId);
             texture.deviceGeneration = generation;
@@ -209,18 +231,19 @@ private:
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
             texture.repeatsOnDevice = texture.repeats;
         }
+        const bool isWhole = isNew && mostRows >= texture.height;
         if (isNew) {
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
             glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, texture.width, texture.height, 0, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
-                         texture.Pixels().empty() ? nullptr : texture.Pixels().data());
-        } else if (!texture.isTarget && texture.changedFrom < texture.changedTo) {
-            glTexSubImage2D(GL_TEXTURE_2D, 0, 0, texture.changedFrom, texture.width,
-                            texture.changedTo - texture.changedFrom, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
-                            texture.Pixels().data() + texture.changedFrom * texture.width);
+                         isWhole ? texture.Row(0) : nullptr);
         }
-        texture.Uploaded();
-        return texture.deviceId;
+        const int rows = std::min(mostRows, texture.changedTo - texture.changedFrom);
+        if (!isWhole && rows > 0 && texture.Row(0))
+            glTexSubImage2D(GL_TEXTURE_2D, 0, 0, texture.changedFrom, texture.width, rows, GL_BGRA_EXT,
+                            GL_UNSIGNED_BYTE, texture.Row(texture.changedFrom));
+        texture.changedFrom += rows;
+        if (texture.changedFrom >= texture.changedTo) texture.Uploaded();
     }
 
     Vec2 Bind(const Handle<Texture>& target) {
@@ -316,6 +339,7 @@ private:
     }
 
     void DrawOne(const DrawCall& call, const Target& target) {
+        if (call.texture && call.texture->isArriving) return;
         const Material& material = *call.material;
         const std::string* text = ShaderText(material.shader);
         Program& program = text            ? ProgramOf(material.shader, *text)
@@ -345,8 +369,9 @@ private:
                 glBlendFunc(GL_ONE, GL_ZERO);
                 break;
         }
-        for (int done = 0; done < call.indexCount; done += mostIndices)
-            glDrawElements(GL_TRIANGLES, std::min(mostIndices, call.indexCount - done), GL_UNSIGNED_INT,
+        const int most = call.isUpright ? mostIndices : call.indexCount;
+        for (int done = 0; done < call.indexCount; done += most)
+            glDrawElements(GL_TRIANGLES, std::min(most, call.indexCount - done), GL_UNSIGNED_INT,
                            reinterpret_cast<void*>((call.firstIndex + done) * sizeof(uint32_t)));
     }
 
@@ -369,6 +394,7 @@ private:
     int generation = 0;
     bool isSoftware = false;
     size_t warmed = 0;
+    int frame = -1;
     GLuint arrays = 0, buffers[2] = {0, 0};
     std::map<std::string, Program> programs;
     std::map<unsigned, GLuint> frames;  // framebuffers by texture

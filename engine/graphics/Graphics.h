@@ -26,19 +26,20 @@ public:
     Texture(int width, int height, bool isTarget = false);
     ~Texture() override;
 
-    static std::unique_ptr<Texture> Decode(std::string_view bytes);  // PNG, JPEG, or the packed form; else none
-    static Handle<Texture> White();                                  // 1 x 1
+    static std::unique_ptr<Texture> Decode(std::string bytes);  // PNG, JPEG, or the packed form; else none
+    static Handle<Texture> White();                             // 1 x 1
 
     const int width, height;
     const bool isTarget;  // drawn into by cameras; its pixels are not kept here
     bool repeats = false;
 
-    const std::vector<Pixel>& Pixels() const { return pixels; }  // top row first; none once they have been dropped
+    const std::vector<Pixel>& Pixels() const;  // top row first; none once they have been dropped
     // Changes pixels; the rows go to the device before the next drawing.
     void Change(int firstRow, int rows, const std::function<void(std::vector<Pixel>&)>& change);
 
-    // For large pictures that never change: as soon as the device has them, the pixels are dropped. Of them only stays
-    // what is opaque, in steps of 4 pixels.
+    // For large pictures that never change. They come to the device in pieces, over some frames, so that none has to
+    // wait; what shows them is drawn once all has come. Then the pixels are dropped: only stays what is opaque, in steps
+    // of 4 pixels.
     void KeepOnlyOpacity();
     bool IsOpaque(Vec2 uv) const;  // shadows are not
 
@@ -46,14 +47,19 @@ public:
     std::string EncodePng() const;
 
     // For the device.
+    const Pixel* Row(int y) const;  // none if there are no pixels
     void Uploaded();
+    static std::vector<Handle<Texture>>& Arriving();  // large ones, of which the device does not have all
+    bool isArriving = false;
     unsigned deviceId = 0;
     int deviceGeneration = 0;  // of the device that gave the id
     int changedFrom, changedTo;
     bool repeatsOnDevice = false;
 
 private:
-    std::vector<Pixel> pixels;
+    Texture(int width, int height, std::string packed);
+    mutable std::vector<Pixel> pixels;
+    mutable std::string packed;  // the file, in place of the pixels, until somebody wants to see them
     std::vector<bool> opacity;
 };
 

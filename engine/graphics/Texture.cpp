@@ -10,22 +10,9 @@ namespace engine {
 namespace {
 
 constexpr std::string_view packedMark = "BGRA1\n";
+constexpr size_t packedStart = packedMark.size() + 2 * sizeof(int32_t);  // width and height
 
 uint8_t Times(int x, int y) { return static_cast<uint8_t>((x * y + 127) / 255); }
-
-std::unique_ptr<Texture> DecodePacked(std::string_view bytes) {
-    int32_t size[2];
-    if (bytes.size() < packedMark.size() + sizeof(size)) return nullptr;
-    memcpy(size, bytes.data() + packedMark.size(), sizeof(size));
-    const size_t start = packedMark.size() + sizeof(size);
-    if (size[0] < 1 || size[1] < 1 || size[0] > 16384 || size[1] > 16384 ||
-        bytes.size() - start != size[0] * size[1] * sizeof(Pixel))
-        return nullptr;
-    auto texture = std::make_unique<Texture>(size[0], size[1]);
-    texture->Change(0, size[1],
-                    [&](auto& pixels) { memcpy(pixels.data(), bytes.data() + start, bytes.size() - start); });
-    return texture;
-}
 
 std::unique_ptr<Texture> DecodePng(std::string_view bytes) {
     png_image image{};
@@ -62,7 +49,7 @@ std::unique_ptr<Texture> DecodeJpeg(std::string_view bytes) {
 }
 
 const bool reader = Resources::AddReader(TypeOf<Texture>, {".texture", ".png", ".jpg"}, [](auto& bytes, auto& path) {
-    auto texture = Texture::Decode(bytes);
+    auto texture = Texture::Decode(std::move(bytes));
     if (!texture) LogError("'{}' is no picture", path);
     return texture;
 });
@@ -85,14 +72,35 @@ Texture::Texture(int width, int height, bool isTarget)
       changedTo(height),
       pixels(isTarget ? 0 : width * height) {}
 
+Texture::Texture(int width, int height, std::string packed)
+    : width(width), height(height), isTarget(false), changedFrom(0), changedTo(height), packed(std::move(packed)) {}
+
 Texture::~Texture() {
     if (deviceGeneration && Device::Current()) Device::Current()->Free(*this);
 }
 
-std::unique_ptr<Texture> Texture::Decode(std::string_view bytes) {
-    return bytes.starts_with(packedMark)   ? DecodePacked(bytes)
-           : bytes.starts_with("\xFF\xD8") ? DecodeJpeg(bytes)
-                                           : DecodePng(bytes);
+std::unique_ptr<Texture> Texture::Decode(std::string bytes) {
+    if (bytes.starts_with("\xFF\xD8")) return DecodeJpeg(bytes);
+    if (!bytes.starts_with(packedMark)) return DecodePng(bytes);
+    int32_t size[2] = {0, 0};
+    if (bytes.size() >= packedStart) memcpy(size, bytes.data() + packedMark.size(), sizeof(size));
+    if (size[0] < 1 || size[1] < 1 || size[0] > 16384 || size[1] > 16384 ||
+        bytes.size() - packedStart != size[0] * size[1] * sizeof(Pixel))
+        return nullptr;
+    return std::unique_ptr<Texture>(new Texture(size[0], size[1], std::move(bytes)));
+}
+
+const std::vector<Pixel>& Texture::Pixels() const {
+    if (!packed.empty()) {
+        pixels.assign(Row(0), Row(0) + width * height);
+        std::string().swap(packed);
+    }
+    return pixels;
+}
+
+const Pixel* Texture::Row(int y) const {
+    if (!packed.empty()) return reinterpret_cast<const Pixel*>(packed.data() + packedStart) + y * width;
+    return pixels.empty() ? nullptr : &pixels[y * width];
 }
 
 Handle<Texture> Texture::White() {
@@ -101,6 +109,7 @@ Handle<Texture> Texture::White() {
 }
 
 void Texture::Change(int firstRow, int rows, const std::function<void(std::vector<Pixel>&)>& change) {
+    Pixels();
     change(pixels);
     changedFrom = std::min(changedFrom, firstRow);
     changedTo = std::max(changedTo, firstRow + rows);
@@ -112,37 +121,47 @@ constexpr uint8_t leastOpaque = 150;
 int Steps(int pixels) { return (pixels + opacityStep - 1) / opacityStep; }
 }  // namespace
 
+std::vector<Handle<Texture>>& Texture::Arriving() {
+    static auto& arriving = *new std::vector<Handle<Texture>>();
+    return arriving;
+}
+
 void Texture::KeepOnlyOpacity() {
-    if (isTarget || !opacity.empty() || pixels.empty()) return;
+    if (isTarget || !opacity.empty() || !Row(0)) return;
     opacity.resize(static_cast<size_t>(Steps(width)) * Steps(height));
     for (int y = opacityStep / 2; y < height; y += opacityStep)
         for (int x = opacityStep / 2; x < width; x += opacityStep)
-            opacity[y / opacityStep * Steps(width) + x / opacityStep] = pixels[y * width + x].a >= leastOpaque;
+            opacity[y / opacityStep * Steps(width) + x / opacityStep] = Row(y)[x].a >= leastOpaque;
+    isArriving = true;
+    Arriving().emplace_back(this);
 }
 
 bool Texture::IsOpaque(Vec2 uv) const {
     const int x = static_cast<int>(std::floor(uv.x * width)), y = static_cast<int>(std::floor(uv.y * height));
     if (x < 0 || y < 0 || x >= width || y >= height) return false;
     if (!opacity.empty()) return opacity[y / opacityStep * Steps(width) + x / opacityStep];
-    return pixels.empty() || pixels[y * width + x].a >= leastOpaque;
+    return !Row(0) || Row(y)[x].a >= leastOpaque;
 }
 
 void Texture::Uploaded() {
     changedFrom = height;
     changedTo = 0;
-    if (!opacity.empty()) std::vector<Pixel>().swap(pixels);
+    isArriving = false;
+    if (opacity.empty()) return;
+    std::vector<Pixel>().swap(pixels);
+    std::string().swap(packed);
 }
 
 std::string Texture::EncodePacked() const {
     const int32_t size[2] = {width, height};
     std::string bytes(packedMark);
     bytes.append(reinterpret_cast<const char*>(size), sizeof(size));
-    bytes.append(reinterpret_cast<const char*>(pixels.data()), pixels.size() * sizeof(Pixel));
+    bytes.append(reinterpret_cast<const char*>(Pixels().data()), Pixels().size() * sizeof(Pixel));
     return bytes;
 }
 
 std::string Texture::EncodePng() const {
-    std::vector<Pixel> straight = pixels;
+    std::vector<Pixel> straight = Pixels();
     for (auto& p : straight) {
         if (p.a == 0 || p.a == 255) continue;
         auto divide = [&](int value) { return static_cast<uint8_t>(std::min(255, (value * 255 + p.a / 2) / p.a)); };

@@ -283,6 +283,28 @@ TEST(Pictures, MixColoursAsExpected) {
             << name << ": " << int(found.r) << " " << int(found.g) << " " << int(found.b);
 }
 
+TEST(Pictures, LargeOnesComeInPiecesAndKeepOnlyTheirOutline) {
+    const auto pixels = DrawApart("", [] {
+        static Texture large(1024, 1600);
+        static Material material;
+        large.Change(0, 1600, [](auto& all) {
+            std::ranges::fill(all, Pixel{0, 0, 0, 60});  // a shadow, but for the lower half
+            std::fill(all.begin() + 1024 * 800, all.end(), Pixel{0, 255, 0, 255});
+        });
+        large.KeepOnlyOpacity();
+        material.texture = large;
+        AddQuad("all", {-100, -160, 200, 320}, material);
+        int frames = 0;
+        for (; !Texture::Arriving().empty(); ++frames) Application::Step(0.02f);
+        if (frames < 3 || frames > 4) LogError("It took {} frames", frames);
+        if (!large.Pixels().empty()) LogError("All of it was kept");
+        if (large.IsOpaque({0.5f, 0.2f}) || !large.IsOpaque({0.5f, 0.8f})) LogError("Its outline is lost");
+    });
+    ASSERT_EQ(pixels.size(), size_t(width * height));
+    EXPECT_EQ(pixels[300 * width + 100].g, 255);
+    EXPECT_EQ(pixels[20 * width + 100].g, 0);
+}
+
 TEST(Pictures, AreCutByTheCropsAboveThem) {
     const auto pixels = DrawApart("", [] {
         static Texture target(200, 320, true);

@@ -1,10 +1,11 @@
 // Shows a place of the map as the game will, for those who draw it:
 //
-//     viewer MAP[_AREA] PICTURE.png [at X Y] [zoom Z] [size WxH] [look N] [locked AREA]… [feet] [figure NAME X Y TURN CLIP TIME]…
+//     viewer MAP[_AREA] PICTURE.png [at X Y] [zoom Z] [size WxH] [look N] [locked AREA]… [feet] [time] [figure NAME X Y TURN CLIP TIME]…
 //
 //     build/dev/viewer Main_Orchard /tmp/orchard.png zoom 1.5 figure Odrin 470 826 -26 Wave 0.3
 //
-// "look 2" gives each prop its second variation, "feet" shows what people walk around. Without an area it shows all that belong to the map. Places are pixels at the middle zoom, to the right and down, as
+// "look 2" gives each prop its second variation, "feet" shows what people walk around, "time" pans
+// for a while and tells how long frames take. Without an area it shows all that belong to the map. Places are pixels at the middle zoom, to the right and down, as
 // the areas were drawn.
 
 #include "engine/assets/Bundle.h"
@@ -80,6 +81,30 @@ void ShowFeet() {
     }
 }
 
+// Pans to and fro, and says how much time of the main thread's processor a frame takes, and of all threads together.
+void MeasureFrames(Camera& camera) {
+    constexpr int frames = 600;
+    const Vec3 start = camera.GetTransform().Position();
+    std::vector<double> own, whole;
+    auto used = [](clockid_t clock) {
+        timespec time;
+        clock_gettime(clock, &time);
+        return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
+    };
+    for (int i = 0; i < frames; ++i) {
+        const float way = 500 * std::sin(i * 0.03f);
+        camera.GetTransform().SetPosition(start + map::ClientGameSetup::Get().ToWorld({way, way / 2, 0}));
+        const double ownBefore = used(CLOCK_THREAD_CPUTIME_ID), allBefore = used(CLOCK_PROCESS_CPUTIME_ID);
+        Application::Step(1 / 60.f);
+        own.push_back(used(CLOCK_THREAD_CPUTIME_ID) - ownBefore);
+        Device::Current()->Finish();
+        whole.push_back(used(CLOCK_PROCESS_CPUTIME_ID) - allBefore);
+    }
+    for (auto* times : {&own, &whole}) std::ranges::sort(*times);
+    fmt::print("main thread {:.1f} ms, at most {:.1f}; all threads {:.1f} ms, at most {:.1f}\n", own[frames / 2],
+               own.back(), whole[frames / 2], whole.back());
+}
+
 // The ground of the whole map lies in a bundle of its own.
 void AddGround(const std::string& map) {
     static std::vector<std::unique_ptr<Material>> materials;
@@ -105,7 +130,7 @@ void Show(const std::string& place, const std::string& picture, std::istringstre
     Vec2 at{360, 640};
     float zoom = 1;
     int look = 1;
-    bool showsFeet = false;
+    bool showsFeet = false, isTimed = false;
     std::set<std::string> locked;
     std::vector<std::string> figures;
     for (std::string word; words >> word;) {
@@ -115,6 +140,8 @@ void Show(const std::string& place, const std::string& picture, std::istringstre
             words >> zoom;
         else if (word == "size")
             words >> window.width, words.ignore(), words >> window.height;
+        else if (word == "time")
+            isTimed = true;
         else if (word == "feet")
             showsFeet = true;
         else if (word == "look")
@@ -152,7 +179,8 @@ void Show(const std::string& place, const std::string& picture, std::istringstre
     camera.farPlane = 2 * farAway;
     camera.orthographicSize = static_cast<float>(window.height) / 2 / zoom;
     camera.background = {0.56f, 0.72f, 0.36f, 1};
-    for (int i = 0; i < 4; ++i) Application::Step(0.001f);
+    for (int i = 0; i < 4 || !Texture::Arriving().empty(); ++i) Application::Step(0.001f);
+    if (isTimed) MeasureFrames(camera);
     Files::Write(picture, Device::Current()->ReadScreen()->EncodePng());
     Scene::Clear();
     Window::Close();
