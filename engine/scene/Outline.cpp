@@ -177,10 +177,14 @@ private:
     }
 
     void Set(Node& node, const Json& kind, const std::string& key, const std::string& value) const {
-        for (auto* own : {"layer", "angles", "scale", "active", "hideFlags"})
-            if (key == own) return void(node.own.emplace_back(key, value));
         const size_t dot = key.rfind('.');
         const std::string where = dot == key.npos ? "" : key.substr(0, dot), field = key.substr(dot + 1);
+        const auto isChild = [&](const Json& child) { return child["name"].Text() == where; };
+        for (auto* own : {"layer", "angles", "scale", "active", "hideFlags", "position"}) {
+            if (key == own) return void(node.own.emplace_back(key, value));
+            if (field == own && std::ranges::any_of(kind["children"].Items(), isChild))
+                return void(node.Child(where).own.emplace_back(field, value));
+        }
         Fields* place = nullptr;
         if (where.empty()) {
             place = PlaceOf(node, kind, field);

@@ -9,10 +9,12 @@
 //         close -> CloseClicked
 //
 // The first word is a kind: the template Kinds/KIND, which says what such a thing is made of and how it looks; "object"
-// is an empty one. Files in a folder Scenes take those of Kinds/Scenes first. Then, in any order: a name, the place (x,y or x,y,z), the size (WxH), a text, further components
-// (+Class), and fields (name=value, a JSON value or a bare word, also in a [list]). "-> Handler" or "-> Handler(payload)" is called on
-// the root. A field is that of the first component that has one of the name, the object's own before its children's;
-// label.color=… and UIButton.clickType=… choose. layer, angles, scale and active are the object's. # begins a remark.
+// is an empty one. Files in a folder Scenes take those of Kinds/Scenes first. Then, in any order: a name, the place
+// (x,y or x,y,z), the size (WxH), a text, further components (+Class), and fields (name=value, a JSON value or a bare
+// word, also in a [list]). "-> Handler" or "-> Handler(payload)" is called on the root. A field is that of the first
+// component that has one of the name, the object's own before its children's; label.color=… and UIButton.clickType=…
+// choose. layer, angles, scale and active are the object's, icon.active and icon.position those of its kind's child.
+// # begins a remark.
 
 #include "engine/base/Json.h"
 

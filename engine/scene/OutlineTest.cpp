@@ -38,7 +38,7 @@ TEST_F(OutlineTest, ALineMakesAnObjectOfItsKind) {
     auto made = Read(R"(# the shop
 object Shop +Lamp strength=2 switchObject=/buy layer=3 places=[hall, yard]
 
-    button buy "Buy \"it\" # now" 10,-20.5 200x50 -> BuyClicked(7) strength=9 icon.color="#FF0000"
+    button buy "Buy \"it\" # now" 10,-20.5 200x50 -> BuyClicked(7) strength=9 icon.color="#FF0000" icon.active=false
         object note 1,2,3 scale=2
     button  # as it is
 )");
@@ -59,6 +59,7 @@ object Shop +Lamp strength=2 switchObject=/buy layer=3 places=[hall, yard]
     EXPECT_EQ(sign.ID, 7);
     ASSERT_EQ(buy.Children().size(), 2u);
     EXPECT_EQ(buy.FindChild("icon")->Get<Lamp>()->strength, 9);
+    EXPECT_FALSE(buy.FindChild("icon")->IsActive());
     EXPECT_EQ(buy.FindChild("icon")->Get<Lamp>()->color, (Color{1, 0, 0, 1}));
     EXPECT_EQ(buy.FindChild("note")->transform.LocalScale(), Vec3(2));
     EXPECT_EQ(root.Children()[1]->name, "button");

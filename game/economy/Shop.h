@@ -32,6 +32,12 @@ public:
     std::string PurchaseTypeName() const override { return "Coin"; }
 };
 
+class JSONTYPE("IAPPurchase") IAPPurchase : public Purchase {
+public:
+    KEY("IAPIdentifier") std::string IAPIdentifier;  // of the store's product
+    std::string PurchaseTypeName() const override { return "IAP"; }
+};
+
 struct PurchaseResult {
     bool Success = false;
 };
@@ -41,6 +47,7 @@ public:
     virtual ~IShop() = default;
     // Payment and rewards come in the same frame. The tag says where it was bought, for statistics.
     virtual Routine<PurchaseResult> Purchase(std::shared_ptr<economy::Purchase> purchase, std::string analyticsTag) = 0;
+    virtual std::string GetFormattedPrice(const std::string& /*iapIdentifier*/) const { return {}; }  // of the store
 };
 
 struct CatalogItemIdentifier {

@@ -1,6 +1,6 @@
-#include "game/liveops/Conditions.h"
 #include "game/feature/FeatureTestTypes.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/liveops/Conditions.h"
 
 namespace features::test_gift {
 

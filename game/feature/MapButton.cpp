@@ -17,9 +17,14 @@ MapButton::MapButton(ButtonAreaRegistration& registration, Options given)
     : registration(registration),
       options(std::move(given)),
       registrar(
-          registration.Register({options.area, [this] { return engine::Resources::Load<Template>(options.look); },
+          registration.Register({options.area, [this] { return Look(); },
                                  [this](ButtonAreaButton& made) { return std::make_unique<Controller>(*this, made); }},
                                 {&condition})) {}
+
+Handle<Template> MapButton::Look() const {
+    if (options.assets) return options.assets->GetTemplate(options.look);
+    return engine::Resources::Load<Template>(options.look);
+}
 
 void MapButton::Clicked() {
     struct Flow : IFlow {

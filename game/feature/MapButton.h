@@ -10,6 +10,7 @@
 // badge and timer. `isThere` is asked again every second: nobody needs to tell of a change. `clicked` runs as a flow:
 // no pop-up comes up meanwhile, and a second press does nothing.
 
+#include "game/feature/FeatureBundle.h"
 #include "game/liveops/ButtonRegistration.h"
 
 namespace features {
@@ -21,6 +22,7 @@ public:
     struct Options {
         std::string area;
         std::string look;
+        const FeatureBundle* assets = nullptr;  // where the look lies, if it is not packed with the game
         std::function<bool()> isThere = [] { return true; };
         std::function<Routine<>()> clicked;
         std::function<void(ButtonAreaButton&)> created;  // a new instance is on screen, to be filled
@@ -33,11 +35,13 @@ public:
 
 private:
     struct Controller;
+    bool IsThere() const { return (!options.assets || options.assets->AreAssetsReady()) && options.isThere(); }
+    Handle<Template> Look() const;
     void Clicked();
 
     ButtonAreaRegistration& registration;
     const Options options;
-    ButtonCondition condition{options.isThere};
+    ButtonCondition condition{[this] { return IsThere(); }};
     Handle<ButtonAreaButton> live;
     std::weak_ptr<IFlow> flow;  // the latest, while it runs
     std::unique_ptr<ButtonAreaRegistrar> registrar;

@@ -1,0 +1,82 @@
+#pragma once
+
+// A vault that fills with every won level, and whose whole content the player can buy once enough is in it. Read this
+// first: what it holds and when it is open. PiggyBankViews.h has what he sees, PiggyBankSystem.h how all of it is joined.
+
+#include "game/economy/GameItems.h"
+#include "game/feature/FeatureBundle.h"
+#include "game/levelplay/MainLevels.h"
+
+namespace features::piggy_bank {
+
+using namespace economy;
+
+struct CONFIG("PiggyBankConfig") PiggyBankConfig {
+    KEY("Enabled") bool Enabled = false;
+    KEY("LevelRequired") int LevelRequired = 0;
+    KEY("CoinsMultiplier") int CoinsMultiplier = 0;  // of what a won level gives
+    KEY("MinCoinsRequiredForPaidOpening") int MinCoinsRequiredForPaidOpening = 0;
+    KEY("MaxCoinCapacity") int MaxCoinCapacity = 0;
+    KEY("InAppPurchaseIdentifier") std::string InAppPurchaseIdentifier;
+    // A full vault shows itself so many times, and then only after so many hours.
+    KEY("NumberOfTimesToShowPopupAfterFullNormallyBeforeIntroducingAdditionalDelay") int TimesToShowAfterFull = 0;
+    KEY("AdditionalDelayInHoursBetweenPopupShowAfterFull") int HoursBetweenShowsAfterFull = 0;
+};
+
+struct RECORD("piggyBank") PiggyBankPersistableState {
+    KEY("cc") int CollectedCoins = 0;
+    KEY("ts") bool TutorialShown = false;
+    KEY("vid") std::string CurrentVaultId;  // another one after each payment
+    void MergeFromOther(const PiggyBankPersistableState& newest, const PiggyBankPersistableState*) {
+        if (CollectedCoins < newest.CollectedCoins) {
+            CollectedCoins = newest.CollectedCoins;
+            CurrentVaultId = newest.CurrentVaultId;
+        }
+        TutorialShown |= newest.TutorialShown;
+    }
+};
+
+enum class PiggyBankStatus { NotAvailable, Available, Full };
+
+class PiggyBank final : public ISupportedGameItems {
+public:
+    PiggyBank(ConfigGetter<PiggyBankConfig> config, persistence::UserSettings& settings, InventoryService& inventory,
+              const levelplay::MainLevelsManager& levels, const FeatureBundle& assets);
+
+    Event<int> CoinsUpdated;  // what it holds now
+    Event<PiggyBankStatus> StatusUpdated;
+    Event<int> CoinsAdded;                                        // what went in: nothing if it is full
+    Event<const ItemAmount&, const std::string&> ContentClaimed;  // and by which purchase; the vault is still full
+    Event<> TutorialCompleted;
+
+    bool IsUnlocked() const;                                                // the player may see it
+    bool IsActive() const { return IsUnlocked() && state->TutorialShown; }  // it takes coins
+    bool IsReadyToOpen() const { return Coins() >= config->MinCoinsRequiredForPaidOpening; }
+    bool IsFull() const { return Coins() >= config->MaxCoinCapacity; }
+    int Coins() const { return state->CollectedCoins; }
+    PiggyBankStatus Status() const { return status; }
+
+    void AddCoins(int coins);
+    void Claim(const std::string& purchaseSessionId);  // pays it out: to who has bought it, or by the support
+    void MarkTutorialCompleted();
+
+    // The shop has sold it.
+    bool IsItemSupported(const GameItem& item) const override { return item.ItemType == "PiggyBank"; }
+    void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override {
+        for (auto& item : items)
+            if (IsItemSupported(item)) Claim(info.SessionId);
+    }
+
+    const ConfigGetter<PiggyBankConfig> config;
+    const persistence::Saved<PiggyBankPersistableState> state;
+
+private:
+    void SetCoins(int coins);
+    void UpdateStatus();
+    InventoryService& inventory;
+    const levelplay::MainLevelsManager& levels;
+    const FeatureBundle& assets;
+    PiggyBankStatus status = PiggyBankStatus::NotAvailable;
+};
+
+}  // namespace features::piggy_bank
