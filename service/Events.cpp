@@ -34,6 +34,7 @@ void AddEvents(Service& service) {
             const auto body = JsonSerializer::ParseText(question.body);
             if (!body || !body->IsObject()) return Told(MissingBody);
 
+            const auto lock = service.Lock();
             engine::Database::Transaction whole(service.file);
             const int64_t before = service.file.Changes();
             service.file.Do("INSERT OR IGNORE INTO pool VALUES (?, ?)", signature, device);
@@ -51,7 +52,7 @@ void AddEvents(Service& service) {
 }
 
 std::string Service::DescribeEvents(int count, const std::string& name) {
-    std::lock_guard lock(answering);
+    const auto lock = Lock();
     std::string lines;
     file.Each(
         "SELECT * FROM (SELECT rowid, name, time, record FROM event WHERE ?1 IN ('', name) "

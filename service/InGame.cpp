@@ -7,6 +7,7 @@
 #include "game/backend/Signature.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/Logging.h"
+#include "game/platform/SystemInfo.h"
 #include "service/Schedule.h"
 
 namespace service {
@@ -64,6 +65,11 @@ backend::GwsCoreSetupData GameServiceSystem::SetUp(const Service* service) {
 std::string Events(int count, const std::string& name) {
     if (!own) return "They lie with the service that this game asks, in its world.db";
     return own->DescribeEvents(count, name);
+}
+
+void BuyOnTheWeb(const std::string& product) {
+    if (!own) throw std::runtime_error("This game asks a service elsewhere");
+    own->BuyOnTheWeb(platform::SystemInfo::GetDeviceId(), product);
 }
 
 static Routine<> LetTimePass(double seconds) {

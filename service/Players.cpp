@@ -7,8 +7,7 @@ namespace service {
 
 using namespace backend;
 
-// Whose profile it is: that of a user lies on all his devices.
-static const std::string& OwnerOf(const Asked& asked) { return asked.user.empty() ? asked.device : asked.user; }
+const std::string& OwnerOf(const Asked& asked) { return asked.user.empty() ? asked.device : asked.user; }
 
 Device MeetDevice(Service& service, const Asked& asked) {
     if (auto known = service.records.Find<Device>(asked.device)) return *known;

@@ -3,6 +3,7 @@
 // What the service keeps of a player.
 
 #include "game/backend/Accounts.h"
+#include "game/backend/Gifts.h"
 
 namespace service {
 
@@ -16,6 +17,9 @@ struct Device {
     KEY("info") backend::LocalDeviceInfoDTO Info;
 };
 
+// What belongs to a player: of the user if one has logged in, else of the device.
+const std::string& OwnerOf(const Asked& asked);
+
 Device MeetDevice(Service& service, const Asked& asked);  // the known one, or a new one
 
 struct User {
@@ -28,11 +32,12 @@ struct Account {
     KEY("user") std::string User;
 };
 
-// A device's conversation with the service. Each answer brings the value with which the next question is signed.
+// A device's conversation with the service. Each answer brings the value with which the next question is signed; who has
+// not heard the last one gets a second value.
 struct Session {
     KEY("id") std::string Id;
     KEY("value") std::string Value;
-    KEY("before") std::string ValueBefore;
+    KEY("second") std::string SecondValue;
 };
 
 // Of a user, or of a device where nobody has logged in.
@@ -44,5 +49,19 @@ struct Profile {
 struct Progress {
     KEY("record") backend::UserSettingsDTO Record;
 };
+
+// Bought in the shop on the web, and not handed over yet.
+struct Purchases {
+    KEY("waiting") std::vector<backend::WebshopProduct> Waiting;
+};
+
+// Of a campaign's reward.
+struct Claim {
+    KEY("device") std::string Device;
+    KEY("time") int64_t Time = 0;
+};
+
+// To a mailing list; its id says all.
+struct Subscription {};
 
 }  // namespace service

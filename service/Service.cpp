@@ -56,6 +56,7 @@ Service::Service(const std::string& path, std::string secret) : file(path), game
     OnPath(travelPath, [this](const WebQuestion& question) -> WebAnswer {
         const std::string signature = backend::Sign(travelPath, question.body, "", gameSecret, "");
         if (!engine::SameDigest(signature, question.Header(backend::signatureHeader))) return {403, {}, ""};
+        const auto lock = Lock();
         clock.Travel(std::strtod(question.body.c_str(), nullptr));
         return {};
     });
@@ -63,14 +64,16 @@ Service::Service(const std::string& path, std::string secret) : file(path), game
     AddProgress(*this);
     AddLiveContent(*this);
     AddEvents(*this);
+    AddGifts(*this);
+    AddBundles(*this);
 }
 
 double Service::Now() {
-    std::lock_guard lock(answering);
+    const auto lock = Lock();
     return clock.Now();
 }
 void Service::Travel(double seconds) {
-    std::lock_guard lock(answering);
+    const auto lock = Lock();
     clock.Travel(seconds);
 }
 
@@ -88,10 +91,10 @@ static Json Refused(ReturnCode code, std::string_view why) {
 
 WebAnswer Service::Answer(const WebQuestion& question) {
     if (question.body.size() > mostBytesOfQuestion) return {413, {}, ""};
-    std::lock_guard lock(answering);
     const std::string_view path = std::string_view(question.path).substr(0, question.path.find('?'));
     for (auto& [place, answer] : paths)
         if (path.starts_with(place)) return answer(question);
+    const auto lock = Lock();
     const auto call = calls.find(path);
     if (call == calls.end()) return {404, {}, ""};
     Database::Transaction whole(file);
@@ -139,17 +142,23 @@ Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQ
     if (call.auth == Auth::Device && !records.Find<Device>(asked.device)) MeetDevice(*this, asked);
 
     Session session = records.Get<Session>(asked.device);
-    if (nonce != session.Value) {
-        answer = Refused(ReturnCode::AuthenticationFailedInvalidNonce, "This was signed for another moment");
-        // The last answer has not arrived. What it said is kept until the device asks the same again.
-        if (nonce == session.ValueBefore) file.Do("UPDATE told SET isLost = 1 WHERE device = ?", asked.device);
-        if (session.Id.empty()) session = {NewId(), NewId(), ""};
-    } else {
+    if (session.Id.empty()) session.Id = NewId();
+    if (nonce == session.Value || (!nonce.empty() && nonce == session.SecondValue)) {
+        // Whoever knows the last answer's value has heard it. The second value is for those who have not.
+        if (nonce == session.Value)
+            file.Do("DELETE FROM told WHERE device = ? AND NOT isLost", asked.device);
+        else
+            file.Do("UPDATE told SET isLost = 1 WHERE device = ?", asked.device);
         answer = AnswerOnce(call, asked, endpoint, *body);
-        session = {session.Id.empty() ? NewId() : session.Id, NewId(), session.Value};
+        session.Value = NewId();
+        session.SecondValue.clear();
+    } else {
+        answer = Refused(ReturnCode::AuthenticationFailedInvalidNonce, "This was signed for another moment");
+        if (session.SecondValue.empty()) session.SecondValue = NewId();
     }
     records.Save(asked.device, session);
-    answer["nonce"] = Json::Object{{"session", session.Id}, {"value", session.Value}};
+    answer["nonce"] = Json::Object{{"session", session.Id},
+                                   {"value", session.SecondValue.empty() ? session.Value : session.SecondValue}};
     answer["time"] = asked.now;
     if (!asked.metaData.IsNull()) answer["metaData"] = asked.metaData;
     if (!asked.context.Has("installId")) answer["installId"] = records.Get<Device>(asked.device).Record.InstallId;
@@ -161,10 +170,11 @@ Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoi
     Json essence = body;
     for (const char* changing : {"nonceSession", "nonceValue", "cnonce", "context"}) essence.Erase(changing);
     const std::string question = engine::ToHex(engine::Sha256(std::string(endpoint) + essence.Write()));
-    const auto lost =
-        file.Find("SELECT answer FROM told WHERE device = ? AND question = ? AND isLost", asked.device, question);
-    file.Do("DELETE FROM told WHERE device = ? AND (question = ? OR NOT isLost)", asked.device, question);
-    if (lost) return Json::Parse(*lost);
+    if (const auto lost =
+            file.Find("SELECT answer FROM told WHERE device = ? AND question = ? AND isLost", asked.device, question)) {
+        file.Do("UPDATE told SET isLost = 0 WHERE device = ? AND question = ?", asked.device, question);
+        return Json::Parse(*lost);
+    }
 
     Json answer;
     const int64_t before = file.Changes();
@@ -182,7 +192,7 @@ Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoi
     if (!hasActed) return answer;
     answer["returnCode"] = static_cast<int>(asked.code);
     if (file.Changes() != before)
-        file.Do("INSERT INTO told VALUES (?, ?, ?, 0)", asked.device, question, answer.Write());
+        file.Do("INSERT OR REPLACE INTO told VALUES (?, ?, ?, 0)", asked.device, question, answer.Write());
     return answer;
 }
 

@@ -94,6 +94,7 @@ public:
     const std::string& GameSecret() const { return gameSecret; }
     double Now();
     void Travel(double seconds);
+    void BuyOnTheWeb(const std::string& device, const std::string& product);
     std::string DescribeEvents(int count, const std::string& name);  // a line for each; all names if it is empty
 
     // ---- For those who answer ----
@@ -104,9 +105,12 @@ public:
                                     return JsonSerializer::ToJson(result);
                                 }};
     }
-    // What is no call of the game, such as a file; for all that lies below this path.
+    // What is no call of the game, such as a file; for all that lies below this path. Several may be asked at once: who
+    // needs what the service keeps holds the Lock.
     using PathHandler = std::function<engine::WebAnswer(const engine::WebQuestion&)>;
     void OnPath(std::string path, PathHandler answer) { paths.emplace_back(std::move(path), std::move(answer)); }
+
+    std::unique_lock<std::mutex> Lock() { return std::unique_lock(answering); }
 
     engine::Database file;
     Records records{file};
@@ -135,5 +139,7 @@ void AddPlayers(Service& service);
 void AddProgress(Service& service);
 void AddLiveContent(Service& service);
 void AddEvents(Service& service);
+void AddGifts(Service& service);
+void AddBundles(Service& service);
 
 }  // namespace service

@@ -1,5 +1,8 @@
 #include "service/Service.h"
 
+#include <signal.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include "engine/base/Clock.h"
@@ -10,7 +13,9 @@
 #include "engine/scene/Application.h"
 #include "game/backend/CloudRequestRunner.h"
 #include "game/backend/DeviceRegistration.h"
+#include "game/backend/Gifts.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/persistence/Preferences.h"
 #include "service/InGame.h"
 
 using namespace service;
@@ -28,14 +33,16 @@ constexpr const char* address = "https://test.garden";
 
 // A phone with the game, as far as the service sees it.
 struct TestPhone {
-    MemoryStorage storage;
+    std::shared_ptr<ILocalStorage> kept;
+    ILocalStorage& storage = *kept;
     platform::InstallId installId{storage};
     CloudRequestRunner backend;
     DeviceRegistrator device{backend, storage, installId, nullptr};
     CloudUserDTO user;
 
-    TestPhone(const Service& service, const std::string& uid)
-        : backend({address, service.GameSecret()}, storage, installId) {
+    TestPhone(const Service& service, const std::string& uid,
+              std::shared_ptr<ILocalStorage> kept = std::make_shared<MemoryStorage>())
+        : kept(std::move(kept)), backend({address, service.GameSecret()}, storage, installId) {
         backend.deviceUid = uid;
         backend.SetDeviceRegistrator([this] { return device.CreateOrUpdateDevice(); });
         backend.AddAuthentication(Auth::User, [this] { return std::optional(user.AuthSecret); });
@@ -143,6 +150,63 @@ TEST_F(ServiceTest, AnAnswerThatGotLostIsGivenAgain) {
     EXPECT_EQ(phone.Call(UserSettingsPatch, Coins(1, 70)).code, ReturnCode::NotLatestVersion) << "only once";
 }
 
+// Both sides are killed at any moment. The phone asks again for what it has not heard of, and gets it once.
+TEST_F(ServiceTest, AKillGivesNothingTwice) {
+    site.reset();
+    service.reset();
+    auto* done =
+        new (mmap(nullptr, sizeof(std::atomic<int>), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0))
+            std::atomic<int>;
+    struct Run {
+        std::shared_ptr<persistence::Preferences> preferences;
+        std::unique_ptr<Service> world;
+        std::shared_ptr<void> site;
+        TestPhone phone;
+        explicit Run(const std::string& folder)
+            : preferences(std::make_shared<persistence::Preferences>(folder + "/phone")),
+              world(OpenWorld(folder)),
+              site(WebRequest::Serve(address, [this](auto& question) { return world->Answer(question); })),
+              phone(*world, "one", preferences) {}
+        int Known() const { return preferences->GetInt("Known"); }
+        void Gain() {  // one coin more than the phone knows of
+            const auto reply = phone.Call(UserSettingsPatch, Coins(Known() + 1, Known() + 1));
+            ASSERT_TRUE(reply.WasSuccessful()) << Known() << " " << reply.errorInfo;
+            ASSERT_EQ(reply.result.UserSettings->Version, Known() + 2);
+            preferences->SetInt("Known", Known() + 1);
+            Application::Step(1);  // at its end the phone has kept it
+        }
+        void LogIn() {
+            phone.LogIn("ann");
+            phone.Call(UserSettingsCreate);
+        }
+    };
+    std::mt19937 random(7);
+    int known = 0;
+    for (int kill = 0; kill < 30 && !HasFailure(); ++kill) {
+        *done = -1;
+        const pid_t child = fork();
+        if (child == 0) {
+            Run run(folder);
+            run.LogIn();
+            for (*done = 0; !HasFailure(); ++*done) run.Gain();
+            _exit(0);
+        }
+        while (*done < 0) usleep(50);
+        usleep(random() % 2000);
+        ::kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+
+        Run run(folder);
+        run.phone.LogIn("ann");
+        const int served = run.phone.Call(UserSettingsGet).result.UserSettings->Version - 1;
+        ASSERT_TRUE(served == run.Known() || served == run.Known() + 1) << served << " " << run.Known();
+        run.Gain();
+        known = run.Known();
+    }
+    EXPECT_GE(known, 30);
+    munmap(done, sizeof(*done));
+}
+
 TEST_F(ServiceTest, WhatIsNotSignedForThisMomentIsRefused) {
     TestPhone phone(*service, "one");
     EXPECT_EQ(phone.Call(CreateProfile, {.UserName = "Rose"}).result.Profile->UserName, "Rose");
@@ -166,6 +230,21 @@ TEST_F(ServiceTest, WhatIsNotSignedForThisMomentIsRefused) {
     changed.body = "{}";
     EXPECT_EQ(service->Answer(changed).status, 404);
     EXPECT_EQ(phone.Call(GetProfile).result.Profile->UserName, "Rose");
+}
+
+TEST_F(ServiceTest, GiftsAreGivenOnce) {
+    TestPhone phone(*service, "one");
+    phone.LogIn("ann");
+    service->BuyOnTheWeb("one", "CoinPack1");
+    service->BuyOnTheWeb("one", "CoinPack2");
+    auto products = phone.Call(WebshopGetProducts).result.Products;
+    ASSERT_EQ(products.size(), 2u);
+    EXPECT_EQ(phone.Call(WebshopRedeemProducts, {{products[0]}}).result.RedeemedCount, 1);
+    EXPECT_EQ(phone.Call(WebshopRedeemProducts, {{products[0]}}).result.RedeemedCount, 0);
+    EXPECT_EQ(phone.Call(WebshopGetProducts).result.Products.at(0).ProductId, "CoinPack2");
+    EXPECT_EQ(phone.Call(EngagementRewardGet, {"nothing"}).code, ReturnCode::NotFound);
+    EXPECT_EQ(phone.Call(EmailSubscriptionsSubscribe, {"news", "nobody"}).code, ReturnCode::ValidationError);
+    EXPECT_TRUE(phone.Call(EmailSubscriptionsSubscribe, {"news", "ann@home"}).WasSuccessful());
 }
 
 TEST_F(ServiceTest, EachEventIsCountedOnce) {

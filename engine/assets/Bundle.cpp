@@ -49,6 +49,7 @@ std::string SafeName(std::string_view name) {
 std::string CacheFolder() { return Files::CacheFolder() + "/bundles"; }
 
 BundleRequest::Fetch fetch = nullptr;
+constexpr const char* half = ".half";  // of a bundle that is on its way, or stays there for the next try
 
 }  // namespace
 
@@ -157,12 +158,39 @@ void BundleCache::DropUnused(int64_t seconds) {
 
 // ---- Requests ----
 
+struct BundleRequest::Way {
+    Fetching fetching;
+    Download download;
+    bool isOver = false;
+    std::string error;
+
+    static std::shared_ptr<Way> To(const std::string& file, const std::string& address) {
+        static std::map<std::string, std::weak_ptr<Way>> all;
+        auto& known = all[file];
+        auto way = known.lock();
+        if (!way || way->isOver) {
+            way = std::make_shared<Way>(fetch(address, file + half));
+            known = way;
+        }
+        return way;
+    }
+    bool IsOver(const std::string& file) {
+        try {
+            if (isOver || !fetching(download)) return isOver;
+            Files::Rename(file + half, file);
+        } catch (const std::exception& failure) {
+            error = failure.what();
+        }
+        return isOver = true;
+    }
+};
+
 void BundleRequest::SetFetch(Fetch how) { fetch = how; }
 
 BundleRequest::BundleRequest(std::string address, bool opensAtOnce)
     : address(std::move(address)), opensAtOnce(opensAtOnce) {}
 
-BundleRequest::~BundleRequest() { download->isCancelled = true; }
+BundleRequest::~BundleRequest() = default;
 
 void BundleRequest::Send() {
     if (std::exchange(isSent, true)) return;
@@ -176,19 +204,9 @@ void BundleRequest::Send() {
             error = "There is no way to the web";
             return;
         }
-        fetching = Background::Run([address = address, file = file, download = download] {
-            static std::atomic<int> count = 0;
-            const std::string half = fmt::format("{}.{}.half", file, ++count);
-            try {
-                fs::create_directories(fs::path(half).parent_path());
-                fetch(address, half, *download);
-                if (download->isCancelled) throw std::runtime_error("Cancelled");
-                Files::Rename(half, file);
-            } catch (...) {
-                Files::Delete(half);
-                throw;
-            }
-        });
+        std::error_code ignored;  // then nothing can be written there
+        fs::create_directories(fs::path(file).parent_path(), ignored);
+        way = Way::To(file, address);
     } else {
         Finish();
     }
@@ -206,19 +224,17 @@ void BundleRequest::Finish() const {
 
 bool BundleRequest::IsDone() const {
     if (!isSent) return false;
-    if (fetching && fetching->IsDone()) {
-        const auto finished = std::exchange(fetching, nullptr);
-        try {
-            finished->Check();
-            Finish();
-        } catch (const std::exception& failure) {
-            error = failure.what();
-        }
+    if (way) {
+        if (!way->IsOver(file)) return false;
+        error = way->error;
+        received = way->download.received;
+        way = nullptr;
+        if (error.empty()) Finish();
     }
-    return !fetching;
+    return true;
 }
 
-float BundleRequest::Progress() const { return IsDone() ? 1 : download->progress.load(); }
+float BundleRequest::Progress() const { return IsDone() ? 1 : way ? way->download.progress : 0; }
 
 std::shared_ptr<Bundle> BundleRequest::TakeBundle() {
     if (!IsDone() || !error.empty()) return nullptr;

@@ -81,25 +81,27 @@ public:
     bool IsDone() const;
     float Progress() const;  // 0 to 1
     const std::string& Error() const { return error; }
-    int64_t ReceivedBytes() const { return download->received; }
+    int64_t ReceivedBytes() const { return received; }
     std::shared_ptr<Bundle> TakeBundle();  // none after an error
 
     struct Download {
-        std::atomic<float> progress = 0;
-        std::atomic<int64_t> received = 0;
-        std::atomic<bool> isCancelled = false;
+        float progress = 0;
+        int64_t received = 0;
     };
-    // How the web is reached, set by the module that does it: writes what lies at an address to a file, or throws. Runs
-    // on another thread.
-    using Fetch = void (*)(const std::string& address, const std::string& file, Download& download);
+    // How the web is reached, set by the module that does it: begins to write what lies at an address to a file. What it
+    // gives back is asked again and again, says whether that is done, and throws if it has failed. What an earlier try
+    // has left in the file may be used.
+    using Fetching = std::function<bool(Download& download)>;
+    using Fetch = Fetching (*)(const std::string& address, const std::string& file);
     static void SetFetch(Fetch fetch);
 
 private:
     void Finish() const;
     const std::string address;
     const bool opensAtOnce;
-    std::shared_ptr<Download> download = std::make_shared<Download>();
-    mutable std::shared_ptr<Background> fetching;
+    struct Way;
+    mutable std::shared_ptr<Way> way;  // to the file; one for all who want it at the same time
+    mutable int64_t received = 0;
     mutable std::string error;
     mutable std::shared_ptr<Bundle> bundle;
     std::string file;

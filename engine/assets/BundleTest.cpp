@@ -64,14 +64,16 @@ TEST_F(BundleTest, UnloadingReachesOnlyItsOwnObjects) {
 TEST_F(BundleTest, RequestsNeedNoFramesAndKeepWhatTheyFetched) {
     static int fetched;
     fetched = 0;
-    BundleRequest::SetFetch([](const std::string& address, const std::string& file, BundleRequest::Download& download) {
+    BundleRequest::SetFetch([](const std::string& address, const std::string& file) -> BundleRequest::Fetching {
         ++fetched;
-        if (address.contains("missing")) {
-            Files::Write(file, "half of it");
-            throw std::runtime_error("HTTP 404");
-        }
-        PackBundle(file, {{"Far.txt", "far"}});
-        download.received = 100;
+        return [=, steps = 0](BundleRequest::Download& download) mutable {
+            download = {0.5f, 50};
+            if (++steps < 3) return false;
+            if (address.contains("missing")) throw std::runtime_error("HTTP 404");
+            PackBundle(file, {{"Far.txt", "far"}});
+            download = {1, 100};
+            return true;
+        };
     });
     const std::string address = "https://a.example/v1/../Far.assetbundle?key=1";
     auto get = [](const std::string& from) {
@@ -94,6 +96,16 @@ TEST_F(BundleTest, RequestsNeedNoFramesAndKeepWhatTheyFetched) {
 
     EXPECT_TRUE(get("jar:file:///data/game.apk!/assets/Notes.assetbundle").first);
     EXPECT_FALSE(get("Unknown.assetbundle").second.empty());
+
+    BundleRequest first("https://a.example/Two.bundle"), second("https://a.example/Two.bundle");
+    first.Send();
+    second.Send();
+    EXPECT_FALSE(first.IsDone());
+    EXPECT_EQ(second.Progress(), 0.5f);
+    while (!first.IsDone()) continue;
+    EXPECT_TRUE(second.IsDone() && second.TakeBundle() && first.TakeBundle()) << "both want the same file";
+    EXPECT_EQ(fetched, 3);
+    Files::Delete(BundleCache::FileOf("Two.bundle"));
 
     // A damaged file does not stay in the way.
     Files::Write(BundleCache::FileOf(address), "no bundle");

@@ -2,6 +2,7 @@
 
 #include <curl/curl.h>
 
+#include <filesystem>
 #include <shared_mutex>
 
 #include "engine/base/Clock.h"
@@ -20,6 +21,9 @@ struct WebRequest::Transfer {
     int64_t mostBytes = -1;
     int status = 0;
     std::string sent, body, error, answerHeaders;
+    std::string file;       // in place of the body
+    int64_t fromStart = 0;  // bytes that lay in the file already
+    std::unique_ptr<FILE, int (*)(FILE*)> output{nullptr, fclose};
     std::vector<WebTrouble> troubles;
     const double began = Clock::RealTime();
     double lasts = 0;  // seconds for which a bad line holds the answer back
@@ -33,30 +37,50 @@ struct WebRequest::Transfer {
         curl_slist_free_all(headers);
         curl_mime_free(form);
     }
-    void Finish(CURLcode result) {
+    // False: it can't be taken.
+    bool Take(std::string_view bytes) {
+        if (mostBytes >= 0 && received + static_cast<int64_t>(bytes.size()) > mostBytes) {
+            error = fmt::format("The answer is longer than {} bytes", mostBytes);
+            return false;
+        }
+        received += static_cast<int64_t>(bytes.size());
+        if (file.empty() || status >= 300) {
+            body += bytes;
+            return true;
+        }
+        if (!output) {
+            if (status != 206) fromStart = 0;  // the server begins anew
+            output.reset(fopen(file.c_str(), fromStart > 0 ? "ab" : "wb"));
+        }
+        if (output && fwrite(bytes.data(), 1, bytes.size(), output.get()) == bytes.size()) return true;
+        error = fmt::format("'{}' can't be written", file);
+        return false;
+    }
+    void ReadStatus() {
         long code = 0;
         curl_easy_getinfo(handle, CURLINFO_RESPONSE_CODE, &code);
         status = static_cast<int>(code);
+    }
+    void Finish(CURLcode result) {
+        ReadStatus();
         if (result != CURLE_OK && error.empty()) error = *problem ? problem : curl_easy_strerror(result);
         Finish();
     }
     void Finish(WebAnswer answer) {
         status = answer.status;
         for (auto& [name, value] : answer.headers) answerHeaders += name + ": " + value + "\r\n";
-        if (mostBytes >= 0 && static_cast<int64_t>(answer.body.size()) > mostBytes)
-            error = TooLong();
-        else
-            body = std::move(answer.body);
-        received = expected = static_cast<int64_t>(body.size());
+        expected = static_cast<int64_t>(answer.body.size());
+        Take(answer.body);
         Finish();
     }
     void Finish() {
+        if (output && fflush(output.get()) != 0) error = fmt::format("'{}' can't be written", file);
+        output.reset();
+        if (status == 416 && fromStart > 0) status = 206;  // there was nothing left to ask for
         for (auto& trouble : troubles) Meet(trouble);
         if (error.empty() && status >= 400) error = fmt::format("The server answers {}", status);
         isDone = true;
     }
-    std::string TooLong() const { return fmt::format("The answer is longer than {} bytes", mostBytes); }
-
     // Some troubles keep the request from ever being sent.
     bool IsStopped() {
         auto stops = [](auto& trouble) {
@@ -70,20 +94,33 @@ struct WebRequest::Transfer {
                 lasts += trouble.value;
                 break;
             case WebTrouble::Narrow:
-                lasts += static_cast<double>(body.size()) / trouble.value;
+                lasts += static_cast<double>(received) / trouble.value;
                 break;
             case WebTrouble::Fail:
                 status = static_cast<int>(trouble.value);
                 break;
             case WebTrouble::Cut:
-                body.resize(body.size() / 2);
+                Keep(0.5);
+                break;
+            case WebTrouble::Break:
+                Keep(trouble.value);
+                error = "The connection broke";
                 break;
             case WebTrouble::Offline:
             case WebTrouble::Lose:
+                Keep(0);
                 status = 0;
-                body = answerHeaders = "";
+                answerHeaders = "";
                 error = "The connection broke";
         }
+    }
+    // Only this part of what has come.
+    void Keep(double part) {
+        const auto bytes = static_cast<int64_t>(static_cast<double>(received) * part);
+        std::error_code error;
+        if (!file.empty() && received > 0) std::filesystem::resize_file(file, fromStart + bytes, error);
+        body.resize(std::min(body.size(), static_cast<size_t>(bytes)));
+        received = bytes;
     }
     float PartOfWait() const {
         return lasts > 0 ? static_cast<float>(std::min((Clock::RealTime() - began) / lasts, 1.0)) : 1;
@@ -96,12 +133,8 @@ using Transfer = WebRequest::Transfer;
 
 size_t TakeBody(char* bytes, size_t, size_t count, void* to) {
     auto& transfer = *static_cast<Transfer*>(to);
-    if (transfer.mostBytes >= 0 && static_cast<int64_t>(transfer.body.size() + count) > transfer.mostBytes) {
-        transfer.error = transfer.TooLong();
-        return 0;
-    }
-    transfer.body.append(bytes, count);
-    return count;
+    if (transfer.status == 0) transfer.ReadStatus();
+    return transfer.Take({bytes, count}) ? count : 0;
 }
 
 size_t TakeHeader(char* bytes, size_t, size_t count, void* to) {
@@ -112,10 +145,9 @@ size_t TakeHeader(char* bytes, size_t, size_t count, void* to) {
     return count;
 }
 
-int TakeProgress(void* to, curl_off_t expected, curl_off_t received, curl_off_t, curl_off_t) {
+int TakeProgress(void* to, curl_off_t expected, curl_off_t, curl_off_t, curl_off_t) {
     auto& transfer = *static_cast<Transfer*>(to);
     transfer.expected = expected;
-    transfer.received = received;
     return transfer.isCancelled ? 1 : 0;
 }
 
@@ -261,6 +293,11 @@ void WebRequest::Send() {
     transfer = std::make_shared<Transfer>();
     transfer->mostBytes = mostBytes;
     transfer->troubles = WebTrouble::Next(url);
+    if (!file.empty()) {
+        transfer->file = file;
+        transfer->fromStart = std::max<int64_t>(Files::Length(file), 0);
+        if (transfer->fromStart > 0) headers.emplace_back("Range", fmt::format("bytes={}-", transfer->fromStart));
+    }
     if (transfer->IsStopped()) {
         transfer->Finish();
     } else if (auto site = FindSite(url)) {

@@ -66,7 +66,10 @@ public:
     WebHeaders headers;
     std::string body;
     std::vector<WebFormPart> form;  // in place of a body, in this order
-    int64_t mostBytes = -1;         // a longer answer is an error
+    // Takes the answer in place of Body. What an earlier request has left there is kept, and only the rest asked for: the
+    // address must always mean the same bytes.
+    std::string file;
+    int64_t mostBytes = -1;  // a longer answer is an error
     int mostRedirects = 10;
 
     void Send();

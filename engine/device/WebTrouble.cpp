@@ -42,6 +42,7 @@ void WebFail(int status, const std::string& path) {
 }
 void WebLose(const std::string& path) { WebTrouble::Add({WebTrouble::Lose, path, 0, 1}); }
 void WebCut(const std::string& path) { WebTrouble::Add({WebTrouble::Cut, path, 0, 1}); }
+void WebBreak(float part, const std::string& path) { WebTrouble::Add({WebTrouble::Break, path, part, 1}); }
 void WebOk() { WebTrouble::Clear(); }
 
 }  // namespace engine

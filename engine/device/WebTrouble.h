@@ -16,6 +16,7 @@ struct WebTrouble {
         Fail,     // answered with the status `value`, by nobody who knows
         Lose,     // the server does what it was asked; its answer never arrives
         Cut,      // half of the answer arrives, and looks like all
+        Break,    // the part `value` of it arrives, then the connection breaks
     } kind;
     std::string path = "*";  // what follows the host; * and ? stand for any text and character
     double value = 0;
@@ -36,6 +37,8 @@ COMMAND("web.fail", "Answers with an error: web.fail STATUS [PATH]") void WebFai
 COMMAND("web.lose", "The next answer gets lost on its way: web.lose [PATH]") void WebLose(
     const std::string& path = "*");
 COMMAND("web.cut", "Half of the next answer gets lost: web.cut [PATH]") void WebCut(const std::string& path = "*");
+COMMAND("web.break", "The connection breaks within the next answer: web.break PART [PATH]") void WebBreak(
+    float part, const std::string& path = "*");
 COMMAND("web.ok", "The line is as it should be again") void WebOk();
 
 }  // namespace engine

@@ -126,18 +126,16 @@ std::shared_ptr<engine::Bundle> AssetBundleDownloader::LoadAssetBundleFromCache(
     return request.TakeBundle();
 }
 
-void FetchFromWeb(const std::string& address, const std::string& file, BundleRequest::Download& download) {
-    engine::WebRequest request(address);
-    request.mostBytes = 512 << 20;
-    request.Send();
-    while (!request.IsDone()) {
-        if (download.isCancelled) return;
-        download.progress = request.Progress();
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
-    if (!request.Error().empty()) throw std::runtime_error(request.Error());
-    download.received = request.ReceivedBytes();
-    engine::Files::Write(file, request.Body());
+BundleRequest::Fetching FetchFromWeb(const std::string& address, const std::string& file) {
+    auto request = std::make_shared<engine::WebRequest>(address);
+    request->file = file;
+    request->mostBytes = 512 << 20;
+    request->Send();
+    return [request](BundleRequest::Download& download) {
+        download = {request->Progress(), request->ReceivedBytes()};
+        if (request->IsDone() && !request->Error().empty()) throw std::runtime_error(request->Error());
+        return request->IsDone();
+    };
 }
 
 // ---- By identifier ----

@@ -93,7 +93,7 @@ private:
 using IAssetBundleDownloader = AssetBundleDownloader;
 
 // How a bundle's request reaches the web; on another thread.
-void FetchFromWeb(const std::string& address, const std::string& file, engine::BundleRequest::Download& download);
+engine::BundleRequest::Fetching FetchFromWeb(const std::string& address, const std::string& file);
 
 class DownloadRequest {
 public:

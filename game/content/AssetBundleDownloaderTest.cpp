@@ -1,6 +1,10 @@
 #include "game/content/AssetBundleDownloader.h"
 
+#include "engine/base/Clock.h"
 #include "engine/base/Files.h"
+#include "engine/device/WebRequest.h"
+#include "engine/device/WebTrouble.h"
+#include "engine/scene/Application.h"
 
 using namespace content;
 using engine::BundleCache;
@@ -17,10 +21,13 @@ protected:
         Files::SetAssetFolder(folder + "/packed");
         Files::SetDataFolder(folder + "/data");
         BundleCache::Clear();
-        BundleRequest::SetFetch([](const std::string& address, const std::string& file, BundleRequest::Download& got) {
-            if (address.contains("missing")) throw std::runtime_error("HTTP 404");
-            Files::Write(file, address.contains("broken") ? "no bundle" : emptyBundle);
-            got.received = 22;
+        BundleRequest::SetFetch([](const std::string& address, const std::string& file) -> BundleRequest::Fetching {
+            return [=](BundleRequest::Download& got) {
+                if (address.contains("missing")) throw std::runtime_error("HTTP 404");
+                Files::Write(file, address.contains("broken") ? "no bundle" : emptyBundle);
+                got.received = 22;
+                return true;
+            };
         });
     }
     void TearDown() override {
@@ -109,19 +116,36 @@ TEST_F(AssetBundleDownloaderTest, LoadsAtOnceOnlyFromTheCache) {
     EXPECT_FALSE(downloader.IsAssetBundleCached(broken)) << "the next download gets it anew";
 }
 
-TEST_F(AssetBundleDownloaderTest, WhatLiesAtAnAddressBecomesAFile) {
-    const std::string far = folder + "/far", near = folder + "/near";
-    Files::Write(far, emptyBundle);
-    BundleRequest::Download download;
-    FetchFromWeb("file://" + far, near, download);
-    EXPECT_EQ(Files::Read(near), emptyBundle);
-    EXPECT_EQ(download.received, 22);
-    EXPECT_THROW(FetchFromWeb("file://" + far + "ther", far, download), std::runtime_error);
-    EXPECT_EQ(Files::Read(far), emptyBundle) << "a failure writes nothing";
-
+TEST_F(AssetBundleDownloaderTest, ADownloadGoesOnWhereItBroke) {
+    engine::Clock::MakeVirtual();
+    const std::string name = "https://test.garden/big.bundle";
+    std::string sent;
+    auto site = engine::WebRequest::Serve("https://test.garden", [&](const engine::WebQuestion& asked) {
+        const std::string range = asked.Header("Range");
+        sent += range + ";";
+        if (range.empty()) return engine::WebAnswer{.body = emptyBundle};
+        return engine::WebAnswer{206, {}, emptyBundle.substr(std::stoul(range.substr(6)))};
+    });
     BundleRequest::SetFetch(FetchFromWeb);
+    for (const float part : {0.25f, 0.5f, 1.f}) {
+        engine::WebBreak(part);
+        EXPECT_EQ(Run(downloader.DownloadAssetBundle(name)).Success(), false);
+        EXPECT_FALSE(downloader.IsAssetBundleCached(name));
+    }
+    EXPECT_TRUE(Run(downloader.DownloadAssetBundle(name)).Success());
+    EXPECT_EQ(sent, ";bytes=5-;bytes=13-;bytes=22-;");
+
+    engine::WebSlow(1);
+    std::vector<float> progress;
+    Fiber fiber([](this auto, auto& downloader, auto& progress) -> Routine<> {
+        co_await downloader.DownloadAssetBundle("https://test.garden/slow.bundle", "",
+                                                [&](float part) { progress.push_back(part); });
+    }(downloader, progress));
+    while (!fiber.IsTerminated()) engine::Application::Step(0.25f);
+    EXPECT_EQ(progress, (std::vector<float>{0, 0.25f, 0.5f, 0.75f, 1})) << "nobody waits while nothing moves";
+    engine::WebOk();
     EXPECT_FALSE(Run(downloader.DownloadAssetBundle("https://127.0.0.1:1/nobody")).Success());
-    EXPECT_FALSE(downloader.IsAssetBundleCached("nobody"));
+    engine::Clock::MakeReal();
 }
 
 TEST_F(AssetBundleDownloaderTest, TheGamesOwnBundlesNeedNoWeb) {

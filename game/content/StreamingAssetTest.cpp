@@ -19,10 +19,14 @@ protected:
         Files::SetDataFolder(folder + "/data");
         Files::Write(folder + "/packed/resources/Letter.txt", "a blank sheet");
         engine::Resources::Reset();
-        engine::BundleRequest::SetFetch([](const std::string& address, const std::string& file, auto& download) {
-            if (address.contains("Lost")) throw std::runtime_error("HTTP 404");
-            engine::PackBundle(file, {{"It.txt", "from the web"}});
-            download.received = 100;
+        using engine::BundleRequest;
+        BundleRequest::SetFetch([](const std::string& address, const std::string& file) -> BundleRequest::Fetching {
+            return [=](BundleRequest::Download& download) {
+                if (address.contains("Lost")) throw std::runtime_error("HTTP 404");
+                engine::PackBundle(file, {{"It.txt", "from the web"}});
+                download.received = 100;
+                return true;
+            };
         });
         for (auto* id : {"Letter", "Lost", "One"})
             database.entries.push_back({.AssetId = AssetIdentifier{id, {}}.GetHashCode(), .Filename = id});

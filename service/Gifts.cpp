@@ -1,0 +1,82 @@
+#include "game/backend/Gifts.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/base/DateTime.h"
+#include "game/foundation/Logging.h"
+#include "service/Players.h"
+#include "service/Service.h"
+
+namespace service {
+
+using namespace backend;
+
+// Campaigns are files in assets/resources/Schedule/rewards.list, named by the id in their link.
+static Json Campaigns() {
+    constexpr const char* path = "Schedule/rewards";
+    const auto text = engine::Resources::ReadFile(path, ".json");
+    return text ? Json::Parse(*text, path) : Json();
+}
+
+void AddGifts(Service& service) {
+    service.On(WebshopGetProducts, [&](Asked& asked, const GetProductsParameters& wanted) {
+        GetProductsResult result;
+        for (auto& product : service.records.Get<Purchases>(OwnerOf(asked)).Waiting)
+            if (!wanted.Iap || *wanted.Iap == product.Iap.value_or(false)) result.Products.push_back(product);
+        return result;
+    });
+    service.On(WebshopRedeemProducts, [&](Asked& asked, const RedeemProductsParameters& wanted) {
+        Purchases purchases = service.records.Get<Purchases>(OwnerOf(asked));
+        const size_t count = std::erase_if(purchases.Waiting, [&](auto& product) {
+            return std::ranges::find(wanted.Products, product.TransactionId, &WebshopProduct::TransactionId) !=
+                   wanted.Products.end();
+        });
+        if (count > 0) service.records.Save(OwnerOf(asked), purchases);
+        return RedeemProductsResult{static_cast<int>(count)};
+    });
+
+    auto find = [&, campaigns = Campaigns()](const std::string& id) {
+        if (id.empty() || !campaigns.Has(id)) throw Refusal(ReturnCode::NotFound, "There is no such reward");
+        auto reward = JsonSerializer::FromJson<EngagementRewardDTO>(campaigns[id]);
+        reward.RewardId = id;
+        return reward;
+    };
+    // Once for each player.
+    auto claimOf = [](const Asked& asked, const std::string& id) { return OwnerOf(asked) + "/" + id; };
+    service.On(EngagementRewardGet, [&, find, claimOf](Asked& asked, const EngagementRewardGetParameters& wanted) {
+        EngagementRewardDTO reward = find(wanted.RewardId);
+        const auto claim = service.records.Find<Claim>(claimOf(asked, wanted.RewardId));
+        reward.CanClaim = !claim;
+        if (claim) {
+            reward.ClaimedByDeviceId = claim->Device;
+            reward.ClaimedAt =
+                engine::DateTime::FromUnix(static_cast<double>(claim->Time)).Format("yyyy-MM-ddTHH:mm:ssZ");
+        }
+        return EngagementRewardGetResult{reward};
+    });
+    service.On(EngagementRewardClaim, [&, find, claimOf](Asked& asked, const EngagementRewardClaimParameters& wanted) {
+        find(wanted.RewardId);
+        if (service.records.Find<Claim>(claimOf(asked, wanted.RewardId))) return EngagementRewardClaimResult{false};
+        service.records.Save(claimOf(asked, wanted.RewardId),
+                             Claim{service.records.Get<Device>(asked.device).Record.Id, asked.now});
+        return EngagementRewardClaimResult{true};
+    });
+
+    service.On(EmailSubscriptionsSubscribe, [&](Asked&, const EmailSubscriptionsSubscribeParameters& wanted) {
+        const size_t at = wanted.ContactEmail.find('@');
+        if (at == 0 || at == std::string::npos || at + 1 == wanted.ContactEmail.size())
+            throw Refusal(ReturnCode::ValidationError, "This is no address");
+        service.records.Save(wanted.ListName + "/" + wanted.ContactEmail, Subscription{});
+        return NullResult();
+    });
+}
+
+void Service::BuyOnTheWeb(const std::string& device, const std::string& product) {
+    const auto lock = Lock();
+    const std::string user = records.Get<Device>(device).User;
+    const std::string& owner = user.empty() ? device : user;
+    Purchases purchases = records.Get<Purchases>(owner);
+    purchases.Waiting.push_back({.Network = "garden-web", .TransactionId = NewId(), .ProductId = product});
+    records.Save(owner, purchases);
+}
+
+}  // namespace service
