@@ -235,4 +235,58 @@ std::optional<DateTime> DateTime::Parse(std::string_view text, std::string_view 
     }
 }
 
+std::optional<DateTime> DateTime::ParseAny(std::string_view text) {
+    const auto take = [&](std::string_view any) {
+        if (text.empty() || !any.contains(text[0])) return false;
+        text.remove_prefix(1);
+        return true;
+    };
+    const auto number = [&](size_t most) {  // -1 if there is none
+        int value = -1;
+        const auto read = std::from_chars(text.data(), text.data() + std::min(most, text.size()), value);
+        text.remove_prefix(read.ptr - text.data());
+        return value;
+    };
+    const size_t yearLength = text.find_first_of("-/") == 4 ? 4 : 2;
+    int date[3] = {number(yearLength), 0, 0}, time[3] = {0, 0, 0};
+    if (!take("-/")) return std::nullopt;
+    date[1] = number(2);
+    if (!take("-/")) return std::nullopt;
+    const size_t before = text.size();
+    date[2] = number(6 - yearLength);
+    if (yearLength == 2) {  // the month came first
+        if (before - text.size() != 4) return std::nullopt;
+        std::ranges::rotate(date, date + 2);
+    }
+
+    int64_t milliseconds = 0;
+    if (take("T ")) {
+        time[0] = number(2);
+        if (!take(":")) return std::nullopt;
+        time[1] = number(2);
+        if (take(":")) time[2] = number(2);
+        if (take(".,"))
+            for (int worth = 100; !text.empty() && isdigit(static_cast<unsigned char>(text[0])); worth /= 10) {
+                milliseconds += worth * (text[0] - '0');
+                text.remove_prefix(1);
+            }
+        const int sign = text.starts_with('-') ? -1 : 1;
+        if (!take("Zz") && take("+-")) {
+            const int hours = number(2);
+            take(":");
+            const int minutes = text.empty() ? 0 : number(2);
+            if (hours < 0 || minutes < 0) return std::nullopt;
+            milliseconds -= sign * (hours * 60 + minutes) * int64_t{60'000};
+        }
+    }
+    if (!text.empty()) return std::nullopt;
+    try {
+        DateTime read(date[0], date[1], date[2], time[0], time[1], time[2]);
+        read.value = std::clamp<int64_t>(read.value + milliseconds, 0, lastValue);
+        return read;
+    } catch (const std::out_of_range&) {
+        return std::nullopt;
+    }
+}
+
 }  // namespace engine

@@ -36,6 +36,9 @@ public:
 
     std::string Format(std::string_view format) const;
     static std::optional<DateTime> Parse(std::string_view text, std::string_view format);
+    // As other systems write it: 2026-05-07, 2026-05-07T13:04+02:00, 05/07/2026 13:04:09.1234567. What lies beyond the
+    // first or last moment, as "never" does with an offset, is that moment.
+    static std::optional<DateTime> ParseAny(std::string_view text);
 
 private:
     int64_t value = 0;  // milliseconds since the default

@@ -22,6 +22,27 @@ TEST(DateTimeTest, TextAndBack) {
         EXPECT_EQ(DateTime::Parse(wrong, "yyyy-MM-dd"), std::nullopt) << wrong;
 }
 
+TEST(DateTimeTest, DatesOfOtherSystems) {
+    for (auto [text, expected] : std::vector<std::pair<std::string_view, std::string_view>>{
+             {"2026-05-07", "2026-05-07 00:00:00.000"},
+             {"2026-05-07T13:04", "2026-05-07 13:04:00.000"},
+             {"2026-05-07 13:04:09Z", "2026-05-07 13:04:09.000"},
+             {"2026-05-07T13:04:09.1239999Z", "2026-05-07 13:04:09.123"},
+             {"2026-05-07T01:04:09,5+02:00", "2026-05-06 23:04:09.500"},
+             {"2026-05-07T23:34-0230", "2026-05-08 02:04:00.000"},
+             {"2026-05-07T13:04+02", "2026-05-07 11:04:00.000"},
+             {"05/07/2026 13:04:09", "2026-05-07 13:04:09.000"},
+             {"5/7/2026", "2026-05-07 00:00:00.000"},
+             {"0001-01-01T00:00:00+01:00", "0001-01-01 00:00:00.000"},
+             {"9999-12-31T23:59:59.9999999-05:00", "9999-12-31 23:59:59.999"}}) {
+        const auto date = DateTime::ParseAny(text);
+        EXPECT_EQ(date ? date->Format("yyyy-MM-dd HH:mm:ss.fff") : "none", expected) << text;
+    }
+    for (auto wrong : {"", "soon", "2026", "2026-13-01", "2026-05-07T", "2026-05-07T13", "2026-05-07T13:04:",
+                       "-5-07-2026", "2026-05-07T13:04Zulu", "2026-05-07T13:04+", "2026-05-07T24:00", "05/07/26"})
+        EXPECT_EQ(DateTime::ParseAny(wrong), std::nullopt) << wrong;
+}
+
 TEST(DateTimeTest, Numbers) {
     EXPECT_EQ(DateTime().Format("MM/dd/yyyy HH:mm:ss"), "01/01/0001 00:00:00");
     EXPECT_EQ(DateTime(1970, 1, 1).ToUnix(), 0);
