@@ -46,6 +46,7 @@ struct Shape {
     size_t (*count)(const void* list) = nullptr;
     void* (*at)(void* list, size_t index) = nullptr;
     void (*resize)(void* list, size_t count) = nullptr;
+    void* (*append)(void* list) = nullptr;  // address of the new element
     // Maps, in their own order.
     void (*each)(const void* map, void* context,
                  void (*use)(void* context, const void* key, const void* value)) = nullptr;
@@ -160,8 +161,12 @@ template <class T> constexpr Shape MakeShape() {
         shape.element = &TypeOf<E>;
         shape.count = [](const void* list) { return static_cast<const T*>(list)->size(); };
         shape.at = [](void* list, size_t i) -> void* { return &*std::next(static_cast<T*>(list)->begin(), i); };
-        if constexpr (std::is_default_constructible_v<E>)
+        shape.clear = [](void* list) { static_cast<T*>(list)->clear(); };
+        if constexpr (std::is_default_constructible_v<E>) {
             shape.resize = [](void* list, size_t count) { *static_cast<T*>(list) = T(count); };
+            if constexpr (std::is_move_constructible_v<E>)
+                shape.append = [](void* list) -> void* { return &static_cast<T*>(list)->emplace_back(); };
+        }
     } else if constexpr (Owner<T>) {
         using E = typename PointerTarget<T>::Type;
         shape.kind = Kind::Pointer;

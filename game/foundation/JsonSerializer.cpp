@@ -1,5 +1,7 @@
 #include "game/foundation/JsonSerializer.h"
 
+#include <simdjson.h>
+
 #include "engine/base/DateTime.h"
 #include "engine/base/Math.h"
 
@@ -68,6 +70,11 @@ struct Polymorphism {
     static const Polymorphism& Get() {
         static const Polymorphism all;
         return all;
+    }
+    const Type* Find(std::string_view id, const Type& base) const {
+        for (auto& [name, type] : named)
+            if (name == id && type->Is(base)) return type;
+        return nullptr;
     }
 
 private:
@@ -320,17 +327,165 @@ private:
     }
 };
 
-// ---- Reading ----
+// ---- Reading: the same walk takes a tree, or text at once ----
 
 // A value that does not fit. Each list and object on the way out puts its part before the place.
 struct Misfit {
     std::string place, fault;
 };
 
-[[noreturn]] void Fail(const Json& json, std::string_view expected) {
-    const std::string line = json.Line() > 1 ? fmt::format(" in line {}", json.Line()) : "";
-    throw Misfit{"", fmt::format("expected {}, found {}{}", expected, json.KindName(), line)};
-}
+struct Number {
+    bool isWhole = false;
+    int64_t whole = 0;  // else without its fraction
+    double real = 0;
+};
+
+class TreeIn {
+public:
+    explicit TreeIn(const Json& json) : json(json) {}
+
+    bool IsNull() const { return json.IsNull(); }
+    bool IsBool() const { return json.IsBool(); }
+    bool IsNumber() const { return json.IsNumber(); }
+    bool IsText() const { return json.IsText(); }
+    bool IsList() const { return json.IsArray(); }
+    bool IsObject() const { return json.IsObject(); }
+
+    bool TakeBool() { return json.Bool(); }
+    Number TakeNumber() { return {json.IsInt(), json.Int(), json.Number()}; }
+    std::string_view TakeText() { return json.Text(); }
+    Json TakeTree() { return json; }
+    template <class F> void EachItem(F use) {
+        for (auto& item : json.Items()) {
+            TreeIn in(item);
+            use(in);
+        }
+    }
+    template <class F> void EachEntry(F use) {
+        for (auto& [name, entry] : json.Entries()) {
+            TreeIn in(entry);
+            use(std::string_view(name), in);
+        }
+    }
+    void Skip() {}
+
+    // The class that the object names, or the declared one; none for a name that no class below the declared one has.
+    const Type* ClassOf(const Type& declared) const {
+        const Json* id = json.Find(oldTypeKey);
+        if (!id) id = json.Find(typeKey);
+        return id ? Polymorphism::Get().Find(id->Text(), declared) : &declared;
+    }
+    [[noreturn]] void Fail(std::string_view expected) const {
+        const std::string line = json.Line() > 1 ? fmt::format(" in line {}", json.Line()) : "";
+        throw Misfit{"", fmt::format("expected {}, found {}{}", expected, json.KindName(), line)};
+    }
+
+private:
+    const Json& json;
+};
+
+// Reads forwards only, and each value once. Where it is in doubt it gives up, and the tree decides: so it answers at
+// most what the tree would, and never has to explain an error.
+class TextIn {
+public:
+    struct GivesUp {};
+    using Kind = simdjson::ondemand::json_type;
+
+    TextIn(simdjson::ondemand::value& value, int depth) : value(value), kind(value.type()), depth(depth) {
+        if (depth > 200) throw GivesUp();
+    }
+
+    bool IsNull() {
+        if (kind != Kind::null) return false;
+        if (!value.is_null()) throw GivesUp();
+        return true;
+    }
+    bool IsBool() const { return kind == Kind::boolean; }
+    bool IsNumber() const { return kind == Kind::number; }
+    bool IsText() const { return kind == Kind::string; }
+    bool IsList() const { return kind == Kind::array; }
+    bool IsObject() const { return kind == Kind::object; }
+
+    bool TakeBool() { return value.get_bool(); }
+    Number TakeNumber() {
+        const simdjson::ondemand::number number = value.get_number();
+        if (number.is_int64()) return {true, number.get_int64(), static_cast<double>(number.get_int64())};
+        if (number.is_uint64()) throw GivesUp();
+        const double real = number.get_double();
+        return {false, std::abs(real) < 9.2e18 ? static_cast<int64_t>(real) : 0, real};
+    }
+    std::string_view TakeText() {
+        if (!IsText()) throw GivesUp();
+        return value.get_string();
+    }
+    Json TakeTree() {
+        if (IsNull()) return {};
+        if (IsBool()) return TakeBool();
+        if (IsText()) return TakeText();
+        if (IsNumber()) {
+            const Number number = TakeNumber();
+            return number.isWhole ? Json(number.whole) : Json(number.real);
+        }
+        if (IsList()) {
+            Json::Array items;
+            EachItem([&](TextIn& item) { items.push_back(item.TakeTree()); });
+            return items;
+        }
+        Json::Object entries;
+        EachEntry([&](std::string_view name, TextIn& entry) {
+            entries.emplace_back(name, Json());  // the name lasts only until its value is read
+            entries.back().second = entry.TakeTree();
+        });
+        return entries;
+    }
+    template <class F> void EachItem(F use) {
+        for (auto item : value.get_array()) {
+            if (item.error()) throw GivesUp();
+            TextIn in(item.value_unsafe(), depth + 1);
+            use(in);
+        }
+    }
+    template <class F> void EachEntry(F use) {
+        if (!object) object = value.get_object();
+        for (auto entry : *object) {
+            if (entry.error()) throw GivesUp();
+            const std::string_view name = entry.value_unsafe().unescaped_key();
+            if (isUntyped && (name == typeKey || name == oldTypeKey)) throw GivesUp();  // written with escapes
+            TextIn in(entry.value_unsafe().value(), depth + 1);
+            use(name, in);
+        }
+    }
+    const Type* ClassOf(const Type& declared) {
+        object = value.get_object();
+        auto id = object->find_field_unordered(oldTypeKey);
+        if (id.error() == simdjson::NO_SUCH_FIELD) id = object->find_field_unordered(typeKey);
+        isUntyped = id.error() == simdjson::NO_SUCH_FIELD;
+        // As it stands there: the parser has room to take each text once.
+        std::string_view token = isUntyped ? "" : id.raw_json_token().value();
+        token = token.substr(0, token.find_last_not_of(" \t\r\n") + 1);
+        if (!isUntyped && (!token.starts_with('"') || token.contains('\\'))) throw GivesUp();
+        if (object->reset().error()) throw GivesUp();
+        return isUntyped ? &declared : Polymorphism::Get().Find(token.substr(1, token.size() - 2), declared);
+    }
+    [[noreturn]] void Fail(std::string_view) const { throw GivesUp(); }
+
+    // What nobody wants must be sound too: a text that was cut short is none.
+    void Skip() {
+        if (IsList()) return EachItem([](TextIn& item) { item.Skip(); });
+        if (IsObject()) return EachEntry([](std::string_view, TextIn& entry) { entry.Skip(); });
+        if (IsNumber()) TakeNumber();
+        if (IsText()) TakeText();
+        if (IsBool()) TakeBool();
+        IsNull();
+    }
+
+private:
+    simdjson::ondemand::value& value;
+    std::optional<simdjson::ondemand::object> object;
+    Kind kind;
+    int depth;
+    bool isUntyped = false;
+};
 
 engine::Color ColorOf(std::string text) {
     for (std::string_view part : {"0x", "#"})
@@ -346,65 +501,68 @@ engine::Color ColorOf(std::string text) {
     return {channels[0], channels[1], channels[2], channels[3]};
 }
 
-template <class N> std::optional<N> Parsed(const std::string& text) {
+template <class N> std::optional<N> Parsed(std::string_view text) {
     N number{};
     const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
     if (text.empty() || read.ec != std::errc() || read.ptr != text.data() + text.size()) return std::nullopt;
     return number;
 }
 
-uint64_t ReadWhole(const Json& json, const Shape& shape) {
+template <class In> uint64_t ReadWhole(In& in, const Shape& shape) {
     const bool isLong = shape.size == 8;
-    if (isLong && json.IsNull()) return 0;
-    if (!isLong && shape.isSigned && json.IsText()) return Parsed<int>(json.Text()).value_or(0);
-    if (!json.IsNumber()) Fail(json, "a whole number");
-    if (isLong && json.IsInt() && (shape.isSigned || json.Int() >= 0)) return json.Int();
-
-    if (shape.size == 4 && shape.isSigned && json.IsInt() && json.Int() == static_cast<int32_t>(json.Int()))
-        return json.Int();
-    const double number = std::nearbyint(json.Number());
+    if (isLong && in.IsNull()) return 0;
+    if (!isLong && shape.isSigned && in.IsText()) return Parsed<int>(in.TakeText()).value_or(0);
+    if (!in.IsNumber()) in.Fail("a whole number");
+    const Number number = in.TakeNumber();
+    if (isLong && number.isWhole && (shape.isSigned || number.whole >= 0)) return number.whole;
+    if (shape.size == 4 && shape.isSigned && number.isWhole && number.whole == static_cast<int32_t>(number.whole))
+        return number.whole;
+    const double rounded = std::nearbyint(number.real);
     const double beyond = std::ldexp(1, static_cast<int>(shape.size) * 8 - shape.isSigned);
-    if (!(number >= (shape.isSigned ? -beyond : 0) && number < beyond))
-        throw Misfit{"", fmt::format("{} does not fit", GeneralNumberText(json.Number()))};
-    return shape.isSigned ? static_cast<int64_t>(number) : static_cast<uint64_t>(number);
+    if (!(rounded >= (shape.isSigned ? -beyond : 0) && rounded < beyond))
+        throw Misfit{"", fmt::format("{} does not fit", GeneralNumberText(number.real))};
+    return shape.isSigned ? static_cast<int64_t>(rounded) : static_cast<uint64_t>(rounded);
 }
 
-int64_t ReadEnumeration(const Type& type, const Json& json) {
-    if (!json.IsNumber() && !json.IsText()) Fail(json, "a name or number");
-    const std::optional<int64_t> number = json.IsText() ? Parsed<int64_t>(json.Text()) : json.Int();
+template <class In> int64_t ReadEnumeration(const Type& type, In& in) {
+    std::string_view name;
+    std::optional<int64_t> number;
+    if (in.IsNumber()) {
+        number = in.TakeNumber().whole;
+    } else if (in.IsText()) {
+        name = in.TakeText();
+        number = Parsed<int64_t>(name);
+    } else {
+        in.Fail("a name or number");
+    }
     if (number) return type.Find("Flags") || !type.NameOf(*number).empty() ? *number : 0;
-    if (auto value = type.ValueOf(json.Text())) return *value;
+    if (auto value = type.ValueOf(name)) return *value;
     return type.ValueOf("Unknown").value_or(0);
 }
 
-engine::DateTime ReadDate(const Json& json) {
-    for (const char* format : {dateFormat, "yyyy-MM-ddTHH:mm:ss.fffZ", "yyyy-MM-ddTHH:mm:ssZ", "yyyy-MM-ddTHH:mm:ss",
-                               "yyyy-MM-dd HH:mm:ss", "yyyy-MM-dd"})
-        if (auto date = engine::DateTime::Parse(json.Text(), format)) return *date;
-    Fail(json, "a date");
+template <class In> engine::DateTime ReadDate(In& in) {
+    const auto date = in.IsText() ? engine::DateTime::ParseAny(in.TakeText()) : std::nullopt;
+    if (!date) in.Fail("a date");
+    return *date;
 }
 
-// The class that the object names, or the declared one; none for a name that no class below the declared one has.
-const Type* ClassOf(const Json& json, const Type& declared) {
-    const Json* id = json.Find(oldTypeKey);
-    if (!id) id = json.Find(typeKey);
-    if (!id) return &declared;
-    for (auto& [name, type] : Polymorphism::Get().named)
-        if (name == id->Text() && type->Is(declared)) return type;
-    return nullptr;
+template <class In> std::string ReadText(In& in) {
+    if (in.IsText()) return std::string(in.TakeText());
+    const Json json = in.TakeTree();
+    return json.IsBool() ? (json.Bool() ? "True" : "False") : json.IsNumber() ? JsonSerializer::WriteText(json) : "";
 }
 
-void ReadValue(const Type& type, void* value, const Json& json);
+template <class In> void ReadValue(const Type& type, void* value, In& in);
 
-void ReadObject(const Type& type, void* object, const Json& json) {
-    if (json.IsNull()) return;
-    if (!json.IsObject()) Fail(json, "an object");
+template <class In> void ReadObject(const Type& type, void* object, In& in) {
+    if (in.IsNull()) return;
+    if (!in.IsObject()) in.Fail("an object");
     const Keys& keys = KeysOf(type);
     size_t next = 0;  // what we wrote ourselves comes in order
-    for (auto& [name, entry] : json.Entries()) {
+    in.EachEntry([&](std::string_view name, In& entry) {
         size_t tried = 0;
         while (tried < keys.size() && keys[next].name != name) next = (next + 1) % keys.size(), ++tried;
-        if (tried == keys.size()) continue;
+        if (tried == keys.size()) return entry.Skip();
         const Member& member = *keys[next].member;
         next = (next + 1) % keys.size();
         void* owner = type.Cast(object, *member.owner);
@@ -415,112 +573,122 @@ void ReadObject(const Type& type, void* object, const Json& json) {
                 auto temporary = member.type->Create();
                 ReadValue(*member.type, temporary.get(), entry);
                 member.Write(owner, temporary.get());
+            } else {
+                entry.Skip();
             }
         } catch (Misfit& misfit) {
-            misfit.place = "." + name + misfit.place;
+            misfit.place = fmt::format(".{}{}", name, misfit.place);
             throw;
         }
-    }
+    });
     if (auto* callback = CallbackOf(type, object)) callback->PostDeserialize();
 }
 
-void ReadList(const Shape& shape, void* list, const Json& json) {
-    if (!json.IsArray() && !json.IsNull()) Fail(json, "a list");
-    if (!shape.resize) throw Misfit{"", "its elements can't be made without arguments"};
-    auto& items = json.Items();
-    shape.resize(list, items.size());
+template <class In> void ReadList(const Shape& shape, void* list, In& in) {
+    if (!in.IsList() && !in.IsNull()) in.Fail("a list");
+    if (!shape.append) throw Misfit{"", "its elements can't be made without arguments"};
+    shape.clear(list);
+    if (!in.IsList()) return;
     size_t i = 0;
-    try {
-        for (; i < items.size(); ++i) ReadValue(*shape.element, shape.at(list, i), items[i]);
-    } catch (Misfit& misfit) {
-        misfit.place = fmt::format("[{}]{}", i, misfit.place);
-        throw;
-    }
+    in.EachItem([&](In& item) {
+        try {
+            ReadValue(*shape.element, shape.append(list), item);
+            ++i;
+        } catch (Misfit& misfit) {
+            misfit.place = fmt::format("[{}]{}", i, misfit.place);
+            throw;
+        }
+    });
 }
 
-void ReadMap(const Shape& shape, void* map, const Json& json) {
-    if (!json.IsObject() && !json.IsNull()) Fail(json, "an object");
+template <class In> void ReadMap(const Shape& shape, void* map, In& in) {
+    if (!in.IsObject() && !in.IsNull()) in.Fail("an object");
     shape.clear(map);
-    for (auto& [name, entry] : json.Entries()) {
+    if (!in.IsObject()) return;
+    in.EachEntry([&](std::string_view name, In& entry) {
         try {
             if (shape.key->GetKind() == Kind::Text) {
-                ReadValue(*shape.element, shape.insert(map, &name), entry);
+                const std::string key(name);
+                ReadValue(*shape.element, shape.insert(map, &key), entry);
             } else {
                 auto key = shape.key->Create();
                 const auto number = Parsed<int64_t>(name);
-                ReadValue(*shape.key, key.get(), number ? Json(*number) : Json(name));
+                const Json json = number ? Json(*number) : Json(name);
+                TreeIn from(json);
+                ReadValue(*shape.key, key.get(), from);
                 ReadValue(*shape.element, shape.insert(map, key.get()), entry);
             }
         } catch (Misfit& misfit) {
             misfit.place = fmt::format("[{}]{}", name, misfit.place);
             throw;
         }
-    }
+    });
 }
 
-void ReadPointer(const Shape& shape, void* pointer, const Json& json) {
+template <class In> void ReadPointer(const Shape& shape, void* pointer, In& in) {
     shape.clear(pointer);
-    if (json.IsNull() || !shape.owns) return;
-    if (!json.IsObject()) Fail(json, "an object");
-    const Type* made = ClassOf(json, *shape.element);
-    if (!made) return;
+    if (in.IsNull()) return;
+    if (!shape.owns) return in.Skip();
+    if (!in.IsObject()) in.Fail("an object");
+    const Type* made = in.ClassOf(*shape.element);
+    if (!made) return in.Skip();
     if (!made->CanCreate()) throw Misfit{"", fmt::format("{} can't be made without arguments", made->FullName())};
     void* object = made->New();
     shape.take(pointer, made->Cast(object, *shape.element));
-    ReadObject(*made, object, json);
+    ReadObject(*made, object, in);
 }
 
-void ReadValue(const Type& type, void* value, const Json& json) {
+template <class In> void ReadValue(const Type& type, void* value, In& in) {
     switch (type.GetKind()) {
         case Kind::Bool:
-            if (!json.IsBool()) Fail(json, "true or false");
-            *static_cast<bool*>(value) = json.Bool();
+            if (!in.IsBool()) in.Fail("true or false");
+            *static_cast<bool*>(value) = in.TakeBool();
             break;
         case Kind::Integer: {
-            const uint64_t number = ReadWhole(json, type.Operations());
+            const uint64_t number = ReadWhole(in, type.Operations());
             memcpy(value, &number, type.Size());
             break;
         }
         case Kind::Enumeration: {
-            const int64_t number = ReadEnumeration(type, json);
+            const int64_t number = ReadEnumeration(type, in);
             memcpy(value, &number, type.Size());
             break;
         }
-        case Kind::Real:
-            if (!json.IsNumber() && !(json.IsNull() && type.Size() == 8)) Fail(json, "a number");
+        case Kind::Real: {
+            const bool isNone = type.Size() == 8 && in.IsNull();
+            if (!isNone && !in.IsNumber()) in.Fail("a number");
+            const double number = isNone ? 0 : in.TakeNumber().real;
             if (type.Size() == 4) {
-                *static_cast<float*>(value) = static_cast<float>(json.Number());
+                *static_cast<float*>(value) = static_cast<float>(number);
             } else {
-                *static_cast<double*>(value) = json.Number();
+                *static_cast<double*>(value) = number;
             }
             break;
+        }
         case Kind::Text:
-            *static_cast<std::string*>(value) = json.IsText()     ? json.Text()
-                                                : json.IsBool()   ? (json.Bool() ? "True" : "False")
-                                                : json.IsNumber() ? JsonSerializer::WriteText(json)
-                                                                  : "";
+            *static_cast<std::string*>(value) = ReadText(in);
             break;
         case Kind::List:
-            return ReadList(type.Operations(), value, json);
+            return ReadList(type.Operations(), value, in);
         case Kind::Map:
-            return ReadMap(type.Operations(), value, json);
+            return ReadMap(type.Operations(), value, in);
         case Kind::Optional:
-            if (json.IsNull()) return type.Operations().clear(value);
-            return ReadValue(type.Element(), type.Operations().put(value), json);
+            if (in.IsNull()) return type.Operations().clear(value);
+            return ReadValue(type.Element(), type.Operations().put(value), in);
         case Kind::Pointer:
-            return ReadPointer(type.Operations(), value, json);
+            return ReadPointer(type.Operations(), value, in);
         case Kind::Class:
             if (&type == &TypeOf<Json>) {
-                *static_cast<Json*>(value) = json;
+                *static_cast<Json*>(value) = in.TakeTree();
             } else if (&type == &TypeOf<JsonTreeValue>) {
-                static_cast<JsonTreeValue*>(value)->IncomingValue = json;
+                static_cast<JsonTreeValue*>(value)->IncomingValue = in.TakeTree();
             } else if (&type == &TypeOf<engine::Color>) {
-                if (json.IsNull()) Fail(json, "a colour");
-                *static_cast<engine::Color*>(value) = ColorOf(json.Text());
+                if (in.IsNull()) in.Fail("a colour");
+                *static_cast<engine::Color*>(value) = ColorOf(std::string(in.TakeText()));
             } else if (&type == &TypeOf<engine::DateTime>) {
-                *static_cast<engine::DateTime*>(value) = ReadDate(json);
+                *static_cast<engine::DateTime*>(value) = ReadDate(in);
             } else {
-                ReadObject(type, value, json);
+                ReadObject(type, value, in);
             }
             break;
         case Kind::Unknown:
@@ -556,11 +724,38 @@ Json JsonSerializer::EncodeValue(const Type& exact, const void* object) {
 }
 
 void JsonSerializer::DecodeValue(const Type& declared, void* value, const Json& json) {
-    Guarded(declared, [&] { ReadValue(declared, value, json); });
+    Guarded(declared, [&] {
+        TreeIn in(json);
+        ReadValue(declared, value, in);
+    });
 }
 
 void JsonSerializer::ApplyObject(const Type& exact, void* object, const Json& json) {
-    Guarded(exact, [&] { ReadObject(exact, object, json); });
+    Guarded(exact, [&] {
+        TreeIn in(json);
+        ReadObject(exact, object, in);
+    });
+}
+
+bool JsonSerializer::DecodeText(const Type& declared, void* value, std::string_view text) {
+    // Large documents are rare: what they need is not kept.
+    thread_local std::optional<simdjson::ondemand::parser> kept;
+    std::optional<simdjson::ondemand::parser> parser = std::exchange(kept, std::nullopt);
+    if (!parser) parser.emplace();
+    try {
+        const simdjson::padded_string padded(text);
+        simdjson::ondemand::document document = parser->iterate(padded);
+        simdjson::ondemand::value root = document.get_value();
+        TextIn in(root, 0);
+        ReadValue(declared, value, in);
+        const bool isWhole = document.current_location().error() == simdjson::OUT_OF_BOUNDS;
+        if (text.size() < 1 << 20) kept = std::move(parser);
+        return isWhole;
+    } catch (const simdjson::simdjson_error&) {
+    } catch (const TextIn::GivesUp&) {
+    } catch (const Misfit&) {
+    }
+    return false;
 }
 
 // ---- Text ----

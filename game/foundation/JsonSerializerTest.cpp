@@ -77,6 +77,7 @@ TEST(JsonSerializerTest, ValuesFromOutsideAreTakenAsFarAsTheyFit) {
              {R"({"k":"#FF0000"})", R"("k":"FF0000FF")"},
              {R"({"k":"12"})", R"("k":"00000000")"},
              {R"({"w":"2026-05-07T13:04:09Z"})", R"("w":"05/07/2026 13:04:09")"},
+             {R"({"w":"2026-05-07T13:04+02:00"})", R"("w":"05/07/2026 11:04:00")"},
              {R"({"w":"soon"})", "Record.w: expected a date, found a text"},
              {R"({"g":[{"$type":"coins","_type_":"nothing","c":2}]})", R"("g":[{"_type_":"coins","n":1,"c":2}])"},
              {R"({"g":[{"_type_":"stranger"}]})", R"("g":[null])"},
@@ -91,6 +92,50 @@ TEST(JsonSerializerTest, ValuesFromOutsideAreTakenAsFarAsTheyFit) {
         }
         EXPECT_TRUE(result.contains(expected)) << json << " gave " << result;
     }
+}
+
+// Random damage to a record's text: what is read straight from the text is what its tree gives, and a sound record is
+// always read so.
+TEST(JsonSerializerTest, TheFastReaderAgreesWithTheTree) {
+    Record record;
+    record.Text = "ro\u00e9se \\ \"\n";
+    record.Maybe = "\U0001F337";
+    auto coins = std::make_shared<CoinGift>();
+    record.Gifts = {std::make_shared<Gift>(), coins, nullptr};
+    record.Amounts = {{"a", 1}, {"b", 2}};
+    record.Anything = Json(Json::Object{{"x", Json::Array{1, 2.5, "y", true, nullptr}}});
+    record.One = coins;
+    record.ByNumber = {{-3, 0.5f}, {4, std::nullopt}};
+    const std::string text = JsonSerializer::Encode(record);
+    const auto readsDirectly = [](const std::string& text) {
+        Record read;
+        return JsonSerializer::DecodeText(TypeOf<Record>, &read, text) ? JsonSerializer::Encode(read) : "";
+    };
+    EXPECT_EQ(readsDirectly(text), text);
+    EXPECT_EQ(readsDirectly(R"({"unknown":[1,{"a":"b"}],"one":{"c":3,"_type_":"coins"}})"),
+              JsonSerializer::Encode(*JsonSerializer::Decode<Record>(R"({"one":{"_type_":"coins","c":3}})")));
+
+    std::mt19937 random(1);
+    const std::vector<std::string> pieces{
+        "{",      "}",    "[",     "]",          ",",   ":", "\"",          "\\",
+        "null",   "true", "-",     "1e9",        "0.5", " ", "\"_type_\":", "\"$type\":\"coins\",",
+        "\"i\":", "\xFF", "\\u00", "99999999999"};
+    int directly = 0;
+    for (int i = 0; i < 20'000; ++i) {
+        std::string changed = text;
+        for (size_t edits = 1 + random() % 3; edits > 0; --edits) {
+            const size_t at = random() % changed.size();
+            const std::string& piece = pieces[random() % pieces.size()];
+            changed.replace(at, random() % 3 ? piece.size() : random() % 40, random() % 4 ? piece : "");
+        }
+        const std::string read = readsDirectly(changed);
+        if (read.empty()) continue;
+        ++directly;
+        const auto tree = JsonSerializer::ParseText(changed);
+        ASSERT_TRUE(tree) << changed;
+        ASSERT_EQ(read, JsonSerializer::Encode(JsonSerializer::FromJson<Record>(*tree))) << changed;
+    }
+    EXPECT_GT(directly, 500);
 }
 
 TEST(JsonSerializerTest, MembersThatNobodyDescribes) {
