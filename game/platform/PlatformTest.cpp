@@ -32,7 +32,6 @@ struct PlatformTest : testing::Test {
     void Frames(int count) {
         while (count-- > 0) Application::Step(0.1f);
     }
-    On fibers{Application::Fibers, [] { FiberCtrl::ForceUpdate(); }};
 };
 
 }  // namespace
