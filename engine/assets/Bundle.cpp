@@ -194,7 +194,11 @@ BundleRequest::~BundleRequest() = default;
 
 void BundleRequest::Send() {
     if (std::exchange(isSent, true)) return;
-    const bool isWeb = address.starts_with("https://") || address.starts_with("http://");
+    if (address.starts_with("http://")) {
+        error = "Bundles come over https only";
+        return;
+    }
+    const bool isWeb = address.starts_with("https://");
     file = isWeb ? BundleCache::FileOf(address) : Bundle::Packaged(address);
     if (address.starts_with("file://") && !Files::Exists(file)) file = address.substr(7);
     if (file.empty()) {

@@ -92,6 +92,7 @@ TEST_F(BundleTest, RequestsNeedNoFramesAndKeepWhatTheyFetched) {
               std::pair(std::shared_ptr<Bundle>(), std::string("HTTP 404")));
     EXPECT_EQ(Files::List(Files::CacheFolder() + "/bundles").size(), 1u);
     EXPECT_FALSE(get("https://a.example/").second.empty());
+    EXPECT_EQ(get("http://a.example/Far.assetbundle").second, "Bundles come over https only");
     EXPECT_EQ(BundleCache::FileOf("https://a.example/.."), Files::CacheFolder() + "/bundles/%2E.");
 
     EXPECT_TRUE(get("jar:file:///data/game.apk!/assets/Notes.assetbundle").first);
