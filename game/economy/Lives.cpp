@@ -86,12 +86,13 @@ void LivesManager::MaxLivesMayHaveChanged() {
     if (isRegistered) regeneration.SetMaxItems(InventoryItem::Life, maxLives);
 }
 
-void LivesManager::HandleUncompletedLevelAttempt(bool consumesNormalLives, int startedAt) {
-    const int seconds = SecondsForOne(), passed = persistence::GetNow() - startedAt;
+void LivesManager::HandleUncompletedLevelAttempt(bool consumesNormalLives, int64_t startedAt) {
+    const int seconds = SecondsForOne();
+    const int64_t passed = persistence::GetNow() - startedAt;
     if (!consumesNormalLives || HasUnlimitedLives() || passed >= seconds) return;
     ConsumeOneLife("uncompletedLevelAttempt");
-    if (seconds - passed < GetRegenerationTimeLeft())
-        regeneration.OverrideDuration(InventoryItem::Life, seconds - passed);
+    if (const int left = static_cast<int>(seconds - passed); left < GetRegenerationTimeLeft())
+        regeneration.OverrideDuration(InventoryItem::Life, left);
 }
 
 void LivesManager::HandleLogin() {

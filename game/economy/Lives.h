@@ -65,7 +65,7 @@ public:
     void MaxLivesMayHaveChanged();
 
     // An attempt that ended with the program costs its life, unless that would be back by now.
-    void HandleUncompletedLevelAttempt(bool consumesNormalLives, int startedAt);  // seconds since 1970
+    void HandleUncompletedLevelAttempt(bool consumesNormalLives, int64_t startedAt);  // seconds since 1970
     // The first login on this device fills all lives.
     void HandleLogin();
 

@@ -38,7 +38,7 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
     PROVIDES UncompletedLevelAttempts uncompletedLevelAttempts{needs.storage, playFlowEvents, needs.life};
     On leftLastTime{uncompletedLevelAttempts.UncompletedAttemptFound, [this](const UncompletedLevelAttempt& attempt) {
                         needs.lives.HandleUncompletedLevelAttempt(
-                            attempt.ConsumesNormalLives, static_cast<int>(attempt.LevelAttemptTimeStamp.ToUnix()));
+                            attempt.ConsumesNormalLives, attempt.LevelAttemptTimeStamp.ToUnixMilliseconds() / 1000);
                     }};
     PROVIDES LevelAttempts levelAttempts{playFlowEvents, needs.settings, mainLevels};
     PROVIDES MovesFromFails movesFromFails{needs.configuration.GetConfiguration<MovesFromFailsConfig>(), needs.settings,

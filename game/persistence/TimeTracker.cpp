@@ -7,7 +7,7 @@ namespace persistence {
 
 static const Category category = "TimeTracking";
 
-int GetNow() { return static_cast<int>(engine::Clock::UtcMilliseconds() / 1000); }
+int64_t GetNow() { return engine::Clock::UtcMilliseconds() / 1000; }
 
 int Timer::GetTimeLeftInSeconds() const {
     return static_cast<int>(std::clamp<int64_t>(data.Duration - Passed(), 0, std::max(data.Duration, 0)));
@@ -56,14 +56,14 @@ void TimeTracker::TakeOverOldTimers(ILocalStorage& storage) {
         const auto start = DateTime::Parse(entry["ts"].Text(), "yyyy-MM-dd HH:mm:ss");
         if (!start || HasTimer(identifier)) continue;
         timers.push_back(std::make_shared<Timer>(
-            TimerData{identifier, static_cast<int>(start->ToUnix()), static_cast<int>(entry["du"].Int())}));
+            TimerData{identifier, start->ToUnixMilliseconds() / 1000, static_cast<int>(entry["du"].Int())}));
     }
     Save();
     old->Delete();
 }
 
 void TimeTracker::CalibrateTimers() {
-    const int now = GetNow();
+    const int64_t now = GetNow();
     int changed = 0;
     for (auto& timer : timers) {
         if (timer->data.StartTimeStamp <= now) continue;
@@ -76,7 +76,7 @@ void TimeTracker::CalibrateTimers() {
 }
 
 Routine<> TimeTracker::Run() {
-    for (int last = GetNow();; co_await Frame{}) {
+    for (int64_t last = GetNow();; co_await Frame{}) {
         if (GetNow() == last) continue;
         if (GetNow() < last) CalibrateTimers();
         RaiseExpired();

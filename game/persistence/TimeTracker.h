@@ -17,7 +17,7 @@ namespace persistence {
 
 struct TimerData {
     KEY("id") std::string Identifier;
-    KEY("ts") int StartTimeStamp = 0;  // seconds since 1970
+    KEY("ts") int64_t StartTimeStamp = 0;  // seconds since 1970
     KEY("du") int Duration = 0;
 };
 
@@ -25,7 +25,7 @@ struct PersistedTimersData {
     KEY("timers") std::vector<TimerData> TimerData;
 };
 
-int GetNow();  // UTC, seconds since 1970
+int64_t GetNow();  // UTC, seconds since 1970
 
 class Timer {
 public:
@@ -33,15 +33,17 @@ public:
 
     const std::string& GetIdentifier() const { return data.Identifier; }
     const TimerData& GetData() const { return data; }
-    int GetTimeStarted() const { return data.StartTimeStamp; }
+    int64_t GetTimeStarted() const { return data.StartTimeStamp; }
     int GetDuration() const { return data.Duration; }
-    int GetTimePassedInSeconds() const { return static_cast<int>(std::max<int64_t>(Passed(), 0)); }
+    int GetTimePassedInSeconds() const {
+        return static_cast<int>(std::clamp<int64_t>(Passed(), 0, std::numeric_limits<int>::max()));
+    }
     int GetTimeLeftInSeconds() const;
     bool HasExpired() const { return GetTimeLeftInSeconds() < 1; }
 
 private:
     friend class TimeTracker;
-    int64_t Passed() const { return int64_t{GetNow()} - data.StartTimeStamp; }
+    int64_t Passed() const { return GetNow() - data.StartTimeStamp; }
     TimerData data;
 };
 using ITimer = Timer;
