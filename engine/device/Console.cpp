@@ -1,6 +1,7 @@
 #include "engine/device/Console.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -26,11 +27,12 @@ const Function* FindCommand(std::string_view name) {
 }
 
 std::vector<std::string> Words(std::string_view line) {
+    constexpr std::string_view blanks = " \t\r";
     std::vector<std::string> words;
-    for (size_t at = 0; (at = line.find_first_not_of(" \t\r", at)) != line.npos;) {
+    for (size_t at = 0; (at = line.find_first_not_of(blanks, at)) != line.npos;) {
         std::string word;
         bool isQuoted = false;
-        for (; at < line.size() && (isQuoted || !std::strchr(" \t\r", line[at])); ++at) {
+        for (; at < line.size() && (isQuoted || !blanks.contains(line[at])); ++at) {
             const bool isEscape =
                 line[at] == '\\' && at + 1 < line.size() && (line[at + 1] == '"' || line[at + 1] == '\\');
             if (isEscape)
@@ -63,17 +65,30 @@ std::string Help() {
 
 // ---- The socket ----
 
-std::optional<sockaddr_un> AddressOf(const std::string& path) {
+// An address has room for about a hundred bytes. So it names the folder by a number, which lasts as long as this.
+class Address {
+public:
+    explicit Address(const std::string& path) {
+        const std::filesystem::path file = path;
+        folder = open(file.parent_path().c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
+        fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", folder,
+                         file.filename().string());
+    }
+    ~Address() { close(folder); }
+    Address(const Address&) = delete;
+
+    bool Connect(int socket) const { return connect(socket, Bytes(), sizeof address) == 0; }
+    bool Bind(int socket) const { return bind(socket, Bytes(), sizeof address) == 0; }
+
+private:
+    const sockaddr* Bytes() const { return reinterpret_cast<const sockaddr*>(&address); }
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
-    if (path.size() >= sizeof address.sun_path) return std::nullopt;
-    path.copy(address.sun_path, path.size());
-    return address;
-}
+    int folder;
+};
 
 int Connect(const std::string& path) {
-    const auto address = AddressOf(path);
     const int client = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    if (address && connect(client, reinterpret_cast<const sockaddr*>(&*address), sizeof *address) == 0) return client;
+    if (Address(path).Connect(client)) return client;
     close(client);
     return -1;
 }
@@ -81,11 +96,12 @@ int Connect(const std::string& path) {
 // Lines come in, each answer ends with a zero byte. Nothing here waits.
 class Listener {
 public:
-    Listener(int server, std::string path) : server(server), path(std::move(path)) {}
+    Listener(int server, int lock, std::string path) : server(server), lock(lock), path(std::move(path)) {}
     ~Listener() {
         for (auto& guest : guests) close(guest.socket);
+        if (server >= 0) unlink(path.c_str());
         close(server);
-        unlink(path.c_str());
+        close(lock);
     }
 
 private:
@@ -123,10 +139,11 @@ private:
     }
 
     static constexpr size_t longestLine = 1 << 20;
-    const int server;
+    const int server, lock;
     const std::string path;
     std::vector<Guest> guests;
     On frames{Application::FrameBegan, [this] { Serve(); }};
+    On hidden{Application::WhilePaused, [this] { Serve(); }};
 };
 
 std::unique_ptr<Listener> listener;
@@ -180,22 +197,22 @@ std::string Console::Quote(std::string_view word) {
 
 bool Console::Listen(const std::string& path) {
     listener.reset();
-    const auto address = AddressOf(path);
-    if (!address) throw std::invalid_argument("The path of a socket is too long: " + path);
-    std::filesystem::create_directories(std::filesystem::path(path).parent_path());
-    if (const int other = Connect(path); other >= 0) {
-        close(other);
+    std::error_code ignored;
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
+    // The lock says who is alone here, also while the socket is not there yet; it ends with its process.
+    const int lock = open((path + ".lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+    if (lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
+        close(lock);
         return false;
     }
     unlink(path.c_str());  // of a game that was killed
-    const int server = socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    int server = socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     fchmod(server, 0600);  // before anybody can find it
-    if (bind(server, reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0 ||
-        chmod(path.c_str(), 0600) != 0 || listen(server, 8) != 0) {
-        close(server);
-        throw std::system_error(errno, std::generic_category(), "Can't listen at " + path);
+    if (!Address(path).Bind(server) || chmod(path.c_str(), 0600) != 0 || listen(server, 8) != 0) {
+        LogWarning("Nobody can ask this game: {} can't be made, {}", path, strerror(errno));
+        close(std::exchange(server, -1));
     }
-    listener = std::make_unique<Listener>(server, path);
+    listener = std::make_unique<Listener>(server, lock, path);
     return true;
 }
 

@@ -19,7 +19,7 @@ public:
     static std::string Quote(std::string_view word);  // so that Run reads it as one word of one line
 
     // Answers lines that come over a local socket which only this user may open, between frames. False if another game
-    // listens there already.
+    // is there already. Where no socket can be made, nobody can ask, and that is all.
     static bool Listen(const std::string& path);
     static std::optional<std::string> Ask(const std::string& path, const std::string& line);  // none: nobody listens
 };

@@ -1,3 +1,5 @@
+#include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include "engine/base/Clock.h"
@@ -175,6 +177,8 @@ TEST_F(DeviceTest, CommandsTakeWordsAndSayWhatIsWrong) {
     EXPECT_EQ(Console::Run("  "), "");
     EXPECT_EQ(Console::Run("test.repeat " + Console::Quote("a \"b\"\\\nhelp") + " 1"), "a \"b\"\\help");
     EXPECT_TRUE(Console::Run("help").contains("Says a text again"));
+    using namespace std::literals;
+    EXPECT_EQ(Console::Run("test.repeat \0x 2"sv), "\0x\0x"sv);
     EXPECT_EQ(ErrorOf("test.repeat a"), "Usage: test.repeat text times");
     EXPECT_EQ(ErrorOf("test.repeat a 2 3"), "Usage: test.repeat text times");
     EXPECT_EQ(ErrorOf("test.repeat \"a 2"), "A quote is not closed");
@@ -192,7 +196,7 @@ TEST_F(DeviceTest, CommandsTakeWordsAndSayWhatIsWrong) {
 }
 
 TEST_F(DeviceTest, ARunningGameAnswersOverItsSocket) {
-    const std::string path = testing::TempDir() + "console-" + std::to_string(getpid());
+    const std::string path = data + "/" + std::string(150, 'x') + "/console";
     ASSERT_TRUE(Console::Listen(path));
     std::atomic<bool> done = false;
     std::optional<std::string> first, second;
@@ -201,9 +205,22 @@ TEST_F(DeviceTest, ARunningGameAnswersOverItsSocket) {
         second = Console::Ask(path, "nonsense");
         done = true;
     });
-    while (!done) Steps(1);
+    Application::SetHidden(true);
+    while (!done) Application::WhilePaused.Raise();
+    Application::SetHidden(false);
     EXPECT_EQ(first, "xxx");
     EXPECT_TRUE(second && second->starts_with("error: ")) << second.value_or("none");
     Files::Delete(path);
     EXPECT_EQ(Console::Ask(path, "help"), std::nullopt);
+
+    // A second game that starts in the same moment finds no socket yet, but the lock.
+    const std::string other = data + "/other";
+    const int lock = open((other + ".lock").c_str(), O_CREAT | O_RDWR, 0600);
+    ASSERT_EQ(flock(lock, LOCK_EX), 0);
+    EXPECT_FALSE(Console::Listen(other));
+    close(lock);
+    EXPECT_TRUE(Console::Listen(other));
+    Files::Write(data + "/file", "");
+    EXPECT_TRUE(Console::Listen(data + "/file/console"))
+        << "where nothing can be written, the game starts all the same";
 }

@@ -311,9 +311,11 @@ void OpenLink(const std::string& url) {
 }
 
 void OpenLinkCommand(const std::string& url) {
+    const bool wasHidden = Application::IsPaused();
     Application::SetFocus(false);
     OpenLink(url);
-    Application::SetFocus(true);
+    Window::BringToFront();
+    wasHidden ? Application::SetHidden(false) : Application::SetFocus(true);
 }
 
 std::string PhoneCommand(const std::string& fact, const std::string& value) {

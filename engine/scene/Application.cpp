@@ -9,7 +9,8 @@
 namespace engine {
 
 Event<> Application::FrameBegan, Application::Fibers, Application::Animation, Application::Drawing,
-    Application::FrameEnded, Application::Returned, Application::Quitting, Application::LowMemory;
+    Application::FrameEnded, Application::Returned, Application::Quitting, Application::LowMemory,
+    Application::WhilePaused;
 Event<Late> Application::LateUpdates;
 Event<bool> Application::FocusChanged, Application::PauseChanged;
 
@@ -82,6 +83,8 @@ void Application::SetHidden(bool hidden) {
     isPaused = hidden;
     Scene::SendPause(hidden);
     Guarded("PauseChanged", [&] { PauseChanged.Raise(hidden); });
+    if (hidden)  // after everybody else: this may have been the last frame
+        for (const Late group : {Late::Save, Late::Flush}) Guarded("LateUpdates", [&] { LateUpdates.Raise(group); });
     if (!hidden) SetFocus(true);
 }
 

@@ -30,7 +30,8 @@ public:
 
     static Event<> Returned;  // the player, from another window or application; before anybody hears of the focus
     static Event<bool> FocusChanged;
-    static Event<bool> PauseChanged;
+    static Event<bool> PauseChanged;  // then the groups Save and Flush of the late updates, as in a frame
+    static Event<> WhilePaused;       // a few times a second; there are no frames then
     static Event<> Quitting;
     static Event<> LowMemory;
 

@@ -187,8 +187,10 @@ void Window::Open(const WindowOptions& options) {
 void Window::PumpEvents() {
     SDL_Event event;
     while (SDL_PollEvent(&event)) Report(event);
-    while (Application::IsPaused() && !Application::IsQuitting())  // no frames meanwhile
+    while (Application::IsPaused() && !Application::IsQuitting()) {  // no frames meanwhile
         if (SDL_WaitEventTimeout(&event, 200)) Report(event);
+        Application::WhilePaused.Raise();
+    }
 }
 
 void Window::Show() {
@@ -216,6 +218,12 @@ void Window::OpenAddress(const std::string& url) {
     if (!url.starts_with("https://") && !url.starts_with("http://") && !url.starts_with("market://"))
         return LogWarning("An address of this kind is not opened: {}", url);
     if (SDL_OpenURL(url.c_str()) != 0) LogWarning("Can't open {}: {}", url, SDL_GetError());
+}
+
+void Window::BringToFront() {
+    if (!window) return;
+    SDL_RestoreWindow(window);
+    SDL_RaiseWindow(window);
 }
 
 void Window::KeepAwake(bool awake) { awake ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver(); }

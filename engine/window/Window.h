@@ -20,6 +20,7 @@ public:
     static void Show();  // what has been drawn; waits for the rest of the frame's time, unless time is virtual
     static void Close();
 
+    static void BringToFront();  // also when it is minimised
     static float PixelsPerInch();
     static void OpenAddress(const std::string& url);  // http, https and market addresses only
     static void KeepAwake(bool awake);                // else the screen sleeps as the system says

@@ -41,8 +41,12 @@ namespace {
 
 std::string ConsolePath() { return Files::DataFolder() + "/console"; }
 
-int Ask(const std::string& command) {
-    const auto answer = Console::Ask(ConsolePath(), command);
+int Ask(const std::string& command, int mostTries = 1) {
+    auto answer = Console::Ask(ConsolePath(), command);
+    while (!answer && --mostTries > 0) {  // it has only just been started
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        answer = Console::Ask(ConsolePath(), command);
+    }
     if (!answer) return fmt::print(stderr, "garden: no game is running\n"), 1;
     fmt::print("{}{}", *answer, answer->empty() || answer->ends_with('\n') ? "" : "\n");
     return answer->starts_with("error: ") ? 1 : 0;
@@ -52,6 +56,7 @@ int Ask(const std::string& command) {
 class TemporaryData {
 public:
     TemporaryData() : folder(fmt::format("{}/garden-{}", std::filesystem::temp_directory_path().string(), getpid())) {
+        Files::Delete(folder);  // of a run with the same number that was killed
         Files::SetDataFolder(folder);
     }
     ~TemporaryData() { Files::Delete(folder); }
@@ -106,7 +111,7 @@ int main(int count, char** values) {
         if (app::Boot_DI::TestedLevel || (!window.visible && !getenv("GARDEN_DATA"))) temporary.emplace();
         // Two games would overwrite each other's progress.
         if (!Console::Listen(ConsolePath())) {
-            if (!link.empty()) return Ask("link " + Console::Quote(link));
+            if (!link.empty()) return Ask("link " + Console::Quote(link), 50);
             return fmt::print(stderr, "garden: the game is running already\n"), 1;
         }
         if (!link.empty()) OpenLink(link);
