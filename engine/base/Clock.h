@@ -19,7 +19,7 @@ public:
     static int64_t UtcMilliseconds();  // since 1970
     static int UtcOffsetSeconds();     // of local time
     static double Stopwatch();         // monotonic seconds, also within a frame
-    static double MachineTime();       // the same, of the machine also in test mode: for telling of hangs only
+    static double MachineTime();       // the same, of the machine also in test mode: for hangs and the disk only
 
     // For the frame loop.
     static void BeginFrame();            // reads the system's clock, unless virtual

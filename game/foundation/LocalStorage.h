@@ -14,6 +14,12 @@ public:
     virtual void Delete() = 0;
 };
 
+enum class StorageTrouble {
+    None,
+    Unsaved,  // what happens now can't be written; it is tried again and again
+    Unread,   // what was saved can't be read in this run: it is left as it is, and nothing is saved
+};
+
 // Where such texts come from. A signed one reads as none once somebody else has changed it.
 class ILocalStorage {
 public:
@@ -21,6 +27,7 @@ public:
     virtual std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) = 0;
     virtual std::unique_ptr<ILocalStorageString> Unsigned(std::string domain, std::string key) = 0;
     virtual void Flush() {}  // what was saved is on the disk when this returns; otherwise at the frame's end
+    virtual StorageTrouble Trouble() const { return StorageTrouble::None; }
 };
 
 }  // namespace foundation

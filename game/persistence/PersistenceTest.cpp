@@ -1,4 +1,5 @@
 #include <signal.h>
+#include <sqlite3.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -38,7 +39,9 @@ protected:
         std::string text;
     };
     const std::shared_ptr<Lines> log = std::make_shared<Lines>();
-    const std::string folder = fmt::format("{}/garden-{}", testing::TempDir(), getpid());
+    // In memory, where the machine has that: each closing waits for the disk.
+    const std::string folder = fmt::format(
+        "{}/garden-{}", access("/dev/shm", W_OK) == 0 ? std::string("/dev/shm") : testing::TempDir(), getpid());
 };
 
 void FrameEnds() { Application::Step(1 / 60.f); }
@@ -69,11 +72,15 @@ TEST_F(PersistenceTest, RecordsAreSavedOnceAFrameAndComeBack) {
         FrameEnds();
         EXPECT_EQ(saves, 1);
         run.post->Address = "garden@home";
-        run.post.Save();
-        Application::PauseChanged.Raise(true);  // does not wait for the frame's end
+        On late{Application::PauseChanged, [&](bool isPaused) { run.purse->Frame += isPaused; }};
+        Application::SetHidden(true);  // does not wait for the frame's end
         EXPECT_EQ(saves, 2);
+        EXPECT_EQ(Session(folder).purse->Frame, 1) << "what a pause changes is saved with it";
+        Application::SetHidden(false);
+        run.ledger->Earned = 30;  // by what ends with the game
     }
     Session run(folder);
+    EXPECT_EQ(run.ledger->Earned, 30);
     EXPECT_EQ(run.purse->Coins, 15);
     EXPECT_EQ(run.purse->Items["Rocket"], 2);
     EXPECT_EQ(run.post->Address, "garden@home");
@@ -126,7 +133,7 @@ TEST_F(PersistenceTest, RecordsOfAnEarlierVersionAreTakenOver) {
     }
 }
 
-TEST_F(PersistenceTest, RestoresAllOrLeavesWhatItCantRead) {
+TEST_F(PersistenceTest, RestoresAllOrNothing) {
     Session run(folder);
     run.purse->Coins = 77;
     Json priv, pub;
@@ -139,10 +146,13 @@ TEST_F(PersistenceTest, RestoresAllOrLeavesWhatItCantRead) {
     EXPECT_EQ(run.purse->Coins, 77);
 
     EXPECT_FALSE(run.settings.Restore("no document"));
-    EXPECT_FALSE(run.settings.Restore(R"({"privateSettings":{"purse":{"co":5}}})")) << "one half is missing";
-    EXPECT_EQ(run.purse->Coins, 5);
-    EXPECT_FALSE(run.settings.Restore(R"({"privateSettings":{"purse":{"co":true}},"publicSettings":{}})"));
-    EXPECT_EQ(run.purse->Coins, 5);
+    run.post->Address = "garden@home";
+    for (auto* wrong : {R"({"privateSettings":{"purse":{"co":5}}})", R"({"publicSettings":{}})",
+                        R"({"privateSettings":{"purse":{"co":true}},"publicSettings":{"post":{"ad":"elsewhere"}}})"}) {
+        EXPECT_FALSE(run.settings.Restore(wrong)) << wrong;
+        EXPECT_EQ(run.purse->Coins, 77) << wrong;
+        EXPECT_EQ(run.post->Address, "garden@home") << wrong;
+    }
 }
 
 TEST_F(PersistenceTest, ATextThatWasChangedFromOutsideIsRefused) {
@@ -168,6 +178,82 @@ TEST_F(PersistenceTest, ATextThatWasChangedFromOutsideIsRefused) {
     coins->Save("");
     EXPECT_EQ(preferences.GetSignedString("PurseCoins", "none"), "");
     EXPECT_FALSE(log->text.contains(*Files::Read(folder + "/secret")));
+
+    // As earlier versions did, the tag takes a text in pieces, and a character across their border as two unknown ones.
+    const std::string start(4095, 'x'), flower = "\U0001F337", unknown = "\uFFFD\uFFFD";
+    EXPECT_EQ(CreateHash(start + flower, "name", "key"), CreateHash(start + unknown, "name", "key"));
+    EXPECT_NE(CreateHash(start + "x" + flower, "name", "key"), CreateHash(start + "x" + unknown, "name", "key"));
+}
+
+// Everything that the player has is signed with one key.
+TEST_F(PersistenceTest, TheKeyIsKeptTwice) {
+    const std::string place = folder + "/secret";
+    auto coins = [&] {
+        Session run(folder);
+        return ++run.purse->Coins;
+    };
+    EXPECT_EQ(coins(), 11);
+    const std::string key = *Files::Read(place);
+    Files::Delete(place);
+    EXPECT_EQ(coins(), 12);
+    EXPECT_EQ(*Files::Read(place), key);
+    Files::Write(place, "another key");
+    EXPECT_EQ(coins(), 13);
+    EXPECT_EQ(*Files::Read(place), key);
+    Preferences(folder).DeleteKey("SecretOfSignedTexts");
+    EXPECT_EQ(coins(), 14);
+    Preferences(folder).SetString("SecretOfSignedTexts", "damaged" + std::string(64, '0'));
+    EXPECT_EQ(coins(), 15);
+    Files::Delete(place);
+    EXPECT_EQ(coins(), 16);
+
+    // What can't be read is not missing.
+    Preferences(folder).DeleteKey("SecretOfSignedTexts");
+    Files::Delete(place);
+    Files::Write(place + "/in the way", "");
+    {
+        Session run(folder);
+        EXPECT_EQ(run.preferences.Trouble(), StorageTrouble::Unread);
+        run.purse->Coins = 1000;
+    }
+    Files::Delete(place);
+    Files::Write(place, key);
+    EXPECT_EQ(coins(), 17);
+}
+
+TEST_F(PersistenceTest, WhatCantBeOpenedIsTriedAgainAndNeverWrittenOver) {
+    const std::string file = folder + "/preferences.db";
+    {
+        Session run(folder);
+        run.purse->Coins = 50;
+    }
+    Files::Rename(file, folder + "/kept");
+    Files::Write(file + "/in the way", "");
+    {
+        Session run(folder);
+        EXPECT_EQ(run.preferences.Trouble(), StorageTrouble::Unread);
+        run.purse->Coins = 1000;
+        Files::Delete(file);
+        Files::Rename(folder + "/kept", file);
+        for (int i = 0; i < 10; ++i) Application::Step(1);
+    }
+    EXPECT_EQ(Session(folder).purse->Coins, 50);
+
+    // A new player whose folder can't be made at first.
+    Files::Delete(folder);
+    Files::Write(folder, "in the way");
+    {
+        Session run(folder);
+        run.purse->Coins = 70;
+        run.purse.Save();
+        FrameEnds();
+        EXPECT_EQ(run.preferences.Trouble(), StorageTrouble::Unsaved);
+        Files::Delete(folder);
+        for (int i = 0; i < 10; ++i) Application::Step(1);
+        EXPECT_EQ(run.preferences.Trouble(), StorageTrouble::None);
+        EXPECT_EQ(Session(folder).purse->Coins, 70);
+    }
+    EXPECT_EQ(Session(folder).purse->Coins, 70);
 }
 
 TEST_F(PersistenceTest, ADamagedFileIsReplacedAndWhatCanBeReadIsKept) {
@@ -188,10 +274,25 @@ TEST_F(PersistenceTest, ADamagedFileIsReplacedAndWhatCanBeReadIsKept) {
     {
         Preferences preferences(folder);
         EXPECT_GE(count(preferences), 180);
-        EXPECT_TRUE(log->text.contains("The preferences are damaged")) << log->text;
+        EXPECT_TRUE(log->text.contains("The preferences were damaged")) << log->text;
         preferences.SetInt("a number", 5);
     }
     EXPECT_GE(count(Preferences(folder)), 180);
+
+    // Small damages with which all can be read, but not written.
+    for (const int place : {18, 2 * 4096 + 8, 2 * 4096 + 4000}) {
+        Preferences(folder).SetInt("a number", place);
+        {
+            std::fstream file(folder + "/preferences.db", std::ios::in | std::ios::out | std::ios::binary);
+            file.seekp(place);
+            file << "\x77";
+        }
+        const int before = count(Preferences(folder));
+        EXPECT_GE(before, 180) << place;
+        Preferences(folder).SetInt("a number", 7);
+        EXPECT_EQ(Preferences(folder).GetInt("a number"), 7) << place;
+        EXPECT_EQ(count(Preferences(folder)), before) << place;
+    }
     std::ofstream(folder + "/preferences.db", std::ios::binary) << "rubbish";
     Preferences(folder).SetInt("a number", 6);
     EXPECT_EQ(Preferences(folder).GetInt("a number"), 6);
@@ -242,17 +343,27 @@ TEST_F(PersistenceTest, TimersGoOnWhileTheGameIsClosed) {
     EXPECT_EQ(expired.size(), 3u);
 }
 
-// A player earns and spends in every frame; both records tell the same at whatever moment the game is killed.
+// SQLite's calls that write to a file, for a child process that shall die at one of them.
+static int writesToLive = 0;
+static ssize_t WriteOrDie(int file, const void* bytes, size_t count, off_t place) {
+    if (--writesToLive > 0) return pwrite(file, bytes, count, place);
+    (void)!pwrite(file, bytes, count / 2, place);
+    return raise(SIGKILL);
+}
+
+// A player earns and spends in every frame; both records tell the same at whatever write the game is killed.
 TEST_F(PersistenceTest, AKillAtAnyMomentLosesAFrameAtMost) {
-    Clock::MakeReal();
     auto* done = static_cast<std::atomic<int>*>(
         mmap(nullptr, sizeof(std::atomic<int>), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
-    std::mt19937 random(7);
-    int frames = 0, insideAFrame = 0;
-    for (int kill = 0; kill < 100; ++kill) {
-        *done = -1;
+    *done = 0;
+    int insideAFrame = 0;
+    for (int kill = 1; kill <= 30; ++kill) {
         const pid_t child = fork();
         if (child == 0) {
+            writesToLive = kill;
+            for (const char* name : {"pwrite", "pwrite64"})
+                if (auto* files = sqlite3_vfs_find(nullptr); files->xGetSystemCall(files, name))
+                    files->xSetSystemCall(files, name, reinterpret_cast<sqlite3_syscall_ptr>(WriteOrDie));
             Session run(folder);
             for (int frame = run.purse->Frame;; ++frame) {
                 *done = frame;
@@ -265,9 +376,6 @@ TEST_F(PersistenceTest, AKillAtAnyMomentLosesAFrameAtMost) {
                 FrameEnds();
             }
         }
-        while (*done < 0) usleep(50);
-        usleep(random() % 5000);
-        ::kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
 
         Session run(folder);
@@ -276,10 +384,9 @@ TEST_F(PersistenceTest, AKillAtAnyMomentLosesAFrameAtMost) {
         ASSERT_GE(run.purse->Frame, *done) << "all frames that had ended";
         ASSERT_LE(run.purse->Frame, *done + 1);
         insideAFrame += run.purse->Frame == *done;
-        frames = run.purse->Frame;
     }
     EXPECT_EQ(log->text, "");
-    EXPECT_GT(frames, 20);
-    EXPECT_GT(insideAFrame, 10) << "kills came at many moments";
+    EXPECT_GT(*done, 30);
+    EXPECT_GT(insideAFrame, 5);
     munmap(done, sizeof(*done));
 }

@@ -1,16 +1,22 @@
 #include "game/persistence/Preferences.h"
 
 #include <sqlite3.h>
+#include <unistd.h>
+
+#include <filesystem>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
-#include "engine/base/Files.h"
-#include "engine/base/Threads.h"
+#include "engine/base/Text.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/Logging.h"
 
 // The file is an SQLite database with a write-ahead log: a frame's changes are one transaction, appended without
-// waiting for the disk. When the log has grown, a thread of its own carries it over into the database.
+// waiting for the disk. Every few seconds a thread of its own carries the log over into the database, and waits until
+// both are on the disk.
+//
+// All values are in memory too. So a file that turns out to be damaged, at the start or later, is replaced by a new one
+// with all that could be read. What only fails for a while (a lock, a full disk, missing rights) is never replaced.
 
 namespace persistence {
 
@@ -20,20 +26,9 @@ using engine::Files;
 static const Category category = "CorvanePrefs";
 constexpr size_t tagLength = 64;
 constexpr int mostPagesOfLog = 1000;
-constexpr double secondsToNextTry = 5;
-
-std::string SharedGameSecret(const std::string& folder) {
-    const std::string path = folder + "/secret";
-    if (auto known = Files::Read(path); known && !known->empty()) return *known;
-    if (!Constants::SHARED_GAME_SECRET.empty()) return Constants::SHARED_GAME_SECRET;
-    const std::string fresh = engine::NewUuid() + engine::NewUuid();
-    try {
-        Files::Write(path, fresh);
-    } catch (const std::exception& error) {  // the game can be played all the same
-        Log::Error(category, "Nothing can be kept: {}", error.what());
-    }
-    return fresh;
-}
+constexpr double secondsToCheckPoint = 5, secondsToNextTry = 5;
+constexpr int patience = 2000;  // milliseconds, where nobody looks at a frame
+constexpr const char* secretName = "SecretOfSignedTexts";
 
 namespace {
 
@@ -42,9 +37,24 @@ struct DatabaseError : std::runtime_error {
     const int code;
 };
 
-bool IsDamage(const std::exception& error) {
+int CodeOf(const std::exception& error) {
     auto* found = dynamic_cast<const DatabaseError*>(&error);
-    return found && (found->code == SQLITE_CORRUPT || found->code == SQLITE_NOTADB);
+    return found ? found->code : SQLITE_IOERR;
+}
+
+// A single wrong byte can also show as an unknown version, a missing table, or a file that may only be read.
+bool IsDamage(const std::exception& error, const std::string& path) {
+    static constexpr int certain[] = {SQLITE_CORRUPT,    SQLITE_NOTADB,   SQLITE_ERROR,
+                                      SQLITE_CONSTRAINT, SQLITE_MISMATCH, SQLITE_FORMAT};
+    const int code = CodeOf(error);
+    if (code != SQLITE_READONLY) return std::ranges::count(certain, code) > 0;
+    const std::string folder = std::filesystem::path(path).parent_path();
+    return access(path.c_str(), W_OK) == 0 && access(folder.c_str(), W_OK) == 0;
+}
+
+bool IsMissing(const std::string& path) {  // not so what lies in a folder that can't be read
+    std::error_code error;
+    return std::filesystem::status(path, error).type() == std::filesystem::file_type::not_found;
 }
 
 class Statement {
@@ -84,6 +94,20 @@ void Execute(sqlite3* file, const char* text) {
     if (sqlite3_exec(file, text, nullptr, nullptr, nullptr) != SQLITE_OK) throw DatabaseError(file);
 }
 
+// Closed again by whoever has opened it.
+sqlite3* Connect(const std::string& path, int mostMilliseconds) {
+    sqlite3* file = nullptr;
+    if (sqlite3_open_v2(path.c_str(), &file, SQLITE_OPEN_READWRITE, nullptr) != SQLITE_OK) {
+        const DatabaseError error(file);
+        sqlite3_close(file);
+        throw error;
+    }
+    sqlite3_busy_timeout(file, mostMilliseconds);
+    return file;
+}
+
+constexpr const char* createTable = "CREATE TABLE IF NOT EXISTS preferences (name TEXT PRIMARY KEY, value)";
+
 }  // namespace
 
 // ---- One text ----
@@ -116,84 +140,159 @@ std::unique_ptr<ILocalStorageString> Preferences::Unsigned(std::string domain, s
 
 // ---- The file ----
 
-Preferences::Preferences(std::string folder) : path(folder + "/preferences.db"), secret(SharedGameSecret(folder)) {
-    Open();
+Preferences::Preferences(std::string folder) : folder(std::move(folder)), path(this->folder + "/preferences.db") {
+    Start();
     frameEnd = On(Application::LateUpdates, [this](engine::Late group) {
-        if (group == engine::Late::Flush && engine::Clock::RealTime() >= nextTry) Write(0);
+        if (group != engine::Late::Flush) return;
+        if (Application::IsPaused()) return Flush();  // there may be no other frame
+        if (engine::Clock::RealTime() >= nextTry) Write(0);
+        if (engine::Clock::MachineTime() >= lastCheckPoint + secondsToCheckPoint || pagesOfLog >= mostPagesOfLog)
+            CheckPoint();
     });
-    paused = On(Application::PauseChanged, [this] { Flush(); });
-    quitting = On(Application::Quitting, [this] { Flush(); });
 }
 
 Preferences::~Preferences() {
-    Flush();
+    Write(patience);
+    while (checkPoint && !checkPoint->IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     Close();
 }
 
-void Preferences::Open() {
-    std::string damage;
-    for (const bool alone : {false, true}) {  // alone, the file is readable also from a full disk
+void Preferences::Start() {
+    const std::string rescued = path + ".rescued";
+    if (!IsMissing(path)) {
+        Files::Delete(rescued);
+    } else if (Files::Exists(rescued)) {  // killed while a damaged file was replaced
+        Files::Delete(path + "-wal");
+        Files::Rename(rescued, path);
+    }
+    auto stored = Open(patience);
+    if (!stored) stored = ReadCopy();
+    isUnread = !stored && !IsMissing(path) && Files::Length(path) != 0;
+    if (stored) values = std::move(*stored);
+    if (isUnread || !FindSecret()) {
+        Close();
+        isUnread = true;
+        values.clear();
+        secret = engine::NewUuid();
+        Log::Error(category, "What was saved can't be read now. It is left alone, and nothing new is saved.");
+    }
+    Write(patience);
+}
+
+std::optional<Preferences::Values> Preferences::Open(int mostMilliseconds) {
+    for (const bool alone : {false, true}) {  // alone, the file is readable also on a full disk
+        Values stored;
+        std::string damage;
         try {
-            if (Load(alone)) return;
-            damage = "unreadable pages";
+            if (IsMissing(path)) Files::Write(path, {});  // readable for the player alone
+            file = Connect(path, mostMilliseconds);
+            if (alone) Execute(file, "PRAGMA locking_mode = EXCLUSIVE");
+            damage = Read(file, stored);
+            if (damage.empty()) return stored;
         } catch (const std::exception& error) {
-            if (IsDamage(error)) damage = error.what();
-            Log::Error(category, "{}: {}", path, error.what());
+            Complain(error.what());
+            if (IsDamage(error, path)) damage = error.what();
         }
-        if (!damage.empty()) break;
+        if (!damage.empty()) {
+            Replace(stored, damage);
+            return stored;
+        }
         Close();
     }
-    if (damage.empty()) return Log::Error(category, "Nothing that happens now can be saved");
-    // What could be read goes into a fresh file; the damaged one stays for whoever can make more of it.
-    Close();
-    Log::Error(category, "The preferences are damaged ({}): {} values could be kept, the old file lies beside the new",
-               damage, values.size());
-    const auto kept = std::exchange(values, {});
-    try {
-        for (const char* end : {"", "-wal", "-shm"})
-            if (Files::Exists(path + end)) Files::Rename(path + end, path + ".damaged" + end);
-        Load(false);
-    } catch (const std::exception& error) {
-        Close();
-        Log::Error(category, "Nothing that happens now can be saved: {}", error.what());
-    }
-    values = kept;
-    for (auto& [name, value] : values) changed.insert(name);
-    Flush();
+    return std::nullopt;
 }
 
-bool Preferences::Load(bool alone) {
-    if (!Files::Exists(path)) Files::Write(path, {});  // readable for the player alone
-    if (sqlite3_open(path.c_str(), &file) != SQLITE_OK) throw DatabaseError(file);
-    sqlite3_busy_timeout(file, 2000);
-    if (alone) Execute(file, "PRAGMA locking_mode = EXCLUSIVE");
-    Execute(file,
-            "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA wal_autocheckpoint = 0;"
-            "CREATE TABLE IF NOT EXISTS preferences (name TEXT PRIMARY KEY, value)");
+// Gives what is wrong with the file, if anything is.
+std::string Preferences::Read(sqlite3* from, Values& to) {
+    Execute(from, "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA wal_autocheckpoint = 0");
+    Execute(from, createTable);
     sqlite3_wal_hook(
-        file,
+        from,
         [](void* pages, sqlite3*, const char*, int count) {
             *static_cast<int*>(pages) = count;
             return SQLITE_OK;
         },
         &pagesOfLog);
-    bool isWhole = true;
+    std::string damage;
     for (const char* direction : {"", " DESC"}) {  // round a damaged place from both sides
         try {
-            Statement all(file, fmt::format("SELECT name, value FROM preferences ORDER BY rowid{}", direction).c_str());
+            Statement all(from, fmt::format("SELECT name, value FROM preferences ORDER BY rowid{}", direction).c_str());
             while (all.Step()) {
                 Value value = all.Text(1);
                 if (all.Kind(1) == SQLITE_INTEGER) value = all.Whole(1);
                 if (all.Kind(1) == SQLITE_FLOAT) value = all.Real(1);
-                values.insert_or_assign(all.Text(0), std::move(value));
+                to.insert_or_assign(all.Text(0), std::move(value));
             }
-            if (isWhole) break;
+            if (damage.empty()) break;
         } catch (const std::exception& error) {
-            if (!IsDamage(error)) throw;
-            isWhole = false;
+            if (!IsDamage(error, path)) throw;
+            damage = error.what();
         }
     }
-    return isWhole;
+    if (!damage.empty()) return damage;
+    Statement check(from, "PRAGMA integrity_check(1)");  // what can be read may still not be writable
+    return check.Step() && check.Text(0) != "ok" ? check.Text(0) : "";
+}
+
+// Of a file in a folder that can't be written.
+std::optional<Preferences::Values> Preferences::ReadCopy() {
+    if (IsMissing(path)) return std::nullopt;
+    const std::string copy = fmt::format("{}/garden-{}.db", std::filesystem::temp_directory_path().string(), getpid());
+    std::optional<Values> stored;
+    try {
+        for (const char* end : {"", "-wal"})
+            if (auto bytes = Files::Read(path + end)) Files::Write(copy + end, *bytes);
+        file = Connect(copy, 0);
+        Read(file, stored.emplace());
+    } catch (const std::exception& error) {
+        Log::Error(category, "{}: {}", path, error.what());
+        stored.reset();
+    }
+    Close();
+    for (const char* end : {"", "-wal", "-shm"}) Files::Delete(copy + end);
+    return stored;
+}
+
+// A new file takes the place of the damaged one, which stays for whoever can make more of it. At every moment one of
+// them is whole and can be found.
+void Preferences::Replace(const Values& all, const std::string& damage) {
+    Close();
+    const std::string rescued = path + ".rescued", old = path + ".damaged";
+    sqlite3* fresh = nullptr;
+    try {
+        Files::Write(rescued, {});
+        fresh = Connect(rescued, patience);
+        Execute(fresh, "BEGIN");
+        Execute(fresh, createTable);
+        Statement write(fresh, "INSERT INTO preferences VALUES (?, ?)");
+        for (auto& [name, value] : all) {
+            write.Bind(1, name);
+            std::visit([&](auto& held) { write.Bind(2, held); }, value);
+            write.Step();
+        }
+        Execute(fresh, "COMMIT");
+        sqlite3_close(std::exchange(fresh, nullptr));
+        for (const char* end : {"", "-wal", "-shm"})
+            if (Files::Exists(path + end)) Files::Rename(path + end, old + end);
+        Files::Rename(rescued, path);
+        file = Connect(path, patience);
+        Values ignored;
+        Read(file, ignored);
+        Log::Error(category,
+                   "The preferences were damaged ({}): {} values could be kept, the old file lies beside the new",
+                   damage, all.size());
+    } catch (const std::exception& error) {
+        Complain(error.what());
+        sqlite3_close(fresh);
+        Close();
+    }
+}
+
+// Tells it once until all is saved again.
+void Preferences::Complain(const std::string& error) {
+    nextTry = engine::Clock::RealTime() + secondsToNextTry;
+    if (!std::exchange(hasFailed, true))
+        Log::Error(category, "{}: {}. What happens now is not saved yet.", path, error);
 }
 
 void Preferences::Close() {
@@ -201,10 +300,23 @@ void Preferences::Close() {
     file = nullptr;
 }
 
-void Preferences::Flush() { Write(2000); }
+void Preferences::Flush() {
+    Write(patience);
+    CheckPoint();
+}
+
+StorageTrouble Preferences::Trouble() const {
+    return isUnread ? StorageTrouble::Unread : hasFailed ? StorageTrouble::Unsaved : StorageTrouble::None;
+}
 
 void Preferences::Write(int mostMilliseconds) {
-    if (changed.empty() || !file) return;
+    if (changed.empty() || isUnread) return;
+    if (!file) {  // it could not be opened before
+        auto stored = Open(0);
+        if (!file) return;
+        for (auto* all : {&values, &*stored})
+            for (auto& [name, value] : *all) changed.insert(name);
+    }
     try {
         sqlite3_busy_timeout(file, mostMilliseconds);
         Execute(file, "BEGIN IMMEDIATE");
@@ -221,27 +333,53 @@ void Preferences::Write(int mostMilliseconds) {
         Execute(file, "COMMIT");
         changed.clear();
         hasFailed = false;
-        CheckPoint();
     } catch (const std::exception& error) {
         if (!sqlite3_get_autocommit(file)) sqlite3_exec(file, "ROLLBACK", nullptr, nullptr, nullptr);
-        auto* found = dynamic_cast<const DatabaseError*>(&error);
-        if (found && found->code == SQLITE_BUSY && mostMilliseconds == 0) return;  // in the next frame
-        nextTry = engine::Clock::RealTime() + secondsToNextTry;
-        if (!std::exchange(hasFailed, true))
-            Log::Error(category, "{} values are not saved yet: {}", changed.size(), error.what());
+        if (CodeOf(error) == SQLITE_BUSY && mostMilliseconds == 0) return;  // in the next frame
+        if (!IsDamage(error, path) || std::exchange(wasReplaced, true)) return Complain(error.what());
+        Replace(values, error.what());
+        if (file) changed.clear();
     }
 }
 
 // The first write to an emptied log waits for the disk; it is done here too, so that no frame has to.
 void Preferences::CheckPoint() {
-    if (pagesOfLog < mostPagesOfLog || (checkPoint && !checkPoint->IsDone())) return;
+    if (pagesOfLog == 0 || (checkPoint && !checkPoint->IsDone())) return;
+    pagesOfLog = 0;
+    lastCheckPoint = engine::Clock::MachineTime();
     checkPoint = engine::Background::Run([path = path] {
-        sqlite3* own = nullptr;
-        if (sqlite3_open(path.c_str(), &own) == SQLITE_OK &&
-            sqlite3_wal_checkpoint_v2(own, nullptr, SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr) == SQLITE_OK)
+        sqlite3* own = Connect(path, 0);
+        if (sqlite3_wal_checkpoint_v2(own, nullptr, SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr) == SQLITE_OK)
             sqlite3_exec(own, "PRAGMA user_version = 1", nullptr, nullptr, nullptr);
         sqlite3_close(own);
     });
+}
+
+// ---- The key of signed texts ----
+
+// All that the player has hangs on it, so it is kept twice: in a file of its own, and among the values, signed with
+// itself. The second is the one that fits them, if there are two. False: there is a key, but it can't be read now.
+bool Preferences::FindSecret() {
+    const std::string place = folder + "/secret";
+    const auto beside = Files::Read(place);
+    if (auto* kept = Find<std::string>(secretName); kept && kept->size() > tagLength) {
+        secret = kept->substr(0, kept->size() - tagLength);
+        if (GetSignedString(secretName) != secret) secret.clear();
+    }
+    if (secret.empty() && !beside && !IsMissing(place)) return false;
+    if (secret.empty()) secret = beside.value_or("");
+    if (secret.empty() && !Constants::SHARED_GAME_SECRET.empty()) {
+        secret = Constants::SHARED_GAME_SECRET;  // the build's own; it is written nowhere
+        return true;
+    }
+    if (secret.empty()) secret = engine::NewUuid() + engine::NewUuid();
+    if (GetSignedString(secretName) != secret) SetSignedString(secretName, secret);
+    try {
+        if (beside != secret) Files::Write(place, secret);
+    } catch (const std::exception& error) {
+        Log::Warning(category, "The key has no second copy: {}", error.what());
+    }
+    return true;
 }
 
 // ---- Values ----
@@ -281,13 +419,24 @@ std::string Preferences::GetString(const std::string& name, std::string otherwis
     return value ? *value : otherwise;
 }
 
-std::string Preferences::TagOf(std::string_view value, const std::string& name) const {
-    std::string message(value);
-    return engine::ToHex(engine::HmacSha256(secret, message += name));
+// Earlier texts were signed in pieces of so many UTF-16 units, where a character of two units that lies across a border
+// reads as two unknown ones.
+static std::string InPieces(std::string_view text) {
+    constexpr size_t pieceLength = 4096;
+    if (text.size() <= pieceLength || std::ranges::none_of(text, [](unsigned char c) { return c >= 0xF0; }))
+        return std::string(text);
+    const std::u16string units = engine::ToUtf16(text);
+    std::string joined;
+    for (size_t at = 0; at < units.size(); at += pieceLength) joined += engine::ToUtf8(units.substr(at, pieceLength));
+    return joined;
+}
+
+std::string CreateHash(std::string_view value, std::string_view salt, std::string_view secret) {
+    return engine::ToHex(engine::HmacSha256(secret, InPieces(value) + InPieces(salt)));
 }
 
 void Preferences::SetSignedString(const std::string& name, std::string value) {
-    value += TagOf(value, name);
+    value += CreateHash(value, name, secret);
     Set(name, std::move(value));
 }
 
@@ -295,7 +444,7 @@ std::string Preferences::GetSignedString(const std::string& name, std::string ot
     auto* stored = Find<std::string>(name);
     if (!stored || stored->size() < tagLength) return otherwise;
     const std::string_view all = *stored, value = all.substr(0, all.size() - tagLength);
-    if (engine::SameDigest(TagOf(value, name), all.substr(value.size()))) return std::string(value);
+    if (engine::SameDigest(CreateHash(value, name, secret), all.substr(value.size()))) return std::string(value);
     Log::Warning(category, "'{}' was changed from outside and is not used; its text is kept aside", name);
     SetString(name + ".refused", *stored);
     DeleteKey(name);

@@ -7,7 +7,7 @@
 //     preferences.SetInt("ShopVisits", preferences.GetInt("ShopVisits") + 1);
 //
 // All is in memory; what a frame has changed goes to the file together at the frame's end. After a crash or a kill the
-// file holds the last such frame or the one before it, never half of one.
+// file holds the last such frame or the one before it, never half of one; after a power cut, one of the last seconds.
 
 #include "engine/base/Files.h"
 #include "engine/base/Threads.h"
@@ -18,9 +18,8 @@ struct sqlite3;
 
 namespace persistence {
 
-// The key of signed texts: Constants::SHARED_GAME_SECRET. Without it, a random one that is made at the first start and
-// kept beside the file; it stays in use, since with another key all that was stored would read as missing.
-std::string SharedGameSecret(const std::string& folder);
+// The tag of a signed text, with its name as the salt: without the secret nobody can make one that fits.
+std::string CreateHash(std::string_view value, std::string_view salt, std::string_view secret);
 
 class Preferences final : public ILocalStorage {
 public:
@@ -31,6 +30,7 @@ public:
     std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) override;
     std::unique_ptr<ILocalStorageString> Unsigned(std::string domain, std::string key) override;
     void Flush() override;  // now, before the frame's end
+    StorageTrouble Trouble() const override;
 
     bool GetBool(const std::string& name, bool otherwise = false) const { return GetInt(name, otherwise) == 1; }
     void SetBool(const std::string& name, bool value) { SetInt(name, value); }
@@ -50,27 +50,38 @@ public:
 
 private:
     using Value = std::variant<int64_t, double, std::string>;
+    using Values = std::unordered_map<std::string, Value>;  // by hashed name
     class Text;
 
-    void Open();
+    void Start();
+    bool FindSecret();
+    std::optional<Values> Open(int mostMilliseconds);  // what the file holds; none: it can't be read
+    std::string Read(sqlite3* from, Values& to);
+    std::optional<Values> ReadCopy();
+    void Replace(const Values& all, const std::string& damage);
+    void Complain(const std::string& error);
     void Close();
-    bool Load(bool alone);  // false: some of it can't be read
-    void Set(const std::string& name, Value value);
-    template <class T> const T* Find(const std::string& name) const;
-    std::string TagOf(std::string_view value, const std::string& name) const;
     void Write(int mostMilliseconds);  // waits for the file so long, if somebody else writes to it
     void CheckPoint();
 
-    const std::string path, secret;
+    void Set(const std::string& name, Value value);
+    template <class T> const T* Find(const std::string& name) const;
+
+    const std::string folder, path;
+    // The key of signed texts: Constants::SHARED_GAME_SECRET. Without it, a random one that is made at the first start
+    // and stays in use, since with another key all that was stored would read as missing.
+    std::string secret;
     sqlite3* file = nullptr;
-    std::unordered_map<std::string, Value> values;  // by hashed name
+    Values values;
     std::unordered_set<std::string> changed;
     mutable std::unordered_map<std::string, std::string> hashes;
+    bool isUnread = false;  // the file holds what this run does not know, and must not write over
+    bool hasFailed = false, wasReplaced = false;
     double nextTry = 0;  // after a failure
-    bool hasFailed = false;
     int pagesOfLog = 0;
+    double lastCheckPoint = 0;
     std::shared_ptr<engine::Background> checkPoint;
-    On frameEnd, paused, quitting;
+    On frameEnd;
 };
 using CorvanePreferences = Preferences;
 

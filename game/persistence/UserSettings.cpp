@@ -21,6 +21,7 @@ static UserSettings* instance = nullptr;
 UserSettings* UserSettings::Instance() { return instance; }
 
 UserSettings::~UserSettings() {
+    SaveLocalSettingsForAllTypes();  // also what has changed while flows and other systems ended
     if (instance == this) instance = nullptr;
 }
 
@@ -38,14 +39,9 @@ UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationDat
     Load(initialization);
 
     frameEnd = On(Application::LateUpdates, [this](engine::Late group) {
-        if (group == engine::Late::Save) ApplyPendingSave();
+        if (group != engine::Late::Save) return;
+        Application::IsPaused() ? SaveLocalSettingsForAllTypes() : ApplyPendingSave();
     });
-    const auto saveAll = [this] {
-        SaveLocalSettingsForAllTypes();
-        this->storage.Flush();
-    };
-    paused = On(Application::PauseChanged, saveAll);
-    quitting = On(Application::Quitting, saveAll);
 }
 
 // ---- Reading ----
@@ -155,37 +151,25 @@ void UserSettings::UserSettingsToHashTable(Json& privateSettings, Json& publicSe
             JsonSerializer::EncodeValue(*record.type, record.live.get());
 }
 
-std::optional<std::vector<std::shared_ptr<void>>> UserSettings::ReadAll(bool isPublic, const Json& table) const {
-    if (!table.IsObject()) return std::nullopt;
-    std::vector<std::shared_ptr<void>> read;
+bool UserSettings::Restore(const Json& publicSettings, const Json& privateSettings) {
+    if (!publicSettings.IsObject() || !privateSettings.IsObject()) return false;
+    std::vector<std::shared_ptr<void>> restored;
     for (auto& record : records) {
-        if (record.isPublic != isPublic) continue;
-        read.push_back(record.type->Create());
-        auto& json = table[record.name];
+        restored.push_back(record.type->Create());
+        auto& json = (record.isPublic ? publicSettings : privateSettings)[record.name];
         try {
-            if (json.IsObject()) JsonSerializer::ApplyObject(*record.type, read.back().get(), json);
+            if (json.IsObject()) JsonSerializer::ApplyObject(*record.type, restored.back().get(), json);
         } catch (const JsonException& error) {
             Log::Error(category, "Record '{}' of the settings to restore can't be read: {}", record.name, error.what());
-            return std::nullopt;
+            return false;
         }
     }
-    return read;
-}
-
-bool UserSettings::Restore(const Json& publicSettings, const Json& privateSettings) {
-    bool isWhole = true;
-    for (const bool isPublic : {true, false}) {
-        auto read = ReadAll(isPublic, isPublic ? publicSettings : privateSettings);
-        isWhole &= read.has_value();
-        if (!read) continue;
-        for (size_t next = 0; auto& record : records) {
-            if (record.isPublic != isPublic) continue;
-            record.live = std::move((*read)[next++]);
-            record.wasFetched = true;
-        }
+    for (size_t i = 0; i < records.size(); ++i) {
+        records[i].live = std::move(restored[i]);
+        records[i].wasFetched = true;
     }
-    if (isWhole) SaveLocalSettings();
-    return isWhole;
+    SaveLocalSettings();
+    return true;
 }
 
 bool UserSettings::Restore(const std::string& userSettingsJson) {

@@ -42,7 +42,7 @@ public:
     void ApplyPendingSave();
     void SaveLocalSettingsForAllTypes();  // now, and whether or not somebody has asked for a record
 
-    // All records as tables, by name; and back. A table that is missing or can't be read changes none of its records.
+    // All records as tables, by name; and back. What is missing or can't be read changes nothing at all.
     void UserSettingsToHashTable(Json& privateSettings, Json& publicSettings) const;
     bool Restore(const Json& publicSettings, const Json& privateSettings);
     bool Restore(const std::string& userSettingsJson);  // {"privateSettings": …, "publicSettings": …}
@@ -70,14 +70,13 @@ private:
     void* Get(const Type& type);
     void Reset(const Type& type);
     bool Save(Record& record);
-    std::optional<std::vector<std::shared_ptr<void>>> ReadAll(bool isPublic, const Json& table) const;
     void ReadRawData(const Type& type, void* record, const std::string& userSettingsJson) const;
 
     ILocalStorage& storage;
     std::vector<Record> records;
     std::unordered_map<const Type*, size_t> places;
     bool savePending = false;
-    On frameEnd, paused, quitting;
+    On frameEnd;
 };
 using IUserSettings = UserSettings;
 using IUserSettingsGetterFactory = UserSettings;
