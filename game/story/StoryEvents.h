@@ -1,0 +1,59 @@
+#pragma once
+
+// What happens in the story, for the rest of the game. The hubs decide nothing; the story system makes one of each.
+
+#include "engine/base/Event.h"
+#include "game/foundation/HookList.h"
+#include "game/story/Tasks.h"
+
+namespace story {
+
+class TaskRunContext;
+
+struct TaskCost {
+    std::string Currency;
+    int Amount = 0;
+    std::string AnalyticsTag;
+};
+
+struct StoryEvents {
+    Event<const ITaskInfo&, std::optional<TaskCost>> TaskCompletedByCurrency;  // bought: now it plays
+    Event<> NewTasksUnlocked;  // after each completion, also if none was
+    Event<const ITaskInfo&> NewTaskUnlocked;
+    Event<> TaskJumpedTo;  // states were set without playing
+    Event<const ITaskInfo&> TaskStarted, TaskEnded;
+    Event<std::string, int> ChapterCompleted;  // the storyline, and the chapter that is over
+    Event<> BrowseTasksStarted;
+    Event<const ITaskInfo&> TaskCompleted;
+    Event<const ITaskInfo&> NewTaskButtonClicked;
+};
+
+enum class CustomSkipMapActionOption { Default, SkipIfPossible, ForceSkip };
+
+struct TaskRunEndedInfo {
+    std::shared_ptr<TaskRunContext> Context;
+    const ITaskInfo* Task = nullptr;
+    bool Skipped = false;
+};
+
+// One run of a task.
+struct TaskRunEvents {
+    Event<TaskRunContext&> TaskRunStarted;
+    Event<> SkipClicked;
+    Event<TaskRunContext&> TaskSkipped;
+    Event<TaskRunContext&, const MapAction*, bool> TaskSkippedToAction;  // the last says: to the end of the task
+    HookList<TaskRunEndedInfo> TaskRunEnded;
+
+    // How a flow that plays a task only in part decides on each action.
+    std::function<CustomSkipMapActionOption(const MapAction&)> CustomSkipMapActionCriteria;
+    CustomSkipMapActionOption CheckForCustomSkipMapActionCriteria(const MapAction& action) const {
+        return CustomSkipMapActionCriteria ? CustomSkipMapActionCriteria(action) : CustomSkipMapActionOption::Default;
+    }
+};
+
+enum class FadeType { FadeToBlack, FadeToMap, InstantBlack, RemoveBlack };
+struct StoryFadeEvents {
+    Event<FadeType> FadeCompleted;
+};
+
+}  // namespace story

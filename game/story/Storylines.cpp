@@ -1,0 +1,290 @@
+#include "game/story/Storylines.h"
+
+#include "engine/base/Clock.h"
+
+namespace story {
+
+// ---- StorylineDatabase ----
+
+std::vector<std::string> StorylineDatabase::GetStorylineIds() const {
+    std::vector<std::string> ids{Main};
+    for (auto& extra : extraStorylineData) ids.push_back(extra.storylineId);
+    return ids;
+}
+
+const StorylineData& StorylineDatabase::GetStoryline(std::string_view id) const {
+    if (id == Main) return mainStorylineData;
+    for (auto& extra : extraStorylineData)
+        if (extra.storylineId == id) return extra;
+    throw std::out_of_range(fmt::format("Trying to find storyline with non-existent id {}", id));
+}
+
+std::vector<std::string> StorylineDatabase::GetStorylinesInMap(std::string_view mapId) const {
+    for (auto& entry : storylinesInZones)
+        if (entry.MapId == mapId) return entry.StorylineIds;
+    return {};
+}
+
+std::string StorylineDatabase::GetMapForStoryline(std::string_view storylineId) const {
+    for (auto& entry : storylinesInZones)
+        if (std::ranges::find(entry.StorylineIds, storylineId) != entry.StorylineIds.end()) return entry.MapId;
+    return Main;
+}
+
+// ---- The records ----
+
+TaskState StorylinePersistableState::GetTaskState(const std::string& id) const {
+    auto found = TaskStates.find(id);
+    return found == TaskStates.end() ? TaskState::Inactive : found->second;
+}
+
+void StorylinePersistableState::Merge(const StorylinePersistableState& other) {
+    LastClaimedReward = std::max(LastClaimedReward, other.LastClaimedReward);
+    if (other.CurrentChapter < CurrentChapter) return;
+    if (other.CurrentChapter > CurrentChapter) {
+        CurrentChapter = other.CurrentChapter;
+        TaskStates = other.TaskStates;
+        LastCompletedTaskTime = other.LastCompletedTaskTime;
+        LastCompletedTaskId = other.LastCompletedTaskId;
+        return;
+    }
+    for (auto& [id, state] : other.TaskStates) TaskStates[id] = std::max(TaskStates[id], state);
+    if (other.LastCompletedTaskTime > LastCompletedTaskTime) {
+        LastCompletedTaskTime = other.LastCompletedTaskTime;
+        LastCompletedTaskId = other.LastCompletedTaskId;
+    }
+}
+
+void ExtraStorylinesPersistableState::MergeFromOther(const ExtraStorylinesPersistableState& newest,
+                                                     const ExtraStorylinesPersistableState*) {
+    for (auto& [id, state] : newest.StorylineStates) StorylineStates[id].Merge(state);
+}
+
+// ---- StorylineProgression ----
+
+StorylineProgression::StorylineProgression(std::string storylineId, Services services)
+    : StorylineId(std::move(storylineId)),
+      IsStorylineActive([isMain = StorylineId == StorylineDatabase::Main] { return isMain; }),
+      services(services),
+      released(services.chapters.OnAvailableChaptersUpdated, [this] { CheckAndApplyChanges(); }) {}
+
+StorylinePersistableState& StorylineProgression::State() const {
+    if (StorylineId == StorylineDatabase::Main) return *services.settings.GetSettings<MainStorylinePersistableState>();
+    return services.settings.GetSettings<ExtraStorylinesPersistableState>()->StorylineStates[StorylineId];
+}
+
+bool StorylineProgression::IsReleased(int chapter) const {
+    return chapter >= 1 && chapter <= services.chapters.GetMaxAvailableChapter(StorylineId);
+}
+
+bool StorylineProgression::WaitsForNextDay(const ITaskInfo& task) const {
+    return task.RequiresNextDay && !IsReleased(CurrentChapter() + 1);
+}
+
+void StorylineProgression::LoadTasks() {
+    loadedChapter = CurrentChapter();
+    tasks.clear();
+    if (loadedChapter > services.chapters.GetMaxAvailableChapter(StorylineId)) return;
+    if (auto database = services.assets.LoadAsset<TaskInfoDatabase>()) tasks = database->GetTasksInChapter(Chapter());
+}
+
+void StorylineProgression::Initialize() {
+    if (CurrentChapter() == 0) {
+        StartChapter(1);
+    } else {
+        LoadTasks();
+        CheckAndApplyChanges();
+    }
+    Initialized.Raise();
+}
+
+void StorylineProgression::StartChapter(int chapter) {
+    State().CurrentChapter = chapter;
+    State().TaskStates.clear();
+    LoadTasks();
+    for (auto* task : tasks)
+        if (task->ParentTaskIds.empty()) UnlockTask(*task, true);
+}
+
+void StorylineProgression::GotoChapter(int chapter) {
+    State().CurrentChapter = chapter;
+    LoadTasks();
+    for (auto* task : GetTasks(TaskState::Inactive))
+        if (task->ParentTaskIds.empty()) UnlockTask(*task, true);
+}
+
+void StorylineProgression::UnlockTask(const ITaskInfo& task, bool checkForIntro) {
+    if (WaitsForNextDay(task)) return;
+    const bool isIntro = checkForIntro && task.ActionType == TaskType::Intro;
+    State().TaskStates[task.ID] = isIntro ? TaskState::IntroPending : TaskState::Active;
+    if (!isIntro) services.events.NewTaskUnlocked.Raise(task);
+}
+
+void StorylineProgression::SetTaskStateCompleted(const ITaskInfo& task) {
+    auto& state = State();
+    state.TaskStates[task.ID] = TaskState::Completed;
+    state.LastCompletedTaskId = task.ID;
+    state.LastCompletedTaskTime = DateTime::UtcNow();
+    if (task.ActionType == TaskType::Default) state.ClaimableTaskId = task.ID;
+}
+
+void StorylineProgression::CompleteTask(const ITaskInfo& task, bool invokeCompleteChapter) {
+    SetTaskStateCompleted(task);
+    services.events.TaskCompleted.Raise(task);
+    for (auto* next : GetTasks(TaskState::Inactive)) {
+        const bool isReady = !next->ParentTaskIds.empty() &&
+                             std::ranges::all_of(next->ParentTaskIds, [&](auto& id) { return IsTaskCompleted(id); });
+        if (isReady) UnlockTask(*next, true);
+    }
+    // The chapter's last task lies below all others.
+    if (invokeCompleteChapter && !tasks.empty() && IsTaskCompleted(tasks.back()->ID)) {
+        const int completed = CurrentChapter();
+        StartChapter(completed + 1);
+        services.events.ChapterCompleted.Raise(StorylineId, completed);
+    }
+    services.settings.SaveLocalSettings();
+    services.events.NewTasksUnlocked.Raise();
+}
+
+void StorylineProgression::SetTaskActive(const ITaskInfo& task) {
+    if (task.ActionType == TaskType::Intro) return CompleteTask(task);
+    UnlockTask(task, false);
+    services.events.NewTasksUnlocked.Raise();
+    services.settings.SaveLocalSettings();
+}
+
+void StorylineProgression::ResetClaiming() {
+    State().ClaimableTaskId.clear();
+    services.settings.SaveLocalSettings();
+}
+
+bool StorylineProgression::ActivateReadyTasks() {
+    bool isChanged = loadedChapter != CurrentChapter();
+    if (isChanged) LoadTasks();
+    for (auto* task : GetTasks(TaskState::Inactive)) {
+        if (!std::ranges::all_of(task->ParentTaskIds, [&](auto& id) { return IsTaskCompleted(id); })) continue;
+        isChanged = true;
+        UnlockTask(*task, true);
+    }
+    if (isChanged) services.events.NewTasksUnlocked.Raise();
+    return isChanged;
+}
+
+bool StorylineProgression::LockUnreleasedTasks() {
+    bool isChanged = false;
+    for (auto* task : tasks) {
+        if (!WaitsForNextDay(*task) || State().GetTaskState(task->ID) == TaskState::Inactive) continue;
+        State().TaskStates[task->ID] = TaskState::Inactive;
+        isChanged = true;
+    }
+    return isChanged;
+}
+
+bool StorylineProgression::CheckAndApplyChanges() {
+    const bool activated = ActivateReadyTasks();
+    const bool removed = services.props.TryRemoveEmptyKeys();
+    return LockUnreleasedTasks() || activated || removed;
+}
+
+std::vector<const ITaskInfo*> StorylineProgression::GetTasks(TaskState state, std::optional<TaskType> type) const {
+    std::vector<const ITaskInfo*> found;
+    for (auto* task : tasks)
+        if (State().GetTaskState(task->ID) == state && task->ActionType == type.value_or(task->ActionType))
+            found.push_back(task);
+    return found;
+}
+
+std::vector<const ITaskInfo*> StorylineProgression::GetActiveAndCompletedTasks() const {
+    std::vector<const ITaskInfo*> found;
+    for (auto* task : tasks)
+        if (State().GetTaskState(task->ID) >= TaskState::Active) found.push_back(task);
+    return found;
+}
+
+const ITaskInfo* StorylineProgression::GetFirstPendingIntroTask() const {
+    const auto pending = GetTasks(TaskState::IntroPending);
+    return pending.empty() ? nullptr : pending.front();
+}
+
+const ITaskInfo* StorylineProgression::GetClaimableTask() const {
+    auto found = std::ranges::find(tasks, State().ClaimableTaskId, &ITaskInfo::ID);
+    return found == tasks.end() ? nullptr : *found;
+}
+
+const ITaskInfo* StorylineProgression::GetLastCompletedTask() const {
+    auto database = services.assets.LoadAsset<TaskInfoDatabase>();
+    const std::string& id = State().LastCompletedTaskId;
+    return database && database->DoesTaskExist(id) ? &database->GetTaskInfo(id) : nullptr;
+}
+
+bool StorylineProgression::NoTasksCompleted() const {
+    return !tasks.empty() && CurrentChapter() < 2 && State().GetTaskState(tasks.front()->ID) == TaskState::IntroPending;
+}
+
+bool StorylineProgression::FirstIntroCompleted() const {
+    return CurrentChapter() > 1 || (!tasks.empty() && State().GetTaskState(tasks.front()->ID) >= TaskState::Active);
+}
+
+bool StorylineProgression::IsFirstNonIntroTaskActive() const {
+    return CurrentChapter() == FirstPlayableChapter && GetChapterProgressionNormalized() <= 0.0001f;
+}
+
+// The final task leads on to the next chapter, so the others make the whole.
+float StorylineProgression::Progress(int more) const {
+    const auto completed = static_cast<int>(GetTasks(TaskState::Completed, TaskType::Default).size()) + more;
+    const auto count = std::ranges::count(tasks, TaskType::Default, &ITaskInfo::ActionType) - 1;
+    return count <= 0 ? 0 : std::clamp(static_cast<float>(completed) / static_cast<float>(count), 0.f, 1.f);
+}
+
+// ---- StorylineProgressionCollection ----
+
+void StorylineProgressionCollection::BuildStorylines() {
+    auto database = services.assets.LoadAsset<StorylineDatabase>();
+    if (!database) return;
+    for (auto& id : database->GetStorylineIds())
+        if (!Find(id)) progressions.push_back(std::make_unique<StorylineProgression>(id, services));
+}
+
+void StorylineProgressionCollection::InitializeStorylines() {
+    for (auto& progression : progressions) progression->Initialize();
+    StorylinesInitialized.Raise();
+}
+
+StorylineProgression* StorylineProgressionCollection::Find(const std::string& id) const {
+    auto found = std::ranges::find(progressions, id, [](auto& one) { return one->StorylineId; });
+    return found == progressions.end() ? nullptr : found->get();
+}
+
+StorylineProgression& StorylineProgressionCollection::GetStorylineByIdentifier(const std::string& id) const {
+    if (auto* found = Find(id)) return *found;
+    throw std::out_of_range("Trying to access non-existent storyline by identifier " + id);
+}
+
+std::vector<StorylineProgression*> StorylineProgressionCollection::GetAllStorylines() const {
+    std::vector<StorylineProgression*> all;
+    for (auto& progression : progressions) all.push_back(progression.get());
+    return all;
+}
+
+std::vector<StorylineProgression*> StorylineProgressionCollection::GetActiveStorylines(
+    const std::vector<std::string>* among) const {
+    auto found = GetAllStorylines();
+    std::erase_if(found, [&](auto* one) {
+        return !one->IsStorylineActive() || (among && std::ranges::find(*among, one->StorylineId) == among->end());
+    });
+    return found;
+}
+
+StorylineProgression* StorylineProgressionCollection::GetLastPlayedStorylineProgression(
+    const std::vector<std::string>* among) const {
+    StorylineProgression* latest = nullptr;
+    DateTime time;  // no date: a story that was never played
+    for (auto* one : GetActiveStorylines(among)) {
+        if (one->GetLastCompletedTaskTime() <= time) continue;
+        time = one->GetLastCompletedTaskTime();
+        latest = one;
+    }
+    return latest;
+}
+
+}  // namespace story

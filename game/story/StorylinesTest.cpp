@@ -1,0 +1,130 @@
+#include "game/story/Storylines.h"
+
+#include "game/foundation/LocalStorageTestTypes.h"
+
+using namespace story;
+
+namespace {
+
+// Two released chapters: an intro, then two tasks side by side, then the last one. Ids are names and the chapter.
+class StorylinesTest : public testing::Test {
+protected:
+    struct Released : IAvailableChapters {
+        int chapters = 1;
+        int GetMaxAvailableChapter(const std::string&) override { return chapters; }
+    } released;
+    persistence::MemoryStorage storage;
+    UserSettings settings{storage};
+    map::PropsModel props{settings};
+    content::AuthoredAssets assets;
+    StoryEvents events;
+    StorylineProgression story{"Main", {settings, assets, props, events, released}};
+    std::vector<std::string> log;
+    On unlocked{events.NewTaskUnlocked, [this](auto& task) { log.push_back("+" + task.ID); }};
+    On completed{events.ChapterCompleted,
+                 [this](auto, int chapter) { log.push_back(fmt::format("day {}", chapter)); }};
+
+    StorylinesTest() {
+        auto& database = assets.Add<TaskInfoDatabase>();
+        for (int chapter : {1, 2}) {
+            const std::string n = std::to_string(chapter);
+            std::vector<std::pair<FlowchartBox, ITaskInfo>> tasks{
+                {{0, 3, 26}, {.ID = "final" + n, .RequiresNextDay = true}},
+                {{1, 2, 1}, {.ID = "pots" + n}},
+                {{0, 2, 1}, {.ID = "bench" + n}},
+                {{0, 1, 26}, {.ID = "intro" + n, .ActionType = TaskType::Intro}}};
+            CalculateHierarchy(tasks);
+            for (auto& [box, task] : tasks) {
+                task.StorylineId = "Main";
+                task.Chapter = chapter;
+                database.tasks.push_back(task);
+            }
+        }
+        database.AfterLoad();
+    }
+    const ITaskInfo& Task(const std::string& id) { return assets.LoadAsset<TaskInfoDatabase>()->GetTaskInfo(id); }
+    std::string Active() {
+        std::string ids;
+        for (auto* task : story.GetActiveTasks()) ids += task->ID + " ";
+        return ids;
+    }
+};
+
+}  // namespace
+
+TEST_F(StorylinesTest, AChapterOpensTaskByTaskAndLeadsToTheNext) {
+    story.Initialize();
+    ASSERT_TRUE(story.GetFirstPendingIntroTask());
+    EXPECT_EQ(story.GetFirstPendingIntroTask()->ID, "intro1");
+    EXPECT_TRUE(story.NoTasksCompleted());
+    EXPECT_EQ(Active(), "");
+
+    story.SetTaskActive(Task("intro1"));  // it has been played
+    EXPECT_EQ(Active(), "bench1 pots1 ");
+    EXPECT_FALSE(story.GetClaimableTask());
+    story.CompleteTask(Task("bench1"));
+    EXPECT_EQ(story.GetChapterProgressionNormalized(), 0.5f);
+    EXPECT_EQ(story.GetClaimableTask()->ID, "bench1");
+    story.CompleteTask(Task("pots1"));
+    EXPECT_EQ(Active(), "") << "the second chapter is not out yet";
+
+    released.chapters = 2;
+    released.OnAvailableChaptersUpdated.Raise();
+    EXPECT_EQ(Active(), "final1 ");
+    released.chapters = 1;  // and taken back again
+    EXPECT_TRUE(story.CheckAndApplyChanges());
+    EXPECT_EQ(Active(), "");
+
+    released.chapters = 2;
+    story.CheckAndApplyChanges();
+    story.CompleteTask(Task("final1"));
+    EXPECT_EQ(story.CurrentChapter(), 2);
+    EXPECT_EQ(story.GetFirstPendingIntroTask()->ID, "intro2");
+    EXPECT_EQ(story.GetLastCompletedTask()->ID, "final1");
+    EXPECT_EQ(log, (std::vector<std::string>{"+bench1", "+pots1", "+final1", "+final1", "day 1"}));
+}
+
+TEST_F(StorylinesTest, ASaveOfNewerContentStillStarts) {
+    auto& state = *settings.GetSettings<MainStorylinePersistableState>();
+    state.CurrentChapter = 9;
+    state.LastCompletedTaskId = "party9";
+    story.Initialize();
+    EXPECT_FALSE(story.GetLastCompletedTask());
+    EXPECT_TRUE(story.AllTasks().empty());
+    EXPECT_EQ(story.GetChapterProgressionNormalized(), 0);
+}
+
+TEST(StorylineState, TheFartherOfTwoPhonesWinsAndGiftsComeOnce) {
+    using enum TaskState;
+    const auto noon = DateTime(2026, 5, 1, 12), later = noon.AddSeconds(60);
+    const StorylinePersistableState own{.CurrentChapter = 3,
+                                        .TaskStates = {{"A", Completed}, {"B", Active}},
+                                        .ClaimableTaskId = "A",
+                                        .LastCompletedTaskId = "A",
+                                        .LastClaimedReward = 3.5f,
+                                        .LastCompletedTaskTime = noon};
+
+    auto same = own;
+    same.Merge({.CurrentChapter = 3,
+                .TaskStates = {{"B", Completed}, {"C", Active}},
+                .LastCompletedTaskId = "B",
+                .LastCompletedTaskTime = later});
+    EXPECT_EQ(same.TaskStates, (std::map<std::string, TaskState>{{"A", Completed}, {"B", Completed}, {"C", Active}}));
+    EXPECT_EQ(same.LastCompletedTaskId, "B");
+    EXPECT_EQ(same.LastClaimedReward, 3.5f);
+
+    auto behind = own;
+    behind.Merge({.CurrentChapter = 4,
+                  .TaskStates = {{"D", Active}},
+                  .LastCompletedTaskId = "C",
+                  .LastClaimedReward = 4.25f,
+                  .LastCompletedTaskTime = later});
+    EXPECT_EQ(behind.TaskStates, (std::map<std::string, TaskState>{{"D", Active}}));
+    EXPECT_EQ(behind.LastCompletedTaskId, "C");
+    EXPECT_EQ(behind.LastClaimedReward, 4.25f);
+    EXPECT_EQ(behind.ClaimableTaskId, "A");
+
+    auto ahead = own;
+    ahead.Merge({.CurrentChapter = 2, .TaskStates = {{"A", Active}}});
+    EXPECT_EQ(ahead.TaskStates, own.TaskStates);
+}
