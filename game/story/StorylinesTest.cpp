@@ -21,8 +21,7 @@ protected:
     StorylineProgression story{"Main", {settings, assets, props, events, released}};
     std::vector<std::string> log;
     On unlocked{events.NewTaskUnlocked, [this](auto& task) { log.push_back("+" + task.ID); }};
-    On completed{events.ChapterCompleted,
-                 [this](auto, int chapter) { log.push_back(fmt::format("day {}", chapter)); }};
+    On completed{events.ChapterCompleted, [this](auto, int chapter) { log.push_back(fmt::format("day {}", chapter)); }};
 
     StorylinesTest() {
         auto& database = assets.Add<TaskInfoDatabase>();

@@ -1,0 +1,111 @@
+#pragma once
+
+// What the actions of a task do. Each kind of action has one logic, whoever builds it:
+//
+//     ActionLogic<MapActionWait> wait{registry, [](auto& action, auto&) { return ForSeconds(action.Delay); }};
+//
+// The routine's end is the action's end. It may be cut off at any wait, by a skip, by the end of the task, by a player
+// who leaves; what must hold afterwards stands in an OnExit. An action that is allowed while skipping then gets one
+// single step, in which it brings the map where it would have ended: context.IsSkipping tells it.
+
+#include "game/foundation/Routine.h"
+#include "game/story/StoryEvents.h"
+
+namespace map {
+class IMapController;
+}
+
+namespace story {
+
+// One run of a task.
+class TaskRunContext {
+public:
+    TaskRunContext(MapTask& task, const ITaskInfo& info, map::IMapController& map) : Task(task), Info(info), Map(map) {}
+
+    MapTask& Task;
+    const ITaskInfo& Info;
+    map::IMapController& Map;
+    bool IsSkipping = false;
+    std::shared_ptr<const void> Content;  // holds what the task was loaded from
+
+    // No action of the run goes on while this answers true, for as long as the result lives.
+    [[nodiscard]] std::shared_ptr<void> BlockWhile(std::function<bool()> isBlocked) {
+        auto blocker = std::make_shared<std::function<bool()>>(std::move(isBlocked));
+        blockers.push_back(blocker);
+        return blocker;
+    }
+    bool IsBlocked();
+
+private:
+    std::vector<std::weak_ptr<std::function<bool()>>> blockers;
+};
+using ITaskRunContext = TaskRunContext;
+
+class MapActionLogicRegistry {
+public:
+    using Logic = std::function<Routine<>(MapAction& action, TaskRunContext& context)>;
+
+    void Register(const Type& actionType, Logic logic);               // throws if that kind has one
+    Routine<> Run(MapAction& action, TaskRunContext& context) const;  // throws if its exact kind has none
+    bool Knows(const Type& actionType) const { return logics.contains(&actionType); }
+
+private:
+    std::unordered_map<const Type*, Logic> logics;
+};
+
+template <class T> struct ActionLogic {
+    ActionLogic(MapActionLogicRegistry& registry, std::function<Routine<>(T&, TaskRunContext&)> run) {
+        registry.Register(TypeOf<T>, [run](MapAction& action, TaskRunContext& context) {
+            return run(static_cast<T&>(action), context);
+        });
+    }
+};
+
+// Whether the player may skip now; the skip button listens.
+class SkipController {
+public:
+    Event<> SkippabilityChanged;
+    bool CanSkip() const { return canSkip; }
+    void SetCanSkip(bool can) {
+        if (std::exchange(canSkip, can) != can) SkippabilityChanged.Raise();
+    }
+
+private:
+    bool canSkip = true;
+};
+
+// Plays the actions of a task, one after the other; those marked dontWait go on beside the following ones until the
+// task ends. One object for each run.
+class ActionsRunner {
+public:
+    ActionsRunner(std::shared_ptr<TaskRunContext> context, const MapActionLogicRegistry& logics, TaskRunEvents& events,
+                  SkipController& skipping)
+        : context(std::move(context)), logics(logics), events(events), skipping(skipping) {}
+
+    Routine<> RunActions(std::vector<MapAction*> actions);
+    // Sets the map up as if these had been played, all at once.
+    void SimulateActions(const std::vector<MapAction*>& actions);
+
+private:
+    struct Running {
+        MapAction* action;
+        Fiber fiber;
+    };
+    Routine<> Play(MapAction* awaited);
+    Routine<> Logic(MapAction& action);
+    void Skip();
+    void StepOthers();
+    void UpdateSkippability(const MapAction* awaited);
+    void EndAll();
+
+    const std::shared_ptr<TaskRunContext> context;
+    const MapActionLogicRegistry& logics;
+    TaskRunEvents& events;
+    SkipController& skipping;
+    Fiber present{FiberBucket::Manual};
+    std::vector<Running> others;  // actions nobody waits for
+    bool wasSkipped = false;
+    bool isSkipOpen = false;  // it has not been told yet where the skip led
+};
+
+}  // namespace story

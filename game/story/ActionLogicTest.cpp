@@ -1,0 +1,123 @@
+#include "game/story/ActionLogicTestTypes.h"
+
+#include "engine/scene/Scene.h"
+#include "engine/scene/Template.h"
+#include "game/map/Map.h"
+
+using namespace story;
+using namespace story::test;
+
+namespace {
+
+struct NoMap : map::IMapController {
+    map::IMap& GetMap() override { throw std::logic_error("no map"); }
+    map::IMapUI& GetUI() override { throw std::logic_error("no buttons"); }
+    map::IChoosePropController* GetChoosePropController() override { return nullptr; }
+};
+
+// Actions write a line for each of their frames: "walk" "walk" "walk." and "(walk)" if they are cut off.
+class ActionsRunnerTest : public testing::Test {
+protected:
+    std::vector<std::string> log;
+    MapActionLogicRegistry logics;
+    ActionLogic<MapActionCount> count{logics, [this](auto& action, auto& context) { return Count(action, context); }};
+    ActionLogic<MapActionBuild> build{logics, [this](auto& action, auto& context) { return Count(action, context); }};
+    ActionLogic<MapActionAsk> ask{logics, [this](auto& action, auto& context) { return Count(action, context); }};
+    TaskRunEvents events;
+    SkipController skipping;
+    NoMap map;
+    ITaskInfo info;
+    std::unique_ptr<engine::Template> task = engine::Template::Make("Task");
+    std::shared_ptr<TaskRunContext> context = std::make_shared<TaskRunContext>(task->Root().Add<MapTask>(), info, map);
+    std::vector<MapAction*> actions;
+    std::optional<bool> ended;  // whether it was skipped
+    On end{events.TaskRunEnded.Register([this](TaskRunEndedInfo info) -> Routine<> {
+        ended = info.Skipped;
+        return {};
+    })};
+
+    Routine<> Count(MapActionCount& action, TaskRunContext& context) {
+        OnTerminate cut{[&] { log.push_back("(" + action.name + ")"); }};
+        for (int i = 1; i < action.frames && !context.IsSkipping; ++i) {
+            log.push_back(action.name);
+            co_await Frame{};
+        }
+        log.push_back(action.name + ".");
+    }
+    template <class T> T& Add(std::string name, int frames, bool dontWait = false) {
+        auto& action = task->Root().Add<T>();
+        action.name = std::move(name);
+        action.frames = frames;
+        action.dontWait = dontWait;
+        actions.push_back(&action);
+        return action;
+    }
+    // A text for each frame, until the task is over or `frames` have passed.
+    std::string Run(int frames = 100, const std::function<void(int)>& before = {}) {
+        log.clear();
+        ActionsRunner runner(context, logics, events, skipping);
+        Fiber fiber(FiberBucket::Manual);
+        fiber.Start(runner.RunActions(actions));
+        std::string text;
+        for (int i = 0; i < frames; ++i) {
+            if (before) before(i);
+            const bool goesOn = fiber.Step();
+            text += fmt::format("{}{}", i ? " | " : "", fmt::join(log, " "));
+            log.clear();
+            if (!goesOn) break;
+        }
+        fiber.Terminate();
+        for (auto& line : log) text += " " + line;
+        return text;
+    }
+};
+
+}  // namespace
+
+TEST_F(ActionsRunnerTest, ActionsFollowEachOtherAndOthersGoOnBesideThem) {
+    Add<MapActionCount>("music", 9, true);
+    Add<MapActionCount>("walk", 2);
+    Add<MapActionCount>("talk", 2);
+    EXPECT_EQ(Run(), "music music walk | music walk. music talk | music talk. (music) | ");
+    EXPECT_EQ(ended, false);
+}
+
+TEST_F(ActionsRunnerTest, ASkipLeavesTheMapAsIfAllHadPlayedAndStopsWhereThePlayerDecides) {
+    std::vector<std::string> told;
+    On skipped{events.TaskSkippedToAction, [&](auto&, auto* action, bool isLast) {
+                   told.push_back(static_cast<const MapActionCount*>(action)->name + (isLast ? "!" : ""));
+               }};
+    Add<MapActionCount>("talk", 9);
+    Add<MapActionCount>("walk", 9);
+    Add<MapActionBuild>("build", 9);
+    Add<MapActionAsk>("choose", 2);
+    Add<MapActionCount>("thanks", 9);
+    auto skipAt = [this](int frame) {
+        if (frame == 1 || frame == 4) {
+            EXPECT_TRUE(skipping.CanSkip());
+            events.SkipClicked.Raise();
+        }
+        if (frame == 2) EXPECT_FALSE(skipping.CanSkip());
+    };
+    EXPECT_EQ(Run(100, skipAt), "talk | talk. build. choose | choose. thanks | thanks | thanks. | ");
+    EXPECT_EQ(told, (std::vector<std::string>{"choose", "thanks!"}));
+    EXPECT_EQ(ended, true);
+}
+
+TEST_F(ActionsRunnerTest, NothingMovesWhileSomebodyHoldsTheTask) {
+    Add<MapActionCount>("walk", 3);
+    bool isHeld = true;
+    auto hold = context->BlockWhile([&] { return isHeld; });
+    EXPECT_EQ(Run(4, [&](int frame) { isHeld = frame < 2; }), " |  | walk | walk (walk)");
+    hold = nullptr;
+    isHeld = true;
+    EXPECT_EQ(Run(1), "walk (walk)");
+}
+
+TEST_F(ActionsRunnerTest, AWriterStartsInTheMiddle) {
+    Add<MapActionCount>("walk", 5);
+    Add<MapActionBuild>("build", 5);
+    ActionsRunner(context, logics, events, skipping).SimulateActions(actions);
+    EXPECT_EQ(fmt::format("{}", fmt::join(log, " ")), "walk walk walk walk walk. build.");
+    EXPECT_FALSE(context->IsSkipping);
+}

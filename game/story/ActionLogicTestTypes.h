@@ -1,0 +1,24 @@
+#pragma once
+
+#include "game/story/ActionLogic.h"
+
+namespace story::test {
+
+// Takes a number of frames and tells of each.
+class COMPONENT() MapActionCount : public MapAction {
+public:
+    FIELD() std::string name;
+    FIELD() int frames = 1;
+};
+// The same while the player skips, in one step.
+class COMPONENT() MapActionBuild : public MapActionCount {
+public:
+    bool IsAllowedWhenSkipping() const override { return true; }
+};
+// The player decides something.
+class COMPONENT() MapActionAsk : public MapActionBuild {
+public:
+    bool ResetsSkipping() const override { return true; }
+};
+
+}  // namespace story::test
