@@ -27,6 +27,52 @@ TEST(FeatureTest, AGiftIsGivenOnceADayAndItsButtonComesBackAtMidnight) {
     EXPECT_TRUE(button.Live());
 }
 
+TEST(FeatureTest, ABadgeTellsWhatWaitsUntilThePlayerHasSeenIt) {
+    TestGame game;
+    game.Configure(
+        R"({"Notification Badges": {"e": true, "pob": [{"bt": "Red Numbered"}, {"bt": "Green Exclamation"}]}})");
+    int gifts = 0;
+    bool isNew = false;
+    MapButton button{
+        game.Get<ButtonAreaRegistration>(),
+        {.area = ButtonAreaCategory::Settings,
+         .look = "Settings/SettingsButton",
+         .secondsLeft = [] { return 7300; },
+         .badge = {.redNumber = [&] { return gifts; }, .greenSign = [&] { return isNew; }, .seenIn = "Gift"}}};
+    game.ShowMap();
+    game.Seconds(1.1f);
+    ASSERT_TRUE(button.Live());
+    const auto text = [&](const char* path) {
+        auto* object = button.Live()->GetObject().FindChild(path);
+        return object->IsActiveInHierarchy() ? object->Get<ui::UILabel>()->text : "";
+    };
+    const auto visit = [&](const std::string& name) {  // another view, and back
+        auto& object = engine::Object::Create(name);
+        object.SetActive(false);
+        object.Add<ui::UIElement>();
+        auto& view = object.Add<views::UIView>();
+        game.Get<views::IViewPresentation>().ShowView(view);
+        game.Seconds(1);
+        view.Close();
+        game.Seconds(1);
+        return text("badge/amount");
+    };
+    EXPECT_EQ(text("timer/time"), "2h 1m");
+    EXPECT_EQ(text("badge/amount"), "");
+    gifts = 2;
+    isNew = true;
+    EXPECT_EQ(visit("Shop"), "2");
+    EXPECT_EQ(visit("GiftView"), "");
+    gifts = 3;
+    EXPECT_EQ(visit("Shop"), "3");
+    gifts = 0;
+    EXPECT_EQ(visit("Shop"), "");
+    button.Badge().Remind();
+    EXPECT_EQ(text("badge/amount"), "!");
+    game.Configure(R"({"Notification Badges": {}})");
+    EXPECT_EQ(visit("Shop"), "");
+}
+
 TEST(FeatureTest, ARewardIsThePlayersBeforeItIsShown) {
     TestGame game;
     auto& inventory = game.Get<InventoryService>();

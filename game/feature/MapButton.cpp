@@ -1,16 +1,18 @@
 #include "game/feature/MapButton.h"
 
 #include "engine/assets/Resources.h"
+#include "game/views/TimerLabel.h"
 
 namespace features {
 
 struct MapButton::Controller : IButtonAreaButtonController {
-    Controller(MapButton& button, ButtonAreaButton& live) : button(button) { button.live = &live; }
+    Controller(MapButton& button, ButtonAreaButton& live) : button(button), live(&live) {}
     void Setup() override {
-        if (button.options.created && button.live) button.options.created(*button.live);
+        if (live) button.Created(*live);
     }
     void HandleButtonClicked() override { button.Clicked(); }
     MapButton& button;
+    const Handle<ButtonAreaButton> live;
 };
 
 MapButton::MapButton(ButtonAreaRegistration& registration, Options given)
@@ -24,6 +26,17 @@ MapButton::MapButton(ButtonAreaRegistration& registration, Options given)
 Handle<Template> MapButton::Look() const {
     if (options.assets) return options.assets->GetTemplate(options.look);
     return engine::Resources::Load<Template>(options.look);
+}
+
+void MapButton::Created(ButtonAreaButton& button) {
+    live = &button;
+    badge.ShowOn(button.GetObject());
+    auto* timer = button.GetObject().FindBelow<views::TimerWithLabel>(engine::Inactive::Include);
+    if (timer && options.secondsLeft) {
+        timer->GetObject().SetActive(true);
+        timer->Setup(static_cast<float>(options.secondsLeft()), {.TimeFormatOptions = UnifiedTimerFormatting});
+    }
+    if (options.created) options.created(button);
 }
 
 void MapButton::Clicked() {

@@ -6,9 +6,9 @@
 //                                      .isThere = [this] { return GetDayID() > state->LastDay; },
 //                                      .clicked = [this] { return Show(); }}};
 //
-// `look` is a template with a ButtonAreaButton on its root; the kind `feature` has the plate, the press and the place of
-// badge and timer. `isThere` is asked again every second: nobody needs to tell of a change. `clicked` runs as a flow:
-// no pop-up comes up meanwhile, and a second press does nothing.
+// `look` is a template with a ButtonAreaButton on its root; the kind `feature` has the plate, the press, a badge and a
+// timer. `isThere` is asked again every second: nobody needs to tell of a change. `clicked` runs as a flow: no pop-up
+// comes up meanwhile, and a second press does nothing.
 
 #include "game/feature/FeatureBundle.h"
 #include "game/liveops/ButtonRegistration.h"
@@ -26,22 +26,27 @@ public:
         std::function<bool()> isThere = [] { return true; };
         std::function<Routine<>()> clicked;
         std::function<void(ButtonAreaButton&)> created;  // a new instance is on screen, to be filled
+        std::function<int64_t()> secondsLeft;            // for its timer
+        NotificationBadges::Sources badge;
     };
     MapButton(ButtonAreaRegistration& registration, Options options);
     MapButton(const MapButton&) = delete;
 
     ButtonAreaButton* Live() const { return live.Get(); }  // none while it is not on screen
     void Refresh() { condition.Evaluate(); }               // now, and not within a second
+    NotificationBadge& Badge() { return badge; }
 
 private:
     struct Controller;
     bool IsThere() const { return (!options.assets || options.assets->AreAssetsReady()) && options.isThere(); }
     Handle<Template> Look() const;
+    void Created(ButtonAreaButton& button);
     void Clicked();
 
     ButtonAreaRegistration& registration;
     const Options options;
     ButtonCondition condition{[this] { return IsThere(); }};
+    NotificationBadge badge{registration.Badges(), options.badge};
     Handle<ButtonAreaButton> live;
     std::weak_ptr<IFlow> flow;  // the latest, while it runs
     std::unique_ptr<ButtonAreaRegistrar> registrar;

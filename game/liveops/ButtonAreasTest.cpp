@@ -153,7 +153,8 @@ TEST_F(ButtonAreasTest, AFeaturesButtonIsThereWhileItsConditionsHold) {
     ButtonCondition active{[&] { return isActive; }}, downloaded{[&] { return isDownloaded; }};
     downloaded.AskAgainAt(synced);
     FlowStack flows;
-    ButtonAreaRegistration registration(services->areas.model, services->screens, flows);
+    NotificationBadges badges(services->configuration, services->manager);
+    ButtonAreaRegistration registration(services->areas.model, services->screens, flows, badges);
     const auto shop = Button("Shop");
     auto registrar = registration.Register(
         {"MapLeft", [&] { return shop; }, [&](auto&) { return std::make_unique<Controller>(heard); }},

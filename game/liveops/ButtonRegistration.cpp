@@ -49,9 +49,11 @@ void ButtonAreaRegistrar::StateChanged(bool isFulfilled) {
                               }});
 }
 
-ButtonAreaRegistration::ButtonAreaRegistration(ButtonAreaModel& model, FullScreenManager& screens, FlowStack& flows)
+ButtonAreaRegistration::ButtonAreaRegistration(ButtonAreaModel& model, FullScreenManager& screens, FlowStack& flows,
+                                               NotificationBadges& badges)
     : model(model),
       flows(flows),
+      badges(badges),
       midChange(screens.MidChange.Register([this](ChangeInfo) { return Evaluate(); })),
       frame(engine::Application::FrameBegan, [this] {
           const double now = engine::Clock::RealTime();

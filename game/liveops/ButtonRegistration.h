@@ -12,6 +12,7 @@
 // as the day, shows too.
 
 #include "game/foundation/FlowStack.h"
+#include "game/liveops/Badges.h"
 #include "game/liveops/ButtonAreas.h"
 
 namespace liveops {
@@ -87,10 +88,12 @@ private:
 
 class ButtonAreaRegistration {
 public:
-    ButtonAreaRegistration(ButtonAreaModel& model, FullScreenManager& screens, FlowStack& flows);
+    ButtonAreaRegistration(ButtonAreaModel& model, FullScreenManager& screens, FlowStack& flows,
+                           NotificationBadges& badges);
     Event<> EvaluationRequested;
 
     FlowStack& Flows() const { return flows; }  // for what the buttons start
+    NotificationBadges& Badges() const { return badges; }
 
     std::unique_ptr<ButtonAreaRegistrar> Register(ButtonAreaRegistrant registrant,
                                                   std::vector<IButtonRegistrationCondition*> conditions);
@@ -99,6 +102,7 @@ private:
     Routine<> Evaluate();
     ButtonAreaModel& model;
     FlowStack& flows;
+    NotificationBadges& badges;
     double nextSecond = 0;
     On midChange, frame;
 };

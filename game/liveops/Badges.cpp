@@ -1,0 +1,88 @@
+#include "game/liveops/Badges.h"
+
+#include "game/foundation/FiberAnimation.h"
+
+namespace liveops {
+
+void NotificationBadgeVisuals::Show(std::optional<BadgeLook> look, bool animated) {
+    const auto before = std::exchange(shown, look);
+    GetObject().SetActive(look.has_value());
+    if (!look || before == look) return;
+    const bool counts =
+        before && before->isGreen == look->isGreen && before->number > 0 && before->number < look->number;
+    if (animated) return fiber.Start(Pop(counts));
+    Draw();
+}
+
+// A number that grows changes while it is small.
+Routine<> NotificationBadgeVisuals::Pop(bool counts) {
+    OnExit restore{[this] {
+        Draw();
+        GetObject().transform.SetLocalScale({1, 1, 1});
+    }};
+    const auto scale = [this](float size) { GetObject().transform.SetLocalScale({size, size, 1}); };
+    if (counts) co_await FiberAnimation::Animate(0.15f, [=](float part) { scale(1 - part * 0.5f); });
+    Draw();
+    const float from = counts ? 0.5f : 0;
+    co_await FiberAnimation::Animate(0.35f, [=](float part) {
+        const float swing = 1 + std::sin(part * 3.14159f) * 0.35f;  // beyond its size, and back
+        scale((from + (1 - from) * std::min(part * 2, 1.0f)) * swing);
+    });
+}
+
+void NotificationBadgeVisuals::Draw() {
+    if (!shown) return;
+    GetObject().Get<ui::UISprite>()->SetSprite(shown->isGreen ? "BadgeGreen" : "BadgeRed");
+    label->SetText(shown->number > 0 ? std::to_string(shown->number) : "!");
+}
+
+void NotificationBadgeVisuals::Disabled() { fiber.Terminate(); }
+
+std::vector<BadgeLook> NotificationBadges::Choose(const Sources& sources) const {
+    std::vector<BadgeLook> looks;
+    if (!config->Enabled) return looks;
+    for (auto& [type] : config->PriorityOfBadges) {
+        const bool isGreen = type.starts_with("Green");
+        if (type.ends_with("Numbered")) {
+            auto& number = isGreen ? sources.greenNumber : sources.redNumber;
+            if (const int count = number ? number() : 0; count > 0) looks.push_back({isGreen, count});
+        } else if (auto& sign = isGreen ? sources.greenSign : sources.redSign; sign && sign()) {
+            looks.push_back({isGreen});
+        }
+    }
+    return looks;
+}
+
+NotificationBadge::NotificationBadge(NotificationBadges& badges, NotificationBadges::Sources given)
+    : badges(badges),
+      sources(std::move(given)),
+      pushed(badges.views.OnViewStackPush, [this] { ViewsChanged(); }),
+      popped(badges.views.OnViewStackPop, [this] { ViewsChanged(); }),
+      opened(badges.views.ViewWillAppear, [this](views::UIView& view) {
+          if (!sources.seenIn.empty() && view.GetObject().name.contains(sources.seenIn))
+              seen = this->badges.Choose(sources);
+      }) {}
+
+void NotificationBadge::ShowOn(const Object& button) {
+    visuals = button.FindBelow<NotificationBadgeVisuals>(engine::Inactive::Include);
+    Update(false);
+}
+
+void NotificationBadge::Remind() {
+    seen.clear();
+    ViewsChanged();
+}
+
+void NotificationBadge::ViewsChanged() {
+    if (visuals && visuals->GetObject().FindAbove<views::UIView>() == badges.views.GetTopLayerView()) Update(true);
+}
+
+void NotificationBadge::Update(bool animated) {
+    if (!visuals) return;
+    const auto looks = badges.Choose(sources);
+    const auto look =
+        std::ranges::find_if(looks, [this](auto& each) { return std::ranges::find(seen, each) == seen.end(); });
+    visuals->Show(look == looks.end() ? std::nullopt : std::optional(*look), animated);
+}
+
+}  // namespace liveops

@@ -1,0 +1,79 @@
+#pragma once
+
+// The small mark on a feature's button: a number of gifts that wait, or that there is something new.
+//
+//     NotificationBadge badge{badges, {.redNumber = [this] { return GiftsWaiting(); }, .seenIn = "DailyGiftView"}};
+//
+// A feature says what it could show. "Notification Badges" in the configuration says which of it is shown, the first
+// before the others. What the player has seen in the feature's own view is not shown again until it changes.
+//
+// It is asked anew whenever the button's view comes on top, so the player sees the change.
+
+#include "game/foundation/Configuration.h"
+#include "game/views/ViewManager.h"
+
+namespace liveops {
+
+struct NotificationBadgeTypePriority {
+    KEY("bt") std::string BadgeType;  // "Red Numbered", "Green Numbered", "Red Exclamation" or "Green Exclamation"
+};
+struct CONFIG("Notification Badges") NotificationBadgesConfig {
+    KEY("e") bool Enabled = false;
+    KEY("pob") std::vector<NotificationBadgeTypePriority> PriorityOfBadges;
+};
+
+struct BadgeLook {
+    bool isGreen = false;
+    int number = 0;  // 0: an exclamation mark
+    friend bool operator==(const BadgeLook&, const BadgeLook&) = default;
+};
+
+class COMPONENT() REQUIRES(ui::UISprite) NotificationBadgeVisuals : public Component {
+public:
+    FIELD() Handle<ui::UILabel> label;
+    void Show(std::optional<BadgeLook> look, bool animated);
+
+protected:
+    void Disabled() override;
+
+private:
+    Routine<> Pop(bool counts);
+    void Draw();
+    std::optional<BadgeLook> shown;
+    Fiber fiber{FiberBucket::Update};
+};
+
+class NotificationBadges {
+public:
+    struct Sources {
+        std::function<int()> redNumber, greenNumber;  // shown if above 0
+        std::function<bool()> redSign, greenSign;
+        std::string seenIn;  // part of a view's name
+    };
+    NotificationBadges(ConfigurationService& configuration, views::UIViewManager& views)
+        : config(configuration.GetConfiguration<NotificationBadgesConfig>()), views(views) {}
+
+private:
+    friend class NotificationBadge;
+    std::vector<BadgeLook> Choose(const Sources& sources) const;
+    const ConfigGetter<NotificationBadgesConfig> config;
+    views::UIViewManager& views;
+};
+
+class NotificationBadge {
+public:
+    NotificationBadge(NotificationBadges& badges, NotificationBadges::Sources sources);
+    void ShowOn(const Object& button);  // a new instance of it
+    void Remind();                      // of what the player has seen already
+
+private:
+    void ViewsChanged();
+    void Update(bool animated);
+    NotificationBadges& badges;
+    const NotificationBadges::Sources sources;
+    std::vector<BadgeLook> seen;
+    Handle<NotificationBadgeVisuals> visuals;
+    On pushed, popped, opened;
+};
+
+}  // namespace liveops
