@@ -1,7 +1,8 @@
 #pragma once
 
 // Handle<T> refers to a scene object, a component or an asset without owning it, and reads as none once that has been
-// destroyed or unloaded. T may be an interface of the thing. Main thread only.
+// destroyed or unloaded. T may be an interface of the thing. Who asks something of none is told its type, except in a
+// release. Main thread only.
 
 namespace engine {
 
@@ -32,6 +33,8 @@ private:
     Slot* slot;
 };
 
+[[noreturn]] void FailWithoutTarget(std::string_view function);  // throws, and names the type of the handle
+
 template <class T> class Handle {
 public:
     Handle() = default;
@@ -61,8 +64,14 @@ public:
     }
 
     T* Get() const { return slot && slot->object ? thing : nullptr; }
-    T* operator->() const { return Get(); }
-    T& operator*() const { return *Get(); }
+    T* operator->() const { return &**this; }
+    T& operator*() const {
+        T* target = Get();
+#ifndef NDEBUG
+        if (!target) FailWithoutTarget(__PRETTY_FUNCTION__);
+#endif
+        return *target;
+    }
     explicit operator bool() const { return Get() != nullptr; }
 
     friend bool operator==(const Handle& a, const Handle& b) { return a.Get() == b.Get(); }

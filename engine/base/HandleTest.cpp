@@ -23,6 +23,14 @@ TEST(HandleTest, ReadsAsNoneAfterTheThingHasGone) {
     thing.reset();
     EXPECT_FALSE(handle);
     EXPECT_EQ(named, nullptr);
+#ifndef NDEBUG
+    try {
+        named->Number();
+        ADD_FAILURE();
+    } catch (const std::logic_error& error) {
+        EXPECT_TRUE(std::string_view(error.what()).contains("INamed")) << error.what();
+    }
+#endif
     EXPECT_EQ(map.erase(handle), 1u);
 }
 

@@ -57,7 +57,7 @@ void Open(std::string& to, const Node& node) {
 }
 
 bool HasField(std::string_view className, std::string_view field) {
-    const Type* type = Type::FindByName(className);
+    const Type* type = Type::FindByName(className, "Component");
     if (!type) return false;
     for (auto* member : type->Members())
         if (auto* mark = member->Find("Field")) {
@@ -196,7 +196,7 @@ private:
                     place = PlaceOf(node.Child(where), child, field);
         }
         for (auto& [name, fields] : node.components)
-            if (!place && !Type::FindByName(name)) place = &fields;  // of a class that is not built yet
+            if (!place && !Type::FindByName(name, "Component")) place = &fields;  // of a class that is not built yet
         if (!place) Fail(fmt::format("nothing in '{}' has a field '{}'", node.name, key));
         place->emplace_back(field, value);
     }

@@ -127,7 +127,7 @@ private:
 
     void BuildComponent(Object& object, const Json& json) {
         const std::string& name = json["class"].Text();
-        const Type* type = Type::FindByName(name);
+        const Type* type = Type::FindByName(name, "Component");
         if (!type || !type->Is(TypeOf<Component>) || !type->CanCreate()) {
             if (name.empty()) reader.Fail(json, "expected a component with a \"class\"");
             LogWarning("{}:{}: there is no component class '{}'", reader.file, json.Line(), name);
@@ -157,6 +157,17 @@ private:
 
 Template::~Template() = default;
 
+void Template::FailWithout(const Type& component) const {
+    throw std::runtime_error(fmt::format("{}: the template has no {}", file.empty() ? name : file, component.Name()));
+}
+
+const Template& Template::At(std::string_view path) {
+    if (const Template* found = Resources::Load<Template>(path).Get()) return *found;
+    throw std::runtime_error(fmt::format("There is no template '{}'", path));
+}
+
+Object& Create(std::string_view path, Object* parent) { return Template::At(path).Create(parent); }
+
 std::optional<Json> Template::Source(const std::string& path) {
     auto source = ReadSource(path);
     return source ? std::optional(Expanded(*source, FieldReader(path), 0)) : std::nullopt;
@@ -170,6 +181,7 @@ std::unique_ptr<Template> Template::Make(std::string name) {
 
 std::unique_ptr<Template> Template::Read(const Json& json, const std::string& file) {
     auto made = Make("");
+    made->file = file;
     const Json whole = Expanded(json, FieldReader(file), 0);
     TemplateReader reader(*made->root, file);
     reader.Build(*made->root, whole);
@@ -290,7 +302,7 @@ const bool dataAssetReader = Resources::AddReader(TypeOf<DataAsset>, {".json"}, 
     if (!json.Has("class")) return std::unique_ptr<Asset>();
     FieldReader reader(path);
     const std::string& name = json["class"].Text();
-    const Type* type = Type::FindByName(name);
+    const Type* type = Type::FindByName(name, "Asset");
     if (!type || !type->Is(TypeOf<DataAsset>) || !type->CanCreate())
         reader.Fail(json, fmt::format("expected the \"class\" of a data asset, found '{}'", name));
     void* made = type->New();

@@ -1,7 +1,10 @@
 #pragma once
 
-// A tree of objects authored as text, from which scenes and views are copied. The loaded template is shared and inert:
-// no callback runs in it, and what is changed in it shows in later copies.
+// A tree of objects authored as text, from which scenes and views are copied:
+//
+//     auto& view = Create<OutOfLivesView>("Lives/OutOfLivesView");
+//
+// The loaded template is shared and inert: no callback runs in it, and what is changed in it shows in later copies.
 //
 //     {"name": "LivesButton", "position": [0, 40, 0],
 //      "components": [{"class": "UIElement", "size": [120, 60]},
@@ -32,8 +35,12 @@ public:
 
     Object& Root() const { return *root; }
     Object& Create(Object* parent = nullptr) const { return CopyTree(*root, parent, nullptr); }
-    template <class T> T& Create(Object* parent = nullptr) const { return *Create(parent).Get<T>(); }
+    template <class T> T& Create(Object* parent = nullptr) const {  // the component of its root; throws without it
+        if (!root->Get<T>()) FailWithout(TypeOf<T>);
+        return *Create(parent).Get<T>();
+    }
 
+    static const Template& At(std::string_view path);  // throws if there is none
     static std::unique_ptr<Template> Read(const Json& json, const std::string& file);
     // What is authored at this path, with all that it extends; none if nothing is.
     static std::optional<Json> Source(const std::string& path);
@@ -43,7 +50,15 @@ public:
     static Object& CopyTree(const Object& source, Object* parent, const std::function<void(Object&)>& place);
 
 private:
+    [[noreturn]] void FailWithout(const Type& component) const;
     std::unique_ptr<Object> root;
+    std::string file;
 };
+
+// A copy of the template at this path; throws if there is none.
+Object& Create(std::string_view path, Object* parent = nullptr);
+template <class T> T& Create(std::string_view path, Object* parent = nullptr) {
+    return Template::At(path).Create<T>(parent);
+}
 
 }  // namespace engine

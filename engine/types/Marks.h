@@ -7,7 +7,7 @@
 //     struct RECORD("piggyBank") PiggyBankState {            // a saved record
 //         KEY("cc") int CollectedCoins = 0;                  // and its member's name in JSON
 //     };
-//     class COMPONENT(60) Health : public Component<Health> {
+//     class BOARDCOMPONENT(60) Health : public Component<Health> {
 //         KEY("Hitpoints") int Hitpoints() const;            // a property: read by this function
 //         void SetHitpoints(int value);                      // and written by this one
 //     };
@@ -29,13 +29,14 @@
 #define COMMAND(...) MARK("Command", __VA_ARGS__)  // called from the console: name, description
 
 // Classes.
-#define RECORD(...) MARK("Record", __VA_ARGS__)        // saved: its name there
-#define CONFIG(...) MARK("Config", __VA_ARGS__)        // configuration module: its name
-#define EVENT(...) MARK("Event", __VA_ARGS__)          // analytics event: name, category
-#define JSONTYPE(...) MARK("JsonType", __VA_ARGS__)    // may stand for its base; id under which it reads back
-#define PUBLICDATA(key) MARK("PublicData", key)        // shown to other players
-#define ASSET(...) MARK("Asset", __VA_ARGS__)          // authored as text, a data asset
-#define COMPONENT(...) MARK("Component", __VA_ARGS__)  // number where the order of classes counts
+#define RECORD(...) MARK("Record", __VA_ARGS__)                // saved: its name there
+#define CONFIG(...) MARK("Config", __VA_ARGS__)                // configuration module: its name
+#define EVENT(...) MARK("Event", __VA_ARGS__)                  // analytics event: name, category
+#define JSONTYPE(...) MARK("JsonType", __VA_ARGS__)            // may stand for its base; id under which it reads back
+#define PUBLICDATA(key) MARK("PublicData", key)                // shown to other players
+#define ASSET(...) MARK("Asset", __VA_ARGS__)                  // authored as text, a data asset
+#define COMPONENT() MARK("Component")                          // templates put it on objects of the scene
+#define BOARDCOMPONENT(number) MARK("BoardComponent", number)  // what a piece on the board has; the order counts
 #define REQUIRES(type) MARK("Requires", &::engine::TypeOf<type>)  // companion component
 #define ORDER(...) MARK("Order", __VA_ARGS__)  // among the updates of a frame, group of its late ones
 #define TUTORIAL(id) MARK("Tutorial", id)      // condition, model, data or events of tutorials

@@ -29,6 +29,7 @@ struct Facts {
     const std::type_info* id = nullptr;  // of classes with a virtual function
     std::string_view overrides = {};     // " Created Update "
     std::string_view module = {};
+    std::string_view header = {};  // that defines it; none for an instance of a template
 };
 
 // What can be done with values of a type.

@@ -9,8 +9,7 @@ namespace {
 struct Registry {
     std::vector<const Type*> all;
     std::unordered_map<std::string_view, const Type*> byFullName;
-    std::unordered_map<std::string_view, const Type*> byName;  // none where two share a name
-    std::unordered_map<std::string_view, const Type*> byAlias;
+    std::unordered_multimap<std::string_view, const Type*> byName, byAlias;
     // By the address of a type_info, which is one for each class in a program without shared libraries of its own;
     // hashing its name, as type_index does, costs ten times as much.
     std::unordered_map<const std::type_info*, const Type*> byId;
@@ -31,6 +30,7 @@ bool LoadTypes(const types::Module& module) {
     auto& registry = Registry::Get();
     if (!registry.loaded.insert(&module).second) return true;
     for (auto* used : module.uses) LoadTypes(*used);
+    const size_t before = registry.all.size();
     for (auto* part : module.parts) {
         for (auto& [type, shape] : part->shapes) type->shape = shape;
         for (auto& function : part->functions) registry.functions.push_back(&function);
@@ -39,16 +39,17 @@ bool LoadTypes(const types::Module& module) {
             facts.type->facts = &facts;
             registry.all.push_back(facts.type);
             registry.byFullName.emplace(facts.fullName, facts.type);
-            auto [place, isNew] = registry.byName.emplace(facts.name, facts.type);
-            if (!isNew) place->second = nullptr;
+            registry.byName.emplace(facts.name, facts.type);
             if (facts.id) registry.byId.emplace(facts.id, facts.type);
         }
         for (auto& [name, type] : part->aliases) {
             registry.byFullName.emplace(name, type);
-            auto [place, isNew] = registry.byAlias.emplace(name.substr(name.rfind(':') + 1), type);
-            if (!isNew && place->second != type) place->second = nullptr;
+            registry.byAlias.emplace(name.substr(name.rfind(':') + 1), type);
         }
     }
+    // A module's parts are filled by chance, and a new header changes it.
+    std::ranges::stable_sort(registry.all.begin() + static_cast<ptrdiff_t>(before), registry.all.end(), {},
+                             [](const Type* type) { return type->facts->header; });
     return true;
 }
 
@@ -176,12 +177,24 @@ void Type::Assign(void* to, const void* from) const {
 const Type& Type::Element() const { return shape && shape->element ? *shape->element : unknownType; }
 const Type& Type::KeyType() const { return shape && shape->key ? *shape->key : unknownType; }
 
-const Type* Type::FindByName(std::string_view name) {
+const Type* Type::FindByName(std::string_view name, std::string_view mark) {
     auto& registry = Registry::Get();
-    if (auto found = registry.byFullName.find(name); found != registry.byFullName.end()) return found->second;
-    if (auto found = registry.byName.find(name); found != registry.byName.end()) return found->second;
-    auto found = registry.byAlias.find(name);
-    return found != registry.byAlias.end() ? found->second : nullptr;
+    auto fits = [&](const Type& type) { return mark.empty() || type.Find(mark); };
+    if (auto found = registry.byFullName.find(name); found != registry.byFullName.end() && fits(*found->second))
+        return found->second;
+    for (auto* names : {&registry.byName, &registry.byAlias}) {
+        const Type* only = nullptr;
+        for (auto [at, end] = names->equal_range(name); at != end; ++at) {
+            if (!fits(*at->second) || at->second == only) continue;
+            if (only)
+                throw std::logic_error(fmt::format("'{}' may be {} or {}: name it in full", name,
+                                                   std::min(only->FullName(), at->second->FullName()),
+                                                   std::max(only->FullName(), at->second->FullName())));
+            only = at->second;
+        }
+        if (only) return only;
+    }
+    return nullptr;
 }
 
 const std::vector<const Type*>& Type::All() { return Registry::Get().all; }

@@ -176,8 +176,9 @@ public:
         return const_cast<void*>(dynamic_cast<const void*>(&object));
     }
 
-    // None if unknown; a short name must be unique. Finds a class by `using Name = Class;` too.
-    static const Type* FindByName(std::string_view fullOrShortName);
+    // Among the classes with this mark, or among all; none if unknown. Throws, and names them, where several share the
+    // short name. Finds a class by `using Name = Class;` too.
+    static const Type* FindByName(std::string_view fullOrShortName, std::string_view mark = {});
     static const std::vector<const Type*>& All();  // in a fixed order: modules, headers, position
     static std::vector<const Type*> Marked(std::string_view mark);
     static std::vector<const Type*> Implementing(const Type& base);              // that can be made

@@ -17,7 +17,7 @@ TEST(TypeTest, ClassesAreKnownWithoutRegistration) {
     EXPECT_EQ(Type::FindByName("Wallet"), type);
     EXPECT_EQ(Type::FindByName("Pocketbook"), type);
     EXPECT_EQ(type->Namespace(), "testtypes");
-    EXPECT_EQ(type->Find("Component")->Number(), 34);
+    EXPECT_EQ(type->Find("BoardComponent")->Number(), 34);
     EXPECT_EQ(type->Find("JsonType")->Text(), "wallet");
     EXPECT_EQ(TypeOf<std::vector<Phase>>.Name(), "std::vector<testtypes::Phase>") << "also without a table";
     EXPECT_EQ(Type::Implementing(TypeOf<IWallet>), std::vector{type});
@@ -25,6 +25,20 @@ TEST(TypeTest, ClassesAreKnownWithoutRegistration) {
     EXPECT_EQ(TypeOf<Phase>.ValueOf("Late"), -7);
     EXPECT_EQ(TypeOf<Phase>.NameOf(2), "Early");
     EXPECT_EQ(TypeOf<Phase>.NameOf(3), "");
+}
+
+int testtypes::inner::Count(const Purse& purse) { return static_cast<int>(purse.Notes.size()); }
+
+TEST(TypeTest, AShortNameIsLookedUpAmongTheTypesOfItsMark) {
+    EXPECT_EQ(Type::FindByName("Purse", "Record"), &TypeOf<inner::Purse>);
+    EXPECT_EQ(Type::FindByName("testtypes::Purse"), &TypeOf<Purse>);
+    EXPECT_EQ(Type::FindByName("testtypes::Purse", "Record"), nullptr);
+    try {
+        Type::FindByName("Purse");
+        ADD_FAILURE();
+    } catch (const std::logic_error& error) {
+        EXPECT_STREQ(error.what(), "'Purse' may be testtypes::Purse or testtypes::inner::Purse: name it in full");
+    }
 }
 
 TEST(TypeTest, MembersAreReadAndWrittenBasesFirst) {

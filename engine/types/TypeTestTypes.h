@@ -21,7 +21,7 @@ template <class T> struct Keeper {
     KEY("kept") T Kept{};
 };
 
-class JSONTYPE("wallet") COMPONENT(34) Wallet : public Purse, public Keeper<std::string>, public IWallet {
+class JSONTYPE("wallet") BOARDCOMPONENT(34) Wallet : public Purse, public Keeper<std::string>, public IWallet {
 public:
     explicit Wallet(int coins = 1) : coins(coins) {}
     int Coins() const override { return coins; }
@@ -64,5 +64,14 @@ struct Composer {
 };
 
 COMMAND("double", "Doubles a number") int Double(int number);
+
+// A namespace within another, and a short name that is taken already.
+namespace inner {
+struct RECORD("purse") Purse {
+    KEY("notes") std::vector<testtypes::Purse> Notes;
+    KEY("p") Phase Counted = Phase::Late;
+};
+COMMAND("count", "Counts notes") int Count(const Purse& purse);
+}  // namespace inner
 
 }  // namespace testtypes

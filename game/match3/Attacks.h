@@ -107,7 +107,7 @@ public:
     std::vector<AttackTarget> GetTargets(const AttackContext& context) const override;
 };
 
-class COMPONENT(9) Attacker : public Component<Attacker>, public IJsonSerializationCallback {
+class BOARDCOMPONENT(9) Attacker : public Component<Attacker>, public IJsonSerializationCallback {
 public:
     using GroupList = std::vector<std::unique_ptr<const AttackTargetGroup>>;
 
@@ -151,20 +151,20 @@ struct CellAttack {
 };
 
 // Rays of these pieces end at the cell that holds it.
-class COMPONENT(11) AttackStopper : public Component<AttackStopper> {
+class BOARDCOMPONENT(11) AttackStopper : public Component<AttackStopper> {
 public:
     KEY("As2S") std::vector<std::string> AttckersToStop;
     bool ShouldStop(const Entity& attacker) const;
 };
 
 // A hit does not set the piece off.
-class COMPONENT(30) DisallowAsFollowUpAttack : public Component<DisallowAsFollowUpAttack> {};
+class BOARDCOMPONENT(30) DisallowAsFollowUpAttack : public Component<DisallowAsFollowUpAttack> {};
 
 // Hits from clusters of any colour beside it count.
-class COMPONENT(7) AllowAllNeighbourHits : public Component<AllowAllNeighbourHits> {};
+class BOARDCOMPONENT(7) AllowAllNeighbourHits : public Component<AllowAllNeighbourHits> {};
 
 // Marks explosions that are still being shown.
-class COMPONENT(2) OnGoingExplosion : public Component<OnGoingExplosion> {};
+class BOARDCOMPONENT(2) OnGoingExplosion : public Component<OnGoingExplosion> {};
 
 class AttackSystem : public SystemOf<CellElement, Attacker, BoardPosition> {
 public:

@@ -8,7 +8,7 @@
 namespace match3 {
 
 // Locks its cell. Nothing falls or spawns into it either.
-class COMPONENT(41) LayerBlocker : public Component<LayerBlocker> {};
+class BOARDCOMPONENT(41) LayerBlocker : public Component<LayerBlocker> {};
 
 class LayerBlockerSystem : public SystemOf<CellElement, LayerBlocker> {
 protected:
@@ -23,7 +23,7 @@ private:
 };
 
 // A lock with rules of its own. The blast board reads it, but does not run its system.
-class COMPONENT(14) Cage : public Component<Cage> {
+class BOARDCOMPONENT(14) Cage : public Component<Cage> {
 public:
     KEY("AllowMatch") bool AllowMatch = false;          // the piece under it still matches
     KEY("AllowAttackHit") bool AllowAttackHit = false;  // attacks reach the cell, and the cage takes no colour
@@ -54,11 +54,11 @@ class BlastCageSystem : public CageSystem {
 };
 
 // On an attacker that creates pieces: also under cages.
-class COMPONENT(38) IgnoreCagesOnSpawning : public Component<IgnoreCagesOnSpawning> {};
+class BOARDCOMPONENT(38) IgnoreCagesOnSpawning : public Component<IgnoreCagesOnSpawning> {};
 
 // Only shown.
-class COMPONENT(15) Carpet : public Component<Carpet> {};
-class COMPONENT(16) CarpetBlocker : public Component<CarpetBlocker> {
+class BOARDCOMPONENT(15) Carpet : public Component<Carpet> {};
+class BOARDCOMPONENT(16) CarpetBlocker : public Component<CarpetBlocker> {
 public:
     KEY("MinHealthToBlock") int MinHealthToBlock = 0;
 };

@@ -50,7 +50,7 @@ inline bool IsParallelWith(DirectionType direction, DirectionType other) {
     return IsHorizontal(direction) == IsHorizontal(other);
 }
 
-class COMPONENT(54) BoardPosition : public Component<BoardPosition> {
+class BOARDCOMPONENT(54) BoardPosition : public Component<BoardPosition> {
 public:
     enum PositionChangedType { eGravity, eSwap, eTeleport };
 
@@ -75,7 +75,7 @@ private:
 
 class CellElement;
 
-class COMPONENT(55) Cell : public Component<Cell> {
+class BOARDCOMPONENT(55) Cell : public Component<Cell> {
 public:
     // Directions have both parts in -1..1; others are refused with an exception.
     static int PointToIndex(Point direction);
@@ -139,7 +139,7 @@ private:
 
 // What sits in a cell, or in a rectangle of cells: then it is anchored in the lower left one and stands in the element
 // list of all of them.
-class COMPONENT(56) CellElement : public Component<CellElement> {
+class BOARDCOMPONENT(56) CellElement : public Component<CellElement> {
 public:
     match3::Cell* Cell() const { return cell; }
     void SetCell(match3::Cell* value);
@@ -170,13 +170,13 @@ private:
 
 // Elements of one cell are stacked by layer: 0 for pieces, above it what covers them, -1 for what is held in
 // containers.
-class COMPONENT(57) CellLayer : public Component<CellLayer> {
+class BOARDCOMPONENT(57) CellLayer : public Component<CellLayer> {
 public:
     KEY("Layer") int Layer = 0;
 };
 
 // Holds pieces of one type in its cell and takes the hits for them.
-class COMPONENT(59) Container : public Component<Container> {
+class BOARDCOMPONENT(59) Container : public Component<Container> {
 public:
     KEY("type") EntityType ContainedType;
     std::vector<Entity*> Hits;  // the pieces that have been hit through it

@@ -16,7 +16,7 @@ namespace match3 {
 class Attacker;
 
 // On a cell: pieces there are replaced by boosters before others, the lowest number first.
-class COMPONENT(4) PreGameBoosterPriority : public Component<PreGameBoosterPriority> {
+class BOARDCOMPONENT(4) PreGameBoosterPriority : public Component<PreGameBoosterPriority> {
 public:
     KEY("priorityNumber") int PriorityNumber = 0;
 };

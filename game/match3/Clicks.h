@@ -7,7 +7,7 @@
 
 namespace match3 {
 
-class COMPONENT(17) Clickable : public Component<Clickable> {
+class BOARDCOMPONENT(17) Clickable : public Component<Clickable> {
 public:
     KEY("AllowDoubleClickToActivate") bool AllowDoubleClickToActivate = true;
 
@@ -27,7 +27,7 @@ public:
 };
 
 // A piece that holds back taps for a while when it acts or leaves the board.
-class COMPONENT(40) InputBlocker : public Component<InputBlocker> {
+class BOARDCOMPONENT(40) InputBlocker : public Component<InputBlocker> {
 public:
     KEY("blockDurationWhenRemoved") float BlockDurationWhenRemoved = 0;
 
@@ -66,7 +66,7 @@ private:
 };
 
 // Whether the piece is in focus when the board appears.
-class COMPONENT(39) InitialFocus : public Component<InitialFocus> {
+class BOARDCOMPONENT(39) InitialFocus : public Component<InitialFocus> {
 public:
     KEY("focusOnBoardInitialization") bool FocusOnBoardInitialization() const { return focus; }
     void SetFocusOnBoardInitialization(bool value) {
@@ -83,7 +83,7 @@ private:
 };
 
 // Asks for the piece to be drawn in front of the others.
-class COMPONENT(52) ZModifier : public Component<ZModifier> {
+class BOARDCOMPONENT(52) ZModifier : public Component<ZModifier> {
 public:
     void Foreground() { OnForeground.Raise(); }
     void Clone(const ZModifier&) {}
@@ -91,7 +91,7 @@ public:
     Event<> OnForeground;
 };
 
-class COMPONENT(47) Swappable : public Component<Swappable> {
+class BOARDCOMPONENT(47) Swappable : public Component<Swappable> {
 public:
     bool IsSelected() const { return selected; }
     void ToggleSelect() {

@@ -10,10 +10,10 @@ namespace match3 {
 class LevelSimulation;
 class SpawnerSystem;
 
-class COMPONENT(19) Collectable : public Component<Collectable> {};
+class BOARDCOMPONENT(19) Collectable : public Component<Collectable> {};
 
 // Where collectables are gathered.
-class COMPONENT(20) CollectableTarget : public Component<CollectableTarget> {};
+class BOARDCOMPONENT(20) CollectableTarget : public Component<CollectableTarget> {};
 
 // Takes one hit point per update from every collectable on a target. Each cell that feeds no other is a target.
 class CollectableSystem : public SystemOf<Collectable, BoardPosition, Health> {
@@ -30,7 +30,7 @@ private:
 using BlastCollectableSystem = CollectableSystem;
 
 // Counts pieces of one kind that run out of hit points, and attacks once when it has enough.
-class COMPONENT(33) Gatherer : public Component<Gatherer> {
+class BOARDCOMPONENT(33) Gatherer : public Component<Gatherer> {
 public:
     KEY("gathererGoalType") EntityType GoalType;
     KEY("gathererGoal") int Goal() const { return goal; }
@@ -89,7 +89,7 @@ private:
 };
 
 // Rewards that lie on the board. Not part of the blast board.
-class COMPONENT(68) CollectableReward : public Component<CollectableReward> {
+class BOARDCOMPONENT(68) CollectableReward : public Component<CollectableReward> {
 public:
     KEY("rewardId") std::string RewardId;
     KEY("rewardAmount") int RewardAmount = 0;

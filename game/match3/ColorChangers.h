@@ -13,7 +13,7 @@ class SpawnerSystem;
 
 class HittedColorChanger;
 
-class COMPONENT(24) ColorChanger : public Component<ColorChanger> {
+class BOARDCOMPONENT(24) ColorChanger : public Component<ColorChanger> {
 public:
     struct ColorChangeData {
         match3::Entity* Entity;
@@ -46,7 +46,7 @@ public:
     Event<> FoundNoTargets;
 };
 
-class COMPONENT(28) Counter : public Component<Counter> {
+class BOARDCOMPONENT(28) Counter : public Component<Counter> {
 public:
     KEY("startValue") int StartValue() const { return startValue; }
     void SetStartValue(int value) {  // and begins anew
@@ -67,13 +67,13 @@ private:
     int currentCount = 0;
 };
 
-class COMPONENT(45) Repeatable : public Component<Repeatable> {};
+class BOARDCOMPONENT(45) Repeatable : public Component<Repeatable> {};
 
 // On a cell: what lies there keeps its colour.
-class COMPONENT(5) PreventColoring : public Component<PreventColoring> {};
+class BOARDCOMPONENT(5) PreventColoring : public Component<PreventColoring> {};
 
 // For boards on which pieces are swapped.
-class COMPONENT(25) ColorStealer : public Component<ColorStealer> {
+class BOARDCOMPONENT(25) ColorStealer : public Component<ColorStealer> {
 public:
     void OnSwap(const Entity& other);
 };

@@ -10,7 +10,7 @@ namespace match3 {
 
 class LevelSimulation;
 
-class COMPONENT(69) ContiguousBlocker : public Component<ContiguousBlocker> {
+class BOARDCOMPONENT(69) ContiguousBlocker : public Component<ContiguousBlocker> {
 public:
     KEY("gid") int GroupId() const { return groupId; }
     void SetGroupId(int value) {  // 0 to 20

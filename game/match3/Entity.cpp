@@ -20,9 +20,8 @@ Components& Known() {
 void ComponentHelper::Load() {
     static const bool loaded = [] {
         auto& known = Known();
-        for (const Type* type : Type::Marked("Component")) {
-            const auto index = type->Find("Component")->Number(0, -1);
-            if (!type->Is(TypeOf<IComponent>)) continue;  // a component of another kind
+        for (const Type* type : Type::Marked("BoardComponent")) {
+            const auto index = type->Find("BoardComponent")->Number(0, -1);
             if (index < 0 || index >= Capacity || known.types[index]) {
                 throw std::logic_error(fmt::format("{} needs a component number of its own", type->FullName()));
             }

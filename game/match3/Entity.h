@@ -3,7 +3,7 @@
 // The board's ground: a world of entities, each a bag of components, and systems that act on all entities that have
 // certain components.
 //
-//     class COMPONENT(60) Health : public Component<Health> { … };          // what a piece has
+//     class BOARDCOMPONENT(60) Health : public Component<Health> { … };          // what a piece has
 //     class KillSystem : public SystemOf<Health> { void Update(float) … };  // what happens to all that have it
 //
 //     Entity& piece = world.CreateEntity();
@@ -47,7 +47,7 @@ private:
     virtual void SetTypeIndex(int index) = 0;
 };
 
-// The number given in a class's COMPONENT mark. Lower numbers join and leave systems first.
+// The number given in a class's BOARDCOMPONENT mark. Lower numbers join and leave systems first.
 template <class T> inline int ComponentIndex = -1;
 
 // Base of every component class. A class that can't be copied as a whole, or must not be, has its own Clone.
@@ -63,7 +63,7 @@ private:
 };
 
 // The template id of the piece that the entity was built from.
-class COMPONENT(1) Identifiable : public Component<Identifiable> {
+class BOARDCOMPONENT(1) Identifiable : public Component<Identifiable> {
 public:
     std::string Id;
 };

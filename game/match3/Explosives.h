@@ -11,7 +11,7 @@ class LevelSimulation;
 class SpawnerSystem;
 
 // Set off by its last hit, and gone after its attack.
-class COMPONENT(32) Explosive : public Component<Explosive> {
+class BOARDCOMPONENT(32) Explosive : public Component<Explosive> {
 public:
     KEY("Hits") int Hits = 0;  // still needed
     KEY("ExplosionDelay") float MatchExplosionDelay = 0;
@@ -40,7 +40,7 @@ private:
 };
 
 // Attacks once by itself, when nothing falls any more.
-class COMPONENT(12) AutoAttacker : public Component<AutoAttacker> {
+class BOARDCOMPONENT(12) AutoAttacker : public Component<AutoAttacker> {
 public:
     bool HasFired = false;
     bool FromAttackPieceCreator = false;
@@ -64,7 +64,7 @@ private:
 };
 
 // Every hit of the attacker creates a piece in the cell that is hit, which then attacks by itself.
-class COMPONENT(10) AttackHitPieceCreator : public Component<AttackHitPieceCreator> {
+class BOARDCOMPONENT(10) AttackHitPieceCreator : public Component<AttackHitPieceCreator> {
 public:
     KEY("type") EntityType TypeToCreate;
     KEY("waitForGravity") bool UseWaitForGravity = true;  // one after the other, from the top row down

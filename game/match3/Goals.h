@@ -10,7 +10,7 @@ namespace match3 {
 class HittableSpawner;
 class OutOfHealthSystem;
 
-class COMPONENT(22) CollectGoal : public Component<CollectGoal> {
+class BOARDCOMPONENT(22) CollectGoal : public Component<CollectGoal> {
 public:
     int Goal() const { return goal; }
     void SetGoal(int value);
@@ -40,7 +40,7 @@ private:
 };
 
 // Makes a goal accept several kinds of pieces, in any colour.
-class COMPONENT(27) CompositeGoal : public Component<CompositeGoal> {
+class BOARDCOMPONENT(27) CompositeGoal : public Component<CompositeGoal> {
 public:
     KEY("wantedTypes") std::vector<EntityType> wantedTypes;
     bool Match(std::string_view id) const {
@@ -50,7 +50,7 @@ public:
 };
 
 // The piece counts only while the predicate holds. Whoever owns this kind of piece registers it.
-class COMPONENT(21) CollectCondition : public Component<CollectCondition> {
+class BOARDCOMPONENT(21) CollectCondition : public Component<CollectCondition> {
 public:
     void RegisterPredicate(std::function<bool()> value) { predicate = std::move(value); }
     bool Match() const { return !predicate || predicate(); }
@@ -60,13 +60,13 @@ private:
     std::function<bool()> predicate;
 };
 
-class COMPONENT(50) TypeIsCollectGoal : public Component<TypeIsCollectGoal> {};
+class BOARDCOMPONENT(50) TypeIsCollectGoal : public Component<TypeIsCollectGoal> {};
 
 // No system reads it.
-class COMPONENT(72) InfiniteGoal : public Component<InfiniteGoal> {};
+class BOARDCOMPONENT(72) InfiniteGoal : public Component<InfiniteGoal> {};
 
 // Shows one open goal; as many as the level has goals.
-class COMPONENT(23) CollectSlot : public Component<CollectSlot> {
+class BOARDCOMPONENT(23) CollectSlot : public Component<CollectSlot> {
 public:
     CollectGoal* CurrentGoal() const { return currentGoal; }
     void SetCurrentGoal(CollectGoal* value) {

@@ -14,13 +14,13 @@ namespace match3 {
 class Health;
 
 // The element falls.
-class COMPONENT(35) Gravity : public Component<Gravity> {};
+class BOARDCOMPONENT(35) Gravity : public Component<Gravity> {};
 
 // The element does not fall, and lets others fall through its cell.
-class COMPONENT(8) AllowGravityDropThrough : public Component<AllowGravityDropThrough> {};
+class BOARDCOMPONENT(8) AllowGravityDropThrough : public Component<AllowGravityDropThrough> {};
 
 // On a cell: where its pieces fall instead. Cells in a row make a conveyor.
-class COMPONENT(34) Gravitation : public Component<Gravitation> {
+class BOARDCOMPONENT(34) Gravitation : public Component<Gravitation> {
 public:
     enum class GravitationDirection { Down, Up, Left, Right };
     KEY("Direction") GravitationDirection Direction = GravitationDirection::Down;
@@ -28,7 +28,7 @@ public:
 };
 
 // On an element of the cell that pieces enter; they leave at the target.
-class COMPONENT(49) Teleport : public Component<Teleport> {
+class BOARDCOMPONENT(49) Teleport : public Component<Teleport> {
 public:
     KEY("target") Point Target() const { return target; }
     void SetTarget(Point value) {
@@ -44,7 +44,7 @@ private:
 };
 
 // A wall at one edge of a cell. It cuts the fall of pieces only where CellNeighborSystem is told to heed it.
-class COMPONENT(31) EdgeBlocker : public Component<EdgeBlocker> {
+class BOARDCOMPONENT(31) EdgeBlocker : public Component<EdgeBlocker> {
 public:
     KEY("OccupiedEdge") int OccupiedEdge() const { return occupiedEdge; }  // 0 bottom, 1 left, 2 top, 3 right
     void SetOccupiedEdge(int value) {

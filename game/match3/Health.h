@@ -9,19 +9,19 @@
 
 namespace match3 {
 
-class COMPONENT(29) DamageBlocker : public Component<DamageBlocker> {
+class BOARDCOMPONENT(29) DamageBlocker : public Component<DamageBlocker> {
 public:
     KEY("isBlockingDamage") bool IsBlockingDamage = false;
 };
 
 // Gets back one hit point after every turn in which nothing damaged it.
-class COMPONENT(36) Healable : public Component<Healable> {
+class BOARDCOMPONENT(36) Healable : public Component<Healable> {
 public:
     KEY("MaxHealth") int MaxHealth = 0;
 };
 
 // Goes when its region is closed.
-class COMPONENT(13) AutoDespawner : public Component<AutoDespawner> {};
+class BOARDCOMPONENT(13) AutoDespawner : public Component<AutoDespawner> {};
 
 class DamageHitSystem : public SystemOf<Health, Hittable> {
 protected:

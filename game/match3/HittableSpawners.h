@@ -8,7 +8,7 @@ namespace match3 {
 
 class LevelSimulation;
 
-class COMPONENT(37) HittableSpawner : public Component<HittableSpawner> {
+class BOARDCOMPONENT(37) HittableSpawner : public Component<HittableSpawner> {
 public:
     KEY("pieceToSpawn") EntityType PieceToSpawn;
     KEY("placeRandom") bool PlaceRandom = false;  // in place of a normal piece somewhere on the board

@@ -11,7 +11,7 @@ namespace match3 {
 
 class LockAndKeyGroup;
 
-class COMPONENT(73) LockAndKey : public Component<LockAndKey> {
+class BOARDCOMPONENT(73) LockAndKey : public Component<LockAndKey> {
 public:
     KEY("gid") int GroupId = 0;
     KEY("pts") EntityType ReplacementPiece;  // the placeholder
@@ -41,10 +41,10 @@ public:
 };
 
 // A piece that came back from under a lock.
-class COMPONENT(75) SpawnedFromLockAndKey : public Component<SpawnedFromLockAndKey> {};
+class BOARDCOMPONENT(75) SpawnedFromLockAndKey : public Component<SpawnedFromLockAndKey> {};
 
 // Lies in the place of a hidden piece and remembers it.
-class COMPONENT(53) ReplacementPiece : public Component<ReplacementPiece> {
+class BOARDCOMPONENT(53) ReplacementPiece : public Component<ReplacementPiece> {
 public:
     KEY("id") std::string ReplacedPieceId;  // none under a large piece that is anchored elsewhere
     KEY("color") std::optional<ColorType> ReplacedPieceColor;

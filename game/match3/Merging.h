@@ -16,7 +16,7 @@ class Attacker;
 class LevelSimulation;
 
 // What a piece becomes together with others. Earlier entries are preferred.
-class COMPONENT(43) PieceMerger : public Component<PieceMerger> {
+class BOARDCOMPONENT(43) PieceMerger : public Component<PieceMerger> {
 public:
     struct PieceType {
         KEY("matchId") std::string MatchId;  // the piece to merge with
@@ -35,19 +35,19 @@ public:
 };
 
 // The same shape for other game modes. Nothing on this board reads it.
-class COMPONENT(26) ComboPieceMerger : public Component<ComboPieceMerger> {
+class BOARDCOMPONENT(26) ComboPieceMerger : public Component<ComboPieceMerger> {
 public:
     KEY("Types") std::vector<PieceMerger::PieceType> Combos;
 };
 
-class COMPONENT(42) PieceMergeInfo : public Component<PieceMergeInfo> {
+class BOARDCOMPONENT(42) PieceMergeInfo : public Component<PieceMergeInfo> {
 public:
     int CreatedFromClusterOfSize = 0;
     void Clone(const PieceMergeInfo&) {}
 };
 
 // What a tap on the piece's cluster would make, and where a rocket made of it would point.
-class COMPONENT(18) ClusterMergeInfo : public Component<ClusterMergeInfo> {
+class BOARDCOMPONENT(18) ClusterMergeInfo : public Component<ClusterMergeInfo> {
 public:
     EntityType groupMergeType;
     DirectionType directionType = DirectionType::Left;
@@ -55,7 +55,7 @@ public:
 };
 
 // How many kinds of pieces a group of switched collectables keeps active.
-class COMPONENT(6) ActiveQuantity : public Component<ActiveQuantity> {
+class BOARDCOMPONENT(6) ActiveQuantity : public Component<ActiveQuantity> {
 public:
     KEY("amountOfPieceTypesActiveAtOnce") int AmountOfPieceTypesActiveAtOnce = 0;
 };

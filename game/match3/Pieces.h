@@ -10,7 +10,7 @@ namespace match3 {
 
 enum class ColorType { Red, Green, Blue, Yellow, Pink, Purple, Random };
 
-class COMPONENT(58) Colorable : public Component<Colorable> {
+class BOARDCOMPONENT(58) Colorable : public Component<Colorable> {
 public:
     using ColorType = match3::ColorType;
 
@@ -36,7 +36,7 @@ private:
 };
 
 // The colours that are still to be removed from a blocker.
-class COMPONENT(0) MultiColorable : public Component<MultiColorable> {
+class BOARDCOMPONENT(0) MultiColorable : public Component<MultiColorable> {
 public:
     const std::vector<ColorType>& GetColors() const { return colors; }
     bool HasColor(ColorType color) const { return std::ranges::find(colors, color) != colors.end(); }
@@ -52,7 +52,7 @@ private:
     KEY("colors") std::vector<ColorType> colors;
 };
 
-class COMPONENT(66) Rotatable : public Component<Rotatable> {
+class BOARDCOMPONENT(66) Rotatable : public Component<Rotatable> {
 public:
     using DirectionType = match3::DirectionType;
 
@@ -73,7 +73,7 @@ private:
     DirectionType direction = DirectionType::Left;
 };
 
-class COMPONENT(60) Health : public Component<Health> {
+class BOARDCOMPONENT(60) Health : public Component<Health> {
 public:
     KEY("Hitpoints") int Hitpoints() const { return hitpoints; }
     void SetHitpoints(int value) {
@@ -94,7 +94,7 @@ private:
 // Of a tapped cluster itself, of one beside the piece, of a power piece, or of another piece.
 enum class HitType { Cluster, Neighbor, Power, Piece };
 
-class COMPONENT(61) Hittable : public Component<Hittable> {
+class BOARDCOMPONENT(61) Hittable : public Component<Hittable> {
 public:
     using HitType = match3::HitType;
 
@@ -127,21 +127,21 @@ public:
 };
 
 // Learns of hits on the pieces beside it.
-class COMPONENT(64) NeighborHittable : public Component<NeighborHittable> {
+class BOARDCOMPONENT(64) NeighborHittable : public Component<NeighborHittable> {
 public:
     void Clone(const NeighborHittable&) {}
     Event<Hittable&> NeighborHitted;  // with the neighbour that was hit
 };
 
 // Colours other pieces when it is hit.
-class COMPONENT(62) HittableColorer : public Component<HittableColorer> {
+class BOARDCOMPONENT(62) HittableColorer : public Component<HittableColorer> {
 public:
     void Clone(const HittableColorer&) {}
     Event<Colorable&> Colored;
 };
 
 // Belongs to the cluster that a tap on it removes. The matching systems keep group and size current (Matching.h).
-class COMPONENT(63) Matchable : public Component<Matchable> {
+class BOARDCOMPONENT(63) Matchable : public Component<Matchable> {
 public:
     KEY("min") int MinToTriggerAttack = 2;
     KEY("max") int MaxToTriggerAttack = 0;  // 0: no limit
@@ -174,7 +174,7 @@ private:
 };
 
 // A piece that a tap sets off by itself. In a tapped group of several, the one with the highest priority decides.
-class COMPONENT(65) Power : public Component<Power> {
+class BOARDCOMPONENT(65) Power : public Component<Power> {
 public:
     KEY("priority") int Priority = 0;
 };

@@ -105,7 +105,7 @@ private:
 };
 
 // An ordering number: the lowest comes first.
-class COMPONENT(44) Priority : public Component<Priority> {
+class BOARDCOMPONENT(44) Priority : public Component<Priority> {
 public:
     KEY("priorityNumber") int PriorityNumber = 0;
 };

@@ -8,7 +8,7 @@
 
 namespace match3 {
 
-class COMPONENT(74) RetractableBlocker : public Component<RetractableBlocker> {
+class BOARDCOMPONENT(74) RetractableBlocker : public Component<RetractableBlocker> {
 public:
     KEY("gid") int GroupId() const { return groupId; }
     void SetGroupId(int value) { groupId = std::clamp(value, 0, 20); }

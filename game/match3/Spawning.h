@@ -55,7 +55,7 @@ const SpawnType* ChooseSpawnType(std::span<const SpawnType> types, float normali
 // The ordinary coloured piece. Random colours are the colours that it spawns in.
 inline constexpr std::string_view normalPiece = "Cookie";
 
-class COMPONENT(67) Spawner : public Component<Spawner> {
+class BOARDCOMPONENT(67) Spawner : public Component<Spawner> {
 public:
     using SpawnType = match3::SpawnType;
     using SpawnBehaviour = match3::SpawnBehaviour;
@@ -69,7 +69,7 @@ public:
 };
 
 // Tells when the piece has been killed, so that the spawners of its column are looked at again.
-class COMPONENT(51) UpdateSpawnersWhenKilled : public Component<UpdateSpawnersWhenKilled> {
+class BOARDCOMPONENT(51) UpdateSpawnersWhenKilled : public Component<UpdateSpawnersWhenKilled> {
 public:
     KEY("keepSpawner") bool KeepSpawner = false;
 
@@ -85,7 +85,7 @@ protected:
 };
 
 // The piece keeps its colour, even if that is Random.
-class COMPONENT(70) IgnoreRandomColoring : public Component<IgnoreRandomColoring> {};
+class BOARDCOMPONENT(70) IgnoreRandomColoring : public Component<IgnoreRandomColoring> {};
 
 class TeleportLocationSystem : public SystemOf<BoardPosition, Teleport> {
 public:

@@ -9,7 +9,7 @@ namespace match3 {
 
 class LevelSimulation;
 
-class COMPONENT(46) Spreadable : public Component<Spreadable> {
+class BOARDCOMPONENT(46) Spreadable : public Component<Spreadable> {
 public:
     KEY("targetType") EntityType TargetType;  // the pieces that it takes over
 

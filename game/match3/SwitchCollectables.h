@@ -10,7 +10,7 @@
 
 namespace match3 {
 
-class COMPONENT(48) SwitchCollectable : public Component<SwitchCollectable> {
+class BOARDCOMPONENT(48) SwitchCollectable : public Component<SwitchCollectable> {
 public:
     KEY("turnsOpen") int TurnsOpen = 0;
 

@@ -12,7 +12,7 @@
 namespace match3 {
 
 // On a cell: raises its value until it has been chosen once.
-class COMPONENT(3) CellTargetWeight : public Component<CellTargetWeight> {
+class BOARDCOMPONENT(3) CellTargetWeight : public Component<CellTargetWeight> {
 public:
     KEY("WeightValue") int WeightValue = 0;
     bool HasUsedWeight = false;

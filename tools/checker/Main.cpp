@@ -59,7 +59,7 @@ void Check(std::string_view path, const std::optional<std::string>& text,
     try {
         const Json json = Json::Parse(*text, std::string(path) + ".json");
         if (json.Has("class")) {
-            if (Type::FindByName(json["class"].Text())) return load(TypeOf<DataAsset>, path);
+            if (Type::FindByName(json["class"].Text(), "Asset")) return load(TypeOf<DataAsset>, path);
             LogWarning("{}.json:{}: there is no class '{}'", path, json["class"].Line(), json["class"].Text());
         } else if (json.Has("components") || json.Has("children") || json.Has("extends")) {
             load(TypeOf<Template>, path);

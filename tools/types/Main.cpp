@@ -152,10 +152,10 @@ private:
     void CheckNumber(const CXXRecordDecl* record) {
         for (auto* mark : record->specific_attrs<AnnotateAttr>()) {
             const std::string text = mark->getAnnotation().str();
-            if (!text.starts_with("Component(") || text == "Component()") continue;
+            if (!text.starts_with("BoardComponent(")) continue;
             auto [place, isNew] = numbers.emplace(text.substr(0, text.find(',')), record);
             if (!isNew)
-                Refuse(record, "the number in COMPONENT" + text.substr(9) + " belongs to " +
+                Refuse(record, "the number in BOARDCOMPONENT" + text.substr(14) + " belongs to " +
                                    place->second->getQualifiedNameAsString() + " already");
         }
     }
@@ -273,11 +273,12 @@ private:
                Identity(result.getNonReferenceType()) + ", " + body + "}";
     }
 
-    void AddFacts(const std::string& fullName, const std::string& rest, Part& part) {
+    void AddFacts(const std::string& fullName, const std::string& rest, const std::string& header, Part& part) {
         size_t colon = fullName.find('<') == std::string::npos ? fullName.rfind("::") : std::string::npos;
         std::string name = colon == std::string::npos ? fullName : fullName.substr(colon + 2);
         part.facts += "    {.type = &TypeOf<" + fullName + ">, .fullName = " + Quoted(fullName) +
-                      ", .name = " + Quoted(name) + rest + ", .module = " + Quoted(options.module) + "},\n";
+                      ", .name = " + Quoted(name) + rest + ", .module = " + Quoted(options.module) +
+                      (header.empty() ? "" : ", .header = " + Quoted(header)) + "},\n";
     }
 
     void WriteEnumeration(const EnumDecl* enumeration, const std::string& header) {
@@ -290,7 +291,8 @@ private:
         part.definitions += "constexpr Enumerator " + list + "[] = {" + entries + "};\n";
         AddShape(context->getTypeDeclType(enumeration), part);
         std::string marks = MarksOf(enumeration, part);
-        AddFacts(Name(enumeration), ", .isEnumeration = true, .marks = " + marks + ", .enumerators = " + list, part);
+        AddFacts(Name(enumeration), ", .isEnumeration = true, .marks = " + marks + ", .enumerators = " + list, header,
+                 part);
     }
 
     static void CollectBases(const CXXRecordDecl* record, std::vector<const CXXRecordDecl*>& bases,
@@ -333,7 +335,7 @@ private:
 
         std::string marks = MarksOf(record, part);
         AddFacts(name, std::string(record->isAbstract() ? ", .isAbstract = true" : "") + ", .marks = " + marks + rest,
-                 part);
+                 header, part);
     }
 
     // The names of all functions that the class, or one of its bases, has taken over from another class.
@@ -363,7 +365,7 @@ private:
         if (!members.empty()) rest += ", .members = " + members;
         if (record->isPolymorphic())
             rest += ", .id = &typeid(" + Name(record) + "), .overrides = " + Quoted(OverridesOf(record));
-        AddFacts(Name(record), rest, part);
+        AddFacts(Name(record), rest, "", part);
     }
 
     void AddOffered(QualType type, Part& part) {

@@ -10,14 +10,14 @@ namespace match3 {
 class VisualShufflerAnimator;
 
 // On the twin of a piece that falls.
-class COMPONENT(80) GravityLandable : public Component<GravityLandable> {
+class BOARDCOMPONENT(80) GravityLandable : public Component<GravityLandable> {
 public:
     void Clone(const GravityLandable&) {}
     Event<> FallBegan;
     Event<> Landed;
 };
 
-class COMPONENT(76) Movable : public Component<Movable> {
+class BOARDCOMPONENT(76) Movable : public Component<Movable> {
 public:
     float Mass = 1;
     Vec2 Velocity{0, 0};

@@ -24,7 +24,7 @@ inline Point VisualToLogic(Vec2 position) {
 }
 
 // From a piece to its twin, and back. Gone from both as soon as the rules have removed the piece.
-class COMPONENT(77) EntityReference : public Component<EntityReference> {
+class BOARDCOMPONENT(77) EntityReference : public Component<EntityReference> {
 public:
     Entity* Reference = nullptr;
     void Clone(const EntityReference&) {}
@@ -35,7 +35,7 @@ public:
     }
 };
 
-class COMPONENT(79) Transform2d : public Component<Transform2d> {
+class BOARDCOMPONENT(79) Transform2d : public Component<Transform2d> {
 public:
     Vec2 Position{0, 0};
     Vec2 Offset{0, 0};  // by which a push has moved it
@@ -43,7 +43,7 @@ public:
     float Depth = 0;  // z; smaller is nearer (DepthOrder.h)
 };
 
-class COMPONENT(78) Renderable : public Component<Renderable> {
+class BOARDCOMPONENT(78) Renderable : public Component<Renderable> {
 public:
     std::string TemplateId;
     Handle<Object> SceneObject;
