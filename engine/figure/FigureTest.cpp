@@ -59,7 +59,7 @@ TEST_F(FigureTest, StandsOnTheMapAsOneQuadAndLooksWhereItsObjectDoes) {
     auto& camera = Object::Create("camera").Add<Camera>();
     camera.orthographicSize = 100;
     camera.GetTransform().SetLocalAngles({36.87f, -45, 0});
-    auto& pat = Resources::Load<Template>("Figures/Pat")->Create();
+    auto& pat = Create("Figures/Pat");
     auto& figure = *pat.Get<FigureRenderer>();
     figure.tint = {1, 1, 1, 0.5f};
     pat.transform.SetLocalAngles({0, 135, 0});  // towards the camera
@@ -79,7 +79,7 @@ TEST_F(FigureTest, StandsOnTheMapAsOneQuadAndLooksWhereItsObjectDoes) {
 }
 
 TEST_F(FigureTest, AClipLeavesNothingOfTheOneBefore) {
-    auto& pat = Resources::Load<Template>("Figures/Pat")->Create();
+    auto& pat = Create("Figures/Pat");
     auto& player = *pat.Get<ClipPlayer>();
     auto& arm = *pat.Get<FigureRenderer>()->FindNumber("Arm.turn.z");
     Application::Step(0.01f);

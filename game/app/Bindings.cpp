@@ -211,6 +211,7 @@ std::string ListServices() {
     DIContainer container;
     std::string text = "Who gets what from whom (+ there, - not yet):\n";
     size_t applied = 0, there = 0, systems = 0;
+    std::set<const Type*> order;
     for (auto& binding : bindings) {
         const bool done = Apply(binding, container);
         applied += done;
@@ -226,11 +227,19 @@ std::string ListServices() {
     for (size_t i = 0; i < resolveOrder.size(); ++i) {
         text += fmt::format("  {}\n", i == 0 ? "before the first picture" : fmt::format("batch {}", i));
         for (auto* name : resolveOrder[i]) {
-            const bool isThere = Type::FindByName(name);
-            there += isThere;
+            auto* isThere = Type::FindByName(name);
+            order.insert(isThere);
+            there += isThere != nullptr;
             ++systems;
             text += fmt::format("  {} {}\n", isThere ? '+' : '-', name);
         }
+    }
+    text += "  then\n";
+    for (auto* system : container.RemainingSystems()) {
+        if (order.contains(system)) continue;
+        text += fmt::format("  + {}\n", system->FullName());
+        ++there;
+        ++systems;
     }
     text += "\nStand-ins:\n";
     for (auto& [standIn, offers] : container.StandIns()) {

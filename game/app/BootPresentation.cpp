@@ -1,19 +1,16 @@
 #include "game/app/BootPresentation.h"
 
-#include "engine/assets/Resources.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Template.h"
 
 namespace app {
-
-using engine::Template;
 
 namespace {
 
 struct QuitGameFromBootController : IFlow {
     explicit QuitGameFromBootController(views::IViewPresentation& views) : views(views) {}
     Routine<> Run() override {
-        auto& view =
-            engine::Resources::Load<Template>("BootPresentation/QuitGameFromBootView")->Create<QuitGameFromBootView>();
+        auto& view = Create<QuitGameFromBootView>("BootPresentation/QuitGameFromBootView");
         if (co_await views::Ask<bool>(views, view, views::Closes::InHandler,
                                       {{view.OnQuitGame, true}, {view.Dismissed, false}}))
             engine::Application::Quit();
@@ -54,7 +51,7 @@ Routine<> BootPresentationFlow::Run() {
 }
 
 Routine<> BootPresentationFlow::ScreenAcquired() {
-    view = &engine::Resources::Load<Template>("BootPresentation/BootPresentationView")->Create<BootPresentationView>();
+    view = &Create<BootPresentationView>("BootPresentation/BootPresentationView");
     view->Initialize();
     views.ShowView(*view);
     back = On(backButton.OnBackButtonDown, [this] { OnBackButtonDown(); });

@@ -72,7 +72,7 @@ void WriteGalleryOfThisScreen(const std::string& folder, const std::string& name
         if (!source || (*source)["components"].IsNull()) continue;  // some other data
         if (!Resources::Load<Template>(path)->Root().Get<views::UIView>()) continue;
         for (Texts texts : {Texts::Own, Texts::Long, Texts::Japanese}) {
-            auto& shown = Resources::Load<Template>(path)->Create<views::UIView>();
+            auto& shown = Create<views::UIView>(path);
             for (auto* label : shown.GetObject().FindAllBelow<ui::UILabel>(Inactive::Include)) Change(*label, texts);
             manager.ShowViewInstance(shown);
             for (int frame = 0; frame < 60; ++frame) Application::Frame();

@@ -1,6 +1,5 @@
 #include "game/app/LoadingScreen.h"
 
-#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Random.h"
 #include "engine/scene/Template.h"
@@ -10,10 +9,6 @@
 namespace app {
 
 namespace {
-
-template <class T> T& Make(const char* path) {
-    return *engine::Resources::Load<engine::Template>(path)->Create().Get<T>();
-}
 
 float PlayOnce(const Handle<engine::SkeletalAnimation>& figure, const std::string& animation) {
     if (!figure || animation.empty()) return 0;
@@ -53,8 +48,8 @@ LoadingScreenElement& LoadingScreenForegrounds::Get() const {
     const int drawn = engine::GlobalRandom::Int(0, static_cast<int>(downloaded.size()) + 1);
     if (drawn > 0)
         if (auto* made = downloaded[static_cast<size_t>(drawn) - 1]()) return *made;
-    return Make<LoadingScreenForeground>(IsSlowDevice ? "VistelLoadingScreens/ClientLoadingForegroundLow"
-                                                      : "VistelLoadingScreens/ClientLoadingForeground");
+    return Create<LoadingScreenForeground>(IsSlowDevice ? "VistelLoadingScreens/ClientLoadingForegroundLow"
+                                                        : "VistelLoadingScreens/ClientLoadingForeground");
 }
 
 // ---- The screen ----
@@ -74,10 +69,10 @@ LoadingScreen::~LoadingScreen() {
 }
 
 Routine<> LoadingScreen::InitializeLoadingScreen() {
-    container = &Make<LoadingScreenContentContainer>("LoadingScreens/LoadingScreenContentContainer");
+    container = &Create<LoadingScreenContentContainer>("LoadingScreens/LoadingScreenContentContainer");
     container->Initialize();
     Object& parent = container->parentElement->GetObject();
-    background = &Make<LoadingScreenBackground>("VistelLoadingScreens/ClientLoadingBackground");
+    background = &Create<LoadingScreenBackground>("VistelLoadingScreens/ClientLoadingBackground");
     background->Initialize(foregrounds.IsSlowDevice, parent);
     foreground = &foregrounds.Get();
     foreground->Initialize(foregrounds.IsSlowDevice, parent);

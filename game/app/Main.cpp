@@ -17,7 +17,6 @@
 
 #include <filesystem>
 
-#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
@@ -118,9 +117,7 @@ int main(int count, char** values) {
         Window::Open(window);
         foundation::Log::AddTransport(std::make_shared<foundation::EngineDebugTransport>());
         if (!gallery.empty()) return app::WriteGalleryOfThisScreen(gallery, galleryName), 0;
-        auto first = Resources::Load<Template>(scene);
-        if (!first) throw std::runtime_error(fmt::format("There is no scene '{}'", scene));
-        first->Create();
+        Create(scene);
         Clock::MarkSceneLoaded();
         while (!Application::IsQuitting()) {
             Window::PumpEvents();

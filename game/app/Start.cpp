@@ -7,10 +7,8 @@
 #include "engine/window/Window.h"
 #include "game/app/BootPresentation.h"
 #include "game/composition/LifeCycle.h"
-#include "game/economy/VisualInventory.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
-#include "game/home/MapButtons.h"
 #include "game/levelplay/TestPlay.h"
 
 namespace app {
@@ -87,6 +85,7 @@ Routine<> Boot_DI::ResolveObjects() {
         resolve(resolveOrder[i]);
         co_await UpdateProgressView(0.1f + 0.05f * static_cast<float>(i));
     }
+    container->ResolveRemainingSystems();
     if (missing) Log::Info(category, "{} systems are not there yet (see --list-services)", missing);
 }
 
@@ -101,11 +100,7 @@ Routine<> Boot_DI::UpdateProgressView(float progress) {
     co_await Frame{};
 }
 
-Routine<> Boot_DI::PostResolve() {
-    container->Resolve<economy::VisualInventory>();
-    container->Resolve<home::LivesButtonSystem>();
-    co_await UpdateProgressView(0.8f);
-}
+Routine<> Boot_DI::PostResolve() { co_await UpdateProgressView(0.8f); }
 
 Routine<> Boot_DI::LoadAssets() {
     co_await UpdateProgressView(0.9f);

@@ -2,12 +2,12 @@
 
 #include <unistd.h>
 
-#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Template.h"
 #include "game/app/BootPresentation.h"
 #include "game/app/ScreenTransition.h"
 #include "game/foundation/LocalStorageTestTypes.h"
@@ -39,7 +39,7 @@ protected:
     }
     const std::string data = fmt::format("{}/garden-{}", testing::TempDir(), getpid());
 
-    static void Begin() { engine::Resources::Load<engine::Template>("FirstScene")->Create(); }
+    static void Begin() { Create("FirstScene"); }
     static void Frames(int count) {
         for (int i = 0; i < count; ++i) Application::Step(1 / 60.f);
     }

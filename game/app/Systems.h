@@ -1,9 +1,10 @@
 #pragma once
 
-// Which systems make up the game: two tables, Bindings.cpp says who gets what from whom, ResolveOrder.cpp in which
-// order all are built, and so in which order they join each other's events. Both hold every system that the game is to
-// have; a row whose classes are not there yet is passed over. What a class needs before its maker exists has a stand-in
-// in game/standins. `garden --list-services` shows all of it.
+// Which systems make up the game: all SystemComposers that its headers define; a new one needs no line here. Two tables
+// say what the container can't know: Bindings.cpp who gets what from whom, ResolveOrder.cpp which systems are built
+// first, and so join the others' events first; the rest follows by module and place in its header. A row whose classes
+// are not there yet is passed over. What a class needs before its maker exists has a stand-in in game/standins.
+// `garden --list-services` shows all of it.
 
 #include "game/composition/Container.h"
 
@@ -21,7 +22,7 @@ struct Binding {
 };
 extern const std::vector<Binding> bindings;
 
-// The first batch comes before anything is on screen, the others each move the loading bar.
+// The first batch comes before anything is on screen, the others each move the loading bar. All other systems follow.
 extern const std::vector<std::vector<const char*>> resolveOrder;
 
 bool Apply(const Binding& binding, DIContainer& container);  // false: not there yet

@@ -356,6 +356,17 @@ void* DIContainer::ResolveFor(const Type& type, Producer* consumer) {
     return answer;
 }
 
+void DIContainer::ResolveRemainingSystems() {
+    BeginResolveBatch();
+    try {
+        for (auto* system : RemainingSystems()) Resolve(*system);
+    } catch (...) {
+        batch.reset();
+        throw;
+    }
+    EndResolveBatch();
+}
+
 void DIContainer::BeginResolveBatch() {
     if (batch) throw std::logic_error("Cannot start a resolve batch within an existing batch.");
     batch.emplace();
@@ -396,10 +407,16 @@ std::vector<DIContainer::Built> DIContainer::Report() const {
     return report;
 }
 
+std::vector<const Type*> DIContainer::RemainingSystems() const {
+    std::vector<const Type*> systems;
+    for (auto& producer : producers)
+        if (producer->isComposer && !producer->isStandIn && !producer->wasTried) systems.push_back(producer->type);
+    return systems;
+}
+
 std::string DIContainer::PrintListOfRemainingSystemBuildersNotBooted() const {
     std::string names;
-    for (auto& producer : producers)
-        if (producer->isComposer && !producer->product) names += fmt::format("\n{}", producer->type->FullName());
+    for (auto* system : RemainingSystems()) names += fmt::format("\n{}", system->FullName());
     return names;
 }
 

@@ -87,7 +87,8 @@ public:
     // The same as if `consumer` asked, whose rules apply.
     void* ResolveIntoDependantType(const Type& type, const Type& consumer);
     bool CanResolve(const Type& type) const;
-    void BeginResolveBatch();  // errors wait for the end of the batch
+    void ResolveRemainingSystems();  // all composers that nobody has asked for, by module and place in its header
+    void BeginResolveBatch();        // errors wait for the end of the batch
     void EndResolveBatch();
 
     // ---- What has been built ----
@@ -115,8 +116,9 @@ public:
     };
     // Every request from now on is taken down below `root`, which must outlive the container.
     void Record(ResolveStep& root) { recording = &root; }
-    // The full names of all composers that are not built, each after a line break.
-    std::string PrintListOfRemainingSystemBuildersNotBooted() const;
+    // The composers that nobody has asked for; a stand-in waits until it is needed.
+    std::vector<const Type*> RemainingSystems() const;
+    std::string PrintListOfRemainingSystemBuildersNotBooted() const;  // their full names, each after a line break
     // Each with what it stands for; nothing if real classes have come for all of that.
     std::vector<std::pair<const Type*, std::vector<const Type*>>> StandIns() const;
 

@@ -76,6 +76,27 @@ TEST(ContainerTest, OffersOfTemplatesAndDependants) {
     EXPECT_EQ(container.PrintListOfRemainingSystemBuildersNotBooted(), "");
 }
 
+TEST(ContainerTest, BuildsTheSystemsThatNobodyHasAskedFor) {
+    DIContainer container(Types<Wallet, BankReport, BankSystem, Clock, BorrowedSystem>());
+    container.ForAll().WhenInjecting<std::string>().UseObject(std::string("w"));
+    container.ForAll().WhenInjecting<IClock>().Use<Clock>();
+    EXPECT_EQ(container.RemainingSystems(), (Types<BankReport, BankSystem>())) << "no plain class, no stand-in";
+    container.ResolveRemainingSystems();
+    EXPECT_EQ(container.Get<BankReport>().Length, 2);
+    EXPECT_EQ(container.PrintListOfRemainingSystemBuildersNotBooted(), "");
+
+    DIContainer lacking(Types<BankReport, WalletSystem, NeedyA, NeedyB>());
+    try {
+        lacking.ResolveRemainingSystems();
+        ADD_FAILURE();
+    } catch (const ResolveException& error) {
+        EXPECT_EQ(error.Errors.size(), 3u) << error.what();
+        EXPECT_TRUE(std::string_view(error.what()).contains("No candidates for Bank\n")) << error.what();
+        EXPECT_TRUE(std::string_view(error.what()).contains("NeedyB [testtypes::INothing nothing]")) << error.what();
+    }
+    EXPECT_TRUE(lacking.Find<WalletSystem>()) << "the others are built";
+}
+
 TEST(ContainerTest, RecordsWhichRequestCausedWhich) {
     DIContainer::ResolveStep root;
     DIContainer container(Types<StoreReader, StoreSystem, CycleA, CycleB, BankReport>());

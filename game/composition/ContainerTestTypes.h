@@ -78,6 +78,19 @@ public:
 struct BorrowedWallet : StandIn, IWallet {
     std::string Name() override { return "borrowed"; }
 };
+struct BorrowedSystem : StandIn, SystemComposer {
+    PROVIDES BorrowedWallet wallet;
+};
+struct NeedyA : SystemComposer {
+    struct Needs {
+        INothing& nothing;
+    } needs;
+};
+struct NeedyB : SystemComposer {
+    struct Needs {
+        INothing& nothing;
+    } needs;
+};
 template <class T> struct IStore {
     virtual ~IStore() = default;
     virtual T Load() = 0;

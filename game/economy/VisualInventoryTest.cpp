@@ -94,7 +94,7 @@ protected:
         return amounts;
     }
     OutOfLivesView& ShowOutOfLives() {
-        auto& view = engine::Resources::Load<engine::Template>("Lives/OutOfLivesView")->Create<OutOfLivesView>();
+        auto& view = Create<OutOfLivesView>("Lives/OutOfLivesView");
         manager.ShowViewInstance(view);
         Pass(1);
         return view;

@@ -1,8 +1,8 @@
 #include "game/home/HomeScreen.h"
 
-#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Template.h"
 
 namespace home {
 
@@ -14,7 +14,7 @@ namespace {
 struct QuitGameFromMapController : IFlow {
     explicit QuitGameFromMapController(views::IViewPresentation& views) : views(views) {}
     Routine<> Run() override {
-        auto& view = engine::Resources::Load<Template>("VistelMap/QuitGameFromMapView")->Create<QuitGameFromMapView>();
+        auto& view = Create<QuitGameFromMapView>("VistelMap/QuitGameFromMapView");
         const bool quits = co_await views::Ask<bool>(views, view, views::Closes::InHandler,
                                                      {{view.OnQuitGame, true}, {view.Dismissed, false}});
         if (quits) engine::Application::Quit();
@@ -33,7 +33,7 @@ engine::Camera* MainMapButtonsView::UICamera() const {
 
 void MainMapUI::ScreenAcquired() {
     if (IgnoreScreenStackChange || buttonsView) return;
-    buttonsView = &engine::Resources::Load<Template>("VistelMap/MainMapButtonsView")->Create<MainMapButtonsView>();
+    buttonsView = &Create<MainMapButtonsView>("VistelMap/MainMapButtonsView");
     views.ShowView(*buttonsView);
     back = On(backButton.OnBackButtonDown, [this] { OnBackButtonDown(); });
 }

@@ -76,10 +76,7 @@ AudioButtons::AudioButtons(liveops::ButtonAreaModel& areas, audio::AudioToggle& 
 SettingsButton::SettingsButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views, FlowStack& flows) {
     struct SettingsFlow : IFlow {
         explicit SettingsFlow(views::IViewPresentation& views) : views(views) {}
-        Routine<> Run() override {
-            co_await views.ShowViewAndWait(
-                engine::Resources::Load<Template>("Settings/SettingsView")->Create<views::UIView>());
-        }
+        Routine<> Run() override { co_await views.ShowViewAndWait(Create<views::UIView>("Settings/SettingsView")); }
         views::IViewPresentation& views;
     };
     areas.RegisterButton(liveops::ButtonAreaCategory::Settings,

@@ -230,7 +230,7 @@ Routine<> CoinAftermath::Run(PlayLevelImplementation& game) {
     AftermathStarted.Raise();
     audio::Sounds::Play("Win");
     GameBoard& board = *game.Board();
-    auto& view = engine::Resources::Load<engine::Template>("Aftermath/AftermathView")->Create<AftermathView>();
+    auto& view = Create<AftermathView>("Aftermath/AftermathView");
     view.Initialize();
     views.ShowView(view);
     views::ScopedView closed(&view);

@@ -7,10 +7,6 @@
 
 namespace levelplay {
 
-template <class View> static View& CreateView(const char* path) {
-    return engine::Resources::Load<engine::Template>(path)->Create<View>();
-}
-
 static void ShowGoalsLeft(match3::ObjectiveGrid* grid, PlayLevelImplementation& game) {
     if (grid) grid->Initialize(*game.Level.GetLevelAsset(), &game.Board()->Simulation());
 }
@@ -48,7 +44,7 @@ Routine<> LeaveLevelViews::BreakHeart(Handle<HeartButtonImpactAnimator> heart, i
 
 Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementation& game) {
     movesFromFails.Failed();
-    auto& view = CreateView<OutOfMovesView>("LevelPlaying/OutOfMovesView");
+    auto& view = Create<OutOfMovesView>("LevelPlaying/OutOfMovesView");
     auto* item = catalog.GetCatalogItem(economy::CatalogItemIdentifier::Continue);
     view.movesLabel->SetText(L::Format("+{0} moves", movesFromFails.GetMovesToAdd()));
     view.continueLabel->SetText(L::Get("Play On") + "  [C] " + L::FormatNumber(item ? item->CoinPrice() : 0));
@@ -105,7 +101,7 @@ Routine<> LeaveLevelViews::BuyContinue(Offer& offer) {
 // ---- Leaving ----
 
 Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) {
-    auto& view = CreateView<AbandonLevelView>("LevelPlaying/AbandonLevelView");
+    auto& view = Create<AbandonLevelView>("LevelPlaying/AbandonLevelView");
     ShowHeart(*view.lives, game);
     if (!view.lives->GetObject().IsActive()) view.warning->SetText(L::Get("Still missing:"));
     ShowGoalsLeft(view.objectiveGrid.Get(), game);
@@ -124,11 +120,11 @@ Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) 
 }
 
 std::shared_ptr<views::UIViewState> ShowAllLevelsCompleted(views::IViewPresentation& views) {
-    return views.ShowView(CreateView<views::UIView>("MainLevels/AllLevelsCompletedView"));
+    return views.ShowView(Create<views::UIView>("MainLevels/AllLevelsCompletedView"));
 }
 
 Routine<> ShowLevelCantBePlayed(views::IViewPresentation& views) {
-    co_await views.ShowViewAndWait(CreateView<views::UIView>("LevelPlaying/LevelCantBePlayedView"));
+    co_await views.ShowViewAndWait(Create<views::UIView>("LevelPlaying/LevelCantBePlayedView"));
 }
 
 }  // namespace levelplay

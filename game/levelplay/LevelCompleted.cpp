@@ -1,7 +1,7 @@
 #include "game/levelplay/LevelCompleted.h"
 
-#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 
@@ -101,8 +101,7 @@ Routine<> LevelCompletedSequence::FlyRewards(LevelCompletedView& view,
 }
 
 Routine<> LevelCompletedSequence::Run() {
-    auto& view =
-        engine::Resources::Load<engine::Template>("MainLevels/LevelCompletedView")->Create<LevelCompletedView>();
+    auto& view = Create<LevelCompletedView>("MainLevels/LevelCompletedView");
     const auto only = [](const char* wanted) {
         return [wanted](const std::string& item, int change) { return item == wanted && change > 0; };
     };

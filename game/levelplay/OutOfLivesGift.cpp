@@ -13,8 +13,7 @@ bool FreeLivesTutorialFlow::CouldBeShown() {
 }
 
 Routine<bool> FreeLivesTutorialFlow::Run() {
-    auto& view =
-        engine::Resources::Load<engine::Template>("Lives/OutOfLivesTutorialView")->Create<OutOfLivesTutorialView>();
+    auto& view = Create<OutOfLivesTutorialView>("Lives/OutOfLivesTutorialView");
     views::ScopedView closed(&view);
     bool isClaimed = false;
     On claimed{view.ClaimedFreeUnlimitedLives, [&] { isClaimed = true; }};

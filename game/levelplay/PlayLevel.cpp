@@ -9,7 +9,7 @@ PlayLevelImplementation::PlayLevelImplementation(LevelProxy level, std::shared_p
     : Level(std::move(level)), context(std::move(context)), views(views), leaveViews(leaveViews) {}
 
 void PlayLevelImplementation::CreateViews() {
-    gameView = &engine::Resources::Load<engine::Template>("LevelPlaying/GameView")->Create<GameView>();
+    gameView = &Create<GameView>("LevelPlaying/GameView");
     views.ShowView(*gameView);
     if (ClusterPowers) gameView->board->ClusterPowers = ClusterPowers();
     gameView->board->StartingMoves = StartingMoves;
@@ -109,7 +109,7 @@ Routine<> PlayLevelImplementation::Pause() {
     OnExit resume([this] { isPaused = false; });
     if (gameView->board->IsDecided()) co_return;  // by a tap in the same frame
     GetStats();
-    auto& view = engine::Resources::Load<engine::Template>("LevelPlaying/LevelPauseView")->Create<LevelPauseView>();
+    auto& view = Create<LevelPauseView>("LevelPlaying/LevelPauseView");
     if (view.levelName) view.levelName->SetText(L::Format("Level {0}", Level.DisplayName()));
     views::ScopedView closed(&view);
     const std::any result = co_await views.ShowViewAndWait(view);

@@ -11,7 +11,7 @@ void LevelStartView::ShowDifficulty(match3::LevelDifficulty difficulty) {
 
 Routine<> ShowLevelStartView(CorePlayFlow& flow, views::IViewPresentation& views, bool isRetrying,
                              LevelStartInfo& info) {
-    auto& view = engine::Resources::Load<engine::Template>("LevelPlaying/LevelStartView")->Create<LevelStartView>();
+    auto& view = Create<LevelStartView>("LevelPlaying/LevelStartView");
     if (view.levelName)
         view.levelName->SetText(isRetrying ? L::Get("Level Failed")
                                            : flow.PlayFlowContext->GetLevelDescriptionForEndUser());

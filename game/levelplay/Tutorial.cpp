@@ -76,7 +76,7 @@ int TutorialFlow::GroupAt(match3::Point location) const {
 }
 
 Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
-    auto& view = engine::Resources::Load<engine::Template>("LevelPlaying/TutorialStepView")->Create<TutorialStepView>();
+    auto& view = Create<TutorialStepView>("LevelPlaying/TutorialStepView");
     view.Initialize(step);
     auto state = views.ShowView(view);
     views::ScopedView closed(&view);

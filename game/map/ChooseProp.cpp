@@ -154,7 +154,7 @@ void ChoosePropFlow::Tapped(MapClickable* clickable) {
 Routine<> ChoosePropFlow::Run() {
     OnTerminate cut{[this] { Close(false); }};
     request.prop->PreloadPickableAtlases();
-    view = Resources::Load<Template>("VistelMap/ChoosePropView")->Create<ChoosePropView>();
+    view = Create<ChoosePropView>("VistelMap/ChoosePropView");
     changed = On(view->SelectionChanged, [this](MapPropVariation& variation) { Preview(variation); });
     confirmed = On(view->Confirmed, [this] { Close(true); });
     cancelled = On(view->Cancelled, [this] { Close(false); });

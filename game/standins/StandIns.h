@@ -43,8 +43,7 @@ public:
         if (!price) throw std::invalid_argument("Purchase handler could not be found");
         const int missing = price->CoinPrice - inventory.Coins();
         if (missing > 0) {
-            auto& view =
-                engine::Resources::Load<engine::Template>("Shop/NotEnoughCoinsView")->Create<NotEnoughCoinsView>();
+            auto& view = Create<NotEnoughCoinsView>("Shop/NotEnoughCoinsView");
             view.text->SetText(L::Format("You need {0} more coins. Win levels to earn some!", missing));
             co_await views.ShowViewAndWait(view);
             co_return economy::PurchaseResult{false};
@@ -108,8 +107,7 @@ private:
         constexpr float seconds = 1.5f;
         const auto items = data->Transaction->GetItems();
         if (items.empty()) co_return;
-        auto& made =
-            engine::Resources::Load<engine::Template>("CustomRewardFlows/PlainRewardView")->Create<PlainRewardView>();
+        auto& made = Create<PlainRewardView>("CustomRewardFlows/PlainRewardView");
         Handle<PlainRewardView> view = &made;
         view->grid->Initialize(inventory, items, true);
         if (auto gift = std::dynamic_pointer_cast<economy::DefaultGiftRewardData>(data))

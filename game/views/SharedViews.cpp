@@ -1,16 +1,9 @@
 #include "game/views/SharedViews.h"
 
-#include "engine/assets/Resources.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
 
 namespace views {
-
-namespace {
-template <class View> View& Create(const char* path) {
-    return engine::Resources::Load<engine::Template>(path)->Create<View>();
-}
-}  // namespace
 
 void BasicDialogView::Setup(const OptionalText& header, const OptionalText& message, const OptionalText& first,
                             const OptionalText& second) {

@@ -4,7 +4,7 @@
 //
 // A view is a component on the root of a template. Whoever shows it makes it, fills it, shows it and waits:
 //
-//     auto& view = Resources::Load<Template>("Lives/OutOfLivesView")->Create<OutOfLivesView>();
+//     auto& view = Create<OutOfLivesView>("Lives/OutOfLivesView");
 //     view.Initialize(price);
 //     co_await presentation.ShowViewAndWait(view);                // until it is closed
 //

@@ -1,4 +1,3 @@
-#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
@@ -170,7 +169,7 @@ TEST_F(WidgetsTest, WhatNeedsTheInternetSaysSoAndCanBeGivenUp) {
 }
 
 TEST_F(WidgetsTest, PartsOfAKindFollowTheSizeThatATemplateGivesIt) {
-    auto& view = engine::Resources::Load<Template>("Devtools/WidgetsView")->Create<UIView>();
+    auto& view = Create<UIView>("Devtools/WidgetsView");
     auto size = [&](const char* path) { return GetElementSize(*view.GetObject().FindChild(path)); };
     auto place = [&](const char* path) { return Vec2(view.GetObject().FindChild(path)->transform.LocalPosition()); };
     EXPECT_EQ(size("dialog"), Vec2(600, 880));
@@ -183,7 +182,7 @@ TEST_F(WidgetsTest, PartsOfAKindFollowTheSizeThatATemplateGivesIt) {
 }
 
 TEST_F(WidgetsTest, NoButtonSticksWhenItsFingerIsLiftedUnseen) {
-    auto& view = engine::Resources::Load<Template>("Devtools/WidgetsView")->Create<UIView>();
+    auto& view = Create<UIView>("Devtools/WidgetsView");
     manager->ShowViewInstance(view);
     Frames(30);
     Object& button = *view.GetObject().FindAnywhereBelow("wood");
@@ -300,7 +299,7 @@ TEST_F(WidgetsTest, ASimpleViewEndsWithWhoeverClosesIt) {
 }
 
 TEST_F(WidgetsTest, ATooltipGoesWithTheNextTapAndATimerEndsOnce) {
-    auto& tooltip = engine::Resources::Load<Template>("Kinds/tooltip")->Create<HideableTooltip>();
+    auto& tooltip = Create<HideableTooltip>("Kinds/tooltip");
     std::string told;
     On shown{tooltip.Shown, [&] { told += "shown "; }}, hidden{tooltip.Hidden, [&] { told += "hidden "; }};
     tooltip.Show();
@@ -338,7 +337,7 @@ TEST_F(WidgetsTest, WhatSlidesInRestsWhereItWasAndShowsItsButtons) {
     curves.Out = curves.In;
     curves.InScale = curves.OutScale = engine::Curve::Constant(0);
     auto show = [&](bool postponed) -> ViewAnimatorSlideIn& {
-        auto& view = engine::Resources::Load<Template>("Devtools/WidgetsView")->Create<UIView>();
+        auto& view = Create<UIView>("Devtools/WidgetsView");
         auto& slide = view.GetObject().FindChild("dialog")->Add<ViewAnimatorSlideIn>();
         slide.curve = &curves;
         slide.isPostponed = postponed;
@@ -365,7 +364,7 @@ TEST_F(WidgetsTest, WhatSlidesInRestsWhereItWasAndShowsItsButtons) {
 }
 
 TEST_F(WidgetsTest, GoalsBounceOnceAsTheProgressReachesThem) {
-    auto& bar = engine::Resources::Load<Template>("Kinds/progress")->Create<AnimatedProgressBar>();
+    auto& bar = Create<AnimatedProgressBar>("Kinds/progress");
     std::vector<ProgressBarGoal*> goals;
     for (int amount : {3, 7, 12}) {
         auto& goal = Object::Create("goal").Add<ProgressBarGoal>();
@@ -409,7 +408,7 @@ TEST_F(WidgetsTest, NoTextFromOutsideLeavesItsPlace) {
                                  std::string("nul\0byte", 8),
                                  "庭のバラがきれいに咲きました、庭のバラが"};
     for (auto* kind : {"text", "title", "button", "wood", "row", "tooltip", "badge", "progress", "field"}) {
-        Object& made = engine::Resources::Load<Template>(std::string("Kinds/") + kind)->Create();
+        Object& made = Create(std::string("Kinds/") + kind);
         for (auto* label : made.FindAllBelow<UILabel>(Inactive::Include)) {
             for (Object* above = &label->GetObject(); above; above = above->Parent()) above->SetActive(true);
             UIBounds drawn;
@@ -508,7 +507,7 @@ TEST_F(WidgetsTest, FiguresIdleAfterWhatTheyPlayOnce) {
 }
 
 TEST_F(WidgetsTest, ATextFieldTakesWhatIsTyped) {
-    auto& view = engine::Resources::Load<Template>("Devtools/WidgetsView")->Create<UIView>();
+    auto& view = Create<UIView>("Devtools/WidgetsView");
     auto& field = *view.GetObject().FindBelow<InputField>();
     field.Id = "name";
     field.characterLimit = 8;
@@ -523,7 +522,7 @@ TEST_F(WidgetsTest, ATextFieldTakesWhatIsTyped) {
 }
 
 TEST_F(WidgetsTest, APressThatBecomesAScrollLetsItsButtonGo) {
-    auto& view = engine::Resources::Load<Template>("Kinds/view")->Create().Add<UIView>();
+    auto& view = Create("Kinds/view").Add<UIView>();
     Object& window = Object::Create("list", &view.GetObject());
     window.transform.SetLocalPosition({0, 0, -20});
     window.Add<UIElement>().mSize = {400, 500};
@@ -535,7 +534,7 @@ TEST_F(WidgetsTest, APressThatBecomesAScrollLetsItsButtonGo) {
     std::vector<On> clicked;
     list.BeginAdding();
     for (int i = 0; i < 20; ++i) {
-        Object& button = engine::Resources::Load<Template>("Kinds/button")->Create();
+        Object& button = Create("Kinds/button");
         button.name = fmt::format("cell{}", i);
         clicked.emplace_back(button.Get<UIButton>()->Clicked, [&] { ++clicks; });
         list.AddToContent(*GetElement(button));

@@ -24,7 +24,7 @@ Routine<> ExternalSurvey::Run(PlacementViewMediator& views) {
 
 Routine<InvitationResult> ExternalSurvey::Invite(PlacementViewMediator& views) {
     using enum InvitationResult;
-    auto& view = engine::Resources::Load<Template>("InvitationView")->Create<SurveyInvitationView>();
+    auto& view = Create<SurveyInvitationView>("InvitationView");
     co_return co_await views::Ask<InvitationResult>(
         views, view, views::Closes::NextFrame,
         {{view.CloseClicked, No}, {view.YesClicked, Yes}, {view.NoClicked, No}, {view.DoNotAskClicked, DoNotAskAgain}},

@@ -46,8 +46,7 @@ void ReengagementReward::Reset() {
 Routine<> ReengagementReward::Claim() {
     const auto due = GetRewards();
     if (!due) co_return Reset();
-    auto& view =
-        engine::Resources::Load<engine::Template>("ReengagementReward/ReengagementRewardView")->Create<views::UIView>();
+    auto& view = Create<views::UIView>("ReengagementReward/ReengagementRewardView");
     needs.views.ShowView(view);  // stays behind the gift
     views::ScopedView closes{&view};
     std::string items;

@@ -28,7 +28,7 @@ void FrameOfABusyBoard(benchmark::State& state) {
     const auto pieces = EntityTemplateDatabase::FromResources();
     const auto level = Resources::Load<Level>("Levels/001");
     LevelSimulation simulation(pieces);
-    auto& board = Resources::Load<Template>("Board/Board")->Create<BlastVisualLevelSimulation>();
+    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
     board.Initialize(simulation);
     simulation.LoadLevel(*level, {}, 1, 0);
     Random random(1);

@@ -109,7 +109,7 @@ TEST_F(Effects, BelongToWhatATapDoes) {
                 "board": [)" +
             rows + "]}");
         LevelSimulation simulation(pieces);
-        auto& board = engine::Resources::Load<engine::Template>("Board/Board")->Create<BlastVisualLevelSimulation>();
+        auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
         board.Initialize(simulation);
         simulation.LoadLevel(*level, {}, 1, 0);
         Counts counts;
@@ -136,8 +136,7 @@ TEST_F(Effects, LeaveNothingBehindOnAnyLevel) {
             const auto level = engine::Resources::Load<Level>(path);
             ASSERT_TRUE(level) << path;
             LevelSimulation simulation(pieces);
-            auto& board =
-                engine::Resources::Load<engine::Template>("Board/Board")->Create<BlastVisualLevelSimulation>();
+            auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
             board.Initialize(simulation);
             simulation.LoadLevel(*level, {}, 1, 0);
             for (int taps = 0, frames = 0; taps < 12 && frames < 3000; ++frames) {
@@ -166,7 +165,7 @@ TEST_F(Effects, LeaveNothingBehindOnAnyLevel) {
 TEST_F(Effects, PiecesOfAKindAreJoined) {
     const auto pieces = EntityTemplateDatabase::FromResources();
     LevelSimulation simulation(pieces);
-    auto& board = engine::Resources::Load<engine::Template>("Board/Board")->Create<BlastVisualLevelSimulation>();
+    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
     board.Initialize(simulation);
     const auto quads = [&](const std::string& what, const std::string& rows) {
         simulation.LoadLevel(*Level::FromJson(R"({"colors": ["Green", "Blue"], "goals": [{"piece": "Box", "count": 1}],

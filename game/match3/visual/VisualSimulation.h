@@ -2,7 +2,7 @@
 
 // The board on screen: read this first, then VisualWorld.h.
 //
-//     auto& board = Resources::Load<Template>("Board/Board")->Create<BlastVisualLevelSimulation>(&screen);
+//     auto& board = Create<BlastVisualLevelSimulation>("Board/Board", &screen);
 //     board.Initialize(simulation);        // before a level is loaded
 //     simulation.LoadLevel(level, …);
 //     simulation.Simulate(board.LocationFromWorldPosition(touch));

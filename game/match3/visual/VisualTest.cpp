@@ -73,7 +73,7 @@ TEST_P(BoardOnScreen, FollowsTheRules) {
     const auto level = Resources::Load<Level>(fmt::format("Levels/{:03}", GetParam()));
     ASSERT_TRUE(level);
     LevelSimulation shown(pieces), blind(pieces);
-    auto& board = Resources::Load<Template>("Board/Board")->Create<BlastVisualLevelSimulation>();
+    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
     board.Initialize(shown);
     for (auto* simulation : {&shown, &blind}) {
         simulation->LoadLevel(*level, level->difficulty, 7);
@@ -121,7 +121,7 @@ TEST_F(OnScreen, AShuffleWaitsForWhatFalls) {
     const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}],
         "board": ["ggy", "byb", "gbg", "yrr"]})");
     LevelSimulation simulation(pieces);
-    auto& board = Resources::Load<Template>("Board/Board")->Create<BlastVisualLevelSimulation>();
+    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
     board.Initialize(simulation);
     simulation.LoadLevel(*level, level->difficulty, 7);
     simulation.Step(0);
