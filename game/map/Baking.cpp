@@ -2,6 +2,7 @@
 
 #include "engine/base/Files.h"
 #include "game/map/AreaScenes.h"
+#include "game/map/Navigation.h"
 #include "game/map/Pictures.h"
 #include "game/map/Props.h"
 #include "game/map/Tiles.h"
@@ -21,19 +22,57 @@ Rect Around(const Rect& a, const Rect& b) {
     return {x, y, std::max(a.Right(), b.Right()) - x, std::max(a.Top(), b.Top()) - y};
 }
 
+template <class Points> Json ToJson(const Points& points) {
+    Json::Array all;
+    for (Vec2 one : points) all.push_back(Json::Array{one.x, one.y});
+    return all;
+}
+
+// The corners of what is seen there, on the ground.
+std::vector<Vec2> OnGround(const Rect& seen) {
+    std::vector<Vec2> corners;
+    for (Vec2 corner :
+         {Vec2(seen.x, seen.y), {seen.x, seen.Top()}, {seen.Right(), seen.Top()}, {seen.Right(), seen.y}}) {
+        const Vec3 point = ClientGameSetup::Get().OnGround(corner);
+        corners.emplace_back(point.x, point.z);
+    }
+    return corners;
+}
+
 struct Baker {
-    std::map<std::string, Json> maps;  // their databases
+    struct Map {
+        Json database = Json::Object{}, collisions = Json::Object{};
+    };
+    std::map<std::string, Map> maps;
     Json::Array props;
 
     void Add(const std::string& mapId, const std::string& bundleId, engine::Bundle& bundle) {
-        Json& database =
-            maps.try_emplace(mapId, Json::Object{{"class", "MapAreaSceneDatabase"}, {"mapID", mapId}}).first->second;
-        if (auto ground = bundle.Load<MapTileDatabase>("Ground"))
-            database["bounds"] = ToJson({ground->lowerLeft.x, ground->lowerLeft.y, ground->size.x, ground->size.y});
+        auto& [database, collisions] = maps[mapId];
+        database["class"] = "MapAreaSceneDatabase";
+        database["mapID"] = mapId;
+        collisions["class"] = "MapCollisionsAsset";
+        if (auto ground = bundle.Load<MapTileDatabase>("Ground")) {
+            const Rect bounds{ground->lowerLeft.x, ground->lowerLeft.y, ground->size.x, ground->size.y};
+            database["bounds"] = ToJson(bounds);
+            collisions["ground"] = ToJson(OnGround(bounds));
+        }
         for (auto& path : bundle.Scenes())
             if (auto scene = bundle.Load<Template>(path))
-                if (auto* area = scene->Root().FindBelow<MapArea>(engine::Inactive::Include))
+                if (auto* area = scene->Root().FindBelow<MapArea>(engine::Inactive::Include)) {
                     AddArea(database, path.substr(path.rfind('/') + 1), bundleId, *area);
+                    AddCollisions(collisions, area->GetObject());
+                }
+    }
+
+    // What stands there only until a place is open is in nobody's way: nobody goes there before.
+    void AddCollisions(Json& collisions, const Object& area) {
+        auto add = [&](const std::vector<Vec2>& outline) {
+            if (!outline.empty()) collisions["AllData"].Append(Json::Object{{"outline", ToJson(outline)}});
+        };
+        auto* locked = area.FindChild("Locked");
+        for (auto* picture : area.FindAllBelow<MapProjectedImage>(engine::Inactive::Include))
+            if (!locked || !picture->GetObject().IsBelow(*locked)) add(picture->Foot());
+        for (auto* obstacle : area.FindAllBelow<MapObstacle>(engine::Inactive::Include)) add(obstacle->Outline());
     }
 
     void AddArea(Json& database, const std::string& name, const std::string& bundleId, const MapArea& area) {
@@ -75,7 +114,10 @@ std::map<std::string, Json> BakeMaps() {
             baker.Add(id.substr(0, line), id, *bundle);
     }
     std::map<std::string, Json> files;
-    for (auto& [id, database] : baker.maps) files["MapAreaSceneDatabase_" + id + ".json"] = database;
+    for (auto& [id, map] : baker.maps) {
+        files["MapAreaSceneDatabase_" + id + ".json"] = map.database;
+        files["MapCollisionsAsset_" + id + ".json"] = map.collisions;
+    }
     files["PropsDatabase.json"] = Json::Object{{"class", "PropsDatabase"}, {"props", baker.props}};
     return files;
 }

@@ -10,6 +10,12 @@ namespace map {
 using engine::Resources;
 using engine::Template;
 
+// Of a place that is open, with more than one look.
+static bool HasChoice(const MapProp& prop, const PropsModel& props) {
+    auto* area = prop.GetObject().FindAbove<MapArea>();
+    return (!area || area->isOpen) && prop.GetAllSelectableVariations(props).size() > 1;
+}
+
 int ChoosePropSettings::RankOf(const std::string& theme) const {
     if (theme.empty()) return -1;
     return static_cast<int>(std::ranges::find(ThemeSortOrder, theme) - ThemeSortOrder.begin());
@@ -144,7 +150,7 @@ void ChoosePropFlow::Close(bool confirms) {
 void ChoosePropFlow::Tapped(MapClickable* clickable) {
     auto* prop = clickable ? clickable->Prop() : nullptr;
     if (prop == selected.Get() && prop) return;
-    if (prop && prop->GetAllSelectableVariations(props).size() > 1) {
+    if (prop && HasChoice(*prop, props)) {
         SetSelectedProp(prop);
     } else if (!prop && !request.isForced) {
         Close(false);
@@ -204,7 +210,7 @@ ChoosePropController::ChoosePropController(Map& map, IMapUI& ui, PropsModel& pro
 
 Routine<> ChoosePropController::Pressed(Handle<MapProp> prop, Vec3 place) {
     constexpr float atRest = 0.2f, whilePanning = 0.55f;
-    if (prop->GetAllSelectableVariations(props).size() < 2 || !ui.UICamera()) co_return;
+    if (!HasChoice(*prop, props) || !ui.UICamera()) co_return;
     if (!co_await HoldStill(map.CameraController.IsPanning() ? whilePanning : atRest)) co_return;
     {
         auto& view = Resources::Load<Template>("VistelMap/ActivateChoosePropIndicatorView")

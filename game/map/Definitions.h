@@ -36,6 +36,17 @@ public:
     std::string GetMapIDForArea(std::string_view areaName) const;
 };
 
+// What is on a map whatever areas are loaded, such as the people.
+struct RootObject {
+    FIELD() std::string mapID;  // empty: on every one
+    FIELD() Handle<engine::Template> object;
+};
+
+class ASSET() RootObjectsDatabase : public engine::DataAsset {
+public:
+    FIELD() std::vector<RootObject> rootObjects;
+};
+
 // Which chapters and areas come with the game; all others are downloaded.
 struct StreamingSettings {
     FIELD() int NumChaptersToIncludeInBuilds = 1;

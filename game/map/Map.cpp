@@ -1,6 +1,7 @@
 #include "game/map/Map.h"
 
 #include "game/foundation/Logging.h"
+#include "game/map/Pictures.h"
 
 namespace map {
 
@@ -58,6 +59,7 @@ void Map::SetInteractionEnabled(bool enabled) {
 void Map::AddArea(Object& area) {
     auto* own = area.Get<MapObjectCustomLayer>();
     area.SetLayerBelow(own ? own->customLayer : Layer);
+    if (auto* place = area.Get<MapArea>()) place->SetOpen(place->isOpen);
     InitializeMapComponents(area, this);
     AreasService.AddArea(area);
     Props.AddArea(area);
@@ -72,10 +74,27 @@ void Map::RemoveArea(Object& area) {
 
 // ---- Loading ----
 
+void MapLoader::LoadRootObjects(const std::string& mapId) {
+    const auto database = assets.LoadAsset<RootObjectsDatabase>();
+    if (!database) return;
+    for (auto& [mapID, object] : database->rootObjects)
+        if (object && (mapID.empty() || mapID == mapId)) {
+            Object& made = object->Create();
+            rootObjects.emplace_back(made);
+            map.AddArea(made);
+        }
+}
+
 void MapLoader::Empty() {
     map.CurrentMap.clear();
+    for (auto& object : std::exchange(rootObjects, {}))
+        if (object) {
+            map.RemoveArea(*object);
+            object->Destroy();
+        }
     map.AreaSceneController.Unload();
     map.TileRenderer.Unload();
+    map.Navigation.Unload();
     engine::Resources::UnloadUnused();
 }
 
@@ -96,8 +115,12 @@ Routine<> MapLoader::LoadMap(std::string mapId) {
     map.CurrentBounds = database ? database->GetMapBoundsInfo() : MapBoundsInfo{mapId};
     if (const auto setup = assets.LoadAsset<MapsSetup>())
         if (auto* definition = setup->GetMapDefinition(mapId)) map.CurrentBounds.start = definition->start;
+    if (const auto collisions =
+            co_await assets.LoadAssetAsync<MapCollisionsAsset>(content::NameOf<MapCollisionsAsset>(mapId)))
+        map.Navigation.Load(*collisions);
     map.TileRenderer.Load(co_await downloader.DownloadArea({mapId + "_Ground", {}}));
     map.Camera.SwitchMap(map.CurrentBounds);
+    LoadRootObjects(mapId);
     map.AreaSceneController.Load(database);
     isWhole = true;
     MapLoaded.Raise(mapId);

@@ -9,10 +9,12 @@
 //     ChooseProp.h                   how he chooses
 //     MapCamera.h, Touches.h         from where it all is looked at, and what fingers do
 //     Moveables.h, Animatables.h     who walks and plays on it
+//     Figures.h, Residents.h         people and animals, and how they spend their days
 //
 // There is one map object for the whole run; the MapLoader fills it with one map of the game, and empties it again. It
 // is hidden while the player is elsewhere.
 
+#include "game/content/StreamingAsset.h"
 #include "game/map/AreaScenes.h"
 #include "game/map/Areas.h"
 #include "game/map/Navigation.h"
@@ -48,6 +50,7 @@ public:
 
     std::string CurrentMap;  // the id of the loaded map; empty without one
     MapBoundsInfo CurrentBounds;
+    bool IsStoryPlaying = false;  // people and animals belong to it then
 
     bool Visible() const { return isVisible; }
     void SetVisible(bool visible);
@@ -103,10 +106,12 @@ public:
     Routine<> UnloadMap() override;
 
 private:
+    void LoadRootObjects(const std::string& mapId);
     void Empty();
     Map& map;
     content::IVistelAssetLoader& assets;
     IMapAreaDownloader& downloader;
+    std::vector<Handle<Object>> rootObjects;
     bool isBusy = false;
 };
 
@@ -118,6 +123,7 @@ struct VistelMapSystem : composition::SystemComposer {
         content::DownloadRequestFactory& requests;
         content::ExistenceQuerier& existence;
         MapPropController& props;
+        content::DownloadController& figures;  // by which people come
     } needs;
     PROVIDES PerformanceConfigGetter performance{needs.configuration};
     PROVIDES MapAreaDownloader downloader{needs.requests, needs.existence};

@@ -47,6 +47,17 @@ void MapMoveable::Begin(Routine<> movement) {
     move.Step();
 }
 
+void MapMoveable::SetOut(const Vec3& target, const Vec3& targetDirection) {
+    moveTarget = target;
+    Begin(Move(target, targetDirection, false, false));
+}
+
+void MapMoveable::Halt() {
+    isStartingMovement = true;  // it does not jump to its target
+    move.Terminate();
+    isStartingMovement = false;
+}
+
 Routine<> MapMoveable::WaitForStop() {
     const Handle<MapMoveable> self = this;
     while (self && self->IsMoving()) co_await Frame{};

@@ -60,6 +60,8 @@ public:
     Routine<> MoveWithCurve(Vec3 target, Vec3 controlA, Vec3 controlB, float duration);
     Routine<> WaitForStop();
     void StopMoving() { move.Terminate(); }
+    void SetOut(const Vec3& target, const Vec3& targetDirection);  // nobody waits for it
+    void Halt();                                                   // where it is
 
     void Follow(MapMoveable* target, float duration, engine::Curve curve, FollowBehaviour behaviour);
     void StopFollow() { follow.Terminate(); }

@@ -1,15 +1,175 @@
 #include "game/map/Navigation.h"
 
+#include <recastnavigation/DetourNavMeshBuilder.h>
+#include <recastnavigation/DetourNavMeshQuery.h>
+#include <recastnavigation/Recast.h>
+
 #include "engine/base/Clock.h"
 
 namespace map {
 
-std::optional<MapNavigationMesh::Path> MapNavigationMesh::GetPath(const Vec3& start, const Vec3& destination,
-                                                                  int) const {
-    return Path{start, destination};
+namespace {
+
+// In units of the map.
+constexpr float cell = 10, climb = 20, height = 200, radius = 20, smallestRegion = 100;
+constexpr float reach = 500;  // how far a place may be from where one can walk
+constexpr int mostCorners = 256;
+
+template <class T, void (*Free)(T*)> struct Freed {
+    void operator()(T* object) const { Free(object); }
+};
+template <class T, void (*Free)(T*)> using Owned = std::unique_ptr<T, Freed<T, Free>>;
+
+std::vector<float> AtGround(std::span<const Vec2> outline) {
+    std::vector<float> corners;
+    for (auto& corner : outline) corners.insert(corners.end(), {corner.x, 0, corner.y});
+    return corners;
+}
+
+// The ground as cells, without those that are taken or too near to them.
+Owned<rcCompactHeightfield, rcFreeCompactHeightfield> FreeCells(rcContext& context,
+                                                                const MapCollisionsAsset& collisions) {
+    const std::vector<float> ground = AtGround(collisions.ground);
+    const int corners = collisions.ground.size();
+    float low[3], high[3];
+    rcCalcBounds(ground.data(), corners, low, high);
+    high[1] += height;
+    int width, depth;
+    rcCalcGridSize(low, high, cell, &width, &depth);
+
+    Owned<rcHeightfield, rcFreeHeightField> solid(rcAllocHeightfield());
+    if (!rcCreateHeightfield(&context, *solid, width, depth, low, high, cell, cell)) return nullptr;
+    for (int i = 2; i < corners; ++i)
+        rcRasterizeTriangle(&context, &ground[0], &ground[3 * i - 3], &ground[3 * i], RC_WALKABLE_AREA, *solid, 1);
+
+    Owned<rcCompactHeightfield, rcFreeCompactHeightfield> cells(rcAllocCompactHeightfield());
+    if (!rcBuildCompactHeightfield(&context, height / cell, climb / cell, *solid, *cells)) return nullptr;
+    for (auto& [outline] : collisions.AllData)
+        rcMarkConvexPolyArea(&context, AtGround(outline).data(), outline.size(), -cell, cell, RC_NULL_AREA, *cells);
+    rcErodeWalkableArea(&context, radius / cell, *cells);
+    return cells;
+}
+
+Owned<rcPolyMesh, rcFreePolyMesh> BuildPolygons(const MapCollisionsAsset& collisions) {
+    rcContext context(false);
+    const auto cells = FreeCells(context, collisions);
+    if (!cells || !rcBuildDistanceField(&context, *cells) ||
+        !rcBuildRegions(&context, *cells, 0, smallestRegion / (cell * cell), 0))
+        return nullptr;
+    Owned<rcContourSet, rcFreeContourSet> contours(rcAllocContourSet());
+    Owned<rcPolyMesh, rcFreePolyMesh> polygons(rcAllocPolyMesh());
+    if (!rcBuildContours(&context, *cells, 1.3f, 0, *contours) ||
+        !rcBuildPolyMesh(&context, *contours, DT_VERTS_PER_POLYGON, *polygons))
+        return nullptr;
+    std::fill_n(polygons->flags, polygons->npolys, 1);
+    return polygons;
+}
+
+}  // namespace
+
+std::vector<Vec2> MapObstacle::Outline() const {
+    std::vector<Vec2> corners = outline;
+    for (auto& corner : corners) corner += Vec2(GetTransform().Position().x, GetTransform().Position().z);
+    return corners;
+}
+
+// ---- The mesh ----
+
+struct MapNavigationMesh::Mesh {
+    void Build(const MapCollisionsAsset& collisions);
+
+    struct Place {
+        dtPolyRef polygon = 0;
+        Vec3 point{0, 0, 0};
+    };
+    Place Nearest(const Vec3& to) const {
+        Place place;
+        const float around[3] = {reach, height, reach};
+        if (isReady) query.findNearestPoly(&to.x, around, &filter, &place.polygon, &place.point.x);
+        return place;
+    }
+
+    dtNavMesh mesh;
+    dtNavMeshQuery query;
+    dtQueryFilter filter;
+    bool isReady = false;
+};
+
+void MapNavigationMesh::Mesh::Build(const MapCollisionsAsset& collisions) {
+    const auto polygons = BuildPolygons(collisions);
+    if (!polygons) return;
+    dtNavMeshCreateParams from{};
+    from.verts = polygons->verts;
+    from.vertCount = polygons->nverts;
+    from.polys = polygons->polys;
+    from.polyAreas = polygons->areas;
+    from.polyFlags = polygons->flags;
+    from.polyCount = polygons->npolys;
+    from.nvp = polygons->nvp;
+    std::copy_n(polygons->bmin, 3, from.bmin);
+    std::copy_n(polygons->bmax, 3, from.bmax);
+    from.walkableHeight = height;
+    from.walkableRadius = radius;
+    from.walkableClimb = climb;
+    from.cs = from.ch = cell;
+    from.buildBvTree = true;
+    unsigned char* data = nullptr;
+    int size = 0;
+    isReady = dtCreateNavMeshData(&from, &data, &size) && dtStatusSucceed(mesh.init(data, size, DT_TILE_FREE_DATA)) &&
+              dtStatusSucceed(query.init(&mesh, 2048));
+}
+
+void MapNavigationMesh::Load(const MapCollisionsAsset& collisions) {
+    Unload();
+    mesh = std::make_shared<Mesh>();
+    if (collisions.ground.size() < 3) return;
+    auto copy = std::make_shared<MapCollisionsAsset>();
+    copy->ground = collisions.ground;
+    copy->AllData = collisions.AllData;
+    building = engine::Background::Run([copy, mesh = mesh] { mesh->Build(*copy); });
+}
+
+void MapNavigationMesh::Unload() {
+    building = nullptr;
+    mesh = nullptr;
+}
+
+// ---- Ways ----
+
+std::optional<Vec3> MapNavigationMesh::FindClosestPosition(const Vec3& to) const {
+    const auto* ready = Ready();
+    const auto place = ready ? ready->Nearest(to) : Mesh::Place{};
+    if (!place.polygon) return std::nullopt;
+    return Vec3(place.point.x, to.y, place.point.z);
+}
+
+std::optional<MapNavigationMesh::Path> MapNavigationMesh::GetPath(const Vec3& start, const Vec3& destination) const {
+    const auto* ready = Ready();
+    if (!ready) return std::nullopt;
+    const auto from = ready->Nearest(start), to = ready->Nearest(destination);
+    if (!from.polygon || !to.polygon) return std::nullopt;
+    dtPolyRef polygons[mostCorners];
+    int count = 0;
+    ready->query.findPath(from.polygon, to.polygon, &from.point.x, &to.point.x, &ready->filter, polygons, &count,
+                          mostCorners);
+    if (count == 0 || polygons[count - 1] != to.polygon) return std::nullopt;
+    Vec3 corners[mostCorners];
+    ready->query.findStraightPath(&from.point.x, &to.point.x, polygons, count, &corners[0].x, nullptr, nullptr, &count,
+                                  mostCorners);
+    // What stands in the way at either end is left, or entered, straight.
+    Path path{start};
+    auto add = [&](Vec3 corner) {
+        corner.y = start.y;
+        if (glm::distance(corner, path.back()) > 1) path.push_back(corner);
+    };
+    std::ranges::for_each(std::span(corners, count), add);
+    add(destination);
+    path.back() = destination;
+    return path;
 }
 
 Routine<> MapNavigationMesh::PathFind(Walk walk) const {
+    while (IsBuildingMesh()) co_await Frame{};
     Path corners{walk.start, walk.destination};
     if (!walk.isStraight) corners = GetPath(walk.start, walk.destination).value_or(corners);
     float length = 0, behind = 0;

@@ -1,23 +1,52 @@
 #pragma once
 
-// Where one can walk on the map, and how to get from one place to another.
+// Where one can walk on the map, and how to get from one place to another: around all that stands on the ground.
+//
+//     if (auto way = map.Navigation.GetPath(bench, pond)) …                       // none if there is no way
+//
+// What is in the way is found when the game is built (Baking.h); the mesh is made on another thread while a map loads.
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Math.h"
+#include "engine/base/Threads.h"
+#include "engine/scene/Object.h"
 #include "game/foundation/Routine.h"
 
 namespace map {
+
+using engine::Component;
+
+// What nobody walks through though it does not stand there: water.
+class COMPONENT() MapObstacle : public Component {
+public:
+    FIELD() std::vector<Vec2> outline;  // x and z, from its object
+    std::vector<Vec2> Outline() const;  // in the world
+};
+
+struct MapCollisionData {
+    FIELD() std::vector<Vec2> outline;  // x and z, without a crossing
+};
+
+class ASSET() MapCollisionsAsset : public engine::DataAsset {
+public:
+    FIELD() std::vector<Vec2> ground;  // the corners of the map's ground
+    FIELD() std::vector<MapCollisionData> AllData;
+};
 
 class MapNavigationMesh {
 public:
     using Path = std::vector<Vec3>;  // corners, from the start to the destination
 
-    bool IsBuildingMesh() const { return false; }
+    void Load(const MapCollisionsAsset& collisions);
+    void Unload();
+    bool IsBuildingMesh() const { return building && !building->IsDone(); }
 
-    // None if there is no way.
-    std::optional<Path> GetPath(const Vec3& start, const Vec3& destination, int areaMask = -1) const;
+    std::optional<Path> GetPath(const Vec3& start, const Vec3& destination) const;
+    // The nearest place where one can walk.
+    std::optional<Vec3> FindClosestPosition(const Vec3& to) const;
 
     // Walks there: each frame it tells the new place and direction, and the length of the way and of what lies behind.
-    // Where no way leads it is the straight line.
+    // Where no way leads it is the straight line. Waits for the mesh if that is being made.
     struct Walk {
         Vec3 start{0, 0, 0}, destination{0, 0, 0};
         std::optional<Vec3> targetDirection;  // to look at the end
@@ -27,6 +56,12 @@ public:
         std::function<void(float length, float walked)> progressed;
     };
     Routine<> PathFind(Walk walk) const;
+
+private:
+    struct Mesh;
+    Mesh* Ready() const { return building && building->IsDone() ? mesh.get() : nullptr; }
+    std::shared_ptr<Mesh> mesh;
+    std::shared_ptr<engine::Background> building;
 };
 using IMapNavigationMesh = MapNavigationMesh;
 

@@ -11,6 +11,14 @@ int GetSortingLayer(MapZLayer layer, bool isBackground) {
     return rank + (isBackground && layer != MapZLayer::Overlay ? 0 : 2);
 }
 
+void MapArea::SetOpen(bool open) {
+    isOpen = open;
+    if (auto* tended = GetObject().FindChild("Tended")) tended->SetActive(open);
+    if (auto* locked = GetObject().FindChild("Locked")) locked->SetActive(!open);
+    for (auto* picture : GetObject().FindAllBelow<MapProjectedImage>(engine::Inactive::Include))
+        picture->FieldsChanged();
+}
+
 const ui::UIAtlas* MapProjectedImage::UsedAtlas() const {
     if (atlas) return &atlas->Last();
     auto* area = GetObject().FindAbove<MapArea>();
@@ -38,7 +46,8 @@ void MapProjectedImage::Fill() const {
     textureArea = used->TexCoords(picture->outer);
     textureArea.y = 1 - textureArea.Top();  // from the top of the picture
     if (isMirrored) textureArea = {textureArea.Right(), textureArea.y, -textureArea.width, textureArea.height};
-    mesh.AddQuad(picturePlace, textureArea, engine::Premultiplied(tint));
+    auto* area = GetObject().FindAbove<MapArea>();
+    mesh.AddQuad(picturePlace, textureArea, engine::Premultiplied(area ? tint * area->Shade() : tint));
     FillGlow();
 }
 
@@ -65,6 +74,19 @@ Rect MapProjectedImage::SeenAt() const {
     const Rect own = PicturePlace();
     const Vec2 foot(ClientGameSetup::Get().FromWorld(GetTransform().Position())), scale(GetTransform().Scale());
     return {foot.x + own.x * scale.x, foot.y + own.y * scale.y, own.width * scale.x, own.height * scale.y};
+}
+
+std::vector<Vec2> MapProjectedImage::Foot() const {
+    auto* used = UsedAtlas();
+    auto* picture = used ? used->GetSprite(SpriteName()) : nullptr;
+    std::vector<Vec2> outline;
+    if (!picture) return outline;
+    const Vec3 place = GetTransform().Position();
+    for (auto corner : picture->foot) {
+        if (isMirrored) corner = {-corner.y, -corner.x};  // right becomes left where it is seen
+        outline.push_back(Vec2(place.x, place.z) + corner * GetTransform().Scale().x);
+    }
+    return outline;
 }
 
 Rect SeenAt(const Object& object) {

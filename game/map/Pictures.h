@@ -17,9 +17,15 @@
 namespace map {
 
 // On the root of an area.
+//
+// Before the story opens it, it is overgrown and pale, and nothing in it can be chosen: its object "Locked" is there, and
+// "Tended" is not.
 class COMPONENT() MapArea : public Component {
 public:
     FIELD() Handle<ui::UIAtlas> atlas;  // of all pictures below that name no other
+    FIELD() bool isOpen = true;
+    void SetOpen(bool open);
+    Color Shade() const { return isOpen ? Color() : Color{0.63f, 0.7f, 0.77f, 1}; }
 
     // Further pictures of its bundle: icons, halos. They are read when they are needed.
     std::shared_ptr<engine::Bundle> bundle;
@@ -51,6 +57,7 @@ public:
     Rect PicturePlace() const;  // on the map's pictures, from its foot
     Rect SeenAt() const;        // the same, with its foot where it stands
     Handle<engine::Texture> Picture() const;
+    std::vector<Vec2> Foot() const;  // what it takes up of the ground: x and z of the outline's corners; may be none
     bool IsOpaqueAt(Vec2 onPicture) const;  // a point of the map's pictures, see ClientGameSetup
 
     // Keeps its place in the order, whatever moves it.

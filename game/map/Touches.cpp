@@ -1,5 +1,7 @@
 #include "game/map/Touches.h"
 
+#include "engine/figure/FigureRenderer.h"
+
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
 #include "game/map/Map.h"
@@ -167,8 +169,20 @@ void MapCameraController::Wheel(float by, Vec2 pointer) {
 
 // ---- Tapping ----
 
+// People are small and walk: all of the room that they take counts.
+static bool IsHit(const engine::FigureRenderer& figure, Vec2 onPicture) {
+    const Rect extent = figure.Extent();
+    const Vec2 place(ClientGameSetup::Get().FromWorld(figure.GetTransform().Position()));
+    return figure.IsVisible() && extent.Contains(onPicture - place);
+}
+
 bool MapClickable::IsHit(Vec2 onPicture, float& nearness) const {
     bool isHit = false;
+    if (auto* figure = GetObject().FindBelow<engine::FigureRenderer>(); figure && map::IsHit(*figure, onPicture)) {
+        isHit = true;
+        nearness = static_cast<float>(figure->sortingLayer) * 1e6f -
+                   glm::dot(ClientGameSetup::Get().Forward(), figure->GetTransform().Position());
+    }
     for (auto* picture : GetObject().FindAllBelow<MapProjectedImage>()) {
         const float distance = -picture->sortingDistance.value_or(0) + static_cast<float>(picture->sortingLayer) * 1e6f;
         if (!picture->IsVisible() || picture->GetObject().Get<MapIgnoreClick>() || (isHit && distance <= nearness) ||

@@ -56,27 +56,21 @@ void Dress(Object& area, int look, bool isLocked) {
         for (auto& name : variation->objects)
             if (auto* other = variation->GetObject().Parent()->FindChild(name)) other->SetActive(isShown);
     }
-    if (auto* wild = area.FindChild("Locked")) wild->SetActive(isLocked);
-    if (auto* tended = area.FindChild("Tended")) tended->SetActive(!isLocked);
-    if (isLocked)
-        for (auto* image : area.FindAllBelow<map::MapProjectedImage>()) image->tint = ParseColor("#A0B2C4");
+    area.Get<map::MapArea>()->SetOpen(!isLocked);
 }
 
 // Outlines what things take up of the ground.
 void ShowFeet() {
     static Material material;
     for (auto* image : Scene::FindAll<map::MapProjectedImage>()) {
-        auto* area = image->GetObject().FindAbove<map::MapArea>();
-        auto* sprite = area && area->atlas ? area->atlas->GetSprite(image->SpriteName()) : nullptr;
-        if (!sprite || sprite->foot.empty()) continue;
+        const auto outline = image->Foot();
+        if (outline.empty()) continue;
         auto& line = Object::Create("Foot").Add<LineRenderer>();
         line.material = material;
         line.sortingLayer = 9;
         line.startWidth = line.endWidth = 3;
         line.color = {1, 0, 0.4f, 1};
-        const Vec3 scale = image->GetTransform().Scale();
-        for (auto& corner : sprite->foot)
-            line.points.push_back(image->GetTransform().Position() + Vec3(corner.x, 0, corner.y) * scale.x);
+        for (auto& corner : outline) line.points.emplace_back(corner.x, 0, corner.y);
         line.points.push_back(line.points[0]);
     }
 }

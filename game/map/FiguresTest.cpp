@@ -1,0 +1,80 @@
+#include "game/map/MapTestTypes.h"
+#include "game/map/Residents.h"
+
+using namespace map;
+using engine::Clip;
+using engine::ClipPlayer;
+using engine::Wrap;
+
+namespace {
+
+struct FiguresTest : testing::Test {
+    FiguresTest() {
+        world.AddArea("People", R"(object area
+    object Pemmet +MapObjectID +MapMoveable movementSpeed=10 +Map3DModel TemplateCharacter=Nobody +MapResident
+    object Odrin 100,0,0 +MapObjectID +MapMoveable movementSpeed=10 +Map3DModel TemplateCharacter=Nobody
+    object Bench 0,0,200 +MapIdlepoint IdlePointTag="Belinda Pemmet" IdlePointActions=[Sit])");
+    }
+    MapMoveable& pemmet() { return world.Get<MapMoveable>("Pemmet"); }
+    TestMap world;
+};
+
+}  // namespace
+
+TEST_F(FiguresTest, WhoWalksMovesHisLegsAndRestsAsHeArrives) {
+    ClipPlayer& player = engine::Object::Create("Figure").Add<ClipPlayer>();
+    std::vector<std::unique_ptr<Clip>> clips;
+    for (auto [name, wrap] : {std::pair("Walk", Wrap::Loop), {"Idle", Wrap::Loop}, {"Wave", Wrap::Once}}) {
+        auto& clip = clips.emplace_back(std::make_unique<Clip>());
+        clip->length = 2;
+        clip->wrap = wrap;
+        player.AddClip(clip.get(), name);
+    }
+    const std::string walk = "Walk", idle = "Idle";
+    const float walkSpeed = 1.5f;
+    MoveableAnimationController controller({walk, idle, walkSpeed});
+    auto& odrin = world.Get<MapMoveable>("Odrin");
+    odrin.GetObject().SetActive(true);
+    controller.InitializeMapMoveable(odrin);
+
+    odrin.SetOut({110, 0, 0}, {1, 0, 0});
+    controller.InitializeAnimation(&player);  // comes while he is on his way
+    EXPECT_TRUE(player.IsPlaying("Walk"));
+    world.Pass(0.7f);
+    EXPECT_EQ(controller.CurrentAnimation(), "Walk");
+    world.Pass(0.2f);
+    EXPECT_TRUE(odrin.IsMoving());
+    EXPECT_EQ(controller.CurrentAnimation(), "Idle");
+
+    controller.PlayAnimation("Wave", "Idle");
+    world.Pass(1.7f);
+    EXPECT_TRUE(player.IsPlaying("Wave"));
+    EXPECT_EQ(controller.CurrentAnimation(), "Wave");
+    world.Pass(0.2f);
+    EXPECT_EQ(controller.CurrentAnimation(), "Idle");
+    controller.PlayAnimation("Somersault");
+    EXPECT_EQ(controller.CurrentAnimation(), "Idle") << "what he can't do changes nothing";
+}
+
+TEST_F(FiguresTest, OnlyResidentsAreThereByThemselves) {
+    EXPECT_TRUE(pemmet().GetObject().IsActive());
+    EXPECT_FALSE(world.Get<MapMoveable>("Odrin").GetObject().IsActive());
+}
+
+TEST_F(FiguresTest, ResidentsGoAboutTheirDayWhileNoStoryNeedsThem) {
+    world.Pass(10);
+    EXPECT_TRUE(pemmet().IsMoving());
+    const Vec3 onHisWay = pemmet().Position();
+    EXPECT_GT(onHisWay.z, 1);
+
+    world.map.IsStoryPlaying = true;
+    world.Pass(0.1f);
+    EXPECT_NEAR(pemmet().Position().z, onHisWay.z, 1) << "he stays where he was";
+    pemmet().SetOut({0, 0, 50}, {0, 0, 1});  // the story moves him
+    world.Pass(10);
+    EXPECT_EQ(pemmet().Position(), Vec3(0, 0, 50));
+
+    world.map.IsStoryPlaying = false;
+    for (int i = 0; i < 60 && world.Get<Map3DModel>("Pemmet").CurrentAnimation() != "Sit"; ++i) world.Pass(0.5f);
+    EXPECT_EQ(pemmet().Position(), Vec3(0, 0, 200));
+}

@@ -1,0 +1,48 @@
+#include "game/map/Navigation.h"
+
+#include "engine/base/Clock.h"
+
+using namespace map;
+
+namespace {
+
+// A field with a wall across it that leaves a gap on one side, and a closed yard.
+struct NavigationTest : testing::Test {
+    NavigationTest() {
+        engine::Clock::MakeVirtual();
+        MapCollisionsAsset field;
+        field.ground = {{0, 0}, {1000, 0}, {1000, 1000}, {0, 1000}};
+        field.AllData = {{{{0, 480}, {800, 480}, {800, 520}, {0, 520}}},
+                         {{{600, 800}, {900, 800}, {900, 980}, {600, 980}}}};
+        navigation.Load(field);
+    }
+    MapNavigationMesh navigation;
+};
+
+}  // namespace
+
+TEST_F(NavigationTest, WaysLeadAroundWhatIsInTheWay) {
+    const Vec3 start{100, 0, 100}, end{100, 0, 900};
+    const auto way = navigation.GetPath(start, end);
+    ASSERT_TRUE(way);
+    EXPECT_EQ(way->front(), start);
+    EXPECT_EQ(way->back(), end);
+    for (size_t i = 1; i < way->size(); ++i)
+        for (float part = 0; part < 1; part += 0.01f) {
+            const Vec3 at = glm::mix((*way)[i - 1], (*way)[i], part);
+            EXPECT_FALSE(at.x < 810 && at.z > 475 && at.z < 525) << "through the wall at " << at.x << ", " << at.z;
+        }
+    EXPECT_EQ(navigation.GetPath(start, {300, 0, 200})->size(), 2u) << "nothing is in the way";
+}
+
+TEST_F(NavigationTest, WhoIsSentIntoAThingGoesToItAndStandsThere) {
+    const Vec3 inside{750, 0, 890};
+    const auto way = navigation.GetPath({100, 0, 900}, inside);
+    ASSERT_TRUE(way);
+    EXPECT_EQ(way->back(), inside);
+    const auto beside = navigation.FindClosestPosition(inside);
+    ASSERT_TRUE(beside);
+    EXPECT_TRUE(beside->x < 600 || beside->x > 900 || beside->z < 800 || beside->z > 980);
+    navigation.Unload();
+    EXPECT_FALSE(navigation.GetPath({100, 0, 900}, inside));
+}

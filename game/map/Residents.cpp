@@ -1,0 +1,156 @@
+#include "game/map/Residents.h"
+
+#include "engine/base/Random.h"
+#include "game/map/Map.h"
+
+namespace map {
+
+using engine::GlobalRandom;
+
+namespace {
+
+constexpr float longestWay = 1400, talkingDistance = 190;
+
+// Who stands still shows his face: he looks there, but not further aside than so.
+Vec3 FacingUs(const Vec3& towards) {
+    constexpr float aside = 40;
+    const Vec3 us = -ClientGameSetup::Get().Forward(), from = glm::normalize(Vec3(us.x, 0, us.z));
+    if (glm::length(Vec3(towards.x, 0, towards.z)) < 1) return from;
+    const Vec3 to = glm::normalize(Vec3(towards.x, 0, towards.z));
+    const float angle = std::atan2(glm::cross(from, to).y, glm::dot(from, to)) * 180 / std::numbers::pi_v<float>;
+    return engine::FromAngles({0, std::clamp(angle, -aside, aside), 0}) * from;
+}
+
+template <class T> T AnyOf(const std::vector<T>& all) {
+    return all.empty() ? T() : all[GlobalRandom::Int(0, static_cast<int>(all.size()))];
+}
+
+}  // namespace
+
+bool MapIdlepoint::IsFor(const std::string& id) const {
+    std::istringstream words(IdlePointTag);
+    for (std::string word; words >> word;)
+        if (word == id) return true;
+    return IdlePointTag.empty();
+}
+
+// ---- Its day ----
+
+void MapResident::Initialized() {
+    moveable = GetObject().Get<MapMoveable>();
+    model = GetObject().Get<Map3DModel>();
+    start = Place();
+    moveable->SetDirection(FacingUs(Vec3(0)));
+    GetObject().SetActive(true);
+}
+
+void MapResident::Update() {
+    if (OwnerMap->IsStoryPlaying) {
+        if (!day.IsTerminated()) StandStill();
+    } else {
+        if (day.IsTerminated()) day.Start(Live());
+        day.Step();
+    }
+}
+
+void MapResident::StandStill() {
+    if (std::exchange(doing, Doing::Rests) == Doing::Walks) moveable->Halt();
+    spot = nullptr;
+    day.Terminate();
+}
+
+Routine<> MapResident::Live() {
+    co_await Do({}, GlobalRandom::Float(1, 6));
+    while (true) {
+        if (home > 0) {
+            co_await Stroll();
+        } else if (Handle<MapIdlepoint> next = ChooseSpot()) {
+            co_await Visit(next);
+        }
+        co_await Do({}, GlobalRandom::Float(2, 5));
+    }
+}
+
+Routine<> MapResident::GoTo(Vec3 place, Vec3 look) {
+    doing = Doing::Walks;
+    moveable->SetOut(place, FacingUs(look));
+    while (moveable->IsMoving()) co_await Frame{};
+    doing = Doing::Rests;
+}
+
+// Without an animation it only stands there. Longer if somebody talks to it.
+Routine<> MapResident::Do(std::string animation, float seconds) {
+    if (!animation.empty()) co_await model->PlayAnimation(animation);
+    co_await Wait{seconds};
+    while (doing == Doing::Listens) co_await Frame{};
+    if (!animation.empty()) model->StopAnimation();
+}
+
+Routine<> MapResident::Stroll() {
+    const float angle = GlobalRandom::Float(0, 360);
+    const Vec3 wish = start + engine::FromAngles({0, angle, 0}) * Vec3(0, 0, home * std::sqrt(GlobalRandom::Float()));
+    const Vec3 place = OwnerMap->Navigation.FindClosestPosition(wish).value_or(wish);
+    if (glm::distance(place, start) <= 1.5f * home) co_await GoTo(place, place - Place());
+    co_await Do(AnyOf(pastimes), GlobalRandom::Float(3, 7));
+}
+
+// ---- Spots ----
+
+// One that is free, not too far away and not the last one.
+MapIdlepoint* MapResident::ChooseSpot() const {
+    std::set<const MapIdlepoint*> taken{spot.Get()};
+    for (auto* other : OwnerMap->AreasService.IterateComponents<MapResident>()) taken.insert(other->spot.Get());
+    std::vector<MapIdlepoint*> free;
+    for (auto* one : OwnerMap->AreasService.IterateComponents<MapIdlepoint>())
+        if (one->GetObject().IsActiveInHierarchy() && one->IsFor(IdOf(*this)) && !taken.contains(one) &&
+            glm::distance(one->GetTransform().Position(), Place()) < longestWay)
+            free.push_back(one);
+    return AnyOf(free);
+}
+
+Routine<> MapResident::Visit(Handle<MapIdlepoint> next) {
+    spot = next;
+    const Vec3 place = next->GetTransform().Position();
+    auto* seen = OwnerMap->AreasService.GetMapComponent<MapObjectID>(next->lookAt);
+    co_await GoTo(place, seen ? seen->GetTransform().Position() - place : Vec3(0));
+    if (Handle<MapResident> other = FindCompany()) co_await TalkTo(other);
+    auto actions = next ? next->IdlePointActions : std::vector<std::string>();
+    if (actions.empty()) actions.push_back(AnyOf(pastimes));
+    for (auto& action : actions) co_await Do(action, GlobalRandom::Float(4, 8));
+}
+
+MapResident* MapResident::FindCompany() const {
+    for (auto* other : OwnerMap->AreasService.IterateComponents<MapResident>())
+        if (other != this && other->home == 0 && other->doing == Doing::Rests && other->IsActiveAndEnabled() &&
+            glm::distance(other->Place(), Place()) < talkingDistance)
+            return other;
+    return nullptr;
+}
+
+// They take turns, and look at each other.
+Routine<> MapResident::TalkTo(Handle<MapResident> other) {
+    other->doing = Doing::Listens;
+    OnExit end{[=] {
+        if (other && other->doing == Doing::Listens) other->doing = Doing::Rests;
+    }};
+    moveable->SetDirection(FacingUs(other->Place() - Place()));
+    other->moveable->SetDirection(FacingUs(Place() - other->Place()));
+    const int turns = GlobalRandom::Int(3, 6);
+    for (int i = 0; i < turns && other; ++i) {
+        const Handle<Map3DModel> speaker = i % 2 == 0 ? model : other->model;
+        co_await speaker->PlayAnimation("Talk");
+        co_await Wait{GlobalRandom::Float(1.5f, 3)};
+        if (speaker) speaker->StopAnimation();
+    }
+}
+
+// ---- The player ----
+
+void MapResident::OnClicked() {
+    if (OwnerMap->IsStoryPlaying || greeting.empty()) return;
+    StandStill();
+    moveable->SetDirection(FacingUs(Vec3(0)));
+    day.Start(Do(greeting, 2.2f));
+}
+
+}  // namespace map
