@@ -15,10 +15,12 @@ namespace {
 constexpr int pageSize = 2048, largest = 512;
 
 // Takes no room and leaves no mark: controls, joiners, marks of direction and variation.
-bool IsInvisible(char16_t code) {
-    return code < 0x20 || (code >= 0x7F && code < 0xA0) || code == 0xAD || (code >= 0x200B && code < 0x2010) ||
-           (code >= 0x2028 && code < 0x202F) || (code >= 0x2060 && code < 0x2070) ||
-           (code >= 0xFE00 && code < 0xFE10) || code == 0xFEFF || code >= 0xFFFE;
+bool IsInvisible(char32_t code) {
+    const bool isSkinColour = code >= 0x1F3FB && code < 0x1F400;  // of the emoji before it
+    return isSkinColour || code < 0x20 || (code >= 0x7F && code < 0xA0) || code == 0xAD ||
+           (code >= 0x200B && code < 0x2010) || (code >= 0x2028 && code < 0x202F) ||
+           (code >= 0x2060 && code < 0x2070) || (code >= 0xFE00 && code < 0xFE10) || code == 0xFEFF || code == 0xFFFE ||
+           code == 0xFFFF;
 }
 
 FT_Library Library() {
@@ -32,12 +34,39 @@ FT_Library Library() {
 
 // Fonts for books have old-style digits, whose 1 looks like an I; those that stand as high as capitals have names of
 // their own.
-FT_UInt FindGlyph(FT_Face face, char16_t code) {
+FT_UInt FindGlyph(FT_Face face, char32_t code) {
     constexpr const char* digits[] = {"zero.lf", "one.lf", "two.lf",   "three.lf", "four.lf",
                                       "five.lf", "six.lf", "seven.lf", "eight.lf", "nine.lf"};
     if (code >= u'0' && code <= u'9' && FT_HAS_GLYPH_NAMES(face))
         if (const FT_UInt index = FT_Get_Name_Index(face, digits[code - u'0'])) return index;
     return FT_Get_Char_Index(face, code);
+}
+
+// Emoji are pictures of one size. Scaled so that they are as high as a line, with the mean of what each pixel covers.
+struct Picture {
+    int width = 0, height = 0;
+    std::vector<Pixel> pixels;
+};
+Picture Scaled(const FT_Bitmap& bitmap, float scale) {
+    Picture picture{std::max(static_cast<int>(bitmap.width * scale), 1),
+                    std::max(static_cast<int>(bitmap.rows * scale), 1)};
+    auto span = [](int at, int of, unsigned whole) {
+        const int from = at * static_cast<int>(whole) / of;
+        return std::pair(from, std::max(from + 1, (at + 1) * static_cast<int>(whole) / of));
+    };
+    for (int y = 0; y < picture.height; ++y)
+        for (int x = 0; x < picture.width; ++x) {
+            const auto [left, right] = span(x, picture.width, bitmap.width);
+            const auto [top, bottom] = span(y, picture.height, bitmap.rows);
+            std::array<int, 4> sum{};
+            for (int row = top; row < bottom; ++row)
+                for (int i = left * 4; i < right * 4; ++i) sum[i % 4] += bitmap.buffer[row * bitmap.pitch + i];
+            auto mean = [&, count = (right - left) * (bottom - top)](int i) {
+                return static_cast<uint8_t>(sum[i] / count);
+            };
+            picture.pixels.push_back({mean(0), mean(1), mean(2), mean(3)});
+        }
+    return picture;
 }
 
 class FreeTypeFont final : public Font {
@@ -59,7 +88,11 @@ public:
 
     void Request(std::u16string_view characters, int size) override {
         size = std::clamp(size, 1, largest);
-        auto fits = [&] { return std::ranges::all_of(characters, [&](char16_t code) { return Find(code, size); }); };
+        auto fits = [&] {
+            for (size_t i = 0; i < characters.size(); ++i)
+                if (!Find(CharacterAt(characters, i), size)) return false;
+            return true;
+        };
         if (fits()) return;
         // Once a frame: else the texts of a screen that needs more than a page would drive each other out for ever.
         if (std::exchange(emptiedAt, Clock::FrameCount()) == Clock::FrameCount()) return;
@@ -67,7 +100,7 @@ public:
         fits();
     }
 
-    Glyph Character(char16_t code, int size) override {
+    Glyph Character(char32_t code, int size) override {
         auto* entry = Find(code, std::clamp(size, 1, largest));
         return entry ? *entry : Glyph();
     }
@@ -84,8 +117,8 @@ public:
 
 private:
     // None if the page is full.
-    const Glyph* Find(char16_t code, int size) {
-        const uint32_t key = static_cast<uint32_t>(size) << 16 | code;
+    const Glyph* Find(char32_t code, int size) {
+        const uint64_t key = static_cast<uint64_t>(size) << 32 | code;
         if (auto known = glyphs.find(key); known != glyphs.end()) return &known->second;
         if (code >= 0xD800 && code < 0xE000) return &(glyphs[key] = {});
         if (IsInvisible(code)) return &(glyphs[key] = {.found = true});
@@ -97,37 +130,57 @@ private:
                 break;
             }
         const FT_UInt index = FindGlyph(face, code);
-        FT_Set_Pixel_Sizes(face, 0, size);
-        if (FT_Load_Glyph(face, index, FT_LOAD_NO_HINTING | FT_LOAD_RENDER)) return &(glyphs[key] = {});
+        const bool isPicture = !FT_IS_SCALABLE(face);
+        isPicture ? FT_Select_Size(face, 0) : FT_Set_Pixel_Sizes(face, 0, size);
+        if (FT_Load_Glyph(face, index, FT_LOAD_NO_HINTING | FT_LOAD_RENDER | (isPicture ? FT_LOAD_COLOR : 0)))
+            return &(glyphs[key] = {});
 
         const FT_GlyphSlot slot = face->glyph;
-        const int width = static_cast<int>(slot->bitmap.width), height = static_cast<int>(slot->bitmap.rows);
-        Glyph glyph;
-        glyph.found = index != 0;
-        glyph.advance = static_cast<float>(slot->linearHoriAdvance) / 65536.f;
-        if (width > 0 && height > 0) {
-            if (nextX + width + 1 > pageSize) {
-                nextX = 1;
-                nextY += rowHeight + 1;
-                rowHeight = 0;
-            }
-            if (nextY + height + 1 > pageSize) return nullptr;
-            const FT_Bitmap& bitmap = slot->bitmap;
-            Page()->Change(nextY, height, [&](auto& pixels) {
-                for (int y = 0; y < height; ++y)
-                    for (int x = 0; x < width; ++x) {
-                        const uint8_t cover = bitmap.buffer[y * bitmap.pitch + x];
-                        pixels[(nextY + y) * pageSize + nextX + x] = {cover, cover, cover, cover};
-                    }
-            });
-            glyph.min = {slot->bitmap_left, slot->bitmap_top - height};
-            glyph.max = {slot->bitmap_left + width, slot->bitmap_top};
-            constexpr float unit = 1.f / pageSize;
-            glyph.area = {nextX * unit, nextY * unit, width * unit, height * unit};
-            nextX += width + 1;
-            rowHeight = std::max(rowHeight, height);
+        const FT_Bitmap& bitmap = slot->bitmap;
+        Glyph glyph{.found = index != 0, .isPicture = isPicture};
+        if (isPicture) {
+            const float scale = static_cast<float>(size) / std::max(bitmap.rows, 1u);
+            const Picture picture = Scaled(bitmap, scale);
+            if (!Place(glyph, picture.width, picture.height,
+                       [&](int x, int y) { return picture.pixels[y * picture.width + x]; }))
+                return nullptr;
+            glyph.advance = static_cast<float>(slot->advance.x) / 64 * scale;
+            Move(glyph, slot->bitmap_left * scale, slot->bitmap_top * scale);
+        } else {
+            auto cover = [&](int x, int y) {
+                const uint8_t part = bitmap.buffer[y * bitmap.pitch + x];
+                return Pixel{part, part, part, part};
+            };
+            if (!Place(glyph, static_cast<int>(bitmap.width), static_cast<int>(bitmap.rows), cover)) return nullptr;
+            glyph.advance = static_cast<float>(slot->linearHoriAdvance) / 65536.f;
+            Move(glyph, static_cast<float>(slot->bitmap_left), static_cast<float>(slot->bitmap_top));
         }
         return &(glyphs[key] = glyph);
+    }
+
+    // Draws it onto the page; false if that is full.
+    template <class F> bool Place(Glyph& glyph, int width, int height, F pixel) {
+        if (width <= 0 || height <= 0) return true;
+        if (nextX + width + 1 > pageSize) {
+            nextX = 1;
+            nextY += rowHeight + 1;
+            rowHeight = 0;
+        }
+        if (nextY + height + 1 > pageSize) return false;
+        Page()->Change(nextY, height, [&](auto& pixels) {
+            for (int y = 0; y < height; ++y)
+                for (int x = 0; x < width; ++x) pixels[(nextY + y) * pageSize + nextX + x] = pixel(x, y);
+        });
+        constexpr float unit = 1.f / pageSize;
+        glyph.area = {nextX * unit, nextY * unit, width * unit, height * unit};
+        glyph.max = {width, height};
+        nextX += width + 1;
+        rowHeight = std::max(rowHeight, height);
+        return true;
+    }
+    static void Move(Glyph& glyph, float left, float top) {
+        const Vec2 to{left, top - glyph.max.y};
+        if (glyph.max != Vec2(0)) glyph.min = to, glyph.max += to;
     }
 
     void Empty() {
@@ -143,7 +196,7 @@ private:
     }
 
     std::vector<FT_Face> faces;
-    std::unordered_map<uint32_t, Glyph> glyphs;
+    std::unordered_map<uint64_t, Glyph> glyphs;
     std::unique_ptr<Texture> page;
     int nextX = 1, nextY = 1, rowHeight = 0;
     int emptiedAt = -1;
@@ -152,11 +205,11 @@ private:
 class EvenFont final : public Font {
 public:
     void Request(std::u16string_view, int) override {}
-    Glyph Character(char16_t code, int size) override {
+    Glyph Character(char32_t code, int size) override {
         if (code >= 0xD800 && code < 0xE000) return {};
         const float width = size / 2.f;
         if (code == u' ') return {.found = true, .advance = width};
-        return {true, width, {0, 0}, {width, size * 0.8f}, {0, 0, 1, 1}};
+        return {true, code >= 0x10000, width, {0, 0}, {width, size * 0.8f}, {0, 0, 1, 1}};
     }
     float Ascent(int size) override { return size * 0.8f; }
     float LineHeight(int size) override { return static_cast<float>(size); }
@@ -174,6 +227,15 @@ const bool reader =
     });
 
 }  // namespace
+
+char32_t CharacterAt(std::u16string_view text, size_t index) {
+    auto isHalf = [&](size_t at, char16_t first) {
+        return at < text.size() && text[at] >= first && text[at] < first + 0x400;
+    };
+    if (isHalf(index, 0xD800) && isHalf(index + 1, 0xDC00))
+        return 0x10000 + ((text[index] - 0xD800) << 10) + (text[index + 1] - 0xDC00);
+    return isHalf(index, 0xDC00) && index > 0 && isHalf(index - 1, 0xD800) ? 0 : text[index];
+}
 
 std::unique_ptr<Font> Font::Open(const std::string& file, std::vector<std::string> behind) {
     behind.insert(behind.begin(), file);

@@ -12,17 +12,21 @@
 namespace engine {
 
 struct Glyph {
-    bool found = false;  // the font, or one behind it, has this character
+    bool found = false;      // the font, or one behind it, has this character
+    bool isPicture = false;  // it has colours of its own
     float advance = 0;
     Vec2 min{0, 0}, max{0, 0};  // its box, y up from the baseline
     Rect area;                  // on the page, as uvs; y from the top
 };
 
+// Texts are counted in UTF-16 units, of which an emoji has two. The whole character at its first, 0 at its second.
+char32_t CharacterAt(std::u16string_view text, size_t index);
+
 class Font : public Asset {
 public:
     // Sizes are whole pixels; what a font measures scales with them.
     virtual void Request(std::u16string_view characters, int size) = 0;
-    virtual Glyph Character(char16_t code, int size) = 0;
+    virtual Glyph Character(char32_t code, int size) = 0;
     virtual float Ascent(int size) = 0;
     virtual float LineHeight(int size) = 0;
     virtual Handle<Texture> Page() = 0;

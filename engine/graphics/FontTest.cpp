@@ -25,6 +25,19 @@ TEST(Font, GlyphsScaleAndComeFromTheFontBehind) {
         EXPECT_EQ(both->Character(invisible, 40).advance, 0) << int(invisible);
 }
 
+TEST(Font, EmojiAreSmallPictures) {
+    auto font = Font::Open(latin, {"/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf"});
+    const std::u16string text = u"a\xD83D\xDE00";
+    EXPECT_EQ(CharacterAt(text, 1), 0x1F600u);
+    EXPECT_EQ(font->Character(CharacterAt(text, 2), 40).advance, 0);
+    const Glyph face = font->Character(CharacterAt(text, 1), 40);
+    EXPECT_TRUE(face.found && face.isPicture);
+    EXPECT_NEAR(face.max.y - face.min.y, 40, 1);
+    const Vec2 middle = face.area.Center() * static_cast<float>(font->Page()->width);
+    const Pixel pixel = font->Page()->Pixels()[static_cast<int>(middle.y) * font->Page()->width + int(middle.x)];
+    EXPECT_GT(pixel.r, pixel.b + 50) << "yellow";
+}
+
 TEST(Font, AFullPageIsFilledAnew) {
     Clock::MakeVirtual();
     auto font = Font::Open(latin);

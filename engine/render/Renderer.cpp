@@ -70,12 +70,12 @@ void TextMesh::Collect(std::vector<Submesh>& submeshes) {
     const float unit = characterSize / drawnAt, lineHeight = font->LineHeight(drawnAt);
     Vec2 pen{0, -font->Ascent(drawnAt)};
     float width = 0;
-    for (char16_t c : units) {
-        if (c == u'\n') {
+    for (size_t i = 0; i < units.size(); ++i) {
+        if (units[i] == u'\n') {
             pen = {0, pen.y - lineHeight};
             continue;
         }
-        const Glyph glyph = font->Character(c, drawnAt);
+        const Glyph glyph = font->Character(CharacterAt(units, i), drawnAt);
         const Vec2 low = (pen + glyph.min) * unit, size = (glyph.max - glyph.min) * unit;
         if (size.x > 0) mesh.AddQuad({low.x, low.y, size.x, size.y}, glyph.area, pixel);
         pen.x += glyph.advance;

@@ -288,6 +288,7 @@ void Scene::End(Object& root) {
     if (self) collect(root);
     for (auto& component : all) {
         if (!component || !component->wasCreated) continue;
+        if (self && !component->GetObject().IsBelow(*self)) continue;  // a neighbour has put it elsewhere: it lives on
         Guarded("Destroyed", *component, [&] { component->Destroyed(); });
         if (component) Guarded("ComponentDestroyed", *component, [&] { ComponentDestroyed.Raise(*component); });
     }

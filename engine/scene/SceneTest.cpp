@@ -56,6 +56,19 @@ TEST_F(SceneTest, CallbacksComeInTheirOrder) {
     EXPECT_FALSE(handle);
 }
 
+TEST_F(SceneTest, WhatIsTakenOutOfATreeThatGoesLivesOn) {
+    Object &room = Object::Create("room"), &garden = Object::Create("garden"), &lamp = Object::Create("lamp", &room);
+    room.Add<Lamp>();
+    lamp.Add<Lamp>();
+    calls.clear();
+    On saved{Scene::ComponentDestroyed, [&](Component& gone) {
+                 if (&gone.GetObject() == &room) lamp.SetParent(&garden, Keep::Local);
+             }};
+    room.DestroyNow();
+    EXPECT_EQ(calls, "disabled:room disabled:lamp destroyed:room enabled:lamp ");
+    EXPECT_EQ(lamp.Parent(), &garden);
+}
+
 TEST_F(SceneTest, ComponentsBringTheirCompanionsAndMayAddNeighbours) {
     Object& object = Object::Create("a");
     object.Add<BreaksToo>();
@@ -121,7 +134,8 @@ TEST_F(SceneTest, AWrongTemplateNamesThePlaceAndWhatWasExpected) {
     };
     for (auto& [component, message] : std::vector<Case>{
              {R"({"class": "Lamp", "strenght": 2})",
-              "t:2: Lamp has no field 'strenght'; it has: strength, size, color, phase, switchObject, other, parts, places"},
+              "t:2: Lamp has no field 'strenght'; it has: strength, size, color, phase, switchObject, other, parts, "
+              "places"},
              {R"({"class": "Lamp", "strength": "2"})", "t:2: expected a number, found a text"},
              {R"({"class": "Lamp", "phase": "Noon"})",
               "t:2: expected one of: Movers, Cameras, TextLayout, ElementLayout, Followers, WidgetMeshes, "

@@ -113,7 +113,11 @@ public:
         for (auto& [component, type, json] : fields) {
             reader.here = &component->GetObject();
             reader.ReadFields(*type, Type::Whole(*component), *json, {"class", "enabled", "remove"});
-            component->AfterLoad();
+            try {
+                component->AfterLoad();
+            } catch (const std::exception& error) {
+                reader.Fail(*json, error.what());
+            }
         }
     }
 

@@ -1,5 +1,6 @@
 #include "game/ui/InputFields.h"
 
+#include "engine/base/Clock.h"
 #include "engine/base/Text.h"
 #include "game/foundation/Texts.h"
 
@@ -22,6 +23,18 @@ void InputField::Select() {
 }
 void InputField::Deselect() {
     if (Text().empty()) Label().SetText(DefaultValue());
+}
+
+void InputField::SetIsWritten(bool written) {
+    isWritten = written;
+    if (focus) focus->SetActive(written);
+    if (caret && !written) caret->SetActive(false);
+}
+
+void InputField::LateUpdate() {
+    if (!isWritten || !caret) return;
+    caret->SetActive(std::fmod(engine::Clock::RealTime(), 1.0) < 0.6);
+    caret->transform.SetLocalPosition({Label().EndOfText() + Vec2(2, 0), caret->transform.LocalPosition().z});
 }
 
 std::string InputFieldAccessorBase::Input() const {
@@ -72,14 +85,24 @@ void InputFieldsForm::Started() {
     auto& keyboard = *GetObject().Get<KeyboardHandler>();
     keyboard.Multiline = false;
     subscriptions.emplace_back(keyboard.Input, [this](const std::string& text) { Take(text); });
-    subscriptions.emplace_back(keyboard.Cancelled, [this](const std::string& text) { Take(text); });
-    subscriptions.emplace_back(keyboard.Done, [this](const std::string& text) { Submit.Raise(text); });
+    subscriptions.emplace_back(keyboard.Cancelled, [this](const std::string& text) {
+        Take(text);
+        if (currentSelected) currentSelected->SetIsWritten(false);
+    });
+    subscriptions.emplace_back(keyboard.Done, [this](const std::string& text) {
+        if (currentSelected) currentSelected->SetIsWritten(false);
+        Submit.Raise(text);
+    });
 }
 
 void InputFieldsForm::Select(InputField& field) {
-    if (currentSelected && currentSelected != &field) currentSelected->Deselect();
+    if (currentSelected && currentSelected != &field) {
+        currentSelected->Deselect();
+        currentSelected->SetIsWritten(false);
+    }
     currentSelected = field;
     field.Select();
+    field.SetIsWritten(true);
     auto& keyboard = *GetObject().Get<KeyboardHandler>();
     keyboard.CharacterLimit = std::max(field.characterLimit, 0);
     keyboard.Show(field.Text());

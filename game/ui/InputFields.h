@@ -18,6 +18,8 @@ class COMPONENT() REQUIRES(ui::UILabel) InputField : public Component {
 public:
     FIELD() std::string Id;
     FIELD() int characterLimit = -1;  // not positive: none
+    FIELD() Handle<Object> caret;     // both there while it is written in
+    FIELD() Handle<Object> focus;
 
     Event<InputField&> Selected;
 
@@ -27,11 +29,16 @@ public:
     void SetText(const std::string& text);
     void Select();    // an untouched field becomes empty,
     void Deselect();  // an empty one shows its placeholder again
+    void SetIsWritten(bool written);
 
     HANDLER void OnSelected(UIEvent) { Selected.Raise(*this); }
 
+protected:
+    void LateUpdate() override;
+
 private:
     mutable std::optional<std::string> defaultValue;
+    bool isWritten = false;
 };
 
 // Beside a field; all of a field's sanitizers run before its validators are asked.

@@ -60,6 +60,22 @@ Handle<Object> Instantiator::GetReference(std::string_view name) const {
     return found == references.end() ? nullptr : found->object;
 }
 
+void Instantiator::AfterLoad() {
+    if (!Template) return;
+    engine::FieldReader reader("parameters of " + GetObject().Path(), &Template->Root());
+    std::set<std::string_view> known;
+    for (auto& component : Template->Root().Components())
+        for (auto* member : engine::Type::Of(*component).Members()) {
+            if (!member->Find("Field")) continue;
+            known.insert(member->name);
+            const Json& value = parameters[member->name];
+            if (value.IsNull() || member->type == &TypeOf<MethodReference> || GetReference(member->name)) continue;
+            reader.ReadValue(*member->type, member->type->Create().get(), value);
+        }
+    for (auto& [name, value] : parameters.Entries())
+        if (!known.contains(name)) reader.Fail(value, fmt::format("'{}' has no field '{}'", Template->name, name));
+}
+
 void Instantiator::ApplyParameters(const Json& values) {
     if (!instance) return;
     engine::FieldReader reader("parameters of " + GetObject().Path(), instance.Get());

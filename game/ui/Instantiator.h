@@ -52,6 +52,7 @@ public:
     Handle<Object> GetReference(std::string_view name) const;
 
 protected:
+    void AfterLoad() override;  // refuses parameters that the inner template can't take
     void Created() override {
         if (!instance) CreateInstance();
     }

@@ -194,6 +194,19 @@ void UILabel::OnFill(MeshData& mesh) {
     }
 }
 
+Vec2 UILabel::EndOfText() const {
+    auto* used = UsedFont();
+    if (!used || !used->IsValid()) return {0, 0};
+    const std::u16string_view shown = text.empty() ? std::u16string_view() : fit.found.text;
+    const float size = text.empty() ? textHeight : fit.found.size, line = size * (1 + used->lineSpacingModifier);
+    const PrintOptions options = MakeOptions();
+    const float width = used->Print(shown.substr(shown.rfind(u'\n') + 1), size, options, nullptr).x;
+    const float lines = static_cast<float>(std::ranges::count(shown, u'\n'));
+    const float toRight = static_cast<float>(options.alignment) / 2, down = static_cast<float>(options.vAlignment) / 2;
+    return {(options.area.x - width) * toRight + width - options.area.x / 2,
+            options.area.y / 2 - (options.area.y - size - lines * line) * down - lines * line - size / 2};
+}
+
 // Copies of the text lie below it, as shadow and outline. All are blocks of the same vertices: the first block is drawn
 // first, and the last is the text itself.
 void UILabel::ApplyEffects(MeshData& mesh, float pixel) {

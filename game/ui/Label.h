@@ -93,6 +93,7 @@ public:
     void RecreateAnimations();
     void ResetAnimations() { animations.ResetAll(); }
     UIFont* UsedFont() const;
+    Vec2 EndOfText() const;  // where the next character would stand: its middle, from the label's
     float ShownSize() const { return fitText ? fit.found.size : textHeight; }  // as it was last drawn
 
     static inline std::function<std::string(const std::string&)> Localize;  // set by the view layer

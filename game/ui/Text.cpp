@@ -178,17 +178,20 @@ std::optional<GlyphInfo> UIFont::EmbeddedSpriteInfo(const EmbeddedSprite& embedd
                      1};
 }
 
-std::optional<GlyphInfo> UIFont::TryGetGlyphInfo(char16_t c, float size, bool calcOnly) {
+std::optional<GlyphInfo> UIFont::TryGetGlyphInfo(char32_t c, float size, bool calcOnly) {
     if (c >= PRIVATE_UNICODE_START && c < PRIVATE_UNICODE_END) {
         const size_t index = c - PRIVATE_UNICODE_START;
         if (index < embeddedSprites.size()) return EmbeddedSpriteInfo(embeddedSprites[index], size);
-        c = u'?';
+        c = U'?';
     }
     return GetGlyphInfo(c, size, calcOnly);
 }
 
+// Emoji are equally wide, so that the first half of one tells enough.
 float UIFont::GetWidth(char16_t character, float size) {
-    auto info = TryGetGlyphInfo(character, size, true);
+    constexpr char32_t anyEmoji = 0x1F600;
+    const bool isFirstHalf = character >= 0xD800 && character < 0xDC00;
+    auto info = TryGetGlyphInfo(isFirstHalf ? anyEmoji : character, size, true);
     return info ? info->advance : 0;
 }
 
@@ -239,7 +242,7 @@ Vec2 UIFont::Print(std::u16string_view text, float size, const PrintOptions& opt
             if (mesh) lineStart = mesh->verts.size();
             continue;
         }
-        auto glyph = TryGetGlyphInfo(text[index], size, !mesh);
+        auto glyph = TryGetGlyphInfo(engine::CharacterAt(text, index), size, !mesh);
         if (!glyph) continue;
         const CharacterTransformation& t = transformation.empty() ? still : transformation[index];
         const Vec2 pen = cursor + Vec2(0, -ascent) + t.PositionShift;
@@ -271,7 +274,9 @@ Vec2 UIFont::Print(std::u16string_view text, float size, const PrintOptions& opt
 
         const Rect& uv = glyph->uv;
         const Vec2 uvs[] = {{uv.x, uv.y}, {uv.x, uv.Top()}, {uv.Right(), uv.Top()}, {uv.Right(), uv.y}};
-        const auto blend = glyph->subMesh == 1 ? options.colorBlendModeForEmbeddedSprites : ColorBlendMode::FullBlend;
+        const auto blend = glyph->subMesh == 1 ? options.colorBlendModeForEmbeddedSprites
+                           : glyph->isPicture  ? ColorBlendMode::AlphaOnly
+                                               : ColorBlendMode::FullBlend;
         for (int i = 0; i < 4; ++i) {
             Color color = i == 1 || i == 2 ? options.colorTop : options.colorBottom;
             if (blend == ColorBlendMode::Opaque) color = {};
@@ -375,7 +380,7 @@ float UIDynamicFont::GetLineHeightFromFontSize(float size) {
     return engineFont ? size / 100 * engineFont->LineHeight(100) : 0;
 }
 
-std::optional<GlyphInfo> UIDynamicFont::GetGlyphInfo(char16_t character, float size, bool calcOnly) {
+std::optional<GlyphInfo> UIDynamicFont::GetGlyphInfo(char32_t character, float size, bool calcOnly) {
     if (!engineFont) return std::nullopt;
     const int rendered = SizeFor(size, calcOnly);
     const engine::Glyph glyph = engineFont->Character(character, rendered);
@@ -388,7 +393,8 @@ std::optional<GlyphInfo> UIDynamicFont::GetGlyphInfo(char16_t character, float s
                      glyph.min * k,
                      glyph.max * k,
                      uv,
-                     0};
+                     0,
+                     glyph.isPicture};
 }
 
 // ---- Bitmap fonts ----
@@ -404,7 +410,7 @@ const UIBitmapFont& UIBitmapFont::Last() const {
 
 Handle<Material> UIBitmapFont::GetMaterial() { return Last().atlas ? Last().atlas->SpriteMaterial() : nullptr; }
 
-std::optional<GlyphInfo> UIBitmapFont::GetGlyphInfo(char16_t character, float wanted, bool) {
+std::optional<GlyphInfo> UIBitmapFont::GetGlyphInfo(char32_t character, float wanted, bool) {
     auto& font = Last();
     auto found = std::ranges::find(font.glyphs, static_cast<int>(character), &BMGlyph::index);
     auto* sprite = font.atlas ? font.atlas->GetSprite(font.spriteName) : nullptr;

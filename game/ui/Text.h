@@ -121,7 +121,8 @@ struct GlyphInfo {
     float advance = 0, width = 0, height = 0;
     Vec2 min{0, 0}, max{0, 0};  // from the pen on the baseline, y upwards
     Rect uv;                    // y upwards
-    int subMesh = 0;            // 1 for pictures
+    int subMesh = 0;            // 1 for embedded sprites
+    bool isPicture = false;     // has colours of its own, as emoji have
 };
 
 struct FittedText {
@@ -143,7 +144,7 @@ public:
     static constexpr float MAX_FONT_SIZE = 1000;
 
     virtual Handle<Material> GetMaterial() = 0;
-    virtual std::optional<GlyphInfo> GetGlyphInfo(char16_t character, float size, bool calcOnly) = 0;
+    virtual std::optional<GlyphInfo> GetGlyphInfo(char32_t character, float size, bool calcOnly) = 0;
     virtual float GetAscentFromFontSize(float size) = 0;
     virtual float GetLineHeightFromFontSize(float size) = 0;
     virtual bool IsValid() const = 0;
@@ -163,7 +164,7 @@ public:
 
 private:
     float SizeOfWholeWords(std::u16string_view text, float areaWidth, float limit);
-    std::optional<GlyphInfo> TryGetGlyphInfo(char16_t character, float size, bool calcOnly);
+    std::optional<GlyphInfo> TryGetGlyphInfo(char32_t character, float size, bool calcOnly);
     std::optional<GlyphInfo> EmbeddedSpriteInfo(const EmbeddedSprite& sprite, float size);
 };
 
@@ -177,7 +178,7 @@ public:
     FIELD() std::vector<int> renderSizes;
 
     Handle<Material> GetMaterial() override;
-    std::optional<GlyphInfo> GetGlyphInfo(char16_t character, float size, bool calcOnly) override;
+    std::optional<GlyphInfo> GetGlyphInfo(char32_t character, float size, bool calcOnly) override;
     float GetAscentFromFontSize(float size) override;
     float GetLineHeightFromFontSize(float size) override;
     bool IsValid() const override { return static_cast<bool>(engineFont); }
@@ -220,7 +221,7 @@ public:
     FIELD() Handle<UIBitmapFont> replacement;
 
     Handle<Material> GetMaterial() override;
-    std::optional<GlyphInfo> GetGlyphInfo(char16_t character, float size, bool calcOnly) override;
+    std::optional<GlyphInfo> GetGlyphInfo(char32_t character, float size, bool calcOnly) override;
     float GetAscentFromFontSize(float wanted) override { return Last().base * wanted / Last().size; }
     float GetLineHeightFromFontSize(float wanted) override { return wanted; }
     bool IsValid() const override { return Last().atlas && !Last().glyphs.empty(); }

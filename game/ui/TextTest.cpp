@@ -30,7 +30,7 @@ TEST(Text, WrapsAtSpacesAndDashes) {
         {u"", 5, ""},
         {u"a\xD83D\xDE00"
          u"b",
-         1, "a\xF0\x9F\x98\x80|b"},  // an emoji is not torn apart
+         1, "a|\xF0\x9F\x98\x80|b"},  // an emoji is not torn apart
     };
     for (auto& [text, width, wanted] : cases)
         EXPECT_EQ(Letters::Shown(letters.font.WordWrapText(text, width, 2)), wanted) << wanted;

@@ -86,6 +86,10 @@ void AnimatedButton::SetDisabled(bool disabled) {
     GetTransform().SetLocalScale(rest);
     ReflectState();
 }
+void AnimatedButton::SetGrayed(bool grayed) {
+    isGrayed = grayed;
+    ReflectState();
+}
 void AnimatedButton::SetTitle(std::string text) {
     name = std::move(text);
     ReflectState();
@@ -119,6 +123,17 @@ void AnimatedButton::ReflectState() {
     if (title && (name || price > 0)) {
         if (!name) name = title->text;
         title->SetText(price > 0 ? fmt::format("{}   {}[C]", *name, L::FormatNumber(price)) : *name);
+    }
+    if (const bool isGray = isDisabled || isGrayed; std::exchange(looksGray, isGray) != isGray) {
+        auto* sprite = GetObject().Get<UISprite>();
+        if (sprite && !otherSprite.empty()) {
+            const std::string shown = sprite->SpriteName;
+            sprite->SetSprite(std::exchange(otherSprite, shown));
+        }
+        if (title && otherStyle) {
+            const Handle<UIFontStyle> shown = title->fontStyle;
+            title->SetFontStyle(std::exchange(otherStyle, shown));
+        }
     }
     Show(onPivot, isOn && !isDisabled);
     Show(offPivot, !isOn || isDisabled);

@@ -22,7 +22,9 @@ public:
     FIELD() Handle<UISprite> icon;
     FIELD() Handle<Object> badge;  // shown while its label has a text
     FIELD() Handle<UILabel> badgeLabel;
-    FIELD() int price = 0;  // stands behind the title, with a coin; 0: none
+    FIELD() int price = 0;            // stands behind the title, with a coin; 0: none
+    FIELD() std::string otherSprite;  // how it looks while it is disabled or grayed
+    FIELD() Handle<UIFontStyle> otherStyle;
 
     // Of a switch: a press turns it on or off, and a disabled one shows that it is off.
     FIELD() Handle<Object> onPivot;
@@ -41,6 +43,7 @@ public:
     UIButton& Button() const { return *GetObject().Get<UIButton>(); }
     bool IsButtonDisabled() const { return !Button().IsEnabled(); }
     void SetDisabled(bool disabled);
+    void SetGrayed(bool grayed);  // looks disabled, and still answers: to say why not
     std::string Title() const { return name ? *name : title ? title->text : ""; }
     void SetTitle(std::string text);
     void SetPrice(int coins);
@@ -65,7 +68,7 @@ private:
 
     std::optional<std::string> name;  // the title without its price
     float animationOffset = 0;
-    bool isHeld = false;
+    bool isHeld = false, isGrayed = false, looksGray = false;
     On clicked, pressed, released;
     Fiber animation{FiberBucket::Manual};
 };
@@ -77,6 +80,7 @@ using ButtonPurchase = AnimatedButton;
 using ButtonWithBadge = AnimatedButton;
 using ButtonWithSpinner = AnimatedButton;
 using DisableableButton = AnimatedButton;
+using GrayableButton = AnimatedButton;
 
 // The same life for what is no button.
 class COMPONENT() WobbleAnimation : public Component {

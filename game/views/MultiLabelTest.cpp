@@ -67,6 +67,7 @@ TEST_F(MultiLabels, ReadTheirMarkup) {
         {"<a><b>x</a>y", "x^a^b;y^a^b;|", true},
         {"1 < 2 > <> <a b> </>", "1 < 2 > <> <a b> </>;|", false},
         {"<\xC3\xA4>x", "x^\xC3\xA4;|", true},
+        {"<♥> <庭>x</庭> <😀> <…>", "<♥> ;x^庭; <😀> <…>;|", false},
     };
     for (auto& [text, wanted, isWrong] : cases) {
         bool hasErrors = false;

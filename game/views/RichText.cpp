@@ -12,9 +12,18 @@ struct Piece {
     std::string_view whole;
 };
 
-// Cuts before and after every tag and line break. Bytes beyond ASCII count as letters.
+// Letters of any script are in a name; punctuation, signs and emoji are not.
+bool BeginsSign(std::string_view text) {
+    return std::ranges::any_of(std::array{"\xC2", "\xE2", "\xE3\x80", "\xEF\xB8", "\xF0\x9F"},
+                               [&](const char* start) { return text.starts_with(start); });
+}
+
+// Cuts before and after every tag and line break.
 std::vector<Piece> CutAtTags(std::string_view text) {
-    auto isWord = [](char c) { return c == '_' || std::isalnum(static_cast<unsigned char>(c)) || c < 0; };
+    auto isWord = [&](size_t at) {
+        const char c = text[at];
+        return c == '_' || std::isalnum(static_cast<unsigned char>(c)) || (c < 0 && !BeginsSign(text.substr(at)));
+    };
     std::vector<Piece> pieces;
     size_t start = 0;
     auto add = [&](Piece::Kind kind, size_t from, size_t end, std::string_view name) {
@@ -30,7 +39,7 @@ std::vector<Piece> CutAtTags(std::string_view text) {
             const bool closes = i + 1 < text.size() && text[i + 1] == '/';
             const size_t name = i + 1 + closes;
             size_t end = name;
-            while (end < text.size() && isWord(text[end])) ++end;
+            while (end < text.size() && isWord(end)) ++end;
             if (end == name || end >= text.size() || text[end] != '>') continue;
             add(closes ? Piece::Kind::Close : Piece::Kind::Open, i, end + 1, text.substr(name, end - name));
             i = end;

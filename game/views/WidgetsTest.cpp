@@ -201,6 +201,20 @@ TEST_F(WidgetsTest, NoButtonSticksWhenItsFingerIsLiftedUnseen) {
     Tap("wood");
     EXPECT_EQ(clicks, 1) << "and takes the next press";
 
+    auto& wood = *button.Get<AnimatedButton>();
+    auto look = [&] { return button.Get<UISprite>()->SpriteName; };
+    wood.SetGrayed(true);
+    EXPECT_EQ(look(), "ButtonGrey");
+    Tap("wood");
+    EXPECT_EQ(clicks, 2) << "it can still say why";
+    wood.SetDisabled(true);
+    Tap("wood");
+    EXPECT_EQ(clicks, 2);
+    wood.SetGrayed(false);
+    EXPECT_EQ(look(), "ButtonGrey");
+    wood.SetDisabled(false);
+    EXPECT_EQ(look(), "ButtonWood");
+
     auto& toggle = *view.GetObject().FindAnywhereBelow("toggle")->Get<AnimatedButton>();
     std::vector<bool> told;
     On switched{toggle.Switched, [&](bool on) { told.push_back(on); }};
@@ -519,6 +533,15 @@ TEST_F(WidgetsTest, ATextFieldTakesWhatIsTyped) {
     engine::Input::Typed("Rosa [F");
     Frames(2);
     EXPECT_EQ(form.GetValues()["name"], "Rosa [F");
+    const Object &caret = *field.caret, &focus = *field.focus;
+    const float before = caret.transform.LocalPosition().x;
+    engine::Input::Typed(" ");
+    Frames(2);
+    EXPECT_GT(caret.transform.LocalPosition().x, before + 2) << "behind what is written, also a blank";
+    EXPECT_TRUE(focus.IsActive());
+    engine::Input::Typed("\n");
+    Frames(2);
+    EXPECT_FALSE(focus.IsActive() || caret.IsActive());
 }
 
 TEST_F(WidgetsTest, APressThatBecomesAScrollLetsItsButtonGo) {

@@ -41,7 +41,14 @@ TEST_F(CheckerTest, NamesFileAndLineOfWhatIsWrong) {
     Author("resources/Things.list/a.json", "{\"name\": \"a\",\n \"outer\": [1, 2, 3, 4]}\n\n");
     Author("resources/Things.list/b.json", "{\"name\": \"b\",\n \"outer\": [1, 2, 3]}\n");
     Author("resources/Views/Short.view", "object a\n  object b +UISprite\n  object c +UISprite Odd=1\n");
+    Author("resources/Views/Frame.json", "{\"name\": \"x\", \"components\": [{\"class\": \"UISprite\"}]}");
+    for (auto* parameter : {"\"Odd\": 1", "\"color\": \"red\""})
+        Author(fmt::format("resources/Views/With{}.view", parameter[1]),
+               fmt::format("object a\n  object b +UIInstantiator Template=Views/Frame parameters={{{}}}\n", parameter));
     const std::string said = Pack();
+    EXPECT_THAT(said, HasSubstr("Views/WithO.view:2: "));
+    EXPECT_THAT(said, HasSubstr("'Frame' has no field 'Odd'"));
+    EXPECT_THAT(said, HasSubstr("Views/Withc.view:2: "));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Short.view:3: nothing in 'c' has a field 'Odd'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Missing.json:2: there is no Texture 'Nope'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Field.json:3: UIAtlas has no field 'pixelsize'"));
