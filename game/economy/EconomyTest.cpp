@@ -64,6 +64,15 @@ TEST_F(EconomyTest, AmountsChangeAndTellOfIt) {
     EXPECT_EQ(Inventory().Coins(), INT32_MAX);
 }
 
+TEST_F(EconomyTest, AWildcardIsTheBoosterThatThePlayerHasLessOf) {
+    Inventory().Add("BoosterSlot1Wildcard", 2, "Gift");
+    EXPECT_EQ(Inventory().GetAmount("BoosterRocket"), 2);
+    EXPECT_EQ(Inventory().WhatIsMeantBy("BoosterSlot1Wildcard"), "BoosterMissile");
+    Inventory().Add("BoosterSlot1Wildcard", 1, "Gift");
+    EXPECT_EQ(Inventory().GetAmount("BoosterMissile"), 1);
+    EXPECT_EQ(Inventory().GetAmount("BoosterSlot1Wildcard"), 0);
+}
+
 TEST_F(EconomyTest, TwoDevicesOfOnePlayerAddUp) {
     struct Case {
         const char* item;

@@ -35,10 +35,17 @@ InventoryItemsDefinitions::Items InventoryItemsDefinitions::LoadItems() {
 
 // ---- Inventory ----
 
-void InventoryService::Add(const std::string& item, int amount, Tag analyticsTag, std::string purchaseSessionId,
+std::string InventoryService::WhatIsMeantBy(const std::string& item) const {
+    auto* wildcard = GetItemMetaData<WildcardBoosterMetaData>(item);
+    if (!wildcard) return item;
+    return GetAmount(wildcard->boosterB) < GetAmount(wildcard->boosterA) ? wildcard->boosterB : wildcard->boosterA;
+}
+
+void InventoryService::Add(const std::string& named, int amount, Tag analyticsTag, std::string purchaseSessionId,
                            std::string purchaseTransactionId) {
     if (amount < 0) throw std::invalid_argument("Should not Add Negative amount");
-    if (!DoesItemExist(item)) return;
+    if (!DoesItemExist(named)) return;
+    const std::string item = WhatIsMeantBy(named);
     int& present = state->items[item];
     present = static_cast<int>(std::min<int64_t>(int64_t{present} + amount, INT32_MAX));
     Record({item, amount, std::move(analyticsTag), std::move(purchaseSessionId), std::move(purchaseTransactionId)});

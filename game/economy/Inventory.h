@@ -60,6 +60,8 @@ public:
     int Coins() const { return GetAmount(InventoryItem::Coin); }
     int Lives() const { return GetAmount(InventoryItem::Life); }
 
+    std::string WhatIsMeantBy(const std::string& item) const;  // a wildcard's booster, or the item itself
+
     bool DoesItemExist(const std::string& item) const { return definitions.HasItem(item); }
     template <class T = InventoryItemMetaData> T* GetItemMetaData(const std::string& item) const {
         return definitions.GetItemMetaData<T>(item);

@@ -56,6 +56,13 @@ public:
     std::string GetFormattedString(int value) const override;  // 1h30m
 };
 
+// Stands for whichever of two boosters the player has less of.
+class ASSET() WildcardBoosterMetaData : public InventoryItemMetaData {
+public:
+    FIELD() std::string boosterA;
+    FIELD() std::string boosterB;
+};
+
 class InventoryItemsDefinitions {
 public:
     using Items = std::vector<Handle<InventoryItemMetaData>>;

@@ -49,16 +49,7 @@ void RpgModel::Unlock(const std::string& id) {
 }
 
 void ModifyRewards(std::vector<economy::ItemAmount>& rewards, const economy::InventoryService& inventory) {
-    using economy::InventoryItem;
-    const auto scarcer = [&](const char* usual, const char* other) {
-        return inventory.GetAmount(other) < inventory.GetAmount(usual) ? other : usual;
-    };
-    for (auto& reward : rewards) {
-        if (reward.ItemId == InventoryItem::BoosterSlot1Wildcard)
-            reward.ItemId = scarcer(InventoryItem::BoosterRocket, InventoryItem::BoosterHelperMissile);
-        else if (reward.ItemId == InventoryItem::BoosterSlot2Wildcard)
-            reward.ItemId = scarcer(InventoryItem::BoosterBomb, InventoryItem::BoosterCross);
-    }
+    for (auto& reward : rewards) reward.ItemId = inventory.WhatIsMeantBy(reward.ItemId);
 }
 
 }  // namespace levelplay

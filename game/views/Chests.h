@@ -8,6 +8,7 @@
 
 #include "engine/particles/ParticleSystem.h"
 #include "engine/skeleton/SkeletalAnimation.h"
+#include "game/ui/Sprite.h"
 #include "game/views/View.h"
 
 namespace views {
@@ -53,5 +54,14 @@ private:
     Fiber fading;
 };
 using PresentVisual = ChestVisual;
+
+// A present as a picture, where it doesn't move.
+class COMPONENT() RewardPresent : public Component {
+public:
+    FIELD() Handle<UISprite> presentSprite;
+    void SetSpriteName(std::string name) {
+        if (presentSprite) presentSprite->SetSprite(std::move(name));
+    }
+};
 
 }  // namespace views

@@ -5,6 +5,7 @@
 #include "game/foundation/Localization.h"
 #include "game/ui/InputFields.h"
 #include "game/ui/ListPanels.h"
+#include "game/views/Followers.h"
 #include "game/views/InternetRequired.h"
 #include "game/views/MaskOverlay.h"
 #include "game/views/Progress.h"
@@ -375,6 +376,30 @@ TEST_F(WidgetsTest, WhatSlidesInRestsWhereItWasAndShowsItsButtons) {
     waiting.Activate();
     Frames(120);
     EXPECT_EQ(waiting.GetTransform().LocalPosition().y, 20);
+}
+
+TEST_F(WidgetsTest, AShakeEndsWhereItBegan) {
+    manager->ShowViewInstance(engine::Resources::Load<Template>("Devtools/WidgetsView")->Create<UIView>());
+    Frames(30);
+    const auto& place = manager->Layers()[0]->ViewCamera->GetTransform();
+    const Vec3 home = place.LocalPosition();
+    Fiber first(CameraShaker::ShakeDecreasing(0.5f, 40, 60)), second;
+    Frames(3);
+    EXPECT_NE(place.LocalPosition(), home);
+    second.Start(CameraShaker::ShakeDecreasing(0.5f, 40, 60));
+    Frames(3);
+    first.Terminate();
+    second.Terminate();
+    EXPECT_EQ(place.LocalPosition(), home);
+
+    Object& dizzy = Object::Create("dizzy");
+    dizzy.Add<UIElement>().mSize = {200, 100};
+    auto& stars = dizzy.Add<DizzyStars>();
+    stars.numStars = 4;
+    stars.speed = 0;
+    stars.Initialize();
+    Frames(1);
+    EXPECT_LT(glm::distance(Vec2(dizzy.Children()[1]->transform.LocalPosition()), Vec2(100, 0)), 0.01f);
 }
 
 TEST_F(WidgetsTest, GoalsBounceOnceAsTheProgressReachesThem) {

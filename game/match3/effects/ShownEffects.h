@@ -34,6 +34,13 @@ using ScalePivotEffect = FloatingTextEffect;
 using BoosterClearSingle = FloatingTextEffect;  // a hammer
 using BoosterShuffle = FloatingTextEffect;
 
+// On a part that flies farther than the others, or falls faster.
+class COMPONENT() BlowTransformsApartElement : public engine::Component {
+public:
+    FIELD() float velocityModifier = 1;
+    FIELD() float gravityModifier = 1;
+};
+
 // Everything below it flies apart, turns, falls and fades.
 class COMPONENT() BlowTransformsApart : public SpawnedEffect {
 public:
@@ -53,6 +60,7 @@ private:
         Object& part;
         Vec3 rest;
         Vec2 velocity;
+        float gravity;
         float rotationSpeed;
     };
 };
