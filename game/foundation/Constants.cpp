@@ -40,6 +40,7 @@ SETTING(SHARED_GAME_SECRET);
 SETTING(HMAC_SIGNATURE_SECRET);
 SETTING(GAME_SERVICE_URL);
 SETTING(GAME_SERVICE_CERTIFICATE);
+SETTING(LEGAL_PAGES_URL);
 const std::string Constants::GAME_ID = "hollow-mere";
 const std::string Constants::GAME_URL_SCHEME = "hollowmere";
 const std::string Constants::DASHBOARD_GAME_NAME = "hollow-mere";

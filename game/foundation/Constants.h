@@ -22,6 +22,7 @@ struct CONSTANTS Constants {
     static const std::string HMAC_SIGNATURE_SECRET;
     static const std::string GAME_SERVICE_URL;          // empty: the game brings its own service
     static const std::string GAME_SERVICE_CERTIFICATE;  // a file, if nobody else vouches for it
+    static const std::string LEGAL_PAGES_URL;           // where legal/privacy.html and legal/tos.html lie
 
     static const std::string GAME_ID;
     static const std::string GAME_URL_SCHEME;

@@ -43,49 +43,6 @@ void PlayButton::Clicked() {
     Pressed.Raise();
 }
 
-void ToggleButton::SetOn(bool on) {
-    if (onPivot) onPivot->SetActive(on);
-    if (offPivot) offPivot->SetActive(!on);
-}
-
-AudioButtons::AudioButtons(liveops::ButtonAreaModel& areas, audio::AudioToggle& toggle)
-    : soundChanged(toggle.SoundChanged,
-                   [&] {
-                       if (sound) sound->SetOn(toggle.Sound());
-                   }),
-      musicChanged(toggle.MusicChanged, [&] {
-          if (music) music->SetOn(toggle.Music());
-      }) {
-    auto add = [&](const char* path, Handle<ToggleButton>& button, auto isOn, auto press) {
-        areas.RegisterButton(liveops::ButtonAreaCategory::None, engine::Resources::Load<Template>(path),
-                             {.Created =
-                                  [&button, isOn](liveops::ButtonAreaButton& made) {
-                                      button = dynamic_cast<ToggleButton*>(&made);
-                                      if (button) button->SetOn(isOn());
-                                  },
-                              .Clicked = press});
-    };
-    add(
-        "Settings/SoundToggleButton", sound, [&toggle] { return toggle.Sound(); },
-        [&toggle] { toggle.SetSound(!toggle.Sound()); });
-    add(
-        "Settings/MusicToggleButton", music, [&toggle] { return toggle.Music(); },
-        [&toggle] { toggle.SetMusic(!toggle.Music()); });
-}
-
-SettingsButton::SettingsButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views, FlowStack& flows) {
-    struct SettingsFlow : IFlow {
-        explicit SettingsFlow(views::IViewPresentation& views) : views(views) {}
-        Routine<> Run() override { co_await views.ShowViewAndWait(Create<views::UIView>("Settings/SettingsView")); }
-        views::IViewPresentation& views;
-    };
-    areas.RegisterButton(liveops::ButtonAreaCategory::Settings,
-                         engine::Resources::Load<Template>("Settings/SettingsButton"), {.Clicked = [&views, &flows] {
-                             if (!flows.IsFlowInStack<SettingsFlow>())
-                                 flows.Push(std::make_shared<SettingsFlow>(views));
-                         }});
-}
-
 LivesButton::LivesButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views,
                          economy::ILivesManager& lives) {
     areas.RegisterButton(liveops::ButtonAreaCategory::Lives, engine::Resources::Load<Template>("Lives/LivesButton"),

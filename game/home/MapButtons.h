@@ -1,8 +1,7 @@
 #pragma once
 
-// The buttons that the home screen itself has: play, lives and settings.
+// The buttons that the home screen itself has: play and lives.
 
-#include "game/audio/AudioSettings.h"
 #include "game/economy/Lives.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/ButtonAreas.h"
@@ -46,23 +45,6 @@ private:
     Handle<PlayLevelButtonAnimations> look;
 };
 
-class COMPONENT() ToggleButton : public liveops::ButtonAreaButton {
-public:
-    FIELD() Handle<Object> onPivot;
-    FIELD() Handle<Object> offPivot;
-    void SetOn(bool on);
-};
-
-// In the settings.
-class AudioButtons {
-public:
-    AudioButtons(liveops::ButtonAreaModel& areas, audio::AudioToggle& toggle);
-
-private:
-    Handle<ToggleButton> sound, music;
-    On soundChanged, musicChanged;
-};
-
 struct LevelFlowPlayButtonSystem : composition::SystemComposer {
     struct Needs {
         liveops::ButtonAreaModel& areas;
@@ -70,23 +52,6 @@ struct LevelFlowPlayButtonSystem : composition::SystemComposer {
     PROVIDES PlayButton playButton{needs.areas};
 };
 using LevelFlowPlayButtonSystemBuilder = LevelFlowPlayButtonSystem;
-
-class SettingsButton {
-public:
-    SettingsButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views, FlowStack& flows);
-};
-
-struct SettingsSystem : composition::SystemComposer {
-    struct Needs {
-        liveops::ButtonAreaModel& areas;
-        audio::AudioToggle& toggle;
-        views::IViewPresentation& views;
-        FlowStack& flows;
-    } needs;
-    SettingsButton settings{needs.areas, needs.views, needs.flows};
-    AudioButtons buttons{needs.areas, needs.toggle};
-};
-using SettingsSystemBuilder = SettingsSystem;
 
 // The count of lives. Pressed, it opens the view of lives.
 class LivesButton {

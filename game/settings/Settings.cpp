@@ -1,0 +1,84 @@
+#include "game/settings/Settings.h"
+
+#include "engine/device/Phone.h"
+#include "engine/device/Simulators.h"
+#include "game/foundation/Constants.h"
+#include "game/levelplay/Levels.h"
+
+namespace settings {
+
+SettingsSwitch::SettingsSwitch(liveops::ButtonAreaModel& areas, const char* look, std::function<bool()> isOn,
+                               std::function<void(bool)> set) {
+    areas.RegisterButton(liveops::ButtonAreaCategory::None, engine::Resources::Load<Template>(look),
+                         {.Created =
+                              [this, isOn](liveops::ButtonAreaButton& made) {
+                                  shown = dynamic_cast<ToggleButton*>(&made);
+                                  if (shown) shown->IsOn = isOn;
+                                  Refresh();
+                              },
+                          .Clicked =
+                              [this, isOn, set] {
+                                  set(!isOn());
+                                  Refresh();  // it may have been refused
+                              }});
+}
+
+// ---- The screen ----
+
+void SettingsView::Initialize(const SettingsViewData& data) {
+    constexpr const char* separator = "    ";
+    configAndVersionCombinedLabel->SetText(data.VersionText + separator + data.ConfigText);
+    databaseDeviceIdManifestCombinedLabel->SetText(data.DatabaseText + separator + data.DeviceId + separator +
+                                                   data.ManifestText);
+    if (legalPages) legalPages->SetActive(!Constants::LEGAL_PAGES_URL.empty());
+}
+
+void SettingsView::Started() {
+    UIView::Started();
+    for (auto* area : GetObject().FindAllBelow<liveops::ButtonArea>())
+        area->GetObject().SetActive(!area->GetObject().Children().empty());
+}
+
+void SettingsView::OpenLegalPage(std::string_view page) {
+    engine::OpenAddress(fmt::format("{}/legal/{}.html", Constants::LEGAL_PAGES_URL, page));
+}
+
+SettingsViewData SettingsFlowFactory::Data() const {
+    const auto& phone = engine::Phone::Get();
+    const int levels = levelplay::LevelDatabaseCollection::Get("Main").DatabaseRevision();
+    return {.VersionText = fmt::format("Version {}-{}", phone.versionName, phone.versionCode),
+            .ConfigText = fmt::format("Config v{}", configuration.GetVersion()),
+            .DatabaseText = fmt::format("LevelDatabase {}", levels),
+            .DeviceId = "Device ID " + phone.id,
+            .ManifestText = ContentRevision ? "ContentManifest " + ContentRevision() : ""};
+}
+
+namespace {
+
+struct SettingsFlow : IFlow {
+    explicit SettingsFlow(views::IViewPresentation& views, SettingsFlowFactory& factory)
+        : views(views), factory(factory) {}
+    Routine<> Run() override {
+        auto& view = engine::Resources::Load<Template>("Settings/SettingsView")->Create<SettingsView>();
+        view.Initialize(factory.Data());
+        On forced{factory.ForcedClose, [shown = Handle<SettingsView>(view)] {
+                      if (shown) shown->CloseClicked();
+                  }};
+        co_await views.ShowViewAndWait(view);
+    }
+    views::IViewPresentation& views;
+    SettingsFlowFactory& factory;
+};
+
+}  // namespace
+
+std::shared_ptr<IFlow> SettingsFlowFactory::CreateFlow() { return std::make_shared<SettingsFlow>(views, *this); }
+
+SettingsButton::SettingsButton(liveops::ButtonAreaModel& areas, FlowStack& flows, SettingsFlowFactory& factory) {
+    areas.RegisterButton(liveops::ButtonAreaCategory::Settings,
+                         engine::Resources::Load<Template>("Settings/SettingsButton"), {.Clicked = [&flows, &factory] {
+                             if (!flows.IsFlowInStack<SettingsFlow>()) flows.Push(factory.CreateFlow());
+                         }});
+}
+
+}  // namespace settings

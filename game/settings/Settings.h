@@ -1,0 +1,120 @@
+#pragma once
+
+// The settings screen: what the player can switch on and off, and what support wants to know of his game.
+//
+// A switch is a line of the screen, with a template below resources/Settings. The screen's template says where it
+// stands; a line whose switch nobody offers leaves no gap.
+//
+//     SettingsSwitch haptics{areas, "Settings/HapticsToggleButton", [this] { return isOn; },
+//                            [this](bool on) { Set(on); }};
+//     haptics.Refresh();                                  // it was changed elsewhere
+
+#include "game/audio/AudioSettings.h"
+#include "game/composition/Container.h"
+#include "game/foundation/FlowStack.h"
+#include "game/liveops/ButtonAreas.h"
+#include "game/platform/Notifications.h"
+#include "game/views/Buttons.h"
+
+namespace settings {
+
+using namespace foundation;
+
+class COMPONENT() ToggleButton : public liveops::ButtonAreaButton {
+public:
+    FIELD() Handle<views::AnimatedButton> toggle;
+    std::function<bool()> IsOn;
+    void Refresh() {
+        if (toggle && IsOn) toggle->SetIsOn(IsOn());
+    }
+
+protected:
+    void FocusChanged(bool focused) override {  // the player may have been in the phone's own settings
+        if (focused) Refresh();
+    }
+};
+
+class SettingsSwitch {
+public:
+    SettingsSwitch(liveops::ButtonAreaModel& areas, const char* look, std::function<bool()> isOn,
+                   std::function<void(bool)> set);
+    SettingsSwitch(const SettingsSwitch&) = delete;
+    void Refresh() {
+        if (shown) shown->Refresh();
+    }
+
+private:
+    Handle<ToggleButton> shown;
+};
+
+struct SettingsViewData {
+    std::string VersionText, ConfigText, DatabaseText, DeviceId, ManifestText;
+};
+
+class COMPONENT() SettingsView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> configAndVersionCombinedLabel;
+    FIELD() Handle<ui::UILabel> databaseDeviceIdManifestCombinedLabel;
+    FIELD() Handle<Object> legalPages;  // there while their address is known
+
+    void Initialize(const SettingsViewData& data);
+    HANDLER void ShowPrivacyPolicy() { OpenLegalPage("privacy"); }
+    HANDLER void ShowTermsOfService() { OpenLegalPage("tos"); }
+
+protected:
+    void Started() override;
+
+private:
+    static void OpenLegalPage(std::string_view page);
+};
+
+class SettingsFlowFactory {
+public:
+    SettingsFlowFactory(views::IViewPresentation& views, const ConfigurationService& configuration)
+        : views(views), configuration(configuration) {}
+
+    std::shared_ptr<IFlow> CreateFlow();  // until the screen is closed
+    Event<> ForcedClose;                  // by whoever needs the place
+
+    std::function<std::string()> ContentRevision;  // of the story, set by whoever delivers it
+    SettingsViewData Data() const;
+
+private:
+    views::IViewPresentation& views;
+    const ConfigurationService& configuration;
+};
+using ISettingsFlowFactory = SettingsFlowFactory;
+
+// Opens it, from the button areas of the category "Settings".
+class SettingsButton {
+public:
+    SettingsButton(liveops::ButtonAreaModel& areas, FlowStack& flows, SettingsFlowFactory& factory);
+};
+
+struct SettingsSystem : composition::SystemComposer {
+    struct Needs {
+        liveops::ButtonAreaModel& areas;
+        audio::AudioToggle& audio;
+        platform::LocalNotifications& notifications;
+        views::IViewPresentation& views;
+        ConfigurationService& configuration;
+        FlowStack& flows;
+    } needs;
+    PROVIDES SettingsFlowFactory settingsFlowFactory{needs.views, needs.configuration};
+    SettingsButton button{needs.areas, needs.flows, settingsFlowFactory};
+    SettingsSwitch sound{needs.areas, "Settings/SoundToggleButton", [this] { return needs.audio.Sound(); },
+                         [this](bool on) { needs.audio.SetSound(on); }};
+    SettingsSwitch music{needs.areas, "Settings/MusicToggleButton", [this] { return needs.audio.Music(); },
+                         [this](bool on) { needs.audio.SetMusic(on); }};
+    SettingsSwitch notifications{needs.areas, "Settings/NotificationsToggleButton",
+                                 [this] { return needs.notifications.AreNotificationsEnabled(); },
+                                 [this](bool on) {
+                                     on ? needs.notifications.EnableNotifications()
+                                        : needs.notifications.DisableNotifications();
+                                 }};
+    On soundChanged{needs.audio.SoundChanged, [this] { sound.Refresh(); }};
+    On musicChanged{needs.audio.MusicChanged, [this] { music.Refresh(); }};
+};
+using SettingsSystemBuilder = SettingsSystem;
+
+}  // namespace settings

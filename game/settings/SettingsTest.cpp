@@ -1,0 +1,45 @@
+#include "game/settings/Settings.h"
+
+#include "engine/device/Phone.h"
+#include "game/feature/testing/TestGame.h"
+
+using namespace settings;
+
+namespace {
+
+ToggleButton& Line(SettingsView& view, const std::string& name) {
+    for (auto* line : view.GetObject().FindAllBelow<ToggleButton>())
+        if (line->GetObject().name.starts_with(name)) return *line;
+    throw std::runtime_error("no line " + name);
+}
+
+}  // namespace
+
+TEST(SettingsTest, SwitchesShowWhatHoldsAndLinesWithoutOneAreNotThere) {
+    features::TestGame game;
+    game.Get<SettingsSystem>();
+    game.ShowMap();
+    game.Play("tap SettingsButton");
+    auto& view = game.Await<SettingsView>();
+    game.Frames(30);
+    EXPECT_EQ(view.GetObject().FindAllBelow<ToggleButton>().size(), 3u);
+    EXPECT_FALSE(view.GetObject().FindChild("dialog/lines/3")->IsActive()) << "nothing here can vibrate";
+    const auto& phone = engine::Phone::Get();
+    EXPECT_EQ(view.configAndVersionCombinedLabel->text,
+              fmt::format("Version {}-{}    Config v{}", phone.versionName, phone.versionCode,
+                          game.Get<ConfigurationService>().GetVersion()));
+
+    auto& audio = game.Get<audio::AudioToggle>();
+    auto& sound = Line(view, "Sound");
+    EXPECT_TRUE(sound.toggle->isOn);
+    game.Play("tap SoundSwitch");
+    EXPECT_FALSE(audio.Sound() || sound.toggle->isOn);
+    audio.SetSound(true);
+    EXPECT_TRUE(sound.toggle->isOn) << "changed elsewhere";
+    game.Play("tap NotificationsSwitch");
+    EXPECT_FALSE(game.Get<platform::LocalNotifications>().AreNotificationsEnabled());
+
+    game.Get<SettingsFlowFactory>().ForcedClose.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(game.View<SettingsView>());
+}
