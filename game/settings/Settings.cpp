@@ -59,7 +59,7 @@ struct SettingsFlow : IFlow {
     explicit SettingsFlow(views::IViewPresentation& views, SettingsFlowFactory& factory)
         : views(views), factory(factory) {}
     Routine<> Run() override {
-        auto& view = engine::Resources::Load<Template>("Settings/SettingsView")->Create<SettingsView>();
+        auto& view = Create<SettingsView>("Settings/SettingsView");
         view.Initialize(factory.Data());
         On forced{factory.ForcedClose, [shown = Handle<SettingsView>(view)] {
                       if (shown) shown->CloseClicked();

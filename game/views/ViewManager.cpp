@@ -274,7 +274,7 @@ std::shared_ptr<UIViewState> UIViewManager::ShowViewFromTemplate(const engine::T
     return ShowViewInstance(viewTemplate.Create<UIView>());
 }
 
-std::shared_ptr<UIViewState> UIViewManager::ShowView(const engine::Type& type) {
+UIView& UIViewManager::TakeFromPool(const engine::Type& type) {
     auto& pool = pools[&type];
     if (!pool) {
         auto settings = UIProjectSettings::Get();
@@ -287,6 +287,11 @@ std::shared_ptr<UIViewState> UIViewManager::ShowView(const engine::Type& type) {
     }
     UIView& view = pool->Obtain();
     view.LoadedFromPool();
+    return view;
+}
+
+std::shared_ptr<UIViewState> UIViewManager::ShowView(const engine::Type& type) {
+    UIView& view = TakeFromPool(type);
     OnViewWillAppear.Raise(view);
     return Show(view);
 }

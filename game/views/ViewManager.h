@@ -110,7 +110,9 @@ public:
 
 private:
     friend class UIViewLayer;
+    friend class ViewOverlays;
     struct Pool;
+    UIView& TakeFromPool(const engine::Type& type);
     UIViewLayer& ObtainLayer(UIView& view);
     std::shared_ptr<UIViewState> Show(UIView& view);
     void ReleaseView(UIView& view);

@@ -1,6 +1,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "game/views/StackAnimation.h"
 #include "game/views/ViewTestTypes.h"
 
 using namespace testtypes;
@@ -181,6 +182,41 @@ TEST_F(ViewTest, AViewThatIsDestroyedLeavesTheTapsToTheOthers) {
     EXPECT_TRUE(state->ClosingResult.has_value()) << "nor does anybody wait for it";
     Tap(540 + 200);
     EXPECT_EQ(answers, 1);
+}
+
+TEST_F(ViewTest, ViewsMakeRoomForOneThatAsksForItAndComeBack) {
+    ViewAnimationAtStackChange animation(*manager);
+    auto show = [&](const char* name, bool triggers) -> UIView& {
+        auto& view = Make();
+        view.GetObject().name = name;
+        view.GetObject().Add<Mover>();
+        if (triggers) view.GetObject().Add<ViewStackAnimationTrigger>();
+        manager->ShowViewInstance(view);
+        Frames(30);
+        calls.clear();
+        return view;
+    };
+    auto moves = [](std::string all) {
+        for (auto* own : {"willAppear ", "didAppear ", "didDisappear "})
+            if (const size_t at = all.find(own); at != all.npos) all.erase(at, strlen(own));
+        return all;
+    };
+    show("a", false);
+    auto& b = show("b", true);
+    show("c", false);
+    auto& d = Make();
+    d.GetObject().name = "d";
+    d.GetObject().Add<ViewStackAnimationTrigger>();
+    manager->ShowViewInstance(d);
+    Frames(30);
+    EXPECT_EQ(moves(std::exchange(calls, {})), "c:out b:out ") << "a has made room for b";
+    d.Close();
+    Frames(30);
+    EXPECT_EQ(moves(std::exchange(calls, {})), "c:in b:in ");
+    b.GetObject().Get<ViewStackAnimationTrigger>()->ignoreOtherTriggers = true;
+    show("e", true).CloseImmediately();
+    Frames(30);
+    EXPECT_EQ(moves(calls), "c:in ");
 }
 
 TEST_F(ViewTest, AFadeLocksInputAndGivesItBackHoweverItEnds) {

@@ -17,6 +17,19 @@ public:
     void ViewDidDisappear() override { calls += "didDisappear "; }
 };
 
+// Writes down when its view moves aside and comes back.
+class COMPONENT() Mover : public UIViewAnimator {
+public:
+    Routine<> AnimateIn() override {
+        calls += GetObject().name + ":in ";
+        co_return;
+    }
+    Routine<> AnimateOut() override {
+        calls += GetObject().name + ":out ";
+        co_return;
+    }
+};
+
 class COMPONENT() Greeting : public SimpleView<std::string> {
 public:
     std::string text;

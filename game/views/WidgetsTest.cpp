@@ -8,6 +8,7 @@
 #include "game/views/Followers.h"
 #include "game/views/InternetRequired.h"
 #include "game/views/MaskOverlay.h"
+#include "game/views/Overlays.h"
 #include "game/views/Progress.h"
 #include "game/views/SharedViews.h"
 #include "game/views/SkeletalParts.h"
@@ -376,6 +377,29 @@ TEST_F(WidgetsTest, WhatSlidesInRestsWhereItWasAndShowsItsButtons) {
     waiting.Activate();
     Frames(120);
     EXPECT_EQ(waiting.GetTransform().LocalPosition().y, 20);
+}
+
+TEST_F(WidgetsTest, AnOverlayLiesOnTheLatestViewThatWantsIt) {
+    ViewOverlays overlays(*manager);
+    auto show = [&](float size) -> UIView& {
+        Object& object = Object::Create("View");
+        object.SetActive(false);
+        object.Add<UIElement>().mSize = {size, size * 1.5f};
+        auto& view = object.Add<UIView>();
+        manager->ShowViewInstance(view);
+        return view;
+    };
+    auto &below = show(640), &above = show(320);
+    auto* shared = overlays.Obtain<SpinnerView>(below);
+    ASSERT_TRUE(shared);
+    EXPECT_EQ(overlays.Obtain<SpinnerView>(above), shared);
+    EXPECT_EQ(shared->GetObject().layer, above.GetObject().layer);
+    EXPECT_EQ(shared->GetTransform().LocalScale().x, 0.5f) << "as large as on the first";
+    EXPECT_EQ(GetElementSize(shared->GetObject()), GetElementSize(below.GetObject()));
+    above.CloseImmediately();
+    EXPECT_EQ(shared->GetObject().layer, below.GetObject().layer);
+    below.CloseImmediately();
+    EXPECT_FALSE(overlays.Find<SpinnerView>());
 }
 
 TEST_F(WidgetsTest, AShakeEndsWhereItBegan) {

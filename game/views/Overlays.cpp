@@ -1,0 +1,73 @@
+#include "game/views/Overlays.h"
+
+#include "engine/base/Log.h"
+
+namespace views {
+
+ViewOverlays::ViewOverlays(UIViewManager& manager)
+    : manager(manager),
+      popped(manager.OnViewStackPop,
+             [this](UIView& view) {
+                 std::vector<const engine::Type*> left;
+                 for (auto& [type, overlay] : overlays)
+                     if (std::ranges::count(overlay.hosts, Handle<UIView>(view))) left.push_back(type);
+                 for (auto* type : left) Release(*type, &view);
+             }),
+      screenChanged(manager.OnScreenChanged, [this] {
+          for (auto& [_, overlay] : overlays) {
+              Place(overlay);
+              if (overlay.view) overlay.view->GetObject().Send("ScreenSizeChanged");
+          }
+      }) {}
+
+ViewOverlays::~ViewOverlays() {
+    for (auto& [_, overlay] : overlays)
+        if (overlay.view) overlay.view->GetObject().Destroy();
+}
+
+UIView* ViewOverlays::Obtain(const engine::Type& type, UIView& host) {
+    if (!manager.GetViewLayerWithView(host)) {
+        engine::LogError("Obtain overlay can only be called on active views");
+        return nullptr;
+    }
+    Overlay& overlay = overlays[&type];
+    const bool isNew = !overlay.view;
+    if (isNew) overlay.view = &manager.TakeFromPool(type);
+    if (isNew) overlay.hosts.clear();
+    overlay.hosts.emplace_back(&host);
+    Place(overlay);
+    if (isNew) overlay.view->GetObject().Broadcast("ViewWillAppear");
+    if (isNew && overlay.view) overlay.view->GetObject().Broadcast("ViewDidAppear");
+    return overlay.view.Get();
+}
+
+void ViewOverlays::Release(const engine::Type& type, UIView* host) {
+    auto found = overlays.find(&type);
+    if (found == overlays.end()) return engine::LogError("Overlay does not exist for type '{0}'", type.Name());
+    auto& hosts = found->second.hosts;
+    hosts.erase(host ? std::ranges::find(hosts, Handle<UIView>(host)) : hosts.end() - 1);
+    if (!hosts.empty()) return Place(found->second);
+    const Handle<UIView> view = found->second.view;
+    overlays.erase(found);
+    if (view) view->GetObject().Broadcast("ViewDidDisappear");
+    if (view) manager.ReleaseView(*view);
+}
+
+// On the latest host's layer, at the scale of the first one's.
+void ViewOverlays::Place(Overlay& overlay) {
+    std::erase_if(overlay.hosts, [](auto& host) { return !host; });
+    if (overlay.hosts.empty()) return;
+    auto *top = manager.GetViewLayerWithView(*overlay.hosts.back()),
+         *bottom = manager.GetViewLayerWithView(*overlay.hosts.front());
+    if (!overlay.view || !top || !bottom) return;
+    Object& object = overlay.view->GetObject();
+    object.SetParent(overlay.hosts.back()->GetObject().Parent(), engine::Keep::Local);
+    object.SetLayerBelow(top->CameraLayer);
+    const float scale = top->ViewCamera->orthographicSize / bottom->ViewCamera->orthographicSize;
+    object.transform.SetLocalPosition({0, 0, 0});
+    object.transform.SetLocalScale({scale, scale, object.transform.LocalScale().z});
+    object.SetActive(true);
+    GetElement(object)->SetSizeAndDoLayout(GetElementSize(overlay.hosts.back()->GetObject()) / scale);
+}
+
+}  // namespace views

@@ -1,0 +1,71 @@
+#include "game/views/StackAnimation.h"
+
+#include "engine/base/Clock.h"
+
+namespace views {
+
+ViewAnimationAtStackChange::ViewAnimationAtStackChange(UIViewManager& views)
+    : views(views),
+      pushed(views.OnViewStackPush, [this](UIView& view) { Pushed(view); }),
+      popped(views.OnViewStackPop, [this](UIView& view) { Popped(view); }) {}
+
+void ViewAnimationAtStackChange::Pushed(UIView& view) {
+    moved[view.GetObject().id];
+    if (auto* trigger = view.GetObject().Get<ViewStackAnimationTrigger>())
+        MoveThose(static_cast<int>(views.Layers().size()) - 2, &ViewAnimationAtStackChange::AnimateOut,
+                  trigger->disableOtherBackfillQuads);
+}
+
+void ViewAnimationAtStackChange::Popped(UIView& view) {
+    moved.erase(view.GetObject().id);
+    if (auto* pause = view.GetObject().Get<ViewStackDelayNextAnimateIn>()) {
+        delay = pause->delayDuration;
+        delaySince = engine::Clock::Time();
+    }
+    if (auto* trigger = view.GetObject().Get<ViewStackAnimationTrigger>())
+        MoveThose(static_cast<int>(views.Layers().size()) - 1, &ViewAnimationAtStackChange::AnimateIn,
+                  trigger->disableOtherBackfillQuads);
+}
+
+void ViewAnimationAtStackChange::MoveThose(int topmost,
+                                           Routine<> (ViewAnimationAtStackChange::*how)(Handle<UIView>, bool),
+                                           bool backfill) {
+    std::vector<Handle<UIView>> those;
+    for (int i = topmost; i >= 0; --i) {
+        auto& view = views.Layers()[i]->View;
+        if (!view || view->IsClosing()) continue;
+        auto* own = view->GetObject().Get<ViewStackAnimationTrigger>();
+        if (own && own->ignoreOtherTriggers) break;
+        those.push_back(view);
+        if (own) break;
+    }
+    for (auto& view : those)
+        if (view) moved[view->GetObject().id].fiber.Start((this->*how)(view, backfill));
+}
+
+void ViewAnimationAtStackChange::ToggleBackfill(UIView& view, bool show) {
+    if (auto* layer = view.ShowBackfillQuad() ? views.GetViewLayerWithView(view) : nullptr) layer->ToggleBackFill(show);
+}
+
+Routine<> ViewAnimationAtStackChange::AnimateOut(Handle<UIView> view, bool hidesBackfill) {
+    State& state = moved[view->GetObject().id].state;
+    if (state == State::Hidden || state == State::AnimatingOut) co_return;
+    state = State::AnimatingOut;
+    co_await view->AnimateOut();
+    state = State::Hidden;
+    if (view && hidesBackfill) ToggleBackfill(*view, false);
+}
+
+Routine<> ViewAnimationAtStackChange::AnimateIn(Handle<UIView> view, bool showsBackfill) {
+    State& state = moved[view->GetObject().id].state;
+    OnTerminate cutShort{[&] { state = State::Hidden; }};
+    if (showsBackfill) ToggleBackfill(*view, true);
+    if (engine::Clock::Time() > delaySince + delay) delay = 0;
+    if (delay > 0) co_await Wait{delay};
+    if (!view || state == State::Visible || state == State::AnimatingIn) co_return;
+    state = State::AnimatingIn;
+    co_await view->AnimateIn();
+    state = State::Visible;
+}
+
+}  // namespace views
