@@ -1,0 +1,56 @@
+#include "game/views/ContentAreas.h"
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Template.h"
+#include "game/foundation/LocalStorageTestTypes.h"
+
+using namespace views;
+using engine::Template;
+
+TEST(ContentAreasTest, EachFeatureGetsTheBestPlaceThatIsLeft) {
+    engine::Clock::MakeVirtual();
+    MemoryString stored, version;
+    ConfigurationService configuration(stored, version, 1, true);
+    configuration.Update(Json::Parse(
+        R"({"Version": 2, "DynamicContentAreasConfig": {"areasPerWidget": [{"widgetId": "Start", "areas": ["race", "league"]}]}})"));
+    ContentAreas areas(configuration);
+    std::deque<std::unique_ptr<Template>> looks;
+    auto offer = [&](const std::string& id, std::vector<std::string> places, bool isThere = true) {
+        auto& look = looks.emplace_back(Template::Make(id));
+        look->Root().Add<UIElement>().mSize = {10, 10};
+        look->Root().Add<AreaContentTemplate>().areaPreferences = {{"Other", {"Top"}}, {"Start", std::move(places)}};
+        areas.Offer(
+            "Start",
+            {.id = id, .get = [&look] { return Handle<Template>(*look); }, .isThere = [isThere] { return isThere; }});
+    };
+    offer("figure", {"Top", "Side"});
+    offer("gone", {"Side"}, false);
+    offer("league", {"Top"});
+    offer("race", {"Nowhere", "Top", "Side"});
+    offer("pass", {"Row"});
+    offer("luck", {"Row"});
+    offer("third", {"Row"});
+
+    Object& view = Object::Create("view");
+    view.SetActive(false);
+    auto& widget = view.Add<DynamicContentAreasWidget>();
+    widget.id = "Start";
+    for (auto* name : {"Top", "Side", "Row"}) {
+        auto& place = Object::Create(name, &view).Add<UIElement>();
+        place.mSize = {200, 60};
+        widget.contentAreas.push_back({name, &place, std::string_view(name) == "Row" ? 2 : 1});
+    }
+    view.SetLayerBelow(9);
+    view.SetActive(true);
+    std::string found;
+    for (auto& place : view.Children())
+        for (auto& content : place->Children()) {
+            const Vec2 at(content->transform.LocalPosition()), size = GetElementSize(*content);
+            found += fmt::format("{}:{}@{} {}x{} ", place->name, content->name, at.x, size.x, size.y);
+            EXPECT_EQ(content->layer, 9);
+        }
+    EXPECT_EQ(found,
+              "Top:race(Clone)@0 200x60 Side:figure(Clone)@0 200x60 "
+              "Row:pass(Clone)@-50 100x60 Row:luck(Clone)@50 100x60 ");
+    engine::Scene::Clear();
+}
