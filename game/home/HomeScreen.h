@@ -42,6 +42,9 @@ public:
     // All buttons away, and back again.
     Routine<> HideUI() override { return Toggle(false); }
     Routine<> ShowUI() override { return Toggle(true); }
+    void SetUIActive(bool active) override {
+        if (buttonsView) buttonsView->GetButtonAreaRoot().SetActive(active);
+    }
     engine::Camera* UICamera() const override { return buttonsView ? buttonsView->UICamera() : nullptr; }
 
 private:

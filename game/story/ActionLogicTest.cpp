@@ -2,18 +2,11 @@
 
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
-#include "game/map/Map.h"
 
 using namespace story;
 using namespace story::test;
 
 namespace {
-
-struct NoMap : map::IMapController {
-    map::IMap& GetMap() override { throw std::logic_error("no map"); }
-    map::IMapUI& GetUI() override { throw std::logic_error("no buttons"); }
-    map::IChoosePropController* GetChoosePropController() override { return nullptr; }
-};
 
 // Actions write a line for each of their frames: "walk" "walk" "walk." and "(walk)" if they are cut off.
 class ActionsRunnerTest : public testing::Test {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/map/Map.h"
 #include "game/story/ActionLogic.h"
 
 namespace story::test {
@@ -19,6 +20,13 @@ public:
 class COMPONENT() MapActionAsk : public MapActionBuild {
 public:
     bool ResetsSkipping() const override { return true; }
+};
+
+// For tasks that touch nothing.
+struct NoMap : map::IMapController {
+    map::IMap& GetMap() override { throw std::logic_error("no map"); }
+    map::IMapUI& GetUI() override { throw std::logic_error("no buttons"); }
+    map::IChoosePropController* GetChoosePropController() override { return nullptr; }
 };
 
 }  // namespace story::test

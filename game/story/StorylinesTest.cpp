@@ -1,6 +1,9 @@
 #include "game/story/Storylines.h"
 
+#include "engine/scene/Template.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/story/ActionLogicTestTypes.h"
+#include "game/story/StoryController.h"
 
 using namespace story;
 
@@ -91,6 +94,61 @@ TEST_F(StorylinesTest, ASaveOfNewerContentStillStarts) {
     EXPECT_FALSE(story.GetLastCompletedTask());
     EXPECT_TRUE(story.AllTasks().empty());
     EXPECT_EQ(story.GetChapterProgressionNormalized(), 0);
+}
+
+TEST_F(StorylinesTest, ABoughtTaskIsPaidAndCompletedOnceHoweverItsRunEnds) {
+    struct Loader : ITaskLoader {
+        std::unique_ptr<engine::Template> made;
+        Routine<LoadedTask> LoadTask(const ITaskInfo*) override {
+            co_return LoadedTask{made ? made->Root().Get<MapTask>() : nullptr, nullptr};
+        }
+    } loader;
+    economy::InventoryItemsDefinitions items;
+    economy::InventoryService inventory{items, settings};
+    inventory.Set("star", 3, std::nullopt);
+    auto& database = assets.Add<StorylineDatabase>();
+    database.mainStorylineData.storylineId = "Main";
+    StorylineProgressionCollection stories({settings, assets, props, events, released});
+    stories.BuildStorylines();
+    stories.InitializeStorylines();
+    auto& main = stories.GetMainStorylineProgression();
+    main.SetTaskActive(Task("intro1"));
+
+    MapActionLogicRegistry logics;
+    ActionLogic<test::MapActionCount> count{logics, [](this auto, auto& action, auto&) -> Routine<> {
+                                                for (int i = 1; i < action.frames; ++i) co_await Frame{};
+                                            }};
+    SkipController skipping;
+    TaskRunEvents runEvents;
+    TaskRunner runner(stories, loader, logics, skipping, events, runEvents);
+    TaskCompletion completion(events, runner, stories, inventory);
+    test::NoMap map;
+    Fiber fiber(FiberBucket::Manual);
+    auto buy = [&](const std::string& id) {
+        events.TaskCompletedByCurrency.Raise(Task(id), TaskCost{"star", 1, "CompleteTask"});
+        fiber.Start(runner.RunTask(&Task(id), map));
+        fiber.Step();
+    };
+
+    buy("bench1");  // its content is not there
+    EXPECT_FALSE(fiber.Step());
+    EXPECT_FALSE(main.IsTaskCompleted("bench1"));
+    EXPECT_EQ(inventory.GetAmount("star"), 3);
+
+    loader.made = engine::Template::Make("Task");
+    loader.made->Root().Add<MapTask>();
+    loader.made->Root().Add<test::MapActionCount>().frames = 3;
+    buy("bench1");
+    EXPECT_FALSE(main.IsTaskCompleted("bench1"));
+    EXPECT_EQ(inventory.GetAmount("star"), 3);
+    fiber.StepUntilTerminated();
+    EXPECT_TRUE(main.IsTaskCompleted("bench1"));
+    EXPECT_EQ(inventory.GetAmount("star"), 2);
+
+    buy("pots1");
+    fiber.Terminate();  // the map is left
+    EXPECT_TRUE(main.IsTaskCompleted("pots1"));
+    EXPECT_EQ(inventory.GetAmount("star"), 1);
 }
 
 TEST(StorylineState, TheFartherOfTwoPhonesWinsAndGiftsComeOnce) {

@@ -1,0 +1,112 @@
+#include "game/story/StoryController.h"
+
+#include "game/foundation/Logging.h"
+
+namespace story {
+
+// ---- TaskRunner ----
+
+Routine<> TaskRunner::RunTask(const ITaskInfo* task, map::IMapController& map, std::function<void()> preEnded) {
+    co_await PreTaskStarted.InvokeAll(&storylines.GetStorylineForTask(*task), task);
+    LoadedTask loaded = co_await loader.LoadTask(task);
+    if (!loaded.task) co_return;
+
+    events.TaskStarted.Raise(*task);
+    OnExit ended{[&] {
+        if (preEnded) preEnded();
+        TaskWillEnd.Raise(*task);
+        events.TaskEnded.Raise(*task);
+    }};
+    auto context = std::make_shared<TaskRunContext>(*loaded.task, *task, map);
+    context->Content = loaded.content;
+    runEvents.TaskRunStarted.Raise(*context);
+    while (context->IsBlocked()) co_await Frame{};
+
+    ActionsRunner runner(context, logics, runEvents, skipping);
+    co_await runner.RunActions(loaded.task->GetActions());
+}
+
+// ---- TaskCompletion ----
+
+TaskCompletion::TaskCompletion(StoryEvents& events, TaskRunner& runner, StorylineProgressionCollection& storylines,
+                               economy::InventoryService& inventory)
+    : storylines(storylines),
+      inventory(inventory),
+      buying(events.TaskCompletedByCurrency,
+             [this](auto& task, auto price) {
+                 bought = &task;
+                 cost = price;
+             }),
+      ending(runner.TaskWillEnd, [this](auto& task) { TaskWillEnd(task); }) {}
+
+void TaskCompletion::TaskWillEnd(const ITaskInfo& task) {
+    if (&task != bought) return;
+    bought = nullptr;
+    if (cost) inventory.Consume(cost->Currency, cost->Amount, cost->AnalyticsTag);
+    storylines.GetStorylineForTask(task).CompleteTask(task);
+}
+
+// ---- StoryController ----
+
+StoryController::StoryController(Services services, map::IMapController& map,
+                                 std::vector<StorylineProgression*> storylines)
+    : services(services),
+      map(map),
+      storylines(std::move(storylines)),
+      bought(services.events.TaskCompletedByCurrency, [this](auto& task, auto) { logic.Start(PlayTask(&task)); }) {}
+
+Routine<> StoryController::PlayTask(const ITaskInfo* task, std::function<void()> onComplete, bool showUiOnComplete) {
+    TaskStarted.Raise(*task);
+    auto allowTouch = [this](bool allowed) {
+        map.GetMap().SetInteractionEnabled(allowed);
+        map.GetMap().Camera.LimitsEnabled = allowed;
+    };
+    OnExit done{[&] {
+        allowTouch(true);
+        TaskEnded.Raise(*task);
+    }};
+    allowTouch(false);
+    co_await map.GetUI().HideUI();
+    co_await services.runner.RunTask(task, map, onComplete);
+    if (HasPendingIntro()) co_return;  // the buttons stay away until it has played
+
+    const bool isAnimated = !services.afterTask || co_await services.afterTask->Run(task);
+    if (!isAnimated)
+        map.GetUI().SetUIActive(true);
+    else if (showUiOnComplete)
+        co_await map.GetUI().ShowUI();
+}
+
+bool StoryController::HasPendingIntro() const {
+    return std::ranges::any_of(
+        storylines, [](auto* story) { return story->IsStorylineActive() && story->GetFirstPendingIntroTask(); });
+}
+
+bool StoryController::TryPlayPendingIntro() {
+    if (IsStoryInProgress()) return false;
+    for (auto* story : storylines) {
+        auto* intro = story->IsStorylineActive() ? story->GetFirstPendingIntroTask() : nullptr;
+        if (!intro) continue;
+        logic.Start(PlayTask(intro, [=] { story->SetTaskActive(*intro); }));
+        return true;
+    }
+    return false;
+}
+
+Routine<> StoryController::TryStartAndWaitForPendingIntro() {
+    if (!TryPlayPendingIntro()) co_return;
+    while (Step()) co_await Frame{};
+}
+
+// A fault in one task must not end the map's own flow.
+bool StoryController::Step() {
+    try {
+        return logic.Step();
+    } catch (const std::exception& error) {
+        Log::Error("Story", "A task ended early: {}", error.what());
+        logic.Terminate();
+        return false;
+    }
+}
+
+}  // namespace story

@@ -1,0 +1,104 @@
+#pragma once
+
+// From the wish to play a task to its end on the map.
+//
+//     StoryController       while the map is on screen: plays what was bought, and intros that wait, one at a time
+//     TaskRunner            one run of a task; features join in before it starts, and hear when it ends
+//     TaskCompletion        pays for a bought task and completes it when its run ends, however it ends
+//
+// A task that can't be loaded is not begun: it stays open and costs nothing.
+
+#include "game/economy/Inventory.h"
+#include "game/map/Map.h"
+#include "game/story/ActionLogic.h"
+#include "game/story/Storylines.h"
+
+namespace story {
+
+struct LoadedTask {
+    MapTask* task = nullptr;  // none: it is not there, and the log says why
+    std::shared_ptr<const void> content;
+};
+class ITaskLoader {
+public:
+    virtual ~ITaskLoader() = default;
+    virtual Routine<LoadedTask> LoadTask(const ITaskInfo* task) = 0;  // with its texts
+};
+
+class TaskRunner {
+public:
+    TaskRunner(StorylineProgressionCollection& storylines, ITaskLoader& loader, const MapActionLogicRegistry& logics,
+               SkipController& skipping, StoryEvents& events, TaskRunEvents& runEvents)
+        : storylines(storylines),
+          loader(loader),
+          logics(logics),
+          skipping(skipping),
+          events(events),
+          runEvents(runEvents) {}
+
+    Event<const ITaskInfo&> TaskWillEnd;
+    HookList<StorylineProgression*, const ITaskInfo*> PreTaskStarted;
+
+    // `preEnded` is called when the run ends, before all others hear of it.
+    Routine<> RunTask(const ITaskInfo* task, map::IMapController& map, std::function<void()> preEnded = {});
+
+private:
+    StorylineProgressionCollection& storylines;
+    ITaskLoader& loader;
+    const MapActionLogicRegistry& logics;
+    SkipController& skipping;
+    StoryEvents& events;
+    TaskRunEvents& runEvents;
+};
+using ITaskRunner = TaskRunner;
+
+class TaskCompletion {
+public:
+    TaskCompletion(StoryEvents& events, TaskRunner& runner, StorylineProgressionCollection& storylines,
+                   economy::InventoryService& inventory);
+
+private:
+    void TaskWillEnd(const ITaskInfo& task);
+    StorylineProgressionCollection& storylines;
+    economy::InventoryService& inventory;
+    const ITaskInfo* bought = nullptr;
+    std::optional<TaskCost> cost;
+    On buying, ending;
+};
+
+// What the game does between a task and the quiet map.
+class IPostPlayTaskFlow {
+public:
+    virtual ~IPostPlayTaskFlow() = default;
+    virtual Routine<bool> Run(const ITaskInfo* task) = 0;  // false: the buttons come back at once, not animated
+};
+
+class StoryController {
+public:
+    struct Services {
+        StoryEvents& events;
+        TaskRunner& runner;
+        IPostPlayTaskFlow* afterTask = nullptr;
+    };
+    StoryController(Services services, map::IMapController& map, std::vector<StorylineProgression*> storylines);
+
+    Event<const ITaskInfo&> TaskStarted, TaskEnded;
+
+    // The map can't be touched meanwhile, and its buttons are away.
+    Routine<> PlayTask(const ITaskInfo* task, std::function<void()> onComplete = {}, bool showUiOnComplete = true);
+    bool TryPlayPendingIntro();  // unless something plays; true if one begins
+    Routine<> TryStartAndWaitForPendingIntro();
+    bool IsStoryInProgress() const { return !logic.IsTerminated(); }
+    bool Step();  // once a frame, while the map runs
+
+private:
+    bool HasPendingIntro() const;
+    const Services services;
+    map::IMapController& map;
+    const std::vector<StorylineProgression*> storylines;
+    Fiber logic{FiberBucket::Manual};
+    On bought;
+};
+using IStoryController = StoryController;
+
+}  // namespace story
