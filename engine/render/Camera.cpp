@@ -96,6 +96,7 @@ struct Camera::Part {
 };
 
 void Camera::Draw() {
+    Drawing.Raise(*this);
     static std::vector<Submesh> submeshes;
     static std::vector<std::pair<Renderer*, size_t>> ends;
     static std::vector<Part> parts;

@@ -28,7 +28,8 @@ public:
     std::optional<Matrix> projection;  // in place of what the fields above give
     std::optional<Vec3> sortingAxis;   // distance counts along it, not along the view
 
-    Event<Camera&> Drawn;  // right after it has drawn; handlers may draw into its target
+    Event<Camera&> Drawing;  // right before it draws; handlers may give it another target
+    Event<Camera&> Drawn;    // right after it has drawn; handlers may draw into its target
 
     static std::vector<Camera*> All();  // the enabled ones, in drawing order
     static Camera* Main();

@@ -25,6 +25,7 @@ Map::Map(Services needs)
     : AreasService(needs.areas),
       Props(needs.props),
       Camera(MakeCamera(needs)),
+      PostProcess(*Camera.CachedCamera()),
       InputArea(MapInputArea::Create(*Camera.CachedCamera(), Camera.MaxOrthoSize)),
       CameraController(InputArea, Camera),
       ClickableManager(InputArea, Camera),
@@ -33,6 +34,7 @@ Map::Map(Services needs)
                            .performance = needs.performance,
                            .areaLoaded = [this](Object& area) { AddArea(area); },
                            .areaUnloads = [this](Object& area) { RemoveArea(area); }}) {
+    PostProcess.MapResolutionDownScale = needs.performance->MapResolutionDownScale;
     AreaSceneController.Initialize(Camera);
     Object* objects = &Camera.GetObject();
     while (objects->Parent()) objects = objects->Parent();

@@ -8,6 +8,8 @@
 //     Props.h, PropsModel.h          things with several looks, and which one the player has chosen
 //     ChooseProp.h                   how he chooses
 //     MapCamera.h, Touches.h         from where it all is looked at, and what fingers do
+//     Lighting.h, Lights.h           the time of day, and what shines at night
+//     PostProcess.h, Profiles.h      how all of it comes to the screen
 //     Moveables.h, Animatables.h     who walks and plays on it
 //     Figures.h, Residents.h         people and animals, and how they spend their days
 //
@@ -18,6 +20,7 @@
 #include "game/map/AreaScenes.h"
 #include "game/map/Areas.h"
 #include "game/map/Navigation.h"
+#include "game/map/PostProcess.h"
 #include "game/map/PropsModel.h"
 #include "game/map/Tiles.h"
 #include "game/map/Touches.h"
@@ -41,6 +44,7 @@ public:
     MapAreasService& AreasService;
     MapPropController& Props;
     MapCamera& Camera;
+    MapCameraPostProcess PostProcess;
     MapInputArea& InputArea;
     MapCameraController CameraController;
     MapClickableManager ClickableManager;

@@ -1,18 +1,20 @@
 // Shows a place of the map as the game will, for those who draw it:
 //
-//     viewer MAP[_AREA] PICTURE.png [at X Y] [zoom Z] [size WxH] [look N] [locked AREA]… [feet] [time] [figure NAME X Y TURN CLIP TIME]…
+//     viewer MAP[_AREA] PICTURE.png [at X Y] [zoom Z] [size WxH] [look N] [locked AREA]…
+//            [dark D] [feet] [time] [figure NAME X Y TURN CLIP TIME]…
 //
 //     build/dev/viewer Main_Orchard /tmp/orchard.png zoom 1.5 figure Odrin 470 826 -26 Wave 0.3
 //
-// "look 2" gives each prop its second variation, "feet" shows what people walk around, "time" pans
-// for a while and tells how long frames take. Without an area it shows all that belong to the map. Places are pixels at the middle zoom, to the right and down, as
-// the areas were drawn.
+// "look 2" gives each prop its second variation, "dark 1" makes it night, "feet" shows what people walk around, "time"
+// pans for a while and tells how long frames take. Without an area it shows all that belong to the map. Places are pixels
+// at the middle zoom, to the right and down, as the areas were drawn.
 
 #include "engine/assets/Bundle.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/figure/FigureRenderer.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/AddedScene.h"
 #include "engine/scene/Application.h"
@@ -21,6 +23,7 @@
 #include "engine/window/Window.h"
 #include "game/map/Definitions.h"
 #include "game/map/Pictures.h"
+#include "game/map/PostProcess.h"
 #include "game/map/Props.h"
 
 using namespace engine;
@@ -124,6 +127,7 @@ void Show(const std::string& place, const std::string& picture, std::istringstre
     Vec2 at{360, 640};
     float zoom = 1;
     int look = 1;
+    float darkness = 0;
     bool showsFeet = false, isTimed = false;
     std::set<std::string> locked;
     std::vector<std::string> figures;
@@ -136,6 +140,8 @@ void Show(const std::string& place, const std::string& picture, std::istringstre
             words >> window.width, words.ignore(), words >> window.height;
         else if (word == "time")
             isTimed = true;
+        else if (word == "dark")
+            words >> darkness;
         else if (word == "feet")
             showsFeet = true;
         else if (word == "look")
@@ -173,6 +179,9 @@ void Show(const std::string& place, const std::string& picture, std::istringstre
     camera.farPlane = 2 * farAway;
     camera.orthographicSize = static_cast<float>(window.height) / 2 / zoom;
     camera.background = {0.56f, 0.72f, 0.36f, 1};
+    const map::MapCameraPostProcess light(camera);
+    map::MapLighting::SetDarkness(darkness);
+    for (auto* fireflies : Scene::FindAll<ParticleSystem>()) fireflies->Simulate(4);
     for (int i = 0; i < 4 || !Texture::Arriving().empty(); ++i) Application::Step(0.001f);
     if (isTimed) MeasureFrames(camera);
     Files::Write(picture, Device::Current()->ReadScreen()->EncodePng());

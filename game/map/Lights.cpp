@@ -1,0 +1,65 @@
+#include "game/map/Lights.h"
+
+#include <glm/gtc/matrix_transform.hpp>
+
+#include "game/map/Definitions.h"
+#include "game/map/Map.h"
+
+namespace map {
+
+void MapLightQuad::Collect(std::vector<engine::Submesh>& submeshes) {
+    if (!lightTexture || radius <= 0) return;
+    engine::Pixel pixel = Premultiplied(color);
+    const bool isLight = GetObject().layer == MapLightingSetup::LightingLayer;
+    if (!isLight) pixel.a = 0;  // added to the map
+    mesh.Clear();
+    mesh.AddQuad({-radius, -radius, radius * 2, radius * 2}, {0, 0, 1, 1}, pixel);
+    material.texture = lightTexture;
+    material.blend = isLight ? engine::Blend::Screen : engine::Blend::Normal;
+    auto& transform = GetTransform();
+    toWorld = transform.ToWorld();
+    if (cameraAlignment)
+        toWorld = glm::scale(
+            glm::translate(engine::Matrix(1), transform.Position()) * glm::mat4_cast(ClientGameSetup::Get().Rotation()),
+            transform.Scale());
+    submeshes.push_back({&mesh, material, &toWorld});
+}
+
+int MapSetLightLayer::GetLayer() const {
+    if (!isAdditiveLight) return MapLightingSetup::LightingLayer;
+    return MapLightingSetup::Get().CurrentLod().additiveLightingEnabled ? MapLightingSetup::LightingAdditiveLayer
+                                                                        : Map::Layer;  // dimmed with the map
+}
+
+void MapSetLightLayer::Started() { GetObject().SetLayerBelow(GetLayer()); }
+
+void DayCycle::Enabled() {
+    changed = On{MapLighting::OnDarknessChanged, [this] { Refresh(); }};
+    Refresh();
+}
+
+float DayCycle::Alpha() const {
+    const auto& cycles = DayCycleSetup::Get();
+    const auto& cycle = cycleMode == CycleMode::Custom              ? customCycle
+                        : cycleMode == CycleMode::OnByDayOffByNight ? cycles.onByDayOffByNight
+                                                                    : cycles.offByDayOnByNight;
+    const Color color = cycle.Evaluate(MapLighting::Darkness());
+    return 0.299f * color.r + 0.587f * color.g + 0.114f * color.b;
+}
+
+void DayCycle::Refresh() {
+    const float alpha = Alpha();
+    for (auto* renderer : GetObject().FindAllBelow<engine::Renderer>()) {
+        renderer->SetEnabled(alpha > 0);
+        if (!renderer->block) renderer->block.emplace();
+        renderer->block->floats["_Alpha"] = alpha;
+    }
+}
+
+float MapDayNightToggle::Alpha() const {
+    const auto [from, to] = std::minmax(onRangeStart, onRangeEnd);
+    const float darkness = MapLighting::Darkness();
+    return from <= darkness && darkness <= to ? 1 : 0;
+}
+
+}  // namespace map
