@@ -12,6 +12,7 @@
 #include "game/app/ScreenTransition.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/home/MapButtons.h"
+#include "game/tutorials/Tutorials.h"
 
 using namespace app;
 using engine::Application;
@@ -92,6 +93,7 @@ TEST_F(StartTest, StartsWhateverIsStored) {
 }
 
 TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
+    tutorials::AllowTutorials(false);
     DIContainer* game = nullptr;
     Boot_DI::ApplyEditorConfiguration = [&](DIContainer& container) { game = &container; };
     Begin();

@@ -1,0 +1,203 @@
+#include "game/tutorials/Elements.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "game/foundation/FiberHelper.h"
+
+namespace tutorials {
+
+using engine::Clock;
+using engine::Inactive;
+using engine::Input;
+
+Object* FindInView(const UIView& view, const std::string& path) {
+    if (path.empty()) return nullptr;
+    Object* found = view.GetObject().FindChild(path);
+    return found ? found : view.GetObject().FindAnywhereBelow(path);
+}
+
+std::vector<Handle<ui::UIButton>> FindButtons(const UIView& view, const std::string& path, Inactive inactive) {
+    std::vector<Handle<ui::UIButton>> buttons;
+    if (auto* target = FindInView(view, path))
+        for (auto* button : target->FindAllBelow<ui::UIButton>(inactive)) buttons.emplace_back(button);
+    return buttons;
+}
+
+// ---- Triggers ----
+
+namespace {
+Routine<> WaitForAnyInput(bool isIgnoredByOthers) {
+    std::optional<ui::InputLock> lock;
+    if (isIgnoredByOthers) lock.emplace();
+    while (!Input::AnythingWentDown()) co_await Frame{};
+    co_await Frame{};
+}
+}  // namespace
+
+Routine<> TutorialCompleteStepOnAnyPress::WaitForCompleteStepCondition() { return WaitForAnyInput(shouldIgnoreInput); }
+
+void TutorialCompleteStepOnElement::SetupElement(const Stage& stage) {
+    const auto inactive = includeHiddenButtons ? Inactive::Include : Inactive::Skip;
+    for (auto& button : FindButtons(stage.view, triggerStepCompleteViewElementPath, inactive)) {
+        button->SetEnabled(true);
+        clicks.emplace_back(button->Clicked, [this] { wasClicked = true; });
+    }
+}
+
+Routine<> TutorialCompleteStepOnElement::WaitForCompleteStepCondition() {
+    if (clicks.empty()) co_await WaitForAnyInput(true);
+    while (!wasClicked && !clicks.empty()) co_await Frame{};
+}
+
+Routine<> TutorialCompleteOnPressAndHold::WaitForCompleteStepCondition() {
+    ui::InputLock lock;
+    for (float held = 0; held < holdDuration; held = ui::UICamera::AnyPointerHeld() ? held + Clock::FrameTime() : 0)
+        co_await Frame{};
+}
+
+Routine<> TutorialCompleteStepOnTimeout::WaitForCompleteStepCondition() {
+    const auto* extension = GetObject().Get<IExtension>();
+    co_await Wait{extension ? extension->GetWaitTime() : waitTime};
+}
+
+// ---- The view ----
+
+void TutorialElementActivator::SetupElement(const Stage& stage) {
+    target = FindInView(stage.view, elementPathToChangeActivation);
+    if (!target) return;
+    wasActive = target->IsActive();
+    target->SetActive(shouldActivate);
+}
+void TutorialElementActivator::Teardown() {
+    if (target && shouldRevertActiveStateOnTeardown) target->SetActive(wasActive);
+}
+
+void TutorialElementDisableScroller::SetupElement(const Stage& stage) {
+    for (auto* panel : stage.view.GetObject().FindAllBelow<ui::UIScrollablePanel>()) {
+        auto* collider = panel->GetObject().Get<engine::BoxCollider>();
+        if (!collider || !collider->IsEnabled()) continue;
+        collider->SetEnabled(false);
+        if (enableOnTeardown) stopped.emplace_back(collider);
+    }
+}
+void TutorialElementDisableScroller::Teardown() {
+    for (auto& collider : std::exchange(stopped, {}))
+        if (collider) collider->SetEnabled(true);
+}
+
+void TutorialElementEnableButtons::SetupElement(const Stage& stage) {
+    for (auto& button : FindButtons(stage.view, enableButtonsViewElementPath)) button->SetEnabled(true);
+}
+
+namespace {
+Routine<> ScrollThrough(Handle<ui::UIListPanelBase> list, std::vector<TutorialScrollData> moves, float delay) {
+    co_await Wait{delay};
+    for (auto& move : moves) {
+        if (!list) co_return;
+        co_await list->AnimateScrollToItem(move.indexToScroll, move.scrollDuration, move.animationCurve);
+        co_await Wait{move.delayAfterScroll};
+    }
+}
+}  // namespace
+
+void TutorialElementScroller::SetupElement(const Stage& stage) {
+    auto* target = FindInView(stage.view, scrollTutorialViewElementPath);
+    auto* list = target ? target->Get<ui::UIListPanelBase>() : nullptr;
+    if (!list) return engine::LogError("There is no list '{}' to scroll", scrollTutorialViewElementPath);
+    auto* extension = GetObject().Get<IExtension>();
+    FiberCtrl::Pool.Run(
+        ScrollThrough(list, extension ? extension->GetScrollDefinition() : scrollDefinitions, delayBeforeStart), true);
+}
+
+void TutorialElementLayerChanger::SetupElement(const Stage& stage) {
+    view = stage.view;
+    target = FindInView(stage.view, elementPathToChangeLayer);
+    if (target) target->SetLayerBelow(GetObject().layer);
+}
+void TutorialElementLayerChanger::Teardown() {
+    if (target) target->SetLayerBelow(view ? view->GetObject().layer : 0);
+}
+
+// ---- The content ----
+
+void TutorialElementHighlight::SetupElement(const Stage& stage) {
+    auto* object = FindInView(stage.view, elementPathToHighlight);
+    target = object ? ui::GetElement(*object) : nullptr;
+    if (!target && !elementPathToHighlight.empty()) return;
+    hole = stage.darkness.AddCutout();
+    Place();
+}
+
+void TutorialElementHighlight::Place() {
+    const Object& lit = target ? target->GetObject() : GetObject();
+    const Vec3 place = lit.transform.Position();
+    const Vec2 size = target ? target->Size() * Vec2(lit.transform.Scale()) : Vec2(lit.transform.Scale());
+    if (place == lastPlace && size == lastSize) return;
+    lastPlace = place, lastSize = size;
+    GetTransform().SetPosition({Vec2(place), GetTransform().Position().z});
+    highlightShape == HighlightShape::Oval ? hole->SetOvalFromSceneObject(lit, size)
+                                           : hole->SetRectFromSceneObject(lit, size);
+}
+void TutorialElementHighlight::LateUpdate() {
+    if (hole && !freezePosition) Place();
+}
+
+void TutorialElementFollower::SetupElement(const Stage& stage) {
+    target = FindInView(stage.view, followTutorialViewElementPath);
+    LateUpdate();
+}
+void TutorialElementFollower::LateUpdate() {
+    if (target) GetTransform().SetPosition(target->transform.Position());
+}
+
+void TutorialElementDelayedActivator::SetupElement(const Stage&) {
+    GetObject().SetActive(false);
+    fiber.Start([](this auto, Handle<Object> object, float delay) -> Routine<> {
+        co_await Wait{delay};
+        if (object) object->SetActive(true);
+    }(&GetObject(), delay));
+}
+
+void TutorialElementTimerSetActive::Update() {
+    elapsed += Clock::FrameTime();
+    if (elapsed >= timer && pivot && !pivot->IsActive()) pivot->SetActive(true);
+}
+
+bool TutorialElementWaitForTargetToBeVisible::IsVisible() const {
+    return target->GetObject().IsActiveInHierarchy() && target->Alpha() > 0.5f;
+}
+void TutorialElementWaitForTargetToBeVisible::SetupElement(const Stage& stage) {
+    auto* object = FindInView(stage.view, targetPath);
+    target = object ? object->Get<ui::UIWidget>() : nullptr;
+    if (target && objectToActivate && !IsVisible()) objectToActivate->SetActive(false);
+}
+void TutorialElementWaitForTargetToBeVisible::LateUpdate() {
+    if (target && objectToActivate && !objectToActivate->IsActive() && IsVisible()) objectToActivate->SetActive(true);
+}
+
+void TutorialElementKeywordReplacer::SetupElement(const Stage&) {
+    auto* extension = GetObject().Get<IExtension>();
+    if (!label || !extension) return;
+    std::string text = label->text;
+    for (auto& [keyword, value] : extension->GetKeywordReplacements()) {
+        const std::string mark = "{" + keyword + "}";
+        for (size_t at = 0; (at = text.find(mark, at)) != text.npos; at += value.size())
+            text.replace(at, mark.size(), value);
+    }
+    label->SetText(text);
+}
+
+void TutorialMessage::SetupElement(const Stage& stage) {
+    auto* object = FindInView(stage.view, target);
+    auto* lit = object ? ui::GetElement(*object) : nullptr;
+    if (hand) hand->SetActive(lit != nullptr);
+    if (!lit) return;
+    const Vec2 place(object->transform.Position());
+    if (hand) hand->transform.SetPosition({place, hand->transform.Position().z});
+    if (!bubble) return;
+    const float away = lit->Size().y / 2 + distance;
+    bubble->transform.SetLocalPosition(
+        {0, place.y > 0 ? place.y - away : place.y + away, bubble->transform.LocalPosition().z});
+}
+
+}  // namespace tutorials

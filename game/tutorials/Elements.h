@@ -1,0 +1,255 @@
+#pragma once
+
+// What the template of a tutorial's step is made of. Its root says when the step is done; the others change the view
+// below for the length of the step. Paths lead from the view's root to something in it ("panel/play"), or name something
+// anywhere in it.
+//
+//     area Step 640x960 +TutorialStepContent +TutorialCompleteStepOnElement triggerStepCompleteViewElementPath=panel/play
+//         object hole +TutorialElementHighlight elementPathToHighlight=panel/play
+//         text words "Let's pick some fruit!" 0,200
+//
+// The content lies above the darkness, and its places are those of the view.
+
+#include "game/ui/ListPanels.h"
+#include "game/views/MaskOverlay.h"
+
+namespace tutorials {
+
+using namespace foundation;
+using views::UIView;
+
+// What surrounds a step while it runs.
+struct Stage {
+    UIView& view;  // of the step
+    views::MaskOverlay& darkness;
+};
+
+Object* FindInView(const UIView& view, const std::string& path);
+// The buttons at the path, and below it.
+std::vector<Handle<ui::UIButton>> FindButtons(const UIView& view, const std::string& path,
+                                              engine::Inactive inactive = engine::Inactive::Skip);
+
+class TutorialElement : public engine::Component {
+public:
+    virtual void SetupElement(const Stage&) {}
+    virtual void Teardown() {}
+};
+
+// On an element that a feature fills with what it knows.
+class ITutorialDataProviderElement {
+public:
+    virtual ~ITutorialDataProviderElement() = default;
+    virtual std::string GetID() const = 0;  // of the provider
+};
+using DataProvider = std::function<void(ITutorialDataProviderElement& element)>;
+
+class COMPONENT() TutorialStepContent : public TutorialElement {
+public:
+    enum class RequiredCompletedConditions { Any = 0, All = 1 };
+    FIELD() RequiredCompletedConditions conditionType = RequiredCompletedConditions::Any;
+};
+
+// Views that may lie above a tutorial's view without hiding it, and views that say themselves when they are ready.
+class COMPONENT() TutorialIgnoreViewStackQuery : public engine::Component {};
+class COMPONENT() TutorialViewReady : public engine::Component {
+public:
+    static inline Event<> OnViewReady;
+};
+
+// ---- When the step is done: on its root ----
+
+class TutorialTrigger : public TutorialElement {
+public:
+    virtual Routine<> WaitForCompleteStepCondition() = 0;
+};
+
+class COMPONENT() TutorialCompleteStepOnAnyPress : public TutorialTrigger {
+public:
+    FIELD() bool shouldIgnoreInput = true;  // nobody else hears of the press
+    Routine<> WaitForCompleteStepCondition() override;
+};
+
+// A button of the view; if there is none, any press.
+class COMPONENT() TutorialCompleteStepOnElement : public TutorialTrigger {
+public:
+    FIELD() std::string triggerStepCompleteViewElementPath;
+    FIELD() bool includeHiddenButtons = false;
+    void SetupElement(const Stage& stage) override;
+    void Teardown() override { clicks.clear(); }
+    Routine<> WaitForCompleteStepCondition() override;
+
+private:
+    std::vector<On> clicks;
+    bool wasClicked = false;
+};
+
+class COMPONENT() TutorialCompleteOnPressAndHold : public TutorialTrigger {
+public:
+    FIELD() float holdDuration = 1;
+    Routine<> WaitForCompleteStepCondition() override;
+};
+
+class COMPONENT() TutorialCompleteStepOnTimeout : public TutorialTrigger {
+public:
+    class IExtension {  // beside it
+    public:
+        virtual ~IExtension() = default;
+        virtual float GetWaitTime() const = 0;
+    };
+    FIELD() float waitTime = 0;
+    Routine<> WaitForCompleteStepCondition() override;
+};
+
+// ---- What changes in the view ----
+
+class COMPONENT() TutorialElementActivator : public TutorialElement {
+public:
+    FIELD() bool shouldActivate = false;
+    FIELD() bool shouldRevertActiveStateOnTeardown = false;
+    FIELD() std::string elementPathToChangeActivation;
+    void SetupElement(const Stage& stage) override;
+    void Teardown() override;
+
+private:
+    Handle<Object> target;
+    bool wasActive = false;
+};
+
+class COMPONENT() TutorialElementDisableScroller : public TutorialElement {
+public:
+    FIELD() bool enableOnTeardown = true;
+    void SetupElement(const Stage& stage) override;
+    void Teardown() override;
+
+private:
+    std::vector<Handle<engine::BoxCollider>> stopped;
+};
+
+class COMPONENT() TutorialElementEnableButtons : public TutorialElement {
+public:
+    FIELD() std::string enableButtonsViewElementPath;
+    void SetupElement(const Stage& stage) override;
+};
+
+struct TutorialScrollData {
+    FIELD() int indexToScroll = 0;
+    FIELD() float scrollDuration = 0;
+    FIELD() float delayAfterScroll = 0;
+    FIELD() engine::Curve animationCurve;
+};
+class COMPONENT() TutorialElementScroller : public TutorialElement {
+public:
+    class IExtension : public ITutorialDataProviderElement {
+    public:
+        virtual std::vector<TutorialScrollData> GetScrollDefinition() const = 0;
+    };
+    FIELD() std::string scrollTutorialViewElementPath;
+    FIELD() std::vector<TutorialScrollData> scrollDefinitions;
+    FIELD() float delayBeforeStart = 0;
+    void SetupElement(const Stage& stage) override;
+};
+
+// Lifts a part of the view above the darkness.
+class COMPONENT() TutorialElementLayerChanger : public TutorialElement {
+public:
+    FIELD() std::string elementPathToChangeLayer;
+    void SetupElement(const Stage& stage) override;
+    void Teardown() override;
+
+private:
+    Handle<Object> target;
+    Handle<UIView> view;
+};
+
+// ---- What the content shows ----
+
+enum class HighlightShape { Square = 0, Oval = 1 };
+class COMPONENT() TutorialElementHighlight : public TutorialElement {
+public:
+    FIELD() std::string elementPathToHighlight;  // none: where it stands itself, as large as its scale
+    FIELD() HighlightShape highlightShape = HighlightShape::Square;
+    FIELD() bool freezePosition = false;
+    void SetupElement(const Stage& stage) override;
+
+protected:
+    void LateUpdate() override;
+
+private:
+    void Place();
+    Handle<ui::UIElement> target;
+    Handle<views::MaskOverlayCutout> hole;
+    Vec3 lastPlace{0, 0, 0};
+    Vec2 lastSize{0, 0};
+};
+
+class COMPONENT() TutorialElementFollower : public TutorialElement {
+public:
+    FIELD() std::string followTutorialViewElementPath;
+    void SetupElement(const Stage& stage) override;
+
+protected:
+    void LateUpdate() override;
+
+private:
+    Handle<Object> target;
+};
+
+class COMPONENT() TutorialElementDelayedActivator : public TutorialElement {
+public:
+    FIELD() float delay = 0;
+    void SetupElement(const Stage& stage) override;
+    void Teardown() override { fiber.Terminate(); }
+
+private:
+    Fiber fiber;
+};
+
+class COMPONENT() TutorialElementTimerSetActive : public TutorialElement {
+public:
+    FIELD() float timer = 0;
+    FIELD() Handle<Object> pivot;
+
+protected:
+    void Update() override;
+
+private:
+    float elapsed = 0;
+};
+
+class COMPONENT() TutorialElementWaitForTargetToBeVisible : public TutorialElement {
+public:
+    FIELD() std::string targetPath;
+    FIELD() Handle<Object> objectToActivate;
+    void SetupElement(const Stage& stage) override;
+
+protected:
+    void LateUpdate() override;
+
+private:
+    bool IsVisible() const;
+    Handle<ui::UIWidget> target;
+};
+
+// "{name}" in a label's text.
+class COMPONENT() TutorialElementKeywordReplacer : public TutorialElement {
+public:
+    class IExtension : public ITutorialDataProviderElement {
+    public:
+        virtual std::map<std::string, std::string> GetKeywordReplacements() const = 0;
+    };
+    FIELD() Handle<ui::UILabel> label;
+    void SetupElement(const Stage& stage) override;
+};
+
+// The usual content: a figure with a bubble beside what is lit, and a hand on it.
+class COMPONENT() TutorialMessage : public TutorialElement {
+public:
+    FIELD() Handle<Object> bubble;
+    FIELD() Handle<ui::UILabel> label;
+    FIELD() Handle<Object> hand;
+    FIELD() float distance = 150;  // of the bubble's middle from the edge of what is lit
+    std::string target;
+    void SetupElement(const Stage& stage) override;
+};
+
+}  // namespace tutorials

@@ -1,0 +1,286 @@
+#include "game/tutorials/Tutorials.h"
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Template.h"
+#include "game/foundation/Localization.h"
+
+namespace tutorials {
+
+using engine::Clock;
+using engine::Inactive;
+using views::UIViewManager;
+
+namespace {
+
+std::string TemplateName(const UIView& view) {
+    std::string name = view.GetObject().name;
+    for (size_t at; (at = name.find("(Clone)")) != name.npos;) name.erase(at, strlen("(Clone)"));
+    return name;
+}
+
+bool IsLookedThrough(const UIView& view) { return view.GetObject().Get<TutorialIgnoreViewStackQuery>(); }
+
+// While it lives, the views' buttons are off, what lies below the step's view takes no taps, and all is dark. The
+// content stands on a view of its own above that, where the places are those of the step's view.
+class Curtain {
+public:
+    Curtain(UIViewManager& views, UIView& view, views::MaskOverlay& darkness, bool isDark) : darkness(darkness) {
+        for (auto& layer : views.Layers())
+            if (layer->View)
+                for (auto* button : layer->View->GetObject().FindAllBelow<ui::UIButton>())
+                    if (button->IsEnabled()) {
+                        button->SetEnabled(false);
+                        switchedOff.emplace_back(button);
+                    }
+        camera = views.FindCameraFromObjectLayer(view.GetObject().layer);
+        if (camera) blockedOthers = std::exchange(camera->BlockOtherCameras, true);
+        if (auto* top = views.GetTopLayerView()) darkness.SetDepthAboveView(*top);
+        darkness.SetAlpha(isDark ? 0.66f : 0);
+        darkness.Enable();
+
+        Object& object = Object::Create("StepView");
+        object.SetActive(false);
+        object.Add<ui::UIElement>().mSize = view.OriginalSize;
+        object.Add<TutorialIgnoreViewStackQuery>();
+        above = &object.Add<UIView>();
+        above->BlockOtherViews = above->UseDefaultViewAnimator = false;
+        above->useFixedWidth = view.useFixedWidth;
+        above->fillToAspect = view.fillToAspect;
+        above->maxAjustedWidth = view.maxAjustedWidth;
+        above->IgnoreSafeArea = view.IgnoreSafeArea;
+        above->IgnoreVerticalSafeArea = view.IgnoreVerticalSafeArea;
+    }
+    ~Curtain() {
+        for (auto& button : switchedOff)
+            if (button) button->SetEnabled(true);
+        if (camera) camera->BlockOtherCameras = blockedOthers;
+        darkness.Disable();
+        if (above && !above->IsClosing()) above->CloseImmediately();
+        if (above) above->GetObject().Destroy();
+    }
+    Curtain(const Curtain&) = delete;
+
+    Handle<UIView> above;
+
+private:
+    views::MaskOverlay& darkness;
+    std::vector<Handle<ui::UIButton>> switchedOff;
+    Handle<ui::UICamera> camera;
+    bool blockedOthers = false;
+};
+
+Routine<> Count(TutorialTrigger& trigger, int& finished) {
+    co_await trigger.WaitForCompleteStepCondition();
+    ++finished;
+}
+
+template <class T> void AddOnce(std::map<std::string, T>& registry, const std::string& id, T entry) {
+    if (!registry.emplace(id, std::move(entry)).second)
+        throw std::logic_error(fmt::format("{} is already added to the tutorials", id));
+}
+
+bool isAllowed = true;  // by the console
+
+}  // namespace
+
+void AllowTutorials(bool allowed) { isAllowed = allowed; }
+
+Tutorials::Tutorials(UIViewManager& views, persistence::UserSettings& settings, ConfigurationService& configuration,
+                     analytics::IAnalytics& analytics)
+    : views(views),
+      analytics(analytics),
+      state(settings),
+      config(configuration.GetConfiguration<ViewTutorialsConfiguration>()),
+      database(engine::Resources::Load<TutorialsDatabase>("TutorialsDatabase")),
+      pushed(views.OnViewStackPush,
+             [this](UIView& view) {
+                 if (!view.GetObject().Get<TutorialViewReady>()) TryToRunAllTutorials();
+             }),
+      popped(views.OnViewStackPop,
+             [this](UIView& view) {
+                 if (!view.GetObject().Get<TutorialViewReady>()) TryToRunAllTutorials();
+             }),
+      ready(TutorialViewReady::OnViewReady, [this] { TryToRunAllTutorials(); }) {
+    AddCondition("ViewTutorials/DisableTutorial", [] { return false; });
+}
+Tutorials::~Tutorials() { fiber.Terminate(); }
+
+void Tutorials::AddCondition(const std::string& id, std::function<bool()> canRun) {
+    AddOnce(conditions, id, std::move(canRun));
+}
+void Tutorials::AddModel(const std::string& id, TutorialModel model) { AddOnce(models, id, std::move(model)); }
+void Tutorials::AddDataProvider(const std::string& id, DataProvider provider) {
+    AddOnce(providers, id, std::move(provider));
+}
+
+// ---- What is done ----
+
+const TutorialModel* Tutorials::ModelOf(const std::string& persistId) const {
+    if (!database) return nullptr;
+    const auto& all = database->tutorialDefinitions;
+    const auto found = std::ranges::find(all, persistId, &TutorialDefinition::persistId);
+    const auto model = found == all.end() ? models.end() : models.find(found->tutorialModelId);
+    return model == models.end() ? nullptr : &model->second;
+}
+
+bool Tutorials::HasCompletedTutorial(const std::string& persistId) const {
+    auto* model = ModelOf(persistId);
+    return model ? model->HasCompleted(persistId) : state->Has(persistId);
+}
+
+void Tutorials::SetCompletedTutorial(const std::string& persistId, bool completed) {
+    if (auto* model = ModelOf(persistId)) return model->SetCompleted(persistId, completed);
+    completed ? state->Add(persistId) : void(std::erase(state->CompletedTutorials, persistId));
+    state.Save();
+}
+
+// ---- What may run ----
+
+bool Tutorials::IsEnabled() const {
+    return isAllowed && std::ranges::none_of(blockers, [](auto& blocks) { return blocks(); });
+}
+
+UIView* Tutorials::FindView(const std::string& name) const {
+    for (auto layer = views.Layers().rbegin(); layer != views.Layers().rend(); ++layer) {
+        auto& view = (*layer)->View;
+        if (!view || !view->GetObject().IsActiveInHierarchy()) continue;
+        if (TemplateName(*view) == name) return view->IsClosing() ? nullptr : view.Get();
+        if (!IsLookedThrough(*view)) return nullptr;
+    }
+    return nullptr;
+}
+
+bool Tutorials::CanRunTutorialDefinition(const TutorialDefinition& definition) const {
+    // One that waits for a view that does not come gives way.
+    constexpr double patience = 3;
+    if (running && !(isWaitingForView && Clock::Time() > waitingSince + patience)) return false;
+    if (definition.steps.empty() || std::ranges::count(config->BlacklistedTutorials, definition.name)) return false;
+    if (HasCompletedTutorial(definition.persistId) || !FindView(definition.steps[0].viewName)) return false;
+    if (definition.tutorialConditionId.empty()) return true;
+    const auto condition = conditions.find(definition.tutorialConditionId);
+    return condition != conditions.end() && condition->second();
+}
+
+void Tutorials::TryToRunAllTutorials() {
+    if (!database) return;
+    for (auto& definition : database->tutorialDefinitions)
+        if (TryToRunTutorialDefinition(definition)) return;
+}
+
+bool Tutorials::TryToRunTutorialDefinition(const TutorialDefinition& definition) {
+    if (!IsEnabled() || !CanRunTutorialDefinition(definition)) return false;
+    running = definition;
+    if (definition.persistBehaviour == TutorialPersistBehaviour::OnStart)
+        SetCompletedTutorial(definition.persistId, true);
+    fiber.Start(Run(definition));
+    return true;
+}
+
+const TutorialDefinition* Tutorials::GetTutorialDefinition(const std::string& conditionId) const {
+    if (!database) return nullptr;
+    const auto& all = database->tutorialDefinitions;
+    const auto found = std::ranges::find(all, conditionId, &TutorialDefinition::tutorialConditionId);
+    return found == all.end() ? nullptr : &*found;
+}
+bool Tutorials::TryToRunTutorial(const std::string& conditionId) {
+    auto* definition = GetTutorialDefinition(conditionId);
+    return definition && TryToRunTutorialDefinition(*definition);
+}
+
+// ---- Running ----
+
+Routine<> Tutorials::Run(TutorialDefinition definition) {
+    const Handle<UIView> first = FindView(definition.steps[0].viewName);
+    const auto condition =
+        definition.tutorialConditionId.empty() ? std::nullopt : std::optional(definition.tutorialConditionId);
+    Started.Raise(definition, first.Get());
+    analytics.LogEvent(TutorialStartedAnalyticsEvent{
+        .TutorialName = definition.name, .FolderId = definition.stepsFolderGuid, .ConditionId = condition});
+    bool isWhole = true;
+    for (auto& step : definition.steps) {
+        auto report = [&](const char* action) {
+            analytics.LogEvent(TutorialStepAnalyticsEvent{
+                .TutorialStepName = step.stepName, .ViewName = step.viewName, .StepAction = action});
+        };
+        StepStarted.Raise(step);
+        report("Started");
+        isWhole = co_await RunStep(step);
+        StepEnded.Raise(step);
+        report("Ended");
+        if (!isWhole) break;
+    }
+    if (isWhole && definition.persistBehaviour == TutorialPersistBehaviour::OnFinish)
+        SetCompletedTutorial(definition.persistId, true);
+    running.reset();
+    Ended.Raise(definition, first.Get());
+    analytics.LogEvent(TutorialEndedAnalyticsEvent{
+        .TutorialName = definition.name, .FolderId = definition.stepsFolderGuid, .ConditionId = condition});
+}
+
+Routine<> Tutorials::WaitUntilViewReady(std::string viewName) {
+    isWaitingForView = true;
+    waitingSince = Clock::Time();
+    OnExit found{[this] { isWaitingForView = false; }};
+    do {
+        ui::InputLock lock;  // nobody answers before he is asked
+        while (views.AnyViewsAnimating()) co_await Frame{};
+        lock.Release();
+        if (!FindView(viewName)) co_await Frame{};
+    } while (!FindView(viewName));
+}
+
+Routine<bool> Tutorials::RunStep(TutorialStep step) {
+    co_await WaitUntilViewReady(step.viewName);
+    const Handle<UIView> view = FindView(step.viewName);
+    const auto look = engine::Resources::Load<engine::Template>(step.tutorialStepContentName);
+    if (!look) {
+        Log::Error("Tutorials", "There is no step '{}'", step.tutorialStepContentName);
+        co_return true;
+    }
+    if (!darkness) darkness = std::make_unique<views::MaskOverlay>();
+    darkness->RemoveAllCutoutsFromLayer("");
+    Curtain curtain(views, *view, *darkness, step.hasDarkOverlay);
+    Object& content = look->Create(&curtain.above->GetObject());
+    if (auto* usual = content.FindBelow<TutorialMessage>(Inactive::Include)) {
+        usual->target = step.target;
+        if (usual->label) usual->label->SetText(L::Get(step.message));
+        for (auto* hole : content.FindAllBelow<TutorialElementHighlight>(Inactive::Include)) {
+            hole->elementPathToHighlight = step.target;
+            hole->highlightShape = step.oval ? HighlightShape::Oval : HighlightShape::Square;
+        }
+        for (auto* trigger : content.FindAllBelow<TutorialCompleteStepOnElement>(Inactive::Include))
+            trigger->triggerStepCompleteViewElementPath = step.target;
+    }
+    views.ShowViewInstance(*curtain.above);
+
+    for (auto* element : content.FindAllBelow<ITutorialDataProviderElement>(Inactive::Include)) {
+        const auto provider = providers.find(element->GetID());
+        if (provider != providers.end())
+            provider->second(*element);
+        else
+            Log::Error("Tutorials", "Nobody provides '{}'", element->GetID());
+    }
+    std::vector<Handle<TutorialElement>> elements;
+    for (auto* element : content.FindAllBelow<TutorialElement>(Inactive::Include)) elements.emplace_back(element);
+    const Stage stage{*view, *darkness};
+    for (auto& element : elements)
+        if (element) element->SetupElement(stage);
+    OnExit undo{[&] {
+        for (auto& element : elements)
+            if (element) element->Teardown();
+    }};
+
+    int finished = 0;
+    std::vector<Routine<>> triggers;
+    for (auto* trigger : content.GetAll<TutorialTrigger>()) triggers.push_back(Count(*trigger, finished));
+    const auto* how = content.Get<TutorialStepContent>();
+    const bool needsAll = how && how->conditionType == TutorialStepContent::RequiredCompletedConditions::All;
+    const int needed =
+        needsAll ? static_cast<int>(triggers.size()) : std::min<int>(1, static_cast<int>(triggers.size()));
+    const auto isThere = [&] { return view && !view->IsClosing(); };
+    co_await FiberHelper::RunWhile(FiberHelper::RunParallel(std::move(triggers)),
+                                   [&] { return finished < needed && isThere(); });
+    co_return finished >= needed || isThere();
+}
+
+}  // namespace tutorials

@@ -1,0 +1,169 @@
+#pragma once
+
+// Tutorials over screens: all is dark but what matters, somebody says a sentence, and only what is lit can be tapped.
+// Read this first.
+//
+// A tutorial is a file in resources/TutorialsDatabase.list; of those that may run, the first by name does, as soon as the
+// view of its first step is on top:
+//
+//     {"name": "RocketBooster", "tutorialConditionId": "BoosterTutorials/RocketBoosterUnlocked",
+//      "persistId": "RocketBooster", "persistBehaviour": "OnFinish",
+//      "steps": [{"viewName": "LevelStartView", "message": "Take a rocket along!", "target": "boosters/chosen"}]}
+//
+//     tutorials.AddCondition("BoosterTutorials/RocketBoosterUnlocked", [this] { return boosters.HasFree("BoosterRocket"); });
+//
+// A step that needs more names a template of its own, made of the components in Elements.h.
+
+#include "game/analytics/Analytics.h"
+#include "game/foundation/Configuration.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/liveops/Placements.h"
+#include "game/persistence/UserSettings.h"
+#include "game/tutorials/Elements.h"
+
+namespace tutorials {
+
+enum class TutorialPersistBehaviour { Never = 0, OnStart = 1, OnFinish = 2 };  // when it counts as done
+
+struct TutorialStep {
+    FIELD() std::string stepName;
+    FIELD() std::string viewName;  // of the template
+    FIELD() std::string tutorialStepContentName = "ViewTutorials/Message";
+    FIELD() bool hasDarkOverlay = true;
+
+    // For the usual content: what is said, and what is lit. If there is a button it is to be pressed, else any tap will do.
+    FIELD() std::string message;
+    FIELD() std::string target;  // below the view, "a/b", or the name of something anywhere in it
+    FIELD() bool oval = false;
+};
+
+struct TutorialDefinition {
+    FIELD() std::string name;
+    FIELD() std::string stepsFolderGuid;  // for statistics
+    FIELD() std::vector<TutorialStep> steps;
+    FIELD() std::string persistId;
+    FIELD() TutorialPersistBehaviour persistBehaviour = TutorialPersistBehaviour::OnFinish;
+    FIELD() std::string tutorialConditionId;  // empty: always
+    FIELD() std::string tutorialModelId;
+};
+class ASSET() TutorialsDatabase : public engine::DataAsset {
+public:
+    FIELD() std::vector<TutorialDefinition> tutorialDefinitions;
+};
+
+struct CONFIG("ViewTutorialsConfiguration") ViewTutorialsConfiguration {
+    KEY("BlacklistedTutorials") std::vector<std::string> BlacklistedTutorials;  // names
+};
+
+struct RECORD("menuTutorial") TutorialPersistableState {
+    KEY("completedTutorials") std::vector<std::string> CompletedTutorials;
+    void MergeFromOther(const TutorialPersistableState& newest, const TutorialPersistableState*) {
+        for (auto& id : newest.CompletedTutorials) Add(id);
+    }
+    bool Has(const std::string& id) const { return std::ranges::count(CompletedTutorials, id) > 0; }
+    void Add(const std::string& id) {
+        if (!id.empty() && !Has(id)) CompletedTutorials.push_back(id);
+    }
+};
+
+// For a feature that keeps by itself whether its tutorials are done.
+struct TutorialModel {
+    std::function<bool(const std::string& persistId)> HasCompleted;
+    std::function<void(const std::string& persistId, bool completed)> SetCompleted;
+};
+
+class Tutorials {
+public:
+    Tutorials(views::UIViewManager& views, persistence::UserSettings& settings, ConfigurationService& configuration,
+              analytics::IAnalytics& analytics);
+    ~Tutorials();
+
+    Event<const TutorialDefinition&, views::UIView*> Started, Ended;  // with the view of the first step, if it is there
+    Event<const TutorialStep&> StepStarted, StepEnded;
+
+    // A second one under the same id throws.
+    void AddCondition(const std::string& id, std::function<bool()> canRun);
+    void AddModel(const std::string& id, TutorialModel model);
+    void AddDataProvider(const std::string& id, DataProvider provider);
+    void AddBlocker(std::function<bool()> shouldBlock) { blockers.push_back(std::move(shouldBlock)); }
+
+    const TutorialDefinition* RunningTutorial() const { return running ? &*running : nullptr; }
+    bool IsOnScreen() const { return running && !isWaitingForView; }
+
+    void TryToRunAllTutorials();
+    bool TryToRunTutorialDefinition(const TutorialDefinition& definition);  // it need not be in the database
+    bool CanRunTutorialDefinition(const TutorialDefinition& definition) const;
+
+    // For tutorials that a feature starts itself; by the id of their condition.
+    const TutorialDefinition* GetTutorialDefinition(const std::string& conditionId) const;
+    bool TryToRunTutorial(const std::string& conditionId);
+
+    bool HasCompletedTutorial(const std::string& persistId) const;
+    void SetCompletedTutorial(const std::string& persistId, bool completed);
+
+private:
+    bool IsEnabled() const;
+    const TutorialModel* ModelOf(const std::string& persistId) const;
+    Routine<> Run(TutorialDefinition definition);
+    Routine<bool> RunStep(TutorialStep step);  // false: its view has gone
+    Routine<> WaitUntilViewReady(std::string viewName);
+    views::UIView* FindView(const std::string& name) const;  // if it is the topmost that counts
+
+    views::UIViewManager& views;
+    analytics::IAnalytics& analytics;
+    const persistence::Saved<TutorialPersistableState> state;
+    const ConfigGetter<ViewTutorialsConfiguration> config;
+    const Handle<TutorialsDatabase> database;
+    std::map<std::string, std::function<bool()>> conditions;
+    std::map<std::string, TutorialModel> models;
+    std::map<std::string, DataProvider> providers;
+    std::vector<std::function<bool()>> blockers;
+
+    std::optional<TutorialDefinition> running;
+    bool isWaitingForView = false;
+    double waitingSince = 0;
+    std::unique_ptr<views::MaskOverlay> darkness;
+    Fiber fiber;
+    On pushed, popped, ready;
+};
+using ITutorials = Tutorials;
+using IDelayedTutorials = Tutorials;
+using ViewTutorialsSystemComposer = Tutorials;  // its name in the game's composition
+
+struct EVENT("tutorialStarted") TutorialStartedAnalyticsEvent : analytics::BasicEvent {
+    std::string TutorialName, FolderId;
+    std::optional<std::string> ConditionId;
+};
+struct EVENT("tutorialEnded") TutorialEndedAnalyticsEvent : analytics::BasicEvent {
+    std::string TutorialName, FolderId;
+    std::optional<std::string> ConditionId;
+};
+struct EVENT("tutorialStep") TutorialStepAnalyticsEvent : analytics::BasicEvent {
+    std::string TutorialStepName, ViewName, StepAction;
+};
+
+COMMAND("tutorials", "Lets tutorials over screens start, or no more: tutorials false") void AllowTutorials(
+    bool allowed);
+
+// Pop-ups wait while a tutorial is on screen, and then leave the player alone.
+struct ViewTutorialsClientSystem : composition::SystemComposer {
+    struct Needs {
+        Tutorials& tutorials;
+        liveops::Placements& placements;
+        levelplay::MainLevelsManager& levels;
+    } needs;
+    composition::Step intro{[this] {
+        needs.tutorials.AddCondition("IntroTutorials/CompleteIntro",
+                                     [this] { return needs.levels.CurrentLevel() == 0; });
+    }};
+    liveops::CanBreakPopUp lock{needs.placements, "ViewTutorialsLock",
+                                [this](auto&, bool& breakFlow) { return WaitForTutorial(breakFlow); }};
+    Routine<> WaitForTutorial(bool& breakFlow) {
+        while (needs.tutorials.IsOnScreen()) {
+            breakFlow = true;
+            co_await Frame{};
+        }
+    }
+};
+
+}  // namespace tutorials

@@ -1,0 +1,113 @@
+#include "game/tutorials/Tutorials.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/home/MapButtons.h"
+
+using namespace tutorials;
+
+namespace {
+
+class TutorialsTest : public testing::Test {
+protected:
+    TutorialsTest() {
+        on = On(game.Get<Tutorials>().Ended, [this](auto& definition, auto*) { ended += definition.name + " "; });
+    }
+    static UIView& Show(features::TestGame& game, const std::string& name) {
+        Object& object = Object::Create(name + "(Clone)");
+        object.SetActive(false);
+        object.Add<ui::UIElement>().mSize = {640, 960};
+        auto& view = object.Add<UIView>();
+        for (auto [button, y] : {std::pair("yes", -200.f), std::pair("no", 200.f)}) {
+            Object& made = engine::Resources::Load<engine::Template>("Kinds/button")->Create(&object);
+            made.name = button;
+            made.transform.SetLocalPosition({0, y, 0});
+        }
+        game.Get<views::UIViewManager>().ShowViewInstance(view);
+        return view;
+    }
+    static TutorialDefinition Define(const std::string& name, const std::string& view, const std::string& target) {
+        return {.name = name,
+                .steps = {{.stepName = "one", .viewName = view, .message = "Tap!", .target = target}},
+                .persistId = name};
+    }
+
+    features::TestGame game;
+    Tutorials& tutorials = game.Get<Tutorials>();
+    std::string ended;
+    On on;
+};
+
+}  // namespace
+
+TEST_F(TutorialsTest, OnlyWhatIsLitCanBeTappedUntilItWas) {
+    UIView& view = Show(game, "Dialog");
+    auto &yes = *view.GetObject().FindChild("yes")->Get<ui::UIButton>(),
+         &no = *view.GetObject().FindChild("no")->Get<ui::UIButton>();
+    no.SetEnabled(false);
+    int clicks = 0;
+    On clicked{yes.Clicked, [&] { ++clicks; }}, other{no.Clicked, [&] { clicks += 100; }};
+    ASSERT_TRUE(tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes")));
+    EXPECT_FALSE(tutorials.TryToRunTutorialDefinition(Define("second", "Dialog", "no"))) << "one at a time";
+    game.Seconds(1);
+    EXPECT_TRUE(tutorials.IsOnScreen());
+    game.Play("tap no");
+    EXPECT_EQ(ended, "");
+    game.Play("tap yes");
+    game.Seconds(1);
+    EXPECT_EQ(clicks, 1);
+    EXPECT_EQ(ended, "first ");
+    EXPECT_TRUE(tutorials.HasCompletedTutorial("first"));
+    EXPECT_TRUE(yes.IsEnabled() && !no.IsEnabled()) << "as they were";
+    EXPECT_EQ(game.Get<views::UIViewManager>().Layers().size(), 1u);
+    EXPECT_FALSE(ui::UICamera::InputDisabled());
+    EXPECT_FALSE(tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes"))) << "once is enough";
+}
+
+TEST_F(TutorialsTest, AViewThatGoesEndsItsTutorialWhichIsThenNotDone) {
+    UIView& view = Show(game, "Dialog");
+    tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes"));
+    game.Seconds(1);
+    game.Get<views::UIViewManager>().CloseAll();
+    game.Seconds(0.2f);
+    EXPECT_EQ(ended, "first ");
+    EXPECT_FALSE(tutorials.HasCompletedTutorial("first"));
+    EXPECT_FALSE(ui::UICamera::InputDisabled());
+
+    // One whose next view never comes gives way to others.
+    auto lost = Define("lost", "Dialog", "yes");
+    lost.steps.push_back({.viewName = "Never"});
+    Show(game, "Dialog");
+    ASSERT_TRUE(tutorials.TryToRunTutorialDefinition(lost));
+    game.Seconds(1);
+    game.Play("tap yes");
+    game.Seconds(1);
+    EXPECT_FALSE(tutorials.IsOnScreen()) << "pop-ups need not wait for it";
+    EXPECT_FALSE(tutorials.TryToRunTutorialDefinition(Define("next", "Dialog", "no")));
+    game.Seconds(3);
+    EXPECT_TRUE(tutorials.TryToRunTutorialDefinition(Define("next", "Dialog", "no")));
+    (void)view;
+}
+
+TEST_F(TutorialsTest, TheFirstThingToDoIsToPlay) {
+    game.Get<ViewTutorialsClientSystem>();
+    game.Get<home::LevelFlowPlayButtonSystem>();
+    game.ShowMap();
+    game.Seconds(2);
+    ASSERT_TRUE(tutorials.RunningTutorial());
+    EXPECT_EQ(tutorials.RunningTutorial()->name, "CompleteIntro");
+    bool breaksFlow = false;
+    Fiber popUps(game.Get<ViewTutorialsClientSystem>().WaitForTutorial(breaksFlow));
+    game.Play("tap Play");
+    game.Seconds(0.2f);
+    EXPECT_TRUE(breaksFlow && popUps.IsTerminated());
+    EXPECT_EQ(ended, "CompleteIntro ");
+
+    int asked = 0;
+    tutorials.AddCondition("once", [&] { return ++asked > 0; });
+    EXPECT_THROW(tutorials.AddCondition("once", [] { return true; }), std::logic_error);
+    auto unknown = Define("unknown", "MainMapButtonsView", "Play");
+    unknown.tutorialConditionId = "Nobody/KnowsIt";
+    EXPECT_FALSE(tutorials.TryToRunTutorialDefinition(unknown));
+    tutorials.AddBlocker([] { return true; });
+    EXPECT_FALSE(tutorials.TryToRunTutorialDefinition(Define("any", "MainMapButtonsView", "Play")));
+}
