@@ -6,6 +6,7 @@
 #include "engine/scene/Application.h"
 #include "engine/window/Window.h"
 #include "game/app/BootPresentation.h"
+#include "game/cloud/CloudSynchronizer.h"
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
@@ -103,6 +104,8 @@ Routine<> Boot_DI::UpdateProgressView(float progress) {
 Routine<> Boot_DI::PostResolve() { co_await UpdateProgressView(0.8f); }
 
 Routine<> Boot_DI::LoadAssets() {
+    co_await UpdateProgressView(0.85f);
+    co_await container->Resolve<cloud::CloudSynchronizationController>().Initialize();
     co_await UpdateProgressView(0.9f);
     if (loadingView) loadingView->SetLoadingText(L::Get("Tidying up rooms"));
     mainMapState = container->Resolve<home::MainMapStateFactory>().CreateState();

@@ -88,7 +88,7 @@ struct PrerequisiteClientSystem : SystemComposer {
         IPrerequisites& prerequisites;
         IApplicationLifeCycleEvents& life;
     } needs;
-    PrerequisiteResolvement resolvement{needs.prerequisites, needs.life};
+    PROVIDES PrerequisiteResolvement resolvement{needs.prerequisites, needs.life};
 };
 using PrerequisiteClientSystemBuilder = PrerequisiteClientSystem;
 

@@ -1,6 +1,6 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
-#include "game/foundation/CloudConfiguration.h"
+#include "game/foundation/Configuration.h"
 #include "game/foundation/ConfigurationTestTypes.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 
@@ -82,38 +82,4 @@ TEST_F(ConfigurationTest, WhatCannotBeRead) {
     Update(R"({"Version": 9, "A": {"x": 4}})");
     Start();
     EXPECT_EQ(Values(), "v9 4 1 9") << "what is stored is complete, also after a reset";
-}
-
-TEST_F(ConfigurationTest, TheServerIsAskedForWhatIsNew) {
-    ConfigurationSynchronizer::Reply reply;
-    std::string asked;
-    ConfigurationSynchronizer synchronizer(
-        *service,
-        [&](std::string path, Json parameters) {
-            asked = path + " " + parameters.Write();
-            return [](this auto, ConfigurationSynchronizer::Reply reply) -> Routine<ConfigurationSynchronizer::Reply> {
-                co_await Frame{};
-                co_return reply;
-            }(reply);
-        },
-        [] { return Json(Json::Object{{"country", "DE"}}); });
-    auto synchronize = [&] {
-        Json result;
-        Fiber fiber(FiberBucket::Manual);
-        fiber.Start([](this auto, ConfigurationSynchronizer& synchronizer, Json& result) -> Routine<> {
-            result = co_await synchronizer.Synchronize();
-        }(synchronizer, result));
-        fiber.StepUntilTerminated();
-        if (!result.IsNull()) synchronizer.OnNewData(result);
-    };
-    synchronize();
-    EXPECT_EQ(asked, R"(/game/v4/configuration/get {"version":5,"targetingParameters":{"country":"DE"}})");
-    reply = {1, Json::Parse(R"({"configuration": null})")};
-    synchronize();
-    reply = {0, Json::Parse(R"({"configuration": null})")};
-    synchronize();
-    EXPECT_EQ(updates, 0);
-    reply = {0, Json::Parse(R"({"configuration": {"Version": 7, "B": {"y": 2}}})")};
-    synchronize();
-    EXPECT_EQ(Values(), "v7 1 2 9");
 }

@@ -27,6 +27,9 @@ using namespace foundation;
 namespace backend {
 using namespace foundation;
 }
+namespace cloud {
+using namespace foundation;
+}
 namespace analytics {
 using namespace foundation;
 }

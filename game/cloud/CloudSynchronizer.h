@@ -1,0 +1,121 @@
+#pragma once
+
+// Much of what the game keeps is known to the service, too: settings, features, tests, the player's progress. All of it
+// is brought up to date in one pass, one after the other and always in the same order; what has come is taken over later,
+// while nobody sees the screen.
+//
+//     synchronizer.Register({.name = "Configuration",
+//                            .auth = Auth::Device,
+//                            .synchronize = [this] { return Synchronize(); }});
+//
+//     Routine<CloudDelivery> Synchronize() {
+//         auto reply = co_await backend.Call(…);
+//         if (!reply.WasSuccessful()) co_return nullptr;                                  // nothing to take over
+//         co_return [this, data = std::move(reply.result)] { TakeOver(data); };
+//     }
+//
+// CloudSynchronizationController says when passes run.
+
+#include "game/analytics/Analytics.h"
+#include "game/backend/Backend.h"
+#include "game/composition/LifeCycle.h"
+#include "game/foundation/FullScreenManager.h"
+#include "game/persistence/UserSettings.h"
+#include "game/platform/DeviceUtils.h"
+
+namespace cloud {
+
+using backend::Auth;
+
+using CloudDelivery = std::function<void()>;
+
+enum class SynchronizationFrequency {
+    NewSession,  // at the start, and when the player comes back
+    Resume,      // in every pass
+};
+
+struct CloudSynchronizable {
+    std::string name;
+    Auth auth = Auth::Device;  // left out while it is not available; those who need less come first
+    SynchronizationFrequency frequency = SynchronizationFrequency::NewSession;
+    int priority = 0;  // higher ones come first
+    std::function<Routine<CloudDelivery>()> synchronize;
+};
+
+struct EVENT("cloudSynchronized", "CloudSynchronization") CloudSynchronizedEvent : analytics::BasicEvent {
+    bool IsFirstSynchronization = false;  // false for the first one and true for all after it, as statistics know it
+};
+
+class CloudSynchronizer {
+public:
+    CloudSynchronizer(backend::Backend& backend, const platform::InternetConnectionStatus& connection,
+                      analytics::IAnalytics& analytics, ILocalStorage& storage);
+
+    Event<> SynchronizationStarted, SynchronizationCompleted;
+
+    void Register(CloudSynchronizable one);
+
+    Routine<bool> Synchronize(bool isNewSession);  // false: another pass is under way, or there is no network
+    void Deliver();                                // what has come since the last time
+
+    // Whether those who need a user take part. What has come for them and was not delivered is dropped.
+    void ToggleSynchronizationForUserAuthenticatedSynchronisers(bool enabled);
+    bool IsSynchronizationEnabledForUserAuthenticatedSynchronisers() const { return usersTakePart; }
+    void DropUndelivered(const std::string& name);
+
+private:
+    struct Storage {
+        KEY("hasEverSynced") bool HasEverSynced = false;
+    };
+    struct Delivery {
+        std::string name;
+        Auth auth;
+        CloudDelivery take;
+    };
+    bool TakesPart(const CloudSynchronizable& one, bool isNewSession) const;
+
+    backend::Backend& backend;
+    const platform::InternetConnectionStatus& connection;
+    analytics::IAnalytics& analytics;
+    persistence::DeviceRecord<Storage> stored;
+    std::vector<CloudSynchronizable> all;  // in the order of a pass
+    std::vector<Delivery> undelivered;
+    bool isInProgress = false, usersTakePart = true;
+};
+using ICloudSynchronizer = CloudSynchronizer;
+using ICloudSynchronizableDataDistributor = CloudSynchronizer;
+using ISynchronizationEvents = CloudSynchronizer;
+
+// ---- When ----
+
+struct EVENT("bootSynchronizationTimedOut", "CloudSynchronization") BootSynchronizationTimedOutEvent
+    : analytics::BasicEvent {
+    double MaxTimeout = 0;
+};
+
+// A pass runs at the start, which waits for it a while; when the player comes back to the game or to the map; and after
+// each task of the story. What has come is taken over while the screen is covered.
+class CloudSynchronizationController {
+public:
+    CloudSynchronizationController(CloudSynchronizer& synchronizer, FullScreenManager& screens,
+                                   composition::ApplicationLifeCycleEvents& life, analytics::IAnalytics& analytics)
+        : synchronizer(synchronizer), screens(screens), life(life), analytics(analytics) {}
+
+    Routine<> Initialize();                        // once, within the start
+    void StartSynchronization(bool isNewSession);  // nobody waits for it
+
+private:
+    Routine<> Synchronize(bool isNewSession);
+    Routine<> BeforeChange(ChangeInfo change);
+    Routine<> DistributeData(ChangeInfo change);
+
+    CloudSynchronizer& synchronizer;
+    FullScreenManager& screens;
+    composition::ApplicationLifeCycleEvents& life;
+    analytics::IAnalytics& analytics;
+    bool hasSynchronizedThisBoot = false;
+    Fiber firstPass;
+    On preChange, midChange, foreground;
+};
+
+}  // namespace cloud
