@@ -1,13 +1,37 @@
+#include "engine/base/DateTime.h"
+#include "engine/base/Digest.h"
 #include "engine/base/Files.h"
+#include "game/backend/LiveContent.h"
 #include "service/Service.h"
 
-// The game's content that does not come with it: files beside the service's program, handed out from any byte on.
+// The game's content that does not come with it: files beside the service's program, handed out from any byte on. Those in
+// the folder "online" are listed by their names, for whoever knows a bundle by that alone.
 
 namespace service {
 
+using namespace backend;
 using engine::Files;
 using engine::WebAnswer;
 using engine::WebQuestion;
+
+static std::string FolderOfListed() { return Files::AssetFolder() + "/online"; }
+
+// The same files have the same number, on every service.
+static AssetBundlesGetResult ListBundles(const std::string& address) {
+    AssetBundlesGetResult list;
+    std::string all;
+    for (auto& file : Files::List(FolderOfListed())) {
+        const std::string path = FolderOfListed() + "/" + file;
+        const auto written = engine::DateTime::FromUnix(static_cast<double>(Files::WrittenAt(path)));
+        all += fmt::format("{} {} ", file, Files::Length(path));
+        list.AssetBundles[file.substr(0, file.rfind('.'))] = {
+            .URL = address + "/bundles/" + file, .Filename = file, .UpdatedAt = written.Format("yyyy-MM-ddTHH:mm:ssZ")};
+    }
+    const std::string digest = engine::Md5(all);
+    if (!all.empty()) std::memcpy(&list.Version, digest.data(), sizeof list.Version);
+    list.Version &= std::numeric_limits<int>::max();
+    return list;
+}
 
 static WebAnswer HandOut(const std::string& file, const std::string& range) {
     auto bytes = Files::Read(file);
@@ -24,6 +48,12 @@ static WebAnswer HandOut(const std::string& file, const std::string& range) {
 }
 
 void AddBundles(Service& service) {
+    service.On(AssetBundlesGet, [&](Asked& asked, const AssetBundlesGetParameters& wanted) {
+        const AssetBundlesGetResult list = ListBundles(service.address);
+        if (wanted.Version != list.Version) return list;
+        asked.code = ReturnCode::NoErrorAlreadyLatestVersion;
+        return AssetBundlesGetResult{.Version = list.Version};
+    });
     service.OnPath("/bundles/", [](const WebQuestion& question) -> WebAnswer {
         const std::string path = question.path.substr(0, question.path.find('?')),
                           name = path.substr(path.rfind('/') + 1);
@@ -31,8 +61,8 @@ void AddBundles(Service& service) {
             return std::isalnum(c) || c == '.' || c == '-' || c == '_';
         });
         if (name.empty() || !isPlain) return {404, {}, ""};
-        for (const char* folder : {"/online/", "/bundles/"})
-            if (const std::string file = Files::AssetFolder() + folder + name; Files::Exists(file))
+        for (const std::string& folder : {FolderOfListed(), Files::AssetFolder() + "/bundles"})
+            if (const std::string file = folder + "/" + name; Files::Exists(file))
                 return HandOut(file, question.Header("Range"));
         return {404, {}, ""};
     });

@@ -48,6 +48,7 @@ std::unique_ptr<Service> GameServiceSystem::OpenOwn() {
 std::shared_ptr<void> GameServiceSystem::Serve(Service* service) {
     own = service;
     if (!service) return nullptr;
+    service->address = ownAddress;
     // Both have travelled together, and the phone has forgotten it.
     Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + static_cast<int64_t>(service->clock.Travelled() * 1000));
     auto& reachability = engine::Phone::Get().reachability;
@@ -60,6 +61,12 @@ backend::GwsCoreSetupData GameServiceSystem::SetUp(const Service* service) {
     if (!Constants::GAME_SERVICE_CERTIFICATE.empty())
         WebRequest::Trust(Constants::GAME_SERVICE_URL, Constants::GAME_SERVICE_CERTIFICATE);
     return current = {Constants::GAME_SERVICE_URL, Constants::SHARED_GAME_SECRET};
+}
+
+// The service has them, unless the build names a place of their own.
+content::AutomaticAssetBundlesParameters GameServiceSystem::BundlesOf(const backend::GwsCoreSetupData& setup) {
+    const std::string& host = Constants::AUTOMATIC_ASSETBUNDLES_HOST;
+    return {host.empty() ? setup.cloudUrl + "/bundles" : host, Constants::AUTOMATIC_ASSETBUNDLES_GAME_NAME};
 }
 
 std::string Events(int count, const std::string& name) {

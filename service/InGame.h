@@ -8,6 +8,7 @@
 
 #include "game/backend/CloudRequestRunner.h"
 #include "game/composition/Container.h"
+#include "game/content/AssetIdentifier.h"
 #include "service/Service.h"
 
 namespace service {
@@ -18,10 +19,12 @@ struct GameServiceSystem : composition::SystemComposer {
     std::unique_ptr<Service> service = OpenOwn();
     std::shared_ptr<void> site = Serve(service.get());
     PROVIDES backend::GwsCoreSetupData setup = SetUp(service.get());
+    PROVIDES content::AutomaticAssetBundlesParameters bundles = BundlesOf(setup);
 
     static std::unique_ptr<Service> OpenOwn();  // none if the game asks another
     static std::shared_ptr<void> Serve(Service* service);
     static backend::GwsCoreSetupData SetUp(const Service* service);
+    static content::AutomaticAssetBundlesParameters BundlesOf(const backend::GwsCoreSetupData& setup);
 };
 
 COMMAND("events", "What the game has told of itself, the latest last: events [COUNT [NAME]]") std::string Events(

@@ -13,10 +13,6 @@ void AddLiveContent(Service& service) {
         asked.code = ReturnCode::NoErrorAlreadyLatestVersion;
         return ConfigurationGetModifiedResult();
     });
-    service.On(AssetBundlesGet, [](Asked& asked, const AssetBundlesGetParameters&) {
-        asked.code = ReturnCode::NoErrorAlreadyLatestVersion;
-        return AssetBundlesGetResult();
-    });
     service.On(AbTestsGet, [](Asked&, const AbTestsGetParameters&) { return AbTestsGetResult(); });
     service.On(AbTestsInfo, [](Asked&, const AbTestsGetInfoParameters&) { return AbTestsInfoResult(); });
     service.On(FeaturesGet, [&, schedule = Schedule::Packaged()](Asked& asked, const FeaturesGetParametersV2& wanted) {

@@ -92,6 +92,7 @@ public:
 
     engine::WebAnswer Answer(const engine::WebQuestion& question);
     const std::string& GameSecret() const { return gameSecret; }
+    std::string address;  // by which games reach it; for what it tells them to fetch
     double Now();
     void Travel(double seconds);
     void BuyOnTheWeb(const std::string& device, const std::string& product);

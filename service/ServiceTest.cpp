@@ -14,6 +14,7 @@
 #include "game/backend/CloudRequestRunner.h"
 #include "game/backend/DeviceRegistration.h"
 #include "game/backend/Gifts.h"
+#include "game/backend/LiveContent.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/Preferences.h"
 #include "service/InGame.h"
@@ -245,6 +246,28 @@ TEST_F(ServiceTest, GiftsAreGivenOnce) {
     EXPECT_EQ(phone.Call(EngagementRewardGet, {"nothing"}).code, ReturnCode::NotFound);
     EXPECT_EQ(phone.Call(EmailSubscriptionsSubscribe, {"news", "nobody"}).code, ReturnCode::ValidationError);
     EXPECT_TRUE(phone.Call(EmailSubscriptionsSubscribe, {"news", "ann@home"}).WasSuccessful());
+}
+
+TEST_F(ServiceTest, ContentIsListedAndHandedOut) {
+    const std::string assets = folder + "/assets";
+    Files::Write(assets + "/online/Chapter3.bundle", "0123456789");
+    Files::Write(assets + "/secret", "not for you");
+    Files::SetAssetFolder(assets);
+    TestPhone phone(*service, "one");
+    const auto list = phone.Call(AssetBundlesGet).result;
+    EXPECT_EQ(list.AssetBundles.at("Chapter3").Filename, "Chapter3.bundle");
+    EXPECT_EQ(phone.Call(AssetBundlesGet, {list.Version}).code, ReturnCode::NoErrorAlreadyLatestVersion);
+
+    auto get = [&](const std::string& path, const std::string& range = {}) {
+        const WebAnswer answer = service->Answer({"GET", path, {{"range", range}}});
+        return fmt::format("{} {}", answer.status, answer.body);
+    };
+    EXPECT_EQ(get("/bundles/garden/Chapter3.bundle?a=b"), "200 0123456789");
+    EXPECT_EQ(get("/bundles/Chapter3.bundle", "bytes=7-"), "206 789");
+    EXPECT_EQ(get("/bundles/Chapter3.bundle", "bytes=10-"), "416 ");
+    for (const char* path : {"/bundles/", "/bundles/../secret", "/bundles/..%2Fsecret", "/bundles/secret"})
+        EXPECT_EQ(get(path), "404 ") << path;
+    Files::SetAssetFolder("");
 }
 
 TEST_F(ServiceTest, EachEventIsCountedOnce) {

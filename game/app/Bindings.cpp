@@ -3,7 +3,6 @@
 #include "engine/base/Log.h"
 #include "engine/device/Phone.h"
 #include "game/app/Systems.h"
-#include "game/content/AssetIdentifier.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/Localization.h"
 #include "game/platform/SystemInfo.h"
@@ -68,13 +67,7 @@ const std::vector<Binding> bindings = {
     {"AreaDownloadSystemBuilder", "ILocalAreaQuery", "LocalAreaQuery"},
     {.configurator = "AskForReviewSystemConfigurator"},
     {.configurator = "AttemptsTournamentSystemConfigurator"},
-    {"AutomaticAssetBundlesSystemBuilder", "AutomaticAssetBundlesParameters",
-     "= AUTOMATIC_ASSETBUNDLES_HOST and _GAME_NAME", "",
-     Value<content::AutomaticAssetBundlesParameters,
-           [] {
-               return content::AutomaticAssetBundlesParameters{Constants::AUTOMATIC_ASSETBUNDLES_HOST,
-                                                               Constants::AUTOMATIC_ASSETBUNDLES_GAME_NAME};
-           }>},
+    {"AutomaticAssetBundlesSystemBuilder", "AutomaticAssetBundlesParameters", "GameServiceSystem"},
     {.configurator = "BeginnersLuckSystemConfigurator"},
     {"BoosterClientSystem", "IBoosterUnlockController", "BoostersWrapperSystemComposer"},
     {"BoosterClientSystem", "IBoosterRunner", "BoostersWrapperSystemComposer"},

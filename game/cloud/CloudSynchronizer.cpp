@@ -70,7 +70,7 @@ void CloudSynchronizer::ToggleSynchronizationForUserAuthenticatedSynchronisers(b
     if (!enabled) std::erase_if(undelivered, [](auto& delivery) { return delivery.auth == Auth::User; });
 }
 
-void CloudSynchronizer::DropUndelivered(const std::string& name) {
+void CloudSynchronizer::Forget(const std::string& name) {
     std::erase_if(undelivered, [&](auto& delivery) { return delivery.name == name; });
 }
 

@@ -61,7 +61,7 @@ public:
     // Whether those who need a user take part. What has come for them and was not delivered is dropped.
     void ToggleSynchronizationForUserAuthenticatedSynchronisers(bool enabled);
     bool IsSynchronizationEnabledForUserAuthenticatedSynchronisers() const { return usersTakePart; }
-    void DropUndelivered(const std::string& name);
+    void Forget(const std::string& name);  // what has come for this one and was not delivered
 
 private:
     struct Storage {

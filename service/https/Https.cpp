@@ -91,6 +91,7 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
     else if (!server->bind_to_port("127.0.0.1", port))
         port = -1;
     if (port < 0) throw std::runtime_error(fmt::format("Nobody can be heard at port {}", wantedPort));
+    service.address = fmt::format("https://localhost:{}", port);
 }
 
 HttpsServer::~HttpsServer() { Stop(); }
@@ -98,8 +99,8 @@ void HttpsServer::Listen() { server->listen_after_bind(); }
 void HttpsServer::Stop() { server->stop(); }
 
 std::string HttpsServer::GameSettings() const {
-    return fmt::format("GAME_SERVICE_URL=https://localhost:{}\nGAME_SERVICE_CERTIFICATE={}\nSHARED_GAME_SECRET={}\n",
-                       port, certificate, service.GameSecret());
+    return fmt::format("GAME_SERVICE_URL={}\nGAME_SERVICE_CERTIFICATE={}\nSHARED_GAME_SECRET={}\n", service.address,
+                       certificate, service.GameSecret());
 }
 
 }  // namespace service

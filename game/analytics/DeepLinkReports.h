@@ -1,0 +1,26 @@
+#pragma once
+
+// A link that has opened the game, and whether somebody knew what to do with it.
+
+#include "game/analytics/Analytics.h"
+#include "game/composition/Container.h"
+#include "game/platform/DeepLinks.h"
+
+namespace analytics {
+
+struct EVENT("deepLink", "DeepLinking") DeepLinkEvent : BasicEvent {
+    std::string deepLinkUrl;
+    bool hasHandler = false;
+};
+
+struct DeepLinkReports : composition::SystemComposer {
+    struct Needs {
+        platform::DeepLinksController& links;
+        IAnalytics& analytics;
+    } needs;
+    On opened{needs.links.LinkOpened, [this](const std::string& url, bool hasHandler) {
+                  needs.analytics.LogEvent(DeepLinkEvent{.deepLinkUrl = url, .hasHandler = hasHandler});
+              }};
+};
+
+}  // namespace analytics
