@@ -71,7 +71,7 @@ content::AutomaticAssetBundlesParameters GameServiceSystem::BundlesOf(const back
 
 std::string Events(int count, const std::string& name) {
     if (!own) return "They lie with the service that this game asks, in its world.db";
-    return own->DescribeEvents(count, name);
+    return own->DescribeEvents(count > 0 ? count : 20, name);
 }
 
 void BuyOnTheWeb(const std::string& product) {

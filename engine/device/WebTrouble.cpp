@@ -24,7 +24,7 @@ std::vector<WebTrouble> WebTrouble::Next(std::string_view url) {
     const std::string_view wanted = path == url.npos ? "/" : url.substr(path);
     std::vector<WebTrouble> met;
     for (auto trouble = troubles.begin(); trouble != troubles.end();) {
-        if (!MatchesPattern(wanted, trouble->path)) {
+        if (!trouble->path.empty() && !MatchesPattern(wanted, trouble->path)) {
             ++trouble;
             continue;
         }

@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/device/Phone.h"
 #include "game/app/Systems.h"
+#include "game/content/AssetIdentifier.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/Localization.h"
 #include "game/platform/SystemInfo.h"
@@ -67,6 +68,8 @@ const std::vector<Binding> bindings = {
     {"AreaDownloadSystemBuilder", "ILocalAreaQuery", "LocalAreaQuery"},
     {.configurator = "AskForReviewSystemConfigurator"},
     {.configurator = "AttemptsTournamentSystemConfigurator"},
+    {"AutomaticAssetBundlesSystemBuilder", "AutomaticAssetBundlesParameters", "= no web", "",
+     Value<content::AutomaticAssetBundlesParameters, [] { return content::AutomaticAssetBundlesParameters(); }>},
     {"AutomaticAssetBundlesSystemBuilder", "AutomaticAssetBundlesParameters", "GameServiceSystem"},
     {.configurator = "BeginnersLuckSystemConfigurator"},
     {"BoosterClientSystem", "IBoosterUnlockController", "BoostersWrapperSystemComposer"},
