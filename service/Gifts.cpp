@@ -1,21 +1,12 @@
 #include "game/backend/Gifts.h"
 
-#include "engine/assets/Resources.h"
 #include "engine/base/DateTime.h"
-#include "game/foundation/Logging.h"
 #include "service/Players.h"
 #include "service/Service.h"
 
 namespace service {
 
 using namespace backend;
-
-// Campaigns are files in assets/resources/Schedule/rewards.list, named by the id in their link.
-static Json Campaigns() {
-    constexpr const char* path = "Schedule/rewards";
-    const auto text = engine::Resources::ReadFile(path, ".json");
-    return text ? Json::Parse(*text, path) : Json();
-}
 
 void AddGifts(Service& service) {
     service.On(WebshopGetProducts, [&](Asked& asked, const GetProductsParameters& wanted) {
@@ -34,7 +25,8 @@ void AddGifts(Service& service) {
         return RedeemProductsResult{static_cast<int>(count)};
     });
 
-    auto find = [&, campaigns = Campaigns()](const std::string& id) {
+    // Campaigns are files in assets/resources/Schedule/rewards.list, named by the id in their link.
+    auto find = [&, campaigns = PackagedFiles("Schedule/rewards")](const std::string& id) {
         if (id.empty() || !campaigns.Has(id)) throw Refusal(ReturnCode::NotFound, "There is no such reward");
         auto reward = JsonSerializer::FromJson<EngagementRewardDTO>(campaigns[id]);
         reward.RewardId = id;

@@ -69,15 +69,14 @@ content::AutomaticAssetBundlesParameters GameServiceSystem::BundlesOf(const back
     return {host.empty() ? setup.cloudUrl + "/bundles" : host, Constants::AUTOMATIC_ASSETBUNDLES_GAME_NAME};
 }
 
-std::string Events(int count, const std::string& name) {
-    if (!own) return "They lie with the service that this game asks, in its world.db";
-    return own->DescribeEvents(count > 0 ? count : 20, name);
-}
-
-void BuyOnTheWeb(const std::string& product) {
+static Service& Own() {
     if (!own) throw std::runtime_error("This game asks a service elsewhere");
-    own->BuyOnTheWeb(platform::SystemInfo::GetDeviceId(), product);
+    return *own;
 }
+std::string Events(int count, const std::string& name) { return Own().DescribeEvents(count > 0 ? count : 20, name); }
+
+void Configure(const std::string& module, const std::string& json) { Own().Configure(module, Json::Parse(json)); }
+void BuyOnTheWeb(const std::string& product) { Own().BuyOnTheWeb(platform::SystemInfo::GetDeviceId(), product); }
 
 static Routine<> LetTimePass(double seconds) {
     engine::Application::SetHidden(true);

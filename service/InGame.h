@@ -29,6 +29,8 @@ struct GameServiceSystem : composition::SystemComposer {
 
 COMMAND("events", "What the game has told of itself, the latest last: events [COUNT [NAME]]") std::string Events(
     int count = 0, const std::string& name = {});
+COMMAND("service.configure", "Changes a module of the configuration for all games: service.configure MODULE JSON") void
+Configure(const std::string& module, const std::string& json);
 COMMAND("webshop.buy", "Buys something for this player outside of the game: webshop.buy PRODUCT") void BuyOnTheWeb(
     const std::string& product);
 COMMAND("travel", "Closes the game, lets time pass, and opens it again: travel 1d, 3h, 20m or 45s") void Travel(

@@ -1,5 +1,6 @@
 #include "game/backend/LiveContent.h"
 
+#include "service/Experiments.h"
 #include "service/Players.h"
 #include "service/Schedule.h"
 #include "service/Service.h"
@@ -9,18 +10,46 @@ namespace service {
 using namespace backend;
 
 void AddLiveContent(Service& service) {
-    service.On(ConfigurationGetModified, [](Asked& asked, const ConfigurationGetParameters&) {
+    service.On(ConfigurationGetModified, [&](Asked& asked, const ConfigurationGetParameters& wanted) {
+        const auto changed = service.records.Get<ChangedConfiguration>("");
+        if (changed.Modules["Version"].Int() > wanted.Version) return ConfigurationGetModifiedResult{changed.Modules};
         asked.code = ReturnCode::NoErrorAlreadyLatestVersion;
         return ConfigurationGetModifiedResult();
     });
-    service.On(AbTestsGet, [](Asked&, const AbTestsGetParameters&) { return AbTestsGetResult(); });
-    service.On(AbTestsInfo, [](Asked&, const AbTestsGetInfoParameters&) { return AbTestsInfoResult(); });
+
+    const auto experiments =
+        JsonSerializer::FromJson<std::map<std::string, Experiment>>(PackagedFiles("Schedule/experiments"));
+    service.On(AbTestsGet, [=](Asked& asked, const AbTestsGetParameters& wanted) {
+        return AbTestsGetResult{DrawGroups(experiments, wanted.SupportedHashes, OwnerOf(asked))};
+    });
+    service.On(AbTestsInfo, [=](Asked&, const AbTestsGetInfoParameters& wanted) {
+        AbTestsInfoResult result;
+        for (auto& id : wanted.Ids)
+            if (const auto found = experiments.find(id); found != experiments.end())
+                result.Tests.push_back({.Id = id,
+                                        .PublishId = id,
+                                        .DefinitionVersion = found->second.Version,
+                                        .DefinitionHash = found->second.Fingerprint(),
+                                        .DefinitionName = found->second.Definition,
+                                        .Groups = found->second.Groups});
+        return result;
+    });
     service.On(FeaturesGet, [&, schedule = Schedule::Packaged()](Asked& asked, const FeaturesGetParametersV2& wanted) {
         // A player's days count from his first one, on whichever phone that was.
         const int64_t first = asked.user.empty() ? service.records.Get<Device>(asked.device).FirstSeen
                                                  : service.records.Get<User>(asked.user).FirstSeen;
         return schedule.List(first, asked.now, wanted);
     });
+}
+
+void Service::Configure(const std::string& module, const Json& settings) {
+    const auto lock = Lock();
+    auto changed = records.Get<ChangedConfiguration>("");
+    changed.Modules[module] = settings;
+    // Above any version that comes with a game, and with each change.
+    changed.Modules["Version"] =
+        std::max<int64_t>(static_cast<int64_t>(clock.Now()), changed.Modules["Version"].Int() + 1);
+    records.Save("", changed);
 }
 
 }  // namespace service

@@ -61,6 +61,11 @@ struct Claim {
     KEY("time") int64_t Time = 0;
 };
 
+// What differs from the settings that come with the game, for everybody.
+struct ChangedConfiguration {
+    KEY("modules") Json Modules;
+};
+
 // To a mailing list; its id says all.
 struct Subscription {};
 

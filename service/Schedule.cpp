@@ -1,7 +1,7 @@
 #include "service/Schedule.h"
 
-#include "engine/assets/Resources.h"
 #include "game/foundation/Logging.h"
+#include "service/Service.h"
 
 namespace service {
 
@@ -47,13 +47,12 @@ Schedule::Schedule(const Json& files) {
 }
 
 Schedule Schedule::Packaged() {
-    constexpr const char* path = "Schedule/schedule";
     try {
-        if (auto text = engine::Resources::ReadFile(path, ".json")) return Schedule(Json::Parse(*text, path));
+        return Schedule(PackagedFiles("Schedule/schedule"));
     } catch (const std::exception& error) {
         Log::Error("Service", "No features are scheduled: {}", error.what());
+        return Schedule(Json());
     }
-    return Schedule(Json());
 }
 
 FeatureDTO Schedule::TurnOf(const Entry& entry, int64_t turn, int64_t first) {

@@ -1,5 +1,6 @@
 #include "service/Service.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "game/backend/Signature.h"
@@ -40,6 +41,15 @@ void WorldClock::Keep() { file.Do("INSERT OR REPLACE INTO fact VALUES ('time', ?
 
 Records::Records(Database& file) : file(file) {
     file.Do("CREATE TABLE IF NOT EXISTS record (type TEXT, id TEXT, text TEXT, PRIMARY KEY (type, id)) WITHOUT ROWID");
+}
+
+Json PackagedFiles(const std::string& path) {
+    try {
+        if (auto text = engine::Resources::ReadFile(path, ".json")) return Json::Parse(*text, path);
+    } catch (const std::exception& error) {
+        Log::Error(category, "{}", error.what());
+    }
+    return {};
 }
 
 // ---- Answers ----

@@ -95,6 +95,7 @@ public:
     std::string address;  // by which games reach it; for what it tells them to fetch
     double Now();
     void Travel(double seconds);
+    void Configure(const std::string& module, const Json& settings);  // from the next pass on, for all games
     void BuyOnTheWeb(const std::string& device, const std::string& product);
     std::string DescribeEvents(int count, const std::string& name);  // a line for each; all names if it is empty
 
@@ -131,6 +132,9 @@ private:
     std::map<std::string, Call, std::less<>> calls;
     std::vector<std::pair<std::string, PathHandler>> paths;
 };
+
+// A folder of files that comes with the game, joined into one object; null if there is none, or it can't be read.
+Json PackagedFiles(const std::string& path);
 
 // Lets time pass for all who play in this world: the body says how many seconds, signed with the game's secret alone.
 inline constexpr const char* travelPath = "/service/travel";

@@ -270,6 +270,18 @@ TEST_F(ServiceTest, ContentIsListedAndHandedOut) {
     Files::SetAssetFolder("");
 }
 
+TEST_F(ServiceTest, SettingsChangeForAllGames) {
+    TestPhone phone(*service, "one");
+    EXPECT_EQ(phone.Call(ConfigurationGetModified, {5}).code, ReturnCode::NoErrorAlreadyLatestVersion);
+    service->Configure("LivesConfig", Json::Object{{"maxLives", 7}});
+    const Json first = phone.Call(ConfigurationGetModified, {5}).result.Configuration;
+    EXPECT_EQ(first["LivesConfig"].Write(), R"({"maxLives":7})");
+    const int version = static_cast<int>(first["Version"].Int());
+    EXPECT_EQ(phone.Call(ConfigurationGetModified, {version}).code, ReturnCode::NoErrorAlreadyLatestVersion);
+    service->Configure("LivesConfig", Json::Object{{"maxLives", 8}});
+    EXPECT_TRUE(phone.Call(ConfigurationGetModified, {version}).result.Configuration.IsObject());
+}
+
 TEST_F(ServiceTest, EachEventIsCountedOnce) {
     auto tell = [&](std::string body, bool isSigned = true) {
         WebQuestion pool{"POST", "/collect/v6/hollowmere", {{"x-corvane-install-id", "i1"}}, std::move(body)};
