@@ -29,7 +29,8 @@ struct CorvaneGwsCoreSystem : SystemComposer {
         platform::InstallId& installId;
         platform::InstallTime& installTime;
     } needs;
-    PROVIDES CloudRequestRunner cloudRequestRunner{needs.setup, needs.storage, needs.installId};
+    PersistableCloudUrlCache changedUrl{needs.storage};
+    PROVIDES CloudRequestRunner cloudRequestRunner{Chosen(), needs.storage, needs.installId};
     PROVIDES TargetingParameters targetingParameters;
     Step phone{[this] {
         targetingParameters.RegisterTargetingParametersProvider([this] {
@@ -44,6 +45,12 @@ struct CorvaneGwsCoreSystem : SystemComposer {
             };
         });
     }};
+
+    GwsCoreSetupData Chosen() const {
+        GwsCoreSetupData chosen = needs.setup;
+        if (!changedUrl.GetCloudUrl().empty()) chosen.cloudUrl = changedUrl.GetCloudUrl();
+        return chosen;
+    }
 };
 using CorvaneGwsCoreSystemBuilder = CorvaneGwsCoreSystem;
 

@@ -22,6 +22,24 @@ struct GwsCoreSetupData {
     float interactiveRequestTimeoutInSeconds = 10;
 };
 
+// An address other than the build's, for trials. It holds from the next start on.
+class PersistableCloudUrlCache {
+public:
+    explicit PersistableCloudUrlCache(ILocalStorage& storage);
+    ~PersistableCloudUrlCache();
+    const std::string& GetCloudUrl() const { return record.CloudUrl; }  // empty: the build's
+    void SetCloudUrl(const std::string& url);
+
+private:
+    struct PersistableCloudUrl {
+        KEY("cloudUrl") std::string CloudUrl;
+    };
+    persistence::DeviceRecord<PersistableCloudUrl> stored;
+    PersistableCloudUrl record;
+};
+COMMAND("service.address", "Which service the game asks from its next start on: service.address [URL]") std::string
+ServiceAddress(const std::string& url = {});
+
 class CloudRequestRunner final : public Backend {
 public:
     CloudRequestRunner(GwsCoreSetupData setup, ILocalStorage& storage, platform::InstallId& installId);

@@ -194,3 +194,12 @@ TEST_F(CloudRequestRunnerTest, AnswersBringTheTimeAndTheInstallation) {
     EXPECT_EQ(registrations, 1);
     EXPECT_EQ(Json::Parse(asked[1].body)["context"]["installId"].Text(), "i1");
 }
+
+TEST_F(CloudRequestRunnerTest, AnotherAddressHoldsFromTheNextStartOn) {
+    {
+        PersistableCloudUrlCache cache(storage);
+        EXPECT_EQ(cache.GetCloudUrl(), "");
+        ServiceAddress("https://trial.garden");
+    }
+    EXPECT_EQ(PersistableCloudUrlCache(storage).GetCloudUrl(), "https://trial.garden");
+}
