@@ -1,7 +1,15 @@
 #include "game/liveops/Placements.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/home/MapButtons.h"
 #include "game/home/MapIdle.h"
+#include "game/levelplay/GameBoard.h"
+#include "game/levelplay/LeaveViews.h"
+#include "game/levelplay/LevelPlacements.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/levelplay/PlayLevel.h"
+#include "game/levelplay/StartView.h"
+#include "game/match3/Headless.h"
 
 namespace liveops {
 namespace {
@@ -102,6 +110,37 @@ TEST_F(PlacementsTest, TheMapBringsThemOnceEachTimeThePlayerComes) {
     allows = true;
     game.Seconds(1);
     EXPECT_EQ(heard, "activation One. activation ");
+}
+
+TEST_F(PlacementsTest, ALevelBringsThemAtItsStartAndWhenItWasLost) {
+    game.Configure(R"({"Placements": {"LevelStartShown": {"Skippable": [{"ID": "Before.", "Enabled": true}]},
+                                      "LevelFailed": {"Skippable": [{"ID": "After", "Enabled": true}]}}})");
+    Add("Before.");
+    Add("After");
+    game.Get<levelplay::LevelPlacements>();
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(3);  // one without a lesson
+    game.ShowMap();
+    game.Seconds(1);
+    game.Get<home::PlayButton>().Pressed.Raise();
+    game.Await<levelplay::LevelStartView>().PlayButtonClicked.Raise();
+    EXPECT_EQ(heard, "Before. ");
+    auto& view = game.Await<levelplay::GameView>();
+    for (int frame = 0; frame < 600 && !view.IsPauseButtonVisible(); ++frame) game.Frames(1);
+    game.Seconds(1);
+    auto& board = *view.board;
+    match3::Random choice(5);
+    const auto tap = match3::ChooseTap(board.Simulation(), choice);
+    board.inputArea->TouchDown.Raise(board.VisualLevelSimulation().WorldPositionFromLocation(*tap));
+    game.Seconds(1);
+    board.CheatFail();
+    game.Await<levelplay::OutOfMovesView>().CloseClicked.Raise();
+    game.Seconds(3);
+    EXPECT_EQ(heard, "Before. After ");
+    EXPECT_FALSE(game.View<levelplay::LevelStartView>()) << "the next start waits";
+    game.View<views::UIView>()->Close();
+    game.Await<levelplay::LevelStartView>();
+    game.Seconds(1);
+    EXPECT_EQ(heard, "Before. After ") << "a retry brings none";
 }
 
 }  // namespace
