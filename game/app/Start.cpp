@@ -8,6 +8,7 @@
 #include "game/app/BootPresentation.h"
 #include "game/cloud/CloudSynchronizer.h"
 #include "game/composition/LifeCycle.h"
+#include "game/feature/BeforeStart.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/levelplay/TestPlay.h"
@@ -136,6 +137,7 @@ Routine<> Boot_DI::StartGame() {
         engine::Application::Quit();
         co_return;
     }
+    co_await container->Resolve<features::BeforeStart>().Asked.InvokeAll();
     co_await container->Resolve<BootPresentation>().Run();
     container->Get<FlowStack>().Push(mainMapState);
 }

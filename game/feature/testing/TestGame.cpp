@@ -11,6 +11,7 @@
 #include "game/app/Systems.h"
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/Configuration.h"
+#include "game/home/MapIdle.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/ui/UICamera.h"
 
@@ -108,6 +109,7 @@ void TestGame::Play(const std::string& text) {
 home::MainMapState& TestGame::ShowMap() {
     auto& flows = Get<FlowStack>();
     if (auto map = flows.Find<home::MainMapState>()) return *map;
+    Get<home::MapIdleHandler>();
     auto map = Get<home::MainMapStateFactory>().CreateState();
     flows.Push(map);
     while (!map->IsMapIdle()) Frames(1);

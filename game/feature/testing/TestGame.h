@@ -44,7 +44,7 @@ public:
     // What has begun goes on until its end, the others come up in their time. Without a start they have just begun.
     void Schedule(std::vector<backend::FeatureDTO> features);
     int64_t Now() const;            // seconds since 1970
-    home::MainMapState& ShowMap();  // with the buttons of those features that have been asked for
+    home::MainMapState& ShowMap();  // with buttons and pop-ups of the features that have been asked for
     void Away(int64_t seconds);
 
     // The topmost one, unless it is on its way out; none if it is not on screen.

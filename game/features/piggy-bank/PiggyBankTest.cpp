@@ -1,7 +1,6 @@
 #include "game/features/piggy-bank/PiggyBankSystem.h"
 
 #include "game/feature/testing/TestGame.h"
-#include "game/home/MapIdle.h"
 
 namespace features::piggy_bank {
 
@@ -14,7 +13,6 @@ protected:
         game.Get<FeatureManager>();
         game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()));
         feature = &game.Get<PiggyBankSystem>();
-        game.Get<home::MapIdleHandler>();
         bank = &feature->piggyBank;
         game.Seconds(1);
     }

@@ -1,7 +1,6 @@
 #include "game/features/reengagement-reward/ReengagementReward.h"
 
 #include "game/feature/testing/TestGame.h"
-#include "game/home/MapIdle.h"
 
 namespace features::reengagement_reward {
 
@@ -18,7 +17,6 @@ protected:
             {"SecondsAwayRequired": 86400, "Items": [{"Type": "Coin", "Amount": 10}]}]}})");
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level);
         feature = &game.Get<ReengagementReward>();
-        game.Get<home::MapIdleHandler>();
         game.ShowMap();
         game.Seconds(seconds);
     }

@@ -1,0 +1,64 @@
+#pragma once
+
+// Tells the player that there is a newer version of the game. One that is too old can't be played any more; who then
+// updates gets a reward.
+
+#include "game/economy/GameItems.h"
+#include "game/feature/BeforeStart.h"
+#include "game/feature/RewardGiver.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/liveops/Placements.h"
+#include "game/platform/StoreLauncher.h"
+
+namespace features::live_version {
+
+struct CONFIG("LiveVersionConfig") LiveVersionConfig {
+    KEY("VersionNumber") int VersionNumber = 0;                        // the newest one, as a version code
+    KEY("ForceUpdateVersionNumber") int ForceUpdateVersionNumber = 0;  // the oldest one that may be played
+    KEY("ForceUpdateRewards") std::vector<GameItemAmount> ForceUpdateRewards;
+    KEY("ExpectedUtcDate") DateTime ExpectedUtcDate;  // of the next one
+    KEY("NotifyAll") bool NotifyAll = false;          // and not only who has nearly played all levels
+    KEY("MaxLevelsFromEndLevelNotificationRequirement") int MaxLevelsFromEnd = 0;
+};
+struct LiveVersionManagerData {  // of this device
+    KEY("performedForceUpdate") bool PerformedForceUpdate = false;
+};
+
+class COMPONENT() LiveVersionUpdateView : public views::UIView {
+public:
+    BUTTON(UpdateClicked) Event<> Update;
+    BUTTON(NotNowClicked) Event<> NotNow;
+};
+
+struct LiveVersion : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        ILocalStorage& storage;
+        composition::ApplicationLifeCycleEvents& life;
+        levelplay::MainLevelsManager& levels;
+        platform::StoreLauncher& store;
+        BeforeStart& beforeStart;
+        liveops::Placements& placements;
+        views::IViewPresentation& views;
+        RewardGiver& rewards;
+    } needs;
+    const ConfigGetter<LiveVersionConfig> config = needs.configuration.GetConfiguration<LiveVersionConfig>();
+    const persistence::DeviceRecord<LiveVersionManagerData> storage{needs.storage, "LiveVersionManager", "UpdateData"};
+    bool wasAsked = false;  // since the game was opened
+    On returned{needs.life.ApplicationWillEnterForeground, [this] { wasAsked = false; }};
+    On atStart = needs.beforeStart.Asked.Register([this] { return Ask(needs.views); });
+    liveops::NoBreakPopUp popUp{needs.placements, "LiveVersionUpdate", [this](auto& views) { return PopUp(views); }};
+
+    bool DoesVersionNeedUpdating() const;
+    bool IsMandatoryUpdateAvailable() const;
+    bool IsAllowedToNotify() const;
+
+private:
+    Routine<> PopUp(views::IViewPresentation& views);
+    Routine<> Ask(views::IViewPresentation& views);
+    Routine<> Insist(views::IViewPresentation& views);
+    Routine<> Reward();
+};
+using LiveVersionSystemBuilder = LiveVersion;
+
+}  // namespace features::live_version
