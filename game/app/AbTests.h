@@ -1,0 +1,22 @@
+#pragma once
+
+// The experiments that this version of the game takes part in.
+
+#include "game/app/ScreenTransition.h"
+#include "game/composition/Container.h"
+#include "game/liveops/AbTests.h"
+
+namespace app {
+
+struct AbTestsSystem : composition::SystemComposer {
+    struct Needs {
+        liveops::AbTests& tests;
+        ClientFullScreenTransition& transition;
+    } needs;
+    liveops::AbTest loadingScreens{needs.tests, {.name = "AnimatedLoadingScreens"}, [this](bool isIn) {
+                                       needs.transition.IsInAbTestGroup = isIn;
+                                   }};
+    liveops::AbTest coinPack{needs.tests, {.name = "CoinPack1Price"}};  // the store has the other price
+};
+
+}  // namespace app

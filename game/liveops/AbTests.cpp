@@ -1,0 +1,208 @@
+#include "game/liveops/AbTests.h"
+
+#include "engine/base/Digest.h"
+
+namespace liveops {
+
+namespace {
+
+// The parameters that all events have.
+template <class E> E Fill(E event, const backend::AbTestDTO& test) {
+    event.AbTestInstanceId = test.Id;
+    event.AbTestGroupId = test.Group->Id;
+    event.DashboardPublishId = test.PublishId;
+    return event;
+}
+template <class E> E Fill(E event, const AbServerTest& test) {
+    event.AbTestInstanceId = test.AbTestId;
+    event.AbTestGroupId = test.AbTestGroupId;
+    event.DashboardPublishId = test.PublishId;
+    return event;
+}
+
+void ReportProblem(analytics::IAnalytics& analytics, const char* name, const backend::AbTestDTO& test) {
+    analytics.LogEvent(analytics::ClientErrorEvent{
+        .errorName = name, .data0 = test.Id, .data1 = JsonSerializer::ToJson(test).Write()});
+}
+
+template <class List, class Id, class Value> auto* Find(List& list, Id id, const Value& value) {
+    auto found = std::ranges::find(list, value, id);
+    return found == list.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+AbTests::AbTests(ILocalStorage& storage, persistence::UserSettings& settings, backend::Backend& backend,
+                 backend::TargetingParameters& targeting, analytics::IAnalytics& analytics,
+                 composition::ApplicationLifeCycleEvents& life)
+    : stored(storage, "abTest", "PersistedStateKey"),
+      settings(settings),
+      backend(backend),
+      targeting(targeting),
+      analytics(analytics),
+      state(stored.Load()),
+      booted(life.BootCompleted, [this] { refresh.Start(Refresh()); }),
+      metaDataReceived(backend.MetaDataReceived, [this](const Json& metaData, const std::string& endpoint) {
+          const Json* tests = metaData.Find("abTests");
+          TakeOver(tests ? JsonSerializer::FromJson<std::vector<AbServerTest>>(*tests) : std::vector<AbServerTest>(),
+                   endpoint);
+      }) {
+    backend.AddMetaData("abTests",
+                        {"/game/*/scheduled-features/*", "/game/*/asset-bundles/*", "/game/*/configuration/*"},
+                        [this](const std::string& endpoint) { return ServerTestsOf(endpoint); });
+    backend.AddMetaData("abTests", {"/game/v1/user-support-conversations/submit"},
+                        [this](auto&) { return AllTests(); });
+}
+
+void AbTests::Register(AbTest& test) {
+    if (FindTest(test.TypeId())) throw std::logic_error("The test is there already: " + test.definition.name);
+    tests.push_back(&test);
+}
+
+AbTest* AbTests::FindTest(const std::string& hash) const {
+    auto* found = Find(tests, &AbTest::TypeId, hash);
+    return found ? *found : nullptr;
+}
+
+const AbTests::Active* AbTests::FindActive(const AbTest& test) const {
+    return Find(state.ActivatedTests, &Active::DefinitionHash, test.TypeId());
+}
+
+void AbTests::Save() {
+    stored.Save(state);
+    auto& record = settings.GetSettings<ActiveTestsPersistableState>()->ActiveTests;
+    record.clear();
+    for (auto& test : state.ActivatedTests) record.push_back({test.Id, test.Group->Id});
+    for (auto& test : state.ReceivedServerTests) record.push_back({test.AbTestId, test.AbTestGroupId});
+}
+
+// ---- Tests of the game ----
+
+Routine<> AbTests::Refresh() {
+    EndUnsupported();
+    backend::AbTestsGetParameters parameters{.TargetingParameters = targeting.GetTargetingParameters()};
+    for (auto& test : state.ActivatedTests) parameters.Running.push_back(test.Id);
+    for (auto* test : tests) parameters.SupportedHashes.push_back(test->TypeId());
+    const auto reply = co_await backend.Call(backend::AbTestsGet, parameters);
+    if (reply.WasSuccessful()) TakeOver(reply.result.Tests);
+}
+
+// What an earlier version of the game took part in.
+void AbTests::EndUnsupported() {
+    for (auto& test : std::vector(state.ActivatedTests))
+        if (!FindTest(test.DefinitionHash)) End(test.Id, "unsupportedOnClient");
+}
+
+void AbTests::TakeOver(const std::vector<Active>& received) {
+    std::set<std::string> listed;
+    for (auto& test : received) {
+        if (!test.Group) continue;
+        if (!listed.insert(test.Id).second) {
+            ReportProblem(analytics, "ReceivedDuplicateAbTestFromServer", test);
+        } else if (auto* known = Find(state.ActivatedTests, &Active::Id, test.Id)) {
+            const std::string previous = known->Group->Id;
+            if (previous == test.Group->Id) continue;
+            *known = test;  // the player notices at the next start
+            Save();
+            analytics.LogEvent(Fill(AbTestGroupChangedEvent{.AbTestGroupIdPrevious = previous}, test));
+        } else {
+            Begin(test);
+        }
+    }
+    for (auto& test : std::vector(state.ActivatedTests))
+        if (!listed.contains(test.Id)) End(test.Id, "endedByServer");
+}
+
+void AbTests::Begin(const Active& test) {
+    AbTest* const own = FindTest(test.DefinitionHash);
+    if (!own) return ReportProblem(analytics, "TestReceivedForNonSupportedResponder", test);
+    analytics.LogEvent(Fill(AbTestReceivedEvent{.AbTestType = "client"}, test));
+    state.ActivatedTests.push_back(test);
+    Save();
+    analytics.LogEvent(Fill(AbTestActivatedEvent{}, test));
+    own->Update();
+}
+
+void AbTests::End(const std::string& id, const char* reason) {
+    const auto found = std::ranges::find(state.ActivatedTests, id, &Active::Id);
+    const Active ended = *found;
+    state.ActivatedTests.erase(found);
+    Save();
+    analytics.LogEvent(Fill(AbTestDeactivatedEvent{.DeactivationReason = reason}, ended));
+    if (auto* own = FindTest(ended.DefinitionHash)) own->Update();
+}
+
+// ---- Tests of what the service sends ----
+
+void AbTests::TakeOver(const std::vector<AbServerTest>& received, const std::string& endpoint) {
+    auto& known = state.ReceivedServerTests;
+    const auto before = JsonSerializer::ToJson(known);
+    for (auto test : received) {
+        test.EndPointUrl = endpoint;
+        if (auto* same = Find(known, &AbServerTest::AbTestId, test.AbTestId)) {
+            if (same->AbTestGroupId == test.AbTestGroupId) continue;
+            analytics.LogEvent(Fill(AbTestGroupChangedEvent{.AbTestGroupIdPrevious = same->AbTestGroupId}, test));
+            *same = test;
+        } else {
+            analytics.LogEvent(Fill(AbTestReceivedEvent{.AbTestType = "server",
+                                                        .AssetBundleId = test.AssetBundle,
+                                                        .ScheduledFeatureId = test.ScheduledFeature,
+                                                        .ConfigId = test.Config},
+                                    test));
+            known.push_back(test);
+        }
+    }
+    std::erase_if(known, [&](auto& test) {
+        return test.EndPointUrl == endpoint && !Find(received, &AbServerTest::AbTestId, test.AbTestId);
+    });
+    if (JsonSerializer::ToJson(known) != before) Save();
+}
+
+Json AbTests::ServerTestsOf(const std::string& endpoint) const {
+    Json::Array list;
+    for (auto& test : state.ReceivedServerTests)
+        if (endpoint.empty() || test.EndPointUrl == endpoint)
+            list.push_back(Json::Object{{"testId", test.AbTestId},
+                                        {"groupId", test.AbTestGroupId},
+                                        {"publishId", test.PublishId},
+                                        {"config", test.Config},
+                                        {"assetbundle", test.AssetBundle},
+                                        {"scheduledFeature", test.ScheduledFeature}});
+    return list;
+}
+
+Json AbTests::AllTests() const {
+    Json::Array list;
+    for (auto& test : state.ActivatedTests)
+        list.push_back(Json::Object{{"testId", test.Id}, {"groupId", test.Group->Id}, {"publishId", test.PublishId}});
+    for (auto& test : ServerTestsOf("").Items()) list.push_back(test);
+    return list;
+}
+
+// ---- One test ----
+
+AbTest::AbTest(AbTests& tests, Definition given, std::function<void(bool)> apply)
+    : tests(tests),
+      definition(std::move(given)),
+      typeId(
+          engine::ToHex(engine::Sha256(std::to_string(definition.version) + definition.name + definition.parameters))),
+      apply(std::move(apply)) {
+    tests.Register(*this);
+    Update();
+}
+
+AbTest::~AbTest() { std::erase(tests.tests, this); }
+
+void AbTest::Update() {
+    auto* active = tests.FindActive(*this);
+    isInGroup = active && !active->Group->Control;
+    if (apply) apply(isInGroup);
+}
+
+void AbTest::ReportConversion() const {
+    if (auto* active = tests.FindActive(*this))
+        tests.analytics.LogEvent(
+            Fill(AbTestConversionEvent{.AbTestConversionDescription = definition.conversion}, *active));
+}
+
+}  // namespace liveops

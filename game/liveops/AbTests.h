@@ -1,0 +1,132 @@
+#pragma once
+
+// Experiments: the service puts each player into a group, and for some groups the game behaves a little differently.
+//
+//     AbTest screens{tests, {.name = "AnimatedLoadingScreens"}, [this](bool isIn) { transition.IsInAbTestGroup = isIn; }};
+//     if (screens.IsInGroup()) …                                       // the same, where it is asked once
+//     const auto how = rockets.Parameters<RocketParameters>();         // what the group says; none outside of it
+//
+// The control group plays the unchanged game. What a player is in is kept on the device and holds from the first moment
+// of the next start; a test that begins or ends applies at once, another group from the next start on.
+//
+// Tests of what the service itself sends, such as its settings or features, need no code here: the game only says where
+// it has heard of them.
+
+#include "game/analytics/Analytics.h"
+#include "game/backend/LiveContent.h"
+#include "game/composition/LifeCycle.h"
+#include "game/persistence/UserSettings.h"
+
+namespace liveops {
+
+struct AbServerTest {
+    KEY("groupId") std::string AbTestGroupId;
+    KEY("publishId") std::string PublishId;
+    KEY("testId") std::string AbTestId;
+    KEY("assetBundle") std::string AssetBundle;  // what it changes
+    KEY("scheduledFeature") std::string ScheduledFeature;
+    KEY("config") std::string Config;
+    KEY("endPoint") std::string EndPointUrl;  // whose answer told of it
+};
+struct AbTestsState {  // of this device
+    KEY("ActivatedTests") std::vector<backend::AbTestDTO> ActivatedTests;
+    KEY("ReceivedServerTests") std::vector<AbServerTest> ReceivedServerTests;
+};
+struct PersistedActiveAbTest {
+    KEY("InstanceId") std::string InstanceId;
+    KEY("GroupId") std::string GroupId;
+};
+struct RECORD("atps") ActiveTestsPersistableState {  // goes along with the player's progress, for support
+    KEY("ActiveTests") std::vector<PersistedActiveAbTest> ActiveTests;
+    void MergeFromOther(const ActiveTestsPersistableState&, const ActiveTestsPersistableState*) {}
+};
+
+struct EVENT() AbTestEvent : analytics::BasicEvent {
+    std::string AbTestInstanceId, AbTestGroupId, DashboardPublishId;
+};
+struct EVENT("abTestReceived") AbTestReceivedEvent : AbTestEvent {
+    std::string AbTestType;  // client, server
+    std::optional<std::string> AssetBundleId, ScheduledFeatureId, ConfigId;
+};
+struct EVENT("abTestActivated") AbTestActivatedEvent : AbTestEvent {};
+struct EVENT("abTestDeactivated") AbTestDeactivatedEvent : AbTestEvent {
+    std::string DeactivationReason;  // endedByServer, unsupportedOnClient
+};
+struct EVENT("abTestConversion") AbTestConversionEvent : AbTestEvent {
+    std::string AbTestConversionDescription;
+};
+struct EVENT("abTestGroupChanged") AbTestGroupChangedEvent : AbTestEvent {
+    std::string AbTestGroupIdPrevious;
+};
+
+class AbTest;
+
+class AbTests {
+public:
+    using Active = backend::AbTestDTO;
+    AbTests(ILocalStorage& storage, persistence::UserSettings& settings, backend::Backend& backend,
+            backend::TargetingParameters& targeting, analytics::IAnalytics& analytics,
+            composition::ApplicationLifeCycleEvents& life);
+
+    Routine<> Refresh();                                    // at each start
+    Json ServerTestsOf(const std::string& endpoint) const;  // as they are told to it; all, if it is empty
+
+private:
+    friend class AbTest;
+    void Register(AbTest& test);
+    AbTest* FindTest(const std::string& hash) const;
+    const Active* FindActive(const AbTest& test) const;
+
+    void EndUnsupported();
+    void TakeOver(const std::vector<Active>& received);
+    void Begin(const Active& test);
+    void End(const std::string& id, const char* reason);
+    void TakeOver(const std::vector<AbServerTest>& received, const std::string& endpoint);
+    Json AllTests() const;
+    void Save();
+
+    persistence::DeviceRecord<AbTestsState> stored;
+    persistence::UserSettings& settings;
+    backend::Backend& backend;
+    backend::TargetingParameters& targeting;
+    analytics::IAnalytics& analytics;
+    AbTestsState state;
+    std::vector<AbTest*> tests;
+    Fiber refresh{FiberBucket::Update};
+    On booted, metaDataReceived;
+};
+
+class AbTest {
+public:
+    struct Definition {
+        std::string name;
+        int version = 1;
+        // The record of the group's parameters as the service describes it: for each member, by key, the record's name,
+        // the key and the type ("Int32", "String" …), with a hyphen after each.
+        std::string parameters;
+        std::string conversion;  // what is to be reached
+    };
+    AbTest(AbTests& tests, Definition definition, std::function<void(bool isInGroup)> apply = {});
+    ~AbTest();
+    AbTest(const AbTest&) = delete;
+
+    bool IsInGroup() const { return isInGroup; }
+    template <class T> std::optional<T> Parameters() const {
+        auto* active = tests.FindActive(*this);
+        if (!isInGroup || !active) return std::nullopt;
+        return JsonSerializer::FromJson<T>(active->Group->Config);
+    }
+    void ReportConversion() const;
+    const std::string& TypeId() const { return typeId; }  // another version is another test
+
+private:
+    friend class AbTests;
+    void Update();
+    AbTests& tests;
+    const Definition definition;
+    const std::string typeId;
+    const std::function<void(bool)> apply;
+    bool isInGroup = false;
+};
+
+}  // namespace liveops

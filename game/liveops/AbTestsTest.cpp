@@ -1,0 +1,93 @@
+#include "game/liveops/AbTests.h"
+
+#include "game/feature/testing/TestGame.h"
+
+namespace liveops {
+namespace {
+
+class AbTestsTest : public testing::Test {
+protected:
+    AbTestsTest() { Begin(); }
+    void Begin() {
+        screens = std::make_unique<AbTest>(game.Get<AbTests>(), AbTest::Definition{.name = "AnimatedLoadingScreens"},
+                                           [this](bool isIn) { isApplied = isIn; });
+        game.Frames(3);  // the start asks the service, in vain
+    }
+    static backend::AbTestDTO InGroup(const std::string& group, bool isControl = false) {
+        return {
+            .Id = "t1",
+            .DefinitionHash = "63bca7a20caad11e606bbb226553ea2e5b8bfc220019038f88140e71f151deff",
+            .Group = backend::AbTestGroupDTO{.Id = group, .Control = isControl, .Config = Json::Object{{"amount", 7}}}};
+    }
+    std::string Refresh(std::vector<backend::AbTestDTO> answer) {
+        game.backend.Answer(backend::AbTestsGet, {std::move(answer)});
+        logged.clear();
+        Fiber refresh(game.Get<AbTests>().Refresh());
+        game.Frames(5);
+        return logged;
+    }
+    void RestartGame() {
+        screens.reset();
+        game.Away(60);
+        Begin();
+        events = Listen();
+    }
+    On Listen() {
+        return On(game.Get<analytics::Analytics>().EventLogged,
+                  [this](const analytics::LoggedEvent& event) { logged += event.Name + " "; });
+    }
+    features::TestGame game;
+    std::unique_ptr<AbTest> screens;
+    bool isApplied = false;
+    std::string logged;
+    On events = Listen();
+};
+
+}  // namespace
+
+TEST_F(AbTestsTest, APlayerIsInTheGroupThatTheServiceChose) {
+    EXPECT_FALSE(isApplied);
+    EXPECT_EQ(Refresh({InGroup("a"), InGroup("a")}), "abTestReceived abTestActivated clientError ");
+    EXPECT_TRUE(isApplied);
+    RestartGame();
+    EXPECT_TRUE(isApplied) << "before the service is asked";
+    EXPECT_EQ(Refresh({InGroup("control", true)}), "abTestGroupChanged ");
+    EXPECT_TRUE(isApplied) << "not while the player looks";
+    RestartGame();
+    EXPECT_FALSE(isApplied);
+    EXPECT_EQ(Refresh({}), "abTestDeactivated ");
+}
+
+TEST_F(AbTestsTest, ATestThatEndsOrIsUnknownChangesNothing) {
+    Refresh({InGroup("a")});
+    auto unknown = InGroup("a");
+    unknown.Id = "t2";
+    unknown.DefinitionHash = "f00";
+    EXPECT_EQ(Refresh({unknown}), "clientError abTestDeactivated ");
+    EXPECT_FALSE(isApplied);
+    Refresh({InGroup("a")});
+    screens.reset();  // the next version has no such test
+    EXPECT_EQ(Refresh({}), "abTestDeactivated ");
+}
+
+TEST_F(AbTestsTest, TestsOfTheServiceAreToldWhereTheyCameFrom) {
+    auto& tests = game.Get<AbTests>();
+    const auto hear = [&](const char* list, const char* endpoint) {
+        logged.clear();
+        game.backend.MetaDataReceived.Raise(Json::Parse(list), endpoint);
+        return logged;
+    };
+    const char* configuration = "/game/v4/configuration/get";
+    const char* one = R"({"abTests": [{"testId": "s1", "groupId": "g", "config": "c"}]})";
+    EXPECT_EQ(hear(one, configuration), "abTestReceived ");
+    EXPECT_EQ(hear(one, "/game/v2/features/get"), "") << "known";
+    EXPECT_EQ(tests.ServerTestsOf(configuration).Items().size(), 1u);
+    EXPECT_EQ(tests.ServerTestsOf("/game/v2/features/get").Items().size(), 0u);
+    EXPECT_EQ(game.Get<persistence::UserSettings>().GetSettings<ActiveTestsPersistableState>()->ActiveTests.size(), 1u);
+    EXPECT_EQ(hear(R"({"other": 1})", "/game/v2/features/get"), "");
+    EXPECT_EQ(tests.ServerTestsOf(configuration).Items().size(), 1u);
+    hear(R"({"other": 1})", configuration);
+    EXPECT_EQ(tests.ServerTestsOf(configuration).Items().size(), 0u);
+}
+
+}  // namespace liveops
