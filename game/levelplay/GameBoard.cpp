@@ -6,6 +6,7 @@
 #include "game/levelplay/Tutorial.h"
 #include "game/match3/Goals.h"
 #include "game/match3/Headless.h"
+#include "game/match3/Matching.h"
 #include "game/match3/Shuffle.h"
 #include "game/ui/UICamera.h"
 
@@ -57,6 +58,15 @@ void GameBoard::End() {
 
 void GameBoard::Step() {
     if (simulation) visualLevelSimulation->Step(engine::Clock::FrameTime());
+}
+
+void GameBoard::SetClusterPowers(std::vector<match3::ClusterPower> powers) {
+    if (!simulation) return;
+    simulation->ClusterPowers = std::move(powers);
+    // What comes down later does not depend on when the character was chosen.
+    const match3::Random random = simulation->Random;
+    simulation->System<match3::ColorableMatchSystem>().ForcedUpdate();
+    simulation->Random = random;
 }
 
 bool GameBoard::IsBoardInteractable() const {

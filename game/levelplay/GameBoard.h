@@ -11,6 +11,8 @@
 
 namespace levelplay {
 
+class BoosterRunner;
+
 // Touches on the board, in the world.
 class COMPONENT() REQUIRES(engine::BoxCollider) InputArea : public engine::Component {
 public:
@@ -31,11 +33,13 @@ public:
     Event<> InteractionEnabled;                        // once in each stretch of play
     std::function<Routine<>()> LevelCompleteFunction;  // with the won board still there
     bool SkipVisualEndState = false;                   // don't wait for the board to come to rest
+    BoosterRunner* Boosters = nullptr;                 // for lessons about them
 
     ~GameBoard() override;
     void Initialize(LevelProxy level);
     void End();
-    void Step();  // each frame
+    void Step();                                                      // each frame
+    void SetClusterPowers(std::vector<match3::ClusterPower> powers);  // of another character: before the first move
 
     Routine<> PlayLevel();                                       // until the level ends; EndResult says how
     Routine<> PlayTutorial(views::IViewPresentation& views);     // if the level has one

@@ -131,6 +131,7 @@ Routine<> PlayLevelImplementation::ShowOutOfLivesView() { return leaveViews.Show
 
 LevelPlayedInfo PlayLevelImplementation::GetStats() {
     if (gameView) gameView->board->WriteToPlayedLevelResult(levelPlayedInfo);
+    levelPlayedInfo.IngameBoostersUsed = IngameBoostersUsed;
     return levelPlayedInfo;
 }
 

@@ -36,7 +36,7 @@ private:
     }
 };
 
-class PlayLevelImplementation {
+class PlayLevelImplementation : public std::enable_shared_from_this<PlayLevelImplementation> {
 public:
     PlayLevelImplementation(LevelProxy level, std::shared_ptr<IPlayFlowContext> context,
                             views::IViewPresentation& views, LeaveLevelViews& leaveViews);
@@ -75,6 +75,8 @@ public:
     std::vector<BoosterInfo> GetBoosterInfo() const {
         return SelectedPregameBoosters ? SelectedPregameBoosters() : std::vector<BoosterInfo>();
     }
+
+    int IngameBoostersUsed = 0;  // since play was pressed
 
     void EnablePauseButton();
     void DisablePauseButton();

@@ -1,7 +1,12 @@
 #include "game/match3/Boosters.h"
 
 #include "game/match3/Blockers.h"
+#include "game/match3/Collectables.h"
+#include "game/match3/ContiguousBlockers.h"
 #include "game/match3/Explosives.h"
+#include "game/match3/Health.h"
+#include "game/match3/HittableSpawners.h"
+#include "game/match3/Random.h"
 
 namespace match3 {
 
@@ -62,6 +67,34 @@ Entity* LevelSimulationBoosterModifer::ReplaceEntity(Entity& replaced, const std
     if (auto* element = created ? created->GetComponent<CellElement>() : nullptr) element->SetCell(cell);
     simulation.Simulate(std::nullopt);
     return created;
+}
+
+Entity* LevelSimulationBoosterModifer::PlacePowerPiece(const std::string& pieceId) {
+    const auto pieces = FindReplacableEntities();
+    PriorityPicker<CellElement> picker(simulation.Random);
+    for (Entity* piece : pieces) {
+        auto* element = piece->GetComponent<CellElement>();
+        auto* preferred = element->Cell()->entity->GetComponent<PreGameBoosterPriority>();
+        picker.Add(element, preferred ? preferred->PriorityNumber : static_cast<int>(pieces.size()));
+    }
+    CellElement* replaced = picker.PickPrioritizedComponent(nullptr);
+    Entity* created = replaced ? ReplaceEntity(*replaced->entity, pieceId) : nullptr;
+    if (!created) return nullptr;
+    const Point place = created->GetComponent<BoardPosition>()->Position();
+    if (auto* colorable = created->GetComponent<Colorable>())
+        colorable->SetColor(simulation.System<RandomPieceColorerSystem>().GetRandomSpawnColor(place));
+    if (auto* rotatable = created->GetComponent<Rotatable>()) rotatable->SetDirection(simulation.RandomDirection());
+    return created;
+}
+
+bool LevelSimulationBoosterModifer::CanTargetPosition(Point location) const {
+    Cell* cell = simulation.FindCellFromPosition(location);
+    if (!cell) return false;
+    if (cell->FindComponentInCell<Collectable>() || cell->FindComponentInCell<Gatherer>()) return false;
+    if (cell->FindComponentInCell<Explosive>() || cell->FindComponentInCell<HittableSpawner>()) return true;
+    if (auto* chained = cell->FindComponentInCell<ContiguousBlocker>()) return !chained->Broken();
+    auto* shield = cell->FindComponentInCell<DamageBlocker>();
+    return cell->FindComponentInCell<Health>() && !(shield && shield->IsBlockingDamage);
 }
 
 void LevelSimulationBoosterModifer::ReplacePiecesWithId(std::string_view id, const std::string& replacementId) {

@@ -49,8 +49,11 @@ public:
 
     // The new piece lies where the old one was, and the board has settled.
     Entity* ReplaceEntity(Entity& replaced, const std::string& pieceId);
+    // In place of an ordinary piece by chance, first on cells that the level prefers. None where there is none.
+    Entity* PlacePowerPiece(const std::string& pieceId);
     void ReplacePiecesWithId(std::string_view id, const std::string& replacementId);
     BoosterInfo CreateBooster(Point location);
+    bool CanTargetPosition(Point location) const;  // would a single hit do anything there?
 
     // For tools. Without a filter, on the whole board; of what containers hold, one piece in each cell.
     std::vector<Hittable*> FindHittables(const std::function<bool(Point)>& filter = {}) const;

@@ -99,11 +99,6 @@ EffectPool& EffectPool::Instance() {
 
 EffectPool::EffectPool() {
     current = this;
-    settings = Resources::Load<EffectPoolSettings>("EffectPoolSettings");
-    for (auto& path : Resources::List(settings->effectTemplatesFolder)) {
-        auto effect = Resources::Load<Template>(path);
-        if (effect && effect->Root().Get<SpawnedEffect>()) templates[path.substr(path.rfind('/') + 1)] = effect;
-    }
     Prepare();
 }
 
@@ -112,6 +107,11 @@ EffectPool::~EffectPool() {
 }
 
 void EffectPool::Prepare() {
+    settings = Resources::Load<EffectPoolSettings>("EffectPoolSettings");
+    for (auto& path : Resources::List(settings->effectTemplatesFolder)) {
+        auto effect = Resources::Load<Template>(path);
+        if (effect && effect->Root().Get<SpawnedEffect>()) templates[path.substr(path.rfind('/') + 1)] = effect;
+    }
     poolObject = &Object::Create("[EffectPool]");
     pool.emplace(*poolObject);
     for (auto& [name, effect] : templates)

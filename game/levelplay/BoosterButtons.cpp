@@ -1,0 +1,191 @@
+#include "game/levelplay/BoosterButtons.h"
+
+#include "engine/input/Input.h"
+#include "game/foundation/Localization.h"
+
+namespace levelplay {
+
+// ---- The button ----
+
+void BoosterButton::StartListen(levelplay::Booster& shown, economy::VisualInventory& inventory) {
+    booster = &shown;
+    selected = On(shown.SelectedChanged, [this] { RefreshVisuals(); });
+    freed = On(shown.FreeChanged, [this] { RefreshVisuals(); });
+    if (lockedTooltipLabel)
+        lockedTooltipLabel->SetText(
+            L::Format("This booster will be unlocked once you reach Level {0}", shown.MetaData.unlockAtLevelIndex + 1));
+    for (auto* target : GetObject().FindAllBelow<economy::InventoryCollectTarget>(engine::Inactive::Include))
+        target->typeToCollect = shown.Id();
+    amount->inventoryType = shown.Id();
+    amount->AmountChanged = [this] { RefreshVisuals(); };
+    amount->StartListen(inventory);
+    RefreshVisuals();
+}
+
+void BoosterButton::RefreshVisuals() {
+    const bool isUnlimited = booster->IsUnlimited(), isSelected = booster->Selected(), isFree = booster->Free();
+    const bool isFreeAtUnlock = booster->ShouldBeFree() && !isUnlimited && booster->MetaData.preGame;
+    const auto show = [](Handle<Object>& pivot, bool shown) {
+        if (pivot) pivot->SetActive(shown);
+    };
+    icon->SetSprite(booster->MetaData.IconSpriteName);
+    if (lockedIcon && !booster->MetaData.lockedIconSpriteName.empty())
+        lockedIcon->SetSprite(booster->MetaData.lockedIconSpriteName);
+    show(emptyPivot, !isSelected && !isFree && !isUnlimited && booster->Amount() < 1);
+    show(notEmptyPivot, !isSelected && !isFree && !isUnlimited && booster->Amount() > 0);
+    show(selectedPivot, isSelected && !isUnlimited && !isFreeAtUnlock);
+    show(freePivot, isFree && (!isSelected || isFreeAtUnlock));
+    show(unlimitedPivot, isUnlimited);
+    show(lockedPivot, !booster->IsUnlocked());
+    show(unlockedPivot, booster->IsUnlocked());
+}
+
+void BoosterButton::Update() {
+    if (!booster || !unlimitedTimerLabel) return;
+    const int seconds = booster->GetUnlimitedTimeLeft();
+    const int before = std::exchange(shownSeconds, seconds);
+    if (before == seconds) return;
+    unlimitedTimerLabel->SetText(FormatAsHoursMinutesAndSeconds(seconds));
+    if (before > 0 && seconds == 0) booster->SetSelected(false);
+}
+
+std::string BoosterButton::FormatAsHoursMinutesAndSeconds(int totalSeconds) {
+    if (totalSeconds < 1) return "";
+    const int hours = totalSeconds / 3600, minutes = totalSeconds / 60 % 60, seconds = totalSeconds % 60;
+    return hours > 0 ? fmt::format("{:02}:{:02}:{:02}", hours, minutes, seconds)
+                     : fmt::format("{:02}:{:02}", minutes, seconds);
+}
+
+void BoosterButton::ShowLockedTooltip() {
+    if (!booster->IsUnlocked() && lockedTooltipPivot && tooltip.IsTerminated()) tooltip.Start(DisplayTooltip());
+}
+
+// Until the next touch.
+Routine<> BoosterButton::DisplayTooltip() {
+    OnExit hide([pivot = lockedTooltipPivot] {
+        if (pivot) pivot->SetActive(false);
+    });
+    lockedTooltipPivot->SetActive(true);
+    do co_await Frame{};
+    while (!engine::Input::AnythingWentDown());
+}
+
+// ---- All of them ----
+
+BoosterButtonsListener::BoosterButtonsListener(BoosterModel& model, liveops::ButtonAreaModel& areas,
+                                               economy::VisualInventory& inventory)
+    : model(model),
+      areas(areas),
+      inventory(inventory),
+      shelves(composition::Timing::Start, [this](BoosterShelf& shelf) {
+          const bool preGame = shelf.GetObject().FindBelow<liveops::ButtonArea>()->Category ==
+                               liveops::ButtonAreaCategory::PreGameBoosters;
+          shelf.GetObject().SetActive(std::ranges::any_of(this->model.Boosters(), [=](auto& booster) {
+              return booster->MetaData.preGame == preGame && booster->IsUnlocked();
+          }));
+      }) {
+    UpdateBoosterLists({}, {});
+}
+
+std::vector<std::string> BoosterButtonsListener::DefaultList(bool preGame) const {
+    std::vector<const Booster*> shown;
+    for (auto& booster : model.Boosters())
+        if (booster->MetaData.preGame == preGame && booster->MetaData.ShouldBeVisible()) shown.push_back(booster.get());
+    std::ranges::stable_sort(shown, {}, [](auto* booster) { return booster->MetaData.unlockAtLevelIndex; });
+    std::vector<std::string> ids;
+    for (auto* booster : shown) ids.push_back(booster->Id());
+    return ids;
+}
+
+void BoosterButtonsListener::UpdateBoosterLists(std::optional<std::vector<std::string>> preGame,
+                                                std::optional<std::vector<std::string>> inGame) {
+    using namespace liveops::ButtonAreaCategory;
+    areas.UnregisterButtons(PreGameBoosters);
+    areas.UnregisterButtons(InGameBoosters);
+    RegisterButtons(PreGameBoosters, preGame ? *preGame : DefaultList(true));
+    RegisterButtons(InGameBoosters, inGame ? *inGame : DefaultList(false));
+}
+
+void BoosterButtonsListener::RegisterButtons(const std::string& category, const std::vector<std::string>& ids) {
+    const auto look = engine::Resources::Load<engine::Template>("Boosters/BoosterButton");
+    for (auto& id : ids)
+        if (auto* booster = model.Find(id))
+            areas.RegisterButton(category, look,
+                                 {.Created = [=, this](auto& button) { ButtonCreated(button, *booster); },
+                                  .Destroyed =
+                                      [this](auto& button) {
+                                          std::erase(visibleButtons, button.GetObject().template Get<BoosterButton>());
+                                      },
+                                  .Clicked =
+                                      [=, this] {
+                                          if (!booster->IsUnlimited()) BoosterButtonClicked.Raise(*booster);
+                                      }});
+}
+
+void BoosterButtonsListener::ButtonCreated(liveops::ButtonAreaButton& created, Booster& booster) {
+    auto* button = created.GetObject().Get<BoosterButton>();
+    visibleButtons.push_back(button);
+    button->StartListen(booster, inventory);
+    booster.SetFree(booster.ShouldBeFree());
+    booster.SetSelected((booster.ShouldBeFree() || booster.IsUnlimited()) && booster.MetaData.preGame);
+}
+
+BoosterButton* BoosterButtonsListener::GetButton(const Booster& booster) const {
+    for (auto& button : visibleButtons)
+        if (button && button->Booster() == &booster) return button.Get();
+    return nullptr;
+}
+
+// ---- Taps ----
+
+BoosterSelectionController::BoosterSelectionController(BoosterButtonsListener& buttons,
+                                                       economy::VisualInventory& visualInventory,
+                                                       views::IViewPresentation& views, economy::IShop& shop,
+                                                       economy::IShopCatalog& catalog)
+    : buttons(buttons), visualInventory(visualInventory), views(views), shop(shop), catalog(catalog) {
+    clicked = On(buttons.BoosterButtonClicked, [this](Booster& booster) { Clicked(booster); });
+}
+
+void BoosterSelectionController::Clicked(Booster& booster) {
+    const auto& item = booster.MetaData;
+    if (!booster.IsUnlocked() && !item.alwaysUnlocked) {
+        if (auto* button = buttons.GetButton(booster)) button->ShowLockedTooltip();
+        return;
+    }
+    if (booster.Disabled || (booster.Free() && booster.Selected())) return;
+    // During play one at a time.
+    if (!item.preGame && current && current != &booster && !current->MetaData.preGame && current->Selected()) return;
+    current = &booster;
+    if (booster.Amount() > 0 || booster.Free() || item.alwaysUnlocked) return booster.SetSelected(!booster.Selected());
+    const auto* offer = catalog.GetCatalogItem(item.inGameShopItemIdentifier);
+    if (offer && buying.IsTerminated()) buying.Start(Buy(offer->Purchase, offer->CoinPrice(), &booster));
+}
+
+// What has been bought flies to its button, and is then selected.
+Routine<> BoosterSelectionController::Buy(std::shared_ptr<economy::Purchase> purchase, int price,
+                                          levelplay::Booster* booster) {
+    auto& view = engine::Resources::Load<engine::Template>("Boosters/BuyBoosterView")->Create<BuyBoosterView>();
+    view.title->SetText(L::Get(booster->MetaData.Title));
+    view.description->SetText(L::Get(booster->MetaData.Description));
+    view.icon->SetSprite(booster->MetaData.IconSpriteName);
+    view.amount->SetText(fmt::format("x{}", purchase->Amount(booster->Id())));
+    view.price->SetText(L::FormatNumber(price));
+    bool isBought = false;
+    On bought{view.Bought, [&] { isBought = true; }};
+    auto state = views.ShowView(view);
+    views::ScopedView closed(&view);
+    while (!isBought && !state->ClosingResult.has_value()) co_await Frame{};
+    if (!isBought) co_return;
+    auto animator = visualInventory.CreateAnimator(
+        {.filter = [id = booster->Id()](const std::string& item, int) { return item == id; }});
+    const Vec3 place = view.icon->GetTransform().Position();
+    co_await shop.Purchase(purchase, "Booster");
+    if (!state->ClosingResult.has_value()) view.Close();
+    co_await state->WaitForClose();
+    if (booster->Amount() < 1) co_return;
+    co_await animator->Animate([place](auto&) { return place; });
+    animator = nullptr;
+    booster->SetSelected(true);
+}
+
+}  // namespace levelplay

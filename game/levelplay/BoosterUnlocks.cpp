@@ -1,0 +1,93 @@
+#include "game/levelplay/BoosterUnlocks.h"
+
+#include "game/foundation/Localization.h"
+
+namespace levelplay {
+
+void BoosterUnlockState::MergeFromOther(const BoosterUnlockState& newest, const BoosterUnlockState*) {
+    for (auto& id : newest.GrantedBoosters)
+        if (std::ranges::find(GrantedBoosters, id) == GrantedBoosters.end()) GrantedBoosters.push_back(id);
+}
+
+void BoosterUnlockModel::SetFreeBoostersGranted(const Booster& booster) {
+    if (WereFreeBoostersGranted(booster)) return;
+    state->GrantedBoosters.push_back(booster.Id());
+    state.Save();
+}
+
+BoosterUnlockController::BoosterUnlockController(BoosterModel& model, BoosterUnlockModel& unlocks,
+                                                 ConfigGetter<BoosterConfig> config,
+                                                 economy::InventoryService& inventory,
+                                                 economy::VisualInventory& visualInventory,
+                                                 views::IViewPresentation& views, PlayFlowEvents& flows)
+    : model(model),
+      unlocks(unlocks),
+      config(config),
+      inventory(inventory),
+      visualInventory(visualInventory),
+      views(views) {
+    flowCreated = On(flows.PlayFlowCreated, [this](CorePlayFlow& flow) {
+        startViewShown =
+            flow.StartViewInitializedHook.Register([this](LevelProxy, bool) { return CheckForNewBoosterUnlocks(); });
+    });
+}
+
+// One after the other; those that start a level may come together.
+Routine<> BoosterUnlockController::CheckForNewBoosterUnlocks() {
+    const bool together = config->ShowConsolidatedBoosterUnlockViewForMultipleBoostersUnlockingSimultaneously;
+    std::vector<std::vector<std::string>> presentations(together ? 1 : 0);
+    for (auto& booster : model.Boosters()) {
+        if (!booster->IsUnlocked() || unlocks.WereFreeBoostersGranted(*booster)) continue;
+        if (together && booster->MetaData.preGame)
+            presentations.front().push_back(booster->Id());
+        else
+            presentations.push_back({booster->Id()});
+    }
+    for (auto& ids : presentations)
+        if (!ids.empty()) co_await UnlockAndGrant(ids);
+}
+
+Routine<> BoosterUnlockController::UnlockAndGrant(std::vector<std::string> boosterIds) {
+    bool isClicked = false;
+    Handle<views::UIView> shown;
+    On clicked;
+    if (boosterIds.size() == 1) {
+        auto& view =
+            engine::Resources::Load<engine::Template>("Boosters/BoosterUnlockedView")->Create<BoosterUnlockedView>();
+        const auto& item = model.Find(boosterIds[0])->MetaData;
+        view.nameLabel->SetText(L::Get(item.Title));
+        view.descriptionLabel->SetText(L::Get(item.Description));
+        view.amountLabel->SetText(fmt::format("x{}", config->GetUnlockAmount(item.Id())));
+        view.sprite->SetSprite(item.IconSpriteName);
+        clicked = On(view.Clicked, [&isClicked] { isClicked = true; });
+        shown = &view;
+    } else {
+        auto& view =
+            engine::Resources::Load<engine::Template>("Boosters/BoostersUnlockedView")->Create<BoostersUnlockedView>();
+        for (auto& id : boosterIds) {
+            auto& item = view.itemTemplate->Create<BoosterInBoostersUnlockedView>(&view.gridLayout->GetObject());
+            item.GetObject().SetLayerBelow(view.GetObject().layer);
+            item.amountLabel->SetText(fmt::format("x{}", config->GetUnlockAmount(id)));
+            item.sprite->SetSprite(model.Find(id)->MetaData.IconSpriteName);
+        }
+        view.gridLayout->MarkNeedsLayout();
+        clicked = On(view.Clicked, [&isClicked] { isClicked = true; });
+        shown = &view;
+    }
+    auto state = views.ShowView(*shown);
+    views::ScopedView closed(shown);
+    while (!isClicked && !state->ClosingResult.has_value()) co_await Frame{};
+    if (!isClicked) co_return;  // it comes again with the next level
+
+    ui::InputLock locked;
+    auto animator = visualInventory.CreateAnimator();
+    for (auto& id : boosterIds) {
+        inventory.Add(id, config->GetUnlockAmount(id), "UnlockGrant");
+        unlocks.SetFreeBoostersGranted(*model.Find(id));
+    }
+    const Vec3 place = shown->GetObject().transform.Position();
+    if (!state->ClosingResult.has_value()) shown->Close();
+    co_await animator->Animate([place](auto&) { return place; });
+}
+
+}  // namespace levelplay

@@ -1,0 +1,211 @@
+#include "game/feature/testing/TestGame.h"
+#include "game/levelplay/BoosterUnlocks.h"
+#include "game/levelplay/StartView.h"
+
+namespace levelplay {
+namespace {
+
+using economy::InventoryItem;
+
+class BoostersTest : public testing::Test {
+protected:
+    BoostersTest() { Begin(); }
+    // At a level where nothing is new: no booster is free or presented, and no character.
+    void Begin(int level = 30) {
+        game.Get<BoosterClientSystem>();
+        game.Get<liveops::ButtonAreaController>();
+        game.Get<MainLevelsManager>().SetCurrentLevel(level - 1);
+        for (auto& booster : Model().Boosters()) game.Get<BoosterUnlockModel>().SetFreeBoostersGranted(*booster);
+        for (auto& character : Characters().Database().characters) Characters().Unlock(character.id);
+        game.Frames(1);
+    }
+    RpgModel& Characters() { return game.Get<RpgModel>(); }
+    BoosterModel& Model() { return game.Get<BoosterModel>(); }
+    Booster& Of(const std::string& id) { return *Model().Find(id); }
+    void Own(const std::string& id, int amount) { game.Get<economy::InventoryService>().Set(id, amount, {}); }
+    int Amount(const std::string& id) { return game.Get<economy::InventoryService>().GetAmount(id); }
+    void Tap(const std::string& id) {
+        game.Get<BoosterButtonsListener>().ReportBoosterButtonClicked(Of(id));
+        game.Frames(2);
+    }
+
+    LevelStartView& OpenLevel() {
+        game.Get<LevelFlows>().StartNextLevelFlow();
+        auto& view = game.Await<LevelStartView>();
+        game.Frames(30);
+        return view;
+    }
+    GameBoard& StartPlay(LevelStartView& view) {
+        view.PlayButtonClicked.Raise();
+        game.Frames(30);  // a former board is gone
+        auto& screen = game.Await<GameView>();
+        for (int frame = 0; frame < 1200 && !screen.IsPauseButtonVisible(); ++frame) game.Frames(1);
+        game.Frames(60);
+        return *screen.board;
+    }
+    static std::vector<match3::EntityType> PiecesOf(const GameBoard& board) { return board.Simulation().GetState(); }
+    static int Count(const GameBoard& board, std::string_view id) {
+        return static_cast<int>(
+            std::ranges::count(board.Simulation().World().Entities(), id, [](auto* piece) { return piece->Id(); }));
+    }
+    static void TouchCell(GameBoard& board, match3::Point cell) {
+        board.inputArea->TouchDown.Raise(board.VisualLevelSimulation().WorldPositionFromLocation(cell));
+    }
+
+    features::TestGame game;
+};
+
+// In every single frame: who closes the game there has either both or neither.
+TEST_F(BoostersTest, OneIsSpentInTheFrameInWhichTheBoardChanges) {
+    for (const char* id :
+         {InventoryItem::BoosterClearSingle, InventoryItem::BoosterClearCross, InventoryItem::BoosterShuffle}) {
+        Own(id, 3);
+        GameBoard& board = StartPlay(OpenLevel());
+        const auto before = PiecesOf(board);
+        Tap(id);
+        EXPECT_TRUE(Of(id).Selected());
+        game.Frames(20);
+        EXPECT_EQ(Amount(id), 3) << id;
+        TouchCell(board, {4, 4});
+        bool hasActed = false;
+        for (int frame = 0; frame < 240; ++frame) {
+            game.Frames(1);
+            hasActed = hasActed || PiecesOf(board) != before;
+            ASSERT_EQ(Amount(id), hasActed ? 2 : 3) << id << " in frame " << frame;
+        }
+        EXPECT_TRUE(hasActed) << id;
+        EXPECT_FALSE(Of(id).Selected());
+        EXPECT_EQ(board.MovesUsed(), 0);
+        game.Away(60);
+        Begin();
+        EXPECT_EQ(Amount(id), 2) << id;
+    }
+}
+
+TEST_F(BoostersTest, WhatDoesNothingCostsNothing) {
+    Own(InventoryItem::BoosterClearSingle, 3);
+    GameBoard& board = StartPlay(OpenLevel());
+    const auto before = PiecesOf(board);
+
+    Tap(InventoryItem::BoosterClearSingle);  // and back
+    Tap(InventoryItem::BoosterClearSingle);
+    game.Frames(30);
+    EXPECT_FALSE(Of(InventoryItem::BoosterClearSingle).Selected());
+
+    Tap(InventoryItem::BoosterClearSingle);
+    TouchCell(board, {40, 40});  // beside the board: it waits on
+    game.Frames(30);
+    EXPECT_TRUE(Of(InventoryItem::BoosterClearSingle).Selected());
+    game.View<GameView>()->board->CheatFail();  // lost meanwhile
+    game.Frames(30);
+    EXPECT_EQ(PiecesOf(board), before);
+    EXPECT_EQ(Amount(InventoryItem::BoosterClearSingle), 3);
+}
+
+TEST_F(BoostersTest, ThoseChosenBeforeALevelComeToLieOnItsBoard) {
+    Own(InventoryItem::BoosterRocket, 2);
+    Own(InventoryItem::BoosterBomb, 1);
+    auto& closed = OpenLevel();
+    Tap(InventoryItem::BoosterRocket);
+    closed.DismissButtonClicked.Raise();  // whoever turns back keeps them
+    game.Frames(60);
+    EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 2);
+
+    auto& view = OpenLevel();
+    EXPECT_FALSE(Of(InventoryItem::BoosterRocket).Selected());
+    Tap(InventoryItem::BoosterRocket);
+    Tap(InventoryItem::BoosterBomb);
+    const GameBoard& board = StartPlay(view);
+    EXPECT_EQ(Count(board, "Rocket"), 1);
+    EXPECT_EQ(Count(board, "Bomb"), 1);
+    EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 1);
+    EXPECT_EQ(Amount(InventoryItem::BoosterBomb), 0);
+
+    game.View<GameView>()->board->CheatFail();
+    game.Await<OutOfMovesView>().CloseClicked.Raise();
+    const GameBoard& again = StartPlay(game.Await<LevelStartView>());
+    EXPECT_EQ(Count(again, "Rocket"), 0) << "it has to be chosen again";
+    EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 1);
+}
+
+TEST_F(BoostersTest, UnlimitedOnesHelpUntilTheirTimeIsUp) {
+    game.Get<economy::InventoryService>().Add("BoosterRocket_Unlimited", 600, "Gift");
+    game.Frames(1);
+    Own(InventoryItem::BoosterRocket, 1);
+    EXPECT_EQ(Count(StartPlay(OpenLevel()), "Rocket"), 1);
+    game.View<GameView>()->board->CheatFail();
+    game.Await<OutOfMovesView>().CloseClicked.Raise();
+    EXPECT_EQ(Count(StartPlay(game.Await<LevelStartView>()), "Rocket"), 1);
+    game.Away(601);
+    Begin();
+    EXPECT_EQ(Count(StartPlay(OpenLevel()), "Rocket"), 0);
+    EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 1);
+}
+
+TEST_F(BoostersTest, WhoeverHasNoneIsOfferedSome) {
+    Own("Coin", 10'000);
+    OpenLevel();
+    Tap(InventoryItem::BoosterRocket);
+    game.Await<BuyBoosterView>().CloseClicked();
+    game.Seconds(1);
+    EXPECT_EQ(Amount("Coin"), 10'000);
+    Tap(InventoryItem::BoosterRocket);
+    game.Await<BuyBoosterView>().Bought.Raise();
+    game.Seconds(5);
+    EXPECT_LT(Amount("Coin"), 10'000);
+    EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 3);
+    EXPECT_TRUE(Of(InventoryItem::BoosterRocket).Selected());
+}
+
+TEST_F(BoostersTest, ANewOneIsPresentedOnceAndIsFreeInItsFirstLevel) {
+    game.storage.texts.clear();
+    game.Away(0);
+    game.Get<BoosterClientSystem>();
+    game.Get<liveops::ButtonAreaController>();
+    const int level = Of(InventoryItem::BoosterRocket).MetaData.unlockAtLevelIndex;
+    game.Get<MainLevelsManager>().SetCurrentLevel(level - 1);
+    EXPECT_FALSE(Of(InventoryItem::BoosterRocket).IsUnlocked());
+    game.Get<MainLevelsManager>().LevelWon();
+    for (auto& booster : Model().Boosters())
+        if (booster->Id() != InventoryItem::BoosterRocket)
+            game.Get<BoosterUnlockModel>().SetFreeBoostersGranted(*booster);
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Await<BoosterUnlockedView>().Clicked.Raise();
+    game.Seconds(3);
+    EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 3);
+    EXPECT_EQ(Count(StartPlay(game.Await<LevelStartView>()), "Rocket"), 1);
+    EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 3);
+}
+
+// ---- Characters ----
+
+TEST_F(BoostersTest, AnotherCharacterBringsItsBoostersAndPowers) {
+    Own(InventoryItem::BoosterRocket, 1);
+    Own(InventoryItem::BoosterHelperMissile, 1);
+    auto& view = OpenLevel();
+    Tap(InventoryItem::BoosterRocket);
+    view.GetObject().FindBelow<CharacterSwitchButton>()->Clicked.Raise();
+    game.Frames(2);
+    EXPECT_EQ(Characters().Current().id, "B");
+    EXPECT_FALSE(Of(InventoryItem::BoosterRocket).Selected());
+    Tap(InventoryItem::BoosterHelperMissile);
+    GameBoard& board = StartPlay(view);
+    EXPECT_EQ(Count(board, "Rocket"), 0);
+    EXPECT_EQ(Count(board, "HelperMissile"), 1);
+    EXPECT_EQ(board.Simulation().ClusterPowers[0].typeToSpawn.id, "HelperMissile");
+
+    // On the board too, until the first move.
+    auto& button = *game.View<GameView>()->GetObject().FindBelow<RpgCharacterIngameButton>();
+    button.Clicked.Raise();
+    auto& choice = game.Await<ChooseCharacterPowerView>();
+    choice.ClickedCharacter({.payload = "A"});
+    choice.ClickedOk();
+    game.Frames(60);
+    EXPECT_EQ(board.Simulation().ClusterPowers[0].typeToSpawn.id, "Rocket");
+    game.Play("move");
+    game.Frames(2);
+    EXPECT_FALSE(button.GetObject().IsActive());
+}
+
+}  // namespace
+}  // namespace levelplay

@@ -1,0 +1,192 @@
+#include "game/levelplay/CharacterChoice.h"
+
+#include "engine/input/Input.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+#include "game/levelplay/Tutorial.h"
+#include "game/ui/UICamera.h"
+
+namespace levelplay {
+
+// ---- What is on screen ----
+
+void RpgCharacterSwitchPivot::Select(bool isChosen, bool instantly) {
+    nameLabel->SetActive(isChosen);
+    if (instantly) return SetAtTime(isChosen);
+    animFiber.Start(Move(isChosen));
+}
+
+Routine<> RpgCharacterSwitchPivot::Move(bool isChosen) {
+    return FiberAnimation::Animate(duration, [this, isChosen](float part) { SetAtTime(isChosen ? part : 1 - part); });
+}
+
+void RpgCharacterSwitchPivot::SetAtTime(float time) {
+    const float part = std::clamp(time, 0.0f, 1.0f);
+    const float bulge = part > 0 && part < 1 ? std::sin(std::numbers::pi_v<float> * part) : 0;
+    visual->transform.SetLocalPosition(deselectOffset * (1 - part) + midOffset * bulge);
+    visual->transform.SetLocalScale(std::lerp(deselectScale, 1.0f, part));
+}
+
+void CharacterSwitchButton::Show(const std::string& characterId, bool instantly) {
+    for (auto& character : characters) character->Select(character->characterId == characterId, instantly);
+}
+
+void CharacterSwitchButton::Recommend(const std::string& characterId) {
+    for (auto& character : characters) character->recommendedPivot->SetActive(character->characterId == characterId);
+}
+
+void ChooseCharacterPowerView::UpdateUI() {
+    for (auto& info : infos) {
+        const bool isChosen = info.characterId == ChosenId;
+        info.infoRoot->SetActive(isChosen);
+        info.scaleRoot->transform.SetLocalScale(isChosen ? 1 : scaleWhenUnselected);
+        info.characterImage->SetColor(isChosen ? Color{1, 1, 1, 1} : Color{0.5f, 0.5f, 0.5f, 1});
+    }
+}
+
+void ChooseCharacterPowerView::ClickedCharacter(ui::UIEvent button) {
+    ChosenId = button.payload;
+    UpdateUI();
+}
+
+// ---- Everywhere ----
+
+CharacterChoice::CharacterChoice(RpgModel& model, BoosterModel& boosters, BoosterButtonsListener& buttons,
+                                 views::IViewPresentation& views, PlayFlowEvents& flows, PlayLevelFactory& playLevels)
+    : model(model),
+      boosters(boosters),
+      buttons(buttons),
+      views(views),
+      startViews(composition::Timing::Created, [this](CharacterSwitchButton& created) { StartViewCreated(created); }),
+      ingameButtons(composition::Timing::Created, [this](RpgCharacterIngameButton& created) {
+          ingameButton = &created;
+          ingameClicked = On(created.Clicked, [this] {
+              if (const auto playing = game.lock()) playing->PushLogic(ChooseOnBoard());
+          });
+          RefreshIngameButton();
+      }) {
+    changed = On(model.ChangedCharacter, [this] { Changed(); });
+    flowCreated = On(flows.PlayFlowCreated, [this](CorePlayFlow& created) { Follow(created); });
+    gameCreated = On(playLevels.NewGameStarted, [this](PlayLevelImplementation& created) {
+        gameHooks.clear();
+        gameHooks.push_back(On(created.GamePlayStarted, [this](PlayLevelImplementation& playing) {
+            game = playing.weak_from_this();
+            RefreshIngameButton();
+        }));
+        gameHooks.push_back(On(created.MovesUsed, [this](int) { RefreshIngameButton(); }));
+        gameHooks.push_back(On(created.GamePlayEnded, [this] { game.reset(); }));
+    });
+    buttons.UpdateBoosterLists(model.Current().pregameBoosters, std::nullopt);
+}
+
+void CharacterChoice::Changed() {
+    boosters.DeselectAll();
+    buttons.UpdateBoosterLists(model.Current().pregameBoosters, std::nullopt);
+    if (startView) startView->Show(model.Current().id, false);
+    const auto playing = game.lock();
+    if (playing && playing->Board()) playing->Board()->SetClusterPowers(model.Current().ClusterPowers());
+    RefreshIngameButton();
+}
+
+void CharacterChoice::Follow(CorePlayFlow& created) {
+    flow = &created;
+    flowHooks.clear();
+    flowHooks.push_back(
+        created.StartViewInitializedHook.Register([this](LevelProxy, bool) { return StartViewShown(); }));
+    flowHooks.push_back(created.LevelEndedHook.Register([this](this auto, LevelAttempt& attempt) -> Routine<> {
+        const auto& preferred = attempt.LevelProxy.LevelAsset().preferredCharacterId;
+        if (attempt.DidPlayAndFail() && !preferred.empty() && preferred != this->model.Current().id)
+            suggestions.emplace(attempt.LevelProxy.Index(), false);
+        co_return;
+    }));
+    flowHooks.push_back(On(created.PlayFlowEnded, [this] { flow = nullptr; }));
+}
+
+// ---- Before a level ----
+
+void CharacterChoice::StartViewCreated(CharacterSwitchButton& created) {
+    if (!flow) return created.GetObject().SetActive(false);  // only looked at
+    const bool isRetry = flow->FinalLevelAttempt() != nullptr;
+    const std::string& preferred = flow->LevelProxy.LevelAsset().preferredCharacterId;
+    if (!isRetry && !preferred.empty()) model.SetCurrentCharacterId(preferred);
+    created.GetObject().SetActive(IsOffered());
+    created.Show(model.Current().id, true);
+    created.Recommend(preferred);
+    startView = &created;
+    switched = On(created.Clicked, [this] {
+        const auto& all = model.Database().characters;
+        const auto current = std::ranges::find(all, model.Current().id, &RpgCharacterDefinition::id);
+        model.SetCurrentCharacterId(all[static_cast<size_t>(current - all.begin() + 1) % all.size()].id);
+    });
+}
+
+Routine<> CharacterChoice::StartViewShown() {
+    if (!IsOffered()) co_return;
+    const bool isNew = model.GetUnlockedIds().size() < model.Database().characters.size();
+    for (auto& character : model.Database().characters) model.Unlock(character.id);
+    const bool isFirst = flow->LevelProxy.HumanNumber() == model.Database().unlockChoosingAtLevel;
+    if ((isNew || isFirst) && !std::exchange(hasTaughtSwitching, true)) co_await TeachSwitching();
+    const auto suggestion = suggestions.find(flow->LevelProxy.Index());
+    if (suggestion != suggestions.end() && !std::exchange(suggestion->second, true)) co_await Suggest();
+}
+
+// Dark but for the button, until that is tapped.
+Routine<> CharacterChoice::TeachSwitching() {
+    const auto& all = model.Database().characters;
+    model.SetCurrentCharacterId(all.front().id);
+    auto& step = engine::Resources::Load<engine::Template>("LevelPlaying/TutorialStepView")->Create<TutorialStepView>();
+    step.Initialize({.message = "Tap here to switch", .customMessagePosition = 0.05f});
+    step.dismissArea->Get<ui::UIButton>()->receiver = nullptr;  // takes all taps, and does nothing with them
+    views.ShowView(step);
+    views::ScopedView closed(&step);
+    co_await Frame{};
+
+    const Object& button = *startView->button;
+    views::MaskOverlay dark;
+    dark.SetDepthAboveView(*startView->GetObject().FindAbove<views::UIView>());
+    dark.AddCutout().SetOvalFromSceneObject(button, Vec2(130));
+    dark.Enable();
+    step.finger->SetActive(true);
+    const Vec3 place = ui::UICamera::MovePosition(button.transform.Position(), button, step.GetObject());
+    step.finger->transform.SetPosition({place.x, place.y, step.finger->transform.Position().z});
+    const auto camera = views::MaskOverlay::FindCameraFromSceneObject(button);
+    const auto isTapped = [&] {
+        const Vec3 touched = camera->ScreenToWorld({engine::Input::MousePosition(), 0});
+        const Vec3 distance = glm::abs(touched - button.transform.Position());
+        return engine::Input::MouseHeld() && std::max(distance.x, distance.y) < 65;
+    };
+    while (startView && !isTapped()) co_await Frame{};
+    if (startView) model.SetCurrentCharacterId(all.back().id);
+}
+
+Routine<> CharacterChoice::Suggest() {
+    const auto* preferred = model.Database().Get(flow->LevelProxy.LevelAsset().preferredCharacterId);
+    if (!preferred || preferred->changeReminderTexts.empty() || preferred->id == model.Current().id) co_return;
+    views::BasicDialogViewController dialog(views);
+    dialog.ShowView(L::Get("Change Character?"), L::Get(preferred->changeReminderTexts[0]), L::Get("Yes"),
+                    L::Get("No"));
+    if (co_await dialog.WaitForResultAndClose() == views::BasicDialogResult::FirstButtonClicked)
+        model.SetCurrentCharacterId(preferred->id);
+}
+
+// ---- On the board ----
+
+void CharacterChoice::RefreshIngameButton() {
+    if (!ingameButton) return;
+    const auto playing = game.lock();
+    const bool canSwitch = playing && playing->Board() && playing->Board()->MovesUsed() == 0;
+    ingameButton->GetObject().SetActive(canSwitch && model.GetUnlockedIds().size() > 1);
+    ingameButton->portrait->SetTextureResource(model.Current().ingameIconResourcePath);
+}
+
+Routine<> CharacterChoice::ChooseOnBoard() {
+    auto& view =
+        engine::Resources::Load<engine::Template>("Rpg/ChooseCharacterPowerView")->Create<ChooseCharacterPowerView>();
+    view.ChosenId = model.Current().id;
+    view.UpdateUI();
+    views::ScopedView closed(&view);
+    const std::any chosen = co_await views.ShowViewAndWait(view);
+    if (auto* id = std::any_cast<std::string>(&chosen)) model.SetCurrentCharacterId(*id);
+}
+
+}  // namespace levelplay

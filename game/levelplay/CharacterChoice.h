@@ -1,0 +1,104 @@
+#pragma once
+
+// Where the player chooses whom to play as: on the start view of a level, and on the board until the first move. The
+// boosters on offer change with the character. Earlier levels ask nothing; RpgCharacterDatabase says from which on.
+//
+// A level may have a preferred character. It comes by itself, but who tries again keeps his own, and is asked once.
+
+#include "game/levelplay/BoosterButtons.h"
+#include "game/levelplay/Characters.h"
+#include "game/levelplay/PlayLevel.h"
+#include "game/views/SharedViews.h"
+
+namespace levelplay {
+
+// One of several characters that stand together. The chosen one comes to the front, on an arc.
+class COMPONENT() RpgCharacterSwitchPivot : public engine::Component {
+public:
+    FIELD() std::string characterId;
+    FIELD() Handle<Object> visual;
+    FIELD() Handle<Object> nameLabel;         // of the chosen one
+    FIELD() Handle<Object> recommendedPivot;  // of the one that the level prefers
+    FIELD() Vec3 deselectOffset{0, 0, 0};
+    FIELD() Vec3 midOffset{50, 0, 0};
+    FIELD() float deselectScale = 0.75f;
+    FIELD() float duration = 0.4f;
+
+    void Select(bool isChosen, bool instantly);
+    void SetAtTime(float time);  // 0: at the back, 1: in front
+
+private:
+    Routine<> Move(bool isChosen);
+    Fiber animFiber;
+};
+
+class COMPONENT() CharacterSwitchButton : public engine::Component {
+public:
+    FIELD() std::vector<Handle<RpgCharacterSwitchPivot>> characters;
+    FIELD() Handle<Object> button;
+    BUTTON(OnSwitchClicked) Event<> Clicked;
+
+    void Show(const std::string& characterId, bool instantly);
+    void Recommend(const std::string& characterId);
+};
+
+// On the board.
+class COMPONENT() RpgCharacterIngameButton : public engine::Component {
+public:
+    FIELD() Handle<ui::UIResourceQuad> portrait;
+    BUTTON(OnCharacterClicked) Event<> Clicked;
+};
+
+class COMPONENT() ChooseCharacterPowerView : public views::UIView {
+public:
+    struct CharacterInfo {
+        FIELD() std::string characterId;
+        FIELD() Handle<Object> scaleRoot;  // smaller while another one is chosen
+        FIELD() Handle<Object> infoRoot;   // of the chosen one only
+        FIELD() Handle<ui::UIWidget> characterImage;
+    };
+    FIELD() std::vector<CharacterInfo> infos;
+    FIELD() float scaleWhenUnselected = 0.9f;
+
+    std::string ChosenId;
+    void UpdateUI();
+    HANDLER void ClickedCharacter(ui::UIEvent button);  // the payload says whom
+    HANDLER void ClickedOk() {
+        if (!IsClosing()) CloseWith(ChosenId);
+    }
+};
+
+class CharacterChoice {
+public:
+    CharacterChoice(RpgModel& model, BoosterModel& boosters, BoosterButtonsListener& buttons,
+                    views::IViewPresentation& views, PlayFlowEvents& flows, PlayLevelFactory& playLevels);
+
+private:
+    bool IsOffered() const { return flow && flow->LevelProxy.HumanNumber() >= model.Database().unlockChoosingAtLevel; }
+    void Changed();
+    void Follow(CorePlayFlow& created);
+    void StartViewCreated(CharacterSwitchButton& created);
+    Routine<> StartViewShown();
+    Routine<> TeachSwitching();
+    Routine<> Suggest();
+
+    void RefreshIngameButton();
+    Routine<> ChooseOnBoard();
+
+    RpgModel& model;
+    BoosterModel& boosters;
+    BoosterButtonsListener& buttons;
+    views::IViewPresentation& views;
+    CorePlayFlow* flow = nullptr;
+    std::weak_ptr<PlayLevelImplementation> game;
+    Handle<CharacterSwitchButton> startView;
+    Handle<RpgCharacterIngameButton> ingameButton;
+    bool hasTaughtSwitching = false;
+    std::map<int, bool> suggestions;  // by level: failed with another character; true: has been seen
+    composition::OnComponent<CharacterSwitchButton> startViews;
+    composition::OnComponent<RpgCharacterIngameButton> ingameButtons;
+    On changed, flowCreated, gameCreated, switched, ingameClicked;
+    std::vector<On> flowHooks, gameHooks;
+};
+
+}  // namespace levelplay
