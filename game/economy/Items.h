@@ -56,6 +56,20 @@ public:
     std::string GetFormattedString(int value) const override;  // 1h30m
 };
 
+// Helps on a board: game/levelplay/Boosters.h.
+class ASSET() BoosterMetaData : public InventoryItemMetaData {
+public:
+    static constexpr int Never = 999999;
+    FIELD() int unlockAtLevelIndex = 0;        // main levels that must have been won; Never: it has no button
+    FIELD() std::string lockedIconSpriteName;  // none: its own
+    FIELD() bool preGame = false;              // chosen before the level
+    FIELD() std::string inGameShopItemIdentifier;
+    FIELD() bool alwaysUnlocked = false;
+
+    bool ShouldBeVisible() const { return unlockAtLevelIndex < Never; }
+};
+class ASSET() UnlimitedBoosterMetaData : public UnlimitedItemMetaData {};
+
 // Stands for whichever of two boosters the player has less of.
 class ASSET() WildcardBoosterMetaData : public InventoryItemMetaData {
 public:

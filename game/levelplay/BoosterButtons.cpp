@@ -164,7 +164,7 @@ void BoosterSelectionController::Clicked(Booster& booster) {
 // What has been bought flies to its button, and is then selected.
 Routine<> BoosterSelectionController::Buy(std::shared_ptr<economy::Purchase> purchase, int price,
                                           levelplay::Booster* booster) {
-    auto& view = engine::Resources::Load<engine::Template>("Boosters/BuyBoosterView")->Create<BuyBoosterView>();
+    auto& view = Create<BuyBoosterView>("Boosters/BuyBoosterView");
     view.title->SetText(L::Get(booster->MetaData.Title));
     view.description->SetText(L::Get(booster->MetaData.Description));
     view.icon->SetSprite(booster->MetaData.IconSpriteName);

@@ -100,7 +100,7 @@ Routine<> BoosterRunner::Place(PlayLevelImplementation& playing, std::string boo
 
     const auto& item = model.Find(boosterId)->MetaData;
     {
-        auto& view = CreateView<PreGameBoosterActivatedView>("Boosters/PreGameBoosterActivatedView");
+        auto& view = Create<PreGameBoosterActivatedView>("Boosters/PreGameBoosterActivatedView");
         view.title->SetText(L::Get(item.Title));
         view.icon->SetSprite(item.IconSpriteName);
         views.ShowView(view);
@@ -163,7 +163,7 @@ Routine<> BoosterRunner::ChooseCell(PlayLevelImplementation& playing, std::strin
     const auto& visuals = board.VisualLevelSimulation();
     const auto cells = match3::LevelSimulationBoosterModifer(board.Simulation()).FindSelectableLocations();
 
-    auto& view = CreateView<BoosterSelectionView>("Boosters/BoosterSelectionView");
+    auto& view = Create<BoosterSelectionView>("Boosters/BoosterSelectionView");
     view.description->SetText(L::Get(model.Find(boosterId)->MetaData.Description));
     views.ShowView(view);
     views::ScopedView closed(&view);

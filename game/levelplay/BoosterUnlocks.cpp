@@ -52,8 +52,7 @@ Routine<> BoosterUnlockController::UnlockAndGrant(std::vector<std::string> boost
     Handle<views::UIView> shown;
     On clicked;
     if (boosterIds.size() == 1) {
-        auto& view =
-            engine::Resources::Load<engine::Template>("Boosters/BoosterUnlockedView")->Create<BoosterUnlockedView>();
+        auto& view = Create<BoosterUnlockedView>("Boosters/BoosterUnlockedView");
         const auto& item = model.Find(boosterIds[0])->MetaData;
         view.nameLabel->SetText(L::Get(item.Title));
         view.descriptionLabel->SetText(L::Get(item.Description));
@@ -62,8 +61,7 @@ Routine<> BoosterUnlockController::UnlockAndGrant(std::vector<std::string> boost
         clicked = On(view.Clicked, [&isClicked] { isClicked = true; });
         shown = &view;
     } else {
-        auto& view =
-            engine::Resources::Load<engine::Template>("Boosters/BoostersUnlockedView")->Create<BoostersUnlockedView>();
+        auto& view = Create<BoostersUnlockedView>("Boosters/BoostersUnlockedView");
         for (auto& id : boosterIds) {
             auto& item = view.itemTemplate->Create<BoosterInBoostersUnlockedView>(&view.gridLayout->GetObject());
             item.GetObject().SetLayerBelow(view.GetObject().layer);

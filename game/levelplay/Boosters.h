@@ -3,7 +3,7 @@
 // Items that help on a board: read this first. Some are chosen before a level and lie on its board as power pieces,
 // others are picked during play and aimed at a cell.
 //
-//     BoosterMetaData      what the item is; assets/resources/InventoryItemsDefinition
+//     BoosterMetaData      what the item is (game/economy/Items.h)
 //     Booster              one of them with its state: owned, locked, selected, free
 //     BoosterButtons.h     the buttons before a level and below the board, and buying
 //     BoosterPlay.h        what a selected booster does
@@ -16,18 +16,7 @@
 
 namespace levelplay {
 
-class ASSET() BoosterMetaData : public economy::InventoryItemMetaData {
-public:
-    static constexpr int Never = 999999;
-    FIELD() int unlockAtLevelIndex = 0;        // main levels that must have been won; Never: it has no button
-    FIELD() std::string lockedIconSpriteName;  // none: its own
-    FIELD() bool preGame = false;              // chosen before the level
-    FIELD() std::string inGameShopItemIdentifier;
-    FIELD() bool alwaysUnlocked = false;
-
-    bool ShouldBeVisible() const { return unlockAtLevelIndex < Never; }
-};
-class ASSET() UnlimitedBoosterMetaData : public economy::UnlimitedItemMetaData {};
+using economy::BoosterMetaData, economy::UnlimitedBoosterMetaData;
 
 struct CONFIG("BoosterConfig") BoosterConfig {
     struct UnlockAmount {

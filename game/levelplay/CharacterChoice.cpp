@@ -134,7 +134,7 @@ Routine<> CharacterChoice::StartViewShown() {
 Routine<> CharacterChoice::TeachSwitching() {
     const auto& all = model.Database().characters;
     model.SetCurrentCharacterId(all.front().id);
-    auto& step = engine::Resources::Load<engine::Template>("LevelPlaying/TutorialStepView")->Create<TutorialStepView>();
+    auto& step = Create<TutorialStepView>("LevelPlaying/TutorialStepView");
     step.Initialize({.message = "Tap here to switch", .customMessagePosition = 0.05f});
     step.dismissArea->Get<ui::UIButton>()->receiver = nullptr;  // takes all taps, and does nothing with them
     views.ShowView(step);
@@ -180,8 +180,7 @@ void CharacterChoice::RefreshIngameButton() {
 }
 
 Routine<> CharacterChoice::ChooseOnBoard() {
-    auto& view =
-        engine::Resources::Load<engine::Template>("Rpg/ChooseCharacterPowerView")->Create<ChooseCharacterPowerView>();
+    auto& view = Create<ChooseCharacterPowerView>("Rpg/ChooseCharacterPowerView");
     view.ChosenId = model.Current().id;
     view.UpdateUI();
     views::ScopedView closed(&view);

@@ -78,9 +78,15 @@ void LevelCompletedView::StarClicked() {
     activateParticles->Play();
 }
 
+void LevelCompletedView::ShowNoStar() {
+    starPivot->Get<ui::UISprite>()->SetSprite("Trophy");
+    hasNoStar = true;
+}
+
 Routine<> LevelCompletedView::FadeOut() {
-    const Handle<Object> text = textPivot, turning = rays;
+    const Handle<Object> text = textPivot, turning = rays, stays = hasNoStar ? starPivot : nullptr;
     co_await FiberAnimation::Animate(0.3f, [=](float part) {
+        if (stays) stays->transform.SetLocalScale(1 - part);
         if (text) text->transform.SetLocalScale(1 - part);
         if (turning) turning->transform.SetLocalScale(1 - part);
     });
@@ -114,6 +120,7 @@ Routine<> LevelCompletedSequence::Run() {
     Give(inventory, reward, CoinsReceived);
 
     view.ShowCoins(CoinsReceived);
+    if (reward.ItemId.empty()) view.ShowNoStar();
     views::ScopedView closed(&view);
     On clicked{view.Clicked, [this] { isClicked = true; }};
     auto state = views.ShowView(view);
@@ -131,10 +138,13 @@ Routine<> LevelCompletedSequence::Run() {
     co_await AfterViewClosed.InvokeAll();
 }
 
-void LevelCompletedSequenceFactory::GiveRewards(int coins) { Give(inventory, StarReward(), coins); }
+void LevelCompletedSequenceFactory::GiveRewards(int coins, bool givesStar) {
+    Give(inventory, givesStar ? StarReward() : economy::ItemAmount(), coins);
+}
 
-Routine<> LevelCompletedSequenceFactory::ShowLevelCompleted(LevelAttempt& attempt) {
-    LevelCompletedSequence sequence(attempt, views, inventory, visualInventory, StarReward());
+Routine<> LevelCompletedSequenceFactory::ShowLevelCompleted(LevelAttempt& attempt, bool givesStar) {
+    LevelCompletedSequence sequence(attempt, views, inventory, visualInventory,
+                                    givesStar ? StarReward() : economy::ItemAmount());
     LevelCompletedSequenceCreated.Raise(sequence);
     co_await sequence.Run();
 }

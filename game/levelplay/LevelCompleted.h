@@ -33,6 +33,7 @@ public:
     BUTTON(DismissClicked) Event<> Clicked;
 
     void ShowCoins(int coins);
+    void ShowNoStar();  // where there is none to win
     void StarClicked();
     Routine<> FadeOut();
 
@@ -40,7 +41,7 @@ protected:
     void Update() override;
 
 private:
-    bool isWaiting = true, isPulsating = false;
+    bool isWaiting = true, isPulsating = false, hasNoStar = false;
     float shownFor = 0;
 };
 
@@ -89,8 +90,8 @@ public:
     };
     Event<LevelCompletedSequence&> LevelCompletedSequenceCreated;
 
-    Routine<> ShowLevelCompleted(LevelAttempt& attempt);
-    void GiveRewards(int coins);  // without a show, to whom the game ended before it
+    Routine<> ShowLevelCompleted(LevelAttempt& attempt, bool givesStar = true);
+    void GiveRewards(int coins, bool givesStar = true);  // without a show, to whom the game ended before it
 
 private:
     views::IViewPresentation& views;

@@ -58,6 +58,8 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
     On won{aftermath.CoinsSettled, [this](int coins) { uncompletedLevelAttempts.NoteWin(coins); }};
     On given{levelCompleted.LevelCompletedSequenceCreated, [this] { uncompletedLevelAttempts.WinWasGiven(); }};
     On wonLastTime{uncompletedLevelAttempts.OwedWinFound, [this](const UncompletedLevelAttempt& attempt) {
+                       if (attempt.PlayFlowContextIdentifier == "EOC")
+                           return levelCompleted.GiveRewards(attempt.CoinsWon, false);
                        const bool isNext =
                            mainLevels.GetNextLevelProxyToPlay().HumanNumber() == attempt.LevelHumanNumber;
                        if (attempt.PlayFlowContextIdentifier != "Main" || !isNext) return;
@@ -66,7 +68,7 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
                        mainLevels.LevelWon();
                        levelCompleted.GiveRewards(attempt.CoinsWon);
                    }};
-    MainLevelFlowProvider mainLevelFlows{playFlows, mainLevels, levelCompleted, needs.views, levelFlows};
+    PROVIDES MainLevelFlowProvider mainLevelFlows{playFlows, mainLevels, levelCompleted, needs.views, levelFlows};
 
     composition::Step number{[this] {
         needs.playButton.Next = [this] {

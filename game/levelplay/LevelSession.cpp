@@ -18,7 +18,7 @@ void LevelSession::Reset(int levelSeed) {
 int LevelSession::GetStartingMovesAvailable() const {
     const auto hard = rules.HardLevel ? rules.HardLevel(Level) : std::nullopt;
     const int moves = hard.value_or(Level.GetLevelAsset()->Moves) + (rules.Adjustment ? rules.Adjustment(Level) : 0);
-    return rules.Minimum ? std::max(moves, rules.Minimum()) : moves;
+    return rules.Minimum && Level.LevelType() != LevelProxy::Bonus ? std::max(moves, rules.Minimum()) : moves;
 }
 
 void LevelSession::UseMove() {

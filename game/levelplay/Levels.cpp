@@ -121,6 +121,11 @@ LevelDifficulty LevelProxy::Difficulty() const {
     return root ? root->GetLevelDifficulty(index) : LevelDifficulty::Normal;
 }
 
+std::string LevelProxy::LevelType() const {
+    const auto level = GetLevelAsset();
+    return level ? level->type : match3::Level().type;
+}
+
 LevelMetaData LevelProxy::MetaData() const {
     const auto* stub = Stub();
     return stub ? stub->MetaData() : LevelMetaData();

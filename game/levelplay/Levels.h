@@ -86,8 +86,9 @@ public:
     int Index() const { return index; }
     int HumanNumber() const;  // -1 if it isn't valid
     std::string DisplayName() const { return single ? single->title : std::to_string(HumanNumber()); }
-    std::string LevelAssetName() const;  // "Invalid" if it is that
-    std::string LevelType() const { return "Default"; }
+    std::string LevelAssetName() const;     // "Invalid" if it is that
+    std::string LevelType() const;          // "Default" unless the level's file says otherwise
+    static constexpr auto Bonus = "Bonus";  // a type: without rules for its moves
     match3::LevelDifficulty Difficulty() const;
     LevelMetaData MetaData() const;
     LevelLocationData LocationData() const;

@@ -51,6 +51,7 @@ public:
         : play(std::move(play)), levels(levels), views(views) {}
 
     Routine<> Run() override {
+        const bool hadAll = levels.AllLevelsCompleted();
         std::string failure;
         try {
             co_await play->Run();
@@ -58,7 +59,7 @@ public:
             failure = error.what();
         }
         if (failure.empty()) {
-            if (levels.AllLevelsCompleted()) co_await ShowAllLevelsCompleted(views)->WaitForClose();
+            if (!hadAll && levels.AllLevelsCompleted()) co_await ShowAllLevelsCompleted(views)->WaitForClose();
             co_return;
         }
         engine::LogError("Level {} can't be played: {}", play->LevelProxy.Index() + 1, failure);
@@ -74,7 +75,11 @@ private:
 }  // namespace
 
 std::shared_ptr<ILevelFlow> MainLevelFlowProvider::MakeFlow(LevelProxy level) {
-    auto context = std::make_shared<MainLevelPlayFlowContext>(level, levels, sequences);
+    return MakeFlow(level, std::make_shared<MainLevelPlayFlowContext>(level, levels, sequences));
+}
+
+std::shared_ptr<ILevelFlow> MainLevelFlowProvider::MakeFlow(LevelProxy level,
+                                                            std::shared_ptr<IPlayFlowContext> context) {
     return std::make_shared<MainLevelFlow>(playFlows.CreateCorePlayFlow(level, std::move(context)), levels, views);
 }
 

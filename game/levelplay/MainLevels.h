@@ -59,7 +59,7 @@ public:
     std::string GetLevelDescriptionForEndUser() const override;
     Routine<PostLevelPlayedAction> ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) override;
 
-private:
+protected:
     const LevelProxy level;
     MainLevelsManager& levels;
     LevelCompletedSequenceFactory& sequences;
@@ -77,6 +77,7 @@ public:
     bool HasLevelFlow() const override { return !levels.AllLevelsCompleted(); }
     std::shared_ptr<ILevelFlow> GetLevelFlow() override { return MakeFlow(levels.GetNextLevelProxyToPlay()); }
     std::shared_ptr<ILevelFlow> MakeFlow(LevelProxy level);
+    std::shared_ptr<ILevelFlow> MakeFlow(LevelProxy level, std::shared_ptr<IPlayFlowContext> context);
     std::string GetLevelFlowType() const override { return "Main"; }
 
 private:

@@ -213,6 +213,7 @@ static void Read(const Json& json, Level& level) {
     members.Read("name", level.title);
     members.Read("moves", level.Moves);
     members.Read("seed", level.Seed);
+    members.Read("type", level.type);
     members.Read("character", level.preferredCharacterId);
     static constexpr std::array<std::string_view, 4> difficulties{"Unspecified", "Normal", "Hard", "SuperHard"};
     members.ReadName("difficulty", level.difficulty, difficulties);

@@ -53,7 +53,8 @@ public:
     int Moves = 20;
     int Seed = -1;  // -1: another one for each attempt
     LevelDifficulty difficulty = LevelDifficulty::Unspecified;
-    std::string preferredCharacterId;          // who suits it best , or empty
+    std::string type = "Default";              // features treat others, such as "Bonus", differently
+    std::string preferredCharacterId;          // who suits it best, or empty
     std::vector<EntityType> visualSpawnTypes;  // the board shows where these will come from
     std::map<std::string, char> symbols;       // of the legend, by piece: for the board as text
 

@@ -1,0 +1,128 @@
+#include "game/levelplay/EndOfContent.h"
+
+#include "game/foundation/Random.h"
+#include "game/levelplay/LeaveViews.h"
+
+namespace levelplay {
+
+// ---- The choice ----
+
+// With few levels, all of them.
+EndOfContentLevelsLevelSelector::Window EndOfContentLevelsLevelSelector::LevelsToChooseFrom() const {
+    const int all = levels.NumberOfAvailableLevels();
+    const int fromTheEnd = std::clamp(config->NumberOfLevelsFromTheEnd, 0, all);
+    const int count = std::clamp(config->NumberOfLevelsToChooseFrom, 0, all - fromTheEnd);
+    return count > 0 ? Window{all - fromTheEnd - count, count} : Window{0, std::max(all, 1)};
+}
+
+// The first one that suits, at most once around; where none does, the given one.
+static int FindFrom(int index, int count, const std::function<int(int)>& wrapped,
+                    const std::function<bool(const LevelProxy&)>& suits) {
+    for (int step = 0; step < count; ++step)
+        if (suits({"Main", wrapped(index + step)})) return wrapped(index + step);
+    return wrapped(index);
+}
+
+// The same player gets the same sequences on every device.
+int EndOfContentLevelsLevelSelector::FindStart(const Window& window) const {
+    const auto wrapped = [&](int index) { return window.Wrapped(index); };
+    int start = window.first;
+    for (int attempt = 0; attempt < window.count; ++attempt) {
+        SeededRandom random(std::abs(attempt + levels.NumberOfAvailableLevels() + state->NumberOfSequencesPlayed));
+        const int drawn = window.first + random.Range(0, std::max(window.count - 1, 1));
+        const int hard = FindFrom(drawn, window.count, wrapped, DifficultLevelFilter());
+        start = FindFrom(hard + 1, window.count, wrapped, LevelIsNotTutorialFilter());
+        const auto& recent = state->LastSequenceStartLevels;
+        if (std::ranges::find(recent, start) == recent.end()) break;
+    }
+    return start;
+}
+
+LevelProxy EndOfContentLevelsLevelSelector::GetLevelProxy() {
+    const Window window = LevelsToChooseFrom();
+    auto& now = *state;
+    if (now.NeedsNewLevelSequence || now.LevelSequenceStartIndex < window.first) {
+        const int start = FindStart(window);
+        now.NeedsNewLevelSequence = false;
+        now.ProgressionInSequence = 0;
+        now.LevelSequenceStartIndex = start;
+        ++now.NumberOfSequencesPlayed;
+        now.LastSequenceStartLevels.insert(now.LastSequenceStartLevels.begin(), start);
+        if (now.LastSequenceStartLevels.size() > 2) now.LastSequenceStartLevels.resize(2);
+        state.Save();
+    }
+    const int next = now.LevelSequenceStartIndex + now.ProgressionInSequence;
+    return {"Main",
+            FindFrom(next, window.count, [&](int index) { return window.Wrapped(index); }, LevelIsNotTutorialFilter())};
+}
+
+void EndOfContentLevelsLevelSelector::LevelWon(const LevelProxy& level) {
+    auto& now = *state;
+    if (DifficultLevelFilter()(level)) {
+        now.NeedsNewLevelSequence = true;
+        now.ProgressionInSequence = 0;
+    } else {
+        // From the level that was played: what was passed over before it is behind the player too.
+        const Window window = LevelsToChooseFrom();
+        now.ProgressionInSequence = window.Wrapped(level.Index() + 1) - now.LevelSequenceStartIndex;
+        if (now.ProgressionInSequence < 0) now.ProgressionInSequence += window.count;
+    }
+    state.Save();
+}
+
+// ---- The play ----
+
+Routine<PostLevelPlayedAction> EndOfContentLevelsPlayFlowContext::ShowVictoryScreenAndChooseAction(
+    LevelAttempt& attempt) {
+    co_await sequences.ShowLevelCompleted(attempt, false);
+    co_return PostLevelPlayedAction::Exit;
+}
+
+namespace {
+
+class MainLevelOutOfContentFlow : public IMainLevelFlow {
+public:
+    explicit MainLevelOutOfContentFlow(views::IViewPresentation& views) : views(views) {}
+    Routine<> Run() override {
+        auto& view = Create<views::UIView>("MainLevels/EndOfContentLevelsView");
+        co_await views.ShowViewAndWait(view);
+    }
+
+private:
+    views::IViewPresentation& views;
+};
+
+}  // namespace
+
+void EndOfContentLevelsSystem::Follow(CorePlayFlow& flow) {
+    levelEnded.End();
+    if (!dynamic_cast<EndOfContentLevelsPlayFlowContext*>(flow.PlayFlowContext.get())) return;
+    levelEnded = flow.LevelEndedHook.Register([this](this auto, LevelAttempt& attempt) -> Routine<> {
+        if (attempt.Completed()) {
+            selector.LevelWon(attempt.LevelProxy);
+            Report("completed", attempt.LevelProxy.Index());
+        }
+        co_return;
+    });
+}
+
+std::shared_ptr<ILevelFlow> EndOfContentLevelsSystem::MakeNextFlow() {
+    const int version = LevelDatabaseCollection::Get("Main").DatabaseRevision();
+    if (seen.Load().LastRevisionSeen != version) {
+        seen.Save({version});
+        return std::make_shared<MainLevelOutOfContentFlow>(needs.views);
+    }
+    const LevelProxy level = selector.GetLevelProxy();
+    Report("started", level.Index());
+    return needs.mainFlows.MakeFlow(
+        level, std::make_shared<EndOfContentLevelsPlayFlowContext>(level, needs.levels, needs.sequences));
+}
+
+void EndOfContentLevelsSystem::Report(std::string context, int index) {
+    needs.analytics.LogEvent(EndOfContentLevelEvent{.ProgressionInSequence = selector.State().ProgressionInSequence,
+                                                    .LevelSequenceStartIndex = selector.State().LevelSequenceStartIndex,
+                                                    .LevelContext = std::move(context),
+                                                    .LevelPlayedIndex = index});
+}
+
+}  // namespace levelplay

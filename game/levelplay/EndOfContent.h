@@ -1,0 +1,103 @@
+#pragma once
+
+// Whoever has won all levels goes on with earlier ones. They come in sequences: one begins after some hard level, and the
+// next hard level ends it. They give coins, but no stars, and the player's place among the levels stays.
+
+#include "game/analytics/Analytics.h"
+#include "game/levelplay/MainLevels.h"
+
+namespace levelplay {
+
+struct CONFIG("EndOfContentLevels") EndOfContentLevelsConfig {
+    KEY("NumberOfLevelsFromTheEnd") int NumberOfLevelsFromTheEnd = 200;  // that nobody plays again so soon
+    KEY("NumberOfLevelsToChoseFrom") int NumberOfLevelsToChooseFrom = 500;
+};
+
+struct RECORD("eocl") EndOfContentLevelsPersistableState {
+    KEY("nnls") bool NeedsNewLevelSequence = true;
+    KEY("nsp") int NumberOfSequencesPlayed = 0;
+    KEY("pis") int ProgressionInSequence = 0;
+    KEY("lssi") int LevelSequenceStartIndex = 0;
+    KEY("lssl") std::vector<int> LastSequenceStartLevels;  // the newest one first; they don't come again at once
+    void MergeFromOther(const EndOfContentLevelsPersistableState& newest, const EndOfContentLevelsPersistableState*) {
+        *this = newest;
+    }
+};
+
+// Which one is next.
+class EndOfContentLevelsLevelSelector {
+public:
+    EndOfContentLevelsLevelSelector(ConfigGetter<EndOfContentLevelsConfig> config, persistence::UserSettings& settings,
+                                    const MainLevelsManager& levels)
+        : config(config), state(settings), levels(levels) {}
+
+    LevelProxy GetLevelProxy();
+    void LevelWon(const LevelProxy& level);
+    const EndOfContentLevelsPersistableState& State() const { return *state; }
+
+private:
+    struct Window {
+        int first, count;
+        int Wrapped(int index) const { return first + ((index - first) % count + count) % count; }
+    };
+    Window LevelsToChooseFrom() const;
+    int FindStart(const Window& window) const;
+
+    const ConfigGetter<EndOfContentLevelsConfig> config;
+    const persistence::Saved<EndOfContentLevelsPersistableState> state;
+    const MainLevelsManager& levels;
+};
+
+struct EVENT("endOfContentLevelCompleted", "LevelPlaying") EndOfContentLevelEvent {
+    int ProgressionInSequence = 0, LevelSequenceStartIndex = 0;
+    std::string LevelContext;  // "started" or "completed"
+    int LevelPlayedIndex = 0;
+};
+
+class EndOfContentLevelsPlayFlowContext : public MainLevelPlayFlowContext {
+public:
+    using MainLevelPlayFlowContext::MainLevelPlayFlowContext;
+    std::string Identifier() const override { return "EOC"; }
+    Routine<PostLevelPlayedAction> ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) override;
+};
+
+// Once in each version of the game the play button tells what follows, before the first of these levels.
+struct EndOfContentLevelsViewData {
+    KEY("seenCards") int LastRevisionSeen = 0;
+};
+
+struct EndOfContentLevelsSystem : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        ILocalStorage& storage;
+        MainLevelsManager& levels;
+        MainLevelFlowProvider& mainFlows;
+        LevelCompletedSequenceFactory& sequences;
+        LevelFlows& flows;
+        PlayFlowEvents& playFlows;
+        views::IViewPresentation& views;
+        analytics::IAnalytics& analytics;
+    } needs;
+    EndOfContentLevelsLevelSelector selector{needs.configuration.GetConfiguration<EndOfContentLevelsConfig>(),
+                                             needs.settings, needs.levels};
+    const persistence::DeviceRecord<EndOfContentLevelsViewData> seen{needs.storage, "EndOfContentLevels",
+                                                                     "EndOfContentLevelsView"};
+    struct Provider final : ILevelFlowProvider {
+        explicit Provider(EndOfContentLevelsSystem& system) : system(system) {
+            system.needs.flows.RegisterLevelFlowProvider(*this);
+        }
+        EndOfContentLevelsSystem& system;
+        bool HasLevelFlow() const override { return system.needs.levels.AllLevelsCompleted(); }
+        std::shared_ptr<ILevelFlow> GetLevelFlow() override { return system.MakeNextFlow(); }
+        std::string GetLevelFlowType() const override { return "Main"; }
+    } provider{*this};
+    On flowCreated{needs.playFlows.PlayFlowCreated, [this](CorePlayFlow& flow) { Follow(flow); }};
+    On levelEnded;
+
+    std::shared_ptr<ILevelFlow> MakeNextFlow();
+    void Follow(CorePlayFlow& flow);
+    void Report(std::string context, int index);
+};
+
+}  // namespace levelplay

@@ -1,0 +1,152 @@
+#include "game/levelplay/EndOfContent.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/levelplay/MovesAdjustment.h"
+#include "game/levelplay/StartView.h"
+
+namespace levelplay {
+namespace {
+
+class EndOfContentTest : public testing::Test {
+protected:
+    EndOfContentTest() {
+        game.Get<EndOfContentLevelsSystem>();
+        game.Frames(1);
+        levels = game.Get<MainLevelsManager>().NumberOfAvailableLevels();
+        game.Get<MainLevelsManager>().SetCurrentLevel(levels);
+    }
+    EndOfContentLevelsLevelSelector& Selector() { return game.Get<EndOfContentLevelsSystem>().selector; }
+    void Configure(int fromTheEnd, int toChooseFrom) {
+        game.Configure(fmt::format(
+            R"({{"EndOfContentLevels": {{"NumberOfLevelsFromTheEnd": {}, "NumberOfLevelsToChoseFrom": {}}}}})",
+            fromTheEnd, toChooseFrom));
+    }
+
+    features::TestGame game;
+    int levels = 0;
+};
+
+TEST_F(EndOfContentTest, AnyChoiceOfLevelsGoesOnForEver) {
+    for (auto [fromTheEnd, toChooseFrom] : {std::pair(200, 500), {0, 0}, {5, 20}, {5, 1}, {0, 2}, {levels, 9}}) {
+        Configure(fromTheEnd, toChooseFrom);
+        const bool hasWindow = toChooseFrom > 0 && fromTheEnd < levels;
+        for (int played = 0; played < 60; ++played) {
+            const LevelProxy level = Selector().GetLevelProxy();
+            ASSERT_TRUE(level.IsValid()) << fromTheEnd << ", " << toChooseFrom;
+            EXPECT_EQ(Selector().GetLevelProxy(), level) << "whoever fails plays the same one again";
+            if (hasWindow) {
+                EXPECT_LT(level.Index(), levels - fromTheEnd);
+            }
+            Selector().LevelWon(level);
+        }
+    }
+}
+
+TEST_F(EndOfContentTest, AHardLevelEndsASequence) {
+    int sequences = 0;
+    std::vector<int> starts;
+    for (int played = 0; played < 60; ++played) {
+        const LevelProxy level = Selector().GetLevelProxy();
+        if (Selector().State().NumberOfSequencesPlayed != sequences) {
+            ++sequences;
+            for (size_t before = 0; before < std::min<size_t>(starts.size(), 2); ++before)
+                EXPECT_NE(starts[starts.size() - 1 - before], level.Index());
+            starts.push_back(level.Index());
+        }
+        const bool ends = level.Difficulty() == match3::LevelDifficulty::Hard;
+        Selector().LevelWon(level);
+        EXPECT_EQ(Selector().State().NeedsNewLevelSequence, ends);
+    }
+    EXPECT_GE(sequences, 4);
+}
+
+TEST_F(EndOfContentTest, ThePlayButtonTellsOfItOnceAndThenPlaysWithoutStars) {
+    auto& flows = game.Get<LevelFlows>();
+    flows.StartNextLevelFlow();
+    game.Frames(60);
+    ASSERT_TRUE(flows.IsPlaying());
+    EXPECT_FALSE(game.View<LevelStartView>());
+    game.Play("tap ok");
+    game.Frames(60);
+    EXPECT_FALSE(flows.IsPlaying());
+
+    flows.StartNextLevelFlow();
+    game.Frames(60);
+    game.Await<LevelStartView>().PlayButtonClicked.Raise();
+    auto& screen = game.Await<GameView>();
+    for (int frame = 0; frame < 1200 && !screen.IsPauseButtonVisible(); ++frame) game.Frames(1);
+    const int stars = game.Get<economy::InventoryService>().GetAmount("star");
+    screen.board->CheatComplete();
+    game.Await<LevelCompletedView>().Clicked.Raise();
+    game.Seconds(3);
+    EXPECT_EQ(game.Get<economy::InventoryService>().GetAmount("star"), stars);
+    EXPECT_EQ(game.Get<MainLevelsManager>().CurrentLevel(), levels);
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("endOfContentLevelCompleted"))["LevelContext"].Text(),
+              "completed");
+}
+
+// ---- Moves to start with ----
+
+class MovesAdjustmentTest : public testing::Test {
+protected:
+    MovesAdjustmentTest() {
+        game.Get<MovesAdjustmentSystem>();
+        game.Frames(1);
+    }
+    int Total(int humanNumber) { return game.Get<MovesAdjustment>().Total({"Main", humanNumber - 1}); }
+    features::TestGame game;
+};
+
+TEST_F(MovesAdjustmentTest, ALevelKeepsWhatItHasGot) {
+    EXPECT_EQ(Total(7), 0);
+    game.Configure(R"({"MovesAdjustmentForMainLevels": {"e": true, "l": [
+        {"ln": 7, "ma": -3}, {"ln": 8, "ma": -3, "mma": 2}, {"ln": 9, "ma": 0}]}})");
+    EXPECT_EQ(Total(7), -3);
+    game.Configure(R"({"MovesAdjustmentForMainLevels": {"e": true, "l": [{"ln": 7, "ma": 5}, {"ln": 8, "ma": 2}]}})");
+    EXPECT_EQ(Total(7), -3);
+    EXPECT_EQ(Total(8), 2);
+    EXPECT_EQ(Total(9), 0);
+    EXPECT_EQ(Total(7), 5) << "another level has been adjusted since";
+}
+
+TEST_F(MovesAdjustmentTest, ALostRowOfWinsCountsOnAtTheLevelThatEndedIt) {
+    auto& wins = game.Get<ConsecutiveWinsCounter>();
+    for (int level : {38, 39, 40}) wins.LevelEnded(level, true, false);
+    wins.LevelEnded(41, false, false);
+    EXPECT_EQ(wins.GetConsecutiveWins(41), 3);
+    EXPECT_EQ(wins.GetConsecutiveWins(42), 0);
+    wins.LevelEnded(41, false, false);
+    EXPECT_EQ(wins.GetConsecutiveWins(41), 3);
+    wins.LevelEnded(41, true, false);
+    EXPECT_EQ(wins.GetConsecutiveWins(42), 0);
+    wins.LevelEnded(42, true, true);
+    EXPECT_EQ(wins.GetConsecutiveWins(43), 1);
+    game.Configure(R"({"MovesAdjustmentConsecutiveWinsCounter": {"streakShouldNotIncreaseIfBoughtContinue": true}})");
+    wins.LevelEnded(43, true, true);
+    EXPECT_EQ(wins.GetConsecutiveWins(44), 1);
+}
+
+TEST(ConsecutiveWins, TheHighestThresholdCounts) {
+    using Config = ConsecutiveWinsConfig;
+    const Config config{.IsEnabled = true,
+                        .DifficultyMovesAdjustments = {
+                            {{{"Hard"}, {"SuperHard"}},
+                             {{.FromConsecutiveWins = 0, .Moves = 2}, {.FromConsecutiveWins = 5, .Moves = -3}}}}};
+    EXPECT_EQ(config.GetMovesToAddAtConsecutiveWins(4, "Hard", 25), 2);
+    EXPECT_EQ(config.GetMovesToAddAtConsecutiveWins(9, "SuperHard", 25), -3);
+    EXPECT_EQ(config.GetMovesToAddAtConsecutiveWins(9, "Normal", 25), 0);
+
+    using enum MovesPercentageRounding;
+    for (auto [moves, rounding, taken] : {std::tuple(25, Round, -12),
+                                          {25, Floor, -12},
+                                          {25, Ceil, -13},
+                                          {27, Round, -14},
+                                          {27, Floor, -13},
+                                          {27, Ceil, -14}})
+        EXPECT_EQ((Config::MovesAdjustment{.UseMovesPercentage = true, .MovesPercentage = 50, .Rounding = rounding})
+                      .GetMoves(moves),
+                  taken);
+}
+
+}  // namespace
+}  // namespace levelplay

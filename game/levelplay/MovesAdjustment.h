@@ -1,0 +1,149 @@
+#pragma once
+
+// Moves that a level starts with beyond its own number, or below it: corrections of single levels and of replayed ones,
+// and what a row of wins changes. The configuration holds all of them, and they are off by default.
+//
+//     adjustment.Register("event", [](const LevelProxy& level) { return level.Index() == 7 ? 2 : 0; });
+//
+// Whatever a level has got once it keeps for all attempts, also when the configuration changes in between.
+
+#include "game/levelplay/LevelSessionEvents.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/levelplay/PlayLevel.h"
+
+namespace levelplay {
+
+class MovesAdjustment {
+public:
+    using Adjuster = std::function<int(const LevelProxy&)>;  // moves to add; 0: none
+    void Register(std::string id, Adjuster adjuster);        // the first one of an id stays
+
+    std::vector<std::pair<std::string, int>> Calculate(const LevelProxy& level) const;  // by id, those that change it
+    int Total(const LevelProxy& level) const;
+
+private:
+    std::vector<std::pair<std::string, Adjuster>> adjusters;
+};
+using IMovesAdjustment = MovesAdjustment;
+using IMovesAdjustmentRegistry = MovesAdjustment;
+
+// The last level whose moves were changed, by its number.
+struct AdjustedLevel {
+    KEY("lal") int LastAdjustedLevel = 0;
+    KEY("lma") int LastMovesAdjustment = 0;
+    void TakeNewer(const AdjustedLevel& other) {
+        if (other.LastAdjustedLevel >= LastAdjustedLevel) *this = other;
+    }
+};
+
+// ---- Corrections ----
+
+struct MovesAdjustmentForMainLevel {
+    static constexpr int NotSet = std::numeric_limits<int>::max();
+    KEY("ln") int LevelNumber = 0;
+    KEY("ma") int MovesAdjustment = 0;
+    KEY("mma") int ManualMovesAdjustment = NotSet;  // in its place
+};
+struct CONFIG("MovesAdjustmentForMainLevels") MovesAdjustmentForMainLevelsConfig {
+    KEY("e") bool Enabled = false;
+    KEY("l") std::vector<MovesAdjustmentForMainLevel> Levels;
+    std::optional<int> GetAdjustment(int humanNumber) const;  // none: the level is not listed
+};
+struct RECORD("movesAdjustmentForMainLevels") MovesAdjustmentForMainLevelsPersistence : AdjustedLevel {
+    void MergeFromOther(const MovesAdjustmentForMainLevelsPersistence& newest,
+                        const MovesAdjustmentForMainLevelsPersistence*) {
+        TakeNewer(newest);
+    }
+};
+
+// Of levels that are played again after the last one.
+struct CONFIG("MovesAdjustmentForEndOfContent") MovesAdjustmentForEndOfContentConfig {
+    KEY("Enabled") bool Enabled = false;
+    KEY("MovesAdjustment") int MovesAdjustment = 0;
+};
+
+// For all levels but bonus levels.
+struct CONFIG("MinimumMoves") MinimumMovesConfig {
+    KEY("minimumMoves") int MinimumMoves = 0;
+};
+
+// ---- Rows of wins ----
+
+enum class MovesPercentageRounding { Round, Ceil, Floor };
+
+struct CONFIG("MovesAdjustmentConsecutiveWinsCounter") ConsecutiveWinsCounterConfig {
+    KEY("streakShouldNotIncreaseIfBoughtContinue") bool StreakShouldNotIncreaseIfBoughtContinue = false;
+};
+struct CONFIG("ConsecutiveWinsBasedMovesAdjustment") ConsecutiveWinsConfig {
+    struct LevelDifficulty {
+        KEY("v") std::string Value;  // "Hard" …
+    };
+    struct MovesAdjustment {
+        KEY("fcw") int FromConsecutiveWins = 0;  // up to the next one
+        KEY("m") int Moves = 0;
+        KEY("ump") bool UseMovesPercentage = false;  // takes away a part of the level's own moves instead
+        KEY("mp") int MovesPercentage = 0;
+        KEY("mpr") MovesPercentageRounding Rounding = MovesPercentageRounding::Round;
+        int GetMoves(int movesOfLevel) const;
+    };
+    struct DifficultyMovesAdjustment {
+        KEY("ld") std::vector<LevelDifficulty> LevelDifficulties;
+        KEY("ma") std::vector<MovesAdjustment> MovesAdjustments;
+    };
+    KEY("ie") bool IsEnabled = false;
+    KEY("dma") std::vector<DifficultyMovesAdjustment> DifficultyMovesAdjustments;
+    int GetMovesToAddAtConsecutiveWins(int wins, const std::string& difficulty, int movesOfLevel) const;
+};
+
+struct RECORD("consecutiveWinsBasedMovesAdjustment") ConsecutiveWinsProgress {
+    struct Lost {
+        KEY("lali") int LostAtLevelIndex = 0;
+        KEY("cw") int ConsecutiveWins = 0;
+    };
+    KEY("cw") int ConsecutiveWins = 0;
+    KEY("ls") std::optional<Lost>
+        LostStreak;  // so that every further attempt at that level is treated as the first one
+    void MergeFromOther(const ConsecutiveWinsProgress& newest, const ConsecutiveWinsProgress*) {
+        ConsecutiveWins = std::max(ConsecutiveWins, newest.ConsecutiveWins);
+    }
+};
+struct RECORD("consecutiveWinsBasedMovesLastAdjustments") ConsecutiveWinsLastAdjustment : AdjustedLevel {
+    void MergeFromOther(const ConsecutiveWinsLastAdjustment& newest, const ConsecutiveWinsLastAdjustment*) {
+        TakeNewer(newest);
+    }
+};
+
+class ConsecutiveWinsCounter {
+public:
+    ConsecutiveWinsCounter(ConfigGetter<ConsecutiveWinsCounterConfig> config, persistence::UserSettings& settings,
+                           LevelSessionEvents& sessions, PlayLevelFactory& playLevels);
+    int GetConsecutiveWins(int levelIndex) const;
+    void LevelEnded(int levelIndex, bool isWon, bool usedContinue);
+
+private:
+    const ConfigGetter<ConsecutiveWinsCounterConfig> config;
+    const persistence::Saved<ConsecutiveWinsProgress> state;
+    std::weak_ptr<PlayLevelImplementation> game;
+    bool attemptStarted = false;
+    On gameCreated, started, ended;
+};
+using IConsecutiveWinsCounter = ConsecutiveWinsCounter;
+
+struct MovesAdjustmentSystem : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        MainLevelsManager& levels;
+        LevelSessionEvents& sessions;
+        PlayLevelFactory& playLevels;
+    } needs;
+    PROVIDES MovesAdjustment adjustment;
+    PROVIDES ConsecutiveWinsCounter wins{needs.configuration.GetConfiguration<ConsecutiveWinsCounterConfig>(),
+                                         needs.settings, needs.sessions, needs.playLevels};
+    composition::Step rules{[this] { Register(); }};
+
+private:
+    void Register();
+};
+
+}  // namespace levelplay
