@@ -70,9 +70,9 @@ TEST_F(FiguresTest, ResidentsGoAboutTheirDayWhileNoStoryNeedsThem) {
     world.map.IsStoryPlaying = true;
     world.Pass(0.1f);
     EXPECT_NEAR(pemmet().Position().z, onHisWay.z, 1) << "he stays where he was";
-    pemmet().SetOut({0, 0, 50}, {0, 0, 1});  // the story moves him
+    pemmet().SetOut({30, 0, 0}, {0, 0, 1});  // the story moves him
     world.Pass(10);
-    EXPECT_EQ(pemmet().Position(), Vec3(0, 0, 50));
+    EXPECT_EQ(pemmet().Position(), Vec3(30, 0, 0));
 
     world.map.IsStoryPlaying = false;
     for (int i = 0; i < 60 && world.Get<Map3DModel>("Pemmet").CurrentAnimation() != "Sit"; ++i) world.Pass(0.5f);
