@@ -1,5 +1,6 @@
 #include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
+#include "game/analytics/Definitions.h"
 #include "game/backend/Signature.h"
 #include "service/Service.h"
 
@@ -51,6 +52,17 @@ void AddEvents(Service& service) {
     }
 }
 
+// By the names that the game's code has, if the event is one that this program knows.
+static std::string Describe(const std::string& name, const std::string& record) {
+    const auto known = analytics::Definitions().find(name);
+    const Json event = Json::Parse(record);
+    if (known == analytics::Definitions().end() || known->second.hash != event["eventSchemaHash"].Text()) return record;
+    std::string text;
+    const Json parameters = known->second.Decode(event);
+    for (auto& [parameter, value] : parameters.Entries()) text += fmt::format(" {}={}", parameter, value.Write());
+    return text.empty() ? "" : text.substr(1);
+}
+
 std::string Service::DescribeEvents(int count, const std::string& name) {
     const auto lock = Lock();
     std::string lines;
@@ -59,7 +71,7 @@ std::string Service::DescribeEvents(int count, const std::string& name) {
         "ORDER BY rowid DESC LIMIT ?2) ORDER BY rowid",
         [&](const engine::Row& row) {
             const auto time = engine::DateTime::FromUnix(row.Number(2)).Format("yyyy-MM-dd HH:mm:ss");
-            lines += fmt::format("{}  {}  {}\n", time, row.Text(1), row.Text(3));
+            lines += fmt::format("{}  {}  {}\n", time, row.Text(1), Describe(row.Text(1), row.Text(3)));
         },
         name, count);
     return lines;

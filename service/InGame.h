@@ -6,6 +6,7 @@
 //
 // If the build's settings name a service elsewhere (GAME_SERVICE_URL), the game asks that one.
 
+#include "game/analytics/EventReporter.h"
 #include "game/backend/CloudRequestRunner.h"
 #include "game/composition/Container.h"
 #include "game/content/AssetIdentifier.h"
@@ -20,6 +21,7 @@ struct GameServiceSystem : composition::SystemComposer {
     std::shared_ptr<void> site = Serve(service.get());
     PROVIDES backend::GwsCoreSetupData setup = SetUp(service.get());
     PROVIDES content::AutomaticAssetBundlesParameters bundles = BundlesOf(setup);
+    PROVIDES analytics::Collector collector{setup.cloudUrl + "/collect/v6/", "game", setup.sharedGameSecret};
 
     static std::unique_ptr<Service> OpenOwn();  // none if the game asks another
     static std::shared_ptr<void> Serve(Service* service);

@@ -1,0 +1,76 @@
+#include "game/analytics/Definitions.h"
+
+#include "engine/base/DateTime.h"
+#include "engine/base/Digest.h"
+#include "engine/types/Tables.h"
+
+namespace analytics {
+
+namespace {
+
+enum Family { Integers, Reals, Decisions, Moments, Texts, Count };
+constexpr std::array<std::pair<const char*, int>, Count> families{
+    {{"i_param", 100}, {"f_param", 50}, {"b_param", 50}, {"ts_param", 50}, {"s_param", 100}}};
+
+Family FamilyOf(const Type& type) {
+    using Kind = Type::Kind;
+    if (&type == &TypeOf<DateTime>) return Moments;
+    switch (type.GetKind()) {
+        case Kind::Optional:
+            return FamilyOf(type.Element());
+        case Kind::Integer:
+            return Integers;
+        case Kind::Real:
+            return Reals;
+        case Kind::Bool:
+            return Decisions;
+        case Kind::Text:
+            return Texts;
+        default:
+            throw std::invalid_argument(fmt::format("no event can tell a {}", type.Name()));
+    }
+}
+
+}  // namespace
+
+EventDefinition Define(const Type& event) {
+    EventDefinition definition{.eventName = std::string(event.Find("Event")->Text())};
+    std::string all = definition.eventName;
+    std::array<int, Count> used{};
+    for (auto* member : event.Members()) {
+        const Family family = FamilyOf(*member->type);
+        auto [prefix, most] = families[family];
+        if (++used[family] > most)
+            throw std::invalid_argument(fmt::format("'{}' has more than {} {}", definition.eventName, most, prefix));
+        definition.parameters.push_back({prefix + std::to_string(used[family]), std::string(member->name)});
+        all += fmt::format(" {}={}", definition.parameters.back().encodedName, member->name);
+    }
+    definition.hash = engine::ToHex(engine::Md5(all));
+    return definition;
+}
+
+const std::map<std::string, EventDefinition, std::less<>>& Definitions() {
+    static const auto all = [] {
+        std::map<std::string, EventDefinition, std::less<>> definitions;
+        for (const Type* event : Type::Marked("Event"))
+            if (const std::string name(event->Find("Event")->Text()); !name.empty()) definitions[name] = Define(*event);
+        return definitions;
+    }();
+    return all;
+}
+
+Json EventDefinition::Encode(const Json& given) const {
+    Json record = Json::Object{};
+    for (auto& [encodedName, parameterName] : parameters)
+        if (auto* value = given.Find(parameterName)) record[encodedName] = *value;
+    return record;
+}
+
+Json EventDefinition::Decode(const Json& record) const {
+    Json given = Json::Object{};
+    for (auto& [encodedName, parameterName] : parameters)
+        if (auto* value = record.Find(encodedName)) given[parameterName] = *value;
+    return given;
+}
+
+}  // namespace analytics

@@ -1,0 +1,154 @@
+#include "game/analytics/EventReporter.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
+#include "engine/base/Files.h"
+#include "engine/device/WebRequest.h"
+#include "engine/scene/Application.h"
+#include "game/analytics/Definitions.h"
+#include "game/foundation/Constants.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
+#include "game/platform/SystemInfo.h"
+
+namespace analytics {
+
+using engine::Application;
+using platform::SystemInfo;
+
+static const Category category = "CorvaneAnalytics";
+constexpr double longestAbsence = 60 * 60;  // seconds, then a new session begins
+constexpr float secondsToGather = 5;        // so that one request carries many events
+constexpr int collectorIsBusy = -1000;      // and all codes below: try later
+
+static double Now() { return static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000; }
+
+EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platform::InstallId& installId,
+                             const Collector* collector)
+    : analytics(analytics),
+      installId(installId),
+      collector(collector ? std::optional(*collector) : std::nullopt),
+      previousSession(storage.Unsigned("", "CorvaneAnalyticsLastSessionId")),
+      currentSession(storage.Unsigned("", "CorvaneAnalyticsCurrentSessionId")),
+      lastActive(storage.Unsigned("", "CorvaneAnalyticsLastActiveTimestamp")),
+      lastUser(storage.Unsigned("", "CorvaneAnalyticsLastUserId")),
+      isFirstSession(storage.Unsigned("", "CorvaneAnalyticsIsFirstSession")),
+      store(engine::Files::DataFolder() + "/CorvaneAnalytics/production/PersistedEvents"),
+      lastActiveTime(std::strtod(lastActive->Load().c_str(), nullptr)) {
+    const std::deque<LoggedEvent> earlier = analytics.Recent();  // told before anybody listened
+    logged = On(analytics.EventLogged, [this](const LoggedEvent& event) { Record(event, Now(), SessionId()); });
+    NewSession();
+    TellOfStart(true);
+    for (auto& event : earlier) Record(event, Now(), SessionId());
+
+    frameEnd = On(Application::LateUpdates, [this](engine::Late group) {
+        if (group == engine::Late::Flush) KeepForGood();
+    });
+    paused = On(Application::PauseChanged, [this](bool isPaused) { PauseChanged(isPaused); });
+    quitting = On(Application::Quitting, [this] { KeepForGood(); });
+    installed = On(installId.ValueSet, [this] { upload.Start(Upload()); });
+    upload.Start(Upload());
+}
+
+// ---- Sessions ----
+
+int64_t EventReporter::SessionId() const { return static_cast<int64_t>(Fingerprint64(currentSession->Load())); }
+
+void EventReporter::NewSession() {
+    const std::string current = currentSession->Load();
+    previousSession->Save(current.empty() ? engine::NewUuid() : current);
+    currentSession->Save(engine::NewUuid());
+}
+
+void EventReporter::TellOfStart(bool coldBooted) {
+    const std::string user = SystemInfo::GetDeviceId(), before = lastUser->Load();
+    const bool isFirst = isFirstSession->Load() != "False" || user != before;
+    if (!isFirst)
+        Record({"gameEnded", Json::Object{}}, lastActiveTime,
+               static_cast<int64_t>(Fingerprint64(previousSession->Load())));
+    if (isFirst) {
+        analytics.LogEvent(NewPlayerEvent{SystemInfo::GetStore()});
+        if (!before.empty() && before != user) analytics.LogEvent(UserIdChangedEvent{before});
+        isFirstSession->Save("False");
+        lastUser->Save(user);
+    }
+    analytics.LogEvent(GameStartedEvent{.PackageName = SystemInfo::GetPackageName(),
+                                        .IsFirstSession = isFirst,
+                                        .ColdBooted = coldBooted,
+                                        .Store = SystemInfo::GetStore()});
+}
+
+void EventReporter::PauseChanged(bool isPaused) {
+    if (!isPaused && Now() - lastActiveTime > longestAbsence) {
+        NewSession();
+        TellOfStart(false);
+    }
+    lastActiveTime = Now();
+    isActive = true;
+    KeepForGood();
+}
+
+// ---- Into the store ----
+
+void EventReporter::Record(const LoggedEvent& event, double time, int64_t session) {
+    const auto definition = Definitions().find(event.Name);
+    if (definition == Definitions().end()) return Log::Error(category, "No event definition for {}", event.Name);
+    Json record = definition->second.Encode(event.Parameters);
+    record["eventName"] = event.Name;
+    record["eventTimestamp"] = time;
+    record["eventSchemaHash"] = definition->second.hash;
+    record["sessionId"] = session;
+    store.Add(record.Write());
+    lastActiveTime = std::max(lastActiveTime, time);
+    isActive = true;
+    if (upload.IsTerminated()) upload.Start(Upload());
+}
+
+// At the end of the frame, like all else that it has changed.
+void EventReporter::KeepForGood() {
+    if (std::exchange(isActive, false)) lastActive->Save(fmt::format("{}", lastActiveTime));
+    store.Flush();
+}
+
+// ---- To the service ----
+
+Routine<> EventReporter::Upload() {
+    co_await FiberHelper::WaitForRealtime(secondsToGather);
+    if (!collector || !installId.IsSet() || (MayReport && !MayReport())) co_return;
+    for (auto& pool : store.Pools()) {
+        if (refused.contains(pool)) continue;
+        std::string events = store.TakeForUpload(pool);
+        const int code = events.empty() ? 0 : co_await Send(std::move(events));
+        if (code <= collectorIsBusy) co_return;
+        if (code == 0)
+            store.Remove(pool);
+        else
+            refused.insert(pool);
+    }
+}
+
+Routine<int> EventReporter::Send(std::string events) {
+    constexpr int connectionFailed = -10000, noAnswer = -20000;
+    auto request = engine::WebRequest::Post(collector->url + Constants::CORVANE_ANALYTICS_APP_ID,
+                                            fmt::format(R"({{"eventList":{}}})", events));
+    request->headers = {
+        {"Content-Type", "application/json"},
+        {"x-corvane-analytics-bundle-identifier", SystemInfo::GetPackageName()},
+        {"x-corvane-analytics-app-version-name", SystemInfo::GetVersionName()},
+        {"x-corvane-analytics-app-version-code", SystemInfo::GetVersionCode()},
+        {"x-corvane-analytics-secret-id", collector->secretId},
+        {"x-corvane-analytics-signature", engine::ToHex(engine::HmacSha256(collector->secret, request->body))},
+        {"x-corvane-install-id", installId.Get()}};
+    request->mostBytes = 1 << 16;
+    request->Send();
+    while (!request->IsDone()) co_await Frame{};
+    if (!request->Error().empty()) {
+        Log::Warning(category, "Events wait for a better line: {}", request->Error());
+        co_return connectionFailed;
+    }
+    const auto answer = JsonSerializer::ParseText(request->Body());
+    co_return answer && answer->IsObject() ? static_cast<int>((*answer)["rc"].Int()) : noAnswer;
+}
+
+}  // namespace analytics

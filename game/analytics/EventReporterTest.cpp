@@ -1,0 +1,145 @@
+#include "game/analytics/EventReporter.h"
+
+#include <unistd.h>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+#include "engine/device/WebRequest.h"
+#include "engine/device/WebTrouble.h"
+#include "engine/scene/Application.h"
+#include "game/analytics/AnalyticsTestTypes.h"
+#include "game/analytics/Definitions.h"
+#include "game/foundation/LocalStorageTestTypes.h"
+
+using namespace analytics;
+using engine::Application;
+using engine::Clock;
+using engine::Files;
+
+namespace {
+
+struct EventReporterTest : testing::Test {
+    EventReporterTest() {
+        Clock::MakeVirtual();
+        engine::EngineLog::SetTerminal(false);
+        Files::SetDataFolder(data);
+        installId.Set("i1");
+    }
+    ~EventReporterTest() override {
+        engine::WebOk();
+        engine::EngineLog::SetTerminal(true);
+        Files::Delete(data);
+        Files::SetDataFolder("");
+        Clock::MakeReal();
+    }
+    struct Run {
+        Analytics analytics;
+        EventReporter reporter;
+        explicit Run(EventReporterTest& test) : reporter(analytics, test.storage, test.installId, &test.collector) {}
+        void Find(int coins) { analytics.LogEvent(CoinsFoundEvent{.Amount = coins}); }
+    };
+    static void Seconds(int count) {
+        while (count-- > 0) Application::Step(1);
+    }
+    // What has arrived since the last time; pools that came twice count once.
+    std::string Arrived() {
+        std::string names;
+        for (const Json& event : std::exchange(arrived, {})) {
+            const auto& definition = Definitions().find(event["eventName"].Text())->second;
+            EXPECT_EQ(event["eventSchemaHash"].Text(), definition.hash);
+            names += definition.eventName;
+            const Json parameters = definition.Decode(event);
+            if (parameters.Has("Amount")) names += parameters["Amount"].Write();
+            names += " ";
+            sessions.push_back(event["sessionId"].Int());
+        }
+        return names;
+    }
+
+    const std::string data = fmt::format("{}/events-{}", testing::TempDir(), getpid());
+    MemoryStorage storage;
+    platform::InstallId installId{storage};
+    const Collector collector{"https://test.garden/collect/v6/", "game", "secret"};
+    Json::Array arrived;
+    std::set<std::string> known;
+    std::vector<int64_t> sessions;
+    std::shared_ptr<void> site = engine::WebRequest::Serve(collector.url, [this](const engine::WebQuestion& question) {
+        const std::string signature = question.Header("x-corvane-analytics-signature");
+        EXPECT_EQ(signature, engine::ToHex(engine::HmacSha256("secret", question.body)));
+        if (known.insert(signature).second)
+            for (auto& event : Json::Parse(question.body)["eventList"].Items()) arrived.push_back(event);
+        return engine::WebAnswer{.body = R"({"rc":0})"};
+    });
+};
+
+}  // namespace
+
+TEST_F(EventReporterTest, TellsOfAPlayersDay) {
+    {
+        Run run(*this);
+        run.Find(5);
+        Seconds(7);
+        EXPECT_EQ(Arrived(), "newPlayer gameStarted coinsFound5 ");
+        Application::PauseChanged.Raise(true);
+        Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 3'601'000);
+        Application::PauseChanged.Raise(false);
+        Seconds(7);
+        EXPECT_EQ(Arrived(), "gameEnded gameStarted ") << "an hour later another session begins";
+        EXPECT_EQ(sessions[0], sessions[2]);
+        EXPECT_EQ(sessions[3], sessions[2]) << "what it ends is the one before";
+        EXPECT_NE(sessions[4], sessions[2]);
+        run.Find(6);
+        Seconds(1);
+    }
+    Run next(*this);
+    Seconds(7);
+    EXPECT_EQ(Arrived(), "coinsFound6 gameEnded gameStarted ");
+}
+
+TEST_F(EventReporterTest, EachEventArrivesOnceHoweverBadTheLineIs) {
+    Run run(*this);
+    Seconds(7);
+    Arrived();
+    engine::WebLose();
+    run.Find(1);
+    Seconds(7);
+    engine::WebOffline();
+    for (int i = 2; i < 500; ++i) {
+        run.Find(i);
+        Seconds(1);
+    }
+    engine::WebOk();
+    run.Find(500);
+    Seconds(20);
+    std::string all;
+    for (int i = 1; i <= 500; ++i) all += fmt::format("coinsFound{} ", i);
+    EXPECT_EQ(Arrived(), all);
+}
+
+TEST_F(EventReporterTest, AnEventThatWasCutOffCostsNoOther) {
+    const std::string folder = data + "/store";
+    Files::Write(folder + "/134000000000000000.rawevents", R"({"a":"}{,\""},{"b":[1,{}]},{"c":"cut o)");
+    Files::Write(folder + "/134000000000000001.rawevents", R"({"d)");
+    EventStore store(folder, 3);
+    ASSERT_EQ(store.Pools().size(), 2u);
+    EXPECT_EQ(store.TakeForUpload(store.Pools()[0]), R"([{"a":"}{,\""},{"b":[1,{}]}])");
+    EXPECT_EQ(store.TakeForUpload(store.Pools()[1]), "");
+    store.Add(R"({"e":1})");
+    EXPECT_EQ(store.TakeForUpload(store.Pools()[0]), R"([{"a":"}{,\""},{"b":[1,{}]}])") << "it takes no more";
+    EXPECT_EQ(store.TakeForUpload(store.Pools()[2]), R"([{"e":1}])");
+    store.Add(R"({"f":1})");
+    store.Flush();
+    EXPECT_EQ(store.Pools().size(), 3u) << "the oldest went";
+    EXPECT_EQ(EventStore(folder).Pools(), store.Pools());
+}
+
+TEST_F(EventReporterTest, EveryEventHasItsColumns) {
+    EXPECT_GT(Definitions().size(), 4u);
+    const Json record =
+        Definitions()
+            .find("coinsFound")
+            ->second.Encode(Json::Object{{"UserLives", 3}, {"Amount", 5}, {"Where", "here"}, {"When", 1.5}});
+    EXPECT_EQ(record.Write(), R"({"i_param2":3,"i_param4":5,"s_param3":"here","ts_param1":1.5})");
+}

@@ -1,0 +1,93 @@
+#include "game/analytics/EventStore.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "game/foundation/Logging.h"
+
+namespace analytics {
+
+using engine::Files;
+
+static const Category category = "CorvaneAnalytics";
+constexpr int64_t longestPool = 16000;
+constexpr size_t longestWait = 1 << 20;
+
+EventStore::EventStore(std::string folder, size_t mostPools) : folder(std::move(folder)), mostPools(mostPools) {
+    pools = Files::List(this->folder, "*.rawevents");  // their names are times of one length
+}
+
+void EventStore::Add(std::string_view record) {
+    waiting.append(record);
+    waiting += ',';
+}
+
+void EventStore::BeginPool() {
+    // In steps of 100 ns since the year 1601; never the same twice, whatever the player does to his clock.
+    int64_t time = (engine::Clock::UtcMilliseconds() + 11'644'473'600'000) * 10'000;
+    if (!pools.empty()) time = std::max<int64_t>(time, std::strtoll(pools.back().c_str(), nullptr, 10) + 1);
+    current = fmt::format("{:018}.rawevents", time);
+    length = 0;
+    pools.push_back(current);
+    while (pools.size() > mostPools) Remove(pools.front());
+}
+
+void EventStore::Flush() {
+    while (!waiting.empty()) {
+        if (current.empty() || length >= longestPool) BeginPool();
+        try {
+            Files::Append(folder + "/" + current, waiting);
+            length += static_cast<int64_t>(waiting.size());
+            waiting.clear();
+        } catch (const std::exception& error) {
+            const bool isFull = errno == ENOSPC || errno == EDQUOT;
+            Log::Warning(category, "Events can't be kept: {}", error.what());
+            current.clear();  // what was written of it in part is cut off when it is read
+            if (isFull && pools.size() > 1) {
+                Remove(pools.front());
+                continue;
+            }
+            if (waiting.size() > longestWait) waiting.clear();
+            return;
+        }
+    }
+}
+
+std::vector<std::string> EventStore::Pools() const { return pools; }
+
+// A kill may have cut the last event short: only whole ones count.
+static std::string_view WholeEvents(std::string_view text) {
+    size_t end = 0;
+    int depth = 0;
+    bool isText = false;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        if (isText) {
+            if (c == '\\') ++i;
+            if (c == '"') isText = false;
+        } else if (c == '"') {
+            isText = true;
+        } else if (c == '{' || c == '[') {
+            ++depth;
+        } else if ((c == '}' || c == ']') && --depth == 0) {
+            end = i + 1;
+        }
+    }
+    return text.substr(0, end);
+}
+
+std::string EventStore::TakeForUpload(const std::string& pool) {
+    Flush();
+    if (pool == current) current.clear();
+    const std::string text = Files::Read(folder + "/" + pool).value_or("");
+    const std::string_view whole = WholeEvents(text);
+    return whole.empty() ? "" : fmt::format("[{}]", whole);
+}
+
+void EventStore::Remove(const std::string& pool) {
+    const std::string gone = pool;  // it may be one of ours
+    Files::Delete(folder + "/" + gone);
+    std::erase(pools, gone);
+    if (current == gone) current.clear();
+}
+
+}  // namespace analytics
