@@ -32,7 +32,9 @@ TestGame::TestGame()
     engine::Plugin::ResetScripts();
     engine::Plugin::ClearRecord();
     engine::Device::SetScreenSize({720, 1280});
-    engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
+    auto device = std::make_unique<engine::RecordingDevice>();
+    device->keeps = false;
+    engine::Device::SetCurrent(std::move(device));
     backend.answers[backend::FeaturesGet.path] = [this](const Json& parameters) { return AnswerFeatures(parameters); };
     Start();
 }

@@ -1,0 +1,76 @@
+#include <benchmark/benchmark.h>
+
+#include "game/feature/MapButton.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/liveops/FeatureHandler.h"
+#include "game/liveops/Placements.h"
+
+// Sixty features of which ten are on, each with a button and a pop-up, are to cost less than 0.2 ms in a frame on the map
+// and less than 50 ms at the start: compare the frames of a map with and without them.
+
+using namespace features;
+
+namespace {
+
+struct Handler : FeatureHandler<FeatureMetaData> {
+    Handler(FeatureManager& manager, std::string type) : FeatureHandler(manager, {.type = std::move(type)}) {}
+};
+struct Activation : FeatureActivation<Handler> {
+    using FeatureActivation::FeatureActivation;
+    bool FeatureEnabled() const override { return true; }
+};
+
+struct Feature {
+    Feature(TestGame& game, const std::string& type)
+        : handler(game.Get<FeatureManager>(), type),
+          activation(handler),
+          popUp(game.Get<Placements>(), type, [](this auto, auto&) -> Routine<> { co_return; }),
+          button(game.Get<ButtonAreaRegistration>(), {.area = ButtonAreaCategory::MapLeft,
+                                                      .look = "Settings/SettingsButton",
+                                                      .isThere = [this] { return activation.HasActiveFeature(); },
+                                                      .secondsLeft = [this] { return activation.GetSecondsLeft(); },
+                                                      .badge = {.redNumber = [] { return 2; }}}) {}
+    Handler handler;
+    Activation activation;
+    NoBreakPopUp popUp;
+    MapButton button;
+};
+
+std::vector<std::unique_ptr<Feature>> MakeFeatures(TestGame& game, int64_t count) {
+    std::vector<std::unique_ptr<Feature>> made;
+    std::vector<backend::FeatureDTO> schedule;
+    for (int64_t i = 0; i < count; ++i) {
+        const std::string type = "feature" + std::to_string(i);
+        made.push_back(std::make_unique<Feature>(game, type));
+        if (i < 10) schedule.push_back({.Id = type + "-0", .Type = type, .EndAt = game.Now() + 86'400});
+    }
+    game.Schedule(std::move(schedule));
+    for (auto& feature : made) feature->activation.EndOrBegin();
+    return made;
+}
+
+void FrameOnTheMap(benchmark::State& state) {
+    TestGame game;
+    game.Frames(1);
+    const auto features = MakeFeatures(game, state.range(0));
+    game.ShowMap();
+    game.Seconds(3);
+    for (auto _ : state) game.Frames(1);
+}
+BENCHMARK(FrameOnTheMap)->Arg(0)->Arg(60)->Unit(benchmark::kMicrosecond);
+
+void Start(benchmark::State& state) {
+    TestGame game;
+    game.Frames(1);
+    for (auto _ : state) {
+        auto features = MakeFeatures(game, state.range(0));
+        state.PauseTiming();
+        features.clear();
+        game.Away(1);
+        game.Frames(1);
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(Start)->Arg(0)->Arg(60)->Unit(benchmark::kMillisecond);
+
+}  // namespace
