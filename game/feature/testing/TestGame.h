@@ -36,6 +36,7 @@ public:
     TestGame(const TestGame&) = delete;
 
     template <class T> T& Get() { return container->Resolve<T>(); }
+    void GetAll() { container->ResolveRemainingSystems(); }  // as when the game starts
 
     void Frames(int count);
     void Seconds(float seconds) { Frames(static_cast<int>(std::ceil(seconds * 60))); }
