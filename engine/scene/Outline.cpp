@@ -68,6 +68,62 @@ bool HasField(std::string_view className, std::string_view field) {
     return false;
 }
 
+std::optional<std::vector<float>> Numbers(std::string_view word, char separator) {
+    std::vector<float> numbers;
+    for (const char *at = word.data(), *end = at + word.size();;) {
+        float number = 0;
+        const auto read = std::from_chars(at, end, number);
+        if (read.ec != std::errc()) return std::nullopt;
+        numbers.push_back(number);
+        if (read.ptr == end) break;
+        if (*read.ptr != separator) return std::nullopt;
+        at = read.ptr + 1;
+    }
+    return numbers;
+}
+
+}  // namespace
+
+std::vector<std::string> OutlineWords(std::string_view raw) {
+    std::vector<std::string> words;
+    std::string word;
+    int depth = 0;
+    bool quoted = false;
+    for (size_t i = 0; i < raw.size(); ++i) {
+        const char c = raw[i];
+        if (c == '"') quoted = !quoted;
+        if (quoted && c == '\\' && i + 1 < raw.size()) word += raw[i++];
+        if (!quoted) {
+            if (c == '#' && word.empty()) break;
+            depth += (c == '[' || c == '{' || c == '(') - (c == ']' || c == '}' || c == ')');
+            if (isspace(static_cast<unsigned char>(c)) && depth <= 0) {
+                if (!word.empty()) words.push_back(std::exchange(word, {}));
+                continue;
+            }
+        }
+        word += raw[i];
+    }
+    if (quoted) throw std::invalid_argument("a text without its end");
+    if (!word.empty()) words.push_back(word);
+    return words;
+}
+
+std::string OutlineValue(const std::string& word) {
+    if (word.empty()) throw std::invalid_argument("a value is missing");
+    if (word[0] == '[' && word.find_first_of("\"[{", 1) == word.npos) {
+        std::string list;
+        std::istringstream items(word.substr(1, word.rfind(']') - 1));
+        for (std::string item; std::getline(items >> std::ws, item, ',');)
+            list += (list.empty() ? "" : ", ") + OutlineValue(item.substr(0, item.find_last_not_of(' ') + 1));
+        return "[" + list + "]";
+    }
+    const bool isJson = std::string_view("\"[{").contains(word[0]) || word == "true" || word == "false" ||
+                        word == "null" || Numbers(word, '\0');
+    return isJson ? word : Quoted(word);
+}
+
+namespace {
+
 class OutlineReader {
 public:
     OutlineReader(std::string_view text, const std::string& file) : text(text), file(file) {}
@@ -80,20 +136,22 @@ public:
         std::vector<Level> open;
         std::string json;
         std::istringstream stream{std::string(text)};
-        for (std::string raw; std::getline(stream, raw); json += "\n") {
-            ++line;
-            const auto words = Words(raw);
-            if (words.empty()) continue;
-            const size_t indent = raw.find_first_not_of(" \t");
-            while (!open.empty() && open.back().indent >= indent) {
-                json += "]}";
-                open.pop_back();
+        for (std::string raw; std::getline(stream, raw); json += "\n") try {
+                ++line;
+                const auto words = OutlineWords(raw);
+                if (words.empty()) continue;
+                const size_t indent = raw.find_first_not_of(" \t");
+                while (!open.empty() && open.back().indent >= indent) {
+                    json += "]}";
+                    open.pop_back();
+                }
+                if (open.empty() && isComplete) Fail("a template has one root; indent what lies below it");
+                isComplete = true;
+                if (!open.empty() && std::exchange(open.back().hasChildren, true)) json += ", ";
+                open.push_back({indent, WriteObject(json, words)});
+            } catch (const std::invalid_argument& error) {
+                Fail(error.what());
             }
-            if (open.empty() && isComplete) Fail("a template has one root; indent what lies below it");
-            isComplete = true;
-            if (!open.empty() && std::exchange(open.back().hasChildren, true)) json += ", ";
-            open.push_back({indent, WriteObject(json, words)});
-        }
         if (open.empty()) Fail("the template is empty");
         for (size_t i = 0; i < open.size(); ++i) json += "]}";
         return Json::Parse(json, file);
@@ -104,60 +162,7 @@ private:
         throw JsonError(fmt::format("{}:{}: {}", file, line, message));
     }
 
-    // Split at spaces, but not within quotes and brackets.
-    std::vector<std::string> Words(std::string_view raw) const {
-        std::vector<std::string> words;
-        std::string word;
-        int depth = 0;
-        bool quoted = false;
-        for (size_t i = 0; i < raw.size(); ++i) {
-            const char c = raw[i];
-            if (c == '"') quoted = !quoted;
-            if (quoted && c == '\\' && i + 1 < raw.size()) word += raw[i++];
-            if (!quoted) {
-                if (c == '#' && word.empty()) break;
-                depth += (c == '[' || c == '{' || c == '(') - (c == ']' || c == '}' || c == ')');
-                if (isspace(static_cast<unsigned char>(c)) && depth <= 0) {
-                    if (!word.empty()) words.push_back(std::exchange(word, {}));
-                    continue;
-                }
-            }
-            word += raw[i];
-        }
-        if (quoted) Fail("a text without its end");
-        if (!word.empty()) words.push_back(word);
-        return words;
-    }
-
-    static std::optional<std::vector<float>> Numbers(std::string_view word, char separator) {
-        std::vector<float> numbers;
-        for (const char *at = word.data(), *end = at + word.size();;) {
-            float number = 0;
-            const auto read = std::from_chars(at, end, number);
-            if (read.ec != std::errc()) return std::nullopt;
-            numbers.push_back(number);
-            if (read.ptr == end) break;
-            if (*read.ptr != separator) return std::nullopt;
-            at = read.ptr + 1;
-        }
-        return numbers;
-    }
     static std::string List(const std::vector<float>& numbers) { return fmt::format("[{}]", fmt::join(numbers, ", ")); }
-
-    // A JSON value, or a bare word that stands for a text; also in a list: [Stone, Can].
-    std::string Value(const std::string& word) const {
-        if (word.empty()) Fail("a value is missing");
-        if (word[0] == '[' && word.find_first_of("\"[{", 1) == word.npos) {
-            std::string list;
-            std::istringstream items(word.substr(1, word.rfind(']') - 1));
-            for (std::string item; std::getline(items >> std::ws, item, ',');)
-                list += (list.empty() ? "" : ", ") + Value(item.substr(0, item.find_last_not_of(' ') + 1));
-            return "[" + list + "]";
-        }
-        const bool isJson = std::string_view("\"[{").contains(word[0]) || word == "true" || word == "false" ||
-                            word == "null" || Numbers(word, '\0');
-        return isJson ? word : Quoted(word);
-    }
 
     static bool Knows(const Json& kind, const std::string& field) {
         return std::ranges::any_of(kind["components"].Items(),
@@ -235,7 +240,7 @@ private:
             } else if (word[0] == '"') {
                 Set(node, kind, "text", word);
             } else if (equals != word.npos) {
-                Set(node, kind, word.substr(0, equals), Value(word.substr(equals + 1)));
+                Set(node, kind, word.substr(0, equals), OutlineValue(word.substr(equals + 1)));
             } else if (auto place = Numbers(word, ','); place && place->size() >= 2 && place->size() <= 3) {
                 node.own.emplace_back("position", List(*place));
             } else if (auto size = Numbers(word, 'x'); size && size->size() == 2) {

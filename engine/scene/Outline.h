@@ -23,4 +23,8 @@ namespace engine {
 // The same template as Template.h describes; what is found wrong in it later is still at its line of this text.
 Json ReadOutline(std::string_view text, const std::string& file);
 
+// For other files of lines. Both throw std::invalid_argument for what can't be read.
+std::vector<std::string> OutlineWords(std::string_view line);  // split at spaces, but not within quotes and brackets
+std::string OutlineValue(const std::string& word);             // as JSON; a bare word is a text
+
 }  // namespace engine

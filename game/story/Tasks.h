@@ -34,8 +34,8 @@ public:
     FIELD() std::string id;  // unique among all tasks, and never changed once players have it
     FIELD() std::string title;
     FIELD() TaskType actionType = TaskType::Default;
-    FIELD() int starsRequired = 1;
-    FIELD() std::string mapID = "Main";
+    FIELD("stars") int starsRequired = 1;
+    FIELD("map") std::string mapID = "Main";
     FIELD() std::optional<bool> requiresNextDay;  // else: whether nothing comes after it
 
     std::string StorylineId;  // set by who loads it

@@ -13,6 +13,7 @@
 #include "engine/scene/Template.h"
 #include "game/map/Baking.h"
 #include "game/match3/Level.h"
+#include "game/story/TaskText.h"
 
 using namespace engine;
 namespace fs = std::filesystem;
@@ -42,7 +43,7 @@ std::string PlaceInList(const fs::path& list, int line) {
 std::string WithSourcePlace(std::string text, const fs::path& source) {
     if (const size_t start = text.find("': "); text.starts_with("Can't read '") && start != text.npos)
         text = text.substr(start + 3);
-    for (auto* kind : {".view:", ".figure:"})
+    for (auto* kind : {".view:", ".figure:", ".task:"})
         if (text.find(kind) < text.find(' ')) return (source / text).string();
     const size_t end = text.find(".json:");
     if (end == text.npos || text.find(' ') < end) return text;
@@ -93,7 +94,8 @@ void WriteManifest(const std::string& packed) {
         if (entry.is_regular_file())
             entries.emplace_back(fs::relative(entry.path(), folder).string(),
                                  Files::Read(entry.path().string()).value());
-    for (auto& [file, json] : map::BakeMaps()) entries.emplace_back(file, json.Write());
+    for (auto& baked : {map::BakeMaps(), story::BakeStories()})
+        for (auto& [file, json] : baked) entries.emplace_back(file, json.Write());
     std::ranges::sort(entries);
     PackBundle(packed + "/bundles/" + name + ".assetbundle", entries);
 }
@@ -133,7 +135,8 @@ int main(int count, char** words) {
         for (auto& path : bundle->List()) {
             Check(path, bundle->ReadFile(path, ".json"),
                   [&](const Type& type, std::string_view name) { bundle->AssetSource::Load(type, name); });
-            if (bundle->ReadFile(path, ".view")) bundle->AssetSource::Load(TypeOf<Template>, path);
+            for (auto* kind : {".view", ".task"})
+                if (bundle->ReadFile(path, kind)) bundle->AssetSource::Load(TypeOf<Template>, path);
         }
     }
     if (wrong > 0) return 1;

@@ -1,0 +1,204 @@
+#include "game/story/TaskText.h"
+
+#include "engine/assets/Bundle.h"
+#include "engine/base/Files.h"
+#include "engine/scene/Outline.h"
+#include "engine/scene/Template.h"
+#include "game/foundation/Logging.h"
+#include "game/story/Storylines.h"
+
+namespace story {
+
+using engine::Bundle;
+using engine::JsonError;
+using engine::Template;
+
+namespace {
+
+// "Pemmet happy: Let's begin!": who, in which mood, and what.
+struct Line {
+    std::string speaker, pose, text;
+};
+std::optional<Line> ReadLine(std::string_view line) {
+    const size_t colon = line.find(": ");
+    if (colon == line.npos || !isupper(static_cast<unsigned char>(line[0]))) return std::nullopt;
+    std::istringstream who{std::string(line.substr(0, colon))};
+    Line read;
+    std::string more;
+    who >> read.speaker >> read.pose;
+    if (who >> more || read.speaker.contains('=') || read.pose.contains('=')) return std::nullopt;
+    read.text = line.substr(colon + 2);
+    read.text.erase(read.text.find_last_not_of(" \t\r") + 1);
+    return read;
+}
+
+const Type& ActionClass(const std::string& word) {
+    const Type* type = Type::FindByName("MapAction" + word, "Component");
+    if (type && type->Is(TypeOf<MapAction>)) return *type;
+    std::string known;
+    for (auto* one : Type::Implementing(TypeOf<MapAction>))
+        if (one->Name().starts_with("MapAction")) known += fmt::format(" {}", one->Name().substr(9));
+    throw std::invalid_argument(fmt::format("there is no action '{}'; there are:{}", word, known));
+}
+
+std::string WithFields(std::string_view className, const std::vector<std::string>& words, size_t from) {
+    std::string json = fmt::format(R"({{"class": "{}")", className);
+    for (size_t i = from; i < words.size(); ++i) {
+        const size_t equals = words[i].find('=');
+        const std::string name = words[i].substr(0, equals);
+        json += fmt::format(R"(, "{}": {})", name,
+                            equals == std::string::npos ? "true" : engine::OutlineValue(words[i].substr(equals + 1)));
+    }
+    return json + "}";
+}
+
+std::string ReadHead(std::vector<std::string> words) {
+    if (words[0] != "task") throw std::invalid_argument("a task begins with: task \"Its title\"");
+    for (auto& word : words) {
+        if (word[0] == '"') word = "title=" + word;
+        if (word == "intro") word = "actionType=Intro";
+    }
+    return WithFields("MapTask", words, 1);
+}
+
+std::string ReadAction(const std::string& raw) {
+    const size_t begin = raw.find_first_not_of(" \t");
+    if (begin == raw.npos || raw[begin] == '#') return {};
+    if (auto line = ReadLine(std::string_view(raw).substr(begin)))
+        return Json(Json::Object{{"class", "MapActionDialog"},
+                                 {"speaker", line->speaker},
+                                 {"pose", line->pose},
+                                 {"text", line->text}})
+            .Write();
+    const auto words = engine::OutlineWords(raw);
+    return WithFields(ActionClass(words[0]).Name(), words, 1);
+}
+
+// "2a-Bench" stands in the second row, first column.
+FlowchartBox BoxOf(const std::string& name) {
+    constexpr int columns = 26;
+    char* end = nullptr;
+    const int row = static_cast<int>(strtol(name.c_str(), &end, 10));
+    const bool hasColumn = islower(static_cast<unsigned char>(*end));
+    if (row < 1 || end[hasColumn] != '-')
+        throw std::invalid_argument("a task's file is named after its place, such as 2-Gate.task or 3a-Bench.task");
+    return hasColumn ? FlowchartBox{*end - 'a', row, 1} : FlowchartBox{0, row, columns};
+}
+
+std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter) {
+    std::vector<std::pair<FlowchartBox, ITaskInfo>> tasks;
+    std::map<std::string, std::optional<bool>> requiresNextDay;
+    for (auto& path : bundle.List()) {
+        if (!bundle.ReadFile(path, ".task")) continue;
+        auto* asset = dynamic_cast<Template*>(bundle.AssetSource::Load(TypeOf<Template>, path));
+        if (!asset) continue;  // the log says why
+        auto& task = *asset->Root().Get<MapTask>();
+        const std::string name = path.substr(path.rfind('/') + 1);
+        const bool isIntro = task.actionType == TaskType::Intro;
+        tasks.push_back({BoxOf(name),
+                         {.ID = task.id.empty() ? fmt::format("{}/{}/{}", chapter.StorylineId, chapter.Chapter,
+                                                              name.substr(name.find('-') + 1))
+                                                : task.id,
+                          .TemplateFileName = name,
+                          .Title = task.title,
+                          .StarsRequired = isIntro ? 0 : task.starsRequired,
+                          .ActionType = task.actionType,
+                          .StorylineId = chapter.StorylineId,
+                          .MapId = task.mapID,
+                          .Chapter = chapter.Chapter}});
+        requiresNextDay[tasks.back().second.ID] = task.requiresNextDay;
+    }
+    CalculateHierarchy(tasks);
+    std::vector<ITaskInfo> sorted;
+    for (auto& [box, task] : tasks) {
+        task.RequiresNextDay = requiresNextDay[task.ID].value_or(task.ChildTaskIds.empty());
+        sorted.push_back(std::move(task));
+    }
+    return sorted;
+}
+
+Json AsJson(const ITaskInfo& task) {
+    auto list = [](auto& ids) { return Json(Json::Array(ids.begin(), ids.end())); };
+    return Json::Object{{"ID", task.ID},
+                        {"TemplateFileName", task.TemplateFileName},
+                        {"Title", task.Title},
+                        {"StarsRequired", task.StarsRequired},
+                        {"ActionType", static_cast<int>(task.ActionType)},
+                        {"RequiresNextDay", task.RequiresNextDay},
+                        {"ChildTaskIds", list(task.ChildTaskIds)},
+                        {"ParentTaskIds", list(task.ParentTaskIds)},
+                        {"StorylineId", task.StorylineId},
+                        {"MapId", task.MapId},
+                        {"Chapter", task.Chapter}};
+}
+
+const bool taskReader = engine::Resources::AddReader(TypeOf<Template>, {".task"},
+                                                     [](auto& bytes, auto& path) -> std::unique_ptr<engine::Asset> {
+                                                         return Template::Read(ReadTask(bytes, path), path);
+                                                     });
+
+}  // namespace
+
+Json ReadTask(std::string_view text, const std::string& file) {
+    std::istringstream lines{std::string(text)};
+    std::string json = R"({"name": "Task", "components": [)";
+    bool hasHead = false;
+    int number = 0;
+    for (std::string raw; std::getline(lines, raw); json += "\n") try {
+            ++number;
+            const auto words = hasHead ? std::vector<std::string>() : engine::OutlineWords(raw);
+            if (!hasHead && words.empty()) continue;
+            const std::string component = hasHead ? ReadAction(raw) : ReadHead(words);
+            if (!component.empty()) json += (hasHead ? ", " : "") + component;
+            hasHead = true;
+        } catch (const std::invalid_argument& error) {
+            throw JsonError(fmt::format("{}:{}: {}", file, number, error.what()));
+        }
+    if (!hasHead) throw JsonError(fmt::format("{}:1: the task is empty", file));
+    return Json::Parse(json + "]}", file);
+}
+
+std::map<std::string, Json> BakeStories() {
+    Json tasks{Json::Array{}};
+    std::map<std::string, Json::Array> chapters;  // the bundles of each storyline
+    const std::string folder = engine::Files::AssetFolder() + "/bundles";
+    for (auto& file : engine::Files::List(folder, "Story_*")) {  // sorted, so in the order of their numbers
+        const std::string name = file.substr(0, file.rfind('.'));
+        const size_t last = name.rfind('_');
+        const StorylineChapter chapter{name.substr(6, last - 6), atoi(name.c_str() + last + 1)};
+        auto& bundles = chapters[chapter.StorylineId];
+        bundles.push_back(name);
+        auto bundle = Bundle::Open(folder + "/" + file);
+        if (!bundle) continue;
+        try {
+            if (chapter.Chapter != static_cast<int>(bundles.size()))
+                throw std::invalid_argument("a chapter before this one is missing");
+            auto infos = TasksOf(*bundle, chapter);
+            if (infos.empty()) throw std::invalid_argument("a chapter needs tasks");
+            for (auto& task : infos) {
+                const bool isLast = &task == &infos.back();
+                if (!isLast && task.ChildTaskIds.empty() && chapter.StorylineId == StorylineDatabase::Main)
+                    throw std::invalid_argument(
+                        fmt::format("nothing comes after '{}'; the chapter's last task must be "
+                                    "as wide as the chapter",
+                                    task.TemplateFileName));
+                tasks.Append(AsJson(task));
+            }
+        } catch (const std::invalid_argument& error) {
+            Log::Error("Story", "{}: {}", name, error.what());
+        }
+    }
+    if (chapters.empty()) return {};
+    auto data = [&](const std::string& id) {
+        return Json(Json::Object{{"storylineId", id}, {"chapterAssetBundleIDs", chapters[id]}});
+    };
+    Json extra{Json::Array{}};
+    for (auto& [id, bundles] : chapters)
+        if (id != StorylineDatabase::Main) extra.Append(data(id));
+    return {{"TaskInfoDatabase.json", Json(Json::Object{{"class", "TaskInfoDatabase"}, {"tasks", tasks}})},
+            {"StorylineDatabase.json", Json(Json::Object{{"class", "StorylineDatabase"},
+                                                         {"mainStorylineData", data(StorylineDatabase::Main)},
+                                                         {"extraStorylineData", extra}})}};
+}
+
+}  // namespace story

@@ -1,0 +1,32 @@
+#pragma once
+
+// A task as a writer writes it: a file such as "2a-Bench.task" in the bundle of its chapter, Story_Main_01.
+//
+//     task "Mend the bench" stars=2 map=Main
+//     Zoom objectId=Bench duration=1.2
+//     Walk moveableId=Odrin target=Bench dontWait      # the next line begins at once
+//     Odrin: I used to read here every evening.
+//     Pemmet happy: Then let's make room for two!       # the mood of the face
+//     Choose mapPropId=Bench
+//
+// The first line tells of the task itself; "intro" in it makes one that plays by itself and costs nothing. A line with a
+// colon after a name is said by that person. Every other line is an action: its class without MapAction, then fields.
+//
+// The file's name begins with the task's place in the chapter: rows follow one another, and letters stand side by side
+// in a row. A task without a letter is as wide as the chapter; the last one must be.
+//
+//     garden --task FILE      plays it at once
+
+#include "engine/base/Json.h"
+#include "game/story/Tasks.h"
+
+namespace story {
+
+// As a template; throws a JsonError with the line of what is wrong.
+Json ReadTask(std::string_view text, const std::string& file);
+
+// What the build writes into the content manifest: TaskInfoDatabase.json and StorylineDatabase.json, from the chapters'
+// bundles Story_STORYLINE_NN.
+std::map<std::string, Json> BakeStories();
+
+}  // namespace story

@@ -1,0 +1,46 @@
+#include "game/story/TaskText.h"
+
+#include "engine/scene/Template.h"
+#include "game/story/ActionLogicTestTypes.h"
+#include "game/story/Dialogs.h"
+
+using namespace story;
+using engine::Template;
+
+TEST(TaskText, AWriterSeesWhatThePlayerWillSee) {
+    auto made = Template::Read(ReadTask(R"(
+# The first one that costs something.
+task "Mend the bench" stars=2 map=Woods
+Count name=walk frames=3 dontWait
+Odrin: I used to read here: every evening.
+    Pemmet happy: "Room for two!"   )",
+                                        "2a-Bench.task"),
+                               "2a-Bench.task");
+    auto& task = *made->Root().Get<MapTask>();
+    EXPECT_EQ(task.title, "Mend the bench");
+    EXPECT_EQ(task.starsRequired, 2);
+    EXPECT_EQ(task.mapID, "Woods");
+    ASSERT_EQ(task.GetActions().size(), 3u);
+    auto& walk = dynamic_cast<test::MapActionCount&>(*task.GetActions()[0]);
+    EXPECT_TRUE(walk.dontWait);
+    EXPECT_EQ(walk.frames, 3);
+    auto lines = task.GetActionsOfType<MapActionDialog>();
+    EXPECT_EQ(lines[0]->text, "I used to read here: every evening.");
+    EXPECT_EQ(lines[1]->speaker + "/" + lines[1]->pose + "/" + lines[1]->text, "Pemmet/happy/\"Room for two!\"");
+}
+
+TEST(TaskText, WhatIsWrongIsNamedWithItsLine) {
+    for (auto& [text, message] : std::vector<std::pair<std::string, std::string>>{
+             {"", "T.task:1: the task is empty"},
+             {"Odrin: Hello!", "T.task:1: a task begins with: task \"Its title\""},
+             {"task \"A\"\nJump high=1", "T.task:2: there is no action 'Jump'; there are:"},
+             {"task \"A\"\n\nCount frames=many", "T.task:3: "},
+             {"task \"A\"\nCount speed=3", "T.task:2: "}}) {
+        try {
+            Template::Read(ReadTask(text, "T.task"), "T.task");
+            ADD_FAILURE() << text;
+        } catch (const std::exception& error) {
+            EXPECT_EQ(std::string(error.what()).substr(0, message.size()), message) << error.what();
+        }
+    }
+}
