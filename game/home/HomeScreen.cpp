@@ -75,6 +75,7 @@ Routine<> MainMapState::ScreenAcquired() {
 }
 void MainMapState::ScreenLost() {
     screenIsReady = false;
+    MainScreenLost.Raise();
     choosing.reset();
     UI.ScreenLost();
     map.SetVisible(false);

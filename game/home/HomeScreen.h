@@ -66,7 +66,7 @@ public:
     MainMapState(FullScreenManager& screens, MainMapUI ui, map::Map& map,
                  const map::ChoosePropControllerFactory& choosing);
 
-    Event<> MainScreenAcquired;
+    Event<> MainScreenAcquired, MainScreenLost;
     Event<> FullScreenReady;  // the map is shown, after a start or a level
 
     // In each frame in which the map is on top of all flows. A hook that answers true ends the pass.

@@ -1,17 +1,75 @@
 #pragma once
 
-// Who says what in a task.
+// Who says what in a task. The two who talk stand side by side before the map; a line types itself, a tap shows the rest
+// of it, and the next tap goes on. The dialog stays open between the lines of a task, until an action closes it.
 
-#include "game/story/Tasks.h"
+#include "engine/skeleton/SkeletalAnimation.h"
+#include "game/story/ActionLogic.h"
+#include "game/ui/Label.h"
+#include "game/views/Presentation.h"
 
 namespace story {
 
 class COMPONENT() MapActionDialog : public MapAction {
 public:
-    FIELD() std::string speaker;  // of the characters in People.view
-    FIELD() std::string pose;     // the mood of the face; empty: as before
+    FIELD() std::string speaker;  // one of DialogCharacterDatabase
+    FIELD() std::string pose;     // the mood of the face, such as happy; empty: he just talks
     FIELD() std::string text;     // in English
 };
 class COMPONENT() MapActionCloseDialog : public MapAction {};
+
+struct DialogCharacter {
+    enum class Side { Left, Right };
+    FIELD() std::string Name;  // in English; what writers call him by
+    FIELD() DialogCharacter::Side side = Side::Right;
+    FIELD() Handle<engine::SkeletonData> skeleton;
+    FIELD() float scale = 1.75f;
+    std::string LocalizedName() const;
+};
+class ASSET("Story/DialogCharacterDatabase") DialogCharacterDatabase : public engine::DataAsset {
+public:
+    FIELD() std::vector<DialogCharacter> characters;
+    const DialogCharacter* Find(std::string_view name) const;
+};
+
+class COMPONENT() DialogOverlayView : public views::UIView {
+public:
+    FIELD() Handle<engine::SkeletalAnimation> left;
+    FIELD() Handle<engine::SkeletalAnimation> right;
+    FIELD() Handle<ui::UILabel> nameLabel;
+    FIELD() Handle<Object> namePlate;
+    FIELD() Handle<ui::UILabel> message;
+    FIELD() Handle<Object> more;  // all has been said: a tap goes on
+    BUTTON(Dismiss) Event<> Dismissed;
+
+    Routine<> PlayLine(const DialogCharacter* speaker, std::string pose, std::string text);
+
+private:
+    struct Actor {
+        const DialogCharacter* character = nullptr;
+        float focus = 0;  // 1: he speaks
+        Vec3 place{0, 0, 0};
+    };
+    Routine<> Turn(int side, const DialogCharacter* character, std::string pose, bool speaks);
+    engine::SkeletalAnimation& Figure(int side) { return side ? *right : *left; }
+    Actor actors[2];
+};
+
+// One line at a time, whoever asks.
+class DialogPlayer {
+public:
+    explicit DialogPlayer(views::IViewPresentation& views) : views(views) {}
+    bool IsDialogRunning() const { return isRunning; }
+    bool IsDialogOpen() const { return static_cast<bool>(view); }
+    Routine<> Say(std::string speaker, std::string pose, std::string text);
+    Routine<> CloseDialog();
+    void Destroy();  // at once
+
+private:
+    views::IViewPresentation& views;
+    Handle<DialogOverlayView> view;
+    bool isRunning = false;
+};
+using IMapScriptDialogPresenter = DialogPlayer;
 
 }  // namespace story

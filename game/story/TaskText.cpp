@@ -123,7 +123,7 @@ Json AsJson(const ITaskInfo& task) {
                         {"TemplateFileName", task.TemplateFileName},
                         {"Title", task.Title},
                         {"StarsRequired", task.StarsRequired},
-                        {"ActionType", static_cast<int>(task.ActionType)},
+                        {"ActionType", TypeOf<TaskType>.NameOf(static_cast<int>(task.ActionType))},
                         {"RequiresNextDay", task.RequiresNextDay},
                         {"ChildTaskIds", list(task.ChildTaskIds)},
                         {"ParentTaskIds", list(task.ParentTaskIds)},

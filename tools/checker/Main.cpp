@@ -86,9 +86,10 @@ void CheckLevels() {
 }
 
 // The manifest's bundle has been packed from its folder; now it gets what others wrote, and what is known only now.
-void WriteManifest(const std::string& packed) {
-    const std::string name = "ExternalAssets_StoryContent_ContentManifest", folder = packed + "/../bundles/" + name;
-    if (!fs::is_directory(folder)) return;
+const std::string manifest = "ExternalAssets_StoryContent_ContentManifest";
+bool WriteManifest(const std::string& packed) {
+    const std::string folder = packed + "/../bundles/" + manifest;
+    if (!fs::is_directory(folder)) return false;
     std::vector<std::pair<std::string, std::string>> entries;
     for (auto& entry : fs::recursive_directory_iterator(folder))
         if (entry.is_regular_file())
@@ -97,7 +98,8 @@ void WriteManifest(const std::string& packed) {
     for (auto& baked : {map::BakeMaps(), story::BakeStories()})
         for (auto& [file, json] : baked) entries.emplace_back(file, json.Write());
     std::ranges::sort(entries);
-    PackBundle(packed + "/bundles/" + name + ".assetbundle", entries);
+    PackBundle(packed + "/bundles/" + manifest + ".assetbundle", entries);
+    return true;
 }
 
 }  // namespace
@@ -125,21 +127,20 @@ int main(int count, char** words) {
             if (Resources::ReadFile(path, kind)) Resources::Load<Template>(path);
     }
     CheckLevels();
-    for (auto& file : Files::List(packed + "/bundles")) {
+    auto checkBundle = [&](const std::string& file) {
         source = assets / "bundles" / fs::path(file).stem();
         auto bundle = Bundle::Open(packed + "/bundles/" + file);
-        if (!bundle) {
-            LogError("The bundle '{}' can't be opened", file);
-            continue;
-        }
+        if (!bundle) return LogError("The bundle '{}' can't be opened", file);
         for (auto& path : bundle->List()) {
             Check(path, bundle->ReadFile(path, ".json"),
                   [&](const Type& type, std::string_view name) { bundle->AssetSource::Load(type, name); });
             for (auto* kind : {".view", ".task"})
                 if (bundle->ReadFile(path, kind)) bundle->AssetSource::Load(TypeOf<Template>, path);
         }
-    }
+    };
+    for (auto& file : Files::List(packed + "/bundles"))
+        if (file != manifest + ".assetbundle") checkBundle(file);
     if (wrong > 0) return 1;
-    WriteManifest(packed);
+    if (WriteManifest(packed)) checkBundle(manifest + ".assetbundle");
     return wrong > 0;
 }

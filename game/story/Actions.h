@@ -1,0 +1,84 @@
+#pragma once
+
+// The kinds of actions that a task may hold. What they do stands in StoryActions.cpp; how a writer names them, in
+// TaskText.h. Objects are named by their ids on the map, and an action whose object is not there does nothing.
+
+#include "game/map/Definitions.h"
+#include "game/map/Moveables.h"
+#include "game/story/StoryEvents.h"
+
+namespace story {
+
+class MapActionAlways : public MapAction {  // skipping jumps to its end
+public:
+    bool IsAllowedWhenSkipping() const override { return true; }
+};
+
+class COMPONENT() MapActionWait : public MapAction {
+public:
+    FIELD("seconds") float Delay = 1;
+};
+class COMPONENT() MapActionFade : public MapActionAlways {
+public:
+    FIELD("to") FadeType fadeBehaviour = FadeType::FadeToBlack;
+    FIELD("duration") float fadeDuration = 0.5f;
+};
+
+// ---- The camera ----
+
+class COMPONENT() MapActionZoom : public MapActionAlways {
+public:
+    enum class ZoomDirection { ZoomIn, ZoomOut, Custom };
+    FIELD() MapActionZoom::ZoomDirection Direction = ZoomDirection::Custom;
+    FIELD("at") std::string objectId;  // frames what is seen of it
+    FIELD("rect") Rect zoomTarget;     // or a part of the map's pictures
+    FIELD() float duration = 0.8f;
+    FIELD() bool teleport = false;
+    FIELD() bool noTranslation = false;
+};
+
+// ---- People ----
+
+class COMPONENT() MapActionMove : public MapActionAlways {
+public:
+    FIELD("who") std::string moveableId;
+    FIELD("to") Vec2 target{0, 0};  // x and z
+    FIELD("looks") float angle = 0;
+    FIELD("speed") float speedMultiplier = 1;
+};
+class COMPONENT() MapActionPlace : public MapActionAlways {
+public:
+    FIELD("who") std::string moveableId;
+    FIELD("at") Vec2 target{0, 0};
+    FIELD("looks") float angle = 0;
+};
+class COMPONENT() MapActionPlayAnimation : public MapActionAlways {
+public:
+    FIELD("who") std::string map3dModelId;
+    FIELD("plays") std::string animation;
+    FIELD() int loops = 1;
+};
+
+// ---- Things ----
+
+class COMPONENT() MapActionChangeProp : public MapActionAlways {
+public:
+    FIELD("prop") std::string decorationObjectId;
+    FIELD("look") int decorationID = 0;
+    FIELD() bool waitForAnimation = true;
+};
+class COMPONENT() MapActionChoose : public MapActionAlways {
+public:
+    FIELD("prop") std::string mapDecorationId;
+    bool ResetsSkipping() const override { return true; }
+};
+class COMPONENT() MapActionEnable : public MapActionAlways {
+public:
+    FIELD("what") std::string objectId;
+};
+class COMPONENT() MapActionDisable : public MapActionAlways {
+public:
+    FIELD("what") std::string objectId;
+};
+
+}  // namespace story

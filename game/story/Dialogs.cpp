@@ -1,0 +1,106 @@
+#include "game/story/Dialogs.h"
+
+#include "game/foundation/Assets.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Localization.h"
+
+namespace story {
+
+std::string DialogCharacter::LocalizedName() const { return L::Get(Name, "Dialog Character Name"); }
+
+const DialogCharacter* DialogCharacterDatabase::Find(std::string_view name) const {
+    auto found = std::ranges::find(characters, name, &DialogCharacter::Name);
+    return found == characters.end() ? nullptr : &*found;
+}
+
+// ---- The picture ----
+
+Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, std::string pose, bool speaks) {
+    constexpr float slide = 0.25f, away = 420, listening = 0.92f;
+    Actor& actor = actors[side];
+    auto& figure = Figure(side);
+    auto& transform = figure.GetTransform();
+    const float direction = side ? 1 : -1;
+    if (!actor.character) actor.place = transform.LocalPosition();
+    if (actor.character != character) {
+        if (actor.character)
+            co_await FiberAnimation::Animate(
+                slide, [&](float t) { transform.SetLocalPosition(actor.place + Vec3(direction * away * t, 0, 0)); });
+        actor.character = character;
+        figure.data = character->skeleton;
+        figure.Initialize(true);
+        transform.SetLocalScale(Vec3(character->scale));
+        figure.GetObject().SetActive(true);
+        figure.SetAnimationName(pose);
+        co_await FiberAnimation::Animate(
+            slide, [&](float t) { transform.SetLocalPosition(actor.place + Vec3(direction * away * (1 - t), 0, 0)); });
+    }
+    figure.SetAnimationName(pose);
+    const float from = actor.focus, to = speaks ? 1 : 0;
+    if (from == to) co_return;
+    co_await FiberAnimation::Animate(0.2f, [&](float t) {
+        actor.focus = from + (to - from) * t;
+        const float size = character->scale * (listening + (1 - listening) * actor.focus);
+        transform.SetLocalScale(Vec3(size));
+        const float light = 0.72f + 0.28f * actor.focus;
+        figure.GetSkeleton().color = Color(light, light, light, 1);
+    });
+}
+
+Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::string pose, std::string text) {
+    message->SetText("");
+    more->SetActive(false);
+    const int side = speaker && speaker->side == DialogCharacter::Side::Right;
+    std::vector<Routine<>> turns;
+    if (pose.empty()) pose = "Talk";
+    pose[0] = static_cast<char>(toupper(pose[0]));
+    if (speaker) turns.push_back(Turn(side, speaker, pose, true));
+    if (auto* other = actors[!side].character) turns.push_back(Turn(!side, other, "Listen", false));
+    namePlate->SetActive(speaker != nullptr);
+    if (speaker) {
+        nameLabel->SetText(speaker->LocalizedName());
+        auto& plate = namePlate->transform;
+        const Vec3 place = plate.LocalPosition();
+        plate.SetLocalPosition({side ? std::abs(place.x) : -std::abs(place.x), place.y, place.z});
+    }
+    co_await FiberHelper::RunParallel(std::move(turns));
+
+    bool isDismissed = false;
+    On tapped{Dismissed, [&] { isDismissed = true; }};
+    message->SetTypingProgress(0);
+    message->SetText(std::move(text));
+    message->SetTypingProgress(0);
+    while (!isDismissed && message->typingProgress < 1) co_await Frame{};
+    message->SetTypingProgress(1);
+    more->SetActive(true);
+    isDismissed = false;
+    while (!isDismissed) co_await Frame{};
+}
+
+// ---- The player ----
+
+Routine<> DialogPlayer::Say(std::string speaker, std::string pose, std::string text) {
+    while (isRunning) co_await Frame{};
+    isRunning = true;
+    OnExit done{[&] { isRunning = false; }};
+    if (!view) {
+        view = &Create<DialogOverlayView>("Story/DialogView");
+        views.ShowView(*view);
+    }
+    if (text.empty()) co_return;
+    auto& database = SingletonAsset<DialogCharacterDatabase>::Instance();
+    co_await view->PlayLine(database.Find(speaker), std::move(pose), std::move(text));
+}
+
+Routine<> DialogPlayer::CloseDialog() {
+    while (isRunning) co_await Frame{};
+    Destroy();
+}
+
+void DialogPlayer::Destroy() {
+    if (view) views.CloseAndDestroyView(*view);
+    view = nullptr;
+}
+
+}  // namespace story

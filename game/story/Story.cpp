@@ -1,0 +1,32 @@
+#include "game/story/Story.h"
+
+#include "game/foundation/Logging.h"
+
+namespace story {
+
+Routine<LoadedTask> ChapterTaskLoader::LoadTask(const ITaskInfo* task) {
+    auto database = assets.LoadAsset<StorylineDatabase>();
+    const auto& bundles = database->GetStoryline(task->StorylineId).chapterAssetBundleIDs;
+    if (task->Chapter < 1 || task->Chapter > static_cast<int>(bundles.size())) co_return LoadedTask{};
+    const std::string name = bundles[task->Chapter - 1];
+    auto result = co_await requests.CreateRequest({name}).Download();
+    if (!result.Success()) {
+        Log::Error("Story", "Failed to load asset bundle {} for storyline {} chapter {}: {}", name, task->StorylineId,
+                   task->Chapter, result.error);
+        co_return LoadedTask{};
+    }
+    auto* made = dynamic_cast<engine::Template*>(
+        result.assetBundle->AssetSource::Load(TypeOf<engine::Template>, task->TemplateFileName));
+    if (!made) co_return LoadedTask{};
+    auto* found = made->Root().Get<MapTask>();
+    found->StorylineId = task->StorylineId;
+    found->Chapter = task->Chapter;
+    co_return LoadedTask{found, result.assetBundle};
+}
+
+int ContentChapters::GetMaxAvailableChapter(const std::string& storylineId) {
+    auto database = assets.LoadAsset<StorylineDatabase>();
+    return database ? database->GetStoryline(storylineId).ChapterCount() : 0;
+}
+
+}  // namespace story

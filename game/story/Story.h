@@ -1,0 +1,67 @@
+#pragma once
+
+// The story as a system of the game. Read this first.
+//
+//     Tasks.h, TaskText.h        what a task is made of, and how it is written
+//     Storylines.h               which tasks there are, and how far the player is
+//     ActionLogic.h              plays a task's actions; Actions.h and Dialogs.h have their kinds
+//     StoryController.h          from a bought task to its end on the map
+//     StoryEvents.h              what all others hear of it
+//     TaskPanel.h                where the player buys tasks with stars
+
+#include "game/content/AssetBundleDownloader.h"
+#include "game/story/StoryActions.h"
+#include "game/story/StoryController.h"
+
+namespace story {
+
+// Reads tasks from the bundle of their chapter, which has to be on the device.
+class ChapterTaskLoader final : public ITaskLoader {
+public:
+    ChapterTaskLoader(content::IVistelAssetLoader& assets, content::DownloadRequestFactory& requests)
+        : assets(assets), requests(requests) {}
+    Routine<LoadedTask> LoadTask(const ITaskInfo* task) override;
+
+private:
+    content::IVistelAssetLoader& assets;
+    content::DownloadRequestFactory& requests;
+};
+
+// All chapters that the content has.
+class ContentChapters final : public IAvailableChapters {
+public:
+    explicit ContentChapters(content::IVistelAssetLoader& assets) : assets(assets) {}
+    int GetMaxAvailableChapter(const std::string& storylineId) override;
+
+private:
+    content::IVistelAssetLoader& assets;
+};
+
+struct StorySystem : composition::SystemComposer {
+    struct Needs {
+        UserSettings& settings;
+        content::IVistelAssetLoader& assets;
+        content::DownloadRequestFactory& requests;
+        economy::InventoryService& inventory;
+        map::PropsModel& props;
+        map::MapAreasService& areas;
+        views::UIViewManager& screen;
+        views::IViewPresentation& views;
+    } needs;
+    PROVIDES StoryEvents events;
+    PROVIDES TaskRunEvents runEvents;
+    PROVIDES StoryFadeEvents fades;
+    PROVIDES MapActionLogicRegistry logics;
+    PROVIDES SkipController skipping;
+    PROVIDES DialogPlayer dialogs{needs.views};
+    ContentChapters chapters{needs.assets};
+    PROVIDES StorylineProgressionCollection storylines{{needs.settings, needs.assets, needs.props, events, chapters}};
+    ChapterTaskLoader loader{needs.assets, needs.requests};
+    PROVIDES TaskRunner runner{storylines, loader, logics, skipping, events, runEvents};
+    TaskCompletion completion{events, runner, storylines, needs.inventory};
+    StoryActions actions{logics, needs.areas, needs.props, needs.screen, dialogs, fades};
+    On ended{events.TaskEnded, [this] { dialogs.Destroy(); }};
+};
+using StorySystemBuilder = StorySystem;
+
+}  // namespace story
