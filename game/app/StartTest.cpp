@@ -107,7 +107,7 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
 
     auto* map = Await<home::MainMapButtonsView>();
     ASSERT_TRUE(map);
-    Frames(60);
+    Frames(300);  // the story's first scene, which plays by itself
     EXPECT_TRUE(map->GetObject().FindBelow<home::PlayLevelButtonAnimations>());
     EXPECT_FALSE(Scene::FindFirst<BootPresentationView>());
 
