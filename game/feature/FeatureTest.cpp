@@ -73,6 +73,27 @@ TEST(FeatureTest, ABadgeTellsWhatWaitsUntilThePlayerHasSeenIt) {
     EXPECT_EQ(visit("Shop"), "");
 }
 
+TEST(FeatureTest, AButtonWithNewsJumpsOnceWhenThePlayerComesToTheMap) {
+    TestGame game;
+    int news = 2;  // pieces of them
+    MapButton button{game.Get<ButtonAreaRegistration>(),
+                     {.area = ButtonAreaCategory::Settings, .look = "Settings/SettingsButton", .hasNews = [&] {
+                          return news-- > 0;
+                      }}};
+    game.ShowMap();
+    const auto highest = [&] {
+        float y = 0;
+        const float rest = button.Live()->GetTransform().LocalPosition().y;
+        for (int frame = 0; frame < 90; ++frame, game.Frames(1))
+            y = std::max(y, button.Live()->GetTransform().LocalPosition().y - rest);
+        return y;
+    };
+    game.Frames(2);
+    EXPECT_GT(highest(), 20);
+    EXPECT_EQ(highest(), 0);
+    EXPECT_EQ(news, 1);
+}
+
 TEST(FeatureTest, ARewardIsThePlayersBeforeItIsShown) {
     TestGame game;
     auto& inventory = game.Get<InventoryService>();

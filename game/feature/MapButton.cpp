@@ -1,6 +1,7 @@
 #include "game/feature/MapButton.h"
 
 #include "engine/assets/Resources.h"
+#include "game/foundation/FiberAnimation.h"
 #include "game/views/TimerLabel.h"
 
 namespace features {
@@ -18,6 +19,11 @@ struct MapButton::Controller : IButtonAreaButtonController {
 MapButton::MapButton(ButtonAreaRegistration& registration, Options given)
     : registration(registration),
       options(std::move(given)),
+      newsRequested(registration.NewsRequested,
+                    [this](std::vector<ButtonAreaRegistration::News>& news) {
+                        if (live && options.hasNews && options.hasNews())
+                            news.push_back({live, [this] { return Jump(); }});
+                    }),
       registrar(
           registration.Register({options.area, [this] { return Look(); },
                                  [this](ButtonAreaButton& made) { return std::make_unique<Controller>(*this, made); }},
@@ -37,6 +43,16 @@ void MapButton::Created(ButtonAreaButton& button) {
         timer->Setup(static_cast<float>(options.secondsLeft()), {.TimeFormatOptions = UnifiedTimerFormatting});
     }
     if (options.created) options.created(button);
+}
+
+Routine<> MapButton::Jump() {
+    const Handle<Object> jumping = &live->GetObject();
+    const Vec3 place = jumping->transform.LocalPosition();
+    co_await FiberAnimation::Animate(0.5f, [=](float part) {
+        const float height = std::abs(std::sin(part * 6.28318f)) * (part < 0.5f ? 26 : 10);  // and once more, lower
+        if (jumping) jumping->transform.SetLocalPosition(place + Vec3(0, height, 0));
+    });
+    if (jumping) jumping->transform.SetLocalPosition(place);
 }
 
 void MapButton::Clicked() {

@@ -27,6 +27,7 @@ public:
         std::function<Routine<>()> clicked;
         std::function<void(ButtonAreaButton&)> created;  // a new instance is on screen, to be filled
         std::function<int64_t()> secondsLeft;            // for its timer
+        std::function<bool()> hasNews;  // it jumps when the player comes to the map; asked once each time
         NotificationBadges::Sources badge;
     };
     MapButton(ButtonAreaRegistration& registration, Options options);
@@ -41,6 +42,7 @@ private:
     bool IsThere() const { return (!options.assets || options.assets->AreAssetsReady()) && options.isThere(); }
     Handle<Template> Look() const;
     void Created(ButtonAreaButton& button);
+    Routine<> Jump();
     void Clicked();
 
     ButtonAreaRegistration& registration;
@@ -49,6 +51,7 @@ private:
     NotificationBadge badge{registration.Badges(), options.badge};
     Handle<ButtonAreaButton> live;
     std::weak_ptr<IFlow> flow;  // the latest, while it runs
+    On newsRequested;
     std::unique_ptr<ButtonAreaRegistrar> registrar;
 };
 

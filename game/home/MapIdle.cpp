@@ -2,12 +2,16 @@
 
 namespace home {
 
-MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements, FullScreenManager& screens)
+MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements, FullScreenManager& screens,
+                               liveops::ButtonAreaRegistration& buttons, ConfigurationService& configuration)
     : placements(placements),
+      buttons(buttons),
+      config(configuration.GetConfiguration<liveops::FeatureSideButtonAnimationsConfig>()),
       returned(screens.MidChange.Register([this](ChangeInfo change) { return AtChangeOfScreen(std::move(change)); })) {
     created = On(maps.StateCreated, [this](MainMapState& map) {
-        ready = On(map.FullScreenReady, [this] { isWaitingToRunHook = true; });
+        ready = On(map.FullScreenReady, [this] { isWaitingToRunHook = isWaitingForNews = true; });
         idle = map.MapIdleHook.Register([this](MainMapState&) { return OnMapIdle(); });
+        animations = map.MapIdleUiAnimationsHook.Register([this](MainMapState&) { return ShowNews(); });
     });
 }
 
@@ -21,6 +25,12 @@ Routine<bool> MapIdleHandler::OnMapIdle() {
     ActivateFeatures.Raise();
     if (!std::ranges::all_of(checkers, [](auto& doesAllow) { return doesAllow(); })) co_return false;
     co_return co_await placements.Run(liveops::PlacementIdentifier::MapIdle);
+}
+
+// They may still jump while the player goes on.
+Routine<> MapIdleHandler::ShowNews() {
+    if (std::exchange(isWaitingForNews, false) && config->Enabled) news.Start(buttons.PlayNews());
+    return {};
 }
 
 }  // namespace home

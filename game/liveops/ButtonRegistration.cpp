@@ -67,6 +67,17 @@ Routine<> ButtonAreaRegistration::Evaluate() {
     co_return;
 }
 
+Routine<> ButtonAreaRegistration::PlayNews() {
+    std::vector<News> news;
+    NewsRequested.Raise(news);
+    std::ranges::stable_sort(news, {}, [](const News& each) {
+        const Vec3 place = each.button->GetTransform().Position();
+        return std::pair(place.x > 0, -place.y);
+    });
+    for (auto& each : news)
+        if (each.button) co_await each.play();
+}
+
 std::unique_ptr<ButtonAreaRegistrar> ButtonAreaRegistration::Register(
     ButtonAreaRegistrant registrant, std::vector<IButtonRegistrationCondition*> conditions) {
     return std::make_unique<ButtonAreaRegistrar>(

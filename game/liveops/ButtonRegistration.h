@@ -86,6 +86,10 @@ private:
     On changed;
 };
 
+struct CONFIG("FeatureSideButtonAnimationsConfig") FeatureSideButtonAnimationsConfig {
+    KEY("Enabled") bool Enabled = true;
+};
+
 class ButtonAreaRegistration {
 public:
     ButtonAreaRegistration(ButtonAreaModel& model, FullScreenManager& screens, FlowStack& flows,
@@ -94,6 +98,14 @@ public:
 
     FlowStack& Flows() const { return flows; }  // for what the buttons start
     NotificationBadges& Badges() const { return badges; }
+
+    // What buttons have to show when the player comes to the map, one after the other: the left ones first, from above.
+    struct News {
+        Handle<ButtonAreaButton> button;
+        std::function<Routine<>()> play;
+    };
+    Event<std::vector<News>&> NewsRequested;
+    Routine<> PlayNews();
 
     std::unique_ptr<ButtonAreaRegistrar> Register(ButtonAreaRegistrant registrant,
                                                   std::vector<IButtonRegistrationCondition*> conditions);

@@ -124,6 +124,7 @@ template <class E> E PiggyBankSystem::Vault(E event) const {
 
 void PiggyBankSystem::CoinsAdded(int coins) {
     justAdded = coins;
+    hasMoreCoins = coins > 0;
     needs.analytics.LogEvent(Vault(PiggyBankCoinsAddedEvent{.AmountAdded = coins, .TotalAmount = piggyBank.Coins()}));
 }
 

@@ -86,12 +86,14 @@ struct PiggyBankSystem : composition::SystemComposer {
                       .assets = &assets,
                       .isThere = [this] { return piggyBank.IsActive(); },
                       .clicked = [this] { return Open(needs.views); },
-                      .created = [this](auto& live) { ShowCoinsOn(live); }}};
+                      .created = [this](auto& live) { ShowCoinsOn(live); },
+                      .hasNews = [this] { return std::exchange(hasMoreCoins, false); }}};
     On updated{piggyBank.CoinsUpdated, [this] {
                    if (button.Live()) ShowCoinsOn(*button.Live());
                }};
 
     int justAdded = 0;  // by the level that was won last
+    bool hasMoreCoins = false;
     On added{piggyBank.CoinsAdded, [this](int coins) { CoinsAdded(coins); }};
     On settled{needs.aftermath.CoinsSettled,
                [this](int coins) { piggyBank.AddCoins(coins * piggyBank.config->CoinsMultiplier); }};
