@@ -85,6 +85,8 @@ public:
     FIELD() std::optional<int> reachability;  // 0 none, 1 mobile, 2 local network; measured unless set
     FIELD() std::optional<float> battery;     // 0 to 1, -1 unknown; measured unless set
 
+    std::function<void(float strength, float seconds)> Vibrate;  // none: it can't; the strength is up to 1
+
     SystemLanguage Language() const;  // of the locale
     int Reachability() const;
     float Battery() const;

@@ -14,6 +14,7 @@ namespace {
 
 SDL_Window* window = nullptr;
 SDL_GLContext context = nullptr;
+SDL_Haptic* vibrator = nullptr;
 bool isVisible = false;
 double nextFrame = 0;
 constexpr double frameTime = 1.0 / Application::TargetFrameRate;
@@ -224,6 +225,19 @@ void Window::BringToFront() {
     if (!window) return;
     SDL_RestoreWindow(window);
     SDL_RaiseWindow(window);
+}
+
+bool Window::FindVibrator() {
+    if (!isVisible || SDL_InitSubSystem(SDL_INIT_HAPTIC) != 0) return false;
+    for (int i = 0; i < SDL_NumHaptics() && !vibrator; ++i) {
+        vibrator = SDL_HapticOpen(i);
+        if (vibrator && SDL_HapticRumbleInit(vibrator) != 0) SDL_HapticClose(std::exchange(vibrator, nullptr));
+    }
+    return vibrator != nullptr;
+}
+
+void Window::Vibrate(float strength, float seconds) {
+    if (vibrator) SDL_HapticRumblePlay(vibrator, strength, static_cast<Uint32>(seconds * 1000));
 }
 
 void Window::KeepAwake(bool awake) { awake ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver(); }

@@ -22,8 +22,10 @@ public:
 
     static void BringToFront();  // also when it is minimised
     static float PixelsPerInch();
-    static void OpenAddress(const std::string& url);  // http, https and market addresses only
-    static void KeepAwake(bool awake);                // else the screen sleeps as the system says
+    static void OpenAddress(const std::string& url);     // http, https and market addresses only
+    static void KeepAwake(bool awake);                   // else the screen sleeps as the system says
+    static bool FindVibrator();                          // of the device itself, or of a gamepad
+    static void Vibrate(float strength, float seconds);  // up to 1
     static void ShowAlert(const std::string& title, const std::string& text, const std::string& button);  // waits
     static void CopyText(const std::string& text);
 };

@@ -1,6 +1,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "game/economy/GameItems.h"
+#include "game/economy/LifeRequests.h"
 #include "game/economy/NewPlayer.h"
 #include "game/economy/TimedItems.h"
 #include "game/foundation/LocalStorageTestTypes.h"
@@ -209,4 +210,22 @@ TEST(NewPlayerTest, OldDecorationsWithoutANameAreDropped) {
     auto table = *JsonSerializer::ParseText(R"({"props":{"sk":{"":1,"a":2},"ti":5},"in":{"":1}})");
     PatchUpUserSettings(table);
     EXPECT_EQ(table.Write(), Json::Parse(R"({"props":{"sk":{"a":2},"ti":5},"in":{"":1}})").Write());
+}
+
+TEST(LifeRequests, TheNextOneWaits) {
+    Clock::MakeVirtual();
+    MemoryString configurationText, version;
+    MemoryStorage storage;
+    ConfigurationService configuration{configurationText, version, 1, true};
+    const auto start = [&] { return SendRequestTimeHandler(configuration, storage.Unsigned("Lives", "LastRequest")); };
+    EXPECT_FALSE(start().CanMakeRequest()) << "nobody has switched them on";
+    configuration.Update(engine::Json::Parse(R"({"LivesConfig": {"MinSecondsBetweenShowSendLivesAtStart": 3600}})"));
+    EXPECT_TRUE(start().CanMakeRequest());
+    start().RequestSucceeded();
+    const auto requests = start();
+    EXPECT_FALSE(requests.CanMakeRequest());
+    Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 1'800'000);
+    EXPECT_NEAR(requests.GetTimeSpan(), 1800, 1);
+    Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 1'801'000);
+    EXPECT_TRUE(requests.CanMakeRequest());
 }

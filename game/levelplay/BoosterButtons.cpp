@@ -60,15 +60,17 @@ void BoosterButton::ShowLockedTooltip() {
     if (!booster->IsUnlocked() && lockedTooltipPivot && tooltip.IsTerminated()) tooltip.Start(DisplayTooltip());
 }
 
-// Until the next touch.
-Routine<> BoosterButton::DisplayTooltip() {
-    OnExit hide([pivot = lockedTooltipPivot] {
-        if (pivot) pivot->SetActive(false);
+static Routine<> ShowUntilNextTouch(Handle<Object> tooltip) {
+    OnExit hide([tooltip] {
+        if (tooltip) tooltip->SetActive(false);
     });
-    lockedTooltipPivot->SetActive(true);
+    tooltip->SetActive(true);
     do co_await Frame{};
     while (!engine::Input::AnythingWentDown());
 }
+
+Routine<> BoosterButton::DisplayTooltip() { return ShowUntilNextTouch(lockedTooltipPivot); }
+Routine<> BoosterShelf::Suggest() { return ShowUntilNextTouch(suggestion); }
 
 // ---- All of them ----
 
@@ -80,6 +82,7 @@ BoosterButtonsListener::BoosterButtonsListener(BoosterModel& model, liveops::But
       shelves(composition::Timing::Start, [this](BoosterShelf& shelf) {
           const bool preGame = shelf.GetObject().FindBelow<liveops::ButtonArea>()->Category ==
                                liveops::ButtonAreaCategory::PreGameBoosters;
+          if (preGame) startShelf = &shelf;
           shelf.GetObject().SetActive(std::ranges::any_of(this->model.Boosters(), [=](auto& booster) {
               return booster->MetaData.preGame == preGame && booster->IsUnlocked();
           }));
@@ -99,11 +102,12 @@ std::vector<std::string> BoosterButtonsListener::DefaultList(bool preGame) const
 
 void BoosterButtonsListener::UpdateBoosterLists(std::optional<std::vector<std::string>> preGame,
                                                 std::optional<std::vector<std::string>> inGame) {
-    using namespace liveops::ButtonAreaCategory;
-    areas.UnregisterButtons(PreGameBoosters);
-    areas.UnregisterButtons(InGameBoosters);
-    RegisterButtons(PreGameBoosters, preGame ? *preGame : DefaultList(true));
-    RegisterButtons(InGameBoosters, inGame ? *inGame : DefaultList(false));
+    namespace Category = liveops::ButtonAreaCategory;
+    areas.UnregisterButtons(Category::PreGameBoosters);
+    areas.UnregisterButtons(Category::InGameBoosters);
+    preGameBoosters = preGame ? *preGame : DefaultList(true);
+    RegisterButtons(Category::PreGameBoosters, preGameBoosters);
+    RegisterButtons(Category::InGameBoosters, inGame ? *inGame : DefaultList(false));
 }
 
 void BoosterButtonsListener::RegisterButtons(const std::string& category, const std::vector<std::string>& ids) {

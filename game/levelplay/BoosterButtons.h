@@ -45,7 +45,15 @@ private:
 };
 
 // Where boosters lie on a screen. There is no such place before the first of them is unlocked.
-class COMPONENT() BoosterShelf : public engine::Component {};
+class COMPONENT() BoosterShelf : public engine::Component {
+public:
+    FIELD() Handle<Object> suggestion;  // says that one could take some along
+    void ShowSuggestion() { suggesting.Start(Suggest()); }
+
+private:
+    Routine<> Suggest();  // until the next touch
+    Fiber suggesting;
+};
 
 class BoosterButtonsListener {
 public:
@@ -57,6 +65,10 @@ public:
     void UpdateBoosterLists(std::optional<std::vector<std::string>> preGame,
                             std::optional<std::vector<std::string>> inGame);
     // As if the player had tapped it.
+    const std::vector<std::string>& PreGameBoosters() const { return preGameBoosters; }  // that are offered now
+    void ShowSuggestion() {
+        if (startShelf) startShelf->ShowSuggestion();
+    }
     void ReportBoosterButtonClicked(Booster& booster) { BoosterButtonClicked.Raise(booster); }
 
 private:
@@ -68,6 +80,8 @@ private:
     liveops::ButtonAreaModel& areas;
     economy::VisualInventory& inventory;
     std::vector<Handle<BoosterButton>> visibleButtons;
+    std::vector<std::string> preGameBoosters;
+    Handle<BoosterShelf> startShelf;
     composition::OnComponent<BoosterShelf> shelves;
 };
 using IBoosterButtonsListener = BoosterButtonsListener;

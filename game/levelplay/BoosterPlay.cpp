@@ -157,11 +157,16 @@ Routine<> BoosterRunner::Use(PlayLevelImplementation& playing, std::string boost
     co_await FiberHelper::Wait(*duration);
 }
 
+std::vector<Point> BoosterRunner::CellsToChoose(const GameBoard& board) const {
+    if (lesson && !lesson->cells.empty()) return lesson->cells;
+    return match3::LevelSimulationBoosterModifer(board.Simulation()).FindSelectableLocations();
+}
+
 Routine<> BoosterRunner::ChooseCell(PlayLevelImplementation& playing, std::string boosterId,
                                     std::shared_ptr<std::optional<Point>> chosenCell) {
     GameBoard& board = *playing.Board();
     const auto& visuals = board.VisualLevelSimulation();
-    const auto cells = match3::LevelSimulationBoosterModifer(board.Simulation()).FindSelectableLocations();
+    const auto cells = CellsToChoose(board);
 
     auto& view = Create<BoosterSelectionView>("Boosters/BoosterSelectionView");
     view.description->SetText(L::Get(model.Find(boosterId)->MetaData.Description));
@@ -185,8 +190,7 @@ Routine<> BoosterRunner::ChooseCell(PlayLevelImplementation& playing, std::strin
 
     while (!*chosenCell) {
         const Point tapped = co_await board.WaitForClick();
-        if (std::ranges::find(cells, tapped) != cells.end() && (!lesson || !lesson->allows || lesson->allows(tapped)))
-            *chosenCell = tapped;
+        if (std::ranges::find(cells, tapped) != cells.end()) *chosenCell = tapped;
     }
 }
 
@@ -243,6 +247,11 @@ std::optional<float> BoosterRunner::Shuffle(GameBoard& board, Point cell) {
 }
 
 // ---- Lessons ----
+
+const BoosterButton* BoosterRunner::ButtonOf(const std::string& boosterId) const {
+    const Booster* booster = model.Find(boosterId);
+    return booster ? buttons.GetButton(*booster) : nullptr;
+}
 
 void BoosterRunner::SetLesson(std::optional<Lesson> next) {
     lesson = std::move(next);

@@ -40,15 +40,17 @@ public:
     // A lesson allows one booster, and the cells at which it may be used.
     struct Lesson {
         std::string boosterId;
-        std::function<bool(match3::Point)> allows;
+        std::vector<match3::Point> cells;  // none: all
     };
     void SetLesson(std::optional<Lesson> lesson);
+    const BoosterButton* ButtonOf(const std::string& boosterId) const;  // that is on screen; or none
 
 private:
     void NewGame(PlayLevelImplementation& game);
     void Selected(Booster& booster);
     bool IsPaidFor(const Booster& booster) const { return !booster.ShouldBeFree() && !booster.IsUnlimited(); }
     std::vector<BoosterInfo> Describe() const;
+    std::vector<match3::Point> CellsToChoose(const GameBoard& board) const;
 
     Routine<> PlaceSelected(PlayLevelImplementation& game);
     Routine<> Place(PlayLevelImplementation& game, std::string boosterId, bool isPaidFor);

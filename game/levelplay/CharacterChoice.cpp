@@ -146,9 +146,7 @@ Routine<> CharacterChoice::TeachSwitching() {
     dark.SetDepthAboveView(*startView->GetObject().FindAbove<views::UIView>());
     dark.AddCutout().SetOvalFromSceneObject(button, Vec2(130));
     dark.Enable();
-    step.finger->SetActive(true);
-    const Vec3 place = ui::UICamera::MovePosition(button.transform.Position(), button, step.GetObject());
-    step.finger->transform.SetPosition({place.x, place.y, step.finger->transform.Position().z});
+    step.PointAt(button.transform.Position(), button);
     const auto camera = views::MaskOverlay::FindCameraFromSceneObject(button);
     const auto isTapped = [&] {
         const Vec3 touched = camera->ScreenToWorld({engine::Input::MousePosition(), 0});

@@ -143,7 +143,7 @@ Routine<> GameBoard::PlayTutorial(views::IViewPresentation& views) {
     co_await animator->Enable();
     EnablePieceClicking();
     OnExit disable([this] { DisablePieceClicking(); });
-    TutorialFlow flow(views, *visualLevelSimulation, {&movesCounter->GetObject()});
+    TutorialFlow flow(views, *visualLevelSimulation, {&movesCounter->GetObject()}, Boosters);
     // A lesson's tap may already reach the goal: then there is nothing more to teach.
     const auto goesOn = [this] { return !IsDecided(); };
     co_await FiberHelper::RunWhile(flow.Run(tutorial), goesOn);

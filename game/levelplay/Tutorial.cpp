@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/levelplay/BoosterPlay.h"
 #include "game/match3/Clicks.h"
 #include "game/ui/UICamera.h"
 
@@ -15,7 +16,14 @@ void TutorialStepView::Initialize(const TutorialStep& step) {
     bubble->transform.SetLocalPosition({0, (step.customMessagePosition - 0.5f) * messageRange, -10});
     finger->SetActive(false);
     using enum TutorialDismissType;
-    dismissArea->SetActive(step.dismissType != TapCluster && step.dismissType != TapPowerPiece);
+    dismissArea->SetActive(step.dismissType != TapCluster && step.dismissType != TapPowerPiece &&
+                           step.dismissType != UseBooster);
+}
+
+void TutorialStepView::PointAt(const Vec3& place, const Object& shownWith) {
+    const Vec3 here = ui::UICamera::MovePosition(place, shownWith, GetObject());
+    finger->transform.SetPosition({here.x, here.y, finger->transform.Position().z});
+    finger->SetActive(true);
 }
 
 void TutorialStepView::Dismiss() {
@@ -101,6 +109,8 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
                 places.emplace_back(*pointed, cell * 2);
             }
     dark.RemoveAllCutoutsFromLayer("");
+    const auto* booster = boosters ? boosters->ButtonOf(step.boosterId) : nullptr;
+    if (booster) dark.AddCutout().SetOvalFromSceneObject(booster->GetObject(), Vec2(140));
     for (auto& [place, size] : places) {
         auto& hole = dark.AddCutout();
         hole.SetFromWorldSpace(views::MaskOverlay::FindCameraFromSceneObject(board.GetObject()), place,
@@ -109,14 +119,11 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
     }
     dark.Enable();
     OnExit brighten{[&dark] { dark.Disable(); }};
-    if (pointed) {
-        const Vec3 place = ui::UICamera::MovePosition(*pointed, board.GetObject(), view.GetObject());
-        view.finger->transform.SetPosition({place.x, place.y, view.finger->transform.Position().z});
-        view.finger->SetActive(true);
-    }
+    if (pointed && step.dismissType != UseBooster) view.PointAt(*pointed, board.GetObject());
 
     auto& clicks = board.Simulation().System<match3::ClickSystem>();
     clicks.Predicate = AllowedPieces(step);
+    if (step.dismissType == UseBooster) co_return co_await UseBoosterOnce(step, dark, view);
     bool isTapped = false;
     clicks.Clicked = [&isTapped] { isTapped = true; };
     OnExit forget([&clicks] {
@@ -124,6 +131,29 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
         clicks.Predicate = [](match3::Entity&) { return false; };
     });
     while (!isTapped && !state->ClosingResult.has_value()) co_await Frame{};
+}
+
+// First its button, then a cell: both are shown, and nothing else is taken.
+Routine<> TutorialFlow::UseBoosterOnce(TutorialStep step, views::MaskOverlay& dark, TutorialStepView& view) {
+    const auto* button = boosters ? boosters->ButtonOf(step.boosterId) : nullptr;
+    if (!button) co_return;  // there are none in a level that is only tried
+    BoosterRunner::Lesson lesson{step.boosterId, {step.activeCells.begin(), step.activeCells.end()}};
+    if (step.fingerLocation) lesson.cells = {*step.fingerLocation};
+    boosters->SetLesson(std::move(lesson));
+    OnExit end([this] { boosters->SetLesson(std::nullopt); });
+    bool isUsed = false;
+    On used{boosters->InGameBoosterActivatedFinishedAnimation, [&] { isUsed = true; }};
+    const Booster& booster = *button->Booster();
+    for (bool wasSelected = true; !isUsed; co_await Frame{}) {
+        if (std::exchange(wasSelected, booster.Selected()) == wasSelected) continue;
+        view.bubble->SetActive(!wasSelected && !step.message.empty());
+        wasSelected ? dark.Disable() : dark.Enable();
+        if (!wasSelected) {
+            view.PointAt(button->GetTransform().Position(), button->GetObject());
+        } else if (step.fingerLocation) {
+            view.PointAt(board.WorldPositionFromLocation(*step.fingerLocation), board.GetObject());
+        }
+    }
 }
 
 }  // namespace levelplay

@@ -14,7 +14,17 @@ namespace levelplay {
 
 using namespace foundation;
 
-enum class TutorialDismissType { TapToContinue, TapCluster, TapPowerPiece, HighlightGoals, HighlightMoves };
+class BoosterRunner;
+
+enum class TutorialDismissType {
+    TapToContinue,
+    TapCluster,
+    TapPowerPiece,
+    HighlightGoals,
+    HighlightMoves,
+    HighlightBooster,  // goes on with a tap anywhere
+    UseBooster         // for free, at the place of the finger or else on one of the lit cells
+};
 
 struct TutorialCell {
     FIELD() int x = 0;
@@ -27,6 +37,7 @@ struct TutorialStep {
     FIELD() TutorialDismissType dismissType = TutorialDismissType::TapToContinue;
     FIELD() std::vector<TutorialCell> activeCells;
     FIELD() std::optional<TutorialCell> fingerLocation;  // with one, only its cluster may be tapped
+    FIELD() std::string boosterId;
     FIELD() float delayAfterDismiss = 0.5f;
     FIELD() float customMessagePosition = 0.5f;  // 0: at the bottom, 1: at the top
 };
@@ -45,7 +56,8 @@ public:
     FIELD() float messageRange = 700;    // from the lowest to the highest place of the bubble
 
     void Initialize(const TutorialStep& step);
-    HANDLER void Dismiss();  // the first tap completes the text, the next one closes
+    void PointAt(const Vec3& place, const Object& shownWith);  // in the world of that object's camera
+    HANDLER void Dismiss();                                    // the first tap completes the text, the next one closes
 
 protected:
     void Update() override;
@@ -54,8 +66,8 @@ protected:
 class TutorialFlow {
 public:
     TutorialFlow(views::IViewPresentation& views, match3::BlastVisualLevelSimulation& board,
-                 std::vector<Handle<Object>> movesPositions)
-        : views(views), board(board), movesPositions(std::move(movesPositions)) {}
+                 std::vector<Handle<Object>> movesPositions, BoosterRunner* boosters)
+        : views(views), board(board), movesPositions(std::move(movesPositions)), boosters(boosters) {}
 
     static Handle<TutorialAsset> Find(const LevelProxy& level);  // none: the level explains nothing
     Routine<> Run(Handle<TutorialAsset> tutorial);
@@ -64,10 +76,12 @@ private:
     Routine<> DoStep(TutorialStep step, views::MaskOverlay& dark);
     std::function<bool(match3::Entity&)> AllowedPieces(const TutorialStep& step) const;
     int GroupAt(match3::Point location) const;  // 0: none
+    Routine<> UseBoosterOnce(TutorialStep step, views::MaskOverlay& dark, TutorialStepView& view);
 
     views::IViewPresentation& views;
     match3::BlastVisualLevelSimulation& board;
     const std::vector<Handle<Object>> movesPositions;
+    BoosterRunner* const boosters;  // or none
 };
 
 }  // namespace levelplay

@@ -1,6 +1,7 @@
 #include "game/match3/LevelAnalytics.h"
 
 #include "game/match3/Blockers.h"
+#include "game/match3/Collectables.h"
 #include "game/match3/ContiguousBlockers.h"
 #include "game/match3/GoldNuggets.h"
 #include "game/match3/Health.h"
@@ -25,76 +26,46 @@ namespace {
 
 using Pieces = std::vector<const Entity*>;
 
-// The cheapest ways to the pieces that are left to collect, and at least one step for each.
-int CheapestSum(std::vector<int> costs, int left) {
-    std::ranges::sort(costs);
-    int sum = 0;
-    for (int i = 0; i < std::min(left, static_cast<int>(costs.size())); ++i) sum += costs[i];
-    return std::max(sum, left);
-}
-
-int CageHits(const Entity& piece) {
+bool IsCaged(const Entity& piece) {
     auto* element = piece.GetComponent<CellElement>();
-    return element && element->Cell() && element->Cell()->FindComponentInCell<Cage>() ? 1 : 0;
+    return element && element->Cell() && element->Cell()->FindComponentInCell<Cage>();
 }
 
-template <class F> int SumOver(const Pieces& pieces, int left, F cost) {
-    std::vector<int> costs;
-    for (const Entity* piece : pieces)
-        if (const std::optional<int> own = cost(*piece)) costs.push_back(*own);
-    return CheapestSum(std::move(costs), left);
+int HitsNeeded(const Entity& piece) {
+    if (auto* colors = piece.GetComponent<MultiColorable>()) return static_cast<int>(colors->GetColors().size());
+    if (auto* healable = piece.GetComponent<Healable>()) return healable->MaxHealth;
+    auto* health = piece.GetComponent<Health>();
+    return health ? health->Hitpoints() : 1;
 }
 
 // Blockers that go together cost as much as their group has members.
-template <class Blocker> int SumOverGroups(const Pieces& pieces, int left) {
-    std::map<int, int> sizes;
-    for (const Entity* piece : pieces)
-        if (auto* blocker = piece->GetComponent<Blocker>()) ++sizes[blocker->GroupId()];
-    std::vector<int> costs;
-    for (auto& [group, size] : sizes) costs.push_back(size);
-    return CheapestSum(std::move(costs), left);
+std::optional<int> GroupOf(const Entity& piece) {
+    if (auto* blocker = piece.GetComponent<RetractableBlocker>()) return blocker->GroupId();
+    if (auto* blocker = piece.GetComponent<ContiguousBlocker>()) return blocker->GroupId();
+    return std::nullopt;
 }
 
-int Estimate(const std::string& id, const Pieces& pieces, int left, bool spawns) {
-    auto isOneOf = [&](std::initializer_list<std::string_view> ids) { return std::ranges::find(ids, id) != ids.end(); };
-    using Cost = std::optional<int>;
-    if (isOneOf({"Rock", "BlockerWithGravity2Hp", "BlockerWithGravity4Hp", "BlockerWithGravityColorable",
-                 "BubbleDispenser3x3", "LayerCake", "MegaHardBlocker", "ColoredBlockerWithGravity"})) {
-        return SumOver(pieces, left, [](const Entity& piece) {
-            auto* health = piece.GetComponent<Health>();
-            return health ? Cost(health->Hitpoints() + CageHits(piece)) : Cost();
-        });
+// The cheapest ways to the pieces that are left to collect, and at least one step for each.
+int Estimate(const Pieces& pieces, int left, bool spawns) {
+    std::vector<int> costs;
+    std::map<int, int> groups;
+    for (const Entity* piece : pieces) {
+        if (piece->HasComponent<Collectable>()) return 1;  // it falls out by itself
+        auto* nugget = piece->GetComponent<GoldNugget>();
+        if (nugget && !nugget->HasNugget()) continue;
+        if (const auto group = GroupOf(*piece)) {
+            ++groups[*group];
+        } else {
+            costs.push_back(HitsNeeded(*piece) + (!spawns && IsCaged(*piece)));
+        }
     }
-    if (isOneOf({"ConsecutiveBlockerWithGravity", "ConsecutiveBlocker"})) {
-        if (pieces.empty()) return 2 * left;
-        return SumOver(pieces, left, [](const Entity& piece) {
-            auto* healable = piece.GetComponent<Healable>();
-            return Cost(healable ? healable->MaxHealth + CageHits(piece) : 2);
-        });
-    }
-    if (isOneOf({"Cookie", "PopCorn", "Bubble"})) {
-        std::vector<int> costs;
-        for (const Entity* piece : pieces) costs.push_back(!spawns && CageHits(*piece) ? 2 : 1);
+    for (auto& [group, size] : groups) costs.push_back(size);
+    // The others must still come from somewhere.
+    if (groups.empty())
         while (std::ssize(costs) < left) costs.push_back(spawns ? 1 : 2);
-        return CheapestSum(std::move(costs), left);
-    }
-    if (id == "RetractableBlocker") return SumOverGroups<RetractableBlocker>(pieces, left);
-    if (id == "ContiguousBlocker") return SumOverGroups<ContiguousBlocker>(pieces, left);
-    if (id == "GoldNugget") {
-        return SumOver(pieces, left, [](const Entity& piece) {
-            auto* nugget = piece.GetComponent<GoldNugget>();
-            auto* health = piece.GetComponent<Health>();
-            return nugget && nugget->HasNugget() && health ? Cost(health->Hitpoints()) : Cost();
-        });
-    }
-    if (id == "MultiColorBlocker") {
-        return SumOver(pieces, left, [](const Entity& piece) {
-            auto* colors = piece.GetComponent<MultiColorable>();
-            return colors ? Cost(static_cast<int>(colors->GetColors().size()) + CageHits(piece)) : Cost();
-        });
-    }
-    if (isOneOf({"Milk", "MegaDrop"})) return 1;
-    return left;
+    std::ranges::sort(costs);
+    const auto wanted = std::min<size_t>(static_cast<size_t>(left), costs.size());
+    return std::max(std::accumulate(costs.begin(), costs.begin() + static_cast<int>(wanted), 0), left);
 }
 
 }  // namespace
@@ -116,8 +87,7 @@ std::vector<RemainingGoal> GetRemainingGoals(const LevelSimulation& simulation) 
             });
         const int left = goal->AmountLeft();
         remaining.push_back(
-            {goal->GoalType,
-             left == 0 ? 0.0f : static_cast<float>(Estimate(goal->entity->Id(), board[key], left, spawns))});
+            {goal->GoalType, left == 0 ? 0.0f : static_cast<float>(Estimate(board[key], left, spawns))});
     }
     return remaining;
 }

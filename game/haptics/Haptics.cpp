@@ -1,0 +1,58 @@
+#include "game/haptics/Haptics.h"
+
+#include "engine/device/Phone.h"
+#include "game/foundation/FiberHelper.h"
+
+namespace haptics {
+
+const HapticFeedbackSequencesDatabase::HapticFeedbackSequence* HapticFeedbackSequencesDatabase::Get(
+    std::string_view id) const {
+    const auto found = std::ranges::find(hapticFeedbackSequences, id, &HapticFeedbackSequence::id);
+    return found == hapticFeedbackSequences.end() ? nullptr : &*found;
+}
+
+HapticFeedback::HapticFeedback(persistence::UserSettings& settings, analytics::IAnalytics& analytics)
+    : state(settings),
+      analytics(analytics),
+      sequences(engine::Resources::Load<HapticFeedbackSequencesDatabase>("HapticFeedbackSequencesDatabase")) {}
+
+bool HapticFeedback::IsDeviceSupported() { return engine::Phone::Get().Vibrate != nullptr; }
+
+void HapticFeedback::SetEnabled(bool enabled) {
+    state->IsEnabled = enabled;
+    state.Save();
+    if (enabled) {
+        analytics.LogEvent(HapticFeedbackEnabledAnalyticsEvent{});
+    } else {
+        analytics.LogEvent(HapticFeedbackDisabledAnalyticsEvent{});
+    }
+}
+
+void HapticFeedback::StartHapticFeedback(HapticFeedbackType type) const {
+    struct Pulse {
+        float strength, seconds;
+    };
+    static constexpr std::array<Pulse, 6> pulses{
+        {{0.25f, 0.02f}, {0.5f, 0.03f}, {1, 0.045f}, {1, 0.12f}, {0.7f, 0.08f}, {0.6f, 0.06f}}};
+    if (!IsEnabled() || !IsDeviceSupported()) return;
+    const Pulse& pulse = pulses.at(static_cast<size_t>(type));
+    engine::Phone::Get().Vibrate(pulse.strength, pulse.seconds);
+}
+
+void HapticFeedback::Play(std::string_view sequenceId) const {
+    const auto* sequence = sequences->Get(sequenceId);
+    if (!sequence || !IsEnabled()) return;
+    FiberCtrl::Pool.Run(Play(*sequence), true);
+}
+
+Routine<> HapticFeedback::Play(HapticFeedbackSequencesDatabase::HapticFeedbackSequence sequence) const {
+    for (auto& step : sequence.steps) {
+        if (step.delay > 0) {
+            co_await FiberHelper::Wait(step.delay);
+        } else {
+            StartHapticFeedback(step.hapticFeedbackType);
+        }
+    }
+}
+
+}  // namespace haptics

@@ -1,0 +1,87 @@
+#pragma once
+
+// The phone vibrates in short patterns, where the player has switched that on and the phone can do it.
+//
+//     haptics.Play("BombEffect");                       // a sequence of resources/HapticFeedbackSequencesDatabase
+//     haptics.StartHapticFeedback(HapticFeedbackType::Light);
+//
+// An effect on the board that has a sequence of its name plays it by itself.
+
+#include "game/analytics/Analytics.h"
+#include "game/levelplay/LevelCompleted.h"
+#include "game/match3/effects/EffectPool.h"
+#include "game/persistence/UserSettings.h"
+#include "game/settings/Settings.h"
+
+namespace haptics {
+
+using namespace foundation;
+
+enum class HapticFeedbackType { Light, Medium, Heavy, Error, Warning, Success };
+
+class ASSET() HapticFeedbackSequencesDatabase : public engine::DataAsset {
+public:
+    struct HapticFeedbackSequenceStep {
+        FIELD() HapticFeedbackType hapticFeedbackType = HapticFeedbackType::Light;
+        FIELD() float delay = 0;  // above 0: nothing but a pause, in seconds
+    };
+    struct HapticFeedbackSequence {
+        FIELD() std::string id;
+        FIELD() std::vector<HapticFeedbackSequenceStep> steps;
+    };
+    FIELD() std::vector<HapticFeedbackSequence> hapticFeedbackSequences;
+    const HapticFeedbackSequence* Get(std::string_view id) const;  // or none
+};
+
+struct RECORD("phfs") PersistableHapticFeedbackSettings {
+    KEY("ie") bool IsEnabled = false;
+    void MergeFromOther(const PersistableHapticFeedbackSettings& newest, const PersistableHapticFeedbackSettings*) {
+        *this = newest;
+    }
+};
+
+struct EVENT("hapticFeedbackEnabled", "HapticFeedback") HapticFeedbackEnabledAnalyticsEvent : analytics::BasicEvent {};
+struct EVENT("hapticFeedbackDisabled", "HapticFeedback") HapticFeedbackDisabledAnalyticsEvent : analytics::BasicEvent {
+};
+
+class HapticFeedback {
+public:
+    HapticFeedback(persistence::UserSettings& settings, analytics::IAnalytics& analytics);
+
+    static bool IsDeviceSupported();
+    bool IsEnabled() const { return state->IsEnabled; }
+    void SetEnabled(bool enabled);
+
+    void StartHapticFeedback(HapticFeedbackType type) const;
+    void Play(std::string_view sequenceId) const;  // several may play at once; an unknown one is passed over
+
+private:
+    Routine<> Play(HapticFeedbackSequencesDatabase::HapticFeedbackSequence sequence) const;
+
+    const persistence::Saved<PersistableHapticFeedbackSettings> state;
+    analytics::IAnalytics& analytics;
+    const Handle<HapticFeedbackSequencesDatabase> sequences;
+};
+using IHapticFeedback = HapticFeedback;
+
+struct HapticFeedbackClientSystemComposer : composition::SystemComposer {
+    struct Needs {
+        persistence::UserSettings& settings;
+        analytics::IAnalytics& analytics;
+        liveops::ButtonAreaModel& areas;
+        levelplay::LevelCompletedSequenceFactory& wins;
+    } needs;
+    PROVIDES HapticFeedback haptics{needs.settings, needs.analytics};
+    std::optional<settings::SettingsSwitch> toggle;  // only where it does something
+    composition::Step offer{[this] {
+        if (HapticFeedback::IsDeviceSupported())
+            toggle.emplace(
+                needs.areas, "Settings/HapticsToggleButton", [this] { return haptics.IsEnabled(); },
+                [this](bool on) { haptics.SetEnabled(on); });
+    }};
+    On effect{match3::EffectPool::Instance().EffectSpawned,
+              [this](const std::string& name, match3::SpawnedEffect&) { haptics.Play(name); }};
+    On won{needs.wins.LevelCompletedSequenceCreated, [this] { haptics.Play("LevelCompleted"); }};
+};
+
+}  // namespace haptics

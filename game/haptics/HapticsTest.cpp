@@ -1,0 +1,34 @@
+#include "game/haptics/Haptics.h"
+
+#include "engine/device/Phone.h"
+#include "game/feature/testing/TestGame.h"
+
+namespace haptics {
+namespace {
+
+TEST(HapticsTest, PatternsAreFeltByWhoeverSwitchedThemOn) {
+    features::TestGame game;
+    std::string felt;
+    engine::Phone::Get().Vibrate = [&](float strength, float) { felt += fmt::format("{} ", strength); };
+    foundation::OnExit still([] { engine::Phone::Get().Vibrate = nullptr; });
+    auto& haptics = game.Get<HapticFeedback>();
+    game.Get<settings::SettingsSystem>();
+    haptics.Play("Magic2MagicEffect");
+    game.Seconds(1);
+    EXPECT_EQ(felt, "") << "off for a new player";
+
+    game.ShowMap();
+    game.Play("tap SettingsButton\nuntil SettingsView\nwait 0.5\ntap HapticsSwitch");
+    EXPECT_TRUE(haptics.IsEnabled());
+    EXPECT_TRUE(game.Get<analytics::Analytics>().Last("hapticFeedbackEnabled"));
+    haptics.Play("Magic2MagicEffect");
+    EXPECT_EQ(felt, "1 ");
+    game.Seconds(0.2f);
+    EXPECT_EQ(felt, "1 1 ");
+    haptics.Play("no such sequence");
+    game.Away(1);
+    EXPECT_TRUE(game.Get<HapticFeedback>().IsEnabled());
+}
+
+}  // namespace
+}  // namespace haptics
