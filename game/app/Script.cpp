@@ -54,7 +54,30 @@ Script Script::Read(const std::string& text) {
     return script;
 }
 
+void Script::Measure() {
+    timespec work{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &work);
+    const auto clock = std::chrono::steady_clock::now().time_since_epoch();
+    const Moment now{std::chrono::duration<double>(clock).count(), work.tv_sec + work.tv_nsec * 1e-9};
+    if (last.clock > 0) durations.push_back({now.clock - last.clock, now.work - last.work});
+    last = now;
+}
+
+std::string Script::Pace() {
+    auto describe = [&](double Moment::* part) {
+        std::ranges::sort(durations, {}, part);
+        return fmt::format("{:.1f} ms, slowest {:.1f}", durations[durations.size() / 2].*part * 1000,
+                           durations.back().*part * 1000);
+    };
+    if (durations.empty()) return {};
+    std::string text = fmt::format("{} frames: {}; main thread {}", durations.size(), describe(&Moment::clock),
+                                   describe(&Moment::work));
+    durations.clear();
+    return text;
+}
+
 bool Script::BeforeFrame() {
+    Measure();
     while (next < lines.size()) {
         if (frames == 0) started = Clock::Time();
         const bool done = Run(lines[next]);
@@ -133,6 +156,10 @@ bool Script::Run(const std::string& line) {
     if (command == "shot") {
         picture = name;
         return frames > 0;
+    }
+    if (command == "pace") {
+        LogInfo("{}", Pace());
+        return true;
     }
     if (command == "quit") {
         next = lines.size() - 1;

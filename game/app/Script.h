@@ -13,6 +13,7 @@
 //   until NAME         is there and active
 //   gone NAME          is not there any more
 //   shot FILE.png      a picture of the next frame
+//   pace               says how long the frames took since the last "pace"
 //   quit
 //   # a remark
 //
@@ -32,6 +33,8 @@ public:
 
 private:
     bool Run(const std::string& line);  // true when it is done
+    void Measure();
+    std::string Pace();
     std::vector<std::string> lines;
     size_t next = 0;
     int frames = 0;  // since the line began
@@ -39,6 +42,12 @@ private:
     std::string picture;
     engine::Vec2 place{0, 0};
     bool failed = false;
+
+    struct Moment {
+        double clock = 0, work = 0;  // of the main thread; seconds
+    };
+    Moment last;
+    std::vector<Moment> durations;  // of frames
 };
 
 }  // namespace app
