@@ -43,6 +43,16 @@ void PlayButton::Clicked() {
     Pressed.Raise();
 }
 
+void BackToGardenButtonSystem::Register() {
+    needs.areas.RegisterButton(liveops::ButtonAreaCategory::MapBottom,
+                               engine::Resources::Load<Template>("VistelMap/BackToGardenButton"),
+                               {.Created =
+                                    [this](liveops::ButtonAreaButton& button) {
+                                        button.GetObject().SetActive(!needs.locations.IsCurrentlyOnMainMap());
+                                    },
+                                .Clicked = [this] { needs.locations.SwitchLocation(map::MapsSetup::DefaultMapID); }});
+}
+
 LivesButton::LivesButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views,
                          economy::ILivesManager& lives) {
     areas.RegisterButton(liveops::ButtonAreaCategory::Lives, engine::Resources::Load<Template>("Lives/LivesButton"),

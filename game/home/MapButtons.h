@@ -1,10 +1,11 @@
 #pragma once
 
-// The buttons that the home screen itself has: play and lives.
+// The buttons that the home screen itself has: play, lives, and the way back to it.
 
 #include "game/economy/Lives.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/ButtonAreas.h"
+#include "game/map/Locations.h"
 
 namespace home {
 
@@ -60,6 +61,18 @@ public:
 
 private:
     Fiber fiber;
+};
+
+// Back to the garden, from any other map.
+struct BackToGardenButtonSystem : composition::SystemComposer {
+    struct Needs {
+        liveops::ButtonAreaModel& areas;
+        map::MainMapLocationSwitch& locations;
+    } needs;
+    composition::Step button{[this] { Register(); }};
+
+private:
+    void Register();
 };
 
 struct LivesButtonSystem : composition::SystemComposer {

@@ -12,6 +12,7 @@
 //     PostProcess.h, Profiles.h      how all of it comes to the screen
 //     Moveables.h, Animatables.h     who walks and plays on it
 //     Figures.h, Residents.h         people and animals, and how they spend their days
+//     Locations.h                    doors to other maps
 //
 // There is one map object for the whole run; the MapLoader fills it with one map of the game, and empties it again. It
 // is hidden while the player is elsewhere.
@@ -54,7 +55,8 @@ public:
 
     std::string CurrentMap;  // the id of the loaded map; empty without one
     MapBoundsInfo CurrentBounds;
-    bool IsStoryPlaying = false;  // people and animals belong to it then
+    bool IsStoryPlaying = false;            // people and animals belong to it then
+    Event<const std::string&> DoorEntered;  // to the map of this id
 
     bool Visible() const { return isVisible; }
     void SetVisible(bool visible);
@@ -77,7 +79,7 @@ public:
     virtual ~IMapUI() = default;
     virtual Routine<> HideUI() = 0;
     virtual Routine<> ShowUI() = 0;
-    virtual void SetUIActive(bool active) = 0;  // the same at once
+    virtual void SetUIActive(bool active) = 0;     // the same at once
     virtual engine::Camera* UICamera() const = 0;  // none while there are no buttons
 };
 

@@ -1,0 +1,42 @@
+#include "game/map/Locations.h"
+
+#include "engine/base/Clock.h"
+#include "game/map/Pictures.h"
+
+namespace map {
+
+void MapDoor::OnClickDown() { pressedAt = engine::Clock::Time(); }
+
+void MapDoor::OnClicked() {
+    constexpr double longest = 0.4;  // who holds it wants to choose how it looks
+    auto* area = GetObject().FindAbove<MapArea>();
+    if (engine::Clock::Time() - pressedAt < longest && (!area || area->isOpen)) OwnerMap->DoorEntered.Raise(mapID);
+}
+
+MainMapLocationSwitch::MainMapLocationSwitch(FullScreenManager& screens, Map& map, IMapLoader& loader)
+    : screens(screens),
+      map(map),
+      loader(loader),
+      midChange(screens.MidChange.Register([this](ChangeInfo) { return LoadDestination(); })),
+      entered(map.DoorEntered, [this](const std::string& mapId) {
+          if (!this->map.IsStoryPlaying) SwitchLocation(mapId);
+      }) {}
+
+void MainMapLocationSwitch::SwitchLocation(const std::string& destinationMapId) {
+    if (!change.IsTerminated()) return;
+    mapToSwitchTo = destinationMapId;
+    change.Start(screens.ChangeToSameScreen());
+}
+
+// Part of every change of the screen; others pass through.
+Routine<> MainMapLocationSwitch::LoadDestination() {
+    const std::string destination = std::exchange(mapToSwitchTo, {});
+    if (destination.empty()) co_return;
+    co_await loader.LoadMap(destination);
+    float progress = 0;
+    for (const double start = engine::Clock::Time();
+         map.IsLoading(progress) && engine::Clock::Time() - start < MaxWaitTime;)
+        co_await Frame{};
+}
+
+}  // namespace map

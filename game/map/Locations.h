@@ -1,0 +1,53 @@
+#pragma once
+
+// From one map to another: through a door on the map, or from a list of places.
+//
+//     piece House 881,0,-227 +MapDoor mapID=House                       # once its place is open
+//     locations.SwitchLocation("Main");                                 // behind a covered screen
+
+#include "game/foundation/FullScreenManager.h"
+#include "game/map/Map.h"
+
+namespace map {
+
+class COMPONENT() REQUIRES(map::MapObjectID) MapDoor : public MapComponent, public IMapClickableListener {
+public:
+    FIELD() std::string mapID;
+    void OnClickDown() override;
+    void OnClicked() override;
+
+private:
+    double pressedAt = 0;
+};
+
+class MainMapLocationSwitch {
+public:
+    MainMapLocationSwitch(FullScreenManager& screens, Map& map, IMapLoader& loader);
+
+    void SwitchLocation(const std::string& destinationMapId);  // nothing while one is under way
+    const std::string& GetCurrentMapId() const { return map.CurrentMap; }
+    bool IsCurrentlyOnMainMap() const { return map.CurrentMap == MapsSetup::DefaultMapID; }
+
+private:
+    static constexpr double MaxWaitTime = 5;  // seconds until the new map is shown as far as it is there
+    Routine<> LoadDestination();
+
+    FullScreenManager& screens;
+    Map& map;
+    IMapLoader& loader;
+    std::string mapToSwitchTo;
+    Fiber change;
+    On midChange, entered;
+};
+using IMainMapLocationSwitch = MainMapLocationSwitch;
+
+struct MainMapLocationSystem : composition::SystemComposer {
+    struct Needs {
+        FullScreenManager& screens;
+        Map& map;
+        IMapLoader& loader;
+    } needs;
+    PROVIDES MainMapLocationSwitch locationSwitch{needs.screens, needs.map, needs.loader};
+};
+
+}  // namespace map
