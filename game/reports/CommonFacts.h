@@ -1,0 +1,39 @@
+#pragma once
+
+// What most events have in common: where in the game the player is, and how far he has come.
+
+#include "game/analytics/Analytics.h"
+#include "game/composition/Container.h"
+#include "game/economy/Inventory.h"
+#include "game/foundation/Configuration.h"
+#include "game/foundation/FlowStack.h"
+#include "game/levelplay/MainLevels.h"
+
+namespace reports {
+
+using namespace foundation;
+
+std::string PathOf(const FlowStack& flows);  // "MainMapState/CorePlayFlow", the lowest first
+
+struct PuzzleCoreCommonAnalyticsSystem : composition::SystemComposer {
+    struct Needs {
+        analytics::IAnalytics& analytics;
+        FlowStack& flows;
+        ConfigurationService& configuration;
+        economy::InventoryService& inventory;
+        levelplay::MainLevelsManager& levels;
+    } needs;
+    composition::Step facts{[this] {
+        needs.analytics.RegisterDecorator<analytics::BasicEvent>([this](analytics::BasicEvent& event) {
+            event.ConfigVersion = needs.configuration.GetVersion();
+            event.FlowLocation = PathOf(needs.flows);
+            event.Context = "main";
+            event.UserLives = needs.inventory.Lives();
+            event.UserProgression = needs.levels.GetFarthestUnlockedHumanNumber();
+            event.IsLoopingMainLevels = needs.levels.AllLevelsCompleted();
+        });
+    }};
+};
+using PuzzleCoreCommonAnalyticsSystemBuilder = PuzzleCoreCommonAnalyticsSystem;
+
+}  // namespace reports

@@ -1,0 +1,45 @@
+#pragma once
+
+// Where coins, lives and boosters come from, and what they are spent on. Changes without a cause are nobody's business.
+
+#include "game/analytics/Analytics.h"
+#include "game/composition/Container.h"
+#include "game/economy/Inventory.h"
+
+namespace reports {
+
+using namespace foundation;
+
+struct EVENT() BasicItemsChangedEvent : analytics::BasicEvent {
+    int TotalAmount = 0;  // after the change
+    std::string ShopItemProduct;
+};
+struct EVENT() ItemsChangedEvent : BasicItemsChangedEvent {
+    std::string ItemType;
+};
+struct EVENT("coinsReceived", "Inventory") CoinsReceivedEvent : BasicItemsChangedEvent {
+    int AmountReceived = 0;
+    std::optional<std::string> TransactionId, PurchaseSessionId;
+};
+struct EVENT("coinsUsed", "Inventory") CoinsUsedEvent : BasicItemsChangedEvent {
+    int AmountUsed = 0;
+};
+struct EVENT("itemsReceived", "Inventory") ItemsReceivedEvent : ItemsChangedEvent {
+    int AmountReceived = 0;
+    std::optional<std::string> TransactionId, PurchaseSessionId;
+};
+struct EVENT("itemsUsed", "Inventory") ItemsUsedEvent : ItemsChangedEvent {
+    int AmountUsed = 0;
+};
+
+struct InventoryReports : composition::SystemComposer {
+    struct Needs {
+        analytics::IAnalytics& analytics;
+        economy::InventoryService& inventory;
+    } needs;
+    On changed{needs.inventory.InventoryChanged, [this](const economy::ItemChangeInfo& change) { Tell(change); }};
+
+    void Tell(const economy::ItemChangeInfo& change) const;
+};
+
+}  // namespace reports

@@ -1,0 +1,35 @@
+#include "game/analytics/Definitions.h"
+#include "game/economy/TimedItems.h"
+#include "game/foundation/LocalStorageTestTypes.h"
+#include "game/reports/CommonFacts.h"
+#include "game/reports/InventoryReports.h"
+#include "game/reports/LevelReports.h"
+
+using namespace reports;
+
+TEST(ReportsTest, EveryChangeWithACauseIsTold) {
+    MemoryStorage storage;
+    MemoryString boot;
+    Event<> resumed;
+    composition::ApplicationLifeCycleEvents life(boot, resumed);
+    persistence::UserSettings settings(storage);
+    persistence::TimeTracker timers(storage, life);
+    economy::InventorySystem system{.needs = {settings, timers, life}};
+    economy::InventoryService& inventory = system.inventoryService;
+    analytics::Analytics analytics;
+    InventoryReports reports{.needs = {analytics, inventory}};
+    auto told = [&](const char* name) {
+        const Json* event = analytics.Last(name);
+        return event ? fmt::format("{} {} {}", (*event)["TotalAmount"].Int(), (*event)["ShopItemProduct"].Text(),
+                                   (*event)["AmountReceived"].Int() - (*event)["AmountUsed"].Int())
+                     : "";
+    };
+    inventory.Add("Coin", 100, "levelWon");
+    inventory.Consume("Coin", 30, "continue");
+    inventory.Add("Life", 1, std::nullopt);
+    EXPECT_EQ(told("coinsReceived"), "100 levelWon 100");
+    EXPECT_EQ(told("coinsUsed"), "70 continue -30");
+    EXPECT_EQ(told("itemsReceived"), "");
+    inventory.Add("Life", 2, "gift");
+    EXPECT_EQ((*analytics.Last("itemsReceived"))["ItemType"].Text(), "Life");
+}
