@@ -3,6 +3,7 @@
 #include <glm/gtc/matrix_transform.hpp>
 
 #include "engine/base/Clock.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Application.h"
 
 namespace engine {
@@ -23,12 +24,13 @@ public:
     // Those that nobody sees keep their last picture; so do the others in every second frame.
     void Draw() {
         if (figures.empty() || !Device::Current()) return;
+        const float before = std::exchange(enlarged, Enlarged());
+        bool needsRoom = enlarged != before;
         std::vector<FigureRenderer*> due;
         for (size_t i = 0; i < figures.size(); ++i) {
             const bool isNew = figures[i]->cell.width == 0;
             if (isNew || (figures[i]->IsVisible() && (Clock::FrameCount() + i) % 2 == 0)) due.push_back(figures[i]);
         }
-        bool needsRoom = false;
         for (auto* figure : due) {
             figure->Shape();
             const Vec2 size = SizeOf(*figure);
@@ -44,10 +46,18 @@ public:
     }
 
 private:
-    static constexpr float enlarged = 2;  // pixels for a unit
     static constexpr int side = 1024;
 
-    static Vec2 SizeOf(const FigureRenderer& figure) { return glm::ceil((figure.high - figure.low) * enlarged) + 2.f; }
+    // Pixels for a unit: twice as many as on the screen, in steps, so that zooming rarely draws all anew.
+    float Enlarged() const {
+        float shown = 1;
+        for (auto* camera : Camera::All())
+            if (camera->cullingMask >> figures[0]->GetObject().layer & 1)
+                shown = camera->TargetSize().y / 2 / camera->orthographicSize;
+        return std::clamp(std::round(shown * 2), 2.f, 4.f);
+    }
+
+    Vec2 SizeOf(const FigureRenderer& figure) const { return glm::ceil((figure.high - figure.low) * enlarged) + 2.f; }
 
     // Rows from the top, with some room for poses that reach further.
     void Arrange() {
@@ -112,6 +122,7 @@ private:
     }
 
     std::vector<FigureRenderer*> figures;
+    float enlarged = 2;
     std::unique_ptr<Texture> page;
     std::unique_ptr<Material> material = std::make_unique<Material>();
     Material clearing, drawing;

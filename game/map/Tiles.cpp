@@ -6,6 +6,11 @@
 
 namespace map {
 
+Rect MapTileDatabase::PlaceOf(int x, int y) const {
+    const Vec2 from = Vec2(x, y) * TileSize, sides = glm::min(size - from, Vec2(TileSize));
+    return {lowerLeft.x + from.x, lowerLeft.y + from.y, sides.x, sides.y};
+}
+
 MapTileRenderer::MapTileRenderer(MapCamera& camera)
     : camera(camera),
       parent(Object::Create("Ground")),
@@ -41,7 +46,7 @@ void MapTileRenderer::Render() {
     if (!database) return;
     const Rect view = camera.View();
     auto index = [&](float at, int part) {
-        return static_cast<int>(std::floor((at - database->lowerLeft[part]) / TileSize));
+        return static_cast<int>(std::floor((at - database->lowerLeft[part]) / MapTileDatabase::TileSize));
     };
     low = {std::max(index(view.x, 0), 0), std::max(index(view.y, 1), 0)};
     high = {std::min(index(view.Right(), 0), database->across - 1), std::min(index(view.Top(), 1), database->down - 1)};
@@ -78,10 +83,10 @@ void MapTileRenderer::Show(Place place, Tile& tile) {
     Object& object = Object::Create(fmt::format("{} {}", place.first, place.second), parent.Get());
     object.layer = Map::Layer;
     object.transform.SetRotation(ClientGameSetup::Get().Rotation());
-    object.transform.SetPosition(
-        ClientGameSetup::Get().OnGround(database->lowerLeft + Vec2(place.first, place.second) * TileSize));
+    const Rect seen = database->PlaceOf(place.first, place.second);
+    object.transform.SetPosition(ClientGameSetup::Get().OnGround({seen.x, seen.y}));
     auto& quad = object.Add<engine::MeshRenderer>();
-    quad.mesh.AddQuad({0, 0, TileSize, TileSize}, {0, 0, 1, 1}, engine::Pixel());
+    quad.mesh.AddQuad({0, 0, seen.width, seen.height}, {0, 0, 1, 1}, engine::Pixel());
     quad.material = tile.material.get();
     quad.sortingLayer = GetSortingLayer(MapZLayer::Flat, true);
     tile.object = object;

@@ -15,15 +15,15 @@ public:
     FIELD() int across = 0;
     FIELD() int down = 0;
     FIELD() Vec2 lowerLeft{0, 0};  // of the first square, on the map's pictures
-    FIELD() Vec2 size{0, 0};       // of the whole; the last squares may reach beyond it
-    FIELD() int pixels = 1024;     // of the side of a square
+    FIELD() Vec2 size{0, 0};       // of the whole; the last squares are as large as what is left
     FIELD() int64_t drawing = 0;   // by which the packer knows it again
+
+    static constexpr float TileSize = 1024;
+    Rect PlaceOf(int x, int y) const;  // of a square, on the map's pictures
 };
 
 class MapTileRenderer {
 public:
-    static constexpr float TileSize = 1024;
-
     explicit MapTileRenderer(MapCamera& camera);
 
     void Load(std::shared_ptr<engine::Bundle> ground);  // none: a map without

@@ -45,7 +45,7 @@ void PackTiles(const Look& look, const fs::path& folder, const fs::path& out) {
     Load(document, file);
     const auto box = BoxOf(document);
     const double scale = document.document_element().attribute("width").as_double(box[2]) / box[2];
-    const int pixels = static_cast<int>(std::lround(side * scale));
+    auto pixels = [&](double units) { return static_cast<int>(std::lround(units * scale)) + 2 * margin; };
     const TileGrid grid = GridOf(folder);
     auto draw = [&](const std::optional<Area>& seen) {
         try {
@@ -56,12 +56,11 @@ void PackTiles(const Look& look, const fs::path& folder, const fs::path& out) {
     };
 
     // It takes long, and most changes of the look don't touch it.
+    const size_t drawing = std::hash<std::string>()(draw({}) + Number(scale)) >> 12;
     const std::string index = "{\"class\": \"MapTileDatabase\", \"across\": " + std::to_string(grid.across) +
                               ", \"down\": " + std::to_string(grid.down) + ", \"lowerLeft\": [" + Number(box[0]) +
                               ", " + Number(-box[1] - box[3]) + "], \"size\": [" + Number(box[2]) + ", " +
-                              Number(box[3]) +
-                              "], \"drawing\": " + std::to_string(std::hash<std::string>()(draw({})) >> 12) +
-                              ", \"pixels\": " + std::to_string(pixels) + "}\n";
+                              Number(box[3]) + "], \"drawing\": " + std::to_string(drawing) + "}\n";
     const fs::path indexFile = out.string() + ".json";
     if (fs::exists(indexFile) && Read(indexFile) == index) return;
 
@@ -71,11 +70,13 @@ void PackTiles(const Look& look, const fs::path& folder, const fs::path& out) {
         for (int i; (i = next++) < grid.across * grid.down;) {
             const int x = i % grid.across, y = i / grid.across;
             const double around = margin / scale;
+            const double wide = std::min(side, box[2] - x * side), high = std::min(side, box[3] - y * side);
             Picture tile;
-            tile.width = tile.height = pixels + 2 * margin;
+            tile.width = pixels(wide);
+            tile.height = pixels(high);
             try {
-                Render(draw(Area{box[0] + x * side - around, box[1] + box[3] - (y + 1) * side - around,
-                                 side + 2 * around, side + 2 * around}),
+                Render(draw(Area{box[0] + x * side - around, box[1] + box[3] - y * side - high - around,
+                                 wide + 2 * around, high + 2 * around}),
                        tile, tile.width);
             } catch (const std::exception& error) {
                 problem = error.what();

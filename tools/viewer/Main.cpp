@@ -25,6 +25,7 @@
 #include "game/map/Pictures.h"
 #include "game/map/PostProcess.h"
 #include "game/map/Props.h"
+#include "game/map/Tiles.h"
 
 using namespace engine;
 
@@ -106,20 +107,18 @@ void MeasureFrames(Camera& camera) {
 void AddGround(const std::string& map) {
     static std::vector<std::unique_ptr<Material>> materials;
     const auto bundle = Bundle::Open(Bundle::Packaged(map + "_Ground.assetbundle"));
-    auto text = bundle ? bundle->ReadFile("Ground", ".json") : std::nullopt;
-    if (!text) return;
-    const Json grid = Json::Parse(*text, "Ground.json");
-    const Vec2 corner(grid["lowerLeft"].Items()[0].Number(), grid["lowerLeft"].Items()[1].Number());
-    for (int y = 0; y < grid["down"].Int(); ++y)
-        for (int x = 0; x < grid["across"].Int(); ++x) {
-            auto& tile = Object::Create("Tile").Add<MeshRenderer>();
-            tile.GetTransform().SetLocalRotation(map::ClientGameSetup::Get().Rotation());
-            tile.mesh.AddQuad({corner.x + 1024.f * x, corner.y + 1024.f * y, 1024, 1024}, {0, 0, 1, 1}, Pixel());
-            tile.sortingLayer = -1;
-            materials.push_back(std::make_unique<Material>());
-            materials.back()->texture = bundle->Load<Texture>(fmt::format("Ground/{}_{}", x, y));
-            tile.material = materials.back().get();
-        }
+    const auto grid = bundle ? bundle->Load<map::MapTileDatabase>("Ground") : nullptr;
+    for (int i = 0; grid && i < grid->across * grid->down; ++i) {
+        const int x = i % grid->across, y = i / grid->across;
+        auto& tile = Object::Create("Tile").Add<MeshRenderer>();
+        tile.GetTransform().SetLocalRotation(map::ClientGameSetup::Get().Rotation());
+        tile.mesh.AddQuad(grid->PlaceOf(x, y), {0, 0, 1, 1}, Pixel());
+        tile.sortingLayer = -1;
+        materials.push_back(std::make_unique<Material>());
+        materials.back()->texture = bundle->Load<Texture>(fmt::format("Ground/{}_{}", x, y));
+        materials.back()->texture->KeepOnlyOpacity();
+        tile.material = materials.back().get();
+    }
 }
 
 void Show(const std::string& place, const std::string& picture, std::istringstream words) {
@@ -177,6 +176,8 @@ void Show(const std::string& place, const std::string& picture, std::istringstre
     camera.GetTransform().SetLocalRotation(view.Rotation());
     camera.GetTransform().SetPosition(Ground(at) - view.Forward() * farAway);
     camera.farPlane = 2 * farAway;
+    camera.cullingMask =
+        ~(1 << map::MapLightingSetup::LightingLayer | 1 << map::MapLightingSetup::LightingAdditiveLayer);
     camera.orthographicSize = static_cast<float>(window.height) / 2 / zoom;
     camera.background = {0.56f, 0.72f, 0.36f, 1};
     const map::MapCameraPostProcess light(camera);
