@@ -2,7 +2,7 @@
 
 // Plays the game as a person would, from a file of lines:
 //
-//   tap NAME           presses and releases what has this name or path; waits up to 10 s for it to be there
+//   tap NAME           presses and releases what has this name or path, once it rests on the screen; waits up to 10 s
 //   tap X Y            the same at a place, in parts of the screen from the lower left: tap 0.5 0.1
 //   hold …             the same, but releases after a while
 //   drag X Y X2 Y2
@@ -40,7 +40,7 @@ private:
     int frames = 0;  // since the line began
     double started = 0;
     std::string picture;
-    engine::Vec2 place{0, 0};
+    engine::Vec2 place{0, 0}, last{-1, -1};
     bool failed = false;
 
     struct Moment {
