@@ -121,7 +121,7 @@ bool Script::Run(const std::string& line) {
                 // Where it rests: what is on its way is missed.
                 const Vec2 now = PlaceOf(*object).value_or(Vec2(-1));
                 const bool isSeen = now.x >= 0 && now.y >= 0 && now.x < screen.x && now.y < screen.y;
-                if (isSeen && glm::distance(now, std::exchange(last, now)) < 1) place = now;
+                if (isSeen && glm::distance(now, std::exchange(seenAt, now)) < 1) place = now;
             }
             if (place == Vec2(-1)) return giveUp();
             frames = 0;

@@ -40,7 +40,7 @@ private:
     int frames = 0;  // since the line began
     double started = 0;
     std::string picture;
-    engine::Vec2 place{0, 0}, last{-1, -1};
+    engine::Vec2 place{0, 0}, seenAt{-1, -1};
     bool failed = false;
 
     struct Moment {
