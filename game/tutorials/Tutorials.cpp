@@ -143,9 +143,9 @@ bool Tutorials::IsEnabled() const {
 UIView* Tutorials::FindView(const std::string& name) const {
     for (auto layer = views.Layers().rbegin(); layer != views.Layers().rend(); ++layer) {
         auto& view = (*layer)->View;
-        if (!view || !view->GetObject().IsActiveInHierarchy()) continue;
+        if (!view) continue;
         if (TemplateName(*view) == name) return view->IsClosing() ? nullptr : view.Get();
-        if (!IsLookedThrough(*view)) return nullptr;
+        if (view->GetObject().IsActiveInHierarchy() && !IsLookedThrough(*view)) return nullptr;
     }
     return nullptr;
 }
@@ -217,20 +217,29 @@ Routine<> Tutorials::Run(TutorialDefinition definition) {
         .TutorialName = definition.name, .FolderId = definition.stepsFolderGuid, .ConditionId = condition});
 }
 
-Routine<> Tutorials::WaitUntilViewReady(std::string viewName) {
+// What is to be lit may be hidden for a while, or fly in.
+Routine<> Tutorials::WaitUntilViewReady(TutorialStep step) {
     isWaitingForView = true;
     waitingSince = Clock::Time();
     OnExit found{[this] { isWaitingForView = false; }};
-    do {
+    std::optional<Vec3> lastPlace;
+    while (true) {
         ui::InputLock lock;  // nobody answers before he is asked
         while (views.AnyViewsAnimating()) co_await Frame{};
         lock.Release();
-        if (!FindView(viewName)) co_await Frame{};
-    } while (!FindView(viewName));
+        if (auto* view = FindView(step.viewName)) {
+            auto* target = step.target.empty() ? &view->GetObject() : FindInView(*view, step.target);
+            std::optional<Vec3> place;
+            if (target && target->IsActiveInHierarchy()) place = target->transform.Position();
+            if (place && place == lastPlace) co_return;
+            lastPlace = place;
+        }
+        co_await Frame{};
+    }
 }
 
 Routine<bool> Tutorials::RunStep(TutorialStep step) {
-    co_await WaitUntilViewReady(step.viewName);
+    co_await WaitUntilViewReady(step);
     const Handle<UIView> view = FindView(step.viewName);
     const auto look = engine::Resources::Load<engine::Template>(step.tutorialStepContentName);
     if (!look) {
@@ -278,9 +287,28 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
     const int needed =
         needsAll ? static_cast<int>(triggers.size()) : std::min<int>(1, static_cast<int>(triggers.size()));
     const auto isThere = [&] { return view && !view->IsClosing(); };
-    co_await FiberHelper::RunWhile(FiberHelper::RunParallel(std::move(triggers)),
-                                   [&] { return finished < needed && isThere(); });
+    int framesWithoutView = 0;  // a press that closes the view counts, and is heard a frame later
+    co_await FiberHelper::RunWhile(FiberHelper::RunParallel(std::move(triggers)), [&] {
+        return finished < needed && (isThere() || ++framesWithoutView < 3);
+    });
     co_return finished >= needed || isThere();
+}
+
+// ---- The way into the game ----
+
+bool ViewTutorialsClientSystem::IsAt(int levelsWon, size_t activeTask) const {
+    if (!needs.storylines.DoesStorylineExist(story::StorylineDatabase::Main)) return false;
+    auto& story = needs.storylines.GetMainStorylineProgression();
+    if (needs.levels.CurrentLevel() != levelsWon || story.CurrentChapter() != 1) return false;
+    const auto active = story.GetActiveTasks();
+    return activeTask < story.AllTasks().size() && std::ranges::count(active, story.AllTasks()[activeTask]) > 0;
+}
+
+Routine<> ViewTutorialsClientSystem::WaitForTutorial(bool& breakFlow) {
+    while (needs.tutorials.IsOnScreen()) {
+        breakFlow = true;
+        co_await Frame{};
+    }
 }
 
 }  // namespace tutorials

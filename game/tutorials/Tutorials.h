@@ -19,6 +19,7 @@
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
 #include "game/persistence/UserSettings.h"
+#include "game/story/Story.h"
 #include "game/tutorials/Elements.h"
 
 namespace tutorials {
@@ -106,7 +107,7 @@ private:
     const TutorialModel* ModelOf(const std::string& persistId) const;
     Routine<> Run(TutorialDefinition definition);
     Routine<bool> RunStep(TutorialStep step);  // false: its view has gone
-    Routine<> WaitUntilViewReady(std::string viewName);
+    Routine<> WaitUntilViewReady(TutorialStep step);
     views::UIView* FindView(const std::string& name) const;  // if it is the topmost that counts
 
     views::UIViewManager& views;
@@ -145,25 +146,29 @@ struct EVENT("tutorialStep") TutorialStepAnalyticsEvent : analytics::BasicEvent 
 COMMAND("tutorials", "Lets tutorials over screens start, or no more: tutorials false") void AllowTutorials(
     bool allowed);
 
-// Pop-ups wait while a tutorial is on screen, and then leave the player alone.
+// The way into the game: play, buy the first task with the star, play on. Pop-ups wait while a tutorial is on screen, and
+// then leave the player alone.
 struct ViewTutorialsClientSystem : composition::SystemComposer {
     struct Needs {
         Tutorials& tutorials;
         liveops::Placements& placements;
         levelplay::MainLevelsManager& levels;
+        story::StorylineProgressionCollection& storylines;
+        story::StoryEvents& story;
     } needs;
-    composition::Step intro{[this] {
-        needs.tutorials.AddCondition("IntroTutorials/CompleteIntro",
-                                     [this] { return needs.levels.CurrentLevel() == 0; });
+    composition::Step conditions{[this] {
+        auto add = [this](const char* id, int levelsWon, size_t activeTask) {
+            needs.tutorials.AddCondition(id, [=, this] { return IsAt(levelsWon, activeTask); });
+        };
+        add("IntroTutorials/CompleteIntro", 0, 1);
+        add("IntroTutorials/CompleteFirstLevel", 1, 1);
+        add("IntroTutorials/CompleteFirstTask", 1, 2);
     }};
+    On taskEnded{needs.story.TaskEnded, [this](auto&) { needs.tutorials.TryToRunAllTutorials(); }};
     liveops::CanBreakPopUp lock{needs.placements, "ViewTutorialsLock",
                                 [this](auto&, bool& breakFlow) { return WaitForTutorial(breakFlow); }};
-    Routine<> WaitForTutorial(bool& breakFlow) {
-        while (needs.tutorials.IsOnScreen()) {
-            breakFlow = true;
-            co_await Frame{};
-        }
-    }
+    bool IsAt(int levelsWon, size_t activeTask) const;  // in the first chapter
+    Routine<> WaitForTutorial(bool& breakFlow);
 };
 
 }  // namespace tutorials

@@ -1,6 +1,7 @@
 #include "game/tutorials/Tutorials.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/home/HomeStory.h"
 #include "game/home/MapButtons.h"
 
 using namespace tutorials;
@@ -91,8 +92,9 @@ TEST_F(TutorialsTest, AViewThatGoesEndsItsTutorialWhichIsThenNotDone) {
 TEST_F(TutorialsTest, TheFirstThingToDoIsToPlay) {
     game.Get<ViewTutorialsClientSystem>();
     game.Get<home::LevelFlowPlayButtonSystem>();
+    game.Get<home::HomeStory>();
     game.ShowMap();
-    game.Seconds(2);
+    game.Seconds(6);  // the story's first scene
     ASSERT_TRUE(tutorials.RunningTutorial());
     EXPECT_EQ(tutorials.RunningTutorial()->name, "CompleteIntro");
     bool breaksFlow = false;
