@@ -1,0 +1,56 @@
+#include "game/mergeboard/LevelData.h"
+
+namespace mergeboard {
+
+SerializableDateTime SerializableDateTime::FromDateTime(DateTime moment) {
+    const auto parts = moment.GetParts();
+    return {parts.year, parts.month, parts.day, parts.hour, parts.minute, parts.second, parts.millisecond};
+}
+DateTime SerializableDateTime::ToDateTime() const {
+    const bool isDate = Year >= 1970 && Year < 9999 && Month >= 1 && Month <= 12 && Day >= 1 && Day <= 31 &&
+                        Hour >= 0 && Hour < 24 && Minute >= 0 && Minute < 60 && Second >= 0 && Second < 60;
+    if (!isDate) return DateTime::FromUnix(0);
+    return DateTime(Year, Month, Day, Hour, Minute, Second).AddSeconds(std::clamp(Millisecond, 0, 999) / 1000.0);
+}
+
+static size_t PlaceOf(const MergeBoardDataDictionary& boards, const std::string& guid) {
+    const size_t count = std::min(boards.Guids.size(), boards.LevelsData.size());
+    for (size_t i = 0; i < count; ++i)
+        if (boards.Guids[i] == guid) return i;
+    return std::string::npos;
+}
+
+const LevelData* MergeBoardDataDictionary::Find(const std::string& guid) const {
+    const size_t place = PlaceOf(*this, guid);
+    return place == std::string::npos ? nullptr : &LevelsData[place];
+}
+void MergeBoardDataDictionary::Update(const std::string& guid, LevelData data) {
+    if (const size_t place = PlaceOf(*this, guid); place != std::string::npos) {
+        LevelsData[place] = std::move(data);
+        return;
+    }
+    const size_t count = std::min(Guids.size(), LevelsData.size());
+    Guids.resize(count);
+    LevelsData.resize(count);
+    Guids.push_back(guid);
+    LevelsData.push_back(std::move(data));
+}
+void MergeBoardDataDictionary::Remove(const std::string& guid) {
+    const size_t place = PlaceOf(*this, guid);
+    if (place == std::string::npos) return;
+    Guids.erase(Guids.begin() + static_cast<ptrdiff_t>(place));
+    LevelsData.erase(LevelsData.begin() + static_cast<ptrdiff_t>(place));
+}
+
+void MergeBoardDataPersistableState::MergeFromOther(const MergeBoardDataPersistableState& newest,
+                                                    const MergeBoardDataPersistableState* last) {
+    for (size_t i = 0; i < std::min(newest.Boards.Guids.size(), newest.Boards.LevelsData.size()); ++i) {
+        const std::string& guid = newest.Boards.Guids[i];
+        const LevelData& data = newest.Boards.LevelsData[i];
+        const LevelData* before = last ? last->Boards.Find(guid) : nullptr;
+        const bool changedThere = !before || JsonSerializer::Encode(*before) != JsonSerializer::Encode(data);
+        if (changedThere || !Boards.Find(guid)) Boards.Update(guid, data);
+    }
+}
+
+}  // namespace mergeboard

@@ -1,0 +1,146 @@
+#pragma once
+
+// A merge board as text, both as it was designed and as the player left it:
+//
+//     {"bd": {"width": 7, "height": 9, "cells": [{"x": 0, "y": 0}, …], "pcs": [{"x": 3, "y": 4, "id": "Shed"}, …]},
+//      "sd": {"mb": {"_type_": "mb", …}}}
+//
+// x grows to the right, y upward. Cells that are not listed are holes; no cell listed at all means all of them. A free
+// cell needs no entry in "pcs".
+
+#include "engine/base/DateTime.h"
+#include "game/mergeboard/Pieces.h"
+
+namespace mergeboard {
+
+using engine::DateTime;
+
+struct Coord {
+    KEY("x") int x = 0;
+    KEY("y") int y = 0;
+    friend Coord operator+(Coord a, Coord b) { return {a.x + b.x, a.y + b.y}; }
+    friend Coord operator-(Coord a, Coord b) { return {a.x - b.x, a.y - b.y}; }
+    friend auto operator<=>(const Coord&, const Coord&) = default;
+};
+
+// A moment in UTC. Fields that are no date count as long past, so that a damaged wait is simply over.
+struct SerializableDateTime {
+    KEY("y") int Year = 0;
+    KEY("mon") int Month = 0;
+    KEY("d") int Day = 0;
+    KEY("h") int Hour = 0;
+    KEY("min") int Minute = 0;
+    KEY("s") int Second = 0;
+    KEY("ms") int Millisecond = 0;
+
+    static SerializableDateTime FromDateTime(DateTime moment);
+    DateTime ToDateTime() const;
+};
+
+// What has happened to a piece.
+struct RuntimeState {
+    virtual ~RuntimeState() = default;
+    virtual std::shared_ptr<RuntimeState> CreateCopy() const = 0;
+};
+struct JSONTYPE("SpawnerRuntimeState") SpawnerRuntimeState : RuntimeState {
+    KEY("spawnCount") int SpawnCount = 0;  // since its last rest
+    KEY("lastWaitStartDateTime") std::optional<SerializableDateTime> LastWaitStartDateTime;
+    KEY("lastWaitTimeDurationInSeconds") int LastWaitTimeDurationInSeconds = 0;
+    KEY("wasWaiting") bool WasWaiting = false;
+    std::shared_ptr<RuntimeState> CreateCopy() const override { return std::make_shared<SpawnerRuntimeState>(*this); }
+};
+struct JSONTYPE("ConsumerRuntimeState") ConsumerRuntimeState : SpawnerRuntimeState {
+    KEY("wasMaxLevelReached") bool WasMaxLevelReached = false;  // it is full, and spawns
+    KEY("consumedPiecesIds") std::vector<std::string> ConsumedPiecesIds;
+    std::shared_ptr<RuntimeState> CreateCopy() const override { return std::make_shared<ConsumerRuntimeState>(*this); }
+};
+struct JSONTYPE("BubbleRuntimeState") BubbleRuntimeState : RuntimeState {
+    KEY("CreationTime") std::optional<SerializableDateTime> CreationTime;
+    KEY("lastWaitTimeDurationInSeconds") int LastWaitTimeDurationInSeconds = 0;
+    KEY("shouldWaitUntilBought") bool ShouldWaitUntilBought = false;  // the first one is a gift, and stays
+    std::shared_ptr<RuntimeState> CreateCopy() const override { return std::make_shared<BubbleRuntimeState>(*this); }
+};
+
+struct PieceData {
+    KEY("x") int x = 0;
+    KEY("y") int y = 0;
+    KEY("id") std::string id;
+    KEY("sd") std::vector<std::shared_ptr<RuntimeState>> states;
+};
+struct BoardData {
+    KEY("width") int width = 0;
+    KEY("height") int height = 0;
+    KEY("cells") std::vector<Coord> cells;
+    KEY("pcs") std::vector<PieceData> pieces;
+};
+
+struct KnownPieces {
+    KEY("p") std::vector<std::string> Pieces;  // in the order in which the player met them
+    void Add(const std::string& id) {
+        if (!Contains(id)) Pieces.push_back(id);
+    }
+    bool Contains(const std::string& id) const { return std::ranges::find(Pieces, id) != Pieces.end(); }
+};
+struct GoalPersistableData {
+    KEY("tpid") std::string TargetPieceId;
+    KEY("tpa") std::string TargetPieceAmount;
+};
+struct ObjectivePersistableData {
+    KEY("oid") std::string ObjectiveId;
+    KEY("mbcr") std::string MergeBoardCurrencyReward = "None";
+    KEY("mbpr") std::string MergeBoardPieceReward = "None";
+    KEY("gspd") std::vector<GoalPersistableData> GoalsPersistableData;
+};
+struct CompletedObjectives {
+    KEY("od") std::vector<ObjectivePersistableData> TrackedCompletedObjectives;
+    KEY("t") int Total = 0;
+};
+struct CurrentObjectivesIDs {
+    KEY("ids") std::vector<std::string> Ids;
+};
+struct TutorialsPersistableData {
+    KEY("ps") std::vector<std::string> PlayedSequences;
+};
+
+struct LevelFeatureData {
+    virtual ~LevelFeatureData() = default;
+};
+struct JSONTYPE("mb") MergeLevelBasicData : LevelFeatureData {
+    KEY("kp") KnownPieces KnownPieces;
+    KEY("co") CompletedObjectives CompletedObjectives;
+    KEY("coids") CurrentObjectivesIDs CurrentObjectivesIDs;
+    KEY("t") TutorialsPersistableData TutorialsData;
+};
+// Pieces that the first free cells of their column get, the lowest first.
+struct JSONTYPE("MergeBoardSpawnC") MergeBoardSpawningConfiguration : LevelFeatureData {
+    KEY("pdsp") std::vector<PieceData> PreDeterminedPieces;
+};
+
+struct LevelData {
+    KEY("s") int Seed = -1;  // none: another one at each visit
+    KEY("bd") BoardData BoardData;
+    KEY("sd") std::map<std::string, std::shared_ptr<LevelFeatureData>> LevelSubDatas;
+
+    template <class T> T* GetData(const std::string& name) const {
+        const auto found = LevelSubDatas.find(name);
+        return found == LevelSubDatas.end() ? nullptr : dynamic_cast<T*>(found->second.get());
+    }
+};
+
+// All boards that the player has ever opened, by the level's guid.
+struct MergeBoardDataDictionary {
+    KEY("persistedMergeBoardDataGuids") std::vector<std::string> Guids;
+    KEY("persistedMergeBoardLevelsData") std::vector<LevelData> LevelsData;
+
+    const LevelData* Find(const std::string& guid) const;  // also none where the two lists don't fit together
+    void Update(const std::string& guid, LevelData data);
+    void Remove(const std::string& guid);
+};
+struct RECORD("mergeBoardDataPersistableState") MergeBoardDataPersistableState {
+    KEY("mergeBoardDataDictionary") MergeBoardDataDictionary Boards;
+
+    // A board that the cloud has changed since the last common state comes from there; all others stay.
+    void MergeFromOther(const MergeBoardDataPersistableState& newest, const MergeBoardDataPersistableState* last);
+};
+
+}  // namespace mergeboard

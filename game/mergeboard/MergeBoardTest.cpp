@@ -1,0 +1,315 @@
+#include <gtest/gtest.h>
+
+#include "game/mergeboard/Headless.h"
+
+namespace mergeboard {
+
+using Type = MergeInputResultType;
+
+static const MergeContent& Content() {
+    static const auto content = MergeContent::FromFolder("assets/resources/MergeBoard");
+    return content;
+}
+
+// A board drawn as in Board.json, and what the player does on it.
+struct TestBoard {
+    PlainWorld world;
+    std::unique_ptr<MergeGame> game;
+
+    explicit TestBoard(std::vector<std::string> rows) {
+        LevelData level;
+        level.BoardData = BoardPlan{"", std::move(rows)}.ToBoardData();
+        Open(std::move(level));
+    }
+    void Open(LevelData level) {
+        game = std::make_unique<MergeGame>(Content().Pieces, Content().Objectives, std::move(level), world, 7);
+    }
+    void Reopen() { Open(world.saved); }  // as after a kill
+    Type Drag(Coord from, Coord to) { return game->HandleInput({from, to, true}).Type; }
+    MergeInputResult Tap(Coord at) { return game->HandleInput({at, at}); }
+    Type Spawn(Coord at) {
+        game->Select(At(at));
+        return Tap(at).Type;
+    }
+    PiecePtr At(Coord at) { return game->GetBoard().Get(at); }
+    std::string Text() {
+        std::string text;
+        std::istringstream words(ToText(*game));
+        for (std::string word; words >> word;) text += (text.empty() ? "" : " ") + word;
+        return text;
+    }
+};
+
+TEST(BoardRandomTest, DrawsTheSameEverywhere) {
+    BoardRandom random(0);
+    std::vector<int> drawn;
+    for (int i = 0; i < 8; ++i) drawn.push_back(random.Range(0, 100));
+    EXPECT_EQ(drawn, (std::vector{72, 81, 76, 55, 20, 55, 90, 44}));
+    random.Seed(0);
+    EXPECT_EQ(random.NextValue(), 1559595546);
+    EXPECT_EQ(random.NextValue(), 1755192844);
+}
+
+TEST(MergeGameTest, ADragDoesWhatItsTargetAllows) {
+    struct Case {
+        const char *name, *board;
+        Coord from, to;
+        Type result;
+        const char* after;
+    };
+    const Case cases[] = {
+        {"two of a kind merge", "Rose1 . Rose1", {0, 0}, {2, 0}, Type::Merge, ". . Rose2"},
+        {"others change places", "Rose1 Tea1 .", {0, 0}, {1, 0}, Type::Swap, "Tea1 Rose1 ."},
+        {"a free cell takes it", "Rose1 . .", {0, 0}, {2, 0}, Type::Swap, ". . Rose1"},
+        {"the last of a chain merges no further", "Rose8 Rose8", {0, 0}, {1, 0}, Type::Swap, "Rose8 Rose8"},
+        {"a twin frees what is webbed", "Rose2 %Rose2", {0, 0}, {1, 0}, Type::Merge, ". Rose3"},
+        {"nothing else can be laid on a web", "Tea1 %Rose2", {0, 0}, {1, 0}, Type::Invalid, "Tea1 %Rose2"},
+        {"what is webbed stays where it is", "Rose2 %Rose2", {1, 0}, {0, 0}, Type::Return, "Rose2 %Rose2"},
+        {"a merge opens the crates around it",
+         "#Tea1 Rose1 Rose1 #%Tea2 #Tea3",
+         {1, 0},
+         {2, 0},
+         Type::Merge,
+         "#Tea1 . Rose2 %Tea2 #Tea3"},
+        {"a crate takes nothing", "Tea1 #Tea1", {0, 0}, {1, 0}, Type::Invalid, "Tea1 #Tea1"},
+        {"beyond the board", "Rose1 .", {0, 0}, {5, 0}, Type::OutOfBounds, "Rose1 ."},
+        {"back to where it was", "Rose1 .", {0, 0}, {0, 0}, Type::Return, "Rose1 ."},
+        {"from a free cell", ". Rose1", {0, 0}, {1, 0}, Type::None, ". Rose1"},
+        {"a sheep eats sprouts", "Rose2 Sheep", {0, 0}, {1, 0}, Type::Consume, ". Sheep"},
+        {"but no roses", "Rose4 Sheep", {0, 0}, {1, 0}, Type::Swap, "Sheep Rose4"},
+    };
+    for (auto& one : cases) {
+        TestBoard board({one.board});
+        EXPECT_EQ(board.Drag(one.from, one.to), one.result) << one.name;
+        EXPECT_EQ(board.Text(), one.after) << one.name;
+    }
+}
+
+TEST(MergeGameTest, ASelectedSpawnerFillsTheNearestCellsAndRests) {
+    TestBoard board({". . .", ". Shed .", ". . ."});
+    EXPECT_EQ(board.Tap({1, 1}).Type, Type::Select);
+    std::vector<Coord> order;
+    for (int i = 0; i < 8; ++i) order.push_back(board.Tap({1, 1}).Made->At);
+    EXPECT_EQ(order, (std::vector<Coord>{{2, 2}, {2, 1}, {2, 0}, {1, 2}, {1, 0}, {0, 2}, {0, 1}, {0, 0}}));
+    EXPECT_EQ(board.Tap({1, 1}).Type, Type::NoRoomForSpawn);
+    EXPECT_EQ(board.world.energy, 42);
+
+    const auto& shed = board.At({1, 1});
+    shed->Spawner->SpawnCount = shed->Definition->MaxSpawns - 1;
+    board.game->Select(board.At({0, 0}));
+    board.game->DestroySelectedPiece();
+    EXPECT_EQ(board.Spawn({1, 1}), Type::Spawn);
+    board.game->Select(board.At({0, 0}));
+    board.game->DestroySelectedPiece();
+    EXPECT_EQ(board.Spawn({1, 1}), Type::SpawnerCantSpawn);
+
+    board.Reopen();  // the rest goes on while the game is closed
+    board.world.now = board.world.now.AddSeconds(599);
+    board.game->Tick(1);
+    EXPECT_EQ(board.game->PriceOf(*board.At({1, 1})), 1);
+    EXPECT_EQ(board.Spawn({1, 1}), Type::SpawnerCantSpawn);
+    board.world.now = board.world.now.AddSeconds(1);
+    board.game->Tick(1);
+    EXPECT_EQ(board.Spawn({1, 1}), Type::Spawn);
+
+    board.world.energy = 0;
+    board.game->Select(board.At({0, 0}));
+    board.game->DestroySelectedPiece();
+    EXPECT_EQ(board.Spawn({1, 1}), Type::NoEnergyForSpawn);
+}
+
+TEST(MergeGameTest, AFedSheepDigestsGivesWoolAndIsHungryAgain) {
+    TestBoard board({"Rose2 Rose2 Rose2 Sheep", "Fruit2 Fruit2 . .", ". . . ."});
+    EXPECT_EQ(board.Spawn({3, 2}), Type::SpawnerCantSpawn);
+    EXPECT_EQ(board.Drag({0, 2}, {3, 2}), Type::Consume);
+    EXPECT_EQ(board.Drag({1, 2}, {3, 2}), Type::Consume);
+    EXPECT_EQ(board.Drag({2, 2}, {3, 2}), Type::ConsumerCantConsume);
+    board.Drag({0, 1}, {3, 2});
+    board.Reopen();
+    EXPECT_EQ(board.Drag({1, 1}, {3, 2}), Type::Consume);
+    EXPECT_EQ(board.Spawn({3, 2}), Type::SpawnerCantSpawn);
+    board.world.now = board.world.now.AddSeconds(120);
+    board.game->Tick(1);
+    const int wool = board.At({3, 2})->Definition->MaxSpawns;
+    int made = 0;
+    while (board.Spawn({3, 2}) == Type::Spawn) {
+        ++made;
+        for (auto& piece : std::vector(board.game->GetBoard().Pieces()))
+            if (piece->Id().starts_with("Wool")) board.game->GetBoard().Remove(piece);
+    }
+    EXPECT_EQ(made, wool);
+    EXPECT_TRUE(board.At({3, 2})->Consumer()->ConsumedPiecesIds.empty());
+}
+
+TEST(MergeGameTest, GiftsComeOutOfTheChestTheLastOneFirst) {
+    TestBoard board({"RewardBox . .", ". . ."});
+    board.world.rewarded = {"Rose1", "Gone", "Box1"};
+    board.Reopen();  // what no longer exists is forgotten
+    board.Open([] {
+        LevelData level;
+        level.BoardData = BoardPlan{"", {"RewardBox . .", ". . ."}}.ToBoardData();
+        return level;
+    }());
+    board.Tap({0, 1});
+    EXPECT_EQ(board.Tap({0, 1}).Made->Id(), "Box1");
+    EXPECT_EQ(board.Tap({0, 1}).Made->Id(), "Rose1");
+    EXPECT_EQ(board.Tap({0, 1}).Type, Type::SpawnerCantSpawn);
+    EXPECT_EQ(board.world.energy, 50);
+}
+
+TEST(MergeGameTest, ASoldPieceComesBackUntilAnotherIsSelected) {
+    TestBoard board({"Rose3 Shed Tea1"});
+    board.Tap({0, 0});
+    EXPECT_TRUE(board.game->DestroySelectedPiece());
+    EXPECT_EQ(board.world.coins, 1);
+    EXPECT_EQ(board.Text(), ". Shed Tea1");
+    EXPECT_EQ(board.game->RestoreDestroyedPiece()->Id(), "Rose3");
+    EXPECT_EQ(board.world.coins, 0);
+    board.game->DestroySelectedPiece();
+    board.Tap({2, 0});
+    EXPECT_EQ(board.game->RestoreDestroyedPiece(), nullptr);
+    board.Tap({1, 0});
+    EXPECT_FALSE(board.game->DestroySelectedPiece());  // a spawner is not for sale
+}
+
+TEST(MergeGameTest, ABubbleIsBoughtOrBurstsWithWhatIsInside) {
+    auto withBubble = [](TestBoard& board) {
+        auto state = std::make_shared<BubbleRuntimeState>();
+        state->CreationTime = SerializableDateTime::FromDateTime(board.world.now);
+        state->LastWaitTimeDurationInSeconds = 60;
+        board.game->GetBoard().Create("Bubble", {0, 0}, {state});
+        board.game->SaveImmediately();
+        board.Reopen();  // and keeps its price
+    };
+    TestBoard burst({"Rose5 ."});
+    withBubble(burst);
+    EXPECT_EQ(burst.Drag({0, 0}, {1, 0}), Type::Return);
+    burst.game->Pause(burst.At({0, 0}));  // the player is in the shop
+    burst.world.now = burst.world.now.AddSeconds(61);
+    burst.game->Tick(1);
+    EXPECT_EQ(burst.Text(), "oRose5 .");
+    burst.game->Unpause(burst.At({0, 0}));
+    burst.game->Tick(1);
+    EXPECT_EQ(burst.Text(), ". .");
+
+    TestBoard bought({"Rose5 ."});
+    withBubble(bought);
+    const int price = bought.At({0, 0})->Definition->BubblePrice;
+    EXPECT_FALSE(bought.game->Buy(bought.At({0, 0})));
+    bought.world.coins = price;
+    EXPECT_TRUE(bought.game->Buy(bought.At({0, 0})));
+    EXPECT_EQ(bought.world.coins, 0);
+    EXPECT_EQ(bought.Text(), "Rose5 .");
+}
+
+TEST(MergeGameTest, GoalsTakeWhatLiesOpenAndPayOnce) {
+    TestBoard board({"%Rose2 Rose2 Rose2 RewardBox"});
+    auto& objectives = board.game->GetObjectives();
+    const auto* first = objectives.Current()[0];
+    ASSERT_EQ(first->Goals[0].Piece, "Rose2");
+    const int energy = board.world.energy;
+    EXPECT_TRUE(board.game->CompleteObjective(*first));
+    EXPECT_FALSE(board.game->CompleteObjective(*first));
+    EXPECT_EQ(board.Text(), "%Rose2 . Rose2 RewardBox");
+    EXPECT_EQ(board.world.energy, energy + first->EnergyReward);
+    board.Reopen();
+    EXPECT_EQ(board.game->GetObjectives().CompletedCount(), 1);
+    EXPECT_NE(board.game->GetObjectives().Current()[0], first);
+}
+
+TEST(MergeGameTest, HintsPreferTheSelectedPieceAndLeaveGoalsAlone) {
+    TestBoard board({"Tea1 Tea1 . Tea1 %Honey1 Honey1"});
+    auto hint = board.game->FindHint();
+    ASSERT_TRUE(hint);
+    EXPECT_EQ(hint->OnePiece->At.x + hint->OtherPiece->At.x, 1);
+    board.Tap({3, 0});
+    hint = board.game->FindHint();
+    EXPECT_EQ(hint->OtherPiece->At.x, 3);
+    TestBoard wanted({"Rose2 Rose2"});
+    EXPECT_FALSE(wanted.game->FindHint());
+}
+
+// Any input at all, with kills between: nothing is doubled, nothing lost.
+TEST(MergeGameTest, TenThousandSenselessMovesAndAHundredKillsKeepTheBoardWhole) {
+    TestBoard board({"."});
+    board.Open(Content().Level);
+    BoardRandom random(3);
+    auto value = [&] {  // merging keeps it; only spawning adds to it, and selling takes away
+        int sum = 0;
+        for (auto& piece : board.game->GetBoard().Pieces())
+            if (const int level = Content().Pieces.PieceLevel(piece->Id())) sum += 1 << level;
+        return sum;
+    };
+    int before = value();
+    for (int i = 0; i < 10'000; ++i) {
+        if (i % 500 == 0) board.world.energy = 50;
+        const auto result = board.game->HandleInput(AnyInput(*board.game, random));
+        const int now = value();
+        int expected = before;
+        if (result.Type == Type::Spawn) expected += 1 << Content().Pieces.PieceLevel(result.Made->Id());
+        if (result.Type == Type::Consume) expected -= 1 << Content().Pieces.PieceLevel(result.FromPiece->Id());
+        if (result.Bubble) expected += 1 << Content().Pieces.PieceLevel(result.Made->Id());
+        ASSERT_EQ(now, expected) << i;
+        for (Coord at : board.game->GetBoard().Cells()) ASSERT_TRUE(board.At(at)) << i;
+        before = now;
+        board.game->Tick(0.02f);
+        if (i % 100 == 99) {
+            board.game->SaveImmediately();
+            const std::string text = board.Text();
+            board.Reopen();
+            ASSERT_EQ(board.Text(), text);
+        }
+    }
+}
+
+TEST(MergeGameTest, ADamagedBoardOpensAsFarAsItCanBeRead) {
+    const std::string good = JsonSerializer::Encode(Content().Level);
+    BoardRandom random(5);
+    int read = 0;
+    for (int i = 0; i < 300; ++i) {
+        std::string text = good;
+        if (i % 3 == 0) text.resize(static_cast<size_t>(random.Range(0, static_cast<int>(text.size()))));
+        for (int change = 0; change < 40 && !text.empty(); ++change) {
+            char& letter = text[static_cast<size_t>(random.Range(0, static_cast<int>(text.size())))];
+            if (std::isdigit(letter)) letter = static_cast<char>('1' + random.Range(0, 9));
+            if (std::islower(letter)) letter = static_cast<char>('a' + random.Range(0, 26));
+        }
+        std::optional<LevelData> level;
+        try {
+            level = JsonSerializer::Decode<LevelData>(text);
+        } catch (const JsonException&) {
+        }
+        if (!level) continue;
+        ++read;
+        TestBoard board({"."});
+        board.Open(std::move(*level));
+        for (int move = 0; move < 20; ++move) board.game->HandleInput(AnyInput(*board.game, random));
+        board.game->Tick(1);
+    }
+    EXPECT_GT(read, 50);
+}
+
+TEST(MergeGameTest, AFullBoardNeverEndsThePlay) {
+    for (int seed = 0; seed < 8; ++seed) {
+        const PlayerLife life = PlayLife(Content(), {}, seed);
+        EXPECT_EQ(life.fullVisits, 0);
+        EXPECT_GE(static_cast<int>(life.goals.size()), 50);
+    }
+}
+
+TEST(LevelDataTest, TheCloudBringsBoardsAndTakesNoneAway) {
+    auto state = [](std::map<std::string, int> boards) {
+        MergeBoardDataPersistableState made;
+        for (auto& [guid, seed] : boards) made.Boards.Update(guid, LevelData{seed});
+        return made;
+    };
+    auto own = state({{"a", 2}, {"b", 1}, {"own", 1}});
+    const auto last = state({{"a", 1}, {"b", 1}});
+    own.MergeFromOther(state({{"a", 1}, {"b", 3}, {"c", 1}}), &last);
+    EXPECT_EQ(own.Boards.Find("a")->Seed, 2);  // played here since
+    EXPECT_EQ(own.Boards.Find("b")->Seed, 3);  // played elsewhere
+    EXPECT_TRUE(own.Boards.Find("c"));
+    EXPECT_TRUE(own.Boards.Find("own"));
+}
+
+}  // namespace mergeboard

@@ -1,0 +1,115 @@
+#include "game/mergeboard/Objectives.h"
+
+#include "game/foundation/Logging.h"
+#include "game/mergeboard/BoardRandom.h"
+
+namespace mergeboard {
+
+std::string ObjectiveDefinition::Id() const {
+    std::string id = "Objective_";
+    for (auto& goal : Goals) id += (&goal == Goals.data() ? "Goal_" : "&Goal_") + goal.Piece;
+    if (CurrencyReward > 0) id += fmt::format("_CReward={}", CurrencyReward);
+    if (EnergyReward > 0) id += fmt::format("_EReward={}", EnergyReward);
+    if (PhotoAlbumReward > 0) id += fmt::format("_PAReward={}", PhotoAlbumReward);
+    if (!PieceReward.empty()) id += "_PReward=" + PieceReward;
+    return id;
+}
+
+void ObjectivesDefinitions::Check(const PieceSet& pieces) const {
+    std::set<std::string> ids;
+    for (auto& objective : Objectives) {
+        if (objective.Goals.empty() || objective.Goals.size() > 2)
+            throw std::runtime_error(objective.Id() + " must have one or two goals");
+        for (auto& goal : objective.Goals) pieces.Get(goal.Piece);
+        if (!objective.PieceReward.empty()) pieces.Get(objective.PieceReward);
+        if (!ids.insert(objective.Id()).second) throw std::runtime_error(objective.Id() + " is there twice");
+    }
+}
+
+Objectives::Objectives(const ObjectivesDefinitions& definitions, Board& board, MergeLevelBasicData& saved, int seed)
+    : definitions(definitions), board(board), saved(saved), random(std::make_unique<BoardRandom>(seed)) {
+    std::erase_if(saved.CurrentObjectivesIDs.Ids, [&](auto& id) {
+        auto found = std::ranges::find(definitions.Objectives, id, &ObjectiveDefinition::Id);
+        if (found != definitions.Objectives.end()) {
+            current.push_back(&*found);
+            return false;
+        }
+        Log::Warning("MergeBoard", "{} is no longer asked for", id);
+        return true;
+    });
+    Populate();
+}
+
+int Objectives::CountToWin() const {
+    return static_cast<int>(std::ranges::count(definitions.Objectives, false, &ObjectiveDefinition::CanBeLooped));
+}
+
+bool Objectives::CanBeCompleted(const ObjectiveDefinition& objective) const {
+    return std::ranges::all_of(objective.Goals,
+                               [&](auto& goal) { return board.CountUncovered(goal.Piece) >= goal.Amount; });
+}
+bool Objectives::IsWanted(const std::string& piece) const {
+    return std::ranges::any_of(current, [&](auto* objective) {
+        return std::ranges::find(objective->Goals, piece, &GoalDefinition::Piece) != objective->Goals.end();
+    });
+}
+
+std::vector<PiecePtr> Objectives::GetObjectivePieces(const ObjectiveDefinition& objective) const {
+    std::map<std::string, int> missing;
+    for (auto& goal : objective.Goals) missing[goal.Piece] += goal.Amount;
+    std::vector<PiecePtr> found;
+    for (auto& piece : board.Pieces()) {
+        const auto wanted = missing.find(piece->Id());
+        if (wanted == missing.end() || wanted->second < 1 || board.IsCovered(piece->At)) continue;
+        --wanted->second;
+        found.push_back(piece);
+    }
+    return found;
+}
+
+bool Objectives::Complete(const ObjectiveDefinition& objective) {
+    const auto place = std::ranges::find(current, &objective);
+    if (place == current.end() || !CanBeCompleted(objective)) return false;
+
+    auto& done = saved.CompletedObjectives;
+    ++done.Total;
+    auto& record = done.TrackedCompletedObjectives.emplace_back(objective.Id());
+    if (objective.CurrencyReward > 0) record.MergeBoardCurrencyReward = std::to_string(objective.CurrencyReward);
+    if (!objective.PieceReward.empty()) record.MergeBoardPieceReward = objective.PieceReward;
+    for (auto& goal : objective.Goals)
+        record.GoalsPersistableData.emplace_back(goal.Piece, std::to_string(goal.Amount));
+
+    for (auto& piece : GetObjectivePieces(objective)) board.Remove(piece);
+    auto& ids = saved.CurrentObjectivesIDs.Ids;
+    ids.erase(ids.begin() + (place - current.begin()));
+    current.erase(place);
+    Populate();
+    ObjectiveCompleted.Raise(objective);
+    return true;
+}
+
+const ObjectiveDefinition* Objectives::Definition(int index) {
+    auto& all = definitions.Objectives;
+    if (index < static_cast<int>(all.size())) return &all[index];
+    std::vector<const ObjectiveDefinition*> loops;
+    for (auto& objective : all)
+        if (objective.CanBeLooped) loops.push_back(&objective);
+    return loops.empty() ? nullptr : loops[random->Range(0, static_cast<int>(loops.size()))];
+}
+
+void Objectives::Populate() {
+    const bool two = CompletedCount() >= definitions.MinCompletedObjectivesToStartMultiObjectives;
+    const int wanted = two ? ObjectivesDefinitions::MaxObjectivesWhenMultiObjectives : 1;
+    bool any = false;
+    while (static_cast<int>(current.size()) < wanted) {
+        const auto* next = Definition(static_cast<int>(current.size()) + CompletedCount());
+        if (!next) break;
+        current.push_back(next);
+        saved.CurrentObjectivesIDs.Ids.push_back(next->Id());
+        for (auto& goal : next->Goals) saved.KnownPieces.Add(goal.Piece);
+        any = true;
+    }
+    if (any) NewObjectivesAssigned.Raise();
+}
+
+}  // namespace mergeboard
