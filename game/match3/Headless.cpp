@@ -2,6 +2,7 @@
 
 #include "game/match3/Collectables.h"
 #include "game/match3/Goals.h"
+#include "game/match3/Shuffle.h"
 
 namespace match3 {
 
@@ -72,36 +73,94 @@ std::optional<Point> ChooseRandomTap(const LevelSimulation& simulation, Random& 
     return taps[random.Range(0, static_cast<int>(taps.size()))];
 }
 
+namespace {
+
+// How a player sees the board: what he wants, and what a tap would bring.
+class Judgement {
+public:
+    explicit Judgement(const LevelSimulation& simulation)
+        : simulation(simulation), goals(simulation.System<CollectSlotCollectSystem>()) {
+        int left = 0;
+        for (CollectGoal* goal : simulation.System<CollectSlotAssignSystem>().Goals()) left += goal->AmountLeft();
+        // The last ones get all attention.
+        goalValue = 4 + 24.0f / static_cast<float>(left + 2);
+        for (Entity* piece : simulation.World().Entities())
+            if (!piece->HasComponent<Matchable>() && piece->HasComponent<CellElement>() && goals.IsGoalPiece(*piece))
+                wanted.push_back(piece->GetComponent<BoardPosition>()->Position());
+    }
+
+    float ValueOf(const std::vector<Entity*>& cluster) const {
+        const float size = static_cast<float>(cluster.size());
+        const bool isPower = cluster.front()->HasComponent<Power>();
+        if (isPower) return size > 1 ? 8 * size * size : 3 + ValueOfAttack(*cluster.front());
+        float value = size + (size >= 9 ? 12 : size >= 7 ? 8 : size >= 5 ? 4 : 0);
+        std::set<Entity*> touched;
+        float nearness = 0;
+        for (Entity* piece : cluster) {
+            if (goals.IsGoalPiece(*piece)) value += 2;
+            Cell* cell = piece->GetComponent<CellElement>()->Cell();
+            if (!cell) continue;
+            if (CarriesCollectable(*cell)) value += 3;
+            nearness = std::max(nearness, Nearness(cell->Position()));
+            for (Entity* neighbor : cell->Neighbors())
+                for (CellElement* element : neighbor->GetComponent<Cell>()->Elements()) touched.insert(element->entity);
+            for (CellElement* element : cell->Elements()) touched.insert(element->entity);
+        }
+        for (Entity* piece : touched) value += ValueOfHit(*piece);
+        return value + nearness;
+    }
+
+private:
+    float ValueOfHit(const Entity& piece) const {
+        if (piece.HasComponent<Matchable>() || !piece.HasComponent<Hittable>()) return 0;
+        return goals.IsGoalPiece(piece) ? goalValue : 1;
+    }
+
+    float ValueOfAttack(Entity& piece) const {
+        float value = 0;
+        for (auto& group : piece.GetComponent<Attacker>()->Groups()) {
+            if (dynamic_cast<const EvaluatedTargetGroup*>(group.get())) return 2 * goalValue;
+            for (auto& target :
+                 group->GetTargets({piece, simulation.System<CellLookupSystem>(), simulation.Database().Rays()}))
+                for (CellElement* element : target.targetCell->Elements())
+                    value += element->entity->HasComponent<Matchable>()
+                                 ? (goals.IsGoalPiece(*element->entity) ? 1 : 0.3f)
+                                 : ValueOfHit(*element->entity);
+        }
+        return value;
+    }
+
+    // Whoever taps beside a piece out of reach brings others next to it.
+    float Nearness(Point place) const {
+        float best = 0;
+        for (const Point goal : wanted) {
+            const int columns = std::abs(goal.x - place.x), rows = std::abs(goal.y - place.y);
+            if (columns <= 1 && rows <= 3) best = std::max(best, 0.4f * goalValue / static_cast<float>(1 + rows));
+        }
+        return best;
+    }
+
+    const LevelSimulation& simulation;
+    const CollectSlotCollectSystem& goals;
+    float goalValue = 0;
+    std::vector<Point> wanted;
+};
+
+}  // namespace
+
 std::optional<Point> ChooseTap(const LevelSimulation& simulation, Random& random) {
-    auto& goals = simulation.System<CollectSlotCollectSystem>();
     auto& attacks = simulation.System<ClickableMatchAttackSystem>();
     std::map<int, std::vector<Entity*>> groups;
     for (Entity* piece : attacks.Entities()) {
         const int group = piece->GetComponent<Matchable>()->MatchGroup();
         if (group != 0 && piece->GetComponent<CellElement>()) groups[group].push_back(piece);
     }
+    const Judgement judgement(simulation);
     std::optional<Point> best;
     float bestValue = 0;
     for (auto& [group, pieces] : groups) {
         if (!attacks.CanAttack(*pieces.front())) continue;
-        const float size = static_cast<float>(pieces.size());
-        const bool power = pieces.front()->HasComponent<Power>();
-        float value = power ? 8 * size * size : size + (size >= 9 ? 12 : size >= 7 ? 8 : size >= 5 ? 4 : 0);
-        std::set<Entity*> touched;
-        for (Entity* piece : pieces) {
-            if (goals.IsGoalPiece(*piece)) value += 2;
-            Cell* cell = piece->GetComponent<CellElement>()->Cell();
-            if (!cell) continue;
-            if (CarriesCollectable(*cell)) value += 3;
-            for (Entity* neighbor : cell->Neighbors())
-                for (CellElement* element : neighbor->GetComponent<Cell>()->Elements()) touched.insert(element->entity);
-            for (CellElement* element : cell->Elements()) touched.insert(element->entity);
-        }
-        for (Entity* piece : touched) {
-            if (piece->HasComponent<Matchable>() || !piece->HasComponent<Hittable>()) continue;
-            value += goals.IsGoalPiece(*piece) ? 4 : 1;
-        }
-        value += random.Value();
+        const float value = judgement.ValueOf(pieces) + random.Value();
         if (best && value <= bestValue) continue;
         bestValue = value;
         best = pieces.front()->GetComponent<BoardPosition>()->Position();
@@ -115,6 +174,7 @@ GameResult PlayGame(LevelSimulation& simulation, const Level& level, int seed, S
     simulation.Step(0);
     Random choice(seed);
     GameResult game{.movesLeft = level.Moves};
+    On shuffled{simulation.System<ShuffleSystem>().ShuffleStarted, [&game] { ++game.shuffles; }};
     auto result = Running;
     while (game.movesLeft > 0 && result == Running) {
         const auto tap = strategy(simulation, choice);

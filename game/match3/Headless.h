@@ -24,6 +24,7 @@ struct GameResult {
     bool stuck = false;  // no match was left
     int movesLeft = 0;
     int taps = 0;
+    int shuffles = 0;
 };
 
 // A whole attempt. The seed decides the board, unless the level has one of its own, and the strategy's choices.

@@ -1,6 +1,8 @@
 // Plays levels without a screen.
 //
 //     level run [LEVEL…]          plays each level with a thousand seeds on all cores, as a table: how often it is won
+//     level moves [LEVEL…]        how many moves a level needs to be won by 95, 90 … 20 % of players
+//     level chart FILE.svg        how often each level is won, as a picture
 //     level play LEVEL [SEED]     shows the board as text and takes taps: column and row, counted from the lower left
 //     level watch LEVEL [SEED]    shows every tap of the strategy
 //     level check [LEVEL…]        names what is wrong with them
@@ -122,38 +124,103 @@ bool Play(const EntityTemplateDatabase& pieces, const Level& level, int seed, bo
     return true;
 }
 
+// All seeds on all cores, in the order of the seeds.
+std::vector<GameResult> PlayAll(const EntityTemplateDatabase& pieces, const Level& level, const Options& options) {
+    std::vector<GameResult> games(static_cast<size_t>(options.seeds));
+    std::atomic<int> nextSeed = 0;
+    std::vector<std::thread> threads;
+    for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) {
+        threads.emplace_back([&] {
+            LevelSimulation simulation(pieces);
+            if (!options.powers.empty()) simulation.ClusterPowers = options.powers;
+            for (int seed; (seed = nextSeed++) < options.seeds;)
+                games[static_cast<size_t>(seed)] =
+                    PlayGame(simulation, level, seed, options.random ? ChooseRandomTap : ChooseTap);
+        });
+    }
+    for (auto& thread : threads) thread.join();
+    return games;
+}
+
+double PercentWon(const std::vector<GameResult>& games) {
+    return 100.0 * static_cast<double>(std::ranges::count(games, true, &GameResult::won)) /
+           static_cast<double>(games.size());
+}
+
 void Run(const EntityTemplateDatabase& pieces, const std::vector<std::filesystem::path>& paths,
          const Options& options) {
-    std::cout << fmt::format("{:<34} {:>5} {:>7} {:>10} {:>9} {:>9}\n", "level", "moves", "won", "moves left", "stuck",
-                             "ms a game");
+    std::cout << fmt::format("{:<38} {:>5} {:>7} {:>10} {:>8} {:>13}\n", "level", "moves", "won", "moves left", "stuck",
+                             "with shuffles");
     for (auto& path : paths) {
         const auto level = LoadLevel(path);
-        std::atomic<int> nextSeed = 0, won = 0, stuck = 0, movesLeft = 0;
-        std::atomic<int64_t> microseconds = 0;
-        std::vector<std::thread> threads;
-        for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) {
-            threads.emplace_back([&] {
-                LevelSimulation simulation(pieces);
-                if (!options.powers.empty()) simulation.ClusterPowers = options.powers;
-                for (int seed; (seed = nextSeed++) < options.seeds;) {
-                    const auto start = std::chrono::steady_clock::now();
-                    const GameResult game =
-                        PlayGame(simulation, *level, seed, options.random ? ChooseRandomTap : ChooseTap);
-                    microseconds +=
-                        std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - start)
-                            .count();
-                    won += game.won;
-                    stuck += game.stuck;
-                    if (game.won) movesLeft += game.movesLeft;
-                }
-            });
+        const auto games = PlayAll(pieces, *level, options);
+        int stuck = 0, shuffled = 0, movesLeft = 0, won = 0;
+        for (const GameResult& game : games) {
+            stuck += game.stuck;
+            shuffled += game.shuffles > 0;
+            won += game.won;
+            if (game.won) movesLeft += game.movesLeft;
         }
-        for (auto& thread : threads) thread.join();
-        std::cout << fmt::format("{:<34} {:>5} {:>6.1f}% {:>10.1f} {:>8.1f}% {:>9.2f}\n", level->title, level->Moves,
-                                 100.0 * won / options.seeds, won ? 1.0 * movesLeft / won : 0.0,
-                                 100.0 * stuck / options.seeds, microseconds / 1000.0 / options.seeds)
+        std::cout << fmt::format("{} {:<34} {:>5} {:>6.1f}% {:>10.1f} {:>7.1f}% {:>12.1f}%\n", path.stem().string(),
+                                 level->title, level->Moves, PercentWon(games), won ? 1.0 * movesLeft / won : 0.0,
+                                 100.0 * stuck / options.seeds, 100.0 * shuffled / options.seeds)
                   << std::flush;
     }
+}
+
+// The strategy does not look at the moves that are left, so one long game tells of all shorter ones.
+void Moves(const EntityTemplateDatabase& pieces, const std::vector<std::filesystem::path>& paths,
+           const Options& options) {
+    std::vector<int> percents;
+    for (int percent = 95; percent >= 20; percent -= 5) percents.push_back(percent);
+    std::cout << fmt::format("{:<38}", "level");
+    for (const int percent : percents) std::cout << fmt::format(" {:>2}%", percent);
+    std::cout << "\n";
+    for (auto& path : paths) {
+        const auto level = LoadLevel(path);
+        level->Moves = 120;
+        std::vector<int> needed;
+        for (const GameResult& game : PlayAll(pieces, *level, options))
+            needed.push_back(game.won ? level->Moves - game.movesLeft : 999);
+        std::ranges::sort(needed);
+        std::cout << fmt::format("{} {:<34}", path.stem().string(), level->title);
+        for (const int percent : percents)
+            std::cout << fmt::format(" {:>3}", needed[(needed.size() - 1) * static_cast<size_t>(percent) / 100]);
+        std::cout << "\n" << std::flush;
+    }
+}
+
+// A bar for each level; hard ones have a colour of their own.
+void Chart(const EntityTemplateDatabase& pieces, const std::string& file, const Options& options) {
+    const auto paths = FindLevels({});
+    constexpr int left = 44, top = 16, bar = 14, height = 240;
+    const int width = left + static_cast<int>(paths.size()) * bar + 12;
+    std::string svg = fmt::format(
+        R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 {} {}" font-family="sans-serif" font-size="11" fill="#5A3A22">)",
+        width, top + height + 30);
+    svg += R"(<rect width="100%" height="100%" fill="#FFF6E3"/>)";
+    for (const int percent : {0, 25, 50, 75, 100}) {
+        const int y = top + height - height * percent / 100;
+        svg += fmt::format(
+            R"(<path d="M{0} {1}H{2}" stroke="#E2CFAE"/><text x="{3}" y="{4}" text-anchor="end">{5} %</text>)", left, y,
+            width - 8, left - 6, y + 4, percent);
+    }
+    int place = 0;
+    for (auto& path : paths) {
+        const auto level = LoadLevel(path);
+        const double won = PercentWon(PlayAll(pieces, *level, options));
+        const int length = static_cast<int>(std::lround(height * won / 100)), x = left + place * bar;
+        const char* color = level->difficulty == LevelDifficulty::SuperHard ? "#C8476B"
+                            : level->difficulty == LevelDifficulty::Hard    ? "#8E5CC0"
+                                                                            : "#6FAE3D";
+        svg +=
+            fmt::format(R"(<rect x="{}" y="{}" width="{}" height="{}" fill="{}"><title>{} {}: {:.0f} %</title></rect>)",
+                        x + 2, top + height - length, bar - 3, length, color, place + 1, level->title, won);
+        if (++place % 5 == 0)
+            svg += fmt::format(R"(<text x="{}" y="{}" text-anchor="middle">{}</text>)", x + bar / 2, top + height + 16,
+                               place);
+    }
+    std::ofstream(file) << svg << "</svg>\n";
 }
 
 bool Check(const EntityTemplateDatabase& pieces, const std::vector<std::filesystem::path>& paths) {
@@ -216,6 +283,10 @@ int main(int argc, char** argv) try {
     const auto pieces = EntityTemplateDatabase::FromFolder(resources);
     if (command == "run") {
         Run(pieces, FindLevels(words), options);
+    } else if (command == "moves") {
+        Moves(pieces, FindLevels(words), options);
+    } else if (command == "chart" && words.size() == 1) {
+        Chart(pieces, words[0], options);
     } else if (command == "check") {
         return Check(pieces, FindLevels(words)) ? 0 : 1;
     } else if (command == "digest") {
@@ -224,7 +295,7 @@ int main(int argc, char** argv) try {
         const int seed = words.size() > 1 ? std::atoi(words[1].c_str()) : 0;
         Play(pieces, *LoadLevel(FindLevels({words[0]}).front()), seed, command == "watch", options);
     } else {
-        std::cerr << "level run|check|digest [LEVEL…], level play|watch LEVEL [SEED]\n";
+        std::cerr << "level run|moves|check|digest [LEVEL…], level chart FILE.svg, level play|watch LEVEL [SEED]\n";
         return 2;
     }
     return 0;
