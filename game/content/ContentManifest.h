@@ -8,9 +8,11 @@
 // Names are looked up without folder and extension; what is missing is none. Each asset is read once. The bundle comes
 // with the game, from assets/bundles/ExternalAssets_StoryContent_ContentManifest.
 
+#include "game/analytics/Analytics.h"
 #include "game/composition/Container.h"
 #include "game/content/AssetIdentifier.h"
 #include "game/foundation/AssetLoader.h"
+#include "game/foundation/Constants.h"
 
 namespace content {
 
@@ -101,14 +103,28 @@ private:
     std::map<std::string, Handle<engine::Asset>> loaded;  // by the name as asked; none too
 };
 
+// Events that depend on what the story and the map are made of.
+struct EVENT() BasicManifestEvent : analytics::BasicEvent {
+    std::string ContentManifestFilename, ContentManifestUrl, ContentManifestRevision;
+};
+
 struct VistelContentManifestSystem : composition::SystemComposer {
     static constexpr auto EmbeddedBundle = "ExternalAssets_StoryContent_ContentManifest.assetbundle";
     struct Needs {
         UrlDatabaseRegistry& urlDatabaseRegistry;
+        analytics::IAnalytics& analytics;
+        IBuildProperties& build;
     } needs;
     UrlDatabaseRegistrator registrator{needs.urlDatabaseRegistry};
     PROVIDES BundleAssetLoader assetLoader{
         [] { return engine::Bundle::Open(engine::Bundle::Packaged(EmbeddedBundle)); }, {&registrator}};
+    composition::Step events{[this] {
+        needs.analytics.RegisterDecorator<BasicManifestEvent>([this](auto& event) {
+            event.ContentManifestFilename = EmbeddedBundle;
+            event.ContentManifestUrl = engine::Bundle::Packaged(EmbeddedBundle);
+            event.ContentManifestRevision = std::to_string(needs.build.GetBuildId());
+        });
+    }};
 };
 using VistelContentManifestSystemBuilder = VistelContentManifestSystem;
 

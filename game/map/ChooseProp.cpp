@@ -285,4 +285,19 @@ Routine<> ChoosePropController::ChooseProp(ChoosePropRequest request) {
     co_await flow.Run();
 }
 
+void ChoosePropSystemComposer::Report(const PropSelectedInfo& choice) {
+    auto* variation = choice.Prop ? choice.Prop->CurrentVariation() : nullptr;
+    if (!variation || IdOf(*choice.Prop).empty()) return;
+    Object* area = &choice.Prop->GetObject();
+    while (area->Parent()) area = area->Parent();
+    PropChosenEvent event;
+    event.MapPropId = IdOf(*choice.Prop);
+    event.PropVariation = choice.Prop->GetObject().name + variation->Name();
+    event.FirstPick = choice.FirstPick;
+    event.ConfirmedChoice = choice.ConfirmedChoice;
+    event.ContextId = choice.ContextId;
+    event.AreaName = NameOfArea(*area);
+    needs.analytics.LogEvent(event);
+}
+
 }  // namespace map

@@ -176,5 +176,32 @@ private:
     views::IViewPresentation& views;
     content::IVistelAssetLoader& assets;
 };
+using IChoosePropControllerFactory = ChoosePropControllerFactory;
+
+// ---- What is told of it ----
+
+struct EVENT("propChosen") PropChosenEvent : content::BasicManifestEvent {
+    std::string MapPropId, PropVariation;
+    bool FirstPick = false;        // by a task of the story
+    bool ConfirmedChoice = false;  // else he said no
+    std::optional<std::string> ContextId;
+    std::string AreaName;
+};
+
+struct ChoosePropSystemComposer : composition::SystemComposer {
+    struct Needs {
+        PropsModel& props;
+        views::IViewPresentation& views;
+        content::IVistelAssetLoader& assets;
+        analytics::IAnalytics& analytics;
+    } needs;
+    PROVIDES ChoosePropControllerFactory factory{needs.props, needs.views, needs.assets};
+
+    void Report(const PropSelectedInfo& choice);
+    On selected;
+    On created{factory.OnPropControllerCreated, [this](ChoosePropController& controller) {
+                   selected = On(controller.OnPropSelected, [this](const PropSelectedInfo& one) { Report(one); });
+               }};
+};
 
 }  // namespace map

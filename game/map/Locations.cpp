@@ -1,6 +1,7 @@
 #include "game/map/Locations.h"
 
 #include "engine/base/Clock.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/map/Pictures.h"
 
 namespace map {
@@ -37,6 +38,16 @@ Routine<> MainMapLocationSwitch::LoadDestination() {
     for (const double start = engine::Clock::Time();
          map.IsLoading(progress) && engine::Clock::Time() - start < MaxWaitTime;)
         co_await Frame{};
+}
+
+void MapPersistence::Save() {
+    storage.Unsigned("Vistel", "Map")->Save(JsonSerializer::Encode(MapPrefsState{map.CurrentMap}));
+}
+
+std::string MapPersistence::GetLastMapId() const {
+    return JsonSerializer::Decode<MapPrefsState>(storage.Unsigned("Vistel", "Map")->Load())
+        .value_or(MapPrefsState())
+        .LastMapID;
 }
 
 }  // namespace map

@@ -41,13 +41,32 @@ private:
 };
 using IMainMapLocationSwitch = MainMapLocationSwitch;
 
+struct MapPrefsState {
+    KEY("id") std::string LastMapID = MapsSetup::DefaultMapID;
+};
+
+// The map on which the player has last finished a task of the main story.
+class MapPersistence {
+public:
+    MapPersistence(ILocalStorage& storage, const Map& map) : storage(storage), map(map) {}
+    void Save();
+    std::string GetLastMapId() const;
+
+private:
+    ILocalStorage& storage;
+    const Map& map;
+};
+using IMapPersistence = MapPersistence;
+
 struct MainMapLocationSystem : composition::SystemComposer {
     struct Needs {
         FullScreenManager& screens;
         Map& map;
         IMapLoader& loader;
+        ILocalStorage& storage;
     } needs;
     PROVIDES MainMapLocationSwitch locationSwitch{needs.screens, needs.map, needs.loader};
+    PROVIDES MapPersistence persistence{needs.storage, needs.map};
 };
 
 }  // namespace map
