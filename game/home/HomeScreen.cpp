@@ -92,7 +92,7 @@ Routine<> MainMapState::Run() {
             customFlow.Step();
         } else {
             Stepped.Raise(engine::Clock::FrameTime());
-            if (flowHasFocus) {
+            if (flowHasFocus && !IsStoryInProgress()) {
                 co_await MapIdleHook.InvokeAll(*this);
                 co_await MapIdleUiAnimationsHook.InvokeAll(*this);
             }

@@ -73,6 +73,9 @@ public:
     BreakableHookList<MainMapState&> MapIdleHook;
     HookList<MainMapState&> MapIdleUiAnimationsHook;  // after them
 
+    // What is told on the map comes before all hooks.
+    std::function<bool()> IsStoryInProgress = [] { return false; };
+
     bool IsMapIdle() const { return screenIsReady && flowHasFocus; }
     void StartCustomFlow(Routine<> routine) { customFlow.Start(std::move(routine)); }  // the map stands still meanwhile
 

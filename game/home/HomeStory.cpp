@@ -5,16 +5,27 @@ namespace home {
 void HomeStory::Join(MainMapState& state) {
     needs.storylines.BuildStorylines();
     needs.storylines.InitializeStorylines();
+    state.IsStoryInProgress = [this] { return controller && controller->IsStoryInProgress(); };
     acquired = On(state.MainScreenAcquired, [this, &state] {
         controller.emplace(story::StoryController::Services{needs.events, needs.runner}, state,
                            needs.storylines.GetAllStorylines());
-    });
-    lost = On(state.MainScreenLost, [this] { controller.reset(); });
-    stepped = On(state.Stepped, [this](float) {
-        if (!controller) return;
         controller->TryPlayPendingIntro();
-        controller->Step();
+        Step(state);
     });
+    unlocked = On(needs.events.NewTasksUnlocked, [this] { hasNewTasks = true; });
+    lost = On(state.MainScreenLost, [this] { controller.reset(); });
+    stepped = On(state.Stepped, [this, &state](float) {
+        if (controller) Step(state);
+    });
+}
+
+void HomeStory::Step(MainMapState& state) {
+    controller->Step();
+    if (!controller->IsStoryInProgress() && hasNewTasks && state.IsMapIdle()) {
+        hasNewTasks = false;
+        controller->TryPlayPendingIntro();
+    }
+    state.GetMap().IsStoryPlaying = controller->IsStoryInProgress();
 }
 
 }  // namespace home

@@ -1,8 +1,10 @@
 #pragma once
 
-// The story plays on the map while that is on screen. Its intros come before any pop-up.
+// The story plays on the map while that is on screen. An intro begins with the map, or once the map is quiet, and comes before
+// any pop-up. Meanwhile people and animals belong to it.
 
-#include "game/home/MapIdle.h"
+#include "game/home/HomeScreen.h"
+#include "game/map/Locations.h"
 #include "game/story/Story.h"
 
 namespace home {
@@ -10,18 +12,21 @@ namespace home {
 struct HomeStory : composition::SystemComposer {
     struct Needs {
         MainMapStateFactory& maps;
-        MapIdleHandler& idle;
         story::StorylineProgressionCollection& storylines;
         story::StoryEvents& events;
         story::TaskRunner& runner;
+        map::MapPersistence& lastMap;
     } needs;
     std::optional<story::StoryController> controller;  // while the map has the screen
     On created{needs.maps.StateCreated, [this](auto& state) { Join(state); }};
-    composition::Step popUps{
-        [this] { needs.idle.RegisterRunChecker([this] { return !controller || !controller->IsStoryInProgress(); }); }};
+    On completed{needs.events.TaskCompleted, [this](auto& task) {
+                     if (task.StorylineId == story::StorylineDatabase::Main) needs.lastMap.Save();
+                 }};
 
-    On acquired, lost, stepped;
+    bool hasNewTasks = false;
+    On acquired, lost, stepped, unlocked;
     void Join(MainMapState& state);
+    void Step(MainMapState& state);
 };
 
 }  // namespace home

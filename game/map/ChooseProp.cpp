@@ -10,10 +10,10 @@ namespace map {
 using engine::Resources;
 using engine::Template;
 
-// Of a place that is open, with more than one look.
+// Once a task has built it, in a place that is open, and with more than one look.
 static bool HasChoice(const MapProp& prop, const PropsModel& props) {
     auto* area = prop.GetObject().FindAbove<MapArea>();
-    return (!area || area->isOpen) && prop.GetAllSelectableVariations(props).size() > 1;
+    return (!area || area->isOpen) && prop.IsBuilt() && prop.GetAllSelectableVariations(props).size() > 1;
 }
 
 int ChoosePropSettings::RankOf(const std::string& theme) const {

@@ -8,10 +8,15 @@ namespace map {
 
 void MapDoor::OnClickDown() { pressedAt = engine::Clock::Time(); }
 
+bool MapDoor::IsOpen() const {
+    auto* area = GetObject().FindAbove<MapArea>();
+    auto* prop = GetObject().Get<MapProp>();
+    return (!area || area->isOpen) && (!prop || prop->IsBuilt());
+}
+
 void MapDoor::OnClicked() {
     constexpr double longest = 0.4;  // who holds it wants to choose how it looks
-    auto* area = GetObject().FindAbove<MapArea>();
-    if (engine::Clock::Time() - pressedAt < longest && (!area || area->isOpen)) OwnerMap->DoorEntered.Raise(mapID);
+    if (engine::Clock::Time() - pressedAt < longest && IsOpen()) OwnerMap->DoorEntered.Raise(mapID);
 }
 
 MainMapLocationSwitch::MainMapLocationSwitch(FullScreenManager& screens, Map& map, IMapLoader& loader)

@@ -13,6 +13,7 @@ namespace map {
 class COMPONENT() REQUIRES(map::MapObjectID) MapDoor : public MapComponent, public IMapClickableListener {
 public:
     FIELD() std::string mapID;
+    bool IsOpen() const;  // an old gate has to be mended first
     void OnClickDown() override;
     void OnClicked() override;
 
@@ -58,15 +59,21 @@ private:
 };
 using IMapPersistence = MapPersistence;
 
+struct VistelMapPersistenceSystemComposer : composition::SystemComposer {
+    struct Needs {
+        ILocalStorage& storage;
+        Map& map;
+    } needs;
+    PROVIDES MapPersistence persistence{needs.storage, needs.map};
+};
+
 struct MainMapLocationSystem : composition::SystemComposer {
     struct Needs {
         FullScreenManager& screens;
         Map& map;
         IMapLoader& loader;
-        ILocalStorage& storage;
     } needs;
     PROVIDES MainMapLocationSwitch locationSwitch{needs.screens, needs.map, needs.loader};
-    PROVIDES MapPersistence persistence{needs.storage, needs.map};
 };
 
 }  // namespace map

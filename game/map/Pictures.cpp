@@ -2,6 +2,7 @@
 
 #include <glm/gtc/matrix_transform.hpp>
 
+#include "engine/scene/Curve.h"
 #include "game/map/Definitions.h"
 
 namespace map {
@@ -15,6 +16,13 @@ void MapArea::SetOpen(bool open) {
     isOpen = open;
     if (auto* tended = GetObject().FindChild("Tended")) tended->SetActive(open);
     if (auto* locked = GetObject().FindChild("Locked")) locked->SetActive(!open);
+    SetVividness(open ? 1.f : 0.f);
+}
+
+Color MapArea::Shade() const { return engine::Mix({0.63f, 0.7f, 0.77f, 1}, Color(), vividness); }
+
+void MapArea::SetVividness(float to) {
+    vividness = to;
     for (auto* picture : GetObject().FindAllBelow<MapProjectedImage>(engine::Inactive::Include))
         picture->FieldsChanged();
 }

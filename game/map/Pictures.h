@@ -23,15 +23,21 @@ namespace map {
 class COMPONENT() MapArea : public Component {
 public:
     FIELD() Handle<ui::UIAtlas> atlas;  // of all pictures below that name no other
+    FIELD() std::string title;          // for the player: "The orchard"
     FIELD() bool isOpen = true;
     void SetOpen(bool open);
-    Color Shade() const { return isOpen ? Color() : Color{0.63f, 0.7f, 0.77f, 1}; }
+    // Its colours: of its own accord it is pale as long as it is closed. 1 is in full colour.
+    void SetVividness(float to);
+    Color Shade() const;
 
     // Further pictures of its bundle: icons, halos. They are read when they are needed.
     std::shared_ptr<engine::Bundle> bundle;
     Handle<engine::Texture> LoadPicture(std::string_view name) const {
         return bundle ? bundle->Load<engine::Texture>(name) : nullptr;
     }
+
+private:
+    float vividness = 1;
 };
 
 // Flat things lie on the ground, below all that stands; overlays are above everything.

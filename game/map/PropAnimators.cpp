@@ -29,7 +29,12 @@ Routine<> PropCompoundAnimation::Animate(Handle<Object> target) {
 
 Routine<> PropInstantiateAnimation::Animate(Handle<Object> target) {
     const float time = lifetime;
+    const auto shown = effect;
     co_await Wait{delay};
+    co_await ShowEffectAt(target, shown, time);
+}
+
+Routine<> ShowEffectAt(Handle<Object> target, Handle<engine::Template> effect, float seconds) {
     if (!effect || !target) co_return;
     const Handle<Object> made = effect->Create();
     OnExit remove{[=] {
@@ -41,7 +46,7 @@ Routine<> PropInstantiateAnimation::Animate(Handle<Object> target) {
     made->transform.SetLocalRotation(ClientGameSetup::Get().Rotation());
     made->transform.SetLocalScale(target->transform.LocalScale());
     made->SetActive(true);
-    co_await Wait{time};
+    co_await Wait{seconds};
 }
 
 // ---- When each piece begins ----

@@ -38,6 +38,8 @@ public:
 };
 
 // An effect for a moment, where the target stands, turned towards us.
+Routine<> ShowEffectAt(Handle<Object> target, Handle<engine::Template> effect, float seconds);
+
 class COMPONENT() PropInstantiateAnimation : public PropAnimation {
 public:
     FIELD("template") Handle<engine::Template> effect;

@@ -74,6 +74,11 @@ MapPropVariation* MapProp::CurrentVariation() const {
     return nullptr;
 }
 
+bool MapProp::IsBuilt() const {
+    auto* shown = CurrentVariation();
+    return shown && shown->IsPickable();
+}
+
 int MapProp::CurrentVariationId() const {
     auto* variation = CurrentVariation();
     return variation ? variation->id : -1;

@@ -71,6 +71,7 @@ public:
 
     MapPropVariation* CurrentVariation() const;
     int CurrentVariationId() const;                     // -1: none
+    bool IsBuilt() const;                               // it has a look that the player may choose
     void SetCurrentVariation(MapPropVariation* shown);  // with none all stays as it looks
     bool SetCurrentVariation(int id);                   // false if there is none of that id
     bool UpdateToDefault();

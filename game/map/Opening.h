@@ -1,0 +1,12 @@
+#pragma once
+
+// A place opens before the player's eyes: the camera goes there, its thickets burst into leaves, the colours come back, and all
+// that is tended pops up below the place's name.
+
+#include "game/map/Map.h"
+
+namespace map {
+
+Routine<> ShowOpening(Map& map, std::string areaName);
+
+}  // namespace map

@@ -1,0 +1,97 @@
+#include "game/story/Places.h"
+
+#include "game/foundation/Collections.h"
+#include "game/map/Opening.h"
+#include "game/map/Pictures.h"
+
+namespace story {
+
+bool AreaUnlockInfo::IsReached(const std::string& taskId, const StorylineProgression& main,
+                               const ITaskInfo* playing) const {
+    if (taskId.empty()) return false;
+    return (playing && playing->ID == taskId) || unlocksAtChapter < main.CurrentChapter() ||
+           main.IsTaskCompleted(taskId);
+}
+
+const AreaUnlockInfo* AreaUnlockDatabase::Find(std::string_view areaId, bool isWholeNameFirst) const {
+    auto whole = std::ranges::find(unlockInfos, areaId, &AreaUnlockInfo::areaId);
+    if (isWholeNameFirst && whole != unlockInfos.end()) return &*whole;
+    auto part = std::ranges::find_if(unlockInfos, [=](auto& one) { return areaId.find(one.areaId) != areaId.npos; });
+    return part == unlockInfos.end() ? nullptr : &*part;
+}
+
+bool AreaUnlockDatabase::IsAreaIdUnlocked(std::string_view areaId, const StorylineProgression& main,
+                                          const ITaskInfo* playing) const {
+    auto* rule = Find(areaId, true);
+    if (!rule || rule->condition == AreaUnlockCondition::Always) return true;
+    return rule->condition == AreaUnlockCondition::Task && rule->IsReached(rule->unlocksAtTask, main, playing);
+}
+
+bool AreaUnlockDatabase::IsPetAreaUnlocked(std::string_view areaId, const StorylineProgression& main,
+                                           const ITaskInfo* playing) const {
+    if (!IsAreaIdUnlocked(areaId, main, playing)) return false;
+    auto* rule = Find(areaId, false);
+    return !rule || rule->IsReached(rule->unlocksPetsAtTask, main, playing);
+}
+
+// ---- On the map ----
+
+Places::Places(Services needs)
+    : needs(needs),
+      mapLoaded(needs.loader.MapLoaded, [this] { Refresh(); }),
+      areaLoaded(needs.map.AreaSceneController.SceneDidLoad, [this](engine::Object& area) { Arrived(area); }),
+      jumped(needs.events.TaskJumpedTo, [this] { Refresh(); }),
+      starting(needs.runner.PreTaskStarted.Register(
+          [this](StorylineProgression*, const ITaskInfo* task) { return ShowNew(task); })) {}
+
+bool Places::IsOpen(const std::string& areaName, const ITaskInfo* playing) const {
+    const auto rules = needs.assets.LoadAsset<AreaUnlockDatabase>();
+    if (!rules || !needs.storylines.DoesStorylineExist(StorylineDatabase::Main)) return true;
+    return rules->IsAreaIdUnlocked(areaName, needs.storylines.GetMainStorylineProgression(), playing);
+}
+
+void Places::Refresh() {
+    closed.clear();
+    if (auto* database = needs.map.AreaSceneController.Database())
+        for (auto& area : database->areaScenes)
+            if (!IsOpen(area.areaName)) closed.push_back(area.areaName);
+    for (auto* area : needs.map.AreasService.IterateComponents<map::MapArea>()) Arrived(area->GetObject());
+}
+
+void Places::Arrived(engine::Object& area) {
+    const bool isOpen = !Contains(closed, map::NameOfArea(area));
+    if (auto* place = area.Get<map::MapArea>(); place && place->isOpen != isOpen) place->SetOpen(isOpen);
+}
+
+Routine<> Places::ShowNew(const ITaskInfo* task) {
+    std::vector<std::string> opening;
+    for (auto& name : closed)
+        if (IsOpen(name, task)) opening.push_back(name);
+    for (auto& name : opening) {
+        co_await map::ShowOpening(needs.map, name);
+        std::erase(closed, name);
+    }
+}
+
+// ---- Trying out ----
+
+static StoryJump* ofTheGame = nullptr;
+
+StoryJump::StoryJump(StorylineProgressionCollection& storylines, StoryEvents& events)
+    : storylines(storylines), events(events) {
+    ofTheGame = this;
+}
+StoryJump::~StoryJump() {
+    if (ofTheGame == this) ofTheGame = nullptr;
+}
+
+void StoryJump::To(int chapter) {
+    storylines.GetMainStorylineProgression().GotoChapter(chapter);
+    events.NewTasksUnlocked.Raise();
+}
+
+void GoToDay(int day) {
+    if (ofTheGame) ofTheGame->To(day);
+}
+
+}  // namespace story

@@ -1,0 +1,86 @@
+#pragma once
+
+// Which places of the map are open. The story opens them, one after the other; before that they are overgrown.
+//
+// AreaUnlockDatabase, in the content's manifest, has the rules: a place opens with the task that unlocks it, and is open in all
+// chapters after a given one. Before that task begins to play, the player sees how the place opens (map/Opening.h).
+
+#include "game/map/Map.h"
+#include "game/story/StoryController.h"
+
+namespace story {
+
+enum class AreaUnlockCondition { Always, Never, Task };
+
+struct AreaUnlockInfo {
+    FIELD() std::string areaId;  // a place's name, or a part of several names
+    FIELD() AreaUnlockCondition condition = AreaUnlockCondition::Always;
+    FIELD() std::string unlocksAtTask;
+    FIELD() int unlocksAtChapter = 0;  // open in all chapters after this one
+    FIELD() std::string unlocksPetsAtTask;
+
+    bool IsReached(const std::string& taskId, const StorylineProgression& main, const ITaskInfo* playing) const;
+};
+
+class ASSET() AreaUnlockDatabase : public engine::DataAsset {
+public:
+    FIELD() std::vector<AreaUnlockInfo> unlockInfos;
+
+    // Places without a rule are open.
+    bool IsAreaIdUnlocked(std::string_view areaId, const StorylineProgression& main, const ITaskInfo* playing) const;
+    bool IsPetAreaUnlocked(std::string_view areaId, const StorylineProgression& main, const ITaskInfo* playing) const;
+
+private:
+    const AreaUnlockInfo* Find(std::string_view areaId, bool isWholeNameFirst) const;
+};
+
+class Places {
+public:
+    struct Services {
+        map::Map& map;
+        map::IMapLoader& loader;
+        StorylineProgressionCollection& storylines;
+        StoryEvents& events;
+        TaskRunner& runner;
+        content::IVistelAssetLoader& assets;
+    };
+    explicit Places(Services needs);
+    bool IsOpen(const std::string& areaName, const ITaskInfo* playing = nullptr) const;
+
+private:
+    void Refresh();  // without a show
+    void Arrived(engine::Object& area);
+    Routine<> ShowNew(const ITaskInfo* task);
+
+    const Services needs;
+    std::vector<std::string> closed;  // of the present map, as the player sees it
+    On mapLoaded, areaLoaded, jumped, starting;
+};
+
+// Where the story's people try it out.
+class StoryJump {
+public:
+    StoryJump(StorylineProgressionCollection& storylines, StoryEvents& events);
+    ~StoryJump();
+    void To(int chapter);
+
+private:
+    StorylineProgressionCollection& storylines;
+    StoryEvents& events;
+};
+COMMAND("day", "Begins a day of the story: day 3") void GoToDay(int day);
+
+struct AreaUnlockSystem : composition::SystemComposer {
+    struct Needs {
+        map::Map& map;
+        map::IMapLoader& loader;
+        StorylineProgressionCollection& storylines;
+        StoryEvents& events;
+        TaskRunner& runner;
+        content::IVistelAssetLoader& assets;
+    } needs;
+    PROVIDES Places places{{needs.map, needs.loader, needs.storylines, needs.events, needs.runner, needs.assets}};
+    StoryJump jump{needs.storylines, needs.events};
+};
+
+}  // namespace story

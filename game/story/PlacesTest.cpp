@@ -1,0 +1,48 @@
+#include "game/story/Places.h"
+
+#include "game/foundation/LocalStorageTestTypes.h"
+
+using namespace story;
+
+TEST(PlacesTest, APlaceOpensWithItsTaskAndIsOpenInLaterChapters) {
+    struct Released : IAvailableChapters {
+        int GetMaxAvailableChapter(const std::string&) override { return 9; }
+    } released;
+    persistence::MemoryStorage storage;
+    UserSettings settings{storage};
+    map::PropsModel props{settings};
+    content::AuthoredAssets assets;
+    StoryEvents events;
+    StorylineProgression main{"Main", {settings, assets, props, events, released}};
+    auto& saved = *settings.GetSettings<MainStorylinePersistableState>();
+
+    AreaUnlockDatabase rules;
+    using enum AreaUnlockCondition;
+    rules.unlockInfos = {{.areaId = "Pond", .condition = Task, .unlocksAtTask = "boat", .unlocksAtChapter = 3},
+                         {.areaId = "Pond_Island", .condition = Task, .unlocksAtTask = "raft", .unlocksAtChapter = 9},
+                         {.areaId = "Cellar", .condition = Never},
+                         {.areaId = "Attic", .condition = Task}};
+    struct Case {
+        const char* area;
+        int chapter;
+        const char *playing, *completed;
+        bool isOpen;
+    };
+    for (auto& [area, chapter, playing, completed, isOpen] :
+         std::vector<Case>{{"Pond", 3, "", "", false},
+                           {"Pond", 3, "boat", "", true},
+                           {"Pond", 3, "", "boat", true},
+                           {"Pond", 4, "", "", true},
+                           {"Pond_North", 4, "", "", true},
+                           {"Pond_Island", 4, "", "", false},
+                           {"Pond_Island", 4, "raft", "", true},
+                           {"Cellar", 40, "", "", false},
+                           {"Attic", 40, "", "", false},  // its task is not there
+                           {"Porch", 1, "", "", true}}) {
+        saved.CurrentChapter = chapter;
+        saved.TaskStates = {{completed, TaskState::Completed}};
+        const ITaskInfo task{.ID = playing};
+        EXPECT_EQ(rules.IsAreaIdUnlocked(area, main, *playing ? &task : nullptr), isOpen)
+            << area << " in " << chapter << " " << playing << completed;
+    }
+}
