@@ -21,14 +21,16 @@ public:
         energy -= amount;
         energySpent += amount;
     }
-    void AddExtraEnergy(int amount) override { energy += amount; }
     void GiveCoins(int amount, const std::string&) override { coins += amount; }
     bool TryConsumeCoins(int amount, const std::string&) override {
         if (coins < amount) return false;
         coins -= amount;
         return true;
     }
-    void GiveReward(const ObjectiveDefinition& objective) override { coins += objective.CurrencyReward; }
+    void GiveReward(const ObjectiveDefinition& objective) override {
+        coins += objective.CurrencyReward;
+        energy += objective.EnergyReward;
+    }
     std::vector<std::string>& RewardedPieces() override { return rewarded; }
     void Save(LevelData board, bool) override {
         saved = std::move(board);

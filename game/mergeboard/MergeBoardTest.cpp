@@ -194,11 +194,9 @@ TEST(MergeGameTest, ABubbleIsBoughtOrBurstsWithWhatIsInside) {
 
     TestBoard bought({"Rose5 ."});
     withBubble(bought);
-    const int price = bought.At({0, 0})->Definition->BubblePrice;
-    EXPECT_FALSE(bought.game->Buy(bought.At({0, 0})));
-    bought.world.coins = price;
-    EXPECT_TRUE(bought.game->Buy(bought.At({0, 0})));
-    EXPECT_EQ(bought.world.coins, 0);
+    EXPECT_EQ(bought.game->PriceOf(*bought.At({0, 0})), bought.At({0, 0})->Definition->BubblePrice);
+    EXPECT_TRUE(bought.game->GiveBought(bought.At({0, 0})));
+    EXPECT_FALSE(bought.game->GiveBought(bought.At({0, 0})));
     EXPECT_EQ(bought.Text(), "Rose5 .");
 }
 

@@ -420,19 +420,12 @@ std::optional<int> MergeGame::PriceOf(const Piece& piece) const {
     return std::max(1, static_cast<int>(std::ceil(seconds * piece.Definition->SkipCost - 0.001f)));
 }
 
-bool MergeGame::Buy(const PiecePtr& piece) {
-    const auto price = PriceOf(*piece);
-    if (!price) return false;
-    const PieceRole role = piece->Definition->Role;
-    const auto cover = board.Get(piece->At, Layer::Top);
-    const char* context = !cover ? role == PieceRole::Consumer ? "ConsumerWaitSkipped" : "SpawnerWaitSkipped"
-                          : cover->Is(PieceRole::Web) ? "CoverRemoved"
-                                                      : "BubbleWaitSkipped";
-    if (*price > 0 && !world.TryConsumeCoins(*price, context)) return false;
-    if (cover) {
+bool MergeGame::GiveBought(const PiecePtr& piece) {
+    if (!PriceOf(*piece)) return false;
+    if (const auto cover = board.Get(piece->At, Layer::Top)) {
         board.Remove(cover);
     } else {
-        if (world.HasFreeSkip(role)) world.UseFreeSkip(role);
+        world.CountSkip(piece->Definition->Role);
         paused.erase(piece->Number);
         LeaveWait(piece);
     }
@@ -445,7 +438,6 @@ bool MergeGame::Buy(const PiecePtr& piece) {
 bool MergeGame::CompleteObjective(const ObjectiveDefinition& objective) {
     if (!objectives.Complete(objective)) return false;
     world.GiveReward(objective);
-    if (objective.EnergyReward > 0) world.AddExtraEnergy(objective.EnergyReward);
     if (!objective.PieceReward.empty()) world.RewardedPieces().push_back(objective.PieceReward);
     Save(true);
     return true;

@@ -21,7 +21,6 @@ public:
     virtual DateTime Now() const { return DateTime::UtcNow(); }
     virtual int CurrentEnergy() const = 0;
     virtual void UseEnergy(int amount) = 0;
-    virtual void AddExtraEnergy(int amount) = 0;
     virtual void GiveCoins(int amount, const std::string& context) = 0;
     virtual bool TryConsumeCoins(int amount, const std::string& context) = 0;  // false, and nothing, if there are fewer
     virtual void GiveReward(
@@ -29,7 +28,7 @@ public:
     virtual std::vector<std::string>& RewardedPieces() = 0;  // waiting in the reward box; the last comes first
     virtual bool TakeFreeBubble() { return false; }          // true once
     virtual bool HasFreeSkip(PieceRole) const { return false; }
-    virtual void UseFreeSkip(PieceRole) {}
+    virtual void CountSkip(PieceRole) {}
     virtual void Save(LevelData board, bool immediately) = 0;  // immediately: something outside the board changed too
 };
 
@@ -105,7 +104,7 @@ public:
     PiecePtr RestoreDestroyedPiece();  // and the coin goes back
     // Coins end a wait, pop a bubble or take away a web. None: there is nothing to pay for.
     std::optional<int> PriceOf(const Piece& piece) const;
-    bool Buy(const PiecePtr& piece);    // false if the coins don't suffice
+    bool GiveBought(const PiecePtr& piece);  // once it is paid; false if there is nothing to give any more
     void Pause(const PiecePtr& piece);  // while the player fetches coins, a bubble does not burst
     void Unpause(const PiecePtr& piece);
 

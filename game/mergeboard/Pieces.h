@@ -86,7 +86,7 @@ class PieceSet {
 public:
     explicit PieceSet(std::map<std::string, PieceChain> chains);  // throws if they contradict each other
     static std::map<std::string, PieceChain> ReadFolder(const std::string& path);
-    PieceSet(const PieceSet&) = delete;
+    PieceSet(PieceSet&&) = default;
 
     const PieceDefinition* Find(const std::string& id) const;
     const PieceDefinition& Get(const std::string& id) const;          // throws if there is none

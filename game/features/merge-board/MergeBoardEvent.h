@@ -1,0 +1,95 @@
+#pragma once
+
+// The garden fair: for two weeks people ask for things, and the player merges them on a board of its own. Read this
+// first; the rules are in game/mergeboard, the screen in game/mergeboard/visual.
+//
+//     service says it is on -> popUp greets -> Visit, also from the button -> popUp or button counts up and ends it
+//
+// Its energy comes back by itself, with every level that is won, and for coins.
+
+#include "game/feature/MapButton.h"
+#include "game/feature/RewardGiver.h"
+#include "game/features/merge-board/MergeEnergy.h"
+#include "game/features/merge-board/MergeShop.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/liveops/Placements.h"
+#include "game/mergeboard/visual/MergeGameView.h"
+
+namespace features::merge_board {
+
+class COMPONENT() MergeBoardStartView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> timerLabel;
+    BUTTON(Confirm) Event<> Confirmed;
+};
+
+// What is left of the energy becomes coins.
+class COMPONENT() MergeBoardEndView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> words;
+    FIELD() Handle<ui::UILabel> energyToConvertLabel;
+    FIELD() Handle<ui::UILabel> coinsToReceiveLabel;
+    BUTTON(Claim) Event<> ClaimClicked;
+};
+
+class MergeVisit;
+struct OpenVisit {  // ends before the game does
+    std::weak_ptr<MergeVisit> visit;
+    ~OpenVisit();
+};
+
+struct MergeBoardEvent : composition::SystemComposer {
+    struct Needs {
+        FeatureManager& features;
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        InventoryService& inventory;
+        RegenerationItemService& regeneration;
+        composition::ApplicationLifeCycleEvents& life;
+        levelplay::MainLevelsManager& levels;
+        levelplay::LevelFlows& levelFlows;
+        levelplay::LevelSessionEvents& sessions;
+        levelplay::UncompletedLevelAttempts& attempts;
+        levelplay::LevelCompletedSequenceFactory& wonLevels;
+        Placements& placements;
+        ButtonAreaRegistration& buttons;
+        views::IViewPresentation& views;
+        FullScreenManager& screens;
+        FlowStack& flows;
+        IShop& shop;
+        GameItemsDistributor& items;
+        RewardGiver& rewards;
+    } needs;
+    const ConfigGetter<MergeBoardConfig> config = needs.configuration.GetConfiguration<MergeBoardConfig>();
+    MergeBoardFeatureHandler handler{needs.features};
+    MergeBoardActivation activation{handler, config, needs.levels};
+    EnergyTracker energy{needs.inventory, needs.regeneration, needs.life, config};
+    EnergyOfLevels energyOfLevels{
+        {needs.sessions, needs.attempts, needs.wonLevels, needs.inventory, activation, config}};
+    const persistence::Saved<mergeboard::MergeBoardDataPersistableState> boards{needs.settings};
+    MergeShop shop{needs.settings, needs.items, handler, config};
+
+    CanBreakPopUp popUp{needs.placements, "MergeBoard",
+                        [this](auto& views, bool& breakFlow) { return AtMap(views, breakFlow); }};
+    MapButton button{needs.buttons,
+                     {.area = ButtonAreaCategory::MapLeft,
+                      .look = "MergeBoard/MergeBoardButton",
+                      .isThere = [this] { return activation.FeatureEnabled() && activation.HasActiveFeature(); },
+                      .clicked = [this] { return Clicked(); },
+                      .secondsLeft = [this]() -> int64_t { return activation.GetSecondsLeft(); },
+                      .hasNews = [this] { return energy.CurrentEnergy() >= energy.MaxEnergy(); }}};
+
+    const mergeboard::MergeContent& Content();
+    std::string BoardId() { return Content().LevelGuid + "/" + activation.FeatureID(); }
+    Routine<> Visit();
+    Routine<> End(views::IViewPresentation& views);
+
+    Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
+    Routine<> Clicked();
+    int CoinsForEnergy() const;
+    std::unique_ptr<mergeboard::MergeContent> content;  // read when the player first comes
+    OpenVisit open;
+};
+using MergeBoardClientSystemBuilder = MergeBoardEvent;
+
+}  // namespace features::merge_board

@@ -1,0 +1,172 @@
+#include "game/feature/testing/TestGame.h"
+#include "game/features/merge-board/MergeVisit.h"
+#include "game/mergeboard/Headless.h"
+
+namespace features::merge_board {
+
+using namespace mergeboard;
+
+class MergeBoardEventTest : public testing::Test {
+protected:
+    MergeBoardEventTest() { Begin(); }
+    void Begin() {
+        game.Configure(R"({"MergeBoardConfig": {"Enabled": true, "LevelRequiredToUnlock": 1, "MaxEnergy": 50,
+            "EnergyRegenerationTime": 120, "MergeEnergyConversionRate": 1.5, "MergeBubbledPiecesTutorialRequirementList": ["none"], "MergeEnergyShopConfig": {"OffersPerShopProgress":
+            [{"ShopProgress": 1, "CoinPrice": 100, "EnergyAmount": 50}, {"ShopProgress": 2, "CoinPrice": 200, "EnergyAmount": 60}]},
+            "MergeShopConfig": {"ShopRefreshTime": 480, "ManualRefreshCost": 50, "FreebieItems": [{"ItemId": "Tea3"}],
+                "RegularOffers": [{"OfferId": "parcel", "CoinPrice": 30, "BuyLimit": 2, "OfferedItems": [{"ItemId": "Box1"}]}]}},
+            "Placements": {"MapIdle": {"Unskippable": [{"ID": "MergeBoard", "Enabled": true}]}}})");
+        feature = &game.Get<MergeBoardEvent>();
+        game.Frames(1);
+    }
+    void Schedule(int64_t seconds = 14 * 86'400) {
+        game.Schedule({{.Id = "fair",
+                        .Type = "merge-board",
+                        .EndAt = game.Now() + seconds,
+                        .Meta = Json::Parse(R"({"Context": "fair"})"),
+                        .MetaVersion = 1}});
+    }
+    MergeGameView& Join() {
+        Schedule();
+        game.ShowMap();
+        game.Await<MergeBoardStartView>().Confirmed.Raise();
+        return game.Await<MergeGameView>();
+    }
+    MergeGameView& ComeBack() {
+        game.ShowMap();
+        game.Seconds(1);
+        game.Play("tap MergeBoardButton");
+        return game.Await<MergeGameView>();
+    }
+    InventoryService& Inventory() { return game.Get<InventoryService>(); }
+    // All that must stay together.
+    std::string State(MergeGameView& view) {
+        std::string state = fmt::format("{} energy, {} coins, {} goals, chest:", feature->energy.CurrentEnergy(),
+                                        Inventory().Coins(), view.Game()->GetObjectives().CompletedCount());
+        for (auto& piece : feature->handler.Data()->RewardedPiecesQueue) state += " " + piece;
+        return state + "\n" + ToText(*view.Game());
+    }
+
+    TestGame game;
+    MergeBoardEvent* feature;
+};
+
+TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
+    auto& view = Join();
+    EXPECT_EQ(feature->energy.CurrentEnergy(), 50);
+    view.CloseClicked();
+    game.Seconds(2);
+    EXPECT_TRUE(feature->button.Live());
+    const int coins = Inventory().Coins();
+    for (int start = 0; start < 3; ++start) {  // closed before the last word, after it, and once more
+        game.Away(start == 0 ? 15 * 86'400 : 60);
+        Begin();
+        game.ShowMap();
+        game.Seconds(2);
+        if (auto end = game.View<MergeBoardEndView>(); end && start == 1) {
+            end->ClaimClicked.Raise();
+            game.Seconds(0.3f);
+        } else {
+            EXPECT_EQ(end != nullptr, start == 0);
+        }
+        EXPECT_EQ(Inventory().Coins(), start == 0 ? coins : coins + 75);
+        EXPECT_EQ(feature->activation.HasActiveFeature(), start == 0);
+    }
+    EXPECT_TRUE(feature->boards->Boards.Guids.empty());
+}
+
+// Whatever the player does, and whenever the game is killed: it comes back as it was in one frame, never mixed of two.
+TEST_F(MergeBoardEventTest, KillsLoseAndDoubleNothing) {
+    auto* view = &Join();
+    Inventory().Add(InventoryItem::Coin, 5000, "test");
+    BoardRandom random(11);
+    for (int kill = 0; kill < 25; ++kill) {
+        std::vector<std::string> seen;
+        auto step = [&](int frames) {
+            for (; frames > 0; --frames) {
+                game.Frames(1);
+                seen.push_back(State(*view));
+            }
+        };
+        step(1);
+        for (int i = random.Range(5, 40); i > 0; --i) {
+            MergeGame& board = *view->Game();
+            if (feature->energy.CurrentEnergy() < 5) feature->energy.AddExtraEnergy(30);
+            switch (random.Range(0, 12)) {
+                case 0:
+                    for (auto* objective : board.GetObjectives().Current())
+                        if (board.CompleteObjective(*objective)) break;
+                    break;
+                case 1:
+                    view->SellClicked();
+                    break;
+                case 2:
+                    view->PayClicked();
+                    break;
+                case 3:
+                    feature->needs.items.GiveItems({{MergeShop::pieceType, "Box1", 1}}, {});
+                    break;
+                case 4:
+                    board.HandleInput(AnyInput(board, random));
+                    break;
+                case 5:
+                    view->board->OnPress(true);
+                    break;  // held while the game is killed
+                default:
+                    PlayStep(board);
+            }
+            step(random.Range(0, 4));
+        }
+        if (kill % 2) step(1);
+        game.Away(1);
+        Begin();
+        view = &ComeBack();
+        const std::string now = State(*view);
+        ASSERT_NE(std::ranges::find(seen, now), seen.end()) << "after kill " << kill << "\n"
+                                                            << now << "\nlast was\n"
+                                                            << seen.back();
+    }
+}
+
+TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
+    Join();
+    Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
+    auto buy = [&] {
+        game.Play("tap plus\nwait 1\ntap panel/row/buy\nwait 1");
+        return std::pair(Inventory().Coins(), feature->energy.CurrentEnergy());
+    };
+    EXPECT_EQ(buy(), std::pair(900, 100));
+    EXPECT_EQ(buy(), std::pair(700, 160));
+    game.Away(86'400);
+    Begin();
+    ComeBack();
+    EXPECT_EQ(buy(), std::pair(600, 210));
+}
+
+TEST_F(MergeBoardEventTest, TheStallSellsEachThingSoOftenAndRestocks) {
+    Join();
+    Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
+    auto& chest = feature->handler.Data()->RewardedPiecesQueue;
+    game.Play("tap shop\nwait 1\ntap a/buy\nwait 1\ntap a/buy\nwait 1");
+    EXPECT_EQ(chest, (std::vector<std::string>{"Box1", "Box1"}));
+    EXPECT_EQ(Inventory().Coins(), 940);
+    EXPECT_TRUE(feature->shop.GetOffers()[0].IsSoldOut());
+    game.Play("tap refresh\nwait 1");
+    EXPECT_EQ(Inventory().Coins(), 890);
+    EXPECT_FALSE(feature->shop.GetOffers()[0].IsSoldOut());
+    feature->shop.AllowFreebies();
+    EXPECT_EQ(feature->shop.GetOffers()[0].Config.OfferId, MergeShop::tutorialOffer);
+    feature->shop.RegisterBought(MergeShop::tutorialOffer);
+    EXPECT_TRUE(feature->shop.GetOffers()[0].IsSoldOut());
+    feature->shop.ForceRegenerate();
+    EXPECT_EQ(feature->shop.GetOffers()[0].Config.OfferId, "FreeTea3");
+}
+
+TEST(MergeEnergyTest, LaterAttemptsGiveWhatTheLastOneDoes) {
+    const std::vector<MergeEnergyPerLevelAttempt> table{{1, 10}, {2, 8}, {3, 5}};
+    for (auto [attempt, energy] : {std::pair(1, 10), {2, 8}, {3, 5}, {7, 5}})
+        EXPECT_EQ(EnergyOfLevels::GetMergeEnergy(table, attempt), energy);
+    EXPECT_EQ(EnergyOfLevels::GetMergeEnergy({}, 1), 0);
+}
+
+}  // namespace features::merge_board

@@ -1,0 +1,79 @@
+#include "game/features/merge-board/MergeEnergy.h"
+
+#include "game/foundation/FiberAnimation.h"
+
+namespace features::merge_board {
+
+void MergeBoardFeatureHandler::MergeInstance(Instance& into, const Instance& here, const Instance& there) {
+    into = here;
+    into.ShopProgress = std::max(here.ShopProgress, there.ShopProgress);
+    into.LastShopProgressDate = std::max(here.LastShopProgressDate, there.LastShopProgressDate);
+    into.WasFreeBubbleGranted |= there.WasFreeBubbleGranted;
+    into.FreeCooldownGrantedAmount = std::max(here.FreeCooldownGrantedAmount, there.FreeCooldownGrantedAmount);
+    into.FreeWindUpsGrantedAmount = std::max(here.FreeWindUpsGrantedAmount, there.FreeWindUpsGrantedAmount);
+    auto& queue = into.RewardedPiecesQueue;
+    for (auto& piece : there.RewardedPiecesQueue)
+        if (std::ranges::find(queue, piece) == queue.end()) queue.push_back(piece);
+}
+
+EnergyTracker::EnergyTracker(InventoryService& inventory, RegenerationItemService& regeneration,
+                             composition::ApplicationLifeCycleEvents& life, ConfigGetter<MergeBoardConfig> given)
+    : inventory(inventory), regeneration(regeneration), config(given), boot(life.BootCompleted, [this] {
+          if (regenerates || config->EnergyRegenerationTime < 1 || config->MaxEnergy < 1) return;
+          regenerates = true;
+          this->regeneration.Register(InventoryItem::MergeBoardEnergy, config->MaxEnergy,
+                                      config->EnergyRegenerationTime);
+      }) {}
+
+int EnergyTracker::GetTimeLeftToRegeneration() const {
+    return regenerates ? regeneration.GetTimeLeft(InventoryItem::MergeBoardEnergy) : 0;
+}
+void EnergyTracker::AddEnergy(int amount) {
+    AddExtraEnergy(std::min(amount, std::max(MaxEnergy() - CurrentEnergy(), 0)));
+}
+
+EnergyOfLevels::EnergyOfLevels(Services given)
+    : needs(given),
+      counted(needs.attempts.LevelAttemptEnded, [this](int count) { attempt = std::max(count, 1); }),
+      won(needs.sessions.FinalResult, [this](auto& session) { Won(session); }),
+      shown(needs.wonLevels.LevelCompletedSequenceCreated, [this](auto& sequence) { Show(sequence); }) {}
+
+// Later attempts than the table knows give what its last one does.
+int EnergyOfLevels::GetMergeEnergy(const std::vector<MergeEnergyPerLevelAttempt>& table, int attempt) {
+    std::map<int, int> byAttempt;
+    for (auto& row : table) byAttempt[row.LevelAttempt] = row.MergeEnergy;
+    if (byAttempt.empty()) return 0;
+    const auto found = byAttempt.find(attempt);
+    return found == byAttempt.end() ? byAttempt.rbegin()->second : found->second;
+}
+
+void EnergyOfLevels::Won(const levelplay::LevelSessionData& session) {
+    if (!session.CompletedLevel || session.Context.FlowContext != "main") return;
+    if (!needs.activation.FeatureEnabled() || !needs.activation.HasActiveFeature()) return;
+    const bool isHard = session.Context.Difficulty == "hard" || session.Context.Difficulty == "superhard";
+    justWon = GetMergeEnergy(isHard ? needs.config->MergeEnergyPerLevelAttemptsForHardLevels
+                                    : needs.config->MergeEnergyPerLevelAttemptsForRegularLevels,
+                             attempt);
+    if (justWon > 0) needs.inventory.Add(InventoryItem::MergeBoardEnergy, justWon, "MergeEnergyAftermath");
+}
+
+void EnergyOfLevels::Show(levelplay::LevelCompletedSequence& sequence) {
+    const int energy = std::exchange(justWon, 0);
+    if (energy < 1) return;
+    viewShown = On(sequence.ViewShown, [this, energy](levelplay::LevelCompletedView& view) {
+        auto& made = engine::Create<MergeEnergyBanner>("MergeBoard/MergeEnergyBanner", &view.GetObject());
+        made.GetObject().SetLayerBelow(view.GetObject().layer);
+        banner.Start(made.Run(energy));
+    });
+}
+
+Routine<> MergeEnergyBanner::Run(int energy) {
+    amount->SetText(fmt::format("+{}", energy));
+    Handle<engine::Object> object = &GetObject();
+    static const engine::Curve pop({{0, 0, 0, 3}, {0.6f, 1.15f, 0, 0}, {1, 1, 0, 0}});
+    co_await FiberAnimation::Animate(0.45f, pop, [object](float size) {
+        if (object) object->transform.SetLocalScale(size);
+    });
+}
+
+}  // namespace features::merge_board

@@ -1,0 +1,167 @@
+#pragma once
+
+// When the garden fair is on, what belongs to the running one, and its energy.
+
+#include "engine/base/Clock.h"
+#include "game/economy/TimedItems.h"
+#include "game/foundation/Localization.h"
+#include "game/levelplay/LevelSessionEvents.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/levelplay/UncompletedAttempts.h"
+#include "game/liveops/FeatureHandler.h"
+#include "game/mergeboard/Content.h"
+
+namespace features::merge_board {
+
+using namespace liveops;
+using namespace economy;
+
+struct MergeEnergyPerLevelAttempt {
+    KEY("LevelAttempt") int LevelAttempt = 1;
+    KEY("MergeEnergy") int MergeEnergy = 0;
+};
+struct OfferPerShopProgress {
+    KEY("ShopProgress") int ShopProgress = 1;
+    KEY("CoinPrice") int CurrencyPrice = 0;
+    KEY("EnergyAmount") int EnergyAmount = 0;
+};
+struct MergeEnergyShopConfig {
+    KEY("OffersPerShopProgress") std::vector<OfferPerShopProgress> OffersPerShopProgress;  // by the day's purchases
+};
+
+enum class OfferType { IAP = 0, CoinPurchase = 1, Free = 2 };
+enum class ItemCategory { MergeBoardPiece = 0, InventoryItem = 1 };
+struct MergeShopOfferItem {
+    KEY("ItemId") std::string PieceId;
+    KEY("ItemCategory") ItemCategory Category = ItemCategory::MergeBoardPiece;
+    KEY("Quantity") int Quantity = 1;
+};
+struct MergeShopOfferConfig {
+    KEY("OfferId") std::string OfferId;
+    KEY("OfferType") OfferType Type = OfferType::CoinPurchase;
+    KEY("InGameName") std::string Name;
+    KEY("IAPIdentifier") std::string IapId;
+    KEY("CoinPrice") int Price = 0;
+    KEY("BuyLimit") int BuyLimit = 1;
+    KEY("OfferedItems") std::vector<MergeShopOfferItem> OfferedItems;
+};
+struct MergeShopConfig {
+    KEY("RegularOffers") std::vector<MergeShopOfferConfig> RegularOffers;
+    KEY("BundlesTop") std::vector<MergeShopOfferConfig> BundlesTopOffers;
+    KEY("BundlesBottom") std::vector<MergeShopOfferConfig> BundlesBottomOffers;
+    KEY("FreebieItems") std::vector<MergeShopOfferItem> FreebieItems;
+    KEY("ShopRefreshTime") int RefreshTime = 0;    // minutes; 0: it stays as it is
+    KEY("ManualRefreshCost") int RefreshCost = 0;  // coins; 0: not for sale
+    KEY("ManualRefreshMinimumSecondsForNextAutoRefresh") int ManualRefreshMinimumSecondsForNextAutoRefresh = 0;
+};
+
+struct CONFIG("MergeBoardConfig") MergeBoardConfig {
+    KEY("Enabled") bool Enabled = false;
+    KEY("LevelRequiredToUnlock") int LevelRequired = 0;  // as the player counts
+    KEY("MaxEnergy") int MaxEnergy = 0;
+    KEY("EnergyRegenerationTime") int EnergyRegenerationTime = 0;  // seconds for one; 0: none comes back
+    KEY("MergeEnergyShopConfig") MergeEnergyShopConfig MergeEnergyShopConfig;
+    KEY("MergeEnergyPerLevelAttemptsForRegularLevels") std::vector<MergeEnergyPerLevelAttempt>
+        MergeEnergyPerLevelAttemptsForRegularLevels;
+    KEY("MergeEnergyPerLevelAttemptsForHardLevels") std::vector<MergeEnergyPerLevelAttempt>
+        MergeEnergyPerLevelAttemptsForHardLevels;
+    KEY("MergeEnergyConversionRate") float MergeEnergyConversionRate = 0;  // coins for each one left at the end
+    KEY("MergeBubbledPiecesTutorialRequirementList") std::vector<std::string> MergeBubbledPiecesTutorialRequirementList;
+    KEY("MergeShopConfig") MergeShopConfig MergeShopConfig;
+};
+
+struct MergeBoardMetaData : FeatureMetaData {
+    KEY("Context") std::string Context;  // for statistics
+};
+
+// What the player has in the running event, beside his board.
+struct MergeBoardInstanceCustomData : FeatureInstanceCustomData {
+    KEY("sp") int ShopProgress = 0;  // purchases of energy today, from 1
+    KEY("spd") engine::DateTime LastShopProgressDate;
+    KEY("wfbg") bool WasFreeBubbleGranted = false;
+    KEY("fcga") int FreeCooldownGrantedAmount = 0;
+    KEY("fwuga") int FreeWindUpsGrantedAmount = 0;
+    KEY("rpq") std::vector<std::string> RewardedPiecesQueue;  // waiting in the chest on the board
+};
+
+class MergeBoardFeatureHandler : public FeatureHandler<MergeBoardMetaData, MergeBoardInstanceCustomData> {
+public:
+    explicit MergeBoardFeatureHandler(FeatureManager& manager) : FeatureHandler(manager, {.type = "merge-board"}) {}
+
+protected:
+    using Instance = MergeBoardInstanceCustomData;
+    void MergeInstance(Instance& into, const Instance& here, const Instance& there) override;
+};
+
+class MergeBoardActivation : public FeatureActivation<MergeBoardFeatureHandler> {
+public:
+    MergeBoardActivation(MergeBoardFeatureHandler& handler, ConfigGetter<MergeBoardConfig> config,
+                         levelplay::MainLevelsManager& levels)
+        : FeatureActivation(handler), config(config), levels(levels) {}
+    bool FeatureEnabled() const override { return config->Enabled; }
+
+protected:
+    Conditions Requirements(const MergeBoardMetaData&) const override {
+        return Conditions(
+            {{"LevelReached", [this] { return levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }}});
+    }
+
+private:
+    const ConfigGetter<MergeBoardConfig> config;
+    levelplay::MainLevelsManager& levels;
+};
+
+class EnergyTracker {
+public:
+    static constexpr const char* tag = "MergeBoardGameplay";
+    EnergyTracker(InventoryService& inventory, RegenerationItemService& regeneration,
+                  composition::ApplicationLifeCycleEvents& life, ConfigGetter<MergeBoardConfig> config);
+
+    int CurrentEnergy() const { return inventory.GetAmount(InventoryItem::MergeBoardEnergy); }
+    int MaxEnergy() const { return config->MaxEnergy; }
+    int GetTimeLeftToRegeneration() const;  // seconds; 0 if none is coming
+    void AddEnergy(int amount);             // never beyond the maximum
+    void AddExtraEnergy(int amount) { inventory.Add(InventoryItem::MergeBoardEnergy, amount, tag); }
+    void UseEnergy(int amount) { inventory.Consume(InventoryItem::MergeBoardEnergy, amount, tag); }
+    void EnsureHasEnoughEnergy() { AddEnergy(MaxEnergy()); }  // where an event begins
+
+private:
+    InventoryService& inventory;
+    RegenerationItemService& regeneration;
+    const ConfigGetter<MergeBoardConfig> config;
+    bool regenerates = false;
+    On boot;
+};
+
+// "+8", beside the star of a won level.
+class COMPONENT() MergeEnergyBanner : public engine::Component {
+public:
+    FIELD() Handle<ui::UILabel> amount;
+    Routine<> Run(int energy);
+};
+
+// Each main level that is won gives energy while an event is on; the more the fewer attempts it took.
+class EnergyOfLevels {
+public:
+    struct Services {
+        levelplay::LevelSessionEvents& sessions;
+        levelplay::UncompletedLevelAttempts& attempts;
+        levelplay::LevelCompletedSequenceFactory& wonLevels;
+        InventoryService& inventory;
+        const MergeBoardActivation& activation;
+        const ConfigGetter<MergeBoardConfig> config;
+    };
+    explicit EnergyOfLevels(Services needs);
+    static int GetMergeEnergy(const std::vector<MergeEnergyPerLevelAttempt>& table, int attempt);
+
+private:
+    void Won(const levelplay::LevelSessionData& session);
+    void Show(levelplay::LevelCompletedSequence& sequence);
+
+    const Services needs;
+    int justWon = 0, attempt = 1;
+    On counted, won, shown, viewShown;
+    Fiber banner{FiberBucket::Update};
+};
+
+}  // namespace features::merge_board

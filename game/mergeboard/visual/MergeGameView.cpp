@@ -1,0 +1,341 @@
+#include "game/mergeboard/visual/MergeGameView.h"
+
+#include "game/audio/Sounds.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+#include "game/mergeboard/visual/PieceTexts.h"
+
+namespace mergeboard {
+
+using audio::Sounds;
+using Type = MergeInputResultType;
+
+static void SetShown(const Handle<Object>& object, bool shown) {
+    if (object && object->IsActive() != shown) object->SetActive(shown);
+}
+static void SetAmount(const Handle<ui::UILabel>& label, int amount) {
+    label->SetText(std::to_string(amount));
+    SetShown(label->GetObject().Parent(), amount > 0);
+}
+
+// ---- A person's wishes ----
+
+void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objective, Vec2 place) {
+    const bool isNew = objective != Objective;
+    Objective = objective;
+    GetObject().SetActive(objective != nullptr);
+    if (!objective) return;
+    GetTransform().SetLocalPosition({place, GetTransform().LocalPosition().z});
+    face->SetSprite("Face" + objective->Person);
+    for (size_t i = 0; i < goals.size(); ++i) {
+        const bool isThere = i < objective->Goals.size();
+        SetShown(&goals[i].frame->GetObject(), isThere);
+        if (isThere) goals[i].icon->SetSprite(game.Pieces().Get(objective->Goals[i].Piece).Icon());
+        auto& frame = goals[i].frame->GetTransform();
+        const float x = objective->Goals.size() == 1 ? 55 : i == 0 ? 14 : 96;
+        frame.SetLocalPosition({x, frame.LocalPosition().y, frame.LocalPosition().z});
+    }
+    SetAmount(energy, objective->EnergyReward);
+    SetAmount(coins, objective->CurrencyReward);
+    SetShown(&piece->GetObject(), !objective->PieceReward.empty());
+    if (!objective->PieceReward.empty()) piece->SetSprite(game.Pieces().Get(objective->PieceReward).Icon());
+    canBeCompleted = false;
+    Refresh(game);
+    if (isNew) slide.Start(SlideIn({0, 0}));
+}
+
+bool ObjectiveView::Refresh(const MergeGame& game) {
+    if (!Objective) return false;
+    for (size_t i = 0; i < std::min(goals.size(), Objective->Goals.size()); ++i) {
+        const auto& goal = Objective->Goals[i];
+        const int there = game.GetBoard().CountUncovered(goal.Piece);
+        goals[i].frame->SetSprite(there >= goal.Amount ? "CellWanted" : "CellDark");
+        goals[i].progress->SetText(goal.Amount > 1 && there < goal.Amount ? fmt::format("{}/{}", there, goal.Amount)
+                                                                          : "");
+    }
+    const bool could = std::exchange(canBeCompleted, game.GetObjectives().CanBeCompleted(*Objective));
+    SetShown(serve, canBeCompleted);
+    SetShown(rewards, !canBeCompleted);
+    return canBeCompleted && !could;
+}
+
+Routine<> ObjectiveView::SlideIn(Vec2 place) {
+    Handle<Object> moved = card;
+    OnExit there{[=] {
+        if (moved) moved->transform.SetLocalPosition({place, 0});
+    }};
+    static const engine::Curve ease({{0, 0, 0, 2.5f}, {0.7f, 1.05f, 0, 0}, {1, 1, 0, 0}});
+    co_await FiberAnimation::Animate(0.4f, ease, [=](float part) {
+        if (moved) moved->transform.SetLocalPosition({place.x, place.y + (1 - part) * 330, 0});
+    });
+}
+Routine<> ObjectiveView::SlideOut() {
+    Handle<Object> moved = card;
+    co_await FiberAnimation::Animate(0.25f, [=](float part) {
+        if (moved) moved->transform.SetLocalPosition({0, part * part * 330, 0});
+    });
+}
+
+Vec3 ObjectiveView::GoalPosition(const std::string& id) const {
+    for (size_t i = 0; Objective && i < std::min(goals.size(), Objective->Goals.size()); ++i)
+        if (Objective->Goals[i].Piece == id) return goals[i].icon->GetTransform().Position();
+    return face->GetTransform().Position();
+}
+
+// ---- The selected piece ----
+
+void PieceInfoView::Show(const MergeGame& game) {
+    const PiecePtr piece = game.SelectedPiece();
+    const auto crate = piece ? game.GetBoard().Get(piece->At, Layer::Attachments) : nullptr;
+    shown = piece && !crate && game.Pieces().HasSet(piece->Id()) ? piece->Id() : "";
+    SetShown(info, !shown.empty());
+    SetShown(&icon->GetObject(), piece != nullptr);
+    SetShown(&sell->GetObject(), game.CanRestore() || (piece && game.CanBeSold(*piece)));
+    const auto price = piece ? game.PriceOf(*piece) : std::nullopt;
+    SetShown(&pay->GetObject(), price.has_value());
+
+    if (game.CanRestore()) {
+        text->SetText(L::Get("Sold. Do you want it back?"));
+        sell->SetTitle(L::Get("Take back"));
+        sell->SetPrice(1);
+        return;
+    }
+    if (!piece) return text->SetText(L::Get("Drag equal things together!"));
+    const PieceDefinition& definition = crate ? *crate->Definition : *piece->Definition;
+    icon->SetSprite(definition.Icon());
+    text->SetText(fmt::format("{}\n{}", PieceName(definition), DescribePiece(game, *piece)));
+    if (sell->GetObject().IsActive()) {
+        sell->SetTitle(L::Get("Sell"));
+        sell->SetPrice(1);
+    }
+    if (price) {
+        const bool isBubble = game.BubbleOver(*piece) != nullptr, isWaiting = piece->Spawner && game.IsWaiting(*piece);
+        pay->SetTitle(*price == 0 ? L::Get("Free!")
+                      : isBubble  ? L::Get("Pop it")
+                      : isWaiting ? L::Get("Speed up")
+                                  : L::Get("Free it"));
+        pay->SetPrice(*price);
+    }
+}
+
+// ---- The whole screen ----
+
+void MergeGameView::Initialize(MergeGame& played) {
+    End();
+    game = &played;
+    board->Initialize(played);
+    const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
+    listen(game->HandledInput, [this](const MergeInputResult& result) { Handled(result); });
+    listen(game->SelectedPieceChanged, [this] { info->Show(*game); });
+    ArrangeObjectives();
+    info->Show(*game);
+    SetShown(&message->GetObject(), false);
+    HideLesson();
+}
+
+void MergeGameView::End() {
+    if (!game) return;
+    subscriptions.clear();
+    serving.Terminate();
+    floating.Terminate();
+    pointing.Terminate();
+    if (board) board->End();
+    game = nullptr;
+}
+
+// One card stands in the middle, two side by side; each keeps its place while its person waits.
+void MergeGameView::ArrangeObjectives() {
+    auto waiting = game->GetObjectives().Current();
+    const bool two = waiting.size() > 1;
+    for (auto& slot : objectives) std::erase(waiting, slot->Objective);
+    for (size_t i = 0; i < objectives.size(); ++i) {
+        auto& slot = *objectives[i];
+        auto& current = game->GetObjectives().Current();
+        const ObjectiveDefinition* shown =
+            std::ranges::find(current, slot.Objective) != current.end() ? slot.Objective : nullptr;
+        if (!shown && !waiting.empty()) {
+            shown = waiting.front();
+            waiting.erase(waiting.begin());
+        }
+        const float side = i == 0 ? -1.0f : 1.0f;
+        slot.Show(*game, shown, {two ? side * 154 : 0, slot.GetTransform().LocalPosition().y});
+    }
+}
+
+void MergeGameView::Refresh() {
+    if (!game) return;
+    for (auto& slot : objectives)
+        if (slot->Refresh(*game)) {
+            Sounds::Play("Goal");
+            if (slot->serve) slot->card->transform.SetLocalScale(1);
+        }
+    info->Show(*game);
+}
+
+void MergeGameView::Update() {
+    if (!game) return;
+    untilRefresh -= engine::Clock::FrameTime();
+    if (untilRefresh > 0 || !serving.IsTerminated()) return;
+    untilRefresh = 0.5f;  // waits and prices go by the clock
+    info->Show(*game);
+}
+
+void MergeGameView::Handled(const MergeInputResult& result) {
+    if (serving.IsTerminated()) Refresh();
+    if (result.Type == Type::NoRoomForSpawn || result.Type == Type::SpawnerCantSpawn) {
+        if (!floating.IsTerminated()) return;
+        const bool isFull = result.Type == Type::NoRoomForSpawn, isHungry = result.FromPiece->Consumer() != nullptr;
+        floating.Start(FloatMessage(isFull     ? L::Get("No room!")
+                                    : isHungry ? L::Get("Hungry!")
+                                               : L::Get("Not yet!"),
+                                    board->WorldPosition(result.Info.From)));
+    }
+}
+
+Routine<> MergeGameView::FloatMessage(std::string text, Vec3 from) {
+    Handle<ui::UILabel> label = message;
+    OnExit gone{[label] {
+        if (label) label->GetObject().SetActive(false);
+    }};
+    label->SetText(text);
+    label->GetObject().SetActive(true);
+    co_await FiberAnimation::Animate(1.0f, [=](float part) {
+        if (!label) return;
+        const float z = label->GetTransform().Position().z;
+        label->GetTransform().SetPosition({from.x, from.y + 40 + 60 * part, z});
+        label->GetTransform().SetLocalScale(std::min(1.0f, 0.4f + part * 6));
+        label->SetAlpha(std::min(1.0f, (1 - part) * 2.5f));
+    });
+}
+
+void MergeGameView::ShowLesson(const std::string& text, Vec3 from, Vec3 to) {
+    lesson->SetActive(true);
+    lessonText->SetText(text);
+    // Above what it is about, or below it.
+    const float height = board->GetTransform().Position().y;
+    Vec3 place = lesson->transform.Position();
+    place.y = from.y > height ? from.y - 190 : from.y + 190;
+    lesson->transform.SetPosition(place);
+    pointing.Start(MoveFinger(from, to));
+}
+void MergeGameView::HideLesson() {
+    pointing.Terminate();
+    if (lesson) lesson->SetActive(false);
+    if (finger) finger->SetActive(false);
+}
+Routine<> MergeGameView::MoveFinger(Vec3 from, Vec3 to) {
+    Handle<Object> hand = finger;
+    hand->SetActive(true);
+    const bool isTap = from == to;
+    for (float time = 0; hand; time += engine::Clock::FrameTime()) {
+        const float part = std::fmod(time, 1.6f) / 1.6f;
+        const float way = isTap ? 0 : glm::smoothstep(0.25f, 0.75f, part);
+        const float press = isTap ? 0.5f - 0.5f * std::cos(time * 7) : part > 0.15f && part < 0.85f ? 1.0f : 0.0f;
+        const float z = hand->transform.Position().z;
+        const Vec2 tip(26, -30);
+        hand->transform.SetPosition({Vec2(from) + (Vec2(to) - Vec2(from)) * way + tip, z});
+        hand->transform.SetLocalScale(1.1f - 0.14f * press);
+        co_await Frame{};
+    }
+}
+
+void MergeGameView::SellClicked() {
+    if (!game || board->Locks > 0) return;
+    if (game->CanRestore()) {
+        game->RestoreDestroyedPiece();
+    } else if (game->DestroySelectedPiece()) {
+        Sounds::Play("Coin");
+    }
+    board->RefreshAll();
+    Refresh();
+}
+
+void MergeGameView::PayClicked() {
+    if (game && board->Locks == 0 && game->SelectedPiece()) PayAsked.Raise(game->SelectedPiece());
+}
+
+void MergeGameView::GiveBought(const PiecePtr& piece) {
+    if (!game) return;
+    const bool isBubble = game->BubbleOver(*piece) != nullptr;
+    if (!game->GiveBought(piece)) return;
+    Sounds::Play(isBubble ? "Bubble" : "GoalDone");
+    if (auto* visual = board->Find(piece)) visual->React(Bounce(visual->body, 0.8f, 1.2f, 0.4f));
+    board->RefreshAll();
+    Refresh();
+}
+
+void MergeGameView::ServeClicked(ui::UIEvent event) {
+    const size_t index = event.payload == "1" ? 1 : 0;
+    if (!game || board->Locks > 0 || !serving.IsTerminated() || index >= objectives.size()) return;
+    if (objectives[index]->Objective) serving.Start(Serve(objectives[index]));
+}
+
+// It is done and paid at once; then the player sees it.
+Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
+    const ObjectiveDefinition& objective = *slot->Objective;
+    if (board->IsDragging()) board->InterruptDrag();
+    if (!game->CompleteObjective(objective)) co_return;
+    Handle<MergeGameView> self = this;
+    ++board->Locks;
+    OnExit done{[self] {
+        if (!self || !self->game) return;
+        --self->board->Locks;
+        self->ArrangeObjectives();
+        self->Refresh();
+    }};
+    float delay = 0;
+    std::vector<Routine<>> flights;
+    for (auto& piece : board->TakeLeaving()) {
+        if (!piece) continue;
+        flights.push_back(board->FlyAway(piece, slot->GoalPosition(piece->Piece->Id()), delay));
+        delay += 0.08f;
+    }
+    board->RefreshAll();
+    SetShown(slot->serve, false);
+    Sounds::Play("Goal");
+    co_await FiberHelper::RunParallel(std::move(flights));
+    Sounds::Play("GoalDone");
+    ObjectiveServed.Raise(objective, *slot);
+    slot->face->GetTransform().SetLocalScale(1);
+    co_await Bounce(&slot->face->GetObject(), 0.9f, 1.15f, 0.45f);
+    co_await slot->SlideOut();
+}
+
+// ---- A chain ----
+
+void MergeSetView::Show(const MergeGame& game, const std::string& id) {
+    const PieceSet& pieces = game.Pieces();
+    auto& known = const_cast<MergeGame&>(game).BasicData().KnownPieces;
+    for (auto& [_, chain] : pieces.Chains())
+        if (&chain.Chain == &pieces.MergeSet(id)) name->SetText(L::Get(chain.Name));
+
+    auto fill = [&](Object& row, const std::vector<const PieceDefinition*>& shown, int columns) {
+        Object& pattern = *row.Children().front();
+        const float step = 118;
+        const int count = static_cast<int>(shown.size());
+        for (int i = 0; i < count; ++i) {
+            Object& slot = i == 0 ? pattern : pattern.Copy(&row);
+            const int inRow = std::min(columns, count);
+            slot.transform.SetLocalPosition(
+                {(static_cast<float>(i % columns) - static_cast<float>(inRow - 1) / 2) * step,
+                 -static_cast<float>(i / columns) * step, 0});
+        }
+        for (int i = 0; i < count; ++i) {
+            Object& slot = *row.Children()[static_cast<size_t>(i)];
+            const bool isKnown = known.Contains(shown[i]->Id);
+            slot.Get<ui::UISprite>()->SetSprite(shown[i]->Id == id ? "CellWanted" : "CellDark");
+            auto& icon = *slot.FindChild("icon")->Get<ui::UISprite>();
+            icon.SetSprite(shown[i]->Icon());
+            icon.SetColor(isKnown ? Color{1, 1, 1, 1} : Color{0.35f, 0.22f, 0.1f, 0.28f});
+        }
+    };
+    std::vector<const PieceDefinition*> chain;
+    for (auto& piece : pieces.MergeSet(id)) chain.push_back(&piece);
+    fill(*slots, chain, 4);
+    const auto from = pieces.DropsFrom(id);
+    SetShown(sources, !from.empty());
+    SetShown(sourcesTitle, !from.empty());
+    if (!from.empty()) fill(*sources, from, 4);
+}
+
+}  // namespace mergeboard

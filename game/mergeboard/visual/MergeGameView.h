@@ -1,0 +1,121 @@
+#pragma once
+
+// The screen of the merge board: what people ask for above it, what the player has touched below. It knows the rules and
+// shows them; energy, coins and the shop behind its buttons belong to whoever opens it.
+
+#include "game/mergeboard/visual/VisualMergeBoard.h"
+#include "game/views/Buttons.h"
+
+namespace mergeboard {
+
+// One person with up to two wishes.
+class COMPONENT() ObjectiveView : public engine::Component {
+public:
+    struct Goal {
+        FIELD() Handle<ui::UISprite> frame;
+        FIELD() Handle<ui::UISprite> icon;
+        FIELD() Handle<ui::UILabel> progress;
+    };
+    FIELD() Handle<Object> card;  // slides in and out
+    FIELD() Handle<ui::UISprite> face;
+    FIELD() std::vector<Goal> goals;
+    FIELD() Handle<ui::UILabel> energy;
+    FIELD() Handle<ui::UILabel> coins;
+    FIELD() Handle<ui::UISprite> piece;
+    FIELD() Handle<Object> rewards;
+    FIELD() Handle<Object> serve;  // the button, once all is there
+
+    const ObjectiveDefinition* Objective = nullptr;
+
+    void Show(const MergeGame& game, const ObjectiveDefinition* objective, Vec2 place);
+    bool Refresh(const MergeGame& game);  // true if it can be served since now
+    Routine<> SlideOut();
+    Vec3 GoalPosition(const std::string& piece) const;
+
+private:
+    Routine<> SlideIn(Vec2 place);
+    bool canBeCompleted = false;
+    Fiber slide;
+};
+
+// The selected piece: its name, what it is good for, and one thing to do with it.
+class COMPONENT() PieceInfoView : public engine::Component {
+public:
+    FIELD() Handle<ui::UISprite> icon;
+    FIELD() Handle<ui::UILabel> text;
+    FIELD() Handle<views::AnimatedButton> sell;  // or take it back
+    FIELD() Handle<views::AnimatedButton> pay;   // for what can be had sooner
+    FIELD() Handle<Object> info;                 // opens its chain
+
+    void Show(const MergeGame& game);
+    const std::string& PieceId() const { return shown; }
+
+private:
+    std::string shown;
+};
+
+class COMPONENT() MergeGameView : public views::UIView {
+public:
+    FIELD() Handle<VisualMergeBoard> board;
+    FIELD() std::vector<Handle<ObjectiveView>> objectives;
+    FIELD() Handle<PieceInfoView> info;
+    FIELD() Handle<ui::UILabel> energyTimer;
+    FIELD() Handle<ui::UILabel> message;  // rises from a piece that can't do what it should
+    FIELD() Handle<Object> shopButton;
+    FIELD() Handle<Object> lesson;  // a sentence, and a finger that shows the way
+    FIELD() Handle<ui::UILabel> lessonText;
+    FIELD() Handle<Object> finger;
+
+    BUTTON(BuyEnergy) Event<> BuyEnergyClicked;
+    BUTTON(OpenShop) Event<> ShopClicked;
+    Event<const std::string&> ChainAsked;                                     // its piece
+    Event<const PiecePtr&> PayAsked;                                          // for what this one has to offer
+    Event<const ObjectiveDefinition&, const ObjectiveView&> ObjectiveServed;  // its rewards are there
+    Event<> LostFocus;
+
+    void Initialize(MergeGame& game);
+    void End();
+    MergeGame* Game() const { return game; }
+    void Refresh();
+    void ShowLesson(const std::string& text, Vec3 from, Vec3 to);  // a tap, where both are one place
+    void HideLesson();
+    void GiveBought(const PiecePtr& piece);  // it has been paid
+
+    HANDLER void ServeClicked(ui::UIEvent event);
+    HANDLER void SellClicked();
+    HANDLER void PayClicked();
+    HANDLER void InfoClicked() {
+        if (!info->PieceId().empty()) ChainAsked.Raise(info->PieceId());
+    }
+
+protected:
+    void Update() override;
+    void Destroyed() override { End(); }
+    void FocusChanged(bool hasFocus) override {
+        if (!hasFocus) LostFocus.Raise();
+    }
+
+private:
+    void Handled(const MergeInputResult& result);
+    void ArrangeObjectives();
+    Routine<> Serve(Handle<ObjectiveView> slot);
+    Routine<> FloatMessage(std::string text, Vec3 from);
+    Routine<> MoveFinger(Vec3 from, Vec3 to);
+
+    MergeGame* game = nullptr;
+    std::vector<On> subscriptions;
+    Fiber serving, floating, pointing;
+    float untilRefresh = 0;
+};
+
+// All pieces of a chain, those that the player has met in colour, and where they come from.
+class COMPONENT() MergeSetView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> name;
+    FIELD() Handle<Object> slots;  // copies of its first child
+    FIELD() Handle<Object> sources;
+    FIELD() Handle<Object> sourcesTitle;
+    void Show(const MergeGame& game, const std::string& piece);
+};
+
+}  // namespace mergeboard

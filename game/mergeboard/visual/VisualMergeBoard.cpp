@@ -1,0 +1,499 @@
+#include "game/mergeboard/visual/VisualMergeBoard.h"
+
+#include "game/audio/Sounds.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/match3/effects/EffectPool.h"
+
+namespace mergeboard {
+
+using audio::Sounds;
+using engine::Clock;
+using Type = MergeInputResultType;
+
+// From far to near.
+static constexpr float trayZ = 8, groundZ = 7, selectionZ = 6, pieceZ = 5, flyingZ = -20, heldZ = -30;
+
+static Handle<ui::UISprite> AddSprite(Object& parent, const char* name, const char* sprite, Vec3 place, Vec2 size,
+                                      bool keepsAspect = true) {
+    Object& object = engine::Create("Kinds/sprite", &parent);
+    object.name = name;
+    object.transform.SetLocalPosition(place);
+    auto* picture = object.Get<ui::UISprite>();
+    picture->KeepAspect = keepsAspect;
+    picture->SetAtlas(engine::Resources::Load<ui::UIAtlas>("Atlases/Merge"));
+    picture->SetSprite(sprite);
+    picture->SetSize(size);
+    object.SetLayerBelow(parent.layer);
+    return picture;
+}
+
+// ---- Beginning and end ----
+
+void VisualMergeBoard::Initialize(MergeGame& played) {
+    End();
+    game = &played;
+    content = &Object::Create("content", &GetObject());
+    content->SetLayerBelow(GetObject().layer);
+    BuildGround();
+    for (auto& piece : game->GetBoard().Pieces()) Add(piece);
+    const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
+    listen(game->GetBoard().PieceAdded, [this](const PiecePtr& piece) { Add(piece); });
+    listen(game->GetBoard().PieceRemoved, [this](const PiecePtr& piece) { Removed(piece); });
+    listen(game->HandledInput, [this](const MergeInputResult& result) { Play(result); });
+    listen(game->SelectedPieceChanged, [this] {
+        StopHint();
+        ShowSelection();
+    });
+    listen(game->WaitEnded, [this](const PiecePtr& piece) {
+        if (auto* visual = Find(piece)) visual->React(Bounce(visual->body, 0.9f, 1.15f, 0.5f));
+    });
+    listen(game->BubbleExpired, [this](const PiecePtr& bubble) {
+        Effect("ParticlesBubble", bubble->At, 0.9f);
+        Sounds::Play("Bubble");
+    });
+    RefreshAll();
+}
+
+void VisualMergeBoard::End() {
+    if (!game) return;
+    subscriptions.clear();
+    shows.Terminate();
+    StopHint();
+    held = nullptr;
+    visuals.clear();
+    leaving.clear();
+    ground.clear();
+    if (content) content->Destroy();
+    game = nullptr;
+}
+
+void VisualMergeBoard::BuildGround() {
+    const Board& board = game->GetBoard();
+    const Vec2 size = PlaceOf({board.Columns(), board.Rows()});
+    const Vec2 middle = PlaceOf({board.Columns() - 1, board.Rows() - 1}) * 0.5f;
+    AddSprite(*content, "tray", "Tray", {middle, trayZ}, size + Vec2(34), false);
+    for (Coord at : board.Cells())
+        ground[at] = AddSprite(*content, "cell", (at.x + at.y) % 2 ? "CellDark" : "CellLight", {PlaceOf(at), groundZ},
+                               {cell, cell}, false);
+    AddSprite(*content, "shade", "TrayShade", {middle, groundZ - 0.5f}, size, false);
+    selection = &AddSprite(*content, "selection", "Selected", {0, 0, selectionZ}, {cell + 5, cell + 5})->GetObject();
+    selection->SetActive(false);
+}
+
+// The largest that the area has room for.
+void VisualMergeBoard::Fit() {
+    const Vec2 area = ui::GetElementSize(GetObject());
+    if (area == fitted) return;
+    fitted = area;
+    const Board& board = game->GetBoard();
+    const Vec2 size = PlaceOf({board.Columns(), board.Rows()}) + Vec2(30);
+    const float scale = std::min(area.x / size.x, area.y / size.y);
+    content->transform.SetLocalScale(scale);
+    content->transform.SetLocalPosition({PlaceOf({board.Columns() - 1, board.Rows() - 1}) * -0.5f * scale, 0});
+}
+
+Routine<> VisualMergeBoard::Reveal() {
+    ++Locks;
+    Handle<VisualMergeBoard> self = this;
+    OnExit unlock{[self] {
+        if (self) --self->Locks;
+    }};
+    const Vec2 origin(game->GetBoard().Columns() / 2, 0);
+    for (auto& [_, visual] : visuals) {
+        if (!visual || !visual->body->IsActive()) continue;
+        visual->body->transform.SetLocalScale(0.001f);
+        const Coord at = visual->Piece->At;
+        const float delay = glm::length(Vec2(at.x, at.y) - origin) / 15;
+        visual->React([](this auto, Handle<Object> body, float delay) -> Routine<> {
+            OnExit rest{[body] {
+                if (body) body->transform.SetLocalScale(1);
+            }};
+            co_await Wait{delay};
+            co_await Bounce(body, 0.2f, 1.14f, 0.38f);
+        }(visual->body, delay));
+    }
+    co_await Wait{0.75f};
+}
+
+// ---- Pieces ----
+
+VisualMergePiece* VisualMergeBoard::Find(const PiecePtr& piece) const {
+    const auto found = piece ? visuals.find(piece->Number) : visuals.end();
+    return found == visuals.end() ? nullptr : found->second.Get();
+}
+
+Vec3 VisualMergeBoard::RestingPlace(const Piece& piece) const {
+    const float row = static_cast<float>(piece.At.y) / static_cast<float>(game->GetBoard().Rows());
+    // A crate lies above the web that it hides.
+    const float layer = piece.Is(PieceRole::Crate) ? 3.5f : static_cast<float>(piece.Definition->BoardLayer());
+    return {PlaceOf(piece.At), pieceZ + row - layer * 0.9f};
+}
+
+VisualMergePiece& VisualMergeBoard::Add(const PiecePtr& piece) {
+    static const std::string path = "MergeBoard/Piece";
+    Object& object = pieceTemplate ? pieceTemplate->Create(content.Get()) : engine::Create(path, content.Get());
+    auto& visual = *object.Get<VisualMergePiece>();
+    object.name = piece->Id();
+    object.SetLayerBelow(GetObject().layer);
+    object.transform.SetLocalPosition(RestingPlace(*piece));
+    object.SetActive(!piece->Is(PieceRole::Empty));
+    visual.Show(*game, piece);
+    visuals[piece->Number] = &visual;
+    return visual;
+}
+
+void VisualMergeBoard::Removed(const PiecePtr& piece) {
+    auto* visual = Find(piece);
+    visuals.erase(piece->Number);
+    if (piece == held) held = nullptr;
+    if (!visual) return;
+    visual->Stop();
+    if (piece->Is(PieceRole::Empty)) {
+        visual->GetObject().Destroy();
+    } else {
+        leaving.push_back(visual);
+    }
+}
+
+void VisualMergeBoard::Settle(VisualMergePiece& piece) {
+    piece.GetTransform().SetLocalPosition(RestingPlace(*piece.Piece));
+    piece.GetTransform().SetLocalAngles({0, 0, 0});
+}
+
+void VisualMergeBoard::RefreshAll() {
+    auto& objectives = game->GetObjectives();
+    for (auto& [_, visual] : visuals)
+        if (visual && !visual->Piece->Is(PieceRole::Empty)) visual->Refresh(*game);
+    for (auto& [at, sprite] : ground) {
+        const auto piece = game->GetBoard().Get(at);
+        const bool isCovered = game->GetBoard().IsCovered(at);
+        const char* look = !isCovered && objectives.IsWanted(piece->Id()) ? "CellWanted"
+                           : isCovered && !game->BubbleOver(*piece)       ? "CellShut"
+                           : (at.x + at.y) % 2                            ? "CellDark"
+                                                                          : "CellLight";
+        if (sprite->SpriteName != look) sprite->SetSprite(look);
+    }
+    ShowSelection();
+}
+
+void VisualMergeBoard::ShowSelection() {
+    const auto& piece = game->SelectedPiece();
+    selection->SetActive(piece && !(piece == held && isDrag));
+    if (piece) selection->transform.SetLocalPosition({PlaceOf(piece->At), selectionZ});
+}
+
+Vec3 VisualMergeBoard::WorldPosition(Coord at) const { return content->transform.PointToWorld({PlaceOf(at), 0}); }
+float VisualMergeBoard::WorldScale() const { return content->transform.Scale().x; }
+
+void VisualMergeBoard::Effect(const char* name, Coord at, float scale) const {
+    match3::EffectPool::Instance().SpawnEffect(name, {WorldPosition(at), GetObject().layer, scale * WorldScale()});
+}
+
+// ---- The player's finger ----
+
+Vec2 VisualMergeBoard::PointerPlace() const {
+    auto* camera = ui::UICamera::FindCameraForLayer(GetObject().layer);
+    if (!camera) return {0, 0};
+    const Vec3 world = camera->GetCamera().ScreenToWorld({engine::Input::MousePosition(), 0});
+    return Vec2(content->transform.PointFromWorld(world));
+}
+Coord VisualMergeBoard::CellAt(Vec2 place) const {
+    const Vec2 at = glm::floor(place / cell + 0.5f);
+    return {static_cast<int>(at.x), static_cast<int>(at.y)};
+}
+
+void VisualMergeBoard::OnPress(bool pressed) {
+    if (!game) return;
+    if (!pressed) {  // where it is let go comes with the next message; without one it has been taken away
+        isReleased = true;
+        return;
+    }
+    isReleased = false;
+    if (held || Locks > 0) return;
+    pressedAt = heldPlace = PointerPlace();
+    const Coord at = CellAt(pressedAt);
+    if (!game->CanBePickedUp(at)) return;
+    held = game->GetBoard().Get(at);
+    isDrag = false;
+    heldSpeed = {0, 0};
+    if (auto* visual = Find(held); visual && !game->GetBoard().IsCovered(at))
+        visual->React(Bounce(visual->body, 0.94f, 1.06f, 0.3f));
+}
+
+void VisualMergeBoard::OnReleaseAtPos(Vec2) {
+    isReleased = false;
+    if (!game || !held) return;
+    const PiecePtr piece = std::exchange(held, nullptr);
+    const Coord from = piece->At, to = isDrag ? CellAt(PointerPlace()) : from;
+    const bool wasDrag = std::exchange(isDrag, false);
+    game->HandleInput({from, to, wasDrag});
+}
+
+void VisualMergeBoard::InterruptDrag() {
+    const PiecePtr piece = std::exchange(held, nullptr);
+    isDrag = isReleased = false;
+    if (auto* visual = Find(piece)) visual->Move(Slide(visual, 0.2f));
+    if (game) ShowSelection();
+}
+
+// It hangs on the finger with some weight, and swings.
+void VisualMergeBoard::UpdateDrag(float dt) {
+    if (!held) return;
+    if (isReleased || Locks > 0) return InterruptDrag();
+    auto* visual = Find(held);
+    const Vec2 pointer = PointerPlace();
+    if (!isDrag) {
+        if (glm::length(pointer - pressedAt) <= 20) return;
+        if (!visual || !game->CanMove(*held)) return;
+        isDrag = true;
+        StopHint();
+        visual->Stop();
+        game->Select(held);
+        ShowSelection();
+        visual->React([](this auto, Handle<Object> body) -> Routine<> {  // stays large until it is let go
+            co_await FiberAnimation::Animate(0.12f, [body](float part) {
+                if (body) body->transform.SetLocalScale(1 + 0.18f * part);
+            });
+        }(visual->body));
+        heldPlace = Vec2(visual->GetTransform().LocalPosition());
+        Sounds::Play("Chip");
+        DragStarted.Raise();
+    }
+    if (!visual) return;
+    const Vec2 before = heldPlace;
+    heldPlace += (pointer + Vec2(0, 14) - heldPlace) * (1 - std::exp(-dt * 26));
+    const Vec2 speed = dt > 0 ? (heldPlace - before) / dt : Vec2(0);
+    heldSpeed += (speed - heldSpeed) * (1 - std::exp(-dt * 14));
+    visual->GetTransform().SetLocalPosition({heldPlace, heldZ});
+    visual->GetTransform().SetLocalAngles({0, 0, std::clamp(heldSpeed.x * -0.018f, -22.0f, 22.0f)});
+}
+
+// ---- What has happened ----
+
+void VisualMergeBoard::Play(const MergeInputResult& result) {
+    idle = 0;
+    StopHint();
+    auto* from = Find(result.FromPiece);
+    auto* to = Find(result.ToPiece);
+    auto react = [](VisualMergePiece* piece, Routine<> reaction) {
+        if (piece) piece->React(std::move(reaction));
+    };
+    PlayLeaving(result);
+    switch (result.Type) {
+        case Type::Merge: {
+            const int level = game->Pieces().PieceLevel(result.Made->Id());
+            const bool isLast = game->Pieces().IsFinalPiece(result.Made->Id());
+            Effect(isLast ? "MergeFinalEffect" : "MergeEffect", result.Made->At,
+                   0.8f + 0.06f * static_cast<float>(level));
+            Sounds::Play(isLast ? "Firework" : fmt::format("Pop{}", std::clamp(level, 1, 10)));
+            auto* made = Find(result.Made);
+            react(made, Bounce(made->body, 0.45f, 1.32f, 0.42f));
+            if (auto* bubble = Find(result.Bubble)) {
+                auto* inside = Find(game->GetBoard().Get(result.Bubble->At));
+                for (auto* one : {bubble, inside})
+                    if (one) one->Move(Flight(one, PlaceOf(result.Made->At)));
+                Sounds::Play("Bubble");
+            }
+            break;
+        }
+        case Type::Swap:
+            if (from) Settle(*from), from->React(Bounce(from->body, 1.18f, 1.0f, 0.26f));
+            if (to) to->Move(Slide(to, 0.22f));
+            Sounds::Play("Land");
+            break;
+        case Type::Spawn:
+            react(from, Bounce(from ? from->body : nullptr, 0.78f, 1.16f, 0.34f));
+            if (auto* made = Find(result.Made)) made->Move(Flight(made, PlaceOf(result.Info.From)));
+            Sounds::Play("Bubble");
+            break;
+        case Type::Consume:
+            react(to, Bounce(to ? to->body : nullptr, 0.85f, 1.2f, 0.45f));
+            Sounds::Play("Gathered");
+            break;
+        case Type::Select:
+        case Type::Click:
+            react(from, Bounce(from ? from->body : nullptr, 0.88f, 1.1f, 0.34f));
+            Sounds::Play("Chip");
+            break;
+        case Type::SelectedCoveredPiece:
+            react(Find(game->GetBoard().CoverOf(result.Info.From)),
+                  ShakeHead(Find(game->GetBoard().CoverOf(result.Info.From))->body));
+            Sounds::Play("Chip");
+            break;
+        case Type::NoEnergyForSpawn:
+        case Type::NoRoomForSpawn:
+        case Type::SpawnerCantSpawn:
+            react(from, ShakeHead(from ? from->body : nullptr));
+            Sounds::Play("Denied");
+            break;
+        case Type::ConsumerCantConsume:
+            react(to, ShakeHead(to ? to->body : nullptr));
+            [[fallthrough]];
+        case Type::Invalid:
+        case Type::OutOfBounds:
+        case Type::Return:
+        case Type::None:
+            if (from) {
+                from->Move(Slide(from, 0.2f));
+                if (result.Info.IsDrag) react(from, Bounce(from->body, 1.18f, 1.0f, 0.26f));
+            }
+            break;
+    }
+    RefreshAll();
+}
+
+void VisualMergeBoard::PlayLeaving(const MergeInputResult& result) {
+    for (auto& gone : TakeLeaving()) {
+        if (!gone) continue;
+        const PiecePtr& piece = gone->Piece;
+        if (piece->Is(PieceRole::Crate)) {
+            Effect("ParticlesBox", piece->At, 0.85f);
+            Sounds::Play("Drop");
+            gone->GetObject().Destroy();
+        } else if (piece->Is(PieceRole::Web)) {
+            shows.Run(Leave(gone, 0.35f), true);
+        } else if (result.Type == Type::Consume) {
+            shows.Run(FlyAway(gone, WorldPosition(result.Info.To), 0), true);
+        } else if (result.Type == Type::Merge) {
+            gone->GetObject().Destroy();
+        } else {
+            shows.Run(Leave(gone, 0.2f), true);
+        }
+    }
+}
+
+Routine<> VisualMergeBoard::Slide(Handle<VisualMergePiece> piece, float duration) {
+    Handle<VisualMergeBoard> self = this;
+    OnExit arrived{[=] {
+        if (piece && self && self->game && self->Find(piece->Piece)) self->Settle(*piece);
+    }};
+    const Vec3 from = piece->GetTransform().LocalPosition(), angles = piece->GetTransform().LocalAngles();
+    const float turn = angles.z > 180 ? angles.z - 360 : angles.z;
+    static const engine::Curve ease({{0, 0, 0, 2.4f}, {0.75f, 1.05f, 0, 0}, {1, 1, 0, 0}});
+    co_await FiberAnimation::Animate(duration, ease, [=](float part) {
+        if (!piece || !self || !self->game) return;
+        const Vec2 to = PlaceOf(piece->Piece->At);
+        piece->GetTransform().SetLocalPosition({Vec2(from) + (to - Vec2(from)) * part, pieceZ - 3});
+        piece->GetTransform().SetLocalAngles({0, 0, turn * (1 - part)});
+    });
+}
+
+// Out of whoever has made it, in a bow, larger at its top.
+Routine<> VisualMergeBoard::Flight(Handle<VisualMergePiece> piece, Vec2 from) {
+    Handle<VisualMergeBoard> self = this;
+    OnExit arrived{[=] {
+        if (!piece) return;
+        piece->GetTransform().SetLocalScale(1);
+        if (self && self->game && self->Find(piece->Piece)) self->Settle(*piece);
+    }};
+    const Vec2 to = PlaceOf(piece->Piece->At);
+    const float cells = glm::length(to - from) / cell, height = 46 + 12 * cells;
+    const float front = piece->Piece->IsMain() ? 0.0f : -1.0f;
+    co_await FiberAnimation::Animate(std::min(0.24f + cells * 0.07f, 0.7f), [=](float part) {
+        if (!piece) return;
+        const float bow = 4 * part * (1 - part);
+        const Vec2 place = from + (to - from) * part + Vec2(0, bow * height);
+        piece->GetTransform().SetLocalPosition({place, flyingZ + front});
+        piece->GetTransform().SetLocalScale(0.45f + 0.55f * part + 0.3f * bow);
+    });
+    if (!piece || !self || !self->game) co_return;
+    self->Settle(*piece);
+    piece->GetTransform().SetLocalScale(1);
+    Sounds::Play("Drop");
+    piece->React(Bounce(piece->body, 0.8f, 1.1f, 0.3f));
+}
+
+Routine<> VisualMergeBoard::Leave(Handle<VisualMergePiece> piece, float duration) {
+    OnExit gone{[piece] {
+        if (piece) piece->GetObject().Destroy();
+    }};
+    co_await FiberAnimation::Animate(duration, [piece](float part) {
+        if (!piece) return;
+        piece->body->transform.SetLocalScale(piece->Piece->IsMain() ? 1 - part : 1 + part * 0.35f);
+        piece->icon->SetAlpha(1 - part);
+    });
+}
+
+Routine<> VisualMergeBoard::FlyAway(Handle<VisualMergePiece> piece, Vec3 to, float delay) {
+    OnExit gone{[piece] {
+        if (piece) piece->GetObject().Destroy();
+    }};
+    if (delay > 0) co_await Wait{delay};
+    if (!piece) co_return;
+    piece->glow->GetObject().SetActive(false);
+    const Vec3 from = piece->GetTransform().Position();
+    const float distance = glm::length(Vec2(to) - Vec2(from));
+    const Vec2 bend = Vec2(from.x, to.y);
+    static const engine::Curve ease({{0, 0, 0, 0.4f}, {1, 1, 1.8f, 0}});
+    co_await FiberAnimation::Animate(std::clamp(distance / 1100, 0.16f, 0.55f), ease, [=](float part) {
+        if (!piece) return;
+        const Vec2 first = glm::mix(Vec2(from), bend, part), second = glm::mix(bend, Vec2(to), part);
+        piece->GetTransform().SetPosition({glm::mix(first, second, part), -120});
+        piece->body->transform.SetLocalScale(1 + std::sin(part * 3.14f) * 0.3f - part * 0.35f);
+    });
+}
+
+// ---- Each frame ----
+
+void VisualMergeBoard::Update() {
+    if (!game) return;
+    Fit();
+    const float dt = Clock::FrameTime();
+    time += dt;
+    game->Tick(dt);
+    for (auto& gone : TakeLeaving())
+        if (gone) shows.Run(Leave(gone, 0.2f), true);
+    UpdateDrag(dt);
+    UpdateHint(dt);
+
+    // Four times a second is enough for clocks; who can spawn breathes.
+    const bool isTurn = std::floor(time * 4) != std::floor((time - dt) * 4);
+    for (auto& [number, visual] : visuals) {
+        if (!visual || (!visual->Piece->Spawner && !visual->Piece->Bubble && !visual->Piece->Is(PieceRole::RewardBox)))
+            continue;
+        if (isTurn) visual->Refresh(*game);
+        if (visual->glow->GetObject().IsActive())
+            visual->glow->GetTransform().SetLocalScale(1 + 0.06f * std::sin(time * 2.6f + static_cast<float>(number)));
+    }
+    if (selection->IsActive()) selection->transform.SetLocalScale(1 + 0.02f * std::sin(time * 5));
+}
+
+void VisualMergeBoard::UpdateHint(float dt) {
+    idle = held || Locks > 0 ? 0 : idle + dt;
+    if (hinted.empty() ? idle <= 5 : idle <= 10) return;
+    if (!hinted.empty()) {
+        idle = 0;
+        return StopHint();
+    }
+    idle = 5;
+    const auto match = game->FindHint();
+    if (!match) {
+        idle = 0;
+        return;
+    }
+    auto *one = Find(match->OnePiece), *other = Find(match->OtherPiece);
+    if (!one || !other) return;
+    const Vec2 way = glm::normalize(PlaceOf(match->OtherPiece->At) - PlaceOf(match->OnePiece->At)) * (cell * 0.12f);
+    hinted = {one, other};
+    one->React(Nudge(one, way));
+    other->React(Nudge(other, -way));
+}
+
+void VisualMergeBoard::StopHint() {
+    for (auto& piece : std::exchange(hinted, {}))
+        if (piece) piece->React(Bounce(piece->body, 1, 1.01f, 0.05f));
+}
+
+Routine<> VisualMergeBoard::Nudge(Handle<VisualMergePiece> piece, Vec2 way) {
+    OnExit back{[piece] {
+        if (piece) piece->body->transform.SetLocalPosition({0, 0, 0});
+    }};
+    for (float progress = 0; piece; progress += Clock::FrameTime() / 0.82f) {
+        const float part = progress - std::floor(progress);
+        const float shift = part < 0.3f ? part / 0.3f : (1 - part) / 0.7f;
+        piece->body->transform.SetLocalPosition({way * shift, 0});
+        co_await Frame{};
+    }
+}
+
+}  // namespace mergeboard

@@ -1,0 +1,141 @@
+#pragma once
+
+// The merge board on screen: read this first.
+//
+//     area board 620x790 +VisualMergeBoard                      # in a view's template; the board fills the area
+//
+//     view.board->Initialize(game);                             // shows what lies there, and takes the player's fingers
+//     On handled{game.HandledInput, …};
+//
+// The rules (game/mergeboard/MergeGame.h) answer each gesture at once; what they have done is played back here. Every
+// piece has an object of its own, made of MergeBoard/Piece. A movement that is cut short ends where it was going to, so
+// that a quick finger never leaves anything between two cells.
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Template.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/mergeboard/MergeGame.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
+#include "game/ui/UICamera.h"
+
+namespace mergeboard {
+
+using engine::Color;
+using engine::Handle;
+using engine::Object;
+using engine::Vec2;
+using engine::Vec3;
+
+// The parts of MergeBoard/Piece.
+class COMPONENT() VisualMergePiece : public engine::Component {
+public:
+    FIELD() Handle<Object> body;  // what is scaled and turned, while the object itself moves
+    FIELD() Handle<ui::UISprite> icon;
+    FIELD() Handle<ui::UISprite> glow;
+    FIELD() Handle<ui::UISprite> badge;  // energy for whoever spawns, a star for the last of a chain
+    FIELD() Handle<ui::UILabel> number;  // how long it rests, or how much is in it
+    FIELD() Handle<ui::UISprite> wish;   // what a hungry one would like to eat
+    FIELD() Handle<ui::UISprite> wishIcon;
+
+    PiecePtr Piece;
+
+    void Show(const MergeGame& game, const PiecePtr& piece);
+    void Refresh(const MergeGame& game);  // its state, often
+
+    // Each ends the one before of its kind.
+    void Move(Routine<> way) { movement.Start(std::move(way)); }
+    void React(Routine<> reaction) { this->reaction.Start(std::move(reaction)); }
+    void Stop() {
+        movement.Terminate();
+        reaction.Terminate();
+    }
+    bool IsMoving() const { return !movement.IsTerminated(); }
+
+protected:
+    void Disabled() override { Stop(); }
+
+private:
+    Fiber movement, reaction;
+    std::string shownIcon, shownText;
+};
+
+class COMPONENT() REQUIRES(engine::BoxCollider) VisualMergeBoard : public engine::Component {
+public:
+    static constexpr float cell = 95;
+
+    FIELD() Handle<engine::Template> pieceTemplate;
+
+    void Initialize(MergeGame& game);
+    void End();  // before the game goes
+    Routine<> Reveal();
+
+    Event<> DragStarted;
+    bool IsDragging() const { return held && isDrag; }
+    void InterruptDrag();
+    int Locks = 0;  // while there are any, the board takes no fingers
+
+    VisualMergePiece* Find(const PiecePtr& piece) const;
+    VisualMergePiece* FindAt(Coord at) const { return Find(game->GetBoard().Get(at)); }
+    Vec3 WorldPosition(Coord at) const;
+    float WorldScale() const;
+
+    // Pieces that have just left the rules. Whoever has made them go may show how; the others just vanish.
+    std::vector<Handle<VisualMergePiece>> TakeLeaving() { return std::exchange(leaving, {}); }
+    // To a place in the world, where it disappears.
+    Routine<> FlyAway(Handle<VisualMergePiece> piece, Vec3 to, float delay);
+    void RefreshAll();  // after something else than an input has changed the board
+
+    HANDLER void OnPress(bool pressed);
+    HANDLER void OnReleaseAtPos(Vec2 place);
+
+protected:
+    void Update() override;
+    void Destroyed() override { End(); }
+
+private:
+    void BuildGround();
+    void Fit();
+    VisualMergePiece& Add(const PiecePtr& piece);
+    void Removed(const PiecePtr& piece);
+    void Play(const MergeInputResult& result);
+    void PlayLeaving(const MergeInputResult& result);
+    void ShowSelection();
+    void UpdateDrag(float dt);
+    void UpdateHint(float dt);
+    void StopHint();
+
+    Vec2 PointerPlace() const;
+    Coord CellAt(Vec2 place) const;
+    static Vec2 PlaceOf(Coord at) { return Vec2(at.x, at.y) * cell; }
+    Vec3 RestingPlace(const Piece& piece) const;
+    void Settle(VisualMergePiece& piece);
+    void Effect(const char* name, Coord at, float scale = 1) const;
+
+    Routine<> Slide(Handle<VisualMergePiece> piece, float duration);
+    Routine<> Flight(Handle<VisualMergePiece> piece, Vec2 from);
+    Routine<> Nudge(Handle<VisualMergePiece> piece, Vec2 way);
+    Routine<> Leave(Handle<VisualMergePiece> piece, float duration);
+
+    MergeGame* game = nullptr;
+    Handle<Object> content, selection;
+    std::map<Coord, Handle<ui::UISprite>> ground;
+    std::map<int, Handle<VisualMergePiece>> visuals;  // by the piece's number
+    std::vector<Handle<VisualMergePiece>> leaving;
+    std::vector<On> subscriptions;
+    Vec2 fitted{0, 0};
+
+    PiecePtr held;
+    Vec2 pressedAt{0, 0}, heldPlace{0, 0}, heldSpeed{0, 0};
+    bool isDrag = false, isReleased = false;
+
+    float idle = 0, time = 0;
+    std::vector<Handle<VisualMergePiece>> hinted;
+    FiberRunner shows;
+};
+
+// How a piece gives way and springs back.
+Routine<> Bounce(Handle<Object> body, float from, float over, float duration);
+Routine<> ShakeHead(Handle<Object> body);
+
+}  // namespace mergeboard
