@@ -2,6 +2,7 @@
 
 #include "game/match3/Collectables.h"
 #include "game/match3/Goals.h"
+#include "game/match3/HittableSpawners.h"
 #include "game/match3/Shuffle.h"
 
 namespace match3 {
@@ -85,7 +86,10 @@ public:
         // The last ones get all attention.
         goalValue = 4 + 24.0f / static_cast<float>(left + 2);
         for (Entity* piece : simulation.World().Entities())
-            if (!piece->HasComponent<Matchable>() && piece->HasComponent<CellElement>() && goals.IsGoalPiece(*piece))
+            if (auto* gatherer = piece->GetComponent<Gatherer>(); gatherer && goals.IsGoalPiece(*piece))
+                gathered.insert(gatherer->GoalType.id);
+        for (Entity* piece : simulation.World().Entities())
+            if (!piece->HasComponent<Matchable>() && piece->HasComponent<CellElement>() && IsWanted(*piece))
                 wanted.push_back(piece->GetComponent<BoardPosition>()->Position());
     }
 
@@ -111,9 +115,17 @@ public:
     }
 
 private:
+    // Hitting a rocket that waits for popcorn is no use: the popcorn is.
+    bool IsWanted(const Entity& piece) const {
+        if (gathered.empty()) return goals.IsGoalPiece(piece);
+        auto* spawner = piece.GetComponent<HittableSpawner>();
+        const std::string& id = spawner ? spawner->PieceToSpawn.id : piece.GetComponent<Identifiable>()->Id;
+        return gathered.contains(id) || (goals.IsGoalPiece(piece) && !piece.HasComponent<Gatherer>());
+    }
+
     float ValueOfHit(const Entity& piece) const {
         if (piece.HasComponent<Matchable>() || !piece.HasComponent<Hittable>()) return 0;
-        return goals.IsGoalPiece(piece) ? goalValue : 1;
+        return IsWanted(piece) ? goalValue : 1;
     }
 
     float ValueOfAttack(Entity& piece) const {
@@ -143,6 +155,7 @@ private:
     const LevelSimulation& simulation;
     const CollectSlotCollectSystem& goals;
     float goalValue = 0;
+    std::set<std::string> gathered;  // by goals that wait for other pieces
     std::vector<Point> wanted;
 };
 
