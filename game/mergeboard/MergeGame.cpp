@@ -110,10 +110,10 @@ MergeInputResult MergeGame::HandleInput(const MergeInputInfo& info) {
             Save(true);
             break;
         case Type::Merge:
-            if (result.Bubble) Save(true);
-            [[fallthrough]];
+            Save(result.Bubble != nullptr);
+            break;
         case Type::Swap:
-            needsSaving = true;
+            Save(false);
             break;
         default:
             break;
@@ -289,8 +289,8 @@ void MergeGame::Tick(float seconds) {
         if (piece->Spawner && piece->Spawner->WasWaiting && !IsWaiting(*piece)) LeaveWait(piece);
         if (piece->Bubble && GetRemainingWaitTime(*piece) <= 0) ExpireBubble(piece);
     }
-    sinceSave += std::max(seconds, 0.0f);
-    if (needsSaving && sinceSave > 0.5f) Save(false);
+    sinceWriting += std::max(seconds, 0.0f);
+    if (needsWriting && sinceWriting > 0.5f) Save(true);
 }
 
 float MergeGame::GetTotalWaitTime(const Piece& piece) const {
@@ -327,7 +327,7 @@ void MergeGame::LeaveWait(const PiecePtr& piece) {
     state.LastWaitTimeDurationInSeconds = 0;
     state.WasWaiting = false;
     state.SpawnCount = 0;
-    needsSaving = true;
+    Save(false);
     WaitEnded.Raise(piece);
 }
 
@@ -335,7 +335,7 @@ void MergeGame::ExpireBubble(const PiecePtr& bubble) {
     BubbleExpired.Raise(bubble);
     board.Remove(bubble);
     board.Remove(board.Get(bubble->At));
-    needsSaving = true;
+    Save(false);
 }
 
 void MergeGame::Pause(const PiecePtr& piece) {
@@ -481,8 +481,8 @@ std::optional<MergeMatch> MergeGame::FindHint() const {
 }
 
 void MergeGame::Save(bool immediately) {
-    needsSaving = false;
-    sinceSave = 0;
+    needsWriting = !immediately;
+    if (immediately) sinceWriting = 0;
     LevelData saved = level;
     saved.BoardData = board.Save();
     saved.LevelSubDatas.erase("MergeBoardSpawnC");  // has been handed out

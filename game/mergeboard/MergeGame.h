@@ -29,7 +29,7 @@ public:
     virtual bool TakeFreeBubble() { return false; }          // true once
     virtual bool HasFreeSkip(PieceRole) const { return false; }
     virtual void CountSkip(PieceRole) {}
-    virtual void Save(LevelData board, bool immediately) = 0;  // immediately: something outside the board changed too
+    virtual void Save(LevelData board, bool immediately) = 0;  // or with whatever is written next
 };
 
 struct MergeInputInfo {
@@ -105,7 +105,7 @@ public:
     // Coins end a wait, pop a bubble or take away a web. None: there is nothing to pay for.
     std::optional<int> PriceOf(const Piece& piece) const;
     bool GiveBought(const PiecePtr& piece);  // once it is paid; false if there is nothing to give any more
-    void Pause(const PiecePtr& piece);  // while the player fetches coins, a bubble does not burst
+    void Pause(const PiecePtr& piece);       // while the player fetches coins, a bubble does not burst
     void Unpause(const PiecePtr& piece);
 
     // ---- Goals, hints, lessons ----
@@ -158,8 +158,8 @@ private:
     std::optional<MergeInputResultType> onlyInput;
     std::optional<std::vector<Coord>> onlyCells;
     std::map<int, DateTime> paused;  // by the piece's number, since when
-    bool needsSaving = false;
-    float sinceSave = 0;
+    bool needsWriting = false;
+    float sinceWriting = 0;
     On added, removed;
 };
 

@@ -125,4 +125,11 @@ void TestGame::Away(int64_t seconds) {
     Start();
 }
 
+void TestGame::Kill() {
+    const auto saved = storage.texts;
+    Stop();
+    storage.texts = saved;
+    Start();
+}
+
 }  // namespace features

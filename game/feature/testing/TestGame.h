@@ -47,6 +47,7 @@ public:
     int64_t Now() const;            // seconds since 1970
     home::MainMapState& ShowMap();  // with buttons and pop-ups of the features that have been asked for
     void Away(int64_t seconds);
+    void Kill();  // and started again: only what was saved by now is there
 
     // The topmost one, unless it is on its way out; none if it is not on screen.
     template <class T> Handle<T> View() {

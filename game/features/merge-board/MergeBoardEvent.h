@@ -11,6 +11,7 @@
 #include "game/feature/RewardGiver.h"
 #include "game/features/merge-board/MergeEnergy.h"
 #include "game/features/merge-board/MergeShop.h"
+#include "game/features/merge-board/MergeStatistics.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/liveops/Placements.h"
 #include "game/mergeboard/visual/MergeGameView.h"
@@ -59,6 +60,7 @@ struct MergeBoardEvent : composition::SystemComposer {
         IShop& shop;
         GameItemsDistributor& items;
         RewardGiver& rewards;
+        analytics::IAnalytics& analytics;
     } needs;
     const ConfigGetter<MergeBoardConfig> config = needs.configuration.GetConfiguration<MergeBoardConfig>();
     MergeBoardFeatureHandler handler{needs.features};
@@ -68,6 +70,8 @@ struct MergeBoardEvent : composition::SystemComposer {
         {needs.sessions, needs.attempts, needs.wonLevels, needs.inventory, activation, config}};
     const persistence::Saved<mergeboard::MergeBoardDataPersistableState> boards{needs.settings};
     MergeShop shop{needs.settings, needs.items, handler, config};
+
+    MergeStatistics statistics{needs.settings, needs.analytics, activation, handler, needs.inventory, needs.life};
 
     CanBreakPopUp popUp{needs.placements, "MergeBoard",
                         [this](auto& views, bool& breakFlow) { return AtMap(views, breakFlow); }};

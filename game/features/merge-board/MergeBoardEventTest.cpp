@@ -75,15 +75,15 @@ TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
     EXPECT_TRUE(feature->boards->Boards.Guids.empty());
 }
 
-// Whatever the player does, and whenever the game is killed: it comes back as it was in one frame, never mixed of two.
+// Whatever the player does, and whenever the game is killed: it comes back as it was at one moment, never mixed of two.
 TEST_F(MergeBoardEventTest, KillsLoseAndDoubleNothing) {
     auto* view = &Join();
     Inventory().Add(InventoryItem::Coin, 5000, "test");
     BoardRandom random(11);
-    for (int kill = 0; kill < 25; ++kill) {
+    for (int kill = 0; kill < 50; ++kill) {
         std::vector<std::string> seen;
         auto step = [&](int frames) {
-            for (; frames > 0; --frames) {
+            for (seen.push_back(State(*view)); frames > 0; --frames) {
                 game.Frames(1);
                 seen.push_back(State(*view));
             }
@@ -91,7 +91,7 @@ TEST_F(MergeBoardEventTest, KillsLoseAndDoubleNothing) {
         step(1);
         for (int i = random.Range(5, 40); i > 0; --i) {
             MergeGame& board = *view->Game();
-            if (feature->energy.CurrentEnergy() < 5) feature->energy.AddExtraEnergy(30);
+            if (feature->energy.CurrentEnergy() < 60) feature->energy.AddExtraEnergy(30);
             switch (random.Range(0, 12)) {
                 case 0:
                     for (auto* objective : board.GetObjectives().Current())
@@ -118,13 +118,42 @@ TEST_F(MergeBoardEventTest, KillsLoseAndDoubleNothing) {
             step(random.Range(0, 4));
         }
         if (kill % 2) step(1);
-        game.Away(1);
+        game.Kill();
         Begin();
         view = &ComeBack();
         const std::string now = State(*view);
         ASSERT_NE(std::ranges::find(seen, now), seen.end()) << "after kill " << kill << "\n"
                                                             << now << "\nlast was\n"
                                                             << seen.back();
+    }
+}
+
+// A visit is told when it ends; one that the game did not survive, at the next start.
+TEST_F(MergeBoardEventTest, EachVisitIsToldOnce) {
+    auto last = [&](const char* key) {
+        const Json* told = game.Get<analytics::Analytics>().Last("mergeLevelEnded");
+        return told ? (*told)[key] : Json();
+    };
+    auto* view = &Join();
+    for (const char* status : {"COMPLETED", "ABORTED"}) {
+        bool hasMerged = false;
+        {
+            On merged{view->Game()->HandledInput,
+                      [&](auto& result) { hasMerged = result.Type == MergeInputResultType::Merge; }};
+            for (int i = 0; i < 50 && !hasMerged; ++i) PlayStep(*view->Game());
+        }
+        EXPECT_NE(last("SessionStatus"), status);
+        if (status == std::string("COMPLETED")) {
+            view->CloseClicked();
+            game.Seconds(2);
+            EXPECT_EQ(last("MergeCount"), 1);
+            view = &ComeBack();
+        } else {
+            game.Seconds(1);
+            game.Kill();
+            Begin();
+        }
+        EXPECT_EQ(last("SessionStatus"), status);
     }
 }
 

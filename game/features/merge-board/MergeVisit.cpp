@@ -1,10 +1,14 @@
 #include "game/features/merge-board/MergeVisit.h"
 
 #include "engine/base/Random.h"
+#include "game/mergeboard/Headless.h"
 
 namespace features::merge_board {
 
 using namespace mergeboard;
+
+// The stay that the console plays on.
+static MergeVisit* openVisit = nullptr;
 
 // ---- The screen ----
 
@@ -30,6 +34,8 @@ Routine<> MergeVisit::ScreenAcquired() {
     view = &engine::Create<MergeGameView>("MergeBoard/MergeGameView");
     event.needs.views.ShowView(*view);
     view->Initialize(*game);
+    event.statistics.Start(*game);
+    openVisit = this;
 
     const auto listen = [this](auto& raised, auto handler) { subscriptions.push_back(On(raised, std::move(handler))); };
     listen(view->LostFocus, [this] { game->SaveImmediately(); });
@@ -55,9 +61,11 @@ void MergeVisit::End() {
     subscriptions.clear();
     for (Fiber* fiber : {&asked, &rewards, &lessons}) fiber->Terminate();
     served = nullptr;
+    event.statistics.End();
     game->SaveImmediately();
     if (view) view->End();
     game = nullptr;
+    if (openVisit == this) openVisit = nullptr;
 }
 
 void MergeVisit::Ask(Routine<> answer) {
@@ -74,6 +82,28 @@ Routine<> MergeVisit::Play() {
         if (view->energyTimer->text != text) view->energyTimer->SetText(text);
         co_await Frame{};
     }
+}
+
+// ---- For developers ----
+
+std::string PlayFair(int steps) {
+    if (!openVisit) return "nobody is at the fair";
+    return openVisit->PlayAhead(steps);
+}
+
+std::string MergeVisit::PlayAhead(int steps) {
+    int done = 0;
+    for (int idle = 0; done < steps && idle < 3;) {
+        idle = PlayStep(*game) ? 0 : idle + 1;
+        done += idle == 0;
+        game->Tick(1);
+        if (CurrentEnergy() < 1) event.energy.AddExtraEnergy(50);
+    }
+    for (auto& gone : view->board->TakeLeaving())
+        if (gone) gone->GetObject().Destroy();
+    view->ArrangeObjectives();
+    view->board->RefreshAll();
+    return fmt::format("{} steps, {} goals", done, game->GetObjectives().CompletedCount());
 }
 
 // ---- What the rules ask for ----
@@ -113,9 +143,10 @@ void MergeVisit::CountSkip(PieceRole role) {
 }
 
 // Everything that has changed in this frame is written together at its end.
-void MergeVisit::Save(LevelData board, bool) {
+void MergeVisit::Save(LevelData board, bool immediately) {
     if (!event.activation.HasActiveFeature()) return;
     event.boards->Boards.Update(event.BoardId(), std::move(board));
+    if (!immediately) return;
     event.handler.Save();
     event.boards.Save();
 }

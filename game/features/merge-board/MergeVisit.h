@@ -17,6 +17,7 @@ public:
     Routine<> Play();  // until the player wants to leave
     void End();
     bool WantsLevel() const { return wantsLevel; }
+    std::string PlayAhead(int steps);
 
     Routine<> ScreenAcquired() override;
     void ScreenLost() override { End(); }
@@ -51,6 +52,8 @@ private:
     std::vector<On> subscriptions;
     Fiber asked, rewards, lessons;
 };
+
+COMMAND("fair", "Merges and serves for the player at the garden fair: fair 500") std::string PlayFair(int steps);
 
 // What the player is shown on his first visits. Each lesson is written down when it is over, and none holds up anything
 // that it can't find.

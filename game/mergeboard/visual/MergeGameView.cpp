@@ -32,7 +32,7 @@ void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objec
         SetShown(&goals[i].frame->GetObject(), isThere);
         if (isThere) goals[i].icon->SetSprite(game.Pieces().Get(objective->Goals[i].Piece).Icon());
         auto& frame = goals[i].frame->GetTransform();
-        const float x = objective->Goals.size() == 1 ? 55 : i == 0 ? 14 : 96;
+        const float x = objective->Goals.size() == 1 ? 55 : i == 0 ? 8 : 88;
         frame.SetLocalPosition({x, frame.LocalPosition().y, frame.LocalPosition().z});
     }
     SetAmount(energy, objective->EnergyReward);
@@ -50,6 +50,7 @@ bool ObjectiveView::Refresh(const MergeGame& game) {
         const auto& goal = Objective->Goals[i];
         const int there = game.GetBoard().CountUncovered(goal.Piece);
         goals[i].frame->SetSprite(there >= goal.Amount ? "CellWanted" : "CellDark");
+        SetShown(goals[i].tick, there >= goal.Amount);
         goals[i].progress->SetText(goal.Amount > 1 && there < goal.Amount ? fmt::format("{}/{}", there, goal.Amount)
                                                                           : "");
     }
@@ -93,21 +94,23 @@ void PieceInfoView::Show(const MergeGame& game) {
     SetShown(&sell->GetObject(), game.CanRestore() || (piece && game.CanBeSold(*piece)));
     const auto price = piece ? game.PriceOf(*piece) : std::nullopt;
     SetShown(&pay->GetObject(), price.has_value());
+    const bool hasButton = sell->GetObject().IsActive() || price;
+    text->GetTransform().SetLocalPosition({hasButton ? -48
+                                           : piece   ? 40
+                                                     : 0,
+                                           0, text->GetTransform().LocalPosition().z});
+    text->SetSize({hasButton ? 330 : 460, 70});
 
     if (game.CanRestore()) {
         text->SetText(L::Get("Sold. Do you want it back?"));
-        sell->SetTitle(L::Get("Take back"));
-        sell->SetPrice(1);
+        sell->SetTitle(L::Get("Take back") + " 1 [C]");
         return;
     }
     if (!piece) return text->SetText(L::Get("Drag equal things together!"));
     const PieceDefinition& definition = crate ? *crate->Definition : *piece->Definition;
     icon->SetSprite(definition.Icon());
     text->SetText(fmt::format("{}\n{}", PieceName(definition), DescribePiece(game, *piece)));
-    if (sell->GetObject().IsActive()) {
-        sell->SetTitle(L::Get("Sell"));
-        sell->SetPrice(1);
-    }
+    if (sell->GetObject().IsActive()) sell->SetTitle(L::Get("Sell") + " 1 [C]");
     if (price) {
         const bool isBubble = game.BubbleOver(*piece) != nullptr, isWaiting = piece->Spawner && game.IsWaiting(*piece);
         pay->SetTitle(*price == 0 ? L::Get("Free!")

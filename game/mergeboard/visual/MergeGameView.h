@@ -15,6 +15,7 @@ public:
         FIELD() Handle<ui::UISprite> frame;
         FIELD() Handle<ui::UISprite> icon;
         FIELD() Handle<ui::UILabel> progress;
+        FIELD() Handle<Object> tick;
     };
     FIELD() Handle<Object> card;  // slides in and out
     FIELD() Handle<ui::UISprite> face;
@@ -77,6 +78,7 @@ public:
     void End();
     MergeGame* Game() const { return game; }
     void Refresh();
+    void ArrangeObjectives();
     void ShowLesson(const std::string& text, Vec3 from, Vec3 to);  // a tap, where both are one place
     void HideLesson();
     void GiveBought(const PiecePtr& piece);  // it has been paid
@@ -97,7 +99,6 @@ protected:
 
 private:
     void Handled(const MergeInputResult& result);
-    void ArrangeObjectives();
     Routine<> Serve(Handle<ObjectiveView> slot);
     Routine<> FloatMessage(std::string text, Vec3 from);
     Routine<> MoveFinger(Vec3 from, Vec3 to);

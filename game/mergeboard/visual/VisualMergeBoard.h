@@ -33,7 +33,9 @@ public:
     FIELD() Handle<Object> body;  // what is scaled and turned, while the object itself moves
     FIELD() Handle<ui::UISprite> icon;
     FIELD() Handle<ui::UISprite> glow;
-    FIELD() Handle<ui::UISprite> badge;  // energy for whoever spawns, a star for the last of a chain
+    FIELD() Handle<ui::UISprite> badge;  // costs energy
+    FIELD() Handle<ui::UISprite> star;   // the last of its chain
+    FIELD() Handle<ui::UISprite> tick;   // somebody asks for it
     FIELD() Handle<ui::UILabel> number;  // how long it rests, or how much is in it
     FIELD() Handle<ui::UISprite> wish;   // what a hungry one would like to eat
     FIELD() Handle<ui::UISprite> wishIcon;

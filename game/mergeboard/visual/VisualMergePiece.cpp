@@ -14,11 +14,6 @@ void VisualMergePiece::Show(const MergeGame& game, const PiecePtr& piece) {
     shownIcon.clear();
     shownText = "?";
     if (piece->Is(PieceRole::Bubble)) icon->SetSize({112, 112});
-    if (game.Pieces().IsFinalPiece(piece->Id())) {
-        badge->SetAtlas(nullptr);
-        badge->SetSprite("Star");
-    }
-    badge->GetObject().SetActive(game.Pieces().IsFinalPiece(piece->Id()));
     glow->GetObject().SetActive(false);
     wish->GetObject().SetActive(false);
     Refresh(game);
@@ -54,7 +49,10 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
     }
     const bool isCovered = Piece->IsMain() && board.IsCovered(Piece->At);
     glow->GetObject().SetActive(spawns && !isCovered);
-    if (isCovered && Piece->Spawner) badge->GetObject().SetActive(false);
+    if (isCovered) badge->GetObject().SetActive(false);
+    const bool isWanted = !isCovered && game.GetObjectives().IsWanted(Piece->Id());
+    tick->GetObject().SetActive(isWanted);
+    star->GetObject().SetActive(!isCovered && !isWanted && game.Pieces().IsFinalPiece(Piece->Id()));
     if (isCovered) text.clear();
     if (sprite != shownIcon) icon->SetSprite(shownIcon = sprite);
     if (text != shownText) number->SetText(shownText = text);
