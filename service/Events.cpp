@@ -24,9 +24,10 @@ void AddEvents(Service& service) {
     service.file.Do("CREATE TABLE IF NOT EXISTS pool (signature TEXT PRIMARY KEY, device TEXT) WITHOUT ROWID");
     service.file.Do(
         "CREATE TABLE IF NOT EXISTS event (device TEXT, name TEXT, time REAL, session INTEGER, record TEXT)");
+    service.file.Do("CREATE TABLE IF NOT EXISTS counted (device TEXT, name TEXT, count INTEGER)");
     // Those of events, and of how often each was told.
     for (const char* path : {"/collect/", "/count/"}) {
-        service.OnPath(path, [&service, isCount = path == std::string_view("/count/")](const WebQuestion& question) {
+        service.OnPath(path, [&service](const WebQuestion& question) {
             const std::string signature = question.Header("x-corvane-analytics-signature");
             const std::string device = question.Header(backend::installIdHeader);
             if (signature.empty()) return Told(MissingHeaders);
@@ -40,9 +41,9 @@ void AddEvents(Service& service) {
             const int64_t before = service.file.Changes();
             service.file.Do("INSERT OR IGNORE INTO pool VALUES (?, ?)", signature, device);
             if (service.file.Changes() == before) return Told(NoError);
-            if (isCount)
-                service.file.Do("INSERT INTO event VALUES (?, 'counts', ?, 0, ?)", device, service.clock.Now(),
-                                question.body);
+            for (const Json& count : (*body)["eventCounts"].Items())
+                service.file.Do("INSERT INTO counted VALUES (?, ?, ?)", device, count["eventName"].Text(),
+                                count["eventCount"].Int());
             for (const Json& event : (*body)["eventList"].Items())
                 service.file.Do("INSERT INTO event VALUES (?, ?, ?, ?, ?)", device, event["eventName"].Text(),
                                 event["eventTimestamp"].Number(), event["sessionId"].Int(), event.Write());
@@ -74,6 +75,18 @@ std::string Service::DescribeEvents(int count, const std::string& name) {
             lines += fmt::format("{}  {}  {}\n", time, row.Text(1), Describe(row.Text(1), row.Text(3)));
         },
         name, count);
+    return lines;
+}
+
+std::string Service::DescribeMissingEvents() {
+    const auto lock = Lock();
+    std::string lines;
+    file.Each(
+        "SELECT name, sum(told), sum(arrived) FROM (SELECT name, count AS told, 0 AS arrived FROM counted "
+        "UNION ALL SELECT name, 0, 1 FROM event) GROUP BY name HAVING sum(told) != sum(arrived) ORDER BY name",
+        [&](const engine::Row& row) {
+            lines += fmt::format("{}: {} were told, {} have arrived\n", row.Text(0), row.Int(1), row.Int(2));
+        });
     return lines;
 }
 

@@ -75,12 +75,12 @@ static Service& Own() {
 }
 std::string Events(int count, const std::string& name) { return Own().DescribeEvents(count > 0 ? count : 20, name); }
 
+std::string MissingEvents() { return Own().DescribeMissingEvents(); }
+
 void Configure(const std::string& module, const std::string& json) { Own().Configure(module, Json::Parse(json)); }
 void BuyOnTheWeb(const std::string& product) { Own().BuyOnTheWeb(platform::SystemInfo::GetDeviceId(), product); }
 
 static Routine<> LetTimePass(double seconds) {
-    engine::Application::SetHidden(true);
-    OnExit shown{[] { engine::Application::SetHidden(false); }};
     auto request = WebRequest::Post(current.cloudUrl + travelPath, fmt::format("{}", seconds));
     request->headers = {{std::string(backend::signatureHeader),
                          backend::Sign(travelPath, request->body, "", current.sharedGameSecret, "")}};
@@ -90,7 +90,9 @@ static Routine<> LetTimePass(double seconds) {
         Log::Error(category, "No time has passed: {}", request->Error());
         co_return;
     }
+    engine::Application::SetHidden(true);  // a hidden game stands still, so this takes no frame
     Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + static_cast<int64_t>(seconds * 1000));
+    engine::Application::SetHidden(false);
 }
 
 void Travel(const std::string& time) { FiberCtrl::Pool.Run(LetTimePass(ReadDuration(time)), true); }

@@ -21,7 +21,7 @@ struct GameServiceSystem : composition::SystemComposer {
     std::shared_ptr<void> site = Serve(service.get());
     PROVIDES backend::GwsCoreSetupData setup = SetUp(service.get());
     PROVIDES content::AutomaticAssetBundlesParameters bundles = BundlesOf(setup);
-    PROVIDES analytics::Collector collector{setup.cloudUrl + "/collect/v6/", "game", setup.sharedGameSecret};
+    PROVIDES analytics::Collector collector{{setup.cloudUrl}, "game", setup.sharedGameSecret};
 
     static std::unique_ptr<Service> OpenOwn();  // none if the game asks another
     static std::shared_ptr<void> Serve(Service* service);
@@ -31,6 +31,8 @@ struct GameServiceSystem : composition::SystemComposer {
 
 COMMAND("events", "What the game has told of itself, the latest last: events [COUNT [NAME]]") std::string Events(
     int count = 0, const std::string& name = {});
+COMMAND("events.missing", "Events of which the game has told more, or fewer, than have arrived") std::string
+MissingEvents();
 COMMAND("service.configure", "Changes a module of the configuration for all games: service.configure MODULE JSON") void
 Configure(const std::string& module, const std::string& json);
 COMMAND("webshop.buy", "Buys something for this player outside of the game: webshop.buy PRODUCT") void BuyOnTheWeb(

@@ -99,6 +99,8 @@ public:
     void BuyOnTheWeb(const std::string& device, const std::string& product);
     std::string DescribeEvents(int count, const std::string& name);  // a line for each; all names if it is empty
 
+    std::string DescribeMissingEvents();  // where the game's counts differ from what has arrived
+
     // ---- For those who answer ----
     std::string NewId();  // random; on a virtual clock the same in every run
     template <class Parameters, class Result, class F> void On(Endpoint<Parameters, Result> endpoint, F answer) {

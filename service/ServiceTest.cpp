@@ -302,6 +302,55 @@ TEST_F(ServiceTest, EachEventIsCountedOnce) {
     EXPECT_EQ(service->DescribeEvents(1, "levelWon").substr(21, 8), "levelWon");
 }
 
+// The phone is killed at any moment, and answers get lost: the service still has every event, and as often as it was told.
+TEST_F(ServiceTest, NoKillLosesAnEventOrCountsItTwice) {
+    site.reset();
+    service.reset();
+    const std::string phoneFolder = folder + "/phone";
+    const auto play = [&](int steps, int lost) {
+        Files::SetDataFolder(phoneFolder);
+        persistence::Preferences preferences(phoneFolder);
+        platform::InstallId installId(preferences);
+        if (!installId.IsSet()) installId.Set("i1");
+        const auto world = OpenWorld(folder);
+        const auto site = WebRequest::Serve(address, [&](auto& question) { return world->Answer(question); });
+        analytics::Analytics analytics;
+        const analytics::Collector collector{{address}, "game", world->GameSecret()};
+        analytics::EventReporter reporter(analytics, preferences, installId, &collector);
+        for (int i = 0; i < steps; ++i) {
+            engine::WebOk();
+            if (lost > 0 && i % lost == 0) engine::WebLose();
+            const int number = preferences.GetInt("Number") + 1;
+            analytics.LogEvent(analytics::NewPlayerEvent{std::to_string(number)});
+            preferences.SetInt("Number", number);
+            Application::Step(3);
+        }
+        engine::WebOk();
+        for (int i = 0; i < 100 && lost == 0; ++i) Application::Step(3);
+        Files::SetDataFolder("");
+        return lost == 0 ? world->DescribeMissingEvents() : "";
+    };
+    std::mt19937 random(7);
+    const int kills = getenv("KILLS") ? atoi(getenv("KILLS")) : 25;
+    for (int kill = 0; kill < kills; ++kill) {
+        const pid_t child = fork();
+        if (child == 0) {
+            play(1'000'000, 3);
+            _exit(0);
+        }
+        usleep(2000 + random() % 20'000);
+        ::kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+    }
+    EXPECT_EQ(play(25, 0), "");
+    Open();
+    std::set<std::string> numbers;
+    service->file.Each("SELECT record FROM event WHERE name = 'newPlayer'",
+                       [&](const engine::Row& row) { numbers.insert(Json::Parse(row.Text(0))["s_param1"].Text()); });
+    EXPECT_GE(numbers.size(), 25u);
+    for (size_t i = 1; i < numbers.size(); ++i) EXPECT_TRUE(numbers.contains(std::to_string(i))) << i;
+}
+
 TEST_F(ServiceTest, APhoneGoesOnInANewWorld) {
     TestPhone phone(*service, "one");
     phone.Call(CreateProfile, {.UserName = "Rose"});

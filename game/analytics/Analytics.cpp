@@ -43,18 +43,36 @@ Json ParametersOf(const Type& type, const void* event) {
     return parameters;
 }
 
+void Analytics::Decorate(const Type& type, void* event) const {
+    for (auto& decorator : decorators)
+        if (type.Is(*decorator.type)) decorator.decorate(type.Cast(event, *decorator.type));
+}
+
+Json Analytics::ParametersNow(const State& state) const {
+    const std::shared_ptr<void> facts = state.type->Create();
+    Decorate(*state.type, facts.get());
+    return ParametersOf(*state.type, facts.get());
+}
+
+void Analytics::Tell(std::string_view name, Json parameters) {
+    recent.push_back({std::string(name), std::move(parameters)});
+    if (recent.size() > kept) recent.pop_front();
+    EventLogged.Raise(recent.back());
+}
+
 void Analytics::Report(const Type& type, void* event) {
     auto* mark = type.Find("Event");
     if (!mark || mark->Text().empty()) return Log::Error("Analytics", "{} is not marked as an event", type.Name());
+    if (std::exchange(isTelling, true))
+        return Log::Error("Analytics", "'{}' was logged by who describes another event", mark->Text());
     try {
-        for (auto& decorator : decorators)
-            if (type.Is(*decorator.type)) decorator.decorate(type.Cast(event, *decorator.type));
-        recent.push_back({std::string(mark->Text()), ParametersOf(type, event)});
-        if (recent.size() > kept) recent.pop_front();
-        EventLogged.Raise(recent.back());
+        Decorate(type, event);
+        WillTell.Raise();
+        Tell(mark->Text(), ParametersOf(type, event));
     } catch (const std::exception& error) {
         Log::Error("Analytics", "'{}' was not reported: {}", mark->Text(), error.what());
     }
+    isTelling = false;
 }
 
 const Json* Analytics::Last(std::string_view name) const {

@@ -13,6 +13,12 @@
 //
 //     analytics.RegisterDecorator<BasicEvent>([this](auto& event) { event.UserLives = inventory.GetAmount("Life"); });
 //
+// What holds at any moment, such as the player's lives or the phone's model, is a record too. Nobody logs it: it is told
+// by itself, before the next event whenever it has changed, and once a day. All later events name the one that holds.
+//
+//     struct EVENT("PlayerGlobalState", "GlobalState") PlayerFacts : GlobalState { int UserLives = 0; };
+//     analytics.RegisterState<PlayerFacts>([this](auto& facts) { facts.UserLives = inventory.GetAmount("Life"); });
+//
 // Reporting never fails for who reports. A test listens to EventLogged, or asks Analytics for the Last() event.
 
 #include "engine/base/Event.h"
@@ -41,6 +47,8 @@ struct EVENT("clientError", "Debug") ClientErrorEvent {
     std::optional<std::string> data0, data1, data2, data3, data4, data5;
 };
 
+struct EVENT() GlobalState {};
+
 struct LoggedEvent {
     std::string Name;
     Json Parameters;  // those that were set, by the names of their members
@@ -58,7 +66,19 @@ public:
         decorators.push_back({&TypeOf<E>, [=](void* event) { decorate(*static_cast<E*>(event)); }});
     }
 
+    // Changes of the quiet members alone are no reason to tell; they go along with the next.
+    template <std::derived_from<GlobalState> S>
+    void RegisterState(std::function<void(S&)> fill, std::set<std::string> quiet = {}) {
+        RegisterDecorator<S>(fill);
+        AddState({&TypeOf<S>, std::move(quiet)});
+    }
+
 protected:
+    struct State {
+        const Type* type;
+        std::set<std::string> quiet;
+    };
+    virtual void AddState(State) {}
     virtual void Report(const Type& type, void* event) = 0;
     struct Decorator {
         const Type* type;
@@ -72,11 +92,21 @@ public:
     const std::deque<LoggedEvent>& Recent() const { return recent; }
     const Json* Last(std::string_view name) const;  // its parameters, or none
 
+    // For who keeps what was told last.
+    Event<> WillTell;  // an event; what has changed is told first
+    const std::deque<State>& States() const { return states; }
+    Json ParametersNow(const State& state) const;
+    void Tell(std::string_view name, Json parameters);
+
 protected:
+    void AddState(State state) override { states.push_back(std::move(state)); }
     void Report(const Type& type, void* event) override;
 
 private:
+    void Decorate(const Type& type, void* event) const;
     std::deque<LoggedEvent> recent;
+    std::deque<State> states;
+    bool isTelling = false;
 };
 
 // The set parameters of an event by name, those of its bases first.

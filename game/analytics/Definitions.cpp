@@ -3,6 +3,7 @@
 #include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
 #include "engine/types/Tables.h"
+#include "game/analytics/Analytics.h"
 
 namespace analytics {
 
@@ -37,13 +38,19 @@ EventDefinition Define(const Type& event) {
     EventDefinition definition{.eventName = std::string(event.Find("Event")->Text())};
     std::string all = definition.eventName;
     std::array<int, Count> used{};
-    for (auto* member : event.Members()) {
-        const Family family = FamilyOf(*member->type);
+    auto add = [&](std::vector<EventDefinition::Column>& columns, Family family, std::string_view name) {
         auto [prefix, most] = families[family];
         if (++used[family] > most)
             throw std::invalid_argument(fmt::format("'{}' has more than {} {}", definition.eventName, most, prefix));
-        definition.parameters.push_back({prefix + std::to_string(used[family]), std::string(member->name)});
-        all += fmt::format(" {}={}", definition.parameters.back().encodedName, member->name);
+        columns.push_back({prefix + std::to_string(used[family]), std::string(name)});
+        all += fmt::format(" {}={}", columns.back().encodedName, name);
+    };
+    for (auto* member : event.Members()) add(definition.parameters, FamilyOf(*member->type), member->name);
+    definition.isState = event.Is(TypeOf<GlobalState>);
+    if (!definition.isState) {
+        for (const Type* state : Type::Marked("Event"))
+            if (const std::string name(state->Find("Event")->Text()); !name.empty() && state->Is(TypeOf<GlobalState>))
+                add(definition.states, Integers, name);
     }
     definition.hash = engine::ToHex(engine::Md5(all));
     return definition;

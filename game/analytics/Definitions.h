@@ -17,6 +17,8 @@ struct EventDefinition {
     std::string eventName;
     std::string hash;  // another one as soon as a column means something else
     std::vector<Column> parameters;
+    std::vector<Column> states;  // with which id each state was told last
+    bool isState = false;
 
     Json Encode(const Json& parameters) const;  // from names to columns
     Json Decode(const Json& record) const;      // and back; other entries are left out

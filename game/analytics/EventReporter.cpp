@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
+#include "engine/base/StableHash.h"
 #include "engine/device/WebRequest.h"
 #include "engine/scene/Application.h"
 #include "game/analytics/Definitions.h"
@@ -20,13 +21,20 @@ using platform::SystemInfo;
 static const Category category = "CorvaneAnalytics";
 constexpr double longestAbsence = 60 * 60;  // seconds, then a new session begins
 constexpr float secondsToGather = 5;        // so that one request carries many events
-constexpr int collectorIsBusy = -1000;      // and all codes below: try later
+constexpr float secondsBetweenCounts = 60;
+constexpr int collectorIsBusy = -1000;  // and all codes below: try later
 
 static double Now() { return static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000; }
+
+// Spreads phones evenly, and each keeps its place.
+static size_t AddressOf(const std::string& device, size_t count) {
+    return count ? static_cast<uint32_t>(std::abs(int64_t{engine::StableHash(std::string_view(device))})) % count : 0;
+}
 
 EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platform::InstallId& installId,
                              const Collector* collector)
     : analytics(analytics),
+      storage(storage),
       installId(installId),
       collector(collector ? std::optional(*collector) : std::nullopt),
       previousSession(storage.Unsigned("", "CorvaneAnalyticsLastSessionId")),
@@ -34,16 +42,21 @@ EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platf
       lastActive(storage.Unsigned("", "CorvaneAnalyticsLastActiveTimestamp")),
       lastUser(storage.Unsigned("", "CorvaneAnalyticsLastUserId")),
       isFirstSession(storage.Unsigned("", "CorvaneAnalyticsIsFirstSession")),
+      states(analytics, storage),
       store(engine::Files::DataFolder() + "/CorvaneAnalytics/production/PersistedEvents"),
+      counts(storage, store),
+      address(AddressOf(SystemInfo::GetDeviceId(), collector ? collector->addresses.size() : 0)),
       lastActiveTime(std::strtod(lastActive->Load().c_str(), nullptr)) {
     const std::deque<LoggedEvent> earlier = analytics.Recent();  // told before anybody listened
+    analytics.RegisterState<DeviceFacts>([this](DeviceFacts& facts) { device.Fill(facts, this->installId.Get()); },
+                                         DeviceFactsReader::quiet);
     logged = On(analytics.EventLogged, [this](const LoggedEvent& event) { Record(event, Now(), SessionId()); });
     NewSession();
     TellOfStart(true);
     for (auto& event : earlier) Record(event, Now(), SessionId());
 
     frameEnd = On(Application::LateUpdates, [this](engine::Late group) {
-        if (group == engine::Late::Flush) KeepForGood();
+        if (group == engine::Late::Save) KeepForGood();  // before the player's data, in one frame with it
     });
     paused = On(Application::PauseChanged, [this](bool isPaused) { PauseChanged(isPaused); });
     quitting = On(Application::Quitting, [this] { KeepForGood(); });
@@ -54,6 +67,9 @@ EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platf
 // ---- Sessions ----
 
 int64_t EventReporter::SessionId() const { return static_cast<int64_t>(Fingerprint64(currentSession->Load())); }
+int64_t EventReporter::PreviousSessionId() const {
+    return static_cast<int64_t>(Fingerprint64(previousSession->Load()));
+}
 
 void EventReporter::NewSession() {
     const std::string current = currentSession->Load();
@@ -64,9 +80,7 @@ void EventReporter::NewSession() {
 void EventReporter::TellOfStart(bool coldBooted) {
     const std::string user = SystemInfo::GetDeviceId(), before = lastUser->Load();
     const bool isFirst = isFirstSession->Load() != "False" || user != before;
-    if (!isFirst)
-        Record({"gameEnded", Json::Object{}}, lastActiveTime,
-               static_cast<int64_t>(Fingerprint64(previousSession->Load())));
+    if (!isFirst) Record({"gameEnded", Json::Object{}}, lastActiveTime, PreviousSessionId());
     if (isFirst) {
         analytics.LogEvent(NewPlayerEvent{SystemInfo::GetStore()});
         if (!before.empty() && before != user) analytics.LogEvent(UserIdChangedEvent{before});
@@ -84,6 +98,7 @@ void EventReporter::PauseChanged(bool isPaused) {
         NewSession();
         TellOfStart(false);
     }
+    if (!isPaused && collector) address = AddressOf(SystemInfo::GetDeviceId(), collector->addresses.size());
     lastActiveTime = Now();
     isActive = true;
     KeepForGood();
@@ -98,28 +113,45 @@ void EventReporter::Record(const LoggedEvent& event, double time, int64_t sessio
     record["eventName"] = event.Name;
     record["eventTimestamp"] = time;
     record["eventSchemaHash"] = definition->second.hash;
-    record["sessionId"] = session;
+    if (definition->second.isState) {
+        record["globalStateIdHash"] = states.Hash(event.Name);
+    } else {
+        record["sessionId"] = session;
+        for (auto& [column, state] : definition->second.states) record[column] = states.Hash(state);
+    }
+    counts.Add(event.Name, definition->second.hash, time);
     store.Add(record.Write());
     lastActiveTime = std::max(lastActiveTime, time);
     isActive = true;
     if (upload.IsTerminated()) upload.Start(Upload());
+    if (countUpload.IsTerminated()) countUpload.Start(UploadCounts());
 }
 
 // At the end of the frame, like all else that it has changed.
 void EventReporter::KeepForGood() {
     if (std::exchange(isActive, false)) lastActive->Save(fmt::format("{}", lastActiveTime));
-    store.Flush();
+    states.Keep();
+    if (store.Flush()) counts.Keep(store.End());
 }
 
 // ---- To the service ----
 
+bool EventReporter::CanUpload() const { return collector && installId.IsSet() && (!MayReport || MayReport()); }
+
+void EventReporter::SaveCounts() {
+    KeepForGood();
+    storage.Flush();
+}
+
 Routine<> EventReporter::Upload() {
     co_await FiberHelper::WaitForRealtime(secondsToGather);
-    if (!collector || !installId.IsSet() || (MayReport && !MayReport())) co_return;
+    if (!CanUpload()) co_return;
     for (auto& pool : store.Pools()) {
         if (refused.contains(pool)) continue;
         std::string events = store.TakeForUpload(pool);
-        const int code = events.empty() ? 0 : co_await Send(std::move(events));
+        SaveCounts();  // of what is on its way
+        int code = 0;
+        if (!events.empty()) code = co_await Send("/collect/v6/", fmt::format(R"({{"eventList":{}}})", events));
         if (code <= collectorIsBusy) co_return;
         if (code == 0)
             store.Remove(pool);
@@ -128,10 +160,22 @@ Routine<> EventReporter::Upload() {
     }
 }
 
-Routine<int> EventReporter::Send(std::string events) {
+Routine<> EventReporter::UploadCounts() {
+    co_await FiberHelper::WaitForRealtime(secondsBetweenCounts);
+    if (!CanUpload()) co_return;
+    const std::vector<EventCountPackage> packages = counts.PackagesToSend();
+    SaveCounts();  // under their ids, so that they can't be sent under others
+    for (auto& package : packages) {
+        if (co_await Send("/count/v1/", JsonSerializer::Encode(package)) <= collectorIsBusy) co_return;
+        counts.Accepted(package.PackageId);
+    }
+}
+
+Routine<int> EventReporter::Send(std::string path, std::string body) {
     constexpr int connectionFailed = -10000, noAnswer = -20000;
-    auto request = engine::WebRequest::Post(collector->url + Constants::CORVANE_ANALYTICS_APP_ID,
-                                            fmt::format(R"({{"eventList":{}}})", events));
+    auto request = engine::WebRequest::Post(
+        fmt::format("{}{}{}", collector->addresses.at(address), path, Constants::CORVANE_ANALYTICS_APP_ID),
+        std::move(body));
     request->headers = {
         {"Content-Type", "application/json"},
         {"x-corvane-analytics-bundle-identifier", SystemInfo::GetPackageName()},
@@ -148,7 +192,9 @@ Routine<int> EventReporter::Send(std::string events) {
         co_return connectionFailed;
     }
     const auto answer = JsonSerializer::ParseText(request->Body());
-    co_return answer && answer->IsObject() ? static_cast<int>((*answer)["rc"].Int()) : noAnswer;
+    const int code = answer && answer->IsObject() ? static_cast<int>((*answer)["rc"].Int()) : noAnswer;
+    if (code <= collectorIsBusy) address = (address + 1) % collector->addresses.size();
+    co_return code;
 }
 
 }  // namespace analytics

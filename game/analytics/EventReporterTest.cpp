@@ -53,7 +53,11 @@ struct EventReporterTest : testing::Test {
             const Json parameters = definition.Decode(event);
             if (parameters.Has("Amount")) names += parameters["Amount"].Write();
             names += " ";
-            sessions.push_back(event["sessionId"].Int());
+            if (definition.isState)
+                state = event["globalStateIdHash"].Int();
+            else
+                sessions.push_back(event["sessionId"].Int());
+            if (!definition.isState) EXPECT_EQ(event[definition.states.at(0).encodedName].Int(), state);
         }
         return names;
     }
@@ -61,17 +65,25 @@ struct EventReporterTest : testing::Test {
     const std::string data = fmt::format("{}/events-{}", testing::TempDir(), getpid());
     MemoryStorage storage;
     platform::InstallId installId{storage};
-    const Collector collector{"https://test.garden/collect/v6/", "game", "secret"};
+    const Collector collector{{"https://test.garden"}, "game", "secret"};
     Json::Array arrived;
     std::set<std::string> known;
     std::vector<int64_t> sessions;
-    std::shared_ptr<void> site = engine::WebRequest::Serve(collector.url, [this](const engine::WebQuestion& question) {
-        const std::string signature = question.Header("x-corvane-analytics-signature");
-        EXPECT_EQ(signature, engine::ToHex(engine::HmacSha256("secret", question.body)));
-        if (known.insert(signature).second)
-            for (auto& event : Json::Parse(question.body)["eventList"].Items()) arrived.push_back(event);
-        return engine::WebAnswer{.body = R"({"rc":0})"};
-    });
+    int64_t state = 0;                  // of the phone, as it was told last
+    std::map<std::string, int> counts;  // of events, as the game has told them
+    std::shared_ptr<void> site =
+        engine::WebRequest::Serve("https://test.garden", [this](const engine::WebQuestion& question) {
+            const std::string signature = question.Header("x-corvane-analytics-signature");
+            EXPECT_EQ(signature, engine::ToHex(engine::HmacSha256("secret", question.body)));
+            if (known.insert(signature).second) {
+                const Json body = Json::Parse(question.body);
+                EXPECT_TRUE(question.path.starts_with(body.Has("packageId") ? "/count/v1/" : "/collect/v6/"));
+                for (auto& event : body["eventList"].Items()) arrived.push_back(event);
+                for (auto& count : body["eventCounts"].Items())
+                    counts[count["eventName"].Text()] += static_cast<int>(count["eventCount"].Int());
+            }
+            return engine::WebAnswer{.body = R"({"rc":0})"};
+        });
 };
 
 }  // namespace
@@ -81,7 +93,7 @@ TEST_F(EventReporterTest, TellsOfAPlayersDay) {
         Run run(*this);
         run.Find(5);
         Seconds(7);
-        EXPECT_EQ(Arrived(), "newPlayer gameStarted coinsFound5 ");
+        EXPECT_EQ(Arrived(), "DeviceGlobalState newPlayer gameStarted coinsFound5 ");
         Application::PauseChanged.Raise(true);
         Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 3'601'000);
         Application::PauseChanged.Raise(false);

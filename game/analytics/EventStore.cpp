@@ -1,5 +1,7 @@
 #include "game/analytics/EventStore.h"
 
+#include <filesystem>
+
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "game/foundation/Logging.h"
@@ -14,6 +16,7 @@ constexpr size_t longestWait = 1 << 20;
 
 EventStore::EventStore(std::string folder, size_t mostPools) : folder(std::move(folder)), mostPools(mostPools) {
     pools = Files::List(this->folder, "*.rawevents");  // their names are times of one length
+    if (!pools.empty()) end = {pools.back(), Files::Length(this->folder + "/" + pools.back())};
 }
 
 void EventStore::Add(std::string_view record) {
@@ -24,32 +27,36 @@ void EventStore::Add(std::string_view record) {
 void EventStore::BeginPool() {
     // In steps of 100 ns since the year 1601; never the same twice, whatever the player does to his clock.
     int64_t time = (engine::Clock::UtcMilliseconds() + 11'644'473'600'000) * 10'000;
-    if (!pools.empty()) time = std::max<int64_t>(time, std::strtoll(pools.back().c_str(), nullptr, 10) + 1);
+    time = std::max<int64_t>(time, std::strtoll(end.Pool.c_str(), nullptr, 10) + 1);
     current = fmt::format("{:018}.rawevents", time);
-    length = 0;
+    end = {current, 0};
     pools.push_back(current);
     while (pools.size() > mostPools) Remove(pools.front());
 }
 
-void EventStore::Flush() {
+bool EventStore::Flush() {
     while (!waiting.empty()) {
-        if (current.empty() || length >= longestPool) BeginPool();
+        if (current.empty() || end.Length >= longestPool) BeginPool();
         try {
             Files::Append(folder + "/" + current, waiting);
-            length += static_cast<int64_t>(waiting.size());
+            end.Length += static_cast<int64_t>(waiting.size());
             waiting.clear();
         } catch (const std::exception& error) {
             const bool isFull = errno == ENOSPC || errno == EDQUOT;
             Log::Warning(category, "Events can't be kept: {}", error.what());
-            current.clear();  // what was written of it in part is cut off when it is read
+            std::error_code ignored;  // what was written in part comes again
+            if (Files::Length(folder + "/" + current) > end.Length)
+                std::filesystem::resize_file(folder + "/" + current, static_cast<uintmax_t>(end.Length), ignored);
+            current.clear();
             if (isFull && pools.size() > 1) {
                 Remove(pools.front());
                 continue;
             }
             if (waiting.size() > longestWait) waiting.clear();
-            return;
+            return false;
         }
     }
+    return true;
 }
 
 std::vector<std::string> EventStore::Pools() const { return pools; }
@@ -73,6 +80,19 @@ static std::string_view WholeEvents(std::string_view text) {
         }
     }
     return text.substr(0, end);
+}
+
+std::string EventStore::Since(const Place& place) {
+    if (end.Pool < place.Pool) end = place;
+    std::string events;
+    for (auto& pool : pools) {
+        if (pool < place.Pool) continue;
+        const std::string text = Files::Read(folder + "/" + pool).value_or("");
+        const size_t from = pool == place.Pool ? std::min(text.size(), static_cast<size_t>(place.Length)) : 0;
+        const std::string_view whole = WholeEvents(std::string_view(text).substr(from));
+        if (!whole.empty()) events += (events.empty() ? "" : ",") + std::string(whole);
+    }
+    return "[" + events + "]";
 }
 
 std::string EventStore::TakeForUpload(const std::string& pool) {

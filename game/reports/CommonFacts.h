@@ -15,6 +15,12 @@ using namespace foundation;
 
 std::string PathOf(const FlowStack& flows);  // "MainMapState/CorePlayFlow", the lowest first
 
+// The same, as it holds at any moment.
+struct EVENT("PlayerGlobalState", "GlobalState") PlayerFacts : analytics::GlobalState {
+    int UserLives = 0, UserProgression = 0, ConfigVersion = 0;
+    std::string FlowLocation, Context;
+};
+
 struct PuzzleCoreCommonAnalyticsSystem : composition::SystemComposer {
     struct Needs {
         analytics::IAnalytics& analytics;
@@ -31,6 +37,14 @@ struct PuzzleCoreCommonAnalyticsSystem : composition::SystemComposer {
             event.UserLives = needs.inventory.Lives();
             event.UserProgression = needs.levels.GetFarthestUnlockedHumanNumber();
             event.IsLoopingMainLevels = needs.levels.AllLevelsCompleted();
+        });
+        needs.analytics.RegisterState<PlayerFacts>([this](PlayerFacts& facts) {
+            facts = {{},
+                     needs.inventory.Lives(),
+                     needs.levels.GetFarthestUnlockedHumanNumber(),
+                     needs.configuration.GetVersion(),
+                     PathOf(needs.flows),
+                     "main"};
         });
     }};
 };

@@ -1,0 +1,75 @@
+#include "game/analytics/DeviceFacts.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "game/platform/SystemInfo.h"
+
+namespace analytics {
+
+using engine::Phone;
+using platform::SystemInfo;
+
+const std::set<std::string> DeviceFactsReader::quiet{"AvailableExternalStorage", "AvailableInternalStorage"};
+
+std::string OperatingSystemOf(std::string_view text, std::string_view model) {
+    const std::string name = engine::ToLower(text);
+    auto has = [&](auto... words) { return ((name.find(words) != name.npos) || ...); };
+    if (has("windows")) return "WINDOWS";
+    if (has("osx", "mac")) return "OSX";
+    if (has("ios", "iphone", "ipad")) return "IOS";
+    if (has("linux")) return "LINUX";
+    if (has("android")) return engine::ToLower(model).find("amazon") != std::string::npos ? "FIREOS" : "ANDROID";
+    return has("blackberry") ? "BLACKBERRY" : "UNKNOWN";
+}
+
+std::string TimezoneOffsetOf(double secondsFromUtc) {
+    const int hours = static_cast<int>(secondsFromUtc / 3600);
+    return fmt::format("{}{:02}", hours < 0 ? "-" : "+", std::abs(hours));
+}
+
+std::string LanguageCodeOf(engine::SystemLanguage language) {
+    constexpr std::array codes{"af", "ar", "eu", "be", "bg", "ca", "zh", "cs", "da", "nl", "en", "et", "fo", "fi",
+                               "fr", "de", "el", "he", "hu", "is", "id", "it", "ja", "ko", "lv", "lt", "nn", "pl",
+                               "pt", "ro", "ru", "sr", "sk", "sl", "es", "sv", "th", "tr", "uk", "vi", "zh"};
+    const auto number = static_cast<size_t>(language);
+    return number < codes.size() ? codes[number] : "en";
+}
+
+void DeviceFactsReader::Fill(DeviceFacts& facts, const std::string& installId) {
+    const Phone& phone = Phone::Get();
+    if (!known) {
+        known.emplace();
+        known->DeviceModel = known->DeviceName = phone.manufacturer + " " + phone.model;
+        known->Device = SystemInfo::GetDevice();
+        known->DeviceType = SystemInfo::IsTablet() ? "TABLET" : "MOBILE_PHONE";
+        known->InstallerName = phone.installer;
+        known->Manufacturer = SystemInfo::GetManufacturer();
+        known->Model = SystemInfo::GetModel();
+        known->OperatingSystem = OperatingSystemOf(phone.operatingSystem, known->DeviceModel);
+        known->OperatingSystemEngine = phone.operatingSystem;
+        known->OperatingSystemVersion = SystemInfo::GetDeviceOperatingSystemVersion();
+        known->platform = SystemInfo::IsKindleFire() ? "FIREOS" : "ANDROID";
+        known->Store = SystemInfo::GetStore();
+        known->TrackingAuthorizationStatus = "NotSupported";
+        known->TypeAllocationCode = SystemInfo::GetTypeAllocationCode();
+        if (known->TypeAllocationCode.empty()) known->TypeAllocationCode = "N/A";
+        known->userId = SystemInfo::GetDeviceId();
+        known->versionCode = platform::ParseIntOrZero(SystemInfo::GetVersionCode());
+        known->versionName = SystemInfo::GetVersionName();
+    }
+    constexpr int64_t minute = 60'000;
+    if (const int64_t now = engine::Clock::UtcMilliseconds(); !readAt || std::abs(now - readAt) > minute) {
+        readAt = now;
+        known->AdTrackingEnabled = SystemInfo::GetAdTrackingEnabled();
+        known->AvailableExternalStorage = static_cast<double>(SystemInfo::GetAvailableExternalStorage());
+        known->AvailableInternalStorage = static_cast<double>(SystemInfo::GetAvailableInternalStorage());
+        known->TotalExternalStorage = static_cast<double>(SystemInfo::GetTotalExternalStorage());
+        known->TotalInternalStorage = static_cast<double>(SystemInfo::GetTotalInternalStorage());
+        known->TimezoneOffset = TimezoneOffsetOf(engine::Clock::UtcOffsetSeconds());
+    }
+    facts = *known;
+    facts.DeviceLanguageCode = LanguageCodeOf(phone.Language());
+    facts.installId = installId.empty() ? "{{INSTALL_ID_NOT_AVAILABLE}}" : installId;
+}
+
+}  // namespace analytics

@@ -1,0 +1,50 @@
+#include "game/analytics/GlobalStates.h"
+
+#include "engine/base/DateTime.h"
+#include "engine/base/Digest.h"
+#include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Texts.h"
+
+namespace analytics {
+
+GlobalStates::GlobalStates(Analytics& analytics, ILocalStorage& storage)
+    : analytics(analytics), stored(storage.Signed("CorvaneAnalytics", "GlobalStateRepository")) {
+    try {
+        told = JsonSerializer::Decode<ToldStates>(stored->Load()).value_or(ToldStates());
+    } catch (const JsonException&) {  // then all is told anew
+    }
+    willTell = On(analytics.WillTell, [this] { TellChanges(); });
+}
+
+int64_t GlobalStates::Hash(const std::string& name) const {
+    const auto state = told.States.find(name);
+    return static_cast<int64_t>(
+        Fingerprint64(state != told.States.end() ? state->second.Id : "00000000-0000-0000-0000-000000000000"));
+}
+
+static bool IsSame(const Json& before, const Json& now) {  // a whole number may have been written as one
+    return before == now || (before.IsNumber() && now.IsNumber() && before.Number() == now.Number());
+}
+
+void GlobalStates::TellChanges() {
+    const std::string today = engine::DateTime::UtcNow().Format("yyyy-MM-dd");
+    for (auto& state : analytics.States()) {
+        const std::string name(state.type->Find("Event")->Text());
+        Json now = analytics.ParametersNow(state);
+        auto& last = told.States[name];
+        const bool isSame = std::ranges::all_of(now.Entries(), [&](auto& entry) {
+            return IsSame(std::as_const(last.Parameters)[entry.first], entry.second) ||
+                   state.quiet.contains(entry.first);
+        });
+        if (last.Day == today && isSame) continue;
+        last = {engine::NewUuid(), today, now};
+        isChanged = true;
+        analytics.Tell(name, std::move(now));
+    }
+}
+
+void GlobalStates::Keep() {
+    if (std::exchange(isChanged, false)) stored->Save(JsonSerializer::Encode(told));
+}
+
+}  // namespace analytics
