@@ -148,7 +148,7 @@ Routine<> BoosterRunner::Use(PlayLevelImplementation& playing, std::string boost
     if (boosterId == InventoryItem::BoosterShuffle) {
         const auto* whirl = Spawn(board, "BoosterShuffle", board.inputArea->GetTransform().Position());
         co_await FiberHelper::Wait(whirl ? whirl->timeWhenHit : 0);
-        duration = Shuffle(board, **cell);
+        if (!board.IsDecided()) duration = Shuffle(board, **cell);
     }
     if (!duration) co_return;
     // In the frame in which the board has changed.

@@ -82,6 +82,71 @@ TEST_F(BoostersTest, OneIsSpentInTheFrameInWhichTheBoardChanges) {
     }
 }
 
+// Whoever closes the game, leaves, loses or wins just before, in or after that frame has either used it or kept it.
+TEST_F(BoostersTest, HoweverALevelEndsABoosterIsSpentOnceOrKept) {
+    struct {
+        const char *character, *id;
+    } boosters[] = {{"A", InventoryItem::BoosterRocket},     {"A", InventoryItem::BoosterBomb},
+                    {"A", InventoryItem::BoosterMagic},      {"B", InventoryItem::BoosterHelperMissile},
+                    {"B", InventoryItem::BoosterCross},      {"A", InventoryItem::BoosterClearSingle},
+                    {"A", InventoryItem::BoosterClearCross}, {"A", InventoryItem::BoosterShuffle}};
+    const auto leave = [this] {
+        auto screen = game.View<GameView>();
+        if (!screen || !screen->IsPauseButtonVisible()) return;
+        screen->PauseButtonClicked.Raise();
+        game.Frames(30);
+        if (auto pause = game.View<LevelPauseView>()) pause->ExitButtonClicked();
+        game.Frames(30);
+        if (auto question = game.View<AbandonLevelView>()) question->QuitClicked.Raise();
+    };
+    const auto lose = [this] {
+        if (auto screen = game.View<GameView>()) screen->board->CheatFail();
+    };
+    const std::pair<const char*, std::function<void()>> endings[] = {
+        {"killed", [] {}}, {"left", leave}, {"lost", lose}, {"won", [this] { game.Play("win"); }}};
+
+    for (auto& [character, id] : boosters) {
+        const auto use = [&] {
+            game.Away(0);
+            Begin();
+            Own(id, 3);
+            Characters().SetCurrentCharacterId(character);
+            auto& view = OpenLevel();
+            if (Of(id).MetaData.preGame) {
+                Tap(id);
+                view.PlayButtonClicked.Raise();
+            } else {
+                GameBoard& board = StartPlay(view);
+                Tap(id);
+                game.Frames(20);
+                TouchCell(board, {4, 4});
+            }
+        };
+        use();
+        int framesUntilSpent = 0;
+        while (Amount(id) == 3 && framesUntilSpent < 1200) game.Frames(1), ++framesUntilSpent;
+        ASSERT_EQ(Amount(id), 2) << id;
+        for (auto& [name, end] : endings)
+            for (const int moment : {-15, -2, 0, 15}) {
+                const bool isKilled = name == endings[0].first;
+                // Nobody can leave, lose or win before play, and a hammer acts at once.
+                if (moment < 0 && !isKilled && Of(id).MetaData.preGame) continue;
+                if (framesUntilSpent + moment < 0) continue;
+                SCOPED_TRACE(fmt::format("{}, {} {} frames after it acted", id, name, moment));
+                use();
+                game.Frames(framesUntilSpent + moment);
+                const int amount = Amount(id);
+                EXPECT_EQ(amount, moment < 0 ? 3 : 2);
+                end();
+                if (!isKilled) game.Frames(240);
+                EXPECT_EQ(Amount(id), amount);
+                game.Away(0);
+                Begin();
+                EXPECT_EQ(Amount(id), amount);
+            }
+    }
+}
+
 TEST_F(BoostersTest, WhatDoesNothingCostsNothing) {
     Own(InventoryItem::BoosterClearSingle, 3);
     GameBoard& board = StartPlay(OpenLevel());
