@@ -205,7 +205,9 @@ std::optional<float> BoosterRunner::Hammer(GameBoard& board, Point cell) {
     const Vec3 place = board.VisualLevelSimulation().WorldPositionFromLocation(cell);
     match3::LevelSimulationBoosterModifer modifier(board.Simulation());
     if (!modifier.CanTargetPosition(cell)) {
-        Spawn(board, "FloatingTextEffect", place, {.text = L::Get("The hammer cannot remove this piece!")});
+        const float middle = board.inputArea->GetTransform().Position().x;  // the words need the whole width
+        Spawn(board, "FloatingTextEffect", {middle, place.y, place.z},
+              {.text = L::Get("The hammer cannot remove this piece!")});
         Spawn(board, "ClickedBoardEffect", place);
         return std::nullopt;
     }
