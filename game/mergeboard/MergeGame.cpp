@@ -455,6 +455,15 @@ bool MergeGame::IsAnyMergeAvailable() const {
     return false;
 }
 
+PiecePtr MergeGame::FindSpawner() const {
+    for (auto& piece : board.Pieces()) {
+        const bool isOpen = piece->Spawner && !board.IsCovered(piece->At) && CanSpawn(*piece);
+        if (isOpen && world.CurrentEnergy() >= piece->Definition->Cost && board.NearestEmptyCell(piece->At))
+            return piece;
+    }
+    return nullptr;
+}
+
 // A pair with the selected piece comes first, then pieces that both can be moved, then near ones.
 std::optional<MergeMatch> MergeGame::FindHint() const {
     std::vector<PiecePtr> open;

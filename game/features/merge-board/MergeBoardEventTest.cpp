@@ -157,6 +157,20 @@ TEST_F(MergeBoardEventTest, EachVisitIsToldOnce) {
     }
 }
 
+TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
+    auto& view = Join();
+    MergeGame& board = *view.Game();
+    for (int i = 0; i < 200 && (board.IsAnyMergeAvailable() || !board.FindSpawner()); ++i) PlayStep(board);
+    PiecePtr suggested;
+    On suggest{view.board->SpawnerSuggested, [&](const PiecePtr& piece) { suggested = piece; }};
+    game.Seconds(4);
+    EXPECT_FALSE(suggested);
+    game.Seconds(2);
+    ASSERT_TRUE(suggested);
+    board.HandleInput({suggested->At, suggested->At});
+    EXPECT_FALSE(suggested);
+}
+
 TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
     Join();
     Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");

@@ -130,6 +130,13 @@ void MergeGameView::Initialize(MergeGame& played) {
     const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
     listen(game->HandledInput, [this](const MergeInputResult& result) { Handled(result); });
     listen(game->SelectedPieceChanged, [this] { info->Show(*game); });
+    listen(board->SpawnerSuggested, [this](const PiecePtr& spawner) {
+        if (lesson->IsActive()) return;
+        HideLesson();
+        if (!spawner) return;
+        const Vec3 place = board->WorldPosition(spawner->At);
+        pointing.Start(MoveFinger(place, place));
+    });
     ArrangeObjectives();
     info->Show(*game);
     SetShown(&message->GetObject(), false);
@@ -299,6 +306,7 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
     co_await FiberHelper::RunParallel(std::move(flights));
     Sounds::Play("GoalDone");
     ObjectiveServed.Raise(objective, *slot);
+    if (!objective.PieceReward.empty()) board->FlyToBox(objective.PieceReward, slot->piece->GetTransform().Position());
     slot->face->GetTransform().SetLocalScale(1);
     co_await Bounce(&slot->face->GetObject(), 0.9f, 1.15f, 0.45f);
     co_await slot->SlideOut();

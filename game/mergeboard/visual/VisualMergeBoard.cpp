@@ -129,12 +129,17 @@ Vec3 VisualMergeBoard::RestingPlace(const Piece& piece) const {
     return {PlaceOf(piece.At), pieceZ + row - layer * 0.9f};
 }
 
-VisualMergePiece& VisualMergeBoard::Add(const PiecePtr& piece) {
+VisualMergePiece& VisualMergeBoard::NewVisual() {
     static const std::string path = "MergeBoard/Piece";
     Object& object = pieceTemplate ? pieceTemplate->Create(content.Get()) : engine::Create(path, content.Get());
-    auto& visual = *object.Get<VisualMergePiece>();
-    object.name = piece->Id();
     object.SetLayerBelow(GetObject().layer);
+    return *object.Get<VisualMergePiece>();
+}
+
+VisualMergePiece& VisualMergeBoard::Add(const PiecePtr& piece) {
+    auto& visual = NewVisual();
+    Object& object = visual.GetObject();
+    object.name = piece->Id();
     object.transform.SetLocalPosition(RestingPlace(*piece));
     object.SetActive(!piece->Is(PieceRole::Empty));
     visual.Show(*game, piece);
@@ -433,6 +438,21 @@ Routine<> VisualMergeBoard::FlyAway(Handle<VisualMergePiece> piece, Vec3 to, flo
     });
 }
 
+void VisualMergeBoard::FlyToBox(const std::string& piece, Vec3 from) {
+    for (auto& [_, box] : visuals) {
+        if (!box || !box->Piece->Is(PieceRole::RewardBox)) continue;
+        auto& gift = NewVisual();
+        gift.icon->SetSprite(game->Pieces().Get(piece).Icon());
+        gift.GetTransform().SetPosition({Vec2(from), -120});
+        shows.Run(Arrive(&gift, box), true);
+        return;
+    }
+}
+Routine<> VisualMergeBoard::Arrive(Handle<VisualMergePiece> gift, Handle<VisualMergePiece> box) {
+    co_await FlyAway(gift, box->GetTransform().Position(), 0);
+    if (box) co_await Bounce(box->body, 0.85f, 1.15f, 0.4f);
+}
+
 // ---- Each frame ----
 
 void VisualMergeBoard::Update() {
@@ -460,14 +480,18 @@ void VisualMergeBoard::Update() {
 
 void VisualMergeBoard::UpdateHint(float dt) {
     idle = held || Locks > 0 ? 0 : idle + dt;
-    if (hinted.empty() ? idle <= 5 : idle <= 10) return;
-    if (!hinted.empty()) {
+    const bool isShown = !hinted.empty() || isSuggesting;
+    if (idle <= (isShown ? 10 : 5)) return;
+    if (isShown) {
         idle = 0;
         return StopHint();
     }
     idle = 5;
     const auto match = game->FindHint();
     if (!match) {
+        const PiecePtr spawner = game->IsAnyMergeAvailable() ? nullptr : game->FindSpawner();
+        isSuggesting = spawner != nullptr;
+        if (isSuggesting) return SpawnerSuggested.Raise(spawner);
         idle = 0;
         return;
     }
@@ -480,6 +504,7 @@ void VisualMergeBoard::UpdateHint(float dt) {
 }
 
 void VisualMergeBoard::StopHint() {
+    if (std::exchange(isSuggesting, false)) SpawnerSuggested.Raise(nullptr);
     for (auto& piece : std::exchange(hinted, {}))
         if (piece) piece->React(Bounce(piece->body, 1, 1.01f, 0.05f));
 }

@@ -73,6 +73,7 @@ public:
     Routine<> Reveal();
 
     Event<> DragStarted;
+    Event<const PiecePtr&> SpawnerSuggested;  // nothing can be merged, but this tapped; none: no longer
     bool IsDragging() const { return held && isDrag; }
     void InterruptDrag();
     int Locks = 0;  // while there are any, the board takes no fingers
@@ -86,7 +87,8 @@ public:
     std::vector<Handle<VisualMergePiece>> TakeLeaving() { return std::exchange(leaving, {}); }
     // To a place in the world, where it disappears.
     Routine<> FlyAway(Handle<VisualMergePiece> piece, Vec3 to, float delay);
-    void RefreshAll();  // after something else than an input has changed the board
+    void FlyToBox(const std::string& piece, Vec3 from);  // a gift, on its way into the reward box
+    void RefreshAll();                                   // after something else than an input has changed the board
 
     HANDLER void OnPress(bool pressed);
     HANDLER void OnReleaseAtPos(Vec2 place);
@@ -98,6 +100,7 @@ protected:
 private:
     void BuildGround();
     void Fit();
+    VisualMergePiece& NewVisual();
     VisualMergePiece& Add(const PiecePtr& piece);
     void Removed(const PiecePtr& piece);
     void Play(const MergeInputResult& result);
@@ -117,6 +120,7 @@ private:
     Routine<> Slide(Handle<VisualMergePiece> piece, float duration);
     Routine<> Flight(Handle<VisualMergePiece> piece, Vec2 from);
     Routine<> Nudge(Handle<VisualMergePiece> piece, Vec2 way);
+    Routine<> Arrive(Handle<VisualMergePiece> gift, Handle<VisualMergePiece> box);
     Routine<> Leave(Handle<VisualMergePiece> piece, float duration);
 
     MergeGame* game = nullptr;
@@ -133,6 +137,7 @@ private:
 
     float idle = 0, time = 0;
     std::vector<Handle<VisualMergePiece>> hinted;
+    bool isSuggesting = false;
     FiberRunner shows;
 };
 
