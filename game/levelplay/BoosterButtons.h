@@ -64,11 +64,11 @@ public:
     // By default all that are to be seen, those that are unlocked first before the others.
     void UpdateBoosterLists(std::optional<std::vector<std::string>> preGame,
                             std::optional<std::vector<std::string>> inGame);
-    // As if the player had tapped it.
     const std::vector<std::string>& PreGameBoosters() const { return preGameBoosters; }  // that are offered now
     void ShowSuggestion() {
         if (startShelf) startShelf->ShowSuggestion();
     }
+    // As if the player had tapped it.
     void ReportBoosterButtonClicked(Booster& booster) { BoosterButtonClicked.Raise(booster); }
 
 private:

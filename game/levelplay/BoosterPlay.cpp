@@ -1,5 +1,6 @@
 #include "game/levelplay/BoosterPlay.h"
 
+#include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/match3/Boosters.h"
@@ -212,6 +213,7 @@ std::optional<float> BoosterRunner::Hammer(GameBoard& board, Point cell) {
         return std::nullopt;
     }
     const auto* swing = Spawn(board, "BoosterClearSingle", place);
+    audio::Sounds::Play("Hammer");
     const float timeWhenHit = swing ? swing->timeWhenHit : 0;
     auto hit = modifier.CreateBooster(cell);
     hit.AddLocation(cell, timeWhenHit);
@@ -224,6 +226,7 @@ std::optional<float> BoosterRunner::Rake(GameBoard& board, Point cell) {
     const auto& visuals = board.VisualLevelSimulation();
     match3::LevelSimulationBoosterModifer modifier(board.Simulation());
     auto hits = modifier.CreateBooster(cell);
+    audio::Sounds::Play("Rake");
     float time = 0;
     for (const bool isRow : {true, false}) {
         const auto line = modifier.GetSortedLocations(

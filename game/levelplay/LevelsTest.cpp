@@ -1,6 +1,7 @@
 #include "game/levelplay/Levels.h"
 
 #include "engine/base/Files.h"
+#include "game/levelplay/LevelLimit.h"
 
 namespace levelplay {
 namespace {
@@ -115,6 +116,21 @@ TEST_F(LevelsTest, FiltersChooseLevels) {
     EXPECT_EQ(chosen(MinimumLevelIndexFilter(2)), (std::vector{2, 3}));
     EXPECT_EQ(chosen(MaximumLevelIndexFilter(2)), (std::vector{0, 1, 2}));
     EXPECT_EQ(chosen(DifficultLevelFilter()), (std::vector{1}));
+}
+
+TEST(LevelLimitTest, AsManyLevelsAreOpenAsTheStoryHasUseFor) {
+    story::TaskInfoDatabase database;
+    for (int chapter : {1, 2})
+        for (const bool waits : {false, true, false})
+            database.tasks.push_back({.ID = fmt::format("{} {}", chapter, database.tasks.size()),
+                                      .StarsRequired = 2,
+                                      .RequiresNextDay = waits,
+                                      .StorylineId = "Main",
+                                      .Chapter = chapter});
+    database.AfterLoad();
+    EXPECT_EQ(CountStarsRequired(database, "Main", 0), 0);
+    EXPECT_EQ(CountStarsRequired(database, "Main", 1), 4);  // the third comes with the next day
+    EXPECT_EQ(CountStarsRequired(database, "Main", 2), 10);
 }
 
 }  // namespace

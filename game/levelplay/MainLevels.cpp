@@ -23,7 +23,10 @@ void GoToLevel(int humanNumber) {
 
 int MainLevelsManager::NumberOfAvailableLevels() const {
     const auto database = LevelDatabaseCollection::GetLevelDatabase("Main");
-    return database ? std::min(release->MaxAvailableHumanLevelNumber, database->NumberOfAvailableLevels()) : 0;
+    if (!database) return 0;
+    const bool asksStory = LevelsForStory && !release->UseConfigValue;
+    return std::min(asksStory ? LevelsForStory() : release->MaxAvailableHumanLevelNumber,
+                    database->NumberOfAvailableLevels());
 }
 
 void MainLevelsManager::SetCurrentLevel(int index) {

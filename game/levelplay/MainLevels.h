@@ -31,6 +31,7 @@ public:
     int CurrentLevel() const { return progression->Progress; }  // index of the next one to play
     int GetFarthestUnlockedHumanNumber() const { return CurrentLevel() + 1; }
     int NumberOfAvailableLevels() const;  // never more than there are
+    std::function<int()> LevelsForStory;  // how many it has use for; set by the story
     bool AllLevelsCompleted() const { return CurrentLevel() >= NumberOfAvailableLevels(); }
     LevelProxy GetNextLevelProxyToPlay() const { return {"Main", CurrentLevel()}; }
     LevelProxy GetPreviousLevelProxy() const { return {"Main", CurrentLevel() - 1}; }

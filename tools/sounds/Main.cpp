@@ -77,6 +77,15 @@ std::vector<Effect> Effects() {
         for (int i = 0; i < 7; ++i) s.Mallet(i * 0.075, Pitch(Words("G4 C5 A4 E5 C5 G5 E5")[i]), 0.5);
         s.Noise(0, 0.6, 900, 2200, 0.4, 0.9, 0.4);
     });
+    add("Hammer", 0.8, 0.5f, [](Sound& s) {  // swings, and strikes with its picture
+        s.Noise(0.12, 0.3, 500, 2600, 0.5, 0.8, 0.8), s.Thud(0.42, 120, 0.25, 0.9), s.Mallet(0.42, 290, 0.7),
+            s.Mallet(0.424, 447, 0.4);
+    });
+    add("Rake", 1.6, 0.35f, [](Sound& s) {  // hops along a row, and down a column
+        for (int i = 0; i < 14; ++i)
+            s.Noise(i * 0.1, 0.09, 2400 + 300 * (i % 3), 4600, 0.8, 0.6, 0.3),
+                s.Mallet(i * 0.1, i % 2 ? 520 : 590, 0.2);
+    });
     add("Wood", 0.25, 0.5f, [](Sound& s) {
         s.Mallet(0, 310, 0.7), s.Mallet(0.004, 473, 0.5), s.Noise(0, 0.07, 1900, 900, 0.6, 0.7, 0.01);
     });
