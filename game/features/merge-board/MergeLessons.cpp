@@ -38,7 +38,7 @@ bool IsOpen(const Handle<MergeGameView>& view) { return view && view->Game() && 
 
 PiecePtr FindPiece(const MergeGame& game, const std::function<bool(const Piece&)>& fits) {
     for (auto& piece : game.GetBoard().Pieces())
-        if (!game.GetBoard().IsCovered(piece->At) && fits(*piece)) return piece;
+        if (piece->IsMain() && fits(*piece)) return piece;
     return nullptr;
 }
 
@@ -79,7 +79,8 @@ Routine<> TeachSpawning(Handle<MergeGameView> view) {
     while (IsOpen(view) && view->board->Locks > 0) co_await Frame{};  // somebody is being served
     if (!IsOpen(view)) co_return;
     MergeGame& game = *view->Game();
-    const auto shed = FindPiece(game, [&](auto& piece) { return piece.Spawner && game.CanSpawn(piece); });
+    const auto shed =
+        FindPiece(game, [&](auto& piece) { return piece.Spawner && game.CanMove(piece) && game.CanSpawn(piece); });
     if (!shed || game.World().CurrentEnergy() < 3) co_return;
     game.RestrictDragging(std::vector{shed->At});
     const Vec3 place = view->board->WorldPosition(shed->At);
@@ -88,6 +89,29 @@ Routine<> TeachSpawning(Handle<MergeGameView> view) {
     On spawned{game.HandledInput, [&](auto& result) { made += result.Type == Type::Spawn; }};
     while (IsOpen(view) && made < 2) co_await Frame{};
     lesson.Done();
+}
+
+// Once something lies free whose twin is under a web.
+Routine<> TeachFreeing(Handle<MergeGameView> view) {
+    Lesson lesson(view, "web");
+    while (IsOpen(view) && lesson.IsDue() && view->Game()->GetObjectives().CompletedCount() < 5) {
+        co_await Wait{0.5f};
+        if (!IsOpen(view)) co_return;
+        MergeGame& game = *view->Game();
+        PiecePtr held;
+        const PiecePtr hidden = FindPiece(game, [&](auto& piece) {
+            if (!game.GetBoard().Get(piece.At, Layer::Top) || !game.IsAvailableForMerge(piece)) return false;
+            held = FindPiece(game, [&](auto& twin) { return twin.Id() == piece.Id() && game.CanMove(twin); });
+            return held != nullptr;
+        });
+        if (!hidden || view->board->Locks > 0 || view->board->IsDragging()) continue;
+        view->ShowLesson(L::Get("Merge it out of the web!"), view->board->WorldPosition(held->At),
+                         view->board->WorldPosition(hidden->At));
+        bool hasActed = false;  // whatever it was: who wants to go on may
+        On acted{game.HandledInput, [&](auto& result) { hasActed |= result.Type != Type::Select; }};
+        while (IsOpen(view) && !hasActed) co_await Frame{};
+        lesson.Done();
+    }
 }
 
 Routine<> TeachShop(Handle<MergeGameView> view, std::function<void()> allowFreebies) {
@@ -112,6 +136,7 @@ Routine<> TeachFirstSteps(Handle<MergeGameView> view, std::function<void()> allo
     co_await TeachMerging(view);
     co_await TeachServing(view);
     co_await TeachSpawning(view);
+    co_await TeachFreeing(view);
     co_await TeachShop(view, allowFreebies);
 }
 
