@@ -1,5 +1,6 @@
 #include "game/map/AreaScenes.h"
 
+#include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Pictures.h"
@@ -40,7 +41,7 @@ void MapAreaScene::SetProgress(float to) {
 
 Routine<> MapAreaSceneController::KeepLoaded(MapAreaScene& area) {
     for (;; co_await Frame{})
-        if (area.isVisible && !area.IsLoaded()) co_await LoadArea(area);
+        if (!area.IsLoaded() && (area.isVisible || MayComeAhead(area))) co_await LoadArea(area);
 }
 
 Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
@@ -107,11 +108,17 @@ void MapAreaSceneController::UnloadArea(MapAreaScene& area) {
 // ---- All of them ----
 
 MapAreaSceneController::MapAreaSceneController(Services needs)
-    : needs(std::move(needs)), lowMemory(engine::Application::LowMemory, [this] { UnloadInvisibleAreas(); }) {}
+    : needs(std::move(needs)), lowMemory(engine::Application::LowMemory, [this] {
+          isMemoryLow = true;
+          UnloadInvisibleAreas();
+      }) {}
 
 void MapAreaSceneController::Initialize(MapCamera& seenBy) {
     camera = seenBy;
-    moved = On(camera->Moved, [this] { UpdateVisibilities(); });
+    moved = On(camera->Moved, [this] {
+        lastMoved = engine::Clock::Time();
+        UpdateVisibilities();
+    });
 }
 
 void MapAreaSceneController::Load(Handle<MapAreaSceneDatabase> loaded) {
@@ -157,6 +164,14 @@ void MapAreaSceneController::MakeRoom(float megabytes) {
         if (!furthest) return;
         UnloadArea(*furthest);
     }
+}
+
+// An area that arrives takes a moment of the main thread, which shows while the map moves. One at a time, from the device.
+bool MapAreaSceneController::MayComeAhead(const MapAreaScene& area) const {
+    constexpr double rest = 0.6;  // seconds
+    return !isMemoryLow && !IsStreaming() && engine::Clock::Time() - lastMoved > rest &&
+           Usage() + area.Info.videoRamUsage <= needs.performance.MaximumMemory() &&
+           needs.downloader.IsAreaDownloaded(area.Info.assetBundleId);
 }
 
 void MapAreaSceneController::UnloadInvisibleAreas() {

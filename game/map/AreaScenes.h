@@ -1,7 +1,7 @@
 #pragma once
 
-// A map is cut into areas, each a scene in a bundle of its own. They are there while the camera sees them, and as long
-// afterwards as there is room for them.
+// A map is cut into areas, each a scene in a bundle of its own. They come when the camera sees them, or while it rests if there
+// is room for them anyway, and stay as long as there is.
 //
 //     if (areas.IsAreaLoaded("Orchard")) …
 //     On loaded{areas.SceneDidLoad, [this](Object& area) { … }};
@@ -118,6 +118,7 @@ private:
     Routine<> LoadScene(MapAreaScene& area);
     void UnloadArea(MapAreaScene& area);
     void MakeRoom(float megabytes);
+    bool MayComeAhead(const MapAreaScene& area) const;
     float Usage() const;
 
     const Services needs;
@@ -125,6 +126,8 @@ private:
     Handle<MapAreaSceneDatabase> database;
     std::vector<std::unique_ptr<MapAreaScene>> scenes;
     int downloads = 0, loads = 0;
+    double lastMoved = 0;  // the camera
+    bool isMemoryLow = false;
     On moved, lowMemory;
 };
 using IMapAreaSceneController = MapAreaSceneController;

@@ -124,10 +124,8 @@ bool MapProjectedImage::IsOpaqueAt(Vec2 onPicture) const {
 }
 
 void MapProjectedImage::Collect(std::vector<engine::Submesh>& submeshes) {
-    if (!isFilled) {
-        Fill();
-        sortingLayer = GetSortingLayer(zLayer, isBackground);
-    }
+    if (!isFilled) Fill();
+    sortingLayer = GetSortingLayer(zLayer, isBackground);
     auto& transform = GetTransform();
     if (const unsigned version = transform.Version(); !place || place->version != version) {
         auto& view = ClientGameSetup::Get();

@@ -9,7 +9,7 @@ using engine::GlobalRandom;
 
 namespace {
 
-constexpr float longestWay = 1400, talkingDistance = 190;
+constexpr float longestWay = 1400, talkingDistance = 190, farEnough = 500;
 
 // Who stands still shows his face: he looks there, but not further aside than so.
 Vec3 FacingUs(const Vec3& towards) {
@@ -96,16 +96,28 @@ Routine<> MapResident::Stroll() {
 
 // ---- Spots ----
 
-// One that is free, not too far away and not the last one.
+// One that is free, not too far away and not the last one; rather where nobody else is, so that they are all over the garden.
 MapIdlepoint* MapResident::ChooseSpot() const {
     std::set<const MapIdlepoint*> taken{spot.Get()};
-    for (auto* other : OwnerMap->AreasService.IterateComponents<MapResident>()) taken.insert(other->spot.Get());
-    std::vector<MapIdlepoint*> free;
-    for (auto* one : OwnerMap->AreasService.IterateComponents<MapIdlepoint>())
-        if (one->GetObject().IsActiveInHierarchy() && one->IsFor(IdOf(*this)) && !taken.contains(one) &&
-            glm::distance(one->GetTransform().Position(), Place()) < longestWay)
-            free.push_back(one);
-    return AnyOf(free);
+    std::vector<Vec3> others;
+    for (auto* other : OwnerMap->AreasService.IterateComponents<MapResident>()) {
+        if (other == this || other->home > 0) continue;
+        taken.insert(other->spot.Get());
+        others.push_back(other->spot ? other->spot->GetTransform().Position() : other->Place());
+    }
+    std::vector<std::pair<float, MapIdlepoint*>> free;  // with how lonely it is there
+    for (auto* one : OwnerMap->AreasService.IterateComponents<MapIdlepoint>()) {
+        const Vec3 place = one->GetTransform().Position();
+        if (!one->GetObject().IsActiveInHierarchy() || !one->IsFor(IdOf(*this)) || taken.contains(one) ||
+            glm::distance(place, Place()) >= longestWay)
+            continue;
+        float nearest = farEnough;
+        for (auto& other : others) nearest = std::min(nearest, glm::distance(place, other));
+        free.emplace_back(nearest, one);
+    }
+    std::ranges::stable_sort(free, std::greater(), &std::pair<float, MapIdlepoint*>::first);
+    if (free.size() > 2) free.resize((free.size() + 1) / 2);
+    return AnyOf(free).second;
 }
 
 Routine<> MapResident::Visit(Handle<MapIdlepoint> next) {

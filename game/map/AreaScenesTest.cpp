@@ -1,0 +1,85 @@
+#include "engine/assets/Bundle.h"
+#include "engine/base/Files.h"
+#include "game/map/MapTestTypes.h"
+#include "game/map/Pictures.h"
+
+using namespace map;
+
+namespace {
+
+// A pond before the camera, and an orchard far away.
+struct AreaScenesTest : testing::Test {
+    AreaScenesTest() {
+        engine::Device::SetScreenSize({720, 1280});
+        database.mapID = "Main";
+        database.bounds = {-9000, -9000, 18000, 18000};
+        for (auto [name, x] : {std::pair("Pond", -100.f), {"Orchard", 8000.f}})
+            database.areaScenes.push_back(
+                {.areaName = name, .assetBundleId = {name, {}}, .seenAt = {x, -100, 200, 200}, .videoRamUsage = 1});
+        world.map.Camera.SwitchMap(database.GetMapBoundsInfo());
+    }
+    ~AreaScenesTest() override { engine::Files::Delete(folder); }
+    void Bring(const std::string& name, const std::string& component = "MapArea") {
+        const std::string file = folder + "/" + name + ".assetbundle";
+        engine::PackBundle(file,
+                           {{"Scenes/" + name + ".json",
+                             fmt::format(R"({{"name": "{}", "components": [{{"class": "{}"}}]}})", name, component)}});
+        world.bundles.files[name] = file;
+    }
+    int Count(std::string_view name) {
+        return static_cast<int>(std::ranges::count_if(world.areas.IterateComponents<MapArea>(), [&](auto* one) {
+            return one->GetObject().name.starts_with(name);
+        }));
+    }
+    const std::string folder = fmt::format("/tmp/areas-test-{}", getpid());
+    TestMap world;
+    MapAreaSceneDatabase& database = world.assets.Add<MapAreaSceneDatabase>();
+    MapAreaSceneController& areas = world.map.AreaSceneController;
+};
+
+}  // namespace
+
+TEST_F(AreaScenesTest, WhatFailsToLoadComesLater) {
+    areas.Load(database);
+    world.Pass(3);
+    EXPECT_FALSE(areas.IsAreaLoaded("Pond"));
+    EXPECT_EQ(world.bundles.downloads, 1) << "not again at once";
+    Bring("Pond", "MapObjectID");  // it holds no area
+    world.Pass(5);
+    EXPECT_FALSE(areas.IsAreaLoaded("Pond"));
+    Bring("Pond");
+    world.Pass(6);
+    EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
+    EXPECT_EQ(Count("Pond"), 1);
+}
+
+TEST_F(AreaScenesTest, AMapThatIsLeftWhileItLoadsLeavesNothingBehind) {
+    Bring("Pond");
+    for (int frames : {0, 1, 2, 3, 5}) {
+        areas.Load(database);
+        for (int i = 0; i < frames; ++i) world.Pass(1 / 60.f);
+        areas.Unload();
+        world.Pass(0.5f);
+        EXPECT_EQ(Count("Pond"), 0) << "left after " << frames;
+        EXPECT_FALSE(areas.IsStreaming());
+    }
+    areas.Load(database);
+    world.Pass(1);
+    EXPECT_EQ(Count("Pond"), 1);
+}
+
+TEST_F(AreaScenesTest, WhileTheCameraRestsTheOthersComeToo) {
+    Bring("Pond");
+    Bring("Orchard");
+    areas.Load(database);
+    world.Pass(0.4f);
+    EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
+    EXPECT_FALSE(areas.IsAreaLoaded("Orchard"));
+    world.Pass(2);
+    EXPECT_TRUE(areas.IsAreaLoaded("Orchard"));
+
+    engine::Application::LowMemory.Raise();
+    world.Pass(3);
+    EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
+    EXPECT_FALSE(areas.IsAreaLoaded("Orchard")) << "only once it is seen";
+}

@@ -1,0 +1,70 @@
+#include "engine/input/Input.h"
+#include "game/map/MapTestTypes.h"
+
+using namespace map;
+using engine::Input;
+
+namespace {
+
+struct TouchesTest : testing::Test {
+    TouchesTest() {
+        engine::Device::SetScreenSize({720, 1280});
+        Input::Reset();
+        camera.SwitchMap({"Main", {-20000, -20000, 40000, 40000}});
+        world.map.SetInteractionEnabled(true);
+        world.Pass(0.1f);
+    }
+    ~TouchesTest() override { Input::Reset(); }
+    // The point of the map's pictures that is seen there.
+    Vec2 Seen(Vec2 pixel) const {
+        const Rect view = camera.View();
+        return Vec2(view.x, view.y) + pixel / Vec2(720, 1280) * Vec2(view.width, view.height);
+    }
+    TestMap world;
+    MapCamera& camera = world.map.Camera;
+};
+
+}  // namespace
+
+TEST_F(TouchesTest, TheMapStaysUnderTheFingers) {
+    Input::PointerDown(0, {300, 600});
+    world.Pass(1 / 60.f);
+    Input::PointerMoved(0, {320, 600});  // now he drags
+    world.Pass(1 / 60.f);
+    const Vec2 held = Seen({320, 600});
+    for (int i = 1; i <= 10; ++i) {
+        const Vec2 finger(320 + 9 * i, 600 + 14 * i);
+        Input::PointerMoved(0, finger);
+        world.Pass(1 / 60.f);
+        EXPECT_LT(glm::distance(Seen(finger), held), 1.5f) << "step " << i;
+    }
+
+    // A second finger comes, spreads, and goes again: no step of the way is a jump.
+    Vec2 first(410, 740), second(200, 400);
+    Input::PointerDown(1, second);
+    const float size = camera.OrthoSize();
+    Vec2 middle = Seen({360, 640});
+    for (int i = 0; i < 40; ++i) {
+        if (i < 25) first += Vec2(3, 4), second -= Vec2(3, 4);
+        if (i == 30) Input::PointerUp(1, second);
+        Input::PointerMoved(0, first);
+        if (i < 30) Input::PointerMoved(1, second);
+        world.Pass(1 / 60.f);
+        const Vec2 now = Seen({360, 640});
+        EXPECT_LT(glm::distance(now, middle), 12) << "step " << i;
+        middle = now;
+    }
+    EXPECT_LT(camera.OrthoSize(), size) << "nearer";
+}
+
+TEST_F(TouchesTest, TwoFingersOnOnePixelLeaveTheMapWhereItIs) {
+    Input::PointerDown(0, {300, 600});
+    Input::PointerDown(1, {300, 600});
+    for (int i = 0; i < 10; ++i) {
+        Input::PointerMoved(0, {300 + 4 * i, 600});
+        Input::PointerMoved(1, {300 + 4 * i, 600});
+        world.Pass(1 / 60.f);
+    }
+    EXPECT_TRUE(std::isfinite(camera.OrthoSize()) && std::isfinite(camera.Position().x));
+    EXPECT_LT(glm::length(camera.Position()), 200);
+}
