@@ -59,7 +59,8 @@ TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
     EXPECT_TRUE(feature->button.Live());
     const int coins = Inventory().Coins();
     for (int start = 0; start < 3; ++start) {  // closed before the last word, after it, and once more
-        game.Away(start == 0 ? 15 * 86'400 : 60);
+        if (start == 0) game.Away(15 * 86'400);
+        if (start > 0) game.Kill();
         Begin();
         game.ShowMap();
         game.Seconds(2);
@@ -169,6 +170,53 @@ TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
     ASSERT_TRUE(suggested);
     board.HandleInput({suggested->At, suggested->At});
     EXPECT_FALSE(suggested);
+}
+
+// Two fingers that press, wander off the screen, are taken away and hit what still flies.
+TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
+    auto& view = Join();
+    MergeGame& board = *view.Game();
+    board.BasicData().TutorialsData.PlayedSequences = {"merge", "serve", "spawn", "web", "shop"};
+    for (int i = 0; i < 60; ++i) PlayStep(board);
+    feature->energy.AddExtraEnergy(2000);
+    BoardRandom random(5);
+    auto place = [&] {
+        Coord at{random.Range(0, board.GetBoard().Columns()), random.Range(0, board.GetBoard().Rows())};
+        if (const auto pair = board.FindHint(); pair && random.Range(0, 3))
+            at = (random.Range(0, 2) ? pair->OnePiece : pair->OtherPiece)->At;
+        auto* camera = ui::UICamera::FindCameraForLayer(view.GetObject().layer);
+        const Vec2 onScreen = Vec2(camera->GetCamera().WorldToScreen(view.board->WorldPosition(at)));
+        return random.Range(0, 12) ? onScreen : Vec2(-300, 5000);
+    };
+    int merges = 0;
+    On merged{board.HandledInput, [&](auto& result) { merges += result.Type == MergeInputResultType::Merge; }};
+    for (int round = 0; round < 12; ++round) {
+        for (int i = 0; i < 5; ++i)
+            if (auto spawner = board.FindSpawner()) board.HandleInput({spawner->At, spawner->At});
+        for (int i = 0; i < 40; ++i) {
+            const int64_t finger = random.Range(0, 2);
+            switch (random.Range(0, 4)) {
+                case 0:
+                    engine::Input::PointerDown(finger, place());
+                    break;
+                case 1:
+                    engine::Input::PointerUp(finger, place(), random.Range(0, 6) == 0);
+                    break;
+                default:
+                    engine::Input::PointerMoved(finger, place());
+            }
+            game.Frames(random.Range(0, 3));
+        }
+        engine::Input::ReleaseAll();
+        game.Seconds(1);
+        for (auto& piece : board.GetBoard().Pieces()) {
+            const auto* visual = view.board->Find(piece);
+            ASSERT_TRUE(visual) << piece->Id();
+            const Vec2 way = Vec2(visual->GetTransform().Position()) - Vec2(view.board->WorldPosition(piece->At));
+            ASSERT_LT(glm::length(way), 1) << piece->Id() << " in round " << round << "\n" << ToText(board);
+        }
+    }
+    EXPECT_GT(merges, 0);
 }
 
 TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
