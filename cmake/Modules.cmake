@@ -91,6 +91,26 @@ ${loaded}}
     target_sources(${program} PRIVATE ${source})
 endfunction()
 
+# A source includes its own header first, which shows that the header needs no other before it. A header without a source
+# gets one here that does nothing else.
+function(compile_alone module folder headers)
+    set(sources "")
+    foreach(header ${headers})
+        get_filename_component(name ${header} NAME_WE)
+        if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/${name}.cpp)
+            continue()
+        endif()
+        set(source ${CMAKE_CURRENT_BINARY_DIR}/alone/${name}.cpp)
+        file(CONFIGURE OUTPUT ${source} CONTENT "#include \"${folder}/${name}.h\"\n")
+        list(APPEND sources ${source})
+    endforeach()
+    if(sources)
+        add_library(${module}_headers OBJECT ${sources})
+        use_compiler_settings(${module}_headers)
+        target_include_directories(${module}_headers PRIVATE $<TARGET_PROPERTY:${module},INTERFACE_INCLUDE_DIRECTORIES>)
+    endif()
+endfunction()
+
 function(add_module)
     cmake_parse_arguments(M "" "" "USES;LIBRARIES;TEST_USES" ${ARGN})
     file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
@@ -125,6 +145,7 @@ function(add_module)
     link_system_libraries(${module} ${visibility} ${M_LIBRARIES})
 
     add_type_tables(${module} ${folder} ${module} "${headers}" "${M_USES}")
+    compile_alone(${module} ${folder} "${headers}")
 
     if(tests)
         add_executable(${module}_tests ${tests})

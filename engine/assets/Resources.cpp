@@ -15,6 +15,13 @@ public:
         static ResourceFolder& folder = *new ResourceFolder();
         return folder;
     }
+    std::vector<Asset*> Loaded(const Type& type) const {
+        std::vector<Asset*> found;
+        for (auto& [key, asset] : loaded)
+            if (key.second == &type) found.push_back(asset.get());
+        return found;
+    }
+
     // The source that is being read from comes first, so that what lies in a bundle finds its neighbours.
     static AssetSource& For(std::string_view path) {
         auto* reading = Reading();
@@ -50,6 +57,7 @@ std::optional<std::string> Resources::ReadFile(std::string_view path, std::strin
 }
 
 std::vector<std::string> Resources::List(std::string_view folder) { return ResourceFolder::Get().List(folder); }
+std::vector<Asset*> Resources::Loaded(const Type& type) { return ResourceFolder::Get().Loaded(type); }
 void Resources::Unload(Asset& asset) {
     ResourceFolder::Get().Unload(asset);
     Bundle::UnloadFromAny(asset);

@@ -42,6 +42,8 @@ public:
     static std::vector<std::string> List(std::string_view folder);  // paths without extension, sorted, also below it
     static std::optional<std::string> ReadFile(std::string_view path, std::string_view extension);
 
+    static std::vector<Asset*> Loaded(const Type& type);  // what has been read and is still there
+
     static void Unload(Asset& asset);  // all handles read none
     static int UnloadUnused();         // those without a handle, of bundles too; gives their number
 

@@ -119,6 +119,18 @@ float ParticleSystem::TotalTime(Inactive inactive) const {
 
 // ---- Life ----
 
+// What no screen could show comes from a broken file, and would take all memory.
+void ParticleSystem::AfterLoad() {
+    auto check = [](std::string_view field, float value, float most) {
+        if (!(value >= 0 && value <= most))
+            throw std::runtime_error(fmt::format("'{}' must be from 0 to {}", field, most));
+    };
+    check("maxParticles", static_cast<float>(maxParticles), 10'000);
+    check("rate", rate, 10'000);
+    check("trailTime", trailTime, 60);
+    for (auto& burst : bursts) check("count", static_cast<float>(burst.count), 10'000);
+}
+
 void ParticleSystem::Created() { FindPictures(); }
 
 void ParticleSystem::Enabled() {

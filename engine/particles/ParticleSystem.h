@@ -102,6 +102,7 @@ public:
     void Collect(std::vector<Submesh>& submeshes) override;
 
 protected:
+    void AfterLoad() override;
     void Created() override;
     void Enabled() override;
     void Disabled() override;

@@ -71,7 +71,7 @@ protected:
     virtual void FocusChanged(bool) {}
     virtual void PauseChanged(bool) {}
     virtual void Quitting() {}
-    virtual void AfterLoad() {}  // the fields have been read; may derive or clamp values
+    virtual void AfterLoad() {}  // the fields have been read; derives values, or throws and so refuses the template
 
 private:
     friend class Object;

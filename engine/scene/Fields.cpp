@@ -53,7 +53,7 @@ bool FieldReader::AddSpecial(const Type& type, Special read) {
 }
 
 void FieldReader::Fail(const Json& at, std::string_view message) const {
-    throw std::runtime_error(fmt::format("{}:{}: {}", file, at.Line(), message));
+    throw std::runtime_error(file.empty() ? std::string(message) : fmt::format("{}:{}: {}", file, at.Line(), message));
 }
 
 void FieldReader::ReadFields(const Type& type, void* object, const Json& json,

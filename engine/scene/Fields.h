@@ -21,6 +21,7 @@ class Object;
 
 class FieldReader {
 public:
+    // Without a file, errors name no place.
     explicit FieldReader(std::string file, Object* root = nullptr) : file(std::move(file)), root(root) {}
 
     // Keys in `known` are the caller's own and are passed over.

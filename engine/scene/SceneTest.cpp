@@ -234,6 +234,23 @@ TEST_F(SceneTest, TemplatesExtendOthersAndDataAssetsAreShared) {
     EXPECT_EQ(more->Root().Children()[0]->layer, 2);
     EXPECT_FALSE(more->Root().Children()[0]->IsActive());
 
+    auto complaint = [](auto make) -> std::string {
+        try {
+            make();
+        } catch (const std::runtime_error& error) {
+            return error.what();
+        }
+        return "";
+    };
+    EXPECT_EQ(Create<Lamp>("Views/More").strength, 3);
+    EXPECT_EQ(complaint([] { Create("Views/Moore"); }), "There is no template 'Views/Moore'");
+    EXPECT_EQ(complaint([] { Create<Sign>("Views/More"); }), "Views/More.json: the template has no Sign");
+
+    Files::Write(folder + "/resources/Base.json", R"({"name": "base", "components": [{"class": "Lamp", "strength": 4}],
+        "children": [{"name": "a"}]})");
+    EXPECT_EQ(Template::ReadAllAnew(), 1u);
+    EXPECT_EQ(Create<Lamp>("Views/More").strength, 4);
+
     auto setup = Resources::Load<LampSetup>("Lamps");
     ASSERT_TRUE(setup);
     EXPECT_EQ(setup->count, 1);

@@ -87,7 +87,7 @@ public:
             if (key == "name")
                 object.name = value.Text();
             else if (key == "layer")
-                object.layer = static_cast<int>(value.Int());
+                object.layer = Layer(value);
             else if (key == "active")
                 object.isActive = value.Bool(true);
             else if (key == "hideFlags")
@@ -122,6 +122,10 @@ public:
     }
 
 private:
+    int Layer(const Json& json) const {
+        if (!json.IsInt() || json.Int() < 0 || json.Int() > 31) reader.Fail(json, "a layer is a number from 0 to 31");
+        return static_cast<int>(json.Int());
+    }
     Vec3 Vector(const Json& json, float z) {
         if (json.Items().size() == 2) return {json.Items()[0].Number(), json.Items()[1].Number(), z};
         Vec3 vector;
@@ -191,6 +195,16 @@ std::unique_ptr<Template> Template::Read(const Json& json, const std::string& fi
     reader.Build(*made->root, whole);
     reader.Fill();
     return made;
+}
+
+size_t Template::ReadAllAnew() {
+    const auto all = Resources::Loaded(TypeOf<Template>);
+    for (Asset* asset : all) {
+        auto& old = static_cast<Template&>(*asset);
+        if (auto source = ReadSource(old.file.substr(0, old.file.rfind('.'))))
+            old.root = std::move(Read(*source, old.file)->root);
+    }
+    return all.size();
 }
 
 // ---- Copying ----

@@ -46,6 +46,9 @@ public:
     static std::optional<Json> Source(const std::string& path);
     static std::unique_ptr<Template> Make(std::string name);  // an empty one, to be filled by code
 
+    // Reads all loaded templates of the resources again; what has been made of them stays as it is. Gives their number.
+    static size_t ReadAllAnew();
+
     // Copies an object of the scene or of a template, with all below it. `place` is called before any callback.
     static Object& CopyTree(const Object& source, Object* parent, const std::function<void(Object&)>& place);
 

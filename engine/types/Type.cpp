@@ -49,7 +49,7 @@ bool LoadTypes(const types::Module& module) {
     }
     // A module's parts are filled by chance, and a new header changes it.
     std::ranges::stable_sort(registry.all.begin() + static_cast<ptrdiff_t>(before), registry.all.end(), {},
-                             [](const Type* type) { return type->facts->header; });
+                             &Type::Header);
     return true;
 }
 
@@ -73,6 +73,7 @@ std::string_view Type::Namespace() const {
     return name.size() > Name().size() ? name.substr(0, name.size() - Name().size() - 2) : std::string_view();
 }
 std::string_view Type::Module() const { return facts ? facts->module : std::string_view(); }
+std::string_view Type::Header() const { return facts ? facts->header : std::string_view(); }
 bool Type::IsAbstract() const { return facts && facts->isAbstract; }
 bool Type::IsPolymorphic() const { return facts && facts->id; }
 size_t Type::Size() const { return shape ? shape->size : 0; }

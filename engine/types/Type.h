@@ -128,6 +128,7 @@ public:
     std::string_view FullName() const;   // "match3::Health"
     std::string_view Namespace() const;  // "match3"
     std::string_view Module() const;     // the folder, such as "game/match3"
+    std::string_view Header() const;     // the file that defines it, from the root of the sources
     bool IsAbstract() const;
     bool IsPolymorphic() const;  // has a table and a virtual function
     size_t Size() const;

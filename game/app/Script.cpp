@@ -7,7 +7,9 @@
 #include "engine/graphics/Graphics.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
+#include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
+#include "game/views/View.h"
 
 namespace app {
 
@@ -33,6 +35,19 @@ Object* FindActive(const std::string& name) {
     return nullptr;
 }
 
+// The open views, each with its texts.
+std::string WhatIsOnScreen() {
+    std::string all;
+    for (auto* view : Scene::FindAll<views::UIView>()) {
+        all += fmt::format("{}{} (", all.empty() ? "" : ", ", view->GetObject().name);
+        std::string texts;
+        for (auto* label : view->GetObject().FindAllBelow<ui::UILabel>())
+            if (!label->text.empty()) texts += fmt::format("{}\"{}\"", texts.empty() ? "" : " ", label->text);
+        all += texts + ")";
+    }
+    return all.empty() ? "no view" : all;
+}
+
 std::optional<Vec2> PlaceOf(Object& object) {
     auto* camera = ui::UICamera::FindCameraForLayer(object.layer);
     if (!camera) return std::nullopt;
@@ -44,7 +59,9 @@ std::optional<Vec2> PlaceOf(Object& object) {
 Script Script::Load(const std::string& file) {
     auto text = Files::Read(file);
     if (!text) throw std::runtime_error(fmt::format("There is no script '{}'", file));
-    return Read(*text);
+    Script script = Read(*text);
+    script.file = file;
+    return script;
 }
 
 Script Script::Read(const std::string& text) {
@@ -74,6 +91,12 @@ std::string Script::Pace() {
                                    describe(&Moment::work));
     durations.clear();
     return text;
+}
+
+void Script::Complain(const std::string& what) {
+    const std::string text = fmt::format("{}:{}: {}", file, next + 1, what);
+    LogError("{}", text);
+    if (complaint.empty()) complaint = text;
 }
 
 bool Script::BeforeFrame() {
@@ -107,8 +130,8 @@ bool Script::Run(const std::string& line) {
     const Vec2 screen = Device::ScreenSize();
     auto giveUp = [&] {
         if (Clock::Time() - started < patience) return false;
-        LogError("Script line {}: '{}' did not come true", next + 1, line);
-        return failed = true;
+        Complain(fmt::format("'{}' did not come true. On screen: {}", line, WhatIsOnScreen()));
+        return true;
     };
 
     if (command == "tap" || command == "hold") {
@@ -157,7 +180,7 @@ bool Script::Run(const std::string& line) {
     if (command == "until") return FindActive(name) || giveUp();
     if (command == "gone") return !FindActive(name) || giveUp();
     if (command == "shot") {
-        picture = name;
+        if (frames == 0) picture = name;
         return frames > 0;
     }
     if (command == "pace") {
@@ -169,10 +192,15 @@ bool Script::Run(const std::string& line) {
         return true;
     }
     try {
-        if (const std::string answer = engine::Console::Run(line); !answer.empty()) LogInfo("{}", answer);
+        const size_t arrow = line.find(" => ");
+        const std::string answer = engine::Console::Run(line.substr(0, arrow));
+        if (arrow == line.npos) {
+            if (!answer.empty()) LogInfo("{}", answer);
+        } else if (!answer.contains(line.substr(arrow + 4))) {
+            Complain(fmt::format("'{}': the answer was '{}'", line, answer));
+        }
     } catch (const std::exception& error) {
-        LogError("Script line {}: {}", next + 1, error.what());
-        failed = true;
+        Complain(fmt::format("'{}': {}", line, error.what()));
     }
     return true;
 }

@@ -17,7 +17,10 @@
 //   quit
 //   # a remark
 //
-// Any other line is a command of the console, such as: phone battery 0.1
+// Any other line is a command of the console, such as: phone battery 0.1. With " => " and a text behind it the answer must
+// contain that text: item Coin 0 => Coin 120
+//
+// A line that fails tells what was on screen, and the script goes on.
 
 #include "engine/base/Math.h"
 
@@ -29,19 +32,22 @@ public:
     static Script Read(const std::string& text);
     bool BeforeFrame();  // false at the end
     void AfterFrame();
-    bool HasFailed() const { return failed; }
+    bool HasFailed() const { return !complaint.empty(); }
+    const std::string& Complaint() const { return complaint; }  // the first: file, line, and what went wrong
 
 private:
     bool Run(const std::string& line);  // true when it is done
+    void Complain(const std::string& what);
     void Measure();
     std::string Pace();
+    std::string file = "script";
     std::vector<std::string> lines;
     size_t next = 0;
     int frames = 0;  // since the line began
     double started = 0;
     std::string picture;
     engine::Vec2 place{0, 0}, seenAt{-1, -1};
-    bool failed = false;
+    std::string complaint;
 
     struct Moment {
         double clock = 0, work = 0;  // of the main thread; seconds

@@ -60,4 +60,6 @@ void DeveloperConsoleSystem::OpenOnKey() const {
         needs.views.ShowViewInstance(view->Create<ConsoleView>());
 }
 
+std::string ReloadViews() { return fmt::format("{} templates are read anew.", engine::Template::ReadAllAnew()); }
+
 }  // namespace devtools

@@ -36,4 +36,7 @@ struct DeveloperConsoleSystem : composition::SystemComposer {
     void OpenOnKey() const;
 };
 
+COMMAND("reload", "Views opened from now on are as their files are now; after cmake --build … --target assets")
+std::string ReloadViews();
+
 }  // namespace devtools

@@ -137,7 +137,8 @@ enum class FiberBucket { Manual, Update, Pool };
 
 class [[nodiscard]] Fiber {
 public:
-    explicit Fiber(FiberBucket bucket = FiberBucket::Update);
+    Fiber() : Fiber(FiberBucket::Update) {}
+    explicit Fiber(FiberBucket bucket);
     explicit Fiber(Routine<> main, FiberBucket bucket = FiberBucket::Update,
                    std::source_location place = std::source_location::current());
     Fiber(Fiber&&) noexcept;

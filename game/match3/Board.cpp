@@ -16,6 +16,13 @@ int Cell::PointToIndex(Point direction) {
     return direction.x + 3 * direction.y + 4;
 }
 
+Cell::Sides Cell::Neighbors() const {
+    Sides sides;
+    for (int side : {1, 3, 5, 7})
+        if (neighbors[side]) sides.cells[sides.count++] = neighbors[side];
+    return sides;
+}
+
 void Cell::ClearNeighbors() {
     neighbors.fill(nullptr);
     gravityNeighbors.fill(nullptr);

@@ -87,11 +87,13 @@ public:
         return neighbor ? neighbor->GetComponent<Cell>() : nullptr;
     }
     // Those at the four sides that exist: below, left, right, above.
-    auto Neighbors() const {
-        static constexpr std::array sides{1, 3, 5, 7};
-        return sides | std::views::transform([this](int side) { return neighbors[side]; }) |
-               std::views::filter([](Entity* cell) { return cell != nullptr; });
-    }
+    struct Sides {
+        std::array<Entity*, 4> cells{};
+        int count = 0;
+        Entity* const* begin() const { return cells.data(); }
+        Entity* const* end() const { return cells.data() + count; }
+    };
+    Sides Neighbors() const;
     void ClearNeighbors();
 
     // Up: the cell that pieces fall in from. Down: the cell that this one's pieces fall into.

@@ -80,6 +80,14 @@ void Entity::SetComponentEnabled(int index, bool value) {
     }
 }
 
+std::vector<IComponent*> Entity::GetComponents() const {
+    std::vector<IComponent*> filled;
+    filled.reserve(owned.size());
+    for (IComponent* component : components)
+        if (component) filled.push_back(component);
+    return filled;
+}
+
 void Entity::Clone(const Entity& source) {
     for (IComponent* component : source.GetComponents()) {
         if (IComponent* own = components[component->TypeIndex()]) own->CloneInternal(*component);

@@ -92,9 +92,7 @@ public:
     template <class T> bool HasComponent() const { return components[ComponentIndex<T>] != nullptr; }
     IComponent* GetComponent(int index) const { return components[index]; }
     // The filled slots, in the order of their numbers.
-    auto GetComponents() const {
-        return components | std::views::filter([](auto* component) { return component; });
-    }
+    std::vector<IComponent*> GetComponents() const;
 
     // Takes the place of one of the same class.
     template <class T> T* AddComponent() { return static_cast<T*>(AddComponent(std::make_unique<T>())); }

@@ -7,6 +7,7 @@
 //     level watch LEVEL [SEED]    shows every tap of the strategy
 //     level check [LEVEL…]        names what is wrong with them
 //     level digest [LEVEL…]       one number for all boards of some games: the same on every build and machine
+//     level components [WORD]     all that a piece may have: name, what it does, and its keys
 //
 // LEVEL is a file, or the beginning of a file's name in assets/resources/Levels; none means all of them.
 // --seeds N changes the number of seeds, --random taps anything that can be tapped instead of thinking, and
@@ -261,6 +262,65 @@ void Digest(const EntityTemplateDatabase& pieces, const std::vector<std::filesys
     std::cout << fmt::format("{:016x}\n", digest);
 }
 
+// What stands in the header above the class.
+std::string CommentOf(const Type& component) {
+    std::istringstream header(ReadFile(std::string(component.Header())));
+    const std::string declared = fmt::format(") {} :", component.Name());
+    std::string comment;
+    for (std::string line; std::getline(header, line);) {
+        if (line.starts_with("class BOARDCOMPONENT(") && line.contains(declared)) return comment;
+        if (!line.starts_with("// ")) comment.clear();
+        else comment += "    " + line.substr(3) + "\n";
+    }
+    return "";
+}
+
+// What may stand after a key: true, 7, "text", one of some names, a list, or a record with keys of its own.
+std::string FormOf(const Type& type, int depth = 0) {
+    using enum Type::Kind;
+    switch (type.GetKind()) {
+        case Bool:
+            return "true|false";
+        case Integer:
+        case Real:
+            return "number";
+        case Text:
+            return "\"text\"";
+        case Optional:
+        case Pointer:
+            return FormOf(type.Element(), depth);
+        case List:
+            return fmt::format("[{}, …]", FormOf(type.Element(), depth));
+        case Map:
+            return fmt::format("{{\"…\": {}}}", FormOf(type.Element(), depth));
+        case Enumeration: {
+            std::vector<std::string_view> names;
+            for (auto& one : type.Enumerators()) names.push_back(one.name);
+            return fmt::format("{}", fmt::join(names, "|"));
+        }
+        default:
+            break;
+    }
+    if (depth > 2) return std::string(type.Name());
+    std::vector<std::string> keys;
+    for (auto* member : type.Members())
+        if (auto* key = member->Find("Key"))
+            keys.push_back(fmt::format("\"{}\": {}", key->Text(), FormOf(*member->type, depth + 1)));
+    return keys.empty() ? std::string(type.Name()) : fmt::format("{{{}}}", fmt::join(keys, ", "));
+}
+
+void ListComponents(const std::string& word) {
+    auto all = Type::Marked("BoardComponent");
+    std::ranges::sort(all, {}, &Type::Name);
+    for (const Type* component : all) {
+        if (!component->Name().contains(word)) continue;
+        std::cout << component->Name() << "\n" << CommentOf(*component);
+        for (auto* member : component->Members())
+            if (auto* key = member->Find("Key"))
+                std::cout << fmt::format("    \"{}\": {}\n", key->Text(), FormOf(*member->type));
+    }
+}
+
 }  // namespace
 
 int main(int argc, char** argv) try {
@@ -280,6 +340,7 @@ int main(int argc, char** argv) try {
     const std::string command = words.empty() ? "run" : words[0];
     if (!words.empty()) words.erase(words.begin());
 
+    if (command == "components") return ListComponents(words.empty() ? "" : words[0]), 0;
     const auto pieces = EntityTemplateDatabase::FromFolder(resources);
     if (command == "run") {
         Run(pieces, FindLevels(words), options);
@@ -295,7 +356,9 @@ int main(int argc, char** argv) try {
         const int seed = words.size() > 1 ? std::atoi(words[1].c_str()) : 0;
         Play(pieces, *LoadLevel(FindLevels({words[0]}).front()), seed, command == "watch", options);
     } else {
-        std::cerr << "level run|moves|check|digest [LEVEL…], level chart FILE.svg, level play|watch LEVEL [SEED]\n";
+        std::cerr << "level run|moves|check|digest [LEVEL…], level chart FILE.svg, level play|watch LEVEL [SEED], "
+                     "level components [WORD]
+";
         return 2;
     }
     return 0;

@@ -105,7 +105,7 @@ Json TestGame::AnswerFeatures(const Json& parameters) const {
 void TestGame::Play(const std::string& text) {
     auto script = app::Script::Read(text);
     while (script.BeforeFrame()) Frames(1);
-    if (script.HasFailed()) throw std::runtime_error("The script failed; the log says why");
+    if (script.HasFailed()) throw std::runtime_error(script.Complaint());
 }
 
 home::MainMapState& TestGame::ShowMap() {
