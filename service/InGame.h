@@ -8,7 +8,7 @@
 
 #include "game/analytics/EventReporter.h"
 #include "game/backend/CloudRequestRunner.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/content/AssetIdentifier.h"
 #include "service/Service.h"
 

@@ -121,6 +121,8 @@ void AssetSource::Unload(Asset& asset) {
     std::erase_if(loaded, [&](auto& entry) { return entry.second.get() == &asset; });
 }
 
+void AssetSource::UnloadAll() { loaded.clear(); }
+
 int AssetSource::UnloadUnused() {
     int count = 0;
     for (size_t gone = 1; gone > 0; count += static_cast<int>(gone))  // what an asset refers to is free only after it

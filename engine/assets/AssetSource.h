@@ -30,7 +30,7 @@ public:
     static AssetSource* Reading();
 
     void Unload(Asset& asset);
-    void UnloadAll() { loaded.clear(); }
+    void UnloadAll();
     int UnloadUnused();
 
 protected:

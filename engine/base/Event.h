@@ -13,6 +13,7 @@
 namespace engine {
 
 namespace detail {
+
 struct Subscription {
     bool live = true;
     int running = 0;
@@ -23,76 +24,43 @@ struct Subscription {
         if (running == 0) Drop();
     }
 };
+
+// Those of one event, whatever its arguments: nearly every file raises events, and this is compiled once.
+class Subscriptions {
+public:
+    bool IsEmpty() const { return !list; }
+    bool AnyLive() const;
+    std::shared_ptr<Subscription> Add(Subscription* added);
+    void ForEach(void (*call)(void* context, Subscription& one), void* context) const;
+
+private:
+    struct List;
+    std::shared_ptr<List> list;
+};
+
 }  // namespace detail
 
 template <class... Arguments> class Event {
 public:
     using Handler = std::function<void(Arguments...)>;
 
-    Event() = default;
-    Event(Event&&) noexcept = default;
-    Event& operator=(Event&&) noexcept = default;
-
     void Raise(Arguments... arguments) const {
-        if (!list || list->empty()) return;
-        auto held = list;  // a handler may destroy the event
-        const size_t count = held->size();
-        Walk walk{*held};
-        for (size_t i = 0; i < count; ++i) {
-            std::shared_ptr<Entry> entry = (*held)[i];
-            if (!entry->live) continue;
-            Run run{*entry};
-            entry->handler(arguments...);
-        }
+        if (subscriptions.IsEmpty()) return;
+        auto call = [&](detail::Subscription& one) { static_cast<Entry&>(one).handler(arguments...); };
+        subscriptions.ForEach(
+            [](void* context, detail::Subscription& one) { (*static_cast<decltype(call)*>(context))(one); }, &call);
     }
-
-    bool HasHandlers() const {
-        if (list) {
-            for (auto& entry : *list)
-                if (entry->live) return true;
-        }
-        return false;
-    }
+    bool HasHandlers() const { return subscriptions.AnyLive(); }
 
 private:
     friend class On;
 
     struct Entry : detail::Subscription {
-        Handler handler;
+        explicit Entry(Handler handler) : handler(std::move(handler)) {}
         void Drop() override { handler = nullptr; }
+        Handler handler;
     };
-    struct List : std::vector<std::shared_ptr<Entry>> {
-        int walks = 0;
-        void Tidy() {
-            if (walks == 0) std::erase_if(*this, [](auto& entry) { return !entry->live; });
-        }
-    };
-    struct Walk {
-        List& list;
-        explicit Walk(List& list) : list(list) { ++list.walks; }
-        ~Walk() {
-            --list.walks;
-            list.Tidy();
-        }
-    };
-    struct Run {
-        Entry& entry;
-        explicit Run(Entry& entry) : entry(entry) { ++entry.running; }
-        ~Run() {
-            if (--entry.running == 0 && !entry.live) entry.Drop();
-        }
-    };
-
-    std::shared_ptr<detail::Subscription> Add(Handler handler) {
-        if (!list) list = std::make_shared<List>();
-        if (list->size() == list->capacity()) list->Tidy();
-        auto entry = std::make_shared<Entry>();
-        entry->handler = std::move(handler);
-        list->push_back(entry);
-        return entry;
-    }
-
-    std::shared_ptr<List> list;
+    detail::Subscriptions subscriptions;
 };
 
 // One subscription: it lasts as long as this object. The handler takes the event's arguments or none.
@@ -102,9 +70,10 @@ public:
     explicit On(std::shared_ptr<detail::Subscription> subscription) : subscription(std::move(subscription)) {}
     template <class... Arguments, class F> On(Event<Arguments...>& event, F handler) {
         if constexpr (std::is_invocable_v<F&, Arguments...>) {
-            subscription = event.Add(std::move(handler));
+            subscription = event.subscriptions.Add(new typename Event<Arguments...>::Entry(std::move(handler)));
         } else {
-            subscription = event.Add([handler = std::move(handler)](Arguments...) mutable { handler(); });
+            subscription = event.subscriptions.Add(new typename Event<Arguments...>::Entry(
+                [handler = std::move(handler)](Arguments...) mutable { handler(); }));
         }
     }
     On(On&& other) noexcept : subscription(std::move(other.subscription)) {}

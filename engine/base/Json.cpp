@@ -191,6 +191,20 @@ private:
     int line = 1;
 };
 
+Json::Json() = default;
+Json::Json(const Json&) = default;
+Json::Json(Json&&) noexcept = default;
+Json& Json::operator=(const Json&) = default;
+Json& Json::operator=(Json&&) noexcept = default;
+Json::~Json() = default;
+Json::Json(bool value) : value(value) {}
+Json::Json(Whole whole) : value(whole.number) {}
+Json::Json(double number) : value(number) {}
+Json::Json(std::string text) : value(std::move(text)) {}
+Json::Json(Array items) : value(std::move(items)) {}
+Json::Json(Object entries) : value(std::move(entries)) {}
+bool Json::operator==(const Json& other) const { return value == other.value; }
+
 Json Json::Parse(std::string_view text, std::string_view file) { return JsonReader(text, file).Document(); }
 
 std::string NumberText(double number) {

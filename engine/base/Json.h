@@ -21,28 +21,35 @@ public:
     using Entry = std::pair<std::string, Json>;
     using Object = std::vector<Entry>;
 
-    Json() = default;
-    Json(std::nullptr_t) {}
-    Json(bool value) : value(value) {}
-    template <std::integral I> Json(I number) : value(static_cast<int64_t>(number)) {}
-    Json(double number) : value(number) {}
-    Json(std::string text) : value(std::move(text)) {}
-    Json(std::string_view text) : value(std::string(text)) {}
-    Json(const char* text) : value(std::string(text)) {}
-    Json(Array items) : value(std::move(items)) {}
-    Json(Object entries) : value(std::move(entries)) {}
+    // All in the source: half of the project includes this, and a variant takes long to compile.
+    Json();
+    Json(const Json&);
+    Json(Json&&) noexcept;
+    Json& operator=(const Json&);
+    Json& operator=(Json&&) noexcept;
+    ~Json();
+
+    Json(std::nullptr_t) : Json() {}
+    Json(bool value);
+    template <std::integral I> Json(I number) : Json(Whole{static_cast<int64_t>(number)}) {}
+    Json(double number);
+    Json(std::string text);
+    Json(std::string_view text) : Json(std::string(text)) {}
+    Json(const char* text) : Json(std::string(text)) {}
+    Json(Array items);
+    Json(Object entries);
 
     static Json Parse(std::string_view text, std::string_view file = {});
     std::string Write() const;          // in one line
     std::string WriteIndented() const;  // for people
 
     bool IsNull() const { return value.index() == 0; }
-    bool IsBool() const { return std::holds_alternative<bool>(value); }
-    bool IsInt() const { return std::holds_alternative<int64_t>(value); }
-    bool IsNumber() const { return IsInt() || std::holds_alternative<double>(value); }
-    bool IsText() const { return std::holds_alternative<std::string>(value); }
-    bool IsArray() const { return std::holds_alternative<Array>(value); }
-    bool IsObject() const { return std::holds_alternative<Object>(value); }
+    bool IsBool() const { return value.index() == 1; }
+    bool IsInt() const { return value.index() == 2; }
+    bool IsNumber() const { return IsInt() || value.index() == 3; }
+    bool IsText() const { return value.index() == 4; }
+    bool IsArray() const { return value.index() == 5; }
+    bool IsObject() const { return value.index() == 6; }
     const char* KindName() const;  // "a number", "a text" …, for messages
 
     // The value, or the given one where there is no such value.
@@ -66,10 +73,14 @@ public:
 
     int Line() const { return line; }  // 0 if it was not read from text
 
-    friend bool operator==(const Json& a, const Json& b) { return a.value == b.value; }
+    bool operator==(const Json& other) const;
 
 private:
     friend class JsonReader;
+    struct Whole {
+        int64_t number;
+    };
+    Json(Whole whole);
     std::variant<std::monostate, bool, int64_t, double, std::string, Array, Object> value;
     int line = 0;
 };

@@ -9,6 +9,7 @@
 #include "game/analytics/Definitions.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
 #include "game/foundation/Texts.h"
 #include "game/platform/SystemInfo.h"

@@ -5,7 +5,7 @@
 #include "engine/scene/Application.h"
 #include "game/audio/InterfaceSounds.h"
 #include "game/audio/Music.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 
 namespace audio {
 

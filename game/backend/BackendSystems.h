@@ -13,7 +13,7 @@
 #include "game/backend/DeviceRegistration.h"
 #include "game/backend/UrlCache.h"
 #include "game/backend/WebQueue.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/foundation/Constants.h"
 #include "game/platform/SystemInfo.h"
 

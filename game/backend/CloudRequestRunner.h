@@ -6,7 +6,7 @@
 // A call that goes out before this device is registered has the device registered first.
 
 #include "game/backend/Backend.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 #include "game/platform/Install.h"
 
 namespace engine {

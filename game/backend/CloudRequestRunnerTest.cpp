@@ -1,6 +1,7 @@
 #include "game/backend/CloudRequestRunner.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Log.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"

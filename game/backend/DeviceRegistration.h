@@ -5,7 +5,7 @@
 
 #include "engine/base/DateTime.h"
 #include "game/backend/Accounts.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 #include "game/platform/Install.h"
 
 namespace backend {

@@ -4,6 +4,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Threads.h"
 #include "engine/device/WebRequest.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
 
 namespace backend {

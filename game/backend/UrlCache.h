@@ -12,7 +12,7 @@
 #include "engine/graphics/Graphics.h"
 #include "game/analytics/Analytics.h"
 #include "game/composition/Prerequisites.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 
 namespace backend {
 

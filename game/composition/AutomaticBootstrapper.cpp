@@ -1,5 +1,7 @@
 #include "game/composition/AutomaticBootstrapper.h"
 
+#include "game/composition/Container.h"
+
 namespace composition {
 
 AutomaticBootstrapper::AutomaticBootstrapper() {

@@ -11,7 +11,7 @@
 //     bootstrapper.Boot();
 //     bootstrapper.GetBuildResult<PiggyBank>()
 
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/foundation/Constants.h"
 
 namespace composition {

@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Component.h"
+#include "engine/types/Tables.h"
 
 namespace composition {
 

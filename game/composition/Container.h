@@ -2,11 +2,7 @@
 
 // Builds every system of the game from the others that it needs. It knows two shapes:
 //
-//     struct PiggyBankSystem : SystemComposer {                          // a composer: its members are the build steps
-//         struct Needs { IUserSettings& settings; ILifeCycle& life; } needs;
-//         PROVIDES PiggyBank piggyBank{Saved<PiggyBankState>{needs.settings}};     // offered to others
-//         On boot{needs.life.BootCompleted, [this] { piggyBank.Load(); }};
-//     };
+//     struct PiggyBankSystem : SystemComposer { … };                     // a composer: see SystemComposer.h
 //     class Wallet : public IWallet {                                    // any other class: by its first constructor
 //     public:
 //         Wallet(IClock& clock, std::string name);
@@ -20,21 +16,10 @@
 // Each thing is built once and lives as long as the container; a pointer parameter may be none, a reference must be
 // there. A composer, or a composer's member, is preferred to a plain class that offers the same type.
 
-#include "engine/types/Tables.h"
-#include "game/foundation/JsonSerializer.h"
+#include "engine/types/Type.h"
+#include "game/composition/SystemComposer.h"
 
 namespace composition {
-
-struct SystemComposer {};  // composers are aggregates: no constructor, private member or virtual function
-using ISystemComposer = SystemComposer;
-
-// Serves in the place of a service that is not built yet: taken only while no other class offers the same.
-struct StandIn {};
-
-// A build step that makes no object, such as a registration.
-struct Step {
-    template <class F> explicit Step(F f) { f(); }
-};
 
 // The types of a composer's PROVIDES members, and where they are in this object; pointers stand for what they hold.
 std::vector<std::pair<const Type*, void*>> OffersOf(const Type& composer, void* object = nullptr);

@@ -1,5 +1,6 @@
 #include "game/composition/Container.h"
 
+#include "engine/types/Tables.h"
 #include "game/composition/ContainerTestTypes.h"
 
 using namespace testtypes;

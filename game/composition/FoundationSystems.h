@@ -4,8 +4,8 @@
 // versionCode and isDeveloperBuild of the application, the language of the device, and how numbers are written.
 
 #include "engine/scene/Application.h"
-#include "game/composition/Container.h"
 #include "game/composition/Prerequisites.h"
+#include "game/composition/SystemComposer.h"
 #include "game/foundation/Assets.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Constants.h"

@@ -1,6 +1,7 @@
 #include "game/composition/FoundationSystems.h"
 
 #include "engine/base/Files.h"
+#include "game/composition/Container.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 
 using namespace composition;

@@ -4,8 +4,9 @@
 //
 //     ManagerRepository::Get<IFlowStack>().Push(flow);
 
-#include "game/composition/Container.h"
+#include "engine/types/Type.h"
 #include "game/composition/LifeCycle.h"
+#include "game/composition/SystemComposer.h"
 #include "game/foundation/FlowStack.h"
 
 namespace composition {

@@ -9,7 +9,7 @@
 // Nothing here tries twice: a failure is told once, and the caller decides.
 
 #include "engine/assets/Bundle.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/content/AssetIdentifier.h"
 #include "game/foundation/Routine.h"
 

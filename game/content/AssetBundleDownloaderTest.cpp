@@ -5,6 +5,7 @@
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
+#include "game/composition/Container.h"
 
 using namespace content;
 using engine::BundleCache;

@@ -9,7 +9,7 @@
 // with the game, from assets/bundles/ExternalAssets_StoryContent_ContentManifest.
 
 #include "game/analytics/Analytics.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/content/AssetIdentifier.h"
 #include "game/foundation/AssetLoader.h"
 #include "game/foundation/Constants.h"

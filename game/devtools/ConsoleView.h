@@ -4,7 +4,7 @@
 
 #include "engine/input/TextEntry.h"
 #include "engine/scene/Application.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/views/ViewManager.h"
 
 namespace devtools {

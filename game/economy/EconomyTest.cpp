@@ -1,10 +1,13 @@
 #include "engine/base/Clock.h"
+#include "engine/base/Log.h"
 #include "engine/scene/Application.h"
 #include "game/economy/GameItems.h"
 #include "game/economy/LifeRequests.h"
 #include "game/economy/NewPlayer.h"
 #include "game/economy/TimedItems.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/persistence/UserSettings.h"
 
 using namespace economy;
 using engine::Application;

@@ -1,5 +1,7 @@
 #include "game/economy/GameItems.h"
 
+#include "game/foundation/Logging.h"
+
 namespace economy {
 
 static const Category category = "GameItems";

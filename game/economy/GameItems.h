@@ -8,7 +8,7 @@
 //     struct PetShop : IGameItemConsumer { … };   distributor.Register(petShop);       // the kind "Pet" is his
 
 #include "engine/base/Digest.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/economy/Inventory.h"
 
 namespace economy {

@@ -1,6 +1,7 @@
 #include "game/economy/Inventory.h"
 
 #include "game/foundation/Localization.h"
+#include "game/persistence/UserSettings.h"
 
 namespace economy {
 
@@ -34,6 +35,13 @@ InventoryItemsDefinitions::Items InventoryItemsDefinitions::LoadItems() {
 }
 
 // ---- Inventory ----
+
+InventoryService::InventoryService(const InventoryItemsDefinitions& definitions, persistence::UserSettings& settings)
+    : definitions(definitions), settings(settings), state(settings) {
+    instance = this;
+    known = state->items;
+    synced = On(settings.SettingsSynced, [this] { TellOfMerged(); });
+}
 
 std::string InventoryService::WhatIsMeantBy(const std::string& item) const {
     auto* wildcard = GetItemMetaData<WildcardBoosterMetaData>(item);

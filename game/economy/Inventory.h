@@ -9,8 +9,9 @@
 // Amounts live in one saved record. Who shows them to the player asks the VisualInventory, which waits until a reward
 // has flown to its counter. What refills or runs out by itself: TimedItems.h. Lives: Lives.h.
 
+#include "engine/base/Event.h"
 #include "game/economy/Items.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 
 namespace economy {
 
@@ -34,12 +35,7 @@ struct ItemChangeInfo {
 
 class InventoryService {
 public:
-    InventoryService(const InventoryItemsDefinitions& definitions, persistence::UserSettings& settings)
-        : definitions(definitions), settings(settings), state(settings) {
-        instance = this;
-        known = state->items;
-        synced = On(settings.SettingsSynced, [this] { TellOfMerged(); });
-    }
+    InventoryService(const InventoryItemsDefinitions& definitions, persistence::UserSettings& settings);
     ~InventoryService() {
         if (instance == this) instance = nullptr;
     }

@@ -1,6 +1,7 @@
 #include "game/economy/Lives.h"
 
 #include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
 
 namespace economy {
 

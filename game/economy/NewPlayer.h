@@ -3,6 +3,7 @@
 // What a new player has, and what old records need before they can be read.
 
 #include "game/economy/Lives.h"
+#include "game/persistence/UserSettings.h"
 
 namespace economy {
 

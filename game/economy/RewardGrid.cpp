@@ -3,6 +3,7 @@
 #include "engine/input/Input.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/Logging.h"
 
 namespace economy {
 

@@ -5,7 +5,7 @@
 //     auto* item = catalog.GetCatalogItem(CatalogItemIdentifier::ExtraLives);
 //     if (item && (co_await shop.Purchase(item->Purchase, "Lives")).Success) …      // the rewards are there
 
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/economy/GameItems.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/JsonSerializer.h"

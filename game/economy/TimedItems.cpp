@@ -1,5 +1,7 @@
 #include "game/economy/TimedItems.h"
 
+#include "game/persistence/UserSettings.h"
+
 namespace economy {
 
 using persistence::Timer;

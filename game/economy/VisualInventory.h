@@ -10,7 +10,7 @@
 // topmost view that shows the item.
 
 #include "game/composition/ComponentLifecycle.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/economy/Inventory.h"
 #include "game/ui/Sprite.h"
 #include "game/views/Presentation.h"

@@ -9,6 +9,7 @@
 #include "game/economy/NewPlayer.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/persistence/UserSettings.h"
 
 using namespace economy;
 using engine::Application;

@@ -3,7 +3,7 @@
 #include "engine/base/Clock.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 
 namespace features::test_gift {
 

@@ -9,7 +9,7 @@
 // Features join by the state's hooks, and put their buttons into the areas of MainMapButtonsView (ButtonAreas.h).
 
 #include "game/composition/ComponentLifecycle.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/foundation/FlowStack.h"
 #include "game/map/ChooseProp.h"
 #include "game/views/Presentation.h"

@@ -1,5 +1,6 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/BoosterUnlocks.h"
+#include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/StartView.h"
 
 namespace levelplay {

@@ -4,7 +4,7 @@
 // next hard level ends it. They give coins, but no stars, and the player's place among the levels stays.
 
 #include "game/analytics/Analytics.h"
-#include "game/levelplay/MainLevels.h"
+#include "game/levelplay/MainLevelFlow.h"
 
 namespace levelplay {
 

@@ -1,6 +1,7 @@
 #include "game/levelplay/Fails.h"
 
-#include "game/levelplay/MainLevels.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/MainLevelFlow.h"
 
 namespace levelplay {
 

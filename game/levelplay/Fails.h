@@ -5,7 +5,7 @@
 
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/LevelSessionEvents.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 
 namespace levelplay {
 

@@ -2,8 +2,9 @@
 
 // What a new player is given at his first start.
 
-#include "game/composition/Container.h"
 #include "game/composition/LifeCycle.h"
+#include "game/composition/SystemComposer.h"
+#include "game/economy/Inventory.h"
 #include "game/levelplay/MainLevels.h"
 
 namespace levelplay {

@@ -4,6 +4,7 @@
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/levelplay/PlayFlow.h"
 
 namespace levelplay {
 

@@ -2,14 +2,16 @@
 
 // How playing levels is put together.
 
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/home/MapButtons.h"
 #include "game/levelplay/Aftermath.h"
 #include "game/levelplay/Characters.h"
 #include "game/levelplay/Fails.h"
-#include "game/levelplay/MainLevels.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/MainLevelFlow.h"
 #include "game/levelplay/QuitConsequences.h"
 #include "game/levelplay/UncompletedAttempts.h"
+#include "game/persistence/UserSettings.h"
 
 namespace levelplay {
 

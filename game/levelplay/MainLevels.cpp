@@ -1,8 +1,6 @@
 #include "game/levelplay/MainLevels.h"
 
-#include "engine/base/Log.h"
-#include "game/foundation/Localization.h"
-#include "game/levelplay/LeaveViews.h"
+#include "game/levelplay/Levels.h"
 
 namespace levelplay {
 
@@ -35,55 +33,7 @@ void MainLevelsManager::SetCurrentLevel(int index) {
     ProgressChanged.Raise();
 }
 
-std::string MainLevelPlayFlowContext::GetLevelDescriptionForEndUser() const {
-    const bool isHard = level.Difficulty() == match3::LevelDifficulty::Hard;
-    return isHard ? L::Format("Hard Level {0}", level.HumanNumber()) : L::Format("Level {0}", level.HumanNumber());
-}
-
-Routine<PostLevelPlayedAction> MainLevelPlayFlowContext::ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) {
-    levels.LevelWon();
-    co_await sequences.ShowLevelCompleted(attempt);
-    co_return PostLevelPlayedAction::Exit;
-}
-
-namespace {
-
-class MainLevelFlow : public IMainLevelFlow {
-public:
-    MainLevelFlow(std::shared_ptr<CorePlayFlow> play, MainLevelsManager& levels, views::IViewPresentation& views)
-        : play(std::move(play)), levels(levels), views(views) {}
-
-    Routine<> Run() override {
-        const bool hadAll = levels.AllLevelsCompleted();
-        std::string failure;
-        try {
-            co_await play->Run();
-        } catch (const std::exception& error) {
-            failure = error.what();
-        }
-        if (failure.empty()) {
-            if (!hadAll && levels.AllLevelsCompleted()) co_await ShowAllLevelsCompleted(views)->WaitForClose();
-            co_return;
-        }
-        engine::LogError("Level {} can't be played: {}", play->LevelProxy.Index() + 1, failure);
-        co_await ShowLevelCantBePlayed(views);
-    }
-
-private:
-    const std::shared_ptr<CorePlayFlow> play;
-    MainLevelsManager& levels;
-    views::IViewPresentation& views;
-};
-
-}  // namespace
-
-std::shared_ptr<ILevelFlow> MainLevelFlowProvider::MakeFlow(LevelProxy level) {
-    return MakeFlow(level, std::make_shared<MainLevelPlayFlowContext>(level, levels, sequences));
-}
-
-std::shared_ptr<ILevelFlow> MainLevelFlowProvider::MakeFlow(LevelProxy level,
-                                                            std::shared_ptr<IPlayFlowContext> context) {
-    return std::make_shared<MainLevelFlow>(playFlows.CreateCorePlayFlow(level, std::move(context)), levels, views);
-}
+LevelProxy MainLevelsManager::GetNextLevelProxyToPlay() const { return {"Main", CurrentLevel()}; }
+LevelProxy MainLevelsManager::GetPreviousLevelProxy() const { return {"Main", CurrentLevel() - 1}; }
 
 }  // namespace levelplay

@@ -8,6 +8,7 @@
 #include "game/levelplay/TestPlay.h"
 #include "game/levelplay/Tutorial.h"
 #include "game/match3/Headless.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/UICamera.h"
 
 namespace levelplay {

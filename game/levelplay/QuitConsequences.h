@@ -5,6 +5,7 @@
 
 #include "engine/assets/Resources.h"
 #include "game/levelplay/GameBoard.h"
+#include "game/match3/Goals.h"
 
 namespace levelplay {
 

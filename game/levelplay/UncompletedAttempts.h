@@ -8,7 +8,7 @@
 #include "engine/base/DateTime.h"
 #include "game/composition/LifeCycle.h"
 #include "game/levelplay/PlayFlow.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 
 namespace levelplay {
 

@@ -8,7 +8,7 @@
 // A screen's template has areas: UIInstantiators that take the buttons of their category, or the one whose template
 // they name. While such an area is on screen, each of its buttons has an instance; of several areas the newest has it.
 
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
 #include "game/ui/Instantiator.h"
 #include "game/views/Presentation.h"

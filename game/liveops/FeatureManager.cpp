@@ -3,6 +3,8 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
+#include "game/persistence/UserSettings.h"
 
 namespace liveops {
 

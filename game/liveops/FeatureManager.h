@@ -14,6 +14,7 @@
 #include "game/backend/Backend.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/liveops/FeatureReports.h"
+#include "game/persistence/Saved.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/platform/Notifications.h"
 
@@ -107,7 +108,9 @@ public:
     std::string Describe();
 
 private:
-    FeatureManagerPersistableState& State() const { return *settings.GetSettings<FeatureManagerPersistableState>(); }
+    FeatureManagerPersistableState& State() const {
+        return *persistence::Saved<FeatureManagerPersistableState>(settings);
+    }
     int64_t TimeLeft(const Running& instance, int64_t now) const;
     void ServerTimeUpdated(int64_t serverTime);
     void SyncStabilizedTime();

@@ -1,6 +1,7 @@
 #include "game/liveops/FeatureReports.h"
 
 #include "engine/base/DateTime.h"
+#include "game/foundation/Logging.h"
 
 namespace liveops {
 

@@ -1,6 +1,7 @@
 #include "engine/base/Clock.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/liveops/FeaturesTestTypes.h"
+#include "game/persistence/UserSettings.h"
 
 namespace liveops::testtypes {
 namespace {

@@ -13,7 +13,7 @@
 // `views` shows views as the game's own presentation does, and counts them. A pop-up that uses another one counts once.
 
 #include "game/analytics/Analytics.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
 #include "game/views/Presentation.h"
 

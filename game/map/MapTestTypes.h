@@ -14,6 +14,7 @@
 #include "engine/scene/Template.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/map/Map.h"
+#include "game/persistence/UserSettings.h"
 
 namespace map {
 

@@ -6,7 +6,7 @@
 #include "engine/base/DateTime.h"
 #include "game/content/ContentManifest.h"
 #include "game/map/Props.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 
 namespace map {
 

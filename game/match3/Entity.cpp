@@ -6,7 +6,7 @@ namespace {
 
 struct Components {
     std::array<const Type*, ComponentHelper::Capacity> types{};
-    std::array<std::unique_ptr<IComponent>, ComponentHelper::Capacity> defaults;
+    std::array<ptrdiff_t, ComponentHelper::Capacity> offsets{};  // of the IComponent within an object
     std::unordered_map<std::string_view, int> indexes;
 };
 
@@ -25,9 +25,10 @@ void ComponentHelper::Load() {
             if (index < 0 || index >= Capacity || known.types[index]) {
                 throw std::logic_error(fmt::format("{} needs a component number of its own", type->FullName()));
             }
-            void* object = type->New();
-            known.defaults[index].reset(static_cast<IComponent*>(type->Cast(object, TypeOf<IComponent>)));
-            known.defaults[index]->SetTypeIndex(static_cast<int>(index));
+            const auto object = type->Create();
+            auto* component = static_cast<IComponent*>(type->Cast(object.get(), TypeOf<IComponent>));
+            component->SetTypeIndex(static_cast<int>(index));
+            known.offsets[index] = reinterpret_cast<char*>(component) - static_cast<char*>(object.get());
             known.types[index] = type;
             known.indexes.emplace(type->Name(), static_cast<int>(index));
         }
@@ -44,7 +45,10 @@ int ComponentHelper::FindIndex(std::string_view name) {
     return found == Known().indexes.end() ? -1 : found->second;
 }
 
-std::unique_ptr<IComponent> ComponentHelper::CreateComponent(int index) { return Known().defaults[index]->CreateNew(); }
+std::unique_ptr<IComponent> ComponentHelper::CreateComponent(int index) {
+    auto* object = static_cast<char*>(Known().types[index]->New());
+    return std::unique_ptr<IComponent>(reinterpret_cast<IComponent*>(object + Known().offsets[index]));
+}
 
 Entity::Entity(World* world) : world(world) { ComponentHelper::Load(); }
 Entity::~Entity() = default;

@@ -38,7 +38,6 @@ public:
     // Copies the values of a component of the same class. Owner and subscribers stay.
     virtual void CloneInternal(const IComponent& source) = 0;
     virtual int TypeIndex() const = 0;
-    virtual std::unique_ptr<IComponent> CreateNew() const = 0;  // of the same class, with default values
 
     Entity* entity = nullptr;  // the owner
 
@@ -56,7 +55,6 @@ public:
     void CloneInternal(const IComponent& source) final { static_cast<T&>(*this).Clone(dynamic_cast<const T&>(source)); }
     void Clone(const T& source) { static_cast<T&>(*this) = source; }
     int TypeIndex() const final { return ComponentIndex<T>; }
-    std::unique_ptr<IComponent> CreateNew() const final { return std::make_unique<T>(); }
 
 private:
     void SetTypeIndex(int index) final { ComponentIndex<T> = index; }

@@ -8,10 +8,13 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/DateTime.h"
+#include "engine/base/Json.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/foundation/Logging.h"
 #include "game/persistence/PersistenceTestTypes.h"
 #include "game/persistence/Preferences.h"
 #include "game/persistence/TimeTracker.h"
+#include "game/persistence/UserSettings.h"
 
 using namespace persistence;
 using engine::Application;

@@ -2,6 +2,8 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/DateTime.h"
+#include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Logging.h"
 
 namespace persistence {
 

@@ -11,7 +11,7 @@
 
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/Routine.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 
 namespace persistence {
 

@@ -2,6 +2,8 @@
 
 #include "engine/base/Files.h"
 #include "engine/scene/Application.h"
+#include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Logging.h"
 
 namespace persistence {
 
@@ -15,6 +17,29 @@ constexpr int dataVersion = 0;
 static std::string StorageKey(bool isPublic) {
     return isPublic ? "UserSettingsManagerLocalPublicUserSettings" : "UserSettingsManagerLocalPrivateUserSettings";
 }
+
+// ---- Saved.h ----
+
+void* FindRecord(UserSettings& settings, const Type& record) { return settings.Get(record); }
+void SaveRecords(UserSettings& settings) { settings.SaveLocalSettings(); }
+
+bool ReadRecord(const ILocalStorageString& text, const Type& type, void* record, const std::string& name) {
+    try {
+        const auto json = JsonSerializer::ParseText(text.Load());
+        if (!json || json->IsNull()) return false;
+        JsonSerializer::DecodeValue(type, record, *json);
+        return true;
+    } catch (const JsonException& error) {
+        Log::Error(category, "'{}' can't be read and starts anew: {}", name, error.what());
+        return false;
+    }
+}
+
+void WriteRecord(ILocalStorageString& text, const Type& type, const void* record) {
+    text.Save(JsonSerializer::EncodeText(type, record, true));
+}
+
+// ---- All records ----
 
 static UserSettings* instance = nullptr;
 

@@ -1,24 +1,13 @@
 #pragma once
 
-// The player's progress: one record for each feature, kept on the device. Read this first.
-//
-//     struct RECORD("piggyBank") PiggyBankState {                    // declared once; nothing is registered
-//         KEY("cc") int CollectedCoins = 0;                          // its defaults are a new player's
-//     };
-//     Saved<PiggyBankState> state{settings};
-//     state->CollectedCoins += 5;                                    // the live record, changed in place
-//     state.Save();                                                  // written with all other changes of this frame
-//
-// Fetch the record at each use, also after every wait: it is replaced when the player's settings are restored.
-// What belongs to the device and not to the player is a DeviceRecord.
+// The player's progress: one record for each feature, kept on the device. Features fetch theirs by Saved (Saved.h), and need
+// no more; here is how all of them are read, written, copied and restored.
 
-#include "game/foundation/JsonSerializer.h"
-#include "game/foundation/LocalStorage.h"
-#include "game/foundation/Logging.h"
+#include "engine/base/Event.h"
+#include "engine/base/Json.h"
+#include "game/persistence/Saved.h"
 
 namespace persistence {
-
-class UserSettings;
 
 struct UserSettingsInitializationData {
     std::function<void(UserSettings&)> defaultSettingsHandler;               // once, for a new player
@@ -55,6 +44,7 @@ public:
     static UserSettings* Instance();  // the latest one; for code that no container builds
 
 private:
+    friend void* FindRecord(UserSettings& settings, const Type& record);
     struct Record {
         const Type* type;
         std::string name;
@@ -88,40 +78,5 @@ COMMAND("RestoreFromString", "Restores user settings from a string") std::string
     const std::string& userSettingsJson);
 COMMAND("ExportUserSettings", "Export user settings to a file") std::string ExportUserSettings();
 COMMAND("ImportUserSettings", "Import user settings from file") std::string ImportUserSettings();
-
-// The live record of one feature.
-template <class T> class Saved {
-public:
-    explicit Saved(UserSettings& settings) : settings(&settings) {}
-    T* operator->() const { return settings->GetSettings<T>(); }
-    T& operator*() const { return *settings->GetSettings<T>(); }
-    void Save() const { settings->SaveLocalSettings(); }
-
-private:
-    UserSettings* settings;
-};
-
-// A record of this device, in a signed text of its own.
-template <class T> class DeviceRecord {
-public:
-    DeviceRecord(ILocalStorage& storage, const std::string& domain, const std::string& key)
-        : name(domain + key), text(storage.Signed(domain, key)) {}
-
-    T Load() const {  // a fresh one if there is none
-        try {
-            if (auto read = JsonSerializer::Decode<T>(text->Load())) return std::move(*read);
-        } catch (const JsonException& error) {
-            Log::Error("UserSettings", "'{}' can't be read and starts anew: {}", name, error.what());
-        }
-        return T{};
-    }
-    void Save(const T& record) const { text->Save(JsonSerializer::Encode(record)); }
-    bool Exists() const { return text->Exists(); }
-    void Delete() const { text->Delete(); }
-
-private:
-    std::string name;
-    std::shared_ptr<ILocalStorageString> text;
-};
 
 }  // namespace persistence

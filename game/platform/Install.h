@@ -2,7 +2,8 @@
 
 // What this device remembers of the installation, across all players on it.
 
-#include "game/persistence/UserSettings.h"
+#include "engine/base/Event.h"
+#include "game/persistence/Saved.h"
 
 namespace platform {
 

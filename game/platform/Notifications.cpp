@@ -1,5 +1,7 @@
 #include "game/platform/Notifications.h"
 
+#include "game/foundation/JsonSerializer.h"
+
 namespace platform {
 
 constexpr const char *important = "default", *unintrusive = "unintrusive";

@@ -11,7 +11,7 @@
 #include "engine/base/DateTime.h"
 #include "engine/device/Plugin.h"
 #include "game/composition/LifeCycle.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 
 namespace platform {
 

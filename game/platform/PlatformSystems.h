@@ -12,7 +12,7 @@
 // Below them all, engine/device plays the phone.
 
 #include "engine/scene/Application.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/platform/Activity.h"
 #include "game/platform/DeepLinks.h"
 #include "game/platform/DeviceUtils.h"

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
+#include "engine/base/Log.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Simulators.h"
 #include "engine/scene/Scene.h"

@@ -10,7 +10,7 @@
 //     haptics.Refresh();                                  // it was changed elsewhere
 
 #include "game/audio/AudioSettings.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/foundation/FlowStack.h"
 #include "game/liveops/ButtonAreas.h"
 #include "game/platform/Notifications.h"

@@ -4,7 +4,7 @@
 // builds the real one just deletes it here. `garden --list-services` shows which are in use.
 
 #include "engine/device/Plugin.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/QuickRewards.h"
 #include "game/economy/Rewards.h"

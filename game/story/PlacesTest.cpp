@@ -1,3 +1,4 @@
+#include "game/persistence/UserSettings.h"
 #include "game/story/Places.h"
 
 #include "game/foundation/LocalStorageTestTypes.h"

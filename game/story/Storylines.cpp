@@ -1,6 +1,7 @@
 #include "game/story/Storylines.h"
 
 #include "engine/base/Clock.h"
+#include "game/persistence/UserSettings.h"
 
 namespace story {
 

@@ -8,10 +8,10 @@
 // until the next chapter has been released.
 
 #include "engine/base/DateTime.h"
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/content/ContentManifest.h"
 #include "game/map/PropsModel.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 #include "game/story/StoryEvents.h"
 
 namespace story {

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Template.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/persistence/UserSettings.h"
 #include "game/story/ActionLogicTestTypes.h"
 #include "game/story/StoryController.h"
 

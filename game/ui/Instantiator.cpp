@@ -62,7 +62,7 @@ Handle<Object> Instantiator::GetReference(std::string_view name) const {
 
 void Instantiator::AfterLoad() {
     if (!Template) return;
-    engine::FieldReader reader("parameters of " + GetObject().Path(), &Template->Root());
+    engine::FieldReader reader("", &Template->Root());
     std::set<std::string_view> known;
     for (auto& component : Template->Root().Components())
         for (auto* member : engine::Type::Of(*component).Members()) {

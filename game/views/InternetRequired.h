@@ -6,7 +6,7 @@
 //     const auto team = co_await internetRequired.Run(LoadTeam());        // none: it did not come to an end
 //     if (team) ShowTeam(*team);
 
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/views/SharedViews.h"
 
 namespace views {

@@ -14,7 +14,7 @@
 // A controller has one view at a time: another ShowView while it is open does nothing. A view that others close, as
 // every change of the full screen does, counts as closed: who waits for it gets Undefined.
 
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/platform/DeviceUtils.h"
 #include "game/views/Buttons.h"
 #include "game/views/Presentation.h"

@@ -5,7 +5,7 @@
 //
 //     view ShopView +ShopView +ViewStackAnimationTrigger disableOtherBackfillQuads=true
 
-#include "game/composition/Container.h"
+#include "game/composition/SystemComposer.h"
 #include "game/views/ViewManager.h"
 
 namespace views {

@@ -357,8 +357,7 @@ int main(int argc, char** argv) try {
         Play(pieces, *LoadLevel(FindLevels({words[0]}).front()), seed, command == "watch", options);
     } else {
         std::cerr << "level run|moves|check|digest [LEVEL…], level chart FILE.svg, level play|watch LEVEL [SEED], "
-                     "level components [WORD]
-";
+                     "level components [WORD]\n";
         return 2;
     }
     return 0;

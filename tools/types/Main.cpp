@@ -537,6 +537,7 @@ private:
         text +=
             "#pragma clang diagnostic ignored \"-Winvalid-offsetof\"\n"
             "#pragma clang diagnostic ignored \"-Wdeprecated-declarations\"\n"
+            "#pragma clang diagnostic ignored \"-Wimplicitly-unsigned-literal\"\n"
             "#pragma clang diagnostic ignored \"-Wunused\"\n\n"
             "namespace engine::types {\nnamespace {\n" +
             part.definitions;

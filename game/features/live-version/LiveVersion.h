@@ -3,6 +3,8 @@
 // Tells the player that there is a newer version of the game. One that is too old can't be played any more; who then
 // updates gets a reward.
 
+#include "engine/base/DateTime.h"
+#include "game/composition/LifeCycle.h"
 #include "game/economy/GameItems.h"
 #include "game/feature/BeforeStart.h"
 #include "game/feature/RewardGiver.h"

@@ -12,6 +12,7 @@
 #include "game/features/merge-board/MergeEnergy.h"
 #include "game/features/merge-board/MergeShop.h"
 #include "game/features/merge-board/MergeStatistics.h"
+#include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/liveops/Placements.h"
 #include "game/mergeboard/visual/MergeGameView.h"

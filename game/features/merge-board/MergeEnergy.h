@@ -5,6 +5,7 @@
 #include "engine/base/Clock.h"
 #include "game/economy/TimedItems.h"
 #include "game/foundation/Localization.h"
+#include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelSessionEvents.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/levelplay/UncompletedAttempts.h"

@@ -1,5 +1,7 @@
 #include "game/features/merge-board/MergeShop.h"
 
+#include "game/foundation/Logging.h"
+
 namespace features::merge_board {
 
 // Purchases count wherever they were made, as long as the goods are the same.

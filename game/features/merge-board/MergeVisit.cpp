@@ -1,6 +1,7 @@
 #include "game/features/merge-board/MergeVisit.h"
 
 #include "engine/base/Random.h"
+#include "game/foundation/Logging.h"
 #include "game/mergeboard/Headless.h"
 
 namespace features::merge_board {

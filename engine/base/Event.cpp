@@ -1,0 +1,51 @@
+#include "engine/base/Event.h"
+
+namespace engine::detail {
+
+struct Subscriptions::List {
+    std::vector<std::shared_ptr<Subscription>> entries;
+    int walks = 0;
+
+    void Tidy() {
+        if (walks == 0) std::erase_if(entries, [](auto& entry) { return !entry->live; });
+    }
+};
+
+bool Subscriptions::AnyLive() const {
+    return list && std::ranges::any_of(list->entries, [](auto& entry) { return entry->live; });
+}
+
+std::shared_ptr<Subscription> Subscriptions::Add(Subscription* added) {
+    std::shared_ptr<Subscription> entry(added);
+    if (!list) list = std::make_shared<List>();
+    if (list->entries.size() == list->entries.capacity()) list->Tidy();
+    list->entries.push_back(entry);
+    return entry;
+}
+
+void Subscriptions::ForEach(void (*call)(void* context, Subscription& one), void* context) const {
+    struct Walk {
+        std::shared_ptr<List> list;  // a handler may destroy the event
+        explicit Walk(std::shared_ptr<List> walked) : list(std::move(walked)) { ++list->walks; }
+        ~Walk() {
+            --list->walks;
+            list->Tidy();
+        }
+    };
+    struct Run {
+        std::shared_ptr<Subscription> entry;
+        explicit Run(std::shared_ptr<Subscription> running) : entry(std::move(running)) { ++entry->running; }
+        ~Run() {
+            if (--entry->running == 0 && !entry->live) entry->Drop();
+        }
+    };
+    if (!list || list->entries.empty()) return;
+    const Walk walk(list);
+    for (size_t i = 0, count = walk.list->entries.size(); i < count; ++i) {
+        if (!walk.list->entries[i]->live) continue;
+        const Run run(walk.list->entries[i]);
+        call(context, *run.entry);
+    }
+}
+
+}  // namespace engine::detail

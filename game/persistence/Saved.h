@@ -1,0 +1,58 @@
+#pragma once
+
+// Records that are saved: all that most headers need. UserSettings.h tells how the player's are kept.
+//
+//     struct RECORD("piggyBank") PiggyBankState {                    // declared once; nothing is registered
+//         KEY("cc") int CollectedCoins = 0;                          // its defaults are a new player's
+//     };
+//     Saved<PiggyBankState> state{settings};
+//     state->CollectedCoins += 5;                                    // the live record, changed in place
+//     state.Save();                                                  // written with all other changes of this frame
+//
+// Fetch the record at each use, also after every wait: it is replaced when the player's settings are restored.
+
+#include "engine/types/Marks.h"
+#include "engine/types/Type.h"
+#include "game/foundation/LocalStorage.h"
+
+namespace persistence {
+
+class UserSettings;
+
+void* FindRecord(UserSettings& settings, const Type& record);
+void SaveRecords(UserSettings& settings);
+bool ReadRecord(const ILocalStorageString& text, const Type& type, void* record, const std::string& name);
+void WriteRecord(ILocalStorageString& text, const Type& type, const void* record);
+
+// The live record of one feature.
+template <class T> class Saved {
+public:
+    explicit Saved(UserSettings& settings) : settings(&settings) {}
+    T* operator->() const { return static_cast<T*>(FindRecord(*settings, TypeOf<T>)); }
+    T& operator*() const { return *operator->(); }
+    void Save() const { SaveRecords(*settings); }
+
+private:
+    UserSettings* settings;
+};
+
+// A record that belongs to this device and not to the player, in a signed text of its own.
+template <class T> class DeviceRecord {
+public:
+    DeviceRecord(ILocalStorage& storage, const std::string& domain, const std::string& key)
+        : name(domain + key), text(storage.Signed(domain, key)) {}
+
+    T Load() const {  // a fresh one if there is none, or if it can't be read
+        T record{};
+        return ReadRecord(*text, TypeOf<T>, &record, name) ? std::move(record) : T{};
+    }
+    void Save(const T& record) const { WriteRecord(*text, TypeOf<T>, &record); }
+    bool Exists() const { return text->Exists(); }
+    void Delete() const { text->Delete(); }
+
+private:
+    std::string name;
+    std::shared_ptr<ILocalStorageString> text;
+};
+
+}  // namespace persistence
