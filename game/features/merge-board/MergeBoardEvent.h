@@ -76,13 +76,19 @@ struct MergeBoardEvent : composition::SystemComposer {
 
     CanBreakPopUp popUp{needs.placements, "MergeBoard",
                         [this](auto& views, bool& breakFlow) { return AtMap(views, breakFlow); }};
-    MapButton button{needs.buttons,
-                     {.area = ButtonAreaCategory::MapLeft,
-                      .look = "MergeBoard/MergeBoardButton",
-                      .isThere = [this] { return activation.FeatureEnabled() && activation.HasActiveFeature(); },
-                      .clicked = [this] { return Clicked(); },
-                      .secondsLeft = [this]() -> int64_t { return activation.GetSecondsLeft(); },
-                      .hasNews = [this] { return energy.CurrentEnergy() >= energy.MaxEnergy(); }}};
+    MapButton button{
+        needs.buttons,
+        {.area = ButtonAreaCategory::MapLeft,
+         .look = "MergeBoard/MergeBoardButton",
+         .isThere = [this] { return activation.FeatureEnabled() && activation.HasActiveFeature(); },
+         .clicked = [this] { return Clicked(); },
+         .secondsLeft = [this]() -> int64_t { return activation.GetSecondsLeft(); },
+         .created = [this](auto& live) { live.GetObject().template Get<MergeEnergyGauge>()->Show(energy); },
+         .hasNews = [this] { return energy.CurrentEnergy() >= energy.MaxEnergy() * 0.9f; }}};
+    On changed{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
+                   if (change.Item == InventoryItem::MergeBoardEnergy && button.Live())
+                       button.Live()->GetObject().Get<MergeEnergyGauge>()->Show(energy);
+               }};
 
     const mergeboard::MergeContent& Content();
     std::string BoardId() { return Content().LevelGuid + "/" + activation.FeatureID(); }

@@ -134,7 +134,14 @@ private:
     On boot;
 };
 
-// "+8", beside the star of a won level.
+// The fuller, the more of them show.
+class COMPONENT() MergeEnergyGauge : public engine::Component {
+public:
+    FIELD() std::vector<Handle<Object>> bolts;
+    void Show(const EnergyTracker& energy);
+};
+
+// "+8", under the coins of a won level.
 class COMPONENT() MergeEnergyBanner : public engine::Component {
 public:
     FIELD() Handle<ui::UILabel> amount;
