@@ -271,6 +271,19 @@ bool Level::CanAppear(std::string_view id, const EntityTemplateDatabase& databas
     });
 }
 
+// From above, or by something on the board that is of this colour, such as a bucket of paint.
+bool Level::HasColorOf(const EntityType& goal) const {
+    const auto colorOf = [](const EntityType& type) {
+        const auto piece = type.GetDeserializedEntity();
+        const auto* colorable = piece ? piece->GetComponent<Colorable>() : nullptr;
+        return colorable ? std::optional(colorable->Color()) : std::nullopt;
+    };
+    const auto wanted = colorOf(goal);
+    return !wanted || std::ranges::any_of(defaultSpawnTypes, [&](auto& type) {
+        return type.Weight > 0 && colorOf(type.Type) == wanted;
+    }) || std::ranges::any_of(elements, [&](auto& element) { return colorOf({element.id, element.json}) == wanted; });
+}
+
 // Where pieces would fall for ever, over gravitation or teleports that lead back: such a board never comes to rest.
 static std::optional<Point> FindRing(const Level& level, const EntityTemplateDatabase& database) {
     LevelSimulation board(database, nullptr, LevelSimulation::Mode::Show);
@@ -313,6 +326,8 @@ std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) co
             auto* own = piece ? piece->GetComponent<T>() : nullptr;
             return own ? own : database.FindTemplate(element.id)->GetLogicComponent<T>();
         };
+        if (auto* health = valueOf(static_cast<Health*>(nullptr)); health && health->Hitpoints() < 1)
+            faults.push_back(fmt::format("{}: {} has no hit points, and can't be removed", place, element.id));
         auto* covered = valueOf(static_cast<CellElement*>(nullptr));
         auto* layer = valueOf(static_cast<CellLayer*>(nullptr));
         if (!covered || !layer) continue;
@@ -340,12 +355,15 @@ std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) co
         const auto there = std::ranges::count(elements, goal.type.id, &Element::id);
         if (there < goal.goal && !CanAppear(goal.type.id, database)) {
             faults.push_back(fmt::format("goals: {} {} are wanted, but there are {}", goal.goal, goal.type.id, there));
+        } else if (goal.type.id == normalPiece && !HasColorOf(goal.type)) {
+            faults.push_back(fmt::format("goals: no {} comes in the colour that is wanted", goal.type.id));
         }
     }
     float normalWeight = 0;
     for (auto* types : {&defaultSpawnTypes, &additionalSpawnTypes}) {
         for (const SpawnType& type : *types) {
             check(type.Type.id, type.Type.data, "spawn");
+            if (type.Weight < 0) faults.push_back(fmt::format("spawn: the weight of {} is below 0", type.Type.id));
             if (type.Type.id == normalPiece) normalWeight += std::max(0.0f, type.Weight);
         }
     }

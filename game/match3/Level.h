@@ -74,6 +74,7 @@ public:
 
 private:
     bool CanAppear(std::string_view id, const EntityTemplateDatabase& database) const;
+    bool HasColorOf(const EntityType& goal) const;
 };
 
 }  // namespace match3

@@ -63,6 +63,14 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
               "what falls from here comes back"},
              {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Box", "count": 2}]})",
               "2 Box are wanted, but there are 0"},
+             {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Blue", "count": 2}]})",
+              "no Cookie comes in the colour"},
+             {R"({"board": ["b"], "colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Blue", "count": 1}]})",
+              ""},
+             {R"({"board": ["."], "colors": {"Red": 2, "Blue": -1}, "goals": [{"piece": "Cookie", "count": 1}]})",
+              "the weight of Cookie is below 0"},
+             {"{" + rest + R"(, "board": ["B"], "legend": {"B": {"piece": "Box", "Health": {"Hitpoints": 0}}}})",
+              "Box has no hit points"},
              {"{\"board\": [", "expected a value"},
          }) {
         const std::string found = FaultsOf(text);
