@@ -105,7 +105,7 @@ struct Standing {
 // Plays by the views' own buttons, as a person would.
 class PlayFlowTest : public testing::Test {
 protected:
-    PlayFlowTest() { game->play.mainLevels.SetCurrentLevel(3); }
+    PlayFlowTest() { game->play.mainLevels.SetCurrentLevel(4); }
     ~PlayFlowTest() override { game->flowStack.TerminateAll(); }
 
     void Frames(int count) {
@@ -207,7 +207,7 @@ TEST_F(PlayFlowTest, ALostLevelCostsALifeAndLeadsToARetry) {
     Await<OutOfMovesView>().CloseClicked.Raise();
     auto& again = Await<LevelStartView>();
     EXPECT_EQ(told, (std::vector<std::string>{"session", "started", "ended", "session ended", "session"}));
-    EXPECT_EQ(Now(), (Standing{4, 0, 0, 3}));
+    EXPECT_EQ(Now(), (Standing{4, 0, 0, 4}));
     EXPECT_EQ(game->play.levelAttempts.GetAttempts(), 1);
     again.DismissButtonClicked.Raise();
     AwaitMap();
@@ -218,7 +218,7 @@ TEST_F(PlayFlowTest, AWonLevelGivesAStarAndCoins) {
     StartLevel(1);
     WinLevel();
     const Standing now = Now();
-    EXPECT_EQ(now, (Standing{5, now.coins, 1, 4}));
+    EXPECT_EQ(now, (Standing{5, now.coins, 1, 5}));
     EXPECT_GE(now.coins, 20);
 }
 
@@ -233,7 +233,7 @@ TEST_F(PlayFlowTest, AContinueIsPaidOnceAndGoesOnWithTheSameBoard) {
     Frames(5);
     view.CloseClicked.Raise();  // too late: the coins are on their way
     Frames(180);
-    EXPECT_EQ(Now(), (Standing{5, 10, 0, 3}));
+    EXPECT_EQ(Now(), (Standing{5, 10, 0, 4}));
     EXPECT_EQ(board.MovesUsed(), 1);
     EXPECT_EQ(board.Session().GetExtraMovesAddedBySource(ExtraMovesSource::Continue), 5);
 
@@ -245,7 +245,7 @@ TEST_F(PlayFlowTest, AContinueIsPaidOnceAndGoesOnWithTheSameBoard) {
     second.CloseClicked.Raise();
     Await<LevelStartView>().DismissButtonClicked.Raise();
     AwaitMap();
-    EXPECT_EQ(Now(), (Standing{4, 10, 0, 3}));
+    EXPECT_EQ(Now(), (Standing{4, 10, 0, 4}));
 }
 
 TEST_F(PlayFlowTest, LeavingIsFreeBeforeTheFirstMove) {
@@ -393,6 +393,7 @@ TEST_F(PlayFlowTest, AScreenMayGoAtAnyTimeAndHearsTwoPressesOnce) {
         game.reset();
         game = std::make_unique<Game>(storage);
         game->lives.FillAllLives({});
+        game->play.mainLevels.SetCurrentLevel(4);  // later ones begin with a lesson
     }
     StartLevel(1);
     WinLevel();
@@ -406,7 +407,7 @@ TEST_F(PlayFlowTest, ALevelThatCantBeReadIsToldAndTheNextPressPlaysAgain) {
     ASSERT_TRUE(game->manager.GetTopLayerView());
     game->manager.GetTopLayerView()->CloseClicked();
     AwaitMap();
-    EXPECT_EQ(Now(), (Standing{5, 0, 0, 3}));
+    EXPECT_EQ(Now(), (Standing{5, 0, 0, 4}));
     StartLevel(1);
 }
 
@@ -447,7 +448,7 @@ TEST_F(PlayFlowTest, WhoeverKillsTheGameInALostLevelPaysOneLife) {
     Await<OutOfMovesView>().CloseClicked.Raise();
     Await<LevelStartView>().DismissButtonClicked.Raise();
     AwaitMap();
-    EXPECT_EQ(StartAfterEachMoment(), (std::vector<Standing>{{5, 0, 0, 3}, {4, 0, 0, 3}}));
+    EXPECT_EQ(StartAfterEachMoment(), (std::vector<Standing>{{5, 0, 0, 4}, {4, 0, 0, 4}}));
 }
 
 TEST_F(PlayFlowTest, WhoeverKillsTheGameInAWonLevelHasWonOrPays) {
@@ -455,7 +456,7 @@ TEST_F(PlayFlowTest, WhoeverKillsTheGameInAWonLevelHasWonOrPays) {
     StartLevel(1);
     WinLevel();
     const int coins = Now().coins;
-    EXPECT_EQ(StartAfterEachMoment(), (std::vector<Standing>{{5, 0, 0, 3}, {4, 0, 0, 3}, {5, coins, 1, 4}}));
+    EXPECT_EQ(StartAfterEachMoment(), (std::vector<Standing>{{5, 0, 0, 4}, {4, 0, 0, 4}, {5, coins, 1, 5}}));
 }
 
 TEST_F(PlayFlowTest, AWonLevelIsWonWhateverBecomesOfItsShow) {
@@ -467,7 +468,7 @@ TEST_F(PlayFlowTest, AWonLevelIsWonWhateverBecomesOfItsShow) {
     AwaitMap();
     const int coins = Now().coins;
     EXPECT_GE(coins, 20);
-    EXPECT_EQ(StartAfterEachMoment(), (std::vector<Standing>{{5, coins, 1, 4}}));
+    EXPECT_EQ(StartAfterEachMoment(), (std::vector<Standing>{{5, coins, 1, 5}}));
 }
 
 TEST_F(PlayFlowTest, CoinsForAContinueAreNeitherLostNorDoubled) {
@@ -479,7 +480,7 @@ TEST_F(PlayFlowTest, CoinsForAContinueAreNeitherLostNorDoubled) {
     WinLevel();
     const int coins = Now().coins;
     EXPECT_EQ(StartAfterEachMoment(),
-              (std::vector<Standing>{{5, 100, 0, 3}, {4, 100, 0, 3}, {4, 10, 0, 3}, {5, coins, 1, 4}}));
+              (std::vector<Standing>{{5, 100, 0, 4}, {4, 100, 0, 4}, {4, 10, 0, 4}, {5, coins, 1, 5}}));
 }
 
 TEST_F(PlayFlowTest, AfterACrashTheLifeIsNotCharged) {
