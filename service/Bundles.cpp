@@ -61,7 +61,8 @@ void AddBundles(Service& service) {
             return std::isalnum(c) || c == '.' || c == '-' || c == '_';
         });
         if (name.empty() || !isPlain) return {404, {}, ""};
-        for (const std::string& folder : {FolderOfListed(), Files::AssetFolder() + "/bundles"})
+        for (const std::string& folder :
+             {FolderOfListed(), Files::AssetFolder() + "/fetched", Files::AssetFolder() + "/bundles"})
             if (const std::string file = folder + "/" + name; Files::Exists(file))
                 return HandOut(file, question.Header("Range"));
         return {404, {}, ""};

@@ -2,6 +2,7 @@
 
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
+#include "engine/base/Threads.h"
 #include "engine/device/WebRequest.h"
 
 namespace content {
@@ -126,15 +127,35 @@ std::shared_ptr<engine::Bundle> AssetBundleDownloader::LoadAssetBundleFromCache(
     return request.TakeBundle();
 }
 
+// Bundles are named by what they hold: "Woods.0123456789abcdef.assetbundle". Nobody reads one that holds something else.
+static std::string DigestInName(std::string_view address) {
+    const size_t end = address.rfind('.'), begin = end ? address.rfind('.', end - 1) : address.npos;
+    if (end == address.npos || begin == address.npos || end - begin != 17) return "";
+    const std::string digest(address.substr(begin + 1, 16));
+    return digest.find_first_not_of("0123456789abcdef") == digest.npos ? digest : "";
+}
+
+static void CheckContent(const std::string& file, const std::string& digest) {
+    if (engine::ToHex(engine::Sha256(engine::Files::Read(file).value_or(""))).starts_with(digest)) return;
+    engine::Files::Delete(file);  // or else the next try would go on with it
+    throw std::runtime_error("What has arrived is damaged");
+}
+
 BundleRequest::Fetching FetchFromWeb(const std::string& address, const std::string& file) {
     auto request = std::make_shared<engine::WebRequest>(address);
     request->file = file;
     request->mostBytes = 512 << 20;
     request->Send();
-    return [request](BundleRequest::Download& download) {
+    return [=, digest = DigestInName(address),
+            check = std::shared_ptr<engine::Background>()](BundleRequest::Download& download) mutable {
         download = {request->Progress(), request->ReceivedBytes()};
-        if (request->IsDone() && !request->Error().empty()) throw std::runtime_error(request->Error());
-        return request->IsDone();
+        if (!request->IsDone()) return false;
+        if (!request->Error().empty()) throw std::runtime_error(request->Error());
+        if (digest.empty()) return true;
+        if (!check) check = engine::Background::Run([=] { CheckContent(file, digest); });
+        if (!check->IsDone()) return false;
+        check->Check();
+        return true;
     };
 }
 

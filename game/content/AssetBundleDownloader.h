@@ -139,7 +139,11 @@ private:
 using IExistenceQuerier = ExistenceQuerier;
 
 struct AssetBundleSystem : composition::SystemComposer {
-    composition::Step web{[] { engine::BundleRequest::SetFetch(FetchFromWeb); }};
+    static constexpr int64_t longestUnused = 28 * 86400;  // seconds
+    composition::Step web{[] {
+        engine::BundleRequest::SetFetch(FetchFromWeb);
+        engine::BundleCache::DropUnused(longestUnused);
+    }};
     PROVIDES DownloadStatsTracker statsTracker;
     PROVIDES AssetBundleDownloader assetBundleDownloader{statsTracker};
 };

@@ -1,6 +1,9 @@
 #include "game/content/AssetBundleDownloader.h"
 
+#include <gmock/gmock.h>
+
 #include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
@@ -146,6 +149,24 @@ TEST_F(AssetBundleDownloaderTest, ADownloadGoesOnWhereItBroke) {
     EXPECT_EQ(progress, (std::vector<float>{0, 0.25f, 0.5f, 0.75f, 1})) << "nobody waits while nothing moves";
     engine::WebOk();
     EXPECT_FALSE(Run(downloader.DownloadAssetBundle("https://127.0.0.1:1/nobody")).Success());
+    engine::Clock::MakeReal();
+}
+
+TEST_F(AssetBundleDownloaderTest, NobodyReadsWhatItsNameDoesNotPromise) {
+    engine::Clock::MakeVirtual();
+    const std::string digest = engine::ToHex(engine::Sha256(emptyBundle)).substr(0, 16);
+    const std::string name = "https://test.garden/Woods." + digest + ".assetbundle";
+    std::string content;
+    auto site = engine::WebRequest::Serve(
+        "https://test.garden", [&](const engine::WebQuestion&) { return engine::WebAnswer{.body = content}; });
+    BundleRequest::SetFetch(FetchFromWeb);
+    for (const std::string& rubbish : {std::string("rubbish"), emptyBundle + "x", emptyBundle.substr(1)}) {
+        content = rubbish;
+        EXPECT_THAT(Run(downloader.DownloadAssetBundle(name)).error, testing::HasSubstr("damaged"));
+        EXPECT_FALSE(downloader.IsAssetBundleCached(name));
+    }
+    content = emptyBundle;
+    EXPECT_TRUE(Run(downloader.DownloadAssetBundle(name)).Success());
     engine::Clock::MakeReal();
 }
 

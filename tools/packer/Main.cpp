@@ -1,17 +1,17 @@
 // Turns what the team authors (assets/) into what the game reads (packed/, beside the program). The build runs it:
 //
 //     packer files FOLDER OUT [BUNDLES]    text files as they are; the entries of each NAME.list joined into NAME.json;
-//                                          and the tables of the bundles that the game carries
 //     packer atlas LOOK FOLDER OUT PATH    the pictures of a NAME.atlas folder on one page, and where each lies
 //     packer cutouts LOOK FOLDER GARDEN OUT   things that stand on the map, see Cutouts.h
 //     packer tiles LOOK FOLDER OUT         the squares of a NAME.tiles folder, see Tiles.h
 //     packer picture LOOK SVG OUT          one picture as a texture of its own
-//     packer bundles BUNDLES FOLDER OUT    the packed folder of each of them as one file
+//     packer bundles BUNDLES FOLDER OUT    the packed folder of each of them as one file; and the game's tables of them
 // and by hand, to look at art while drawing it:
 //     packer sheet LOOK OUT.png SCALE SVG-OR-FOLDER…
 //
 // What is wrong is told with file and line, and fails the build.
 
+#include <glib.h>
 #include <zip.h>
 
 #include <algorithm>
@@ -116,23 +116,59 @@ std::vector<fs::path> FoldersIn(const fs::path& folder) {
     return folders;
 }
 
-std::string UrlDatabase(const std::vector<fs::path>& bundles) {
-    std::string entries;
+constexpr const char* tables[]{"AutomaticAssetBundleUrlDatabase.json", "LocalBundlesDatabase.json"};
+
+// The lines of the file beside the folder of all bundles: those that the game fetches later, in that order.
+std::vector<std::string> FetchedBundles(const fs::path& bundles) {
+    const fs::path list = bundles.parent_path() / "fetched-bundles.txt";
+    std::vector<std::string> fetched;
+    if (!fs::exists(list)) return fetched;
+    std::istringstream lines(Read(list));
+    for (std::string line; std::getline(lines, line);) {
+        if (line.empty() || line[0] == '#') continue;
+        if (!fs::is_directory(bundles / line)) Fail(list.string() + ": there is no bundle '" + line + "'");
+        fetched.push_back(line);
+    }
+    return fetched;
+}
+
+// What is fetched is named by what it holds, so that a change is another file: "Woods.0123456789abcdef.assetbundle".
+std::string FetchedName(const std::string& file, const fs::path& packed) {
+    const std::string bytes = Read(packed);
+    char* digest =
+        g_compute_checksum_for_data(G_CHECKSUM_SHA256, reinterpret_cast<const guchar*>(bytes.data()), bytes.size());
+    const std::string name = file.substr(0, file.rfind('.')) + "." + std::string(digest, 16) + ".assetbundle";
+    g_free(digest);
+    return name;
+}
+
+// Which bundles there are, and which of them come with the game.
+void WriteTables(const fs::path& bundles, const fs::path& packed, const fs::path& fetchedFolder,
+                 const fs::path& resources) {
     std::map<int32_t, std::string> known;
-    for (auto& folder : bundles) {
+    std::string entries, names;
+    fs::remove_all(fetchedFolder);
+    fs::create_directories(fetchedFolder);
+    const auto fetched = FetchedBundles(bundles);
+    auto add = [&](const fs::path& folder, bool isLocal) {
         const BundleName name(folder);
         if (auto [other, isNew] = known.emplace(name.hash, name.id); !isNew)
             Fail(folder.string() + ": the game can't tell it from the bundle '" + other->second + "'");
+        std::string file = name.file;
+        if (isLocal) {
+            names += (names.empty() ? "\"" : ", \"") + file + "\"";
+        } else {
+            file = FetchedName(file, packed / file);
+            fs::create_hard_link(packed / name.file, fetchedFolder / file);
+        }
         entries += std::string(entries.empty() ? "" : ",") + "\n{\"AssetId\": " + std::to_string(name.hash) +
-                   ", \"Filename\": \"" + name.file + "\", \"IsLocal\": true}";
-    }
-    return "{\"class\": \"AssetBundleUrlDatabase\", \"entries\": [" + entries + "\n]}\n";
-}
-
-std::string LocalBundles(const std::vector<fs::path>& bundles) {
-    std::string names;
-    for (auto& folder : bundles) names += (names.empty() ? "\"" : ", \"") + BundleName(folder).file + "\"";
-    return "{\"filenames\": [" + names + "]}\n";
+                   ", \"Filename\": \"" + file + "\", \"IsLocal\": " + (isLocal ? "true" : "false") + "}";
+    };
+    for (auto& name : fetched) add(bundles / name, false);
+    for (auto& folder : FoldersIn(bundles))
+        if (std::ranges::find(fetched, folder.filename().string()) == fetched.end()) add(folder, true);
+    Write(resources / tables[0], "{\"class\": \"AssetBundleUrlDatabase\", \"entries\": [" + entries + "\n]}\n");
+    Write(resources / tables[1], "{\"filenames\": [" + names + "]}\n");
 }
 
 void PackFiles(const fs::path& folder, const fs::path& out, const fs::path& bundles) {
@@ -185,15 +221,8 @@ void PackFiles(const fs::path& folder, const fs::path& out, const fs::path& bund
             if (extension == ".font") CopyFonts(source, out.parent_path() / "fonts");
         }
     }
-    if (!bundles.empty()) {
-        const auto folders = FoldersIn(bundles);
-        for (auto& [name, text] :
-             std::map<std::string, std::string>{{"AutomaticAssetBundleUrlDatabase.json", UrlDatabase(folders)},
-                                                {"LocalBundlesDatabase.json", LocalBundles(folders)}}) {
-            claim(name, bundles);
-            Write(out / name, text);
-        }
-    }
+    if (!bundles.empty())
+        for (const char* name : tables) claim(name, bundles);  // written with the bundles
     fs::create_directories(out);
     std::vector<fs::path> gone;
     for (auto& entry : fs::recursive_directory_iterator(out))
@@ -243,6 +272,7 @@ void PackBundles(const fs::path& bundles, const fs::path& folder, const fs::path
     for (auto& entry : fs::directory_iterator(out))
         if (!made.contains(entry.path().filename().string())) gone.push_back(entry.path());
     for (auto& file : gone) fs::remove(file);
+    WriteTables(bundles, out, out.parent_path() / "fetched", out.parent_path() / "resources");
 }
 
 }  // namespace

@@ -1,0 +1,51 @@
+#pragma once
+
+// Fetches what does not come with the game before the player gets there: one bundle after the other, in the order of the
+// build's list, from the moment when he can play. A line that breaks costs a pause, and the next try goes on from there.
+
+#include "game/analytics/Analytics.h"
+#include "game/composition/LifeCycle.h"
+#include "game/content/AssetBundleDownloader.h"
+
+namespace content {
+
+struct ContentAhead : composition::SystemComposer {
+    struct Needs {
+        AssetBundleDownloader& downloader;
+        UrlDatabaseRegistry& databases;
+        AssetIdentifierUrlGetter& urls;
+        composition::IApplicationLifeCycleEvents& life;
+    } needs;
+    Fiber fetching{};
+    On booted{needs.life.BootCompleted, [this] { fetching.Start(FetchAll()); }};
+    On returned{needs.life.ApplicationWillEnterForeground, [this] { fetching.Start(FetchAll()); }};
+
+    Routine<> FetchAll() const;
+};
+
+// What was fetched from the web, and when.
+struct EVENT() DownloadEventBase {
+    std::string AssetBundleUrl, AssetBundleId, AssetBundleDownloadSessionId;
+};
+struct EVENT("assetBundleDownloadStarted") AssetBundleDownloadStartedEvent : DownloadEventBase {};
+struct EVENT("assetBundleDownloadCompleted") AssetBundleDownloadCompletedEvent : DownloadEventBase {
+    int BytesDownloaded = 0;
+};
+struct EVENT("assetBundleDownloadFailed") AssetBundleDownloadFailedEvent : DownloadEventBase {
+    std::string DownloadError;
+};
+struct EVENT("assetBundleLoadFromCacheFailed") AssetBundleLoadFromCacheFailedEvent : DownloadEventBase {
+    std::string DownloadError;
+};
+
+struct DownloadReports : composition::SystemComposer {
+    struct Needs {
+        AssetBundleDownloader& downloader;
+        analytics::IAnalytics& analytics;
+    } needs;
+    On reported{needs.downloader.Reported, [this](const DownloadReport& report) { Tell(report); }};
+
+    void Tell(const DownloadReport& report) const;
+};
+
+}  // namespace content
