@@ -18,6 +18,7 @@
 //   SignIn           logIn silentLogIn logOut disconnect credentialState: there is no account on this device
 //   Gallery          pick(title); tells picked with the path of a copy. Outcome: the picture's path; usually none
 
+#include <execinfo.h>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -275,30 +276,53 @@ void AddLocalNotifications() {
 
 // ---- Crashes, accounts, pictures ----
 
-char crashMarker[4096];
+char crashReport[4096];  // the file
 
-void MarkCrash(int signal) {
-    const int file = open(crashMarker, O_CREAT | O_WRONLY, 0600);
-    if (file >= 0) close(file);
-    std::signal(signal, SIG_DFL);
-    std::raise(signal);
+// On its way down the game writes where it was; no more than a dying process may do.
+void ReportCrash(int signal) {
+    const int file = open(crashReport, O_CREAT | O_TRUNC | O_WRONLY, 0600);
+    if (file >= 0) {
+        std::array<void*, 64> calls;
+        backtrace_symbols_fd(calls.data(), backtrace(calls.data(), calls.size()), file);
+        close(file);
+    }
+    std::raise(signal);  // this handler serves once
+}
+
+void CatchCrashes() {
+    static std::array<char, 1 << 16> ownStack;  // the usual one may be what has run out
+    const stack_t stack{.ss_sp = ownStack.data(), .ss_flags = 0, .ss_size = ownStack.size()};
+    sigaltstack(&stack, nullptr);
+    void* first = nullptr;
+    backtrace(&first, 1);  // loads what it needs
+    struct sigaction action{};
+    action.sa_handler = ReportCrash;
+    action.sa_flags = SA_ONSTACK | static_cast<int>(SA_RESETHAND) | SA_NODEFER;
+    for (const int signal : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL}) sigaction(signal, &action, nullptr);
 }
 
 void AddOthers() {
-    static bool didLastRunCrash = false;
+    static std::optional<std::string> lastReport;
     Plugin& telemetry = Plugin::Add("CrashTelemetry");
     telemetry
         .With("start",
               [](auto&) {
-                  const std::string marker = Files::DataFolder() + "/crashed";
-                  if (marker.size() >= sizeof crashMarker) return Json();
-                  marker.copy(crashMarker, marker.size());
-                  didLastRunCrash = Files::Exists(marker);
-                  Files::Delete(marker);
-                  for (const int signal : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL}) std::signal(signal, MarkCrash);
+                  const std::string report = Files::DataFolder() + "/crashed";
+                  if (report.size() >= sizeof crashReport) return Json();
+                  report.copy(crashReport, report.size());
+                  crashReport[report.size()] = 0;
+                  lastReport = Files::Read(report);
+                  Files::Delete(report);
+                  CatchCrashes();
                   return Json();
               })
-        .With("didLastRunCrash", [](auto&) { return Json(didLastRunCrash); });
+        .With("exception",  // that nobody has caught
+              [](const Arguments& a) {
+                  if (*crashReport) Files::Write(crashReport, a.at(0).Text());
+                  return Json();
+              })
+        .With("didLastRunCrash", [](auto&) { return Json(lastReport.has_value()); })
+        .With("lastReport", [](auto&) { return Json(lastReport.value_or("")); });
     for (const char* method :
          {"sessionProperty", "userId", "breadcrumb", "message", "startView", "endView", "unhookFromLog"})
         telemetry.With(method, Nothing);

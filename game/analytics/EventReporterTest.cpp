@@ -1,15 +1,20 @@
 #include "game/analytics/EventReporter.h"
 
+#include <sys/wait.h>
 #include <unistd.h>
+
+#include <csignal>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
 #include "game/analytics/AnalyticsTestTypes.h"
+#include "game/analytics/CrashReports.h"
 #include "game/analytics/Definitions.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 
@@ -154,4 +159,28 @@ TEST_F(EventReporterTest, EveryEventHasItsColumns) {
             .find("coinsFound")
             ->second.Encode(Json::Object{{"UserLives", 3}, {"Amount", 5}, {"Where", "here"}, {"When", 1.5}});
     EXPECT_EQ(record.Write(), R"({"i_param2":3,"i_param4":5,"s_param3":"here","ts_param1":1.5})");
+}
+
+TEST_F(EventReporterTest, ACrashIsToldAtTheNextStart) {
+    engine::Plugin& telemetry = *engine::Plugin::Find("CrashTelemetry");
+    Files::Write(data + "/some", "");
+    const pid_t child = fork();
+    if (child == 0) {
+        telemetry.Call("start", "");
+        std::raise(SIGSEGV);
+        _exit(0);
+    }
+    int how = 0;
+    waitpid(child, &how, 0);
+    EXPECT_TRUE(WIFSIGNALED(how) && WTERMSIG(how) == SIGSEGV) << how;
+    telemetry.Call("start", "");
+    Run next(*this);
+    CrashReports reports{.needs = {next.analytics, next.reporter}};
+    EXPECT_EQ((*next.analytics.Last("gameCrashedLastSession"))["CrashedSessionId"].Int(),
+              next.reporter.PreviousSessionId());
+    EXPECT_GT((*next.analytics.Last("clientError"))["stackTrace"].Text().size(), 20u);
+    telemetry.Call("start", "");
+    EXPECT_FALSE(telemetry.Call<bool>("didLastRunCrash"));
+    EXPECT_EQ(WithoutFolders("/home/ann/garden(+0x1) [0x2]\nCan't read '/home/ann/a b'"),
+              "garden(+0x1) [0x2]\nCan't read 'a b'");
 }

@@ -3,12 +3,14 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/base/Threads.h"
+#include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
 #include "engine/window/Window.h"
 #include "game/app/BootPresentation.h"
 #include "game/cloud/CloudSynchronizer.h"
 #include "game/composition/LifeCycle.h"
 #include "game/feature/BeforeStart.h"
+#include "game/foundation/Constants.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/levelplay/TestPlay.h"
@@ -43,8 +45,11 @@ void Boot_DI::Created() {
 }
 
 void Boot_DI::InitializeCrashReporter() {
-    exceptions = On(engine::EngineLog::Written, [](const engine::LogEntry& entry) {
+    engine::Plugin* telemetry = engine::Plugin::Find("CrashTelemetry");
+    telemetry->Call("start", Constants::CRASH_TELEMETRY_APP_ID);
+    exceptions = On(engine::EngineLog::Written, [=](const engine::LogEntry& entry) {
         if (entry.type != engine::LogType::Exception || std::exchange(hasFailed, true)) return;
+        telemetry->Call("exception", entry.text + "\n" + entry.stack);
         engine::MainThread::Post([] {
             engine::Window::ShowAlert(L::Get("Unexpected Error"),
                                       L::Get("Unfortunately an unexpected error occurred. The developers have been "
