@@ -100,6 +100,7 @@ std::string MergeVisit::PlayAhead(int steps) {
         game->Tick(1);
         if (CurrentEnergy() < 1) event.energy.AddExtraEnergy(50);
     }
+    served = nullptr;  // the counters need not wait for it
     for (auto& gone : view->board->TakeLeaving())
         if (gone) gone->GetObject().Destroy();
     view->ArrangeObjectives();
