@@ -294,6 +294,19 @@ TEST_F(PlayFlowTest, ALevelCanBeWonInItsLesson) {
     }
 }
 
+TEST_F(PlayFlowTest, LessonsLightWhatIsOnTheBoard) {
+    const auto pieces = match3::EntityTemplateDatabase::FromFolder("assets/resources");
+    match3::LevelSimulation board(pieces, nullptr, match3::LevelSimulation::Mode::Show);
+    for (int level = 0; level < game->play.mainLevels.NumberOfAvailableLevels(); ++level) {
+        const auto lesson = TutorialFlow::Find({"Main", level});
+        if (!lesson) continue;
+        board.LoadLevel(LevelProxy("Main", level).LevelAsset(), match3::LevelDifficulty::Normal, 0);
+        for (auto& step : lesson->steps)
+            for (match3::Point lit : step.activeCells)
+                EXPECT_TRUE(board.FindCellFromPosition(lit)) << "level " << level + 1 << ", column " << lit.x + 1;
+    }
+}
+
 TEST_F(PlayFlowTest, TheLastMoveDecides) {
     auto& board = StartLevel(1);
     auto& view = *game->manager.FindView<GameView>();
