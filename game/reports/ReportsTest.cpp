@@ -1,3 +1,5 @@
+#include "engine/base/Clock.h"
+#include "engine/scene/Scene.h"
 #include "game/analytics/Definitions.h"
 #include "game/economy/TimedItems.h"
 #include "game/foundation/LocalStorageTestTypes.h"
@@ -5,6 +7,7 @@
 #include "game/reports/CommonFacts.h"
 #include "game/reports/InventoryReports.h"
 #include "game/reports/LevelReports.h"
+#include "game/reports/ViewReports.h"
 
 using namespace reports;
 
@@ -33,4 +36,28 @@ TEST(ReportsTest, EveryChangeWithACauseIsTold) {
     EXPECT_EQ(told("itemsReceived"), "");
     inventory.Add("Life", 2, "gift");
     EXPECT_EQ((*analytics.Last("itemsReceived"))["ItemType"].Text(), "Life");
+}
+
+TEST(ReportsTest, ViewsTellHowLongTheyWereSeen) {
+    engine::Clock::MakeVirtual();
+    analytics::Analytics analytics;
+    views::UIViewManager manager;
+    ViewReports reports{.needs = {analytics, manager}};
+    auto& view = engine::Object::Create("Shop").Add<views::UIView>();
+    auto& quiet = engine::Object::Create("Quiet").Add<views::UIView>();
+    quiet.DisableViewAnalytics = true;
+    manager.ViewWillAppear.Raise(view);
+    manager.ViewWillAppear.Raise(quiet);
+    EXPECT_EQ((*analytics.Last("viewShown"))["ViewName"].Text(), "Shop");
+    engine::Clock::Advance(2);
+    engine::Application::FocusChanged.Raise(false);
+    engine::Clock::Advance(60);
+    engine::Application::FocusChanged.Raise(true);
+    engine::Clock::Advance(0.5f);
+    manager.ViewWillDisappear.Raise(quiet);
+    EXPECT_FALSE(analytics.Last("viewClosed"));
+    manager.ViewWillDisappear.Raise(view);
+    EXPECT_EQ(analytics.Last("viewClosed")->Write(), R"({"ViewName":"Shop","ViewButton":"Close","SecondsOpen":2})");
+    engine::Scene::Clear();
+    engine::Clock::MakeReal();
 }

@@ -1,0 +1,34 @@
+#include "game/reports/ViewReports.h"
+
+#include "engine/base/Clock.h"
+#include "game/ui/Button.h"
+
+namespace reports {
+
+using engine::Clock;
+
+void ViewReports::Appear(const views::UIView& view) {
+    if (view.DisableViewAnalytics) return;
+    shown.push_back({&view, Clock::RealTime() - away});
+    needs.analytics.LogEvent(ViewShownEvent{view.GetObject().name});
+}
+
+void ViewReports::Disappear(const views::UIView& view) {
+    const auto found = std::ranges::find(shown, &view, &Shown::view);
+    if (found == shown.end()) return;
+    const double seconds = Clock::RealTime() - away - found->since;
+    shown.erase(found);
+    const auto& button = ui::UIButton::LastActivatedButton;
+    needs.analytics.LogEvent(ViewClosedEvent{.ViewName = view.GetObject().name,
+                                             .ViewButton = button ? button->methodName : "Close",
+                                             .SecondsOpen = static_cast<int>(std::nearbyint(seconds))});
+}
+
+void ViewReports::ChangeFocus(bool isBack) {
+    if (isBack)
+        away += Clock::RealTime() - left;
+    else
+        left = Clock::RealTime();
+}
+
+}  // namespace reports

@@ -1,0 +1,42 @@
+#pragma once
+
+// Which views the player sees, for how long, and by which button he leaves them.
+
+#include "engine/scene/Application.h"
+#include "game/analytics/Analytics.h"
+#include "game/composition/Container.h"
+#include "game/views/ViewManager.h"
+
+namespace reports {
+
+using namespace foundation;
+
+struct EVENT("viewShown", "BrindleUI") ViewShownEvent {
+    std::string ViewName;
+};
+struct EVENT("viewClosed", "BrindleUI") ViewClosedEvent {
+    std::string ViewName, ViewButton;
+    std::optional<int> SecondsOpen;  // without those that the player was elsewhere
+};
+
+struct ViewReports : composition::SystemComposer {
+    struct Needs {
+        analytics::IAnalytics& analytics;
+        views::UIViewManager& views;
+    } needs;
+    struct Shown {
+        const views::UIView* view;
+        double since;
+    };
+    std::vector<Shown> shown;
+    double left = 0, away = 0;  // when he went, and for how long in all
+    On appears{needs.views.ViewWillAppear, [this](views::UIView& view) { Appear(view); }};
+    On disappears{needs.views.ViewWillDisappear, [this](views::UIView& view) { Disappear(view); }};
+    On focus{engine::Application::FocusChanged, [this](bool isBack) { ChangeFocus(isBack); }};
+
+    void Appear(const views::UIView& view);
+    void Disappear(const views::UIView& view);
+    void ChangeFocus(bool isBack);
+};
+
+}  // namespace reports
