@@ -66,11 +66,17 @@ public:
     FIELD("prop") std::string decorationObjectId;
     FIELD("look") int decorationID = 0;
     FIELD() bool waitForAnimation = true;
+    std::optional<TaskPropChange> PropChange() const override {
+        return TaskPropChange{.propID = decorationObjectId, .variation = decorationID};
+    }
 };
 class COMPONENT() MapActionChoose : public MapActionAlways {
 public:
     FIELD("prop") std::string mapDecorationId;
     bool ResetsSkipping() const override { return true; }
+    std::optional<TaskPropChange> PropChange() const override {
+        return TaskPropChange{.propID = mapDecorationId, .wasChoice = true};
+    }
 };
 class COMPONENT() MapActionEnable : public MapActionAlways {
 public:

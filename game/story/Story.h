@@ -7,11 +7,13 @@
 //     ActionLogic.h              plays a task's actions; Actions.h and Dialogs.h have their kinds
 //     StoryController.h          from a bought task to its end on the map
 //     StoryEvents.h              what all others hear of it
+//     StoryProps.h               what tasks leave behind, also where nobody has played them
 //     TaskPanel.h                where the player buys tasks with stars
 
 #include "game/content/AssetBundleDownloader.h"
 #include "game/story/StoryActions.h"
 #include "game/story/StoryController.h"
+#include "game/story/StoryProps.h"
 
 namespace story {
 
@@ -56,6 +58,8 @@ struct StorySystem : composition::SystemComposer {
     PROVIDES DialogPlayer dialogs{needs.views};
     ContentChapters chapters{needs.assets};
     PROVIDES StorylineProgressionCollection storylines{{needs.settings, needs.assets, needs.props, events, chapters}};
+    PROVIDES StoryProps storyProps{needs.props, needs.assets, events};
+    StoryProgressCheater cheater{storylines, storyProps, events, needs.settings};
     ChapterTaskLoader loader{needs.assets, needs.requests};
     PROVIDES TaskRunner runner{storylines, loader, logics, skipping, events, runEvents};
     TaskCompletion completion{events, runner, storylines, needs.inventory};

@@ -114,6 +114,25 @@ void StorylineProgression::GotoChapter(int chapter) {
         if (task->ParentTaskIds.empty()) UnlockTask(*task, true);
 }
 
+void StorylineProgression::JumpTo(int chapter, const ITaskInfo* task) {
+    State().CurrentChapter = chapter;
+    LoadTasks();
+    if (!task && !tasks.empty()) task = tasks.front();
+    if (std::ranges::find(tasks, task) == tasks.end()) return;
+    std::set<std::string> later;
+    auto follow = [&](this auto& self, const ITaskInfo& from) -> void {
+        if (!later.insert(from.ID).second) return;
+        for (auto* next : tasks)
+            if (std::ranges::find(from.ChildTaskIds, next->ID) != from.ChildTaskIds.end()) self(*next);
+    };
+    follow(*task);
+    for (auto* one : tasks)
+        State().TaskStates[one->ID] = later.contains(one->ID) ? TaskState::Inactive : TaskState::Completed;
+    State().ClaimableTaskId.clear();
+    State().TaskStates[task->ID] = task->ActionType == TaskType::Intro ? TaskState::IntroPending : TaskState::Active;
+    CheckAndApplyChanges();
+}
+
 void StorylineProgression::UnlockTask(const ITaskInfo& task, bool checkForIntro) {
     if (WaitsForNextDay(task)) return;
     const bool isIntro = checkForIntro && task.ActionType == TaskType::Intro;

@@ -124,6 +124,7 @@ public:
     bool CheckAndApplyChanges();
 
     // For jumps: no event of completion, and nothing is saved.
+    void JumpTo(int chapter, const ITaskInfo* task = nullptr);  // it is open, what follows is not, all else is done
     void GotoChapter(int chapter);
     void UnlockTask(const ITaskInfo& task, bool checkForIntro);
     void SetTaskStateCompleted(const ITaskInfo& task);

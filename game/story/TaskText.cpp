@@ -61,16 +61,18 @@ std::string ReadHead(std::vector<std::string> words) {
     return WithFields("MapTask", words, 1);
 }
 
-std::string ReadAction(const std::string& raw) {
+std::string ReadAction(const std::string& raw, int number) {
     const size_t begin = raw.find_first_not_of(" \t");
     if (begin == raw.npos || raw[begin] == '#') return {};
     if (auto line = ReadLine(std::string_view(raw).substr(begin)))
         return Json(Json::Object{{"class", "MapActionDialog"},
                                  {"speaker", line->speaker},
                                  {"pose", line->pose},
-                                 {"text", line->text}})
+                                 {"text", line->text},
+                                 {"line", number}})
             .Write();
-    const auto words = engine::OutlineWords(raw);
+    auto words = engine::OutlineWords(raw);
+    words.push_back(fmt::format("line={}", number));
     return WithFields(ActionClass(words[0]).Name(), words, 1);
 }
 
@@ -85,7 +87,30 @@ FlowchartBox BoxOf(const std::string& name) {
     return hasColumn ? FlowchartBox{*end - 'a', row, 1} : FlowchartBox{0, row, columns};
 }
 
-std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter) {
+Json AsJson(const TaskPropChange& change) {
+    return Json::Object{{"propID", change.propID},
+                        {"sourcePropID", change.sourcePropID},
+                        {"wasChoice", change.wasChoice},
+                        {"variation", change.variation},
+                        {"themeToUnlock", change.themeToUnlock}};
+}
+
+// What it leaves behind; see StoryProps.h.
+Json EffectsOf(const MapTask& task, const ITaskInfo& info) {
+    Json changes{Json::Array{}};
+    float darkness = -1;
+    for (auto* action : task.GetActions()) {
+        if (auto change = action->PropChange()) changes.Append(AsJson(*change));
+        darkness = action->Darkness().value_or(darkness);
+    }
+    return Json::Object{{"taskId", info.ID},
+                        {"storylineId", info.StorylineId},
+                        {"chapter", info.Chapter},
+                        {"propChanges", changes},
+                        {"darknessModification", darkness}};
+}
+
+std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, std::map<std::string, Json>& effects) {
     std::vector<std::pair<FlowchartBox, ITaskInfo>> tasks;
     std::map<std::string, std::optional<bool>> requiresNextDay;
     for (auto& path : bundle.List()) {
@@ -107,6 +132,7 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter) 
                           .MapId = task.mapID,
                           .Chapter = chapter.Chapter}});
         requiresNextDay[tasks.back().second.ID] = task.requiresNextDay;
+        effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second);
     }
     CalculateHierarchy(tasks);
     std::vector<ITaskInfo> sorted;
@@ -148,7 +174,7 @@ Json ReadTask(std::string_view text, const std::string& file) {
             ++number;
             const auto words = hasHead ? std::vector<std::string>() : engine::OutlineWords(raw);
             if (!hasHead && words.empty()) continue;
-            const std::string component = hasHead ? ReadAction(raw) : ReadHead(words);
+            const std::string component = hasHead ? ReadAction(raw, number) : ReadHead(words);
             if (!component.empty()) json += (hasHead ? ", " : "") + component;
             hasHead = true;
         } catch (const std::invalid_argument& error) {
@@ -159,7 +185,8 @@ Json ReadTask(std::string_view text, const std::string& file) {
 }
 
 std::map<std::string, Json> BakeStories() {
-    Json tasks{Json::Array{}};
+    Json tasks{Json::Array{}}, props{Json::Array{}};
+    std::map<std::string, Json> effects;
     std::map<std::string, Json::Array> chapters;  // the bundles of each storyline
     const std::string folder = engine::Files::AssetFolder() + "/bundles";
     for (auto& file : engine::Files::List(folder, "Story_*")) {  // sorted, so in the order of their numbers
@@ -173,7 +200,7 @@ std::map<std::string, Json> BakeStories() {
         try {
             if (chapter.Chapter != static_cast<int>(bundles.size()))
                 throw std::invalid_argument("a chapter before this one is missing");
-            auto infos = TasksOf(*bundle, chapter);
+            auto infos = TasksOf(*bundle, chapter, effects);
             if (infos.empty()) throw std::invalid_argument("a chapter needs tasks");
             for (auto& task : infos) {
                 const bool isLast = &task == &infos.back();
@@ -183,6 +210,7 @@ std::map<std::string, Json> BakeStories() {
                                     "as wide as the chapter",
                                     task.TemplateFileName));
                 tasks.Append(AsJson(task));
+                props.Append(effects[task.ID]);
             }
         } catch (const std::invalid_argument& error) {
             Log::Error("Story", "{}: {}", name, error.what());
@@ -196,6 +224,7 @@ std::map<std::string, Json> BakeStories() {
     for (auto& [id, bundles] : chapters)
         if (id != StorylineDatabase::Main) extra.Append(data(id));
     return {{"TaskInfoDatabase.json", Json(Json::Object{{"class", "TaskInfoDatabase"}, {"tasks", tasks}})},
+            {"TaskPropInfoDatabase.json", Json(Json::Object{{"class", "TaskPropInfoDatabase"}, {"tasks", props}})},
             {"StorylineDatabase.json", Json(Json::Object{{"class", "StorylineDatabase"},
                                                          {"mainStorylineData", data(StorylineDatabase::Main)},
                                                          {"extraStorylineData", extra}})}};

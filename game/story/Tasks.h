@@ -18,10 +18,23 @@ using engine::Object;
 enum class TaskType { Default, Intro };  // an intro costs nothing and plays by itself
 enum class TaskState { Inactive, IntroPending, Active, Completed };
 
+// What a task does to one thing that has several looks.
+struct TaskPropChange {
+    FIELD() std::string propID;
+    FIELD() std::string sourcePropID;   // a choice that follows this other one
+    FIELD() bool wasChoice = false;     // the player decides
+    FIELD() int variation = -1;         // else: this one
+    FIELD() std::string themeToUnlock;  // further looks that he may choose from now on
+};
+
 class COMPONENT() MapAction : public engine::Component {
 public:
     FIELD() bool dontWait = false;  // the next action begins at once
     FIELD() bool mute = false;      // left out when a writer tries the task from its middle
+    FIELD() int line = 0;           // of its file
+
+    virtual std::optional<TaskPropChange> PropChange() const { return {}; }
+    virtual std::optional<float> Darkness() const { return {}; }  // that it leaves behind
 
     // While the player skips, an action is left out, or, if this is true, begun and ended at once, which must leave the
     // map as if it had played.

@@ -1,0 +1,152 @@
+#include "game/story/StoryProps.h"
+
+#include "game/map/Lighting.h"
+
+namespace story {
+
+using map::PropInfo;
+using map::PropVariationInfo;
+
+namespace {
+
+const PropVariationInfo* FindVariation(const PropInfo& prop, int id) {
+    auto found = std::ranges::find(prop.variations, id, &PropVariationInfo::id);
+    return found == prop.variations.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+std::vector<const TaskPropInfo*> StoryProps::PlayedTasks(const StorylineProgression& story) const {
+    std::vector<const TaskPropInfo*> played;
+    auto database = assets.LoadAsset<TaskPropInfoDatabase>();
+    if (!database) return played;
+    for (auto& task : database->tasks) {
+        const bool isPast = task.chapter < story.CurrentChapter() ||
+                            (task.chapter == story.CurrentChapter() && story.IsTaskCompleted(task.taskId));
+        if (task.storylineId == story.StorylineId && isPast) played.push_back(&task);
+    }
+    return played;
+}
+
+const PropVariationInfo* StoryProps::Shown(const PropInfo& prop) const {
+    return FindVariation(prop, props.GetPropSkin(prop.id));
+}
+
+bool StoryProps::Apply(const TaskPropInfo& task, const map::PropsDatabase& database) {
+    bool isChanged = false;
+    for (auto& change : task.propChanges) {
+        auto* prop = database.GetProp(change.propID);
+        if (!prop) continue;
+        for (auto& one : prop->variations)
+            if (!change.themeToUnlock.empty() && one.theme == change.themeToUnlock)
+                props.UnlockVariation(prop->id, one.id);
+
+        auto* target = !change.wasChoice ? FindVariation(*prop, change.variation)
+                       : change.sourcePropID.empty()
+                           ? prop->GetFirstPickableVariation(change.themeToUnlock)
+                           : FindVariation(*prop, props.GetPropSkin(change.sourcePropID));
+        auto* shown = Shown(*prop);
+        const bool isHisChoice = target && target->isPickable && shown && shown->isPickable;
+        if (target && !isHisChoice) isChanged |= props.SetPropSkinNoSave(prop->id, target->id);
+    }
+    return isChanged;
+}
+
+void StoryProps::ApplyPropStateForStorylineProgress(const StorylineProgression& story) {
+    auto database = assets.LoadAsset<map::PropsDatabase>();
+    if (!database) return;
+    bool isChanged = false;
+    for (auto* task : PlayedTasks(story)) {
+        if (task->darknessModification >= 0) map::MapLighting::SetDarkness(task->darknessModification);
+        isChanged |= Apply(*task, *database);
+    }
+    if (isChanged) props.Save();
+}
+
+void StoryProps::ResetPropStateForStorylineProgress(const StorylineProgression& story) {
+    props.ClearSetVariations();
+    ApplyPropStateForStorylineProgress(story);
+}
+
+void StoryProps::ApplyPropStateForTask(const ITaskInfo& info) {
+    auto tasks = assets.LoadAsset<TaskPropInfoDatabase>();
+    auto database = assets.LoadAsset<map::PropsDatabase>();
+    if (!tasks || !database) return;
+    auto task = std::ranges::find(tasks->tasks, info.ID, &TaskPropInfo::taskId);
+    if (task == tasks->tasks.end() || !Apply(*task, *database)) return;
+    props.Save();
+    props.NotifyPropStateChanged();
+}
+
+void StoryProps::EnsureAllUnlockedPropsArePickable(const std::vector<StorylineProgression*>& stories) {
+    auto database = assets.LoadAsset<map::PropsDatabase>();
+    if (!database) return;
+    std::map<std::string, const TaskPropChange*> latest;
+    bool isChanged = false;
+    for (auto* story : stories)
+        for (auto* task : PlayedTasks(*story))
+            for (auto& change : task->propChanges) {
+                latest[change.propID] = &change;
+                auto* prop = database->GetProp(change.propID);
+                if (!prop || change.themeToUnlock.empty()) continue;
+                for (auto& one : prop->variations) {
+                    if (one.theme != change.themeToUnlock || props.IsVariationUnlocked(prop->id, one.id)) continue;
+                    props.UnlockVariation(prop->id, one.id);
+                    isChanged = true;
+                }
+            }
+    for (auto& [id, change] : latest) {
+        auto* prop = database->GetProp(id);
+        if (!prop) continue;
+        auto* shown = Shown(*prop);
+        auto* due = change->wasChoice ? prop->GetFirstPickableVariation() : FindVariation(*prop, change->variation);
+        // What he has chosen stays, unless the story has broken it since.
+        const bool mayStay = shown && shown->isPickable && (change->wasChoice || !due || due->isPickable);
+        if (due && !mayStay) isChanged |= props.SetPropSkinNoSave(id, due->id);
+    }
+    if (isChanged) props.Save();
+}
+
+// ---- Jumps ----
+
+static StoryProgressCheater* ofTheGame = nullptr;  // for the console
+
+StoryProgressCheater::StoryProgressCheater(StorylineProgressionCollection& stories, StoryProps& props,
+                                           StoryEvents& events, UserSettings& settings)
+    : stories(stories), props(props), events(events), settings(settings) {
+    ofTheGame = this;
+}
+StoryProgressCheater::~StoryProgressCheater() {
+    if (ofTheGame == this) ofTheGame = nullptr;
+}
+
+void StoryProgressCheater::CheatToTask(const StorylineChapter& chapter, const ITaskInfo* startingTask) {
+    auto& story = stories.GetStorylineByIdentifier(chapter.StorylineId);
+    story.JumpTo(chapter.Chapter, startingTask);
+    props.ResetPropStateForStorylineProgress(story);
+    events.TaskJumpedTo.Raise();
+    settings.SaveLocalSettings();
+}
+
+std::string StoryProgressCheater::GoTo(int chapter, const std::string& name, bool plays) {
+    auto& story = stories.GetMainStorylineProgression();
+    CheatToTask({story.StorylineId, chapter});
+    const ITaskInfo* found = nullptr;
+    for (auto* task : story.AllTasks())
+        if (!name.empty() && task->TemplateFileName.ends_with(name)) found = task;
+    if (found) CheatToTask({story.StorylineId, chapter}, found);
+    if (found && plays && found->ActionType != TaskType::Intro) events.TaskCompletedByCurrency.Raise(*found, std::nullopt);
+    if (found || name.empty()) return {};
+    std::string known;
+    for (auto* task : story.AllTasks()) known += " " + task->TemplateFileName;
+    return fmt::format("error: day {} has no task '{}', but:{}", chapter, name, known);
+}
+
+std::string GoToStory(int day, const std::string& task) {
+    return ofTheGame ? ofTheGame->GoTo(day, task, false) : "error: the story has not begun yet";
+}
+std::string PlayTask(int day, const std::string& task) {
+    return ofTheGame ? ofTheGame->GoTo(day, task, true) : "error: the story has not begun yet";
+}
+
+}  // namespace story

@@ -1,0 +1,68 @@
+#pragma once
+
+// What tasks do to the garden, for those who can't play them: somebody finishes a whole day at once, a developer jumps to
+// another one, or newer tasks have come than those that were played. The build gathers it from all tasks.
+
+#include "game/map/PropsModel.h"
+#include "game/story/Storylines.h"
+
+namespace story {
+
+struct TaskPropInfo {
+    FIELD() std::string taskId;
+    FIELD() std::string storylineId;
+    FIELD() int chapter = 0;
+    FIELD() std::vector<TaskPropChange> propChanges;
+    FIELD() float darknessModification = -1;  // -1: it leaves the hour alone
+};
+class ASSET() TaskPropInfoDatabase : public engine::DataAsset {
+public:
+    FIELD() std::vector<TaskPropInfo> tasks;  // in the order in which they are played
+};
+
+class StoryProps {
+public:
+    StoryProps(map::PropsModel& props, content::IVistelAssetLoader& assets, StoryEvents& events)
+        : props(props), assets(assets), jumped(events.TaskJumpedTo, [this] { this->props.NotifyPropStateChanged(); }) {}
+
+    // As if all that is completed had been played. What the player has chosen himself stays.
+    void ApplyPropStateForStorylineProgress(const StorylineProgression& story);
+    void ResetPropStateForStorylineProgress(const StorylineProgression& story);  // his choices go first
+    void ApplyPropStateForTask(const ITaskInfo& task);
+
+    // At a start. Whatever the player could choose shows something that he may choose, and has all looks he has earned.
+    void EnsureAllUnlockedPropsArePickable(const std::vector<StorylineProgression*>& stories);
+
+private:
+    std::vector<const TaskPropInfo*> PlayedTasks(const StorylineProgression& story) const;
+    bool Apply(const TaskPropInfo& task, const map::PropsDatabase& database);
+    const map::PropVariationInfo* Shown(const map::PropInfo& prop) const;
+
+    map::PropsModel& props;
+    content::IVistelAssetLoader& assets;
+    On jumped;
+};
+using IStorylineCheatPropHelper = StoryProps;
+using IStoryPropUnlocker = StoryProps;
+
+// Goes to a task without playing what lies before it. Without one: to the first of the chapter.
+class StoryProgressCheater {
+public:
+    StoryProgressCheater(StorylineProgressionCollection& stories, StoryProps& props, StoryEvents& events,
+                         UserSettings& settings);
+    ~StoryProgressCheater();
+    void CheatToTask(const StorylineChapter& chapter, const ITaskInfo* startingTask = nullptr);
+    std::string GoTo(int chapter, const std::string& task, bool plays);
+
+private:
+    StorylineProgressionCollection& stories;
+    StoryProps& props;
+    StoryEvents& events;
+    UserSettings& settings;
+};
+
+COMMAND("story", "Goes to a day of the story, or to one of its tasks: story DAY [TASK]") std::string GoToStory(
+    int day, const std::string& task = {});
+COMMAND("play", "Goes to a task and plays it: play DAY TASK") std::string PlayTask(int day, const std::string& task);
+
+}  // namespace story
