@@ -22,6 +22,7 @@ Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, st
     auto& figure = Figure(side);
     auto& transform = figure.GetTransform();
     const float direction = side ? 1 : -1;
+    actor.pose = pose;
     if (!actor.character) actor.place = transform.LocalPosition();
     if (actor.character != character) {
         if (actor.character)
@@ -48,7 +49,15 @@ Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, st
     });
 }
 
+// Who has just talked closes his mouth; any other mood stays on his face.
+std::string DialogOverlayView::PoseOfListener(const Actor& actor) {
+    if (actor.pose != "Talk") return actor.pose;
+    return actor.character->skeleton && actor.character->skeleton->FindAnimation("Listen") ? "Listen" : "Idle";
+}
+
 Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::string pose, std::string text) {
+    bool isDismissed = false;  // also while they still turn to each other: then all of it is there at once
+    On tapped{Dismissed, [&] { isDismissed = true; }};
     message->SetText("");
     more->SetActive(false);
     const int side = speaker && speaker->side == DialogCharacter::Side::Right;
@@ -56,7 +65,10 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
     if (pose.empty()) pose = "Talk";
     pose[0] = static_cast<char>(toupper(pose[0]));
     if (speaker) turns.push_back(Turn(side, speaker, pose, true));
-    if (auto* other = actors[!side].character) turns.push_back(Turn(!side, other, "Listen", false));
+    if (auto* other = actors[!side].character)
+        turns.push_back(Turn(!side, other, PoseOfListener(actors[!side]), false));
+    const bool isNewSpeaker = !speaker || nameLabel->text != speaker->LocalizedName();
+    if (isNewSpeaker) namePlate->SetActive(false);  // it rings when it comes
     namePlate->SetActive(speaker != nullptr);
     if (speaker) {
         nameLabel->SetText(speaker->LocalizedName());
@@ -66,8 +78,6 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
     }
     co_await FiberHelper::RunParallel(std::move(turns));
 
-    bool isDismissed = false;
-    On tapped{Dismissed, [&] { isDismissed = true; }};
     message->SetTypingProgress(0);
     message->SetText(std::move(text));
     message->SetTypingProgress(0);
@@ -87,7 +97,10 @@ Routine<> DialogPlayer::Say(std::string speaker, std::string pose, std::string t
     if (!view) {
         view = &Create<DialogOverlayView>("Story/DialogView");
         views.ShowView(*view);
+        skipped = On(view->SkipClicked, [this] { runs.SkipClicked.Raise(); });
+        skippability = On(skipping.SkippabilityChanged, [this] { ShowSkip(); });
     }
+    ShowSkip();
     if (text.empty()) co_return;
     auto& database = SingletonAsset<DialogCharacterDatabase>::Instance();
     co_await view->PlayLine(database.Find(speaker), std::move(pose), std::move(text));
@@ -96,6 +109,10 @@ Routine<> DialogPlayer::Say(std::string speaker, std::string pose, std::string t
 Routine<> DialogPlayer::CloseDialog() {
     while (isRunning) co_await Frame{};
     Destroy();
+}
+
+void DialogPlayer::ShowSkip() {
+    if (view && view->skip) view->skip->SetActive(skipping.CanSkip());
 }
 
 void DialogPlayer::Destroy() {

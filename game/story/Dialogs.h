@@ -40,17 +40,21 @@ public:
     FIELD() Handle<Object> namePlate;
     FIELD() Handle<ui::UILabel> message;
     FIELD() Handle<Object> more;  // all has been said: a tap goes on
+    FIELD() Handle<Object> skip;  // the button, there while the player may skip
     BUTTON(Dismiss) Event<> Dismissed;
+    BUTTON(Skip) Event<> SkipClicked;
 
     Routine<> PlayLine(const DialogCharacter* speaker, std::string pose, std::string text);
 
 private:
     struct Actor {
         const DialogCharacter* character = nullptr;
-        float focus = 0;  // 1: he speaks
+        std::string pose;  // it stays while the other one speaks
+        float focus = 0;   // 1: he speaks
         Vec3 place{0, 0, 0};
     };
     Routine<> Turn(int side, const DialogCharacter* character, std::string pose, bool speaks);
+    static std::string PoseOfListener(const Actor& actor);
     engine::SkeletalAnimation& Figure(int side) { return side ? *right : *left; }
     Actor actors[2];
 };
@@ -58,7 +62,8 @@ private:
 // One line at a time, whoever asks.
 class DialogPlayer {
 public:
-    explicit DialogPlayer(views::IViewPresentation& views) : views(views) {}
+    DialogPlayer(views::IViewPresentation& views, TaskRunEvents& runs, SkipController& skipping)
+        : views(views), runs(runs), skipping(skipping) {}
     bool IsDialogRunning() const { return isRunning; }
     bool IsDialogOpen() const { return static_cast<bool>(view); }
     Routine<> Say(std::string speaker, std::string pose, std::string text);
@@ -66,8 +71,12 @@ public:
     void Destroy();  // at once
 
 private:
+    void ShowSkip();
     views::IViewPresentation& views;
+    TaskRunEvents& runs;
+    SkipController& skipping;
     Handle<DialogOverlayView> view;
+    On skipped, skippability;
     bool isRunning = false;
 };
 using IMapScriptDialogPresenter = DialogPlayer;

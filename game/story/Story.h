@@ -55,7 +55,7 @@ struct StorySystem : composition::SystemComposer {
     PROVIDES StoryFadeEvents fades;
     PROVIDES MapActionLogicRegistry logics;
     PROVIDES SkipController skipping;
-    PROVIDES DialogPlayer dialogs{needs.views};
+    PROVIDES DialogPlayer dialogs{needs.views, runEvents, skipping};
     ContentChapters chapters{needs.assets};
     PROVIDES StorylineProgressionCollection storylines{{needs.settings, needs.assets, needs.props, events, chapters}};
     PROVIDES StoryProps storyProps{needs.props, needs.assets, events};

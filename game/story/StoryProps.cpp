@@ -41,10 +41,9 @@ bool StoryProps::Apply(const TaskPropInfo& task, const map::PropsDatabase& datab
             if (!change.themeToUnlock.empty() && one.theme == change.themeToUnlock)
                 props.UnlockVariation(prop->id, one.id);
 
-        auto* target = !change.wasChoice ? FindVariation(*prop, change.variation)
-                       : change.sourcePropID.empty()
-                           ? prop->GetFirstPickableVariation(change.themeToUnlock)
-                           : FindVariation(*prop, props.GetPropSkin(change.sourcePropID));
+        auto* target = !change.wasChoice             ? FindVariation(*prop, change.variation)
+                       : change.sourcePropID.empty() ? prop->GetFirstPickableVariation(change.themeToUnlock)
+                                                     : FindVariation(*prop, props.GetPropSkin(change.sourcePropID));
         auto* shown = Shown(*prop);
         const bool isHisChoice = target && target->isPickable && shown && shown->isPickable;
         if (target && !isHisChoice) isChanged |= props.SetPropSkinNoSave(prop->id, target->id);
@@ -66,6 +65,13 @@ void StoryProps::ApplyPropStateForStorylineProgress(const StorylineProgression& 
 void StoryProps::ResetPropStateForStorylineProgress(const StorylineProgression& story) {
     props.ClearSetVariations();
     ApplyPropStateForStorylineProgress(story);
+}
+
+std::vector<TaskPropChange> StoryProps::ChangesOf(const ITaskInfo& info) const {
+    auto database = assets.LoadAsset<TaskPropInfoDatabase>();
+    if (!database) return {};
+    auto found = std::ranges::find(database->tasks, info.ID, &TaskPropInfo::taskId);
+    return found == database->tasks.end() ? std::vector<TaskPropChange>() : found->propChanges;
 }
 
 void StoryProps::ApplyPropStateForTask(const ITaskInfo& info) {
@@ -135,7 +141,8 @@ std::string StoryProgressCheater::GoTo(int chapter, const std::string& name, boo
     for (auto* task : story.AllTasks())
         if (!name.empty() && task->TemplateFileName.ends_with(name)) found = task;
     if (found) CheatToTask({story.StorylineId, chapter}, found);
-    if (found && plays && found->ActionType != TaskType::Intro) events.TaskCompletedByCurrency.Raise(*found, std::nullopt);
+    if (found && plays && found->ActionType != TaskType::Intro)
+        events.TaskCompletedByCurrency.Raise(*found, std::nullopt);
     if (found || name.empty()) return {};
     std::string known;
     for (auto* task : story.AllTasks()) known += " " + task->TemplateFileName;

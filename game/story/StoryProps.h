@@ -29,6 +29,7 @@ public:
     void ApplyPropStateForStorylineProgress(const StorylineProgression& story);
     void ResetPropStateForStorylineProgress(const StorylineProgression& story);  // his choices go first
     void ApplyPropStateForTask(const ITaskInfo& task);
+    std::vector<TaskPropChange> ChangesOf(const ITaskInfo& task) const;
 
     // At a start. Whatever the player could choose shows something that he may choose, and has all looks he has earned.
     void EnsureAllUnlockedPropsArePickable(const std::vector<StorylineProgression*>& stories);

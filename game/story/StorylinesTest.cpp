@@ -5,6 +5,7 @@
 #include "game/persistence/UserSettings.h"
 #include "game/story/ActionLogicTestTypes.h"
 #include "game/story/StoryController.h"
+#include "game/story/StoryProps.h"
 
 using namespace story;
 
@@ -85,6 +86,37 @@ TEST_F(StorylinesTest, AChapterOpensTaskByTaskAndLeadsToTheNext) {
     EXPECT_EQ(story.GetFirstPendingIntroTask()->ID, "intro2");
     EXPECT_EQ(story.GetLastCompletedTask()->ID, "final1");
     EXPECT_EQ(log, (std::vector<std::string>{"+bench1", "+pots1", "+final1", "+final1", "day 1"}));
+}
+
+TEST_F(StorylinesTest, AJumpLeavesTheGardenAsIfAllBeforeHadBeenPlayed) {
+    released.chapters = 2;
+    story.Initialize();
+    auto& things = assets.Add<map::PropsDatabase>();
+    const std::vector<map::PropVariationInfo> looks{
+        {.id = 0}, {.id = 1, .isPickable = true}, {.id = 2, .isPickable = true}};
+    for (auto* id : {"Bench", "Pots", "Gate"}) things.props.push_back({.id = id, .variations = looks});
+    auto& effects = assets.Add<TaskPropInfoDatabase>();
+    auto leaves = [&](std::string task, int chapter, TaskPropChange change) {
+        effects.tasks.push_back({.taskId = task, .storylineId = "Main", .chapter = chapter, .propChanges = {change}});
+    };
+    leaves("bench1", 1, {.propID = "Bench", .wasChoice = true});
+    leaves("pots2", 2, {.propID = "Pots", .wasChoice = true});
+    leaves("final2", 2, {.propID = "Gate", .variation = 2});
+
+    story.JumpTo(2, &Task("bench2"));
+    EXPECT_EQ(Active(), "bench2 ");
+    EXPECT_TRUE(story.IsTaskCompleted("pots2"));
+    StoryProps garden(props, assets, events);
+    props.SetPropSkin("Bench", 2);  // his own choice
+    garden.ApplyPropStateForStorylineProgress(story);
+    EXPECT_EQ(props.GetPropSkin("Bench"), 2);
+    EXPECT_EQ(props.GetPropSkin("Pots"), 1);
+    EXPECT_EQ(props.GetPropSkin("Gate"), -1);
+    garden.ResetPropStateForStorylineProgress(story);
+    EXPECT_EQ(props.GetPropSkin("Bench"), 1);
+    props.SetPropSkin("Pots", 0);  // an older garden, in which it was still broken
+    garden.EnsureAllUnlockedPropsArePickable({&story});
+    EXPECT_EQ(props.GetPropSkin("Pots"), 1);
 }
 
 TEST_F(StorylinesTest, ASaveOfNewerContentStillStarts) {
