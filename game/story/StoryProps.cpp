@@ -1,6 +1,7 @@
 #include "game/story/StoryProps.h"
 
 #include "game/map/Lighting.h"
+#include "game/persistence/UserSettings.h"
 
 namespace story {
 

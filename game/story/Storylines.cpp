@@ -180,7 +180,7 @@ void StorylineProgression::ResetClaiming() {
 
 bool StorylineProgression::ActivateReadyTasks() {
     bool isChanged = loadedChapter != CurrentChapter();
-    if (isChanged) LoadTasks();
+    if (isChanged || tasks.empty()) LoadTasks();  // a day that has just been released had none before
     for (auto* task : GetTasks(TaskState::Inactive)) {
         if (!std::ranges::all_of(task->ParentTaskIds, [&](auto& id) { return IsTaskCompleted(id); })) continue;
         isChanged = true;
