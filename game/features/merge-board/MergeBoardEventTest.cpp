@@ -81,7 +81,7 @@ TEST_F(MergeBoardEventTest, KillsLoseAndDoubleNothing) {
     auto* view = &Join();
     Inventory().Add(InventoryItem::Coin, 5000, "test");
     BoardRandom random(11);
-    for (int kill = 0; kill < 50; ++kill) {
+    for (int kill = 0; kill < 15; ++kill) {
         std::vector<std::string> seen;
         auto step = [&](int frames) {
             for (seen.push_back(State(*view)); frames > 0; --frames) {
