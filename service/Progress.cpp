@@ -1,23 +1,10 @@
+#include "game/foundation/JsonDifference.h"
 #include "service/Players.h"
 #include "service/Service.h"
 
 namespace service {
 
 using namespace backend;
-
-// "privateSettings.inventory.Coin": objects on the way are made where they are missing.
-static void SetPath(Json& document, std::string_view path, const Json* value) {
-    Json* at = &document;
-    for (size_t dot; (dot = path.find('.')) != path.npos; path = path.substr(dot + 1)) {
-        Json& next = (*at)[path.substr(0, dot)];
-        if (!next.IsObject()) next = Json::Object{};
-        at = &next;
-    }
-    if (value)
-        (*at)[path] = *value;
-    else
-        at->Erase(path);
-}
 
 void AddProgress(Service& service) {
     service.On(UserSettingsGet, [&](Asked& asked, const NullParameters&) {
@@ -47,8 +34,8 @@ void AddProgress(Service& service) {
         }
         Json document = Json::Object{{"privateSettings", std::move(progress->Record.PrivateSettings)},
                                      {"publicSettings", std::move(progress->Record.PublicSettings)}};
-        for (auto& [path, value] : wanted.Set.Entries()) SetPath(document, path, &value);
-        for (auto& [path, _] : wanted.Unset.Entries()) SetPath(document, path, nullptr);
+        for (auto& [path, value] : wanted.Set.Entries()) HashtableDifference::SetPath(document, path, &value);
+        for (auto& [path, _] : wanted.Unset.Entries()) HashtableDifference::SetPath(document, path, nullptr);
         progress->Record.PrivateSettings = document["privateSettings"];
         progress->Record.PublicSettings = document["publicSettings"];
         ++progress->Record.Version;

@@ -59,6 +59,43 @@ bool SameDigest(std::string_view a, std::string_view b) {
     return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
 }
 
+// First the nonce, last the tag by which a change is noticed.
+constexpr size_t nonceLength = 12, tagLength = 16;
+using Cipher = std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)>;
+
+std::string Encrypt(std::string_view key, std::string_view text) {
+    std::string result(nonceLength + text.size() + tagLength, '\0');
+    auto* bytes = reinterpret_cast<unsigned char*>(result.data());
+    const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+    int length = 0;
+    if (key.size() != 32 || RAND_bytes(bytes, nonceLength) != 1 ||
+        !EVP_EncryptInit_ex(cipher.get(), EVP_aes_256_gcm(), nullptr,
+                            reinterpret_cast<const unsigned char*>(key.data()), bytes) ||
+        !EVP_EncryptUpdate(cipher.get(), bytes + nonceLength, &length,
+                           reinterpret_cast<const unsigned char*>(text.data()), static_cast<int>(text.size())) ||
+        !EVP_EncryptFinal_ex(cipher.get(), bytes + nonceLength + length, &length) ||
+        !EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_GET_TAG, tagLength, bytes + nonceLength + text.size()))
+        throw std::runtime_error("The text can't be encrypted");
+    return result;
+}
+
+std::optional<std::string> Decrypt(std::string_view key, std::string_view encrypted) {
+    if (key.size() != 32 || encrypted.size() < nonceLength + tagLength) return std::nullopt;
+    std::string text(encrypted.size() - nonceLength - tagLength, '\0');
+    const auto* bytes = reinterpret_cast<const unsigned char*>(encrypted.data());
+    const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+    int length = 0;
+    if (!EVP_DecryptInit_ex(cipher.get(), EVP_aes_256_gcm(), nullptr,
+                            reinterpret_cast<const unsigned char*>(key.data()), bytes) ||
+        !EVP_DecryptUpdate(cipher.get(), reinterpret_cast<unsigned char*>(text.data()), &length, bytes + nonceLength,
+                           static_cast<int>(text.size())) ||
+        !EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_SET_TAG, tagLength,
+                             const_cast<unsigned char*>(bytes + nonceLength + text.size())) ||
+        EVP_DecryptFinal_ex(cipher.get(), reinterpret_cast<unsigned char*>(text.data()) + length, &length) != 1)
+        return std::nullopt;
+    return text;
+}
+
 std::string ToHex(std::string_view bytes) {
     static constexpr char digits[] = "0123456789abcdef";
     std::string text;

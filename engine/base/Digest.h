@@ -10,6 +10,10 @@ std::string Sha256(std::string_view bytes);
 std::string HmacSha256(std::string_view key, std::string_view message);
 bool SameDigest(std::string_view a, std::string_view b);  // takes equally long wherever they differ
 
+// With a key of 32 bytes; who changes the result gets nothing out of it. The same text looks different each time.
+std::string Encrypt(std::string_view key, std::string_view text);
+std::optional<std::string> Decrypt(std::string_view key, std::string_view encrypted);
+
 std::string ToHex(std::string_view bytes);  // lower case
 
 std::string ToBase64(std::string_view bytes);

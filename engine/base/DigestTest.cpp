@@ -23,6 +23,18 @@ TEST(DigestTest, PackedBytesComeBack) {
     EXPECT_EQ(ToBase64Url("\xfb\xff"), "-_8");
 }
 
+TEST(DigestTest, OnlyTheKeyOpensWhatIsEncrypted) {
+    const std::string key(32, 'k'), text = "a secret";
+    std::string encrypted = Encrypt(key, text);
+    EXPECT_NE(Encrypt(key, text), encrypted);
+    EXPECT_EQ(Decrypt(key, encrypted), text);
+    EXPECT_EQ(Decrypt(key, Encrypt(key, "")), "");
+    EXPECT_FALSE(Decrypt(std::string(32, 'K'), encrypted));
+    encrypted[14] ^= 1;
+    EXPECT_FALSE(Decrypt(key, encrypted));
+    EXPECT_FALSE(Decrypt(key, "short"));
+}
+
 TEST(DigestTest, BrokenOrHugeTextIsRefused) {
     EXPECT_FALSE(FromBase64("ab*d"));
     EXPECT_FALSE(FromBase64("abcde"));

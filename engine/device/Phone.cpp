@@ -8,6 +8,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
+#include "engine/base/Log.h"
 
 namespace engine {
 
@@ -33,11 +34,16 @@ std::string TimeZoneOfSystem() {
     return at == link.npos ? "Etc/UTC" : link.substr(at + 9);
 }
 
-std::string IdOfDevice() {
-    const std::string file = Files::DataFolder() + "/device-id";
+// A random text that this device keeps from its first use on.
+std::string TextOfDevice(const std::string& name) {
+    const std::string file = Files::DataFolder() + "/" + name;
     if (auto known = Files::Read(file); known && !known->empty()) return *known;
     const std::string fresh = NewUuid();
-    Files::Write(file, fresh);
+    try {
+        Files::Write(file, fresh);
+    } catch (const std::exception& error) {
+        LogWarning("The next run is another device: {}", error.what());
+    }
     return fresh;
 }
 
@@ -57,10 +63,22 @@ Phone::Phone() {
         reachability = 2;
         battery = 1;
     } else {
-        id = IdOfDevice();
+        id = TextOfDevice("device-id");
         locale = LocaleOfSystem();
         timeZone = TimeZoneOfSystem();
     }
+    if (const char* chosen = getenv("GARDEN_ACCOUNT")) account = chosen;
+}
+
+static std::string KeyOfDevice(const std::string& id) {
+    return Sha256(Clock::IsVirtual() ? id : TextOfDevice("device-key"));
+}
+
+std::string Phone::Seal(std::string_view text) const { return ToBase64(Encrypt(KeyOfDevice(id), text)); }
+
+std::optional<std::string> Phone::Unseal(std::string_view sealed) const {
+    const auto encrypted = FromBase64(sealed);
+    return encrypted ? Decrypt(KeyOfDevice(id), *encrypted) : std::nullopt;
 }
 
 SystemLanguage Phone::Language() const {

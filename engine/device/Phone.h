@@ -87,6 +87,13 @@ public:
 
     std::function<void(float strength, float seconds)> Vibrate;  // none: it can't; the strength is up to 1
 
+    // Its owner's account, by which he signs in on all his phones: the chosen one, or $GARDEN_ACCOUNT.
+    FIELD() std::string account = "test-user";
+
+    // The phone's key store: what it has sealed, no other phone can read. None also if the key is gone.
+    std::string Seal(std::string_view text) const;
+    std::optional<std::string> Unseal(std::string_view sealed) const;
+
     SystemLanguage Language() const;  // of the locale
     int Reachability() const;
     float Battery() const;

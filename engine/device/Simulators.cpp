@@ -201,7 +201,7 @@ void AddSignIn() {
     static Json state;
     static bool isInitialized = false;
     Plugin& signIn = Plugin::Add("org.corvane.oauth.OAuth");
-    auto userId = [] { return "test-user-" + Phone::Get().id.substr(0, 8); };
+    auto userId = [] { return Phone::Get().account; };
     signIn
         .With("InitializeSDK",
               [&signIn](const Arguments& a) {

@@ -26,6 +26,7 @@ struct Facts {
     std::span<const Constructor> constructors;
     std::span<const Function> functions;
     std::span<const Enumerator> enumerators;
+    void (*merge)(void* mine, const void* newest, const void* last) = nullptr;  // of saved records: MergeFromOther
     const std::type_info* id = nullptr;  // of classes with a virtual function
     std::string_view overrides = {};     // " Created Update "
     std::string_view module = {};

@@ -70,6 +70,7 @@ namespace inner {
 struct RECORD("purse") Purse {
     KEY("notes") std::vector<testtypes::Purse> Notes;
     KEY("p") Phase Counted = Phase::Late;
+    void MergeFromOther(const Purse& newest, const Purse*) { Counted = std::max(Counted, newest.Counted); }
 };
 COMMAND("count", "Counts notes") int Count(const Purse& purse);
 }  // namespace inner

@@ -9,6 +9,7 @@ namespace features::test_gift {
 
 struct RECORD("testGift") GiftState {
     KEY("d") int64_t LastDay = 0;
+    void MergeFromOther(const GiftState& newest, const GiftState*) { LastDay = std::max(LastDay, newest.LastDay); }
 };
 
 class COMPONENT() GiftView : public views::UIView {

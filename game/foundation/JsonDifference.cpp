@@ -20,11 +20,15 @@ bool AreEqual(const Json& a, const Json& b) {
     return TextOf(a) == TextOf(b);
 }
 
+bool HasDots(const Json& table) {
+    return std::ranges::any_of(table.Entries(), [](auto& entry) { return entry.first.contains('.'); });
+}
+
 // Tells `report` of each difference: the new value, or none where an entry is gone. It answers whether to go on.
 template <class F> bool Enumerate(const Json& current, const Json& changed, const std::string& root, F& report) {
     for (auto& [key, value] : changed.Entries()) {
         const Json* before = current.Find(key);
-        if (before && before->IsObject() && value.IsObject()) {
+        if (before && before->IsObject() && value.IsObject() && !HasDots(*before) && !HasDots(value)) {
             if (!Enumerate(*before, value, root + key + ".", report)) return false;
         } else if (!before || !AreEqual(*before, value)) {
             if (!report(root + key, &value)) return false;
@@ -40,6 +44,20 @@ template <class F> bool Enumerate(const Json& current, const Json& changed, cons
 bool HashtableDifference::AnyDifference(const Json& currentTable, const Json& newTable) {
     auto stop = [](const std::string&, const Json*) { return false; };
     return !Enumerate(currentTable, newTable, "", stop);
+}
+
+void HashtableDifference::SetPath(Json& table, std::string_view path, const Json* value) {
+    Json* at = &table;
+    for (size_t dot; (dot = path.find('.')) != path.npos; path = path.substr(dot + 1)) {
+        Json& next = (*at)[path.substr(0, dot)];
+        if (!next.IsObject()) next = Json::Object{};
+        at = &next;
+    }
+    if (value) {
+        (*at)[path] = *value;
+    } else {
+        at->Erase(path);
+    }
 }
 
 void HashtableDifference::CollectDiffPaths(const Json& currentTable, const Json& newTable, const std::string& rootPath,

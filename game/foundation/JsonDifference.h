@@ -6,7 +6,7 @@
 //     Json toChange, toRemove;
 //     HashtableDifference::CollectDiffPaths(cloud, local, "publicSettings.", toChange, toRemove);
 //
-// Lists count as one value. Plain values are equal when they are written alike: 5 is 5.0, and "5".
+// Lists count as one value, and so do objects with a dot in a key, which no path could tell from a step. Plain values are equal when they are written alike: 5 is 5.0, and "5".
 
 #include "engine/base/Json.h"
 #include "game/foundation/Names.h"
@@ -20,6 +20,8 @@ struct HashtableDifference {
     // Adds path and new value of what is new or other, and path and true of what is gone.
     static void CollectDiffPaths(const Json& currentTable, const Json& newTable, const std::string& rootPath,
                                  Json& pathsToChange, Json& pathsToRemove);
+    // Makes one such change; no value removes what is there. Objects on the way are made where they are missing.
+    static void SetPath(Json& table, std::string_view path, const Json* value);
 };
 
 }  // namespace foundation

@@ -17,12 +17,18 @@ TEST(JsonDifferenceTest, PathsOfWhatChangedAndWhatIsGone) {
                            {R"({"a":null})", R"({"a":null})", "null", "null"},
                            {R"({"a":5,"b":"1","c":true})", R"({"a":5.0,"b":1,"c":true})", "null", "null"},
                            {R"({"a":{"b":1}})", R"({"a":"{}"})", R"({"p.a":"{}"})", "null"},
-                           {R"({"a":[]})", R"({"a":{}})", R"({"p.a":{}})", "null"}}) {
+                           {R"({"a":[]})", R"({"a":{}})", R"({"p.a":{}})", "null"},
+                           {R"({"s":{"x.y":1}})", R"({"s":{"x.y":2}})", R"({"p.s":{"x.y":2}})", "null"}}) {
         const Json current = Json::Parse(before), changed = Json::Parse(after);
         Json change, remove;
         HashtableDifference::CollectDiffPaths(current, changed, "p.", change, remove);
         EXPECT_EQ(change.Write(), toChange) << before << " " << after;
         EXPECT_EQ(remove.Write(), toRemove) << before << " " << after;
         EXPECT_EQ(HashtableDifference::AnyDifference(current, changed), !change.IsNull() || !remove.IsNull());
+
+        Json patched = Json::Object{{"p", current}};
+        for (auto& [path, value] : change.Entries()) HashtableDifference::SetPath(patched, path, &value);
+        for (auto& [path, _] : remove.Entries()) HashtableDifference::SetPath(patched, path, nullptr);
+        EXPECT_FALSE(HashtableDifference::AnyDifference(patched, Json::Object{{"p", changed}})) << patched.Write();
     }
 }

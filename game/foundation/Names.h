@@ -33,6 +33,15 @@ using namespace foundation;
 namespace analytics {
 using namespace foundation;
 }
+namespace cloud {
+using namespace foundation;
+}
+namespace accounts {
+using namespace foundation;
+}
+namespace cloudsave {
+using namespace foundation;
+}
 namespace content {
 using namespace foundation;
 }

@@ -5,8 +5,7 @@
 namespace levelplay {
 
 void BoosterUnlockState::MergeFromOther(const BoosterUnlockState& newest, const BoosterUnlockState*) {
-    for (auto& id : newest.GrantedBoosters)
-        if (std::ranges::find(GrantedBoosters, id) == GrantedBoosters.end()) GrantedBoosters.push_back(id);
+    persistence::MergeLists(GrantedBoosters, newest.GrantedBoosters);
 }
 
 void BoosterUnlockModel::SetFreeBoostersGranted(const Booster& booster) {

@@ -11,7 +11,7 @@ namespace levelplay {
 
 class LevelProxy;
 
-struct RECORD("userProgression") MainProgression {
+struct RECORD("userProgression") PUBLICDATA("userProgression") MainProgression {
     KEY("progress") int Progress = 0;
     void MergeFromOther(const MainProgression& newest, const MainProgression*) {
         Progress = std::max(Progress, newest.Progress);

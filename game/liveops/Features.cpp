@@ -25,8 +25,8 @@ void FeatureManagerPersistableState::MergeFromOther(const FeatureManagerPersista
         if (i < ids.size() && std::ranges::count(all, ids[i]) == 0) all.push_back(ids[i]);
     };
     for (size_t i = 0; i < std::max(DeactivatedFeatures.size(), newest.DeactivatedFeatures.size()); ++i) {
-        take(DeactivatedFeatures, i);
         take(newest.DeactivatedFeatures, i);
+        take(DeactivatedFeatures, i);
     }
     DeactivatedFeatures = std::move(all);
     ServerTimestamp = std::max(ServerTimestamp, newest.ServerTimestamp);

@@ -174,7 +174,7 @@ TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     auto merged = state();
     merged.DeactivatedFeatures = {"a", "b", "c"};
     merged.MergeFromOther(cloud, nullptr);
-    EXPECT_EQ(merged.DeactivatedFeatures, (std::vector<std::string>{"a", "b", "d", "c"}));
+    EXPECT_EQ(merged.DeactivatedFeatures, (std::vector<std::string>{"b", "a", "d", "c"}));
     const auto running = [&] { return merged.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas; };
     ASSERT_EQ(running().size(), 1u);
     EXPECT_EQ(running()[0].CustomData.As<RaceData>().Progress, 9);

@@ -9,14 +9,21 @@ struct RECORD("purse") PurseState {
     KEY("co") int Coins = 10;
     KEY("fr") int Frame = 0;
     KEY("it") std::map<std::string, int> Items;
+    void MergeFromOther(const PurseState& newest, const PurseState* last) {
+        Coins += newest.Coins - (last ? last->Coins : 0);
+        if (newest.Items.contains("cursed")) throw std::runtime_error("a rule that fails");
+        Items.insert(newest.Items.begin(), newest.Items.end());
+    }
 };
 struct RECORD("ledger") LedgerState {
     KEY("ea") int Earned = 10;
     KEY("sp") int Spent = 0;
     KEY("fr") int Frame = 0;
+    void MergeFromOther(const LedgerState& newest, const LedgerState*) { Earned = std::max(Earned, newest.Earned); }
 };
 struct RECORD("post", true) PostState {
     KEY("ad") std::string Address;
+    void MergeFromOther(const PostState& newest, const PostState*) { Address = newest.Address; }
 };
 
 // What a feature keeps, about 900 bytes of it.
@@ -29,6 +36,7 @@ struct FeatureState {
                                                    {"star", 77},       {"BoosterBomb", 3}, {"BoosterMagic", 4},
                                                    {"BoosterCross", 2}};
     KEY("f") std::vector<std::string> Names = std::vector<std::string>(12, "a text of thirty characters ..");
+    void MergeFromOther(const FeatureState&, const FeatureState*) {}
 };
 #define FEATURE(n) \
     struct RECORD("feature" #n) Feature##n : FeatureState {};

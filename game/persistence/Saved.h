@@ -4,6 +4,8 @@
 //
 //     struct RECORD("piggyBank") PiggyBankState {                    // declared once; nothing is registered
 //         KEY("cc") int CollectedCoins = 0;                          // its defaults are a new player's
+//         // The player has played on another device too; `last` is what both began from, if that is known.
+//         void MergeFromOther(const PiggyBankState& newest, const PiggyBankState* last);
 //     };
 //     Saved<PiggyBankState> state{settings};
 //     state->CollectedCoins += 5;                                    // the live record, changed in place
@@ -16,6 +18,15 @@
 #include "game/foundation/LocalStorage.h"
 
 namespace persistence {
+
+// For a MergeFromOther: everything that either device has, each once, in the order that both then agree on.
+inline void MergeLists(std::vector<std::string>& mine, const std::vector<std::string>& newest) {
+    std::vector<std::string> all;
+    for (auto* list : {&newest, &std::as_const(mine)})
+        for (auto& text : *list)
+            if (std::ranges::find(all, text) == all.end()) all.push_back(text);
+    mine = std::move(all);
+}
 
 class UserSettings;
 

@@ -50,7 +50,10 @@ UserSettings::~UserSettings() {
     if (instance == this) instance = nullptr;
 }
 
-UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationData initialization) : storage(storage) {
+UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationData initialization)
+    : storage(storage),
+      initialization(std::move(initialization)),
+      storedCloudCopy(storage.Signed("", "UserSettingsManagerCachedCloudUserSettings")) {
     instance = this;
     for (auto* type : Type::Marked("Record")) {
         auto* mark = type->Find("Record");
@@ -61,7 +64,7 @@ UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationDat
         places.emplace(type, records.size());
         records.push_back({type, name, isPublic, storage.Signed(StorageKey(isPublic) + "_", name)});
     }
-    Load(initialization);
+    Load();
 
     frameEnd = On(Application::LateUpdates, [this](engine::Late group) {
         if (group != engine::Late::Save) return;
@@ -71,7 +74,12 @@ UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationDat
 
 // ---- Reading ----
 
-void UserSettings::Load(const UserSettingsInitializationData& initialization) {
+void UserSettings::Load() {
+    try {
+        cloudCopy = JsonSerializer::Decode<CloudUserSettings>(storedCloudCopy->Load());
+    } catch (const JsonException& error) {
+        Log::Error(category, "The copy of the account's settings can't be read: {}", error.what());
+    }
     Json tables[2];
     if (std::ranges::none_of(records, [](auto& record) { return record.stored->Exists(); })) {
         // Earlier versions kept all records in two texts.
@@ -91,7 +99,14 @@ void UserSettings::Load(const UserSettingsInitializationData& initialization) {
         record.written = record.stored->Load();
         auto json = JsonSerializer::ParseText(record.written);
         if (!json && !record.written.empty()) json = record.written;  // no JSON: a text, which no record is
-        if (json) tables[record.isPublic][record.name] = std::move(*json);
+        if (json) {
+            tables[record.isPublic][record.name] = std::move(*json);
+        } else if (auto& copy = InCloudCopy(record); copy.IsObject()) {
+            // A fresh record would go up to the account and be lost there too.
+            Log::Error(category, "Record '{}' is taken from the copy of the account's settings", record.name);
+            tables[record.isPublic][record.name] = copy;
+            savePending = true;
+        }
     }
     if (initialization.versionConverter) initialization.versionConverter(tables[0], tables[1]);
     for (auto& record : records) {
@@ -101,7 +116,7 @@ void UserSettings::Load(const UserSettingsInitializationData& initialization) {
 }
 
 // A record that does not fit keeps all of it that does.
-std::shared_ptr<void> UserSettings::ReadStored(Record& record, const Json& json) {
+std::shared_ptr<void> UserSettings::ReadStored(const Record& record, const Json& json) {
     auto made = record.type->Create();
     if (json.IsNull()) return made;
     try {
@@ -113,6 +128,12 @@ std::shared_ptr<void> UserSettings::ReadStored(Record& record, const Json& json)
     }
     storage.Unsigned("UserSettingsUnreadable_", record.name)->Save(record.written);
     made = record.type->Create();
+    try {
+        if (auto& copy = InCloudCopy(record); copy.IsObject())
+            JsonSerializer::ApplyObject(*record.type, made.get(), copy);
+    } catch (const std::exception&) {
+        made = record.type->Create();
+    }
     for (auto& entry : json.Entries()) {
         auto tried = record.type->Create();
         try {
@@ -123,6 +144,11 @@ std::shared_ptr<void> UserSettings::ReadStored(Record& record, const Json& json)
         }
     }
     return made;
+}
+
+const Json& UserSettings::InCloudCopy(const Record& record) const {
+    static const Json none;
+    return cloudCopy ? std::as_const(record.isPublic ? cloudCopy->Public : cloudCopy->Private)[record.name] : none;
 }
 
 void* UserSettings::Get(const Type& type) {
@@ -165,6 +191,54 @@ void UserSettings::SaveLocalSettingsForAllTypes() {
     for (auto& record : records) record.wasFetched = true;
     savePending = true;
     ApplyPendingSave();
+}
+
+// ---- With the account's copy ----
+
+void UserSettings::SetCloudCopy(std::optional<CloudUserSettings> copy) {
+    cloudCopy = std::move(copy);
+    storedCloudCopy->Save(cloudCopy ? JsonSerializer::Encode(*cloudCopy) : "");
+}
+
+void UserSettings::ReplaceByCloud(CloudUserSettings copy) {
+    Json tables[2] = {copy.Private, copy.Public};
+    if (initialization.versionConverter) initialization.versionConverter(tables[0], tables[1]);
+    for (auto& record : records) {
+        record.live = ReadStored(record, std::as_const(tables[record.isPublic])[record.name]);
+        record.wasFetched = true;
+    }
+    SetCloudCopy(std::move(copy));
+    SaveLocalSettings();
+}
+
+void UserSettings::MergeFromCloud(CloudUserSettings newest, const CloudUserSettings* last) {
+    Json tables[2] = {newest.Private, newest.Public};
+    if (initialization.versionConverter) initialization.versionConverter(tables[0], tables[1]);
+    static const Json none;
+    for (auto& record : records) {
+        const Json& theirs = std::as_const(tables[record.isPublic])[record.name];
+        const Json& before = last ? std::as_const(record.isPublic ? last->Public : last->Private)[record.name] : none;
+        if (!theirs.IsObject()) continue;
+        try {
+            Merge(record, theirs, before);
+        } catch (const std::exception& error) {
+            Log::Error(category, "Record '{}' can't be merged and stays as it is: {}", record.name, error.what());
+        }
+    }
+    SetCloudCopy(std::move(newest));
+    SaveLocalSettings();
+}
+
+// In a copy: a rule that fails half-way leaves nothing behind.
+void UserSettings::Merge(Record& record, const Json& newest, const Json& last) {
+    const Type& type = *record.type;
+    auto theirs = type.Create(), before = last.IsObject() ? type.Create() : nullptr, merged = type.Create();
+    JsonSerializer::ApplyObject(type, theirs.get(), newest);
+    if (before) JsonSerializer::ApplyObject(type, before.get(), last);
+    type.Assign(merged.get(), record.live.get());
+    type.facts->merge(merged.get(), theirs.get(), before.get());
+    type.Assign(record.live.get(), merged.get());
+    record.wasFetched = true;
 }
 
 // ---- As a whole ----

@@ -9,6 +9,15 @@
 
 namespace persistence {
 
+// The same records as the player's account keeps them, for all his devices.
+struct CloudUserSettings {
+    KEY("_id") std::string CloudId;
+    KEY("userId") std::string UserId;
+    KEY("version") int Version = 0;
+    KEY("privateSettings") Json Private = Json::Object{};
+    KEY("publicSettings") Json Public = Json::Object{};
+};
+
 struct UserSettingsInitializationData {
     std::function<void(UserSettings&)> defaultSettingsHandler;               // once, for a new player
     std::function<void(Json& priv, Json& publicSettings)> versionConverter;  // mends old tables before they are read
@@ -26,6 +35,7 @@ public:
     template <class T> T* GetSettings() {  // none if T is no record
         return static_cast<T*>(Get(TypeOf<T>));
     }
+    const void* GetSettings(const Type& type) { return Get(type); }
     template <class T> void ResetSettings() { Reset(TypeOf<T>); }
     void SaveLocalSettings() { savePending = true; }  // at the end of this frame
     void ApplyPendingSave();
@@ -41,6 +51,14 @@ public:
         return record;
     }
 
+    // What this device saw of the account's copy last, and so the state that its own changes are based on.
+    const std::optional<CloudUserSettings>& CloudCopy() const { return cloudCopy; }
+    void SetCloudCopy(std::optional<CloudUserSettings> copy);
+    // Each record takes over what has happened elsewhere since `last`, then `newest` is the copy. A record that can't be
+    // merged stays as it is here.
+    void MergeFromCloud(CloudUserSettings newest, const CloudUserSettings* last);
+    void ReplaceByCloud(CloudUserSettings copy);  // nothing of this device stays
+
     static UserSettings* Instance();  // the latest one; for code that no container builds
 
 private:
@@ -55,14 +73,19 @@ private:
         bool wasFetched = false;  // since then: only such a record can have changed
     };
 
-    void Load(const UserSettingsInitializationData& initialization);
-    std::shared_ptr<void> ReadStored(Record& record, const Json& json);
+    void Load();
+    const Json& InCloudCopy(const Record& record) const;
+    void Merge(Record& record, const Json& newest, const Json& last);
+    std::shared_ptr<void> ReadStored(const Record& record, const Json& json);
     void* Get(const Type& type);
     void Reset(const Type& type);
     bool Save(Record& record);
     void ReadRawData(const Type& type, void* record, const std::string& userSettingsJson) const;
 
     ILocalStorage& storage;
+    const UserSettingsInitializationData initialization;
+    const std::unique_ptr<ILocalStorageString> storedCloudCopy;
+    std::optional<CloudUserSettings> cloudCopy;
     std::vector<Record> records;
     std::unordered_map<const Type*, size_t> places;
     bool savePending = false;

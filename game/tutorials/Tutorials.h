@@ -59,7 +59,7 @@ struct CONFIG("ViewTutorialsConfiguration") ViewTutorialsConfiguration {
 struct RECORD("menuTutorial") TutorialPersistableState {
     KEY("completedTutorials") std::vector<std::string> CompletedTutorials;
     void MergeFromOther(const TutorialPersistableState& newest, const TutorialPersistableState*) {
-        for (auto& id : newest.CompletedTutorials) Add(id);
+        persistence::MergeLists(CompletedTutorials, newest.CompletedTutorials);
     }
     bool Has(const std::string& id) const { return std::ranges::count(CompletedTutorials, id) > 0; }
     void Add(const std::string& id) {

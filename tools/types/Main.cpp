@@ -329,6 +329,7 @@ private:
             part.definitions += "const Function " + list + "[] = {\n" + functions + "};\n";
             rest += ", .functions = " + list;
         }
+        if (HasMark(record, "Record")) rest += ", .merge = " + MergeOf(record);
         if (record->isPolymorphic())
             rest += ", .id = &typeid(" + name + "), .overrides = " + Quoted(OverridesOf(record));
         if (marked || !members.empty()) AddShape(context->getTypeDeclType(record), part);
@@ -336,6 +337,26 @@ private:
         std::string marks = MarksOf(record, part);
         AddFacts(name, std::string(record->isAbstract() ? ", .isAbstract = true" : "") + ", .marks = " + marks + rest,
                  header, part);
+    }
+
+    // Nobody's progress may hang on whether somebody thought of a second device.
+    std::string MergeOf(const CXXRecordDecl* record) {
+        std::vector<const CXXRecordDecl*> classes;
+        std::set<const CXXRecordDecl*> isVirtual;
+        CollectBases(record, classes, isVirtual, false);
+        classes.push_back(record);
+        const std::string name = Name(record);
+        const bool hasRule = std::ranges::any_of(classes, [](auto* one) {
+            return std::ranges::any_of(one->methods(), [](auto* method) {
+                return method->getIdentifier() && method->getName() == "MergeFromOther" && method->getNumParams() == 2;
+            });
+        });
+        if (!hasRule)
+            Refuse(record, "a saved record needs a rule for players with two devices: void MergeFromOther(const " +
+                               record->getNameAsString() + "& newest, const " + record->getNameAsString() + "* last)");
+        return "[](void* mine, const void* newest, const void* last) { static_cast<" + name +
+               "*>(mine)->MergeFromOther(*static_cast<const " + name + "*>(newest), static_cast<const " + name +
+               "*>(last)); }";
     }
 
     // The names of all functions that the class, or one of its bases, has taken over from another class.

@@ -35,6 +35,8 @@ struct EVENT("mergeTaskCompleted", "MergeBoard") MergeTaskCompleted : MergeBoard
 };
 struct RECORD("mergeBoardAnalyticsPersistableState") MergeBoardAnalyticsPersistableState {
     KEY("persistableMergeLevelEnded") std::optional<MergeLevelEnded> Visit;  // that has not been told yet
+    // Each device tells of its own visits.
+    void MergeFromOther(const MergeBoardAnalyticsPersistableState&, const MergeBoardAnalyticsPersistableState*) {}
 };
 
 class MergeStatistics {

@@ -1,0 +1,118 @@
+#include "game/accounts/GoogleSignin.h"
+
+#include "game/foundation/Logging.h"
+#include "game/platform/Activity.h"
+
+namespace accounts {
+
+static const Category category = "GoogleSignin";
+
+// What the phone says may come from a later version of it.
+template <class T> static std::optional<T> Read(const std::string& text) {
+    try {
+        return JsonSerializer::Decode<T>(text);
+    } catch (const JsonException&) {
+        Log::Error(category, "The phone's {} can't be read", engine::TypeOf<T>.Name());
+        return std::nullopt;
+    }
+}
+
+OAuthSignin::OAuthSignin(GoogleSigninSetupData data, ILocalStorage& storage)
+    : data(std::move(data)),
+      phone(platform::AndroidPluginManager::GetPlugin("org.corvane.oauth.OAuth")),
+      stored(storage, "OAuthSignin", "AuthenticationStorage"),
+      state(stored.Load().AuthenticationState) {
+    if (phone && state) phone->Call("SetAuthorizationObject", JsonSerializer::Encode(*state));
+    if (phone) initialization.Start(EnsureInitialized());
+}
+
+template <class... A> Routine<> OAuthSignin::Step(std::string method, A... arguments) {
+    auto isDone = std::make_shared<std::atomic<bool>>(false);  // the phone may answer after a cancel, and on any thread
+    phone->Call(method, arguments..., [isDone] { *isDone = true; });
+    while (!*isDone) co_await Frame{};
+}
+
+Routine<> OAuthSignin::EnsureInitialized() {
+    if (!phone || phone->Call<bool>("IsInitialized")) co_return;
+    Log::Info(category, "Initializing SDK...");
+    co_await Step("InitializeSDK", data.OpenIdUrl, data.WebClientId, GetRedirectUrl(data.WebClientId), data.Scopes);
+    const bool isInitialized = phone->Call<bool>("IsInitialized");
+    Log::Info(category, "Sdk initialization {}", isInitialized ? "completed" : "failed");
+    if (isInitialized) UpdateFromNative();
+}
+
+Routine<LoginResult> OAuthSignin::Login() {
+    co_await EnsureInitialized();
+    if (!phone || !phone->Call<bool>("IsInitialized")) co_return LoginResult{.Error = "Failed initializing SDK"};
+
+    Log::Info(category, "Starting Authentication...");
+    co_await Step("PerformAuthentication");
+    UpdateFromNative();
+    if (!state || !state->AuthorizationResponse) {
+        const auto error = state ? state->Error() : std::nullopt;
+        Log::Info(category, "Authentication failed: {}", error.value_or("Without error message"));
+        co_return LoginResult{.Error = error};
+    }
+    Log::Info(category, "Starting Token Exchange...");
+    co_await Step("PerformTokenExchange");
+    UpdateFromNative();
+    co_return ExchangeResult();
+}
+
+Routine<RefreshResult> OAuthSignin::RefreshLogin() {
+    co_await EnsureInitialized();
+    if (!phone || !phone->Call<bool>("IsInitialized") || !state || !state->TokenResponse)
+        co_return RefreshResult{{.Error = "No refresh token"}};
+    Log::Info(category, "Starting Token Refresh...");
+    co_await Step("PerformTokenRefresh");
+    UpdateFromNative();
+    co_return ExchangeResult();
+}
+
+Routine<bool> OAuthSignin::Logout() {
+    state.reset();
+    Store();
+    if (phone) phone->Call("SetAuthorizationObject", nullptr);
+    co_return true;
+}
+
+void OAuthSignin::UpdateFromNative() {
+    state = Read<AuthenticationState>(phone->Call<std::string>("GetAuthorizationObject"));
+    Store();
+}
+
+void OAuthSignin::Store() { stored.Save({state}); }
+
+RefreshResult OAuthSignin::ExchangeResult() const {
+    RefreshResult result;
+    result.GoogleUser = GetUserInformation();
+    result.Success = state && state->TokenResponse && result.GoogleUser;
+    if (state && !state->TokenResponse) result.Error = state->Error();
+    result.RefreshState = state && state->ErrorCode() == AuthorizationErrorCode::TOKEN_INVALID_GRANT
+                              ? RefreshResult::Revoked
+                          : result.Success ? RefreshResult::Refreshed
+                                           : RefreshResult::Unknown;
+    Log::Info(category, "Token exchange {}", result.Success ? "success" : "failed: " + result.Error.value_or(""));
+    return result;
+}
+
+std::optional<GoogleUser> OAuthSignin::GetUserInformation() const {
+    const auto user = Read<UserInformation>(phone->Call<std::string>("GetUserInformation"));
+    if (!user) return std::nullopt;
+    return GoogleUser{.DisplayName = user->Name.value_or(""),
+                      .FirstName = user->GivenName.value_or(""),
+                      .LastName = user->FamilyName.value_or(""),
+                      .Id = user->Subject.value_or(""),
+                      .Email = user->Email.value_or(""),
+                      .AccessToken = user->IdToken.value_or("")};
+}
+
+// The parts of the client's id in reverse order: "a.b.c" is answered at "c.b.a:/oauth2redirect".
+std::string OAuthSignin::GetRedirectUrl(std::string_view webClientId) {
+    std::string reversed;
+    for (const auto part : std::views::split(webClientId, '.'))
+        reversed.insert(0, std::string(part.begin(), part.end()) + (reversed.empty() ? "" : "."));
+    return reversed + ":/oauth2redirect";
+}
+
+}  // namespace accounts

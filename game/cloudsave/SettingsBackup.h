@@ -1,0 +1,86 @@
+#pragma once
+
+// Now and then a whole copy of the player's records goes to the support, so that it can look after a lost progress and
+// send a copy back. How often, and from which level on, the service says.
+
+#include "game/composition/Container.h"
+#include "game/composition/LifeCycle.h"
+#include "game/foundation/Configuration.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/persistence/TimeTracker.h"
+#include "game/persistence/UserSettings.h"
+#include "game/platform/Install.h"
+
+namespace engine {
+class WebRequest;
+}
+
+namespace cloudsave {
+
+struct CONFIG("BackupConfiguration") BackupConfiguration {
+    KEY("Enabled") bool Enabled = false;
+    KEY("BackupInterval") int BackupInterval = 86'400;  // seconds between two copies
+    KEY("RetryInterval") int RetryInterval = -1;        // seconds after a failure; -1: not before the next is due
+    KEY("LevelRequired") int LevelRequired = 0;         // counted from 1
+};
+
+struct UserSettingsBackupInitializationData {
+    std::string UserSettingsBackupUrl;  // empty: there is nobody to send it to
+    std::string GameId, HmacSignatureSecret;
+};
+
+class UserSettingsBackup {
+public:
+    UserSettingsBackup(UserSettingsBackupInitializationData data, persistence::UserSettings& settings,
+                       ConfigGetter<BackupConfiguration> config, persistence::TimeTracker& timers,
+                       composition::ILifeCycle& life, platform::InstallId& installId,
+                       levelplay::MainLevelsManager& levels);
+
+    bool IsDue() const;
+    Routine<> SynchronizeIfAllowed();  // sends a copy if it is due
+
+    // What is sent: the form with the packed records, and the signature over all of it.
+    std::shared_ptr<engine::WebRequest> MakeRequest() const;
+
+private:
+    Routine<> Check();
+    void Failed(const std::string& why);
+
+    const UserSettingsBackupInitializationData data;
+    persistence::UserSettings& settings;
+    const ConfigGetter<BackupConfiguration> config;
+    persistence::TimeTracker& timers;
+    platform::InstallId& installId;
+    levelplay::MainLevelsManager& levels;
+    std::optional<int64_t> latest;  // seconds since 1970; none in this run: the next may come at once
+    bool needToUpload = false;      // the last one failed
+    On booted, returned;
+    Fiber upload, checker;
+};
+using IUserSettingsBackup = UserSettingsBackup;
+
+// A copy that the support has sent back. False: it can't be read, and nothing has changed.
+struct BackupRestorer {
+    persistence::UserSettings& settings;
+    bool TryRestore(const std::string& backupData) const { return settings.Restore(backupData); }
+};
+
+struct UserSettingsBackupSystem : composition::SystemComposer {
+    struct Needs {
+        persistence::UserSettings& settings;
+        ConfigurationService& configuration;
+        persistence::TimeTracker& timers;
+        composition::ILifeCycle& life;
+        platform::InstallId& installId;
+        levelplay::MainLevelsManager& levels;
+    } needs;
+    PROVIDES BackupRestorer restorer{needs.settings};
+    UserSettingsBackup backup{
+        InitializationData(), needs.settings, needs.configuration.GetConfiguration<BackupConfiguration>(),
+        needs.timers,         needs.life,     needs.installId,
+        needs.levels};
+    static UserSettingsBackupInitializationData InitializationData();
+};
+using UserSettingsBackupSystemBuilder = UserSettingsBackupSystem;
+
+}  // namespace cloudsave

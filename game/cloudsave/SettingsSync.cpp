@@ -1,0 +1,294 @@
+#include "game/cloudsave/SettingsSync.h"
+
+#include "engine/scene/Application.h"
+#include "game/foundation/JsonDifference.h"
+#include "game/foundation/Logging.h"
+#include "game/platform/DeviceUtils.h"
+
+namespace cloudsave {
+
+using backend::ReturnCode;
+using backend::UserSettingsPatchParameters;
+using platform::VersionName;
+
+static const Category category = "UserSettings";
+
+// ---- Versions of the game ----
+
+Compatibility::Compatibility(ILocalStorage& storage, composition::ILifeCycle& life, accounts::Account& account,
+                             std::string ownVersion)
+    : stored(storage, "UserSettings", "CompatibilityStore"),
+      ownVersion(std::move(ownVersion)),
+      required(stored.Load().MinCompatibleVersion) {
+    booted = On(life.BootCompleted, [this] {
+        if (!IsBlocked()) return;
+        if (VersionName(this->ownVersion).IsGreaterThanOrEquals(VersionName(required))) {
+            Require("");
+        } else {
+            Tell(required);
+        }
+    });
+    loggedOut = On(account.LoggedOut, [this] { Require(""); });
+}
+
+CompatibilityStatus Compatibility::GetCompatibilityStatus() const { return {!IsBlocked(), required}; }
+
+void Compatibility::Refused(const std::string& minCompatibleVersion) {
+    if (IsBlocked()) return;
+    Tell(minCompatibleVersion);
+    Require(minCompatibleVersion);
+}
+
+void Compatibility::Require(std::string version) {
+    required = std::move(version);
+    stored.Save({required});
+    CompatibilityStatusUpdated.Raise(GetCompatibilityStatus());
+}
+
+void Compatibility::Tell(const std::string& version) {
+    ShouldShowIncompatibleView = true;
+    MinRequiredVersion = version;
+}
+
+// ---- The two copies ----
+
+static CloudUserSettings Received(const backend::UserSettingsDTO& copy) {
+    return {copy.Id.value_or(""), copy.UserId.value_or(""), copy.Version, copy.PrivateSettings, copy.PublicSettings};
+}
+
+static void Apply(const UserSettingsPatchParameters& patch, CloudUserSettings& to) {
+    Json document = Json::Object{{"privateSettings", std::move(to.Private)}, {"publicSettings", std::move(to.Public)}};
+    for (auto& [path, value] : patch.Set.Entries()) HashtableDifference::SetPath(document, path, &value);
+    for (auto& [path, _] : patch.Unset.Entries()) HashtableDifference::SetPath(document, path, nullptr);
+    to.Private = std::move(document["privateSettings"]);
+    to.Public = std::move(document["publicSettings"]);
+}
+
+// The copy looks as the patch would have left it.
+static bool Holds(const CloudUserSettings& copy, const UserSettingsPatchParameters& patch) {
+    CloudUserSettings after = copy;
+    Apply(patch, after);
+    return copy.Version > patch.Version && !HashtableDifference::AnyDifference(copy.Private, after.Private) &&
+           !HashtableDifference::AnyDifference(copy.Public, after.Public);
+}
+
+static bool IsAnswered(const backend::ReplyStatus& reply) {
+    return reply.code != ReturnCode::ClientConnectionError && reply.code != ReturnCode::TimedOut &&
+           reply.code != ReturnCode::UnexpectedError;
+}
+
+UserSettingsCloudSynchronizer::UserSettingsCloudSynchronizer(
+    backend::Backend& backend, persistence::UserSettings& settings, ILocalStorage& storage,
+    Compatibility& compatibility, IUserSettingsProvider& provider, accounts::Account& account,
+    cloud::CloudSynchronizer& synchronizer, composition::ILifeCycle& life, analytics::IAnalytics& analytics)
+    : backend(backend),
+      settings(settings),
+      storage(storage),
+      compatibility(compatibility),
+      provider(provider),
+      account(account),
+      analytics(analytics),
+      userStore(storage, "UserSettings", "Store"),
+      unanswered(storage, "UserSettings", "UnansweredPatch"),
+      unansweredCreation(storage, "UserSettings", "UnansweredCreation"),
+      attachedUser(userStore.Load().AttachedUserId) {
+    returned = On(life.ApplicationWillEnterForeground, [this] { hasDownloadedThisSession = false; });
+    loggedIn = On(account.LoggedIn, [this] { FiberCtrl::Pool.Run(SynchronizeAlone(), false); });
+    userChanged = On(account.UserChanged, [this](const accounts::CloudUser* user) {
+        unansweredCreation.Delete();
+        // Somebody else's copy is no base for this device's changes.
+        if (user && !attachedUser.empty() && user->CloudId != attachedUser) this->settings.SetCloudCopy(std::nullopt);
+    });
+    synchronizer.Register({.name = "UserSettingsSynchronizer",
+                           .auth = backend::Auth::User,
+                           .frequency = cloud::SynchronizationFrequency::Resume,
+                           .synchronize = [this] { return InPass(); }});
+}
+
+Routine<bool> UserSettingsCloudSynchronizer::Synchronize() {
+    if (isUnderWay) {
+        while (isUnderWay) co_await Frame{};
+        co_return false;
+    }
+    isUnderWay = true;
+    OnExit done{[this] { isUnderWay = false; }};
+    const bool haveMet = co_await Run();
+    if (haveMet) settings.SettingsSynced.Raise();
+    co_return haveMet;
+}
+
+Routine<cloud::CloudDelivery> UserSettingsCloudSynchronizer::InPass() {
+    co_await Synchronize();
+    co_return nullptr;
+}
+Routine<> UserSettingsCloudSynchronizer::SynchronizeAlone() { co_await Synchronize(); }
+
+Routine<bool> UserSettingsCloudSynchronizer::Run() {
+    if (compatibility.IsBlocked()) {
+        Log::Warning(category, "Syncing is blocked");
+        co_return false;
+    }
+    co_await Frame{};
+    if (!settings.CloudCopy()) co_return co_await FirstTimeDownload();
+    if (unanswered.Exists() && !co_await Resolve()) co_return false;
+    const auto changes = Changes();
+    if (!changes.Set.Entries().empty() || !changes.Unset.Entries().empty()) co_return co_await SendChanges();
+    if (!hasDownloadedThisSession) co_return co_await DownloadForThisSession();
+    co_return false;
+}
+
+// ---- Up ----
+
+UserSettingsPatchParameters UserSettingsCloudSynchronizer::Changes() const {
+    const CloudUserSettings& copy = *settings.CloudCopy();
+    UserSettingsPatchParameters patch{copy.Version, Json::Object{}, Json::Object{}};
+    Json privateSettings, publicSettings;
+    settings.UserSettingsToHashTable(privateSettings, publicSettings);
+    HashtableDifference::CollectDiffPaths(copy.Private, privateSettings, "privateSettings.", patch.Set, patch.Unset);
+    HashtableDifference::CollectDiffPaths(copy.Public, publicSettings, "publicSettings.", patch.Set, patch.Unset);
+    return patch;
+}
+
+Routine<UserSettingsCloudSynchronizer::Reply> UserSettingsCloudSynchronizer::Send(UserSettingsPatchParameters patch) {
+    // Before anybody can have taken it, this device remembers that it was sent, and holds what it says.
+    unanswered.Save({attachedUser, patch});
+    settings.SaveLocalSettingsForAllTypes();
+    storage.Flush();
+    auto reply = co_await backend.Call(backend::UserSettingsPatch, std::move(patch));
+    if (IsAnswered(reply)) unanswered.Delete();
+    if (reply.code == ReturnCode::Incompatible) compatibility.Refused(reply.result.MinCompatibleVersion.value_or(""));
+    co_return reply;
+}
+
+Routine<bool> UserSettingsCloudSynchronizer::SendChanges() {
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        const UserSettingsPatchParameters changes = Changes();
+        Log::Info(category, "PATCH SET: {}", changes.Set.Entries().size());
+        auto reply = co_await Send(changes);
+        if (reply.WasSuccessful() && reply.result.UserSettings) {
+            Log::Info(category, "Received latest version of cloud settings.");
+            settings.SetCloudCopy(Received(*reply.result.UserSettings));
+            Attach(settings.CloudCopy()->UserId);
+            co_return true;
+        }
+        if (reply.code != ReturnCode::NotLatestVersion || !reply.result.UserSettings) {
+            Log::Info(category, "Failed patching cloud settings. Return code {}", static_cast<int>(reply.code));
+            co_return false;
+        }
+        Log::Info(category, "Local data too old. Merging new data and retrying patch.");
+        const CloudUserSettings last = *settings.CloudCopy();
+        Merge(Received(*reply.result.UserSettings), &last);
+    }
+    co_return false;
+}
+
+Routine<bool> UserSettingsCloudSynchronizer::Resolve() {
+    const UnansweredPatch sent = unanswered.Load();
+    if (sent.UserId != attachedUser) {
+        unanswered.Delete();
+        co_return true;
+    }
+    Log::Info(category, "The last patch was not answered and is sent again");
+    auto reply = co_await Send(sent.Patch);
+    if (unanswered.Exists()) co_return false;
+    if (!reply.result.UserSettings) co_return true;  // it was refused: its changes are still ours
+    CloudUserSettings theirs = Received(*reply.result.UserSettings), base = *settings.CloudCopy();
+    if (reply.WasSuccessful()) {
+        settings.SetCloudCopy(std::move(theirs));
+    } else {
+        if (Holds(theirs, sent.Patch)) Apply(sent.Patch, base);  // it had arrived after all
+        Merge(std::move(theirs), &base);
+    }
+    co_return true;
+}
+
+// ---- Down ----
+
+void UserSettingsCloudSynchronizer::Merge(CloudUserSettings theirs, const CloudUserSettings* last) {
+    const std::string userId = theirs.UserId;
+    settings.MergeFromCloud(std::move(theirs), last);
+    Attach(userId);
+}
+
+void UserSettingsCloudSynchronizer::Attach(const std::string& userId) {
+    if (std::exchange(attachedUser, userId) != userId) userStore.Save({userId});
+}
+
+Routine<bool> UserSettingsCloudSynchronizer::FirstTimeDownload() {
+    bool isCreating = unansweredCreation.Exists();
+    Log::Info(category, "No cached cloud data, downloading first time data...");
+    auto reply = isCreating ? co_await Create() : co_await backend.Call(backend::UserSettingsGet);
+    if (!isCreating && reply.WasSuccessful() && !reply.result.UserSettings) {
+        Log::Info(category, "Data for this user does not yet exist in the cloud, creating data in cloud");
+        isCreating = true;
+        reply = co_await Create();
+    }
+    if (reply.code == ReturnCode::Incompatible) compatibility.Refused(reply.result.MinCompatibleVersion.value_or(""));
+    const bool wasOtherQuicker = isCreating && reply.code == ReturnCode::NotLatestVersion;
+    if ((!reply.WasSuccessful() && !wasOtherQuicker) || !reply.result.UserSettings) {
+        Log::Info(category, "Failed downloading cloud data. Return code {}, Error info: {}",
+                  static_cast<int>(reply.code), reply.errorInfo);
+        co_return false;
+    }
+    CloudUserSettings theirs = Received(*reply.result.UserSettings);
+    if (isCreating && !wasOtherQuicker) {
+        Attach(theirs.UserId);
+        settings.SetCloudCopy(std::move(theirs));
+        co_return false;  // there was nothing to meet
+    }
+    hasDownloadedThisSession = true;
+    if (!attachedUser.empty() && attachedUser != theirs.UserId) co_return co_await SwitchUser(std::move(theirs));
+    Merge(std::move(theirs), nullptr);
+    co_return true;
+}
+
+// A creation that was not answered is asked again word for word.
+Routine<UserSettingsCloudSynchronizer::Reply> UserSettingsCloudSynchronizer::Create() {
+    backend::UserSettingsParameters wanted = unansweredCreation.Load();
+    if (!unansweredCreation.Exists()) {
+        settings.UserSettingsToHashTable(wanted.UserSettings.PrivateSettings, wanted.UserSettings.PublicSettings);
+        unansweredCreation.Save(wanted);
+    }
+    settings.SaveLocalSettingsForAllTypes();
+    storage.Flush();
+    auto reply = co_await backend.Call(backend::UserSettingsCreate, std::move(wanted));
+    if (IsAnswered(reply)) unansweredCreation.Delete();
+    co_return reply;
+}
+
+Routine<bool> UserSettingsCloudSynchronizer::DownloadForThisSession() {
+    Log::Info(category, "Downloading cloud data for this session...");
+    auto reply = co_await backend.Call(backend::UserSettingsGet);
+    if (!reply.WasSuccessful() || !reply.result.UserSettings) co_return false;
+    hasDownloadedThisSession = true;
+    const CloudUserSettings last = *settings.CloudCopy();
+    Merge(Received(*reply.result.UserSettings), &last);
+    co_return true;
+}
+
+// The device has one player's progress, and another has logged in.
+Routine<bool> UserSettingsCloudSynchronizer::SwitchUser(CloudUserSettings theirs) {
+    Json privateSettings, publicSettings;
+    settings.UserSettingsToHashTable(privateSettings, publicSettings);
+    const auto pick = co_await provider.ChooseUserSettingsForUserSwitch(std::move(privateSettings), theirs.Private);
+    if (pick == LoginPickResult::Cancel) {
+        co_await account.DoLogout({.SilentLogout = true, .LogoutEverywhere = false});
+        analytics.LogEvent(LoginCancelSwitchUserEvent{.NewUserId = theirs.UserId});
+        co_return false;
+    }
+    const std::string userId = theirs.UserId;
+    settings.ReplaceByCloud(std::move(theirs));
+    Attach(userId);
+    analytics.LogEvent(LoginSwitchUserEvent{.NewUserId = userId});
+    co_await provider.ShowApplicationQuitView();
+    // Everything in the game stands on the other progress; it begins anew.
+    FiberCtrl::Pool.Run(
+        [](this auto) -> Routine<> {
+            co_await Wait{1};
+            engine::Application::Quit();
+        }(),
+        false);
+    co_return true;
+}
+
+}  // namespace cloudsave
