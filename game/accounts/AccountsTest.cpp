@@ -4,6 +4,7 @@
 #include "engine/device/Simulators.h"
 #include "engine/scene/Application.h"
 #include "game/accounts/GoogleAccount.h"
+#include "game/accounts/Portraits.h"
 #include "game/accounts/Users.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Logging.h"
@@ -87,4 +88,16 @@ TEST(AccountTest, AFirstNameNeverBreaksALetter) {
     for (auto [name, first] :
          {std::pair("Rose Green", "Rose"), {"", ""}, {"さくらさくらさくら", "さくらさく"}, {" x", ""}})
         EXPECT_EQ(CloudUser{.DisplayName = name}.GetFirstName(5), first);
+}
+
+TEST(AccountTest, NoNameSpoilsTheLineAroundIt) {
+    for (auto [name, shown] :
+         std::initializer_list<std::pair<std::string, std::string>>{{"Rose", "Rose"},
+                                                                    {"  a\nb\t", "a b"},
+                                                                    {"\u202Eevil\u202C", "evil"},
+                                                                    {"שלום 🌹", "שלום 🌹"},
+                                                                    {std::string(500, 'x'), std::string(24, 'x') + "…"},
+                                                                    {"\xff\xfe", "\uFFFD\uFFFD"},
+                                                                    {" \u2066 ", ""}})
+        EXPECT_EQ(NameToShow(name), shown) << name;
 }

@@ -1,0 +1,97 @@
+#include "game/accounts/Portraits.h"
+
+#include "engine/base/Text.h"
+
+namespace accounts {
+
+constexpr std::string_view facePrefix = "Face", framePrefix = "Frame", usualFrame = "Default";
+constexpr float pictureInFrame = 0.8f;
+
+static const ui::UIAtlas* Atlas() {
+    static Handle<ui::UIAtlas> atlas;
+    if (!atlas) atlas = engine::Resources::Load<ui::UIAtlas>("Atlases/Profile");
+    return atlas.Get();
+}
+
+static std::vector<std::string> SpritesOf(std::string_view prefix) {
+    std::vector<std::string> names;
+    if (auto* atlas = Atlas())
+        for (auto& sprite : atlas->sprites)
+            if (sprite.name.starts_with(prefix)) names.push_back(sprite.name);
+    std::ranges::sort(names);
+    return names;
+}
+
+std::vector<std::string> AllAvatarSprites() { return SpritesOf(facePrefix); }
+
+std::vector<std::string> AllAvatarFrames() {
+    std::vector<std::string> frames = SpritesOf(framePrefix);
+    for (auto& name : frames) name.erase(0, framePrefix.size());
+    return frames;
+}
+
+static bool IsThere(const std::string& sprite) { return Atlas() && Atlas()->GetSprite(sprite); }
+
+void UserImageWidget::Show(const Avatar& avatar) {
+    download.Terminate();
+    const bool isKnown = avatar.Id.starts_with(facePrefix) && IsThere(avatar.Id);
+    if (picture) {
+        picture->GetObject().SetActive(true);
+        picture->SetSprite(isKnown ? avatar.Id : std::string(facePrefix) + "01");
+    }
+    if (texture) texture->GetObject().SetActive(false);
+    if (frame) {
+        const std::string wanted = std::string(framePrefix) + avatar.GetAvatarFeatures().Frame;
+        frame->SetSprite(IsThere(wanted) ? wanted : std::string(framePrefix) + std::string(usualFrame));
+    }
+    const auto web = WebPictures.find(avatar.Type);
+    if (texture && web != WebPictures.end() && !avatar.Id.empty()) download.Start(ShowFromWeb(web->second, avatar.Id));
+}
+
+Routine<> UserImageWidget::ShowFromWeb(WebPicture get, std::string url) {
+    const Handle<engine::Texture> arrived = co_await get(std::move(url));
+    if (!arrived) co_return;
+    texture->SetTexture(arrived);
+    texture->GetObject().SetActive(true);
+    if (picture) picture->GetObject().SetActive(false);
+}
+
+void UserImageWidget::Started() {
+    Fit();
+    if (auto* element = ui::GetElement(GetObject())) resized = On(element->SizeHasChanged, [this] { Fit(); });
+}
+
+void UserImageWidget::Fit() {
+    const Vec2 size = ui::GetElementSize(GetObject());
+    auto fit = [](const auto& part, Vec2 size) {
+        if (part)
+            if (auto* element = ui::GetElement(part->GetObject())) element->SetSize(size);
+    };
+    fit(frame, size);
+    fit(picture, size * pictureInFrame);
+    fit(texture, size * pictureInFrame);
+}
+
+// Signs that turn the direction of all that follows, and others that nobody sees, would spoil the line around the name.
+std::string NameToShow(std::string_view name) {
+    constexpr int mostCharacters = 24;
+    std::u16string shown;
+    for (const char16_t unit : engine::ToUtf16(name)) {
+        const bool turnsText = (unit >= 0x202A && unit <= 0x202E) || (unit >= 0x2066 && unit <= 0x2069);
+        if (turnsText || unit == 0xFEFF || (unit > 0x7E && unit < 0xA0)) continue;
+        shown += unit < 0x20 || unit == 0x2028 || unit == 0x2029 ? u' ' : unit;
+    }
+    const size_t begin = shown.find_first_not_of(u' ');
+    if (begin == shown.npos) return "";
+    const std::string text = engine::ToUtf8(shown.substr(begin, shown.find_last_not_of(u' ') - begin + 1));
+    std::string first = engine::FirstCharacters(text, mostCharacters);
+    return first.size() < text.size() ? first + "…" : first;
+}
+
+void ShowName(ui::UILabel& label, std::string_view name) {
+    label.supportEncoding = false;
+    label.dontLocalize = true;
+    label.SetText(NameToShow(name));
+}
+
+}  // namespace accounts

@@ -1,0 +1,71 @@
+#pragma once
+
+// How a player looks wherever players are shown: his picture in its frame, and his name.
+//
+//     portrait face -180,0,-1 92x92                        # in a .view; all else follows from its size
+//     text name "" 20,0,-1 250x60
+//
+//     face->Show(profile.Avatar);                          // FIELD() Handle<accounts::UserImageWidget> face
+//     accounts::ShowName(*name, profile.Name);             // whatever he calls himself
+//
+// Pictures and frames lie in the atlas Profile. A frame that must be earned gets a rule from whoever gives it:
+//
+//     frames.AddFrameRequirement({"Gold", [this] { return HasSeasonPass(); }});
+
+#include "game/accounts/Profile.h"
+#include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
+
+namespace accounts {
+
+// In the order in which a player chooses from them.
+std::vector<std::string> AllAvatarSprites();
+std::vector<std::string> AllAvatarFrames();
+
+class COMPONENT() UserImageWidget : public engine::Component {
+public:
+    FIELD() Handle<ui::UISprite> picture;
+    FIELD() Handle<ui::UITextureQuad> texture;  // a picture from elsewhere
+    FIELD() Handle<ui::UISprite> frame;
+
+    // What is unknown looks like the first of its kind; a picture from the web comes when it has arrived.
+    void Show(const Avatar& avatar);
+
+    // Gives the picture of an account elsewhere; none if there is no such picture. Set by whoever can get it.
+    using WebPicture = std::function<Routine<Handle<engine::Texture>>(std::string url)>;
+    static inline std::map<std::string, WebPicture> WebPictures;  // by the avatar's type
+
+protected:
+    void Started() override;
+
+private:
+    void Fit();
+    Routine<> ShowFromWeb(WebPicture get, std::string url);
+    Fiber download;
+    On resized;
+};
+
+// Names come from people: in any script, with signs that mean something in our own texts, and as long as they like.
+std::string NameToShow(std::string_view name);
+void ShowName(ui::UILabel& label, std::string_view name);
+
+struct AvatarFrameRequirement {
+    std::string FrameID;
+    std::function<bool()> IsRequirementMet;
+};
+
+class AvatarFrames {
+public:
+    Event<> RequirementsChanged;  // to be raised by whoever has added one
+    void AddFrameRequirement(AvatarFrameRequirement requirement) { all.push_back(std::move(requirement)); }
+    bool IsAvatarFrameAccessible(std::string_view id) const {
+        return std::ranges::all_of(all, [&](auto& one) { return one.FrameID != id || one.IsRequirementMet(); });
+    }
+
+private:
+    std::vector<AvatarFrameRequirement> all;
+};
+using IAvatarFrameAccessibility = AvatarFrames;
+using IAvatarFrameRequirementRepository = AvatarFrames;
+
+}  // namespace accounts
