@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/map/Figures.h"
 #include "game/ui/UICamera.h"
 
 namespace map {
@@ -92,6 +93,27 @@ void ActivateChoosePropIndicatorView::SetProgress(float progress) {
 
 // ---- One choice ----
 
+Bystanders::~Bystanders() {
+    for (auto* one : map.AreasService.IterateComponents<Map3DModel>())
+        if (auto* figure = one->Figure()) figure->tint.a = 1;
+}
+
+void Bystanders::Update(const MapProp* chosen) {
+    constexpr float cards = 0.4f, fading = 5, room = 30;  // part of the screen; a second; around the thing
+    const Vec2 size(130, 190);                            // of a person
+    const Rect view = map.Camera.View(), seen = chosen ? SeenAt(chosen->GetObject()) : Rect();
+    for (auto* one : map.AreasService.IterateComponents<Map3DModel>()) {
+        auto* figure = one->Figure();
+        if (!figure) continue;
+        const Vec2 foot(ClientGameSetup::Get().FromWorld(one->GetTransform().Position()));
+        const bool isBefore = foot.x + size.x / 2 > seen.x - room && foot.x - size.x / 2 < seen.Right() + room &&
+                              foot.y + size.y > seen.y - room && foot.y < seen.Top();
+        const bool isInTheWay = chosen && (isBefore || foot.y < view.y + cards * view.height);
+        const float step = fading * engine::Clock::FrameTime();
+        figure->tint.a = std::clamp(figure->tint.a + (isInTheWay ? -step : step), 0.f, 1.f);
+    }
+}
+
 ChoosePropFlow::ChoosePropFlow(Map& map, PropsModel& props, views::IViewPresentation& views, ChoosePropRequest request)
     : map(map),
       props(props),
@@ -179,7 +201,7 @@ Routine<> ChoosePropFlow::Run() {
     co_await FlowStarted.InvokeAll(*this);
     if (view) view->ManualSelectionEnabled = true;
 
-    while (!isClosed && selected) co_await Frame{};
+    for (; !isClosed && selected; co_await Frame{}) bystanders.Update(selected.Get());
     tapped.End();
     selection.Terminate();
     highlight.Restore();
@@ -192,7 +214,7 @@ Routine<> ChoosePropFlow::Run() {
         }
     }
     Close(false);
-    while (views.IsAnimatingViews()) co_await Frame{};
+    for (; views.IsAnimatingViews(); co_await Frame{}) bystanders.Update(nullptr);
 }
 
 // ---- Who may choose ----

@@ -104,6 +104,17 @@ public:
 
 // ---- The flow ----
 
+// People and animals before what is being chosen, or behind its cards, fade for so long.
+class Bystanders {
+public:
+    explicit Bystanders(Map& map) : map(map) {}
+    ~Bystanders();
+    void Update(const MapProp* chosen);  // each frame; with none they come back
+
+private:
+    Map& map;
+};
+
 class ChoosePropFlow {
 public:
     ChoosePropFlow(Map& map, PropsModel& props, views::IViewPresentation& views, ChoosePropRequest request);
@@ -132,6 +143,7 @@ private:
     int previousId = -1;
     bool isClosed = false;
     PropHighlight highlight;
+    Bystanders bystanders{map};
     FiberRunner selection{FiberBucket::Update};
     On tapped, changed, confirmed, cancelled;
 };
