@@ -51,6 +51,14 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
       storedMetaData(storage, "FeatureManager", "FeatureMetaData"),
       metaData(storedMetaData.Load().FeaturesMetaData) {
     SyncStabilizedTime();
+    analytics.RegisterState<FeatureFacts>([](FeatureFacts& facts) {
+        const auto running = Instance() ? Instance()->GetAllActivatedFeaturesUnfiltered() : std::vector<Running*>{};
+        const auto join = [&](auto name) {
+            return fmt::format("{}", fmt::join(std::views::transform(running, name), ","));
+        };
+        facts.AllActiveFeatureTypes = join([](auto* one) { return one->Feature().Type; });
+        facts.AllActiveFeatureInstances = join([](auto* one) { return one->Id(); });
+    });
     booted = On(life.BootCompleted, [this] { UpdateFeatureLists(); });
     foreground = On(life.ApplicationWillEnterForeground, [this] {
         SyncStabilizedTime();

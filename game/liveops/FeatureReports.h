@@ -35,6 +35,11 @@ struct EVENT("DeactivatedFeatureTrimmed") DeactivatedFeatureTrimmedEvent {
     std::string FeatureId;
 };
 
+// Which features the player takes part in at any moment, so that all he does can be told apart by them.
+struct EVENT("FeatureGlobalState", "GlobalState") FeatureFacts : analytics::GlobalState {
+    std::string AllActiveFeatureTypes, AllActiveFeatureInstances;  // separated by commas; a type as often as it runs
+};
+
 // What features tell of themselves.
 struct EVENT("featureInteracted") FeatureInteractedEvent {
     std::string FeatureInstanceId;

@@ -54,6 +54,9 @@ TEST_F(FeaturesTest, AScheduledFeatureBeginsAndEndsAtQuietMomentsAndKeepsItsData
     activation->EndOrBegin();
     activation->EndOrBegin();
     EXPECT_EQ(heard, "+r1 ");
+    game.Get<analytics::Analytics>().LogEvent(FeatureFacts{});
+    EXPECT_EQ(game.Get<analytics::Analytics>().Last("FeatureGlobalState")->Write(),
+              R"({"AllActiveFeatureTypes":"race","AllActiveFeatureInstances":"r1"})");
     EXPECT_EQ(handler->GetMetaData()->Goal, 20);
     handler->Data()->Progress = 7;
     handler->Type().Won = 3;
