@@ -11,7 +11,9 @@ protected:
     MergeBoardEventTest() { Begin(); }
     void Begin() {
         game.Configure(R"({"MergeBoardConfig": {"Enabled": true, "LevelRequiredToUnlock": 1, "MaxEnergy": 50,
-            "EnergyRegenerationTime": 120, "MergeEnergyConversionRate": 1.5, "MergeBubbledPiecesTutorialRequirementList": ["none"], "MergeEnergyShopConfig": {"OffersPerShopProgress":
+            "EnergyRegenerationTime": 120, "MergeEnergyConversionRate": 1.5,
+            "MergeEnergyPerLevelAttemptsForRegularLevels": [{"LevelAttempt": 1, "MergeEnergy": 10}, {"LevelAttempt": 2, "MergeEnergy": 8}],
+            "MergeBubbledPiecesTutorialRequirementList": ["none"], "MergeEnergyShopConfig": {"OffersPerShopProgress":
             [{"ShopProgress": 1, "CoinPrice": 100, "EnergyAmount": 50}, {"ShopProgress": 2, "CoinPrice": 200, "EnergyAmount": 60}]},
             "MergeShopConfig": {"ShopRefreshTime": 480, "ManualRefreshCost": 50, "FreebieItems": [{"ItemId": "Tea3"}],
                 "RegularOffers": [{"OfferId": "parcel", "CoinPrice": 30, "BuyLimit": 2, "OfferedItems": [{"ItemId": "Box1"}]}]}},
@@ -126,6 +128,42 @@ TEST_F(MergeBoardEventTest, KillsLoseAndDoubleNothing) {
         ASSERT_NE(std::ranges::find(seen, now), seen.end()) << "after kill " << kill << "\n"
                                                             << now << "\nlast was\n"
                                                             << seen.back();
+    }
+}
+
+// The timer is saved at once, the energy at the end of the frame.
+TEST_F(MergeBoardEventTest, AfterAKillEnergyComesBackExactlyWhileSomeIsMissing) {
+    Join();
+    auto killed = [&] {
+        game.Kill();
+        Begin();
+        return std::pair(feature->energy.CurrentEnergy(), feature->energy.GetTimeLeftToRegeneration() > 0);
+    };
+    feature->energy.UseEnergy(1);
+    EXPECT_EQ(killed(), std::pair(50, false));  // the next one that is spent takes its full time
+    feature->energy.UseEnergy(50);
+    game.Frames(1);
+    feature->energy.AddExtraEnergy(50);
+    EXPECT_EQ(killed(), std::pair(0, true));  // nobody waits forever
+}
+
+TEST_F(MergeBoardEventTest, ALevelThatWasWonWhileTheGameWasKilledGivesItsEnergyOnce) {
+    Join();
+    const persistence::DeviceRecord<levelplay::UncompletedLevelAttempt> record(game.storage, "UncompletedLevelAttempts",
+                                                                               "UncompletedLevelAttempt");
+    for (const bool hadItsResult : {false, true}) {
+        levelplay::UncompletedLevelAttempt attempt;
+        attempt.IsInitialized = attempt.IsWon = true;
+        attempt.LevelAttemptEnded = hadItsResult;
+        attempt.LevelAttemptCount = 2;
+        attempt.LevelDifficulty = "Normal";
+        attempt.PlayFlowContextIdentifier = "Main";
+        record.Save(attempt);
+        for (int start = 0; start < 2; ++start) {
+            game.Kill();
+            Begin();
+            EXPECT_EQ(feature->energy.CurrentEnergy(), 58);
+        }
     }
 }
 

@@ -23,6 +23,8 @@ EnergyTracker::EnergyTracker(InventoryService& inventory, RegenerationItemServic
           regenerates = true;
           this->regeneration.Register(InventoryItem::MergeBoardEnergy, config->MaxEnergy,
                                       config->EnergyRegenerationTime);
+          // Its timer is kept at once, the energy at the end of the frame: after a kill they may not fit together.
+          this->regeneration.SetMaxItems(InventoryItem::MergeBoardEnergy, config->MaxEnergy);
       }) {}
 
 int EnergyTracker::GetTimeLeftToRegeneration() const {
@@ -34,8 +36,13 @@ void EnergyTracker::AddEnergy(int amount) {
 
 EnergyOfLevels::EnergyOfLevels(Services given)
     : needs(given),
-      counted(needs.attempts.LevelAttemptEnded, [this](int count) { attempt = std::max(count, 1); }),
-      won(needs.sessions.FinalResult, [this](auto& session) { Won(session); }),
+      won(needs.sessions.FinalResult,
+          [this](auto& session) { justWon = session.CompletedLevel ? Give(session.Context) : 0; }),
+      owed(needs.attempts.OwedWinFound,
+           [this](auto& attempt) {  // one that has ended had its final result
+               if (!attempt.LevelAttemptEnded)
+                   Give({attempt.PlayFlowContextIdentifier, attempt.LevelType, attempt.LevelDifficulty});
+           }),
       shown(needs.wonLevels.LevelCompletedSequenceCreated, [this](auto& sequence) { Show(sequence); }) {}
 
 // Later attempts than the table knows give what its last one does.
@@ -47,14 +54,15 @@ int EnergyOfLevels::GetMergeEnergy(const std::vector<MergeEnergyPerLevelAttempt>
     return found == byAttempt.end() ? byAttempt.rbegin()->second : found->second;
 }
 
-void EnergyOfLevels::Won(const levelplay::LevelSessionData& session) {
-    if (!session.CompletedLevel || session.Context.FlowContext != "main") return;
-    if (!needs.activation.FeatureEnabled() || !needs.activation.HasActiveFeature()) return;
-    const bool isHard = session.Context.Difficulty == "hard" || session.Context.Difficulty == "superhard";
-    justWon = GetMergeEnergy(isHard ? needs.config->MergeEnergyPerLevelAttemptsForHardLevels
-                                    : needs.config->MergeEnergyPerLevelAttemptsForRegularLevels,
-                             attempt);
-    if (justWon > 0) needs.inventory.Add(InventoryItem::MergeBoardEnergy, justWon, "MergeEnergyAftermath");
+int EnergyOfLevels::Give(const levelplay::LevelPlayingContext& level) {
+    if (level.FlowContext != "main") return 0;
+    if (!needs.activation.FeatureEnabled() || !needs.activation.HasActiveFeature()) return 0;
+    const bool isHard = level.Difficulty == "hard" || level.Difficulty == "superhard";
+    const int energy = GetMergeEnergy(isHard ? needs.config->MergeEnergyPerLevelAttemptsForHardLevels
+                                             : needs.config->MergeEnergyPerLevelAttemptsForRegularLevels,
+                                      std::max(needs.attempts.Data().LevelAttemptCount, 1));
+    if (energy > 0) needs.inventory.Add(InventoryItem::MergeBoardEnergy, energy, "MergeEnergyAftermath");
+    return energy;
 }
 
 void EnergyOfLevels::Show(levelplay::LevelCompletedSequence& sequence) {

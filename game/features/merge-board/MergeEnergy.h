@@ -163,12 +163,12 @@ public:
     static int GetMergeEnergy(const std::vector<MergeEnergyPerLevelAttempt>& table, int attempt);
 
 private:
-    void Won(const levelplay::LevelSessionData& session);
+    int Give(const levelplay::LevelPlayingContext& level);  // while the attempt that has won it still counts
     void Show(levelplay::LevelCompletedSequence& sequence);
 
     const Services needs;
-    int justWon = 0, attempt = 1;
-    On counted, won, shown, viewShown;
+    int justWon = 0;
+    On won, owed, shown, viewShown;
     Fiber banner{FiberBucket::Update};
 };
 
