@@ -6,6 +6,8 @@
 #include "game/map/Definitions.h"
 #include "game/map/Moveables.h"
 #include "game/story/StoryEvents.h"
+#include "game/ui/Label.h"
+#include "game/views/View.h"
 
 namespace story {
 
@@ -22,6 +24,34 @@ class COMPONENT() MapActionFade : public MapActionAlways {
 public:
     FIELD("to") FadeType fadeBehaviour = FadeType::FadeToBlack;
     FIELD("duration") float fadeDuration = 0.5f;
+};
+
+// A line of text on black, such as the title of a new day.
+class COMPONENT() MapActionMessage : public MapAction {
+public:
+    FIELD() std::string message;  // in English
+    FIELD("seconds") float duration = 2;
+};
+class COMPONENT() StoryMessageView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> label;
+};
+
+// ---- The hour ----
+
+class COMPONENT() MapActionDayNight : public MapActionAlways {
+public:
+    enum class DayNightAction { FadeToDay, FadeToNight, FadeCustom };
+    FIELD("to") MapActionDayNight::DayNightAction Action = DayNightAction::FadeToDay;
+    FIELD("darkness") float FadeTarget = 0;  // for FadeCustom
+    FIELD("duration") float Duration = 1;
+    std::optional<float> Darkness() const override {
+        return Action == DayNightAction::FadeToNight ? 1 : Action == DayNightAction::FadeCustom ? FadeTarget : 0;
+    }
+};
+class COMPONENT() MapActionLightingTheme : public MapActionAlways {
+public:
+    FIELD("theme") std::string themeID;  // empty: the usual colours
 };
 
 // ---- The camera ----
@@ -51,6 +81,24 @@ public:
     FIELD("who") std::string moveableId;
     FIELD("at") Vec2 target{0, 0};
     FIELD("looks") float angle = 0;
+};
+class COMPONENT() MapActionFollow : public MapAction {  // until he is told otherwise
+public:
+    FIELD("who") std::string moveableId;
+    FIELD("whom") std::string followId;
+    FIELD("how") map::MapMoveable::FollowBehaviour followBehaviour = map::MapMoveable::FollowBehaviour::LerpThenLock;
+};
+class COMPONENT() MapActionStopFollow : public MapActionAlways {
+public:
+    FIELD("who") std::string moveableId;
+};
+class COMPONENT() MapActionWaitTillNotMoving : public MapAction {
+public:
+    FIELD("who") std::string moveableId;
+};
+class COMPONENT() MapActionStopAnimation : public MapActionAlways {
+public:
+    FIELD("who") std::string mapAnimatableID;
 };
 class COMPONENT() MapActionPlayAnimation : public MapActionAlways {
 public:

@@ -1,10 +1,12 @@
 #include "game/story/StoryActions.h"
 
 #include "engine/base/Clock.h"
+#include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/map/Animatables.h"
 #include "game/map/ChooseProp.h"
 #include "game/map/Figures.h"
+#include "game/map/Lighting.h"
 #include "game/map/Pictures.h"
 
 namespace story {
@@ -30,6 +32,39 @@ Routine<> StoryActions::Fade(const MapActionFade* action) {
     }};
     if (!isInstant)
         co_await screen.FadeCameraFrontFill(toBlack, action->fadeDuration > 0 ? action->fadeDuration : 0.5f);
+}
+
+Routine<> StoryActions::Message(const MapActionMessage* action, TaskRunContext* run) {
+    constexpr float fading = 0.5f;
+    co_await dialogs.CloseDialog();
+    Handle<StoryMessageView> view = &Create<StoryMessageView>("Story/StoryMessageView");
+    OnExit done{[&] {
+        if (view && !view->IsClosing()) view->Close();
+        screen.SetFrontFill(0);
+    }};
+    view->label->SetText(L::Get(action->message, ChapterContext({run->Info.StorylineId, run->Info.Chapter})));
+    screen.SetFrontFill(1);
+    screen.ShowViewInstance(*view);
+    co_await screen.FadeCameraFrontFill(0, fading);
+    co_await foundation::Wait{action->duration};
+    co_await screen.FadeCameraFrontFill(1, fading);
+    if (view && !view->IsClosing()) view->Close();
+    co_await Frame{};
+    co_await screen.FadeCameraFrontFill(0, fading);
+}
+
+// ---- The hour ----
+
+Routine<> StoryActions::DayNight(const MapActionDayNight* action) {
+    const float from = map::MapLighting::Darkness(), to = *action->Darkness();
+    OnExit done{[to] { map::MapLighting::SetDarkness(to); }};
+    if (action->Duration > 0)
+        co_await FiberAnimation::Animate(action->Duration,
+                                         [=](float t) { map::MapLighting::SetDarkness(from + (to - from) * t); });
+}
+Routine<> StoryActions::LightingTheme(const MapActionLightingTheme* action) {
+    map::MapLightingSetup::Get().SetTheme(action->themeID);
+    co_return;
 }
 
 // ---- The camera ----
@@ -73,6 +108,26 @@ Routine<> StoryActions::Place(const MapActionPlace* action) {
     const auto target = At(action->target, action->angle);
     who->SetPosition(target.Position);
     who->SetDirection(target.Direction());
+}
+
+Routine<> StoryActions::Follow(const MapActionFollow* action) {
+    constexpr float catchingUp = 1;  // seconds
+    auto* who = areas.GetMapComponent<MapMoveable>(action->moveableId);
+    auto* whom = areas.GetMapComponent<MapMoveable>(action->followId);
+    if (who && whom) who->Follow(whom, catchingUp, {}, action->followBehaviour);
+    co_return;
+}
+Routine<> StoryActions::StopFollow(const MapActionStopFollow* action) {
+    if (auto* who = areas.GetMapComponent<MapMoveable>(action->moveableId)) who->StopFollow();
+    co_return;
+}
+Routine<> StoryActions::WaitForStop(const MapActionWaitTillNotMoving* action) {
+    Handle<MapMoveable> who = areas.GetMapComponent<MapMoveable>(action->moveableId);
+    while (who && who->IsMoving()) co_await Frame{};
+}
+Routine<> StoryActions::StopAnimation(const MapActionStopAnimation* action) {
+    if (auto* who = areas.GetMapComponent<map::MapAnimatable>(action->mapAnimatableID)) who->StopAnimation();
+    co_return;
 }
 
 Routine<> StoryActions::Animate(const MapActionPlayAnimation* action) {

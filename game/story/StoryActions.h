@@ -20,6 +20,14 @@ struct StoryActions {
 
     ActionLogic<MapActionWait> wait{logics, [this](auto& action, auto&) { return Wait(&action); }};
     ActionLogic<MapActionFade> fade{logics, [this](auto& action, auto&) { return Fade(&action); }};
+    ActionLogic<MapActionMessage> message{logics, [this](auto& action, auto& run) { return Message(&action, &run); }};
+    ActionLogic<MapActionDayNight> dayNight{logics, [this](auto& action, auto&) { return DayNight(&action); }};
+    ActionLogic<MapActionLightingTheme> theme{logics, [this](auto& action, auto&) { return LightingTheme(&action); }};
+    ActionLogic<MapActionFollow> follow{logics, [this](auto& action, auto&) { return Follow(&action); }};
+    ActionLogic<MapActionStopFollow> stopFollow{logics, [this](auto& action, auto&) { return StopFollow(&action); }};
+    ActionLogic<MapActionWaitTillNotMoving> stands{logics,
+                                                   [this](auto& action, auto&) { return WaitForStop(&action); }};
+    ActionLogic<MapActionStopAnimation> still{logics, [this](auto& action, auto&) { return StopAnimation(&action); }};
     ActionLogic<MapActionZoom> zoom{logics, [this](auto& action, auto& run) { return Zoom(&action, run.Map); }};
     ActionLogic<MapActionMove> move{logics, [this](auto& action, auto&) { return Move(&action); }};
     ActionLogic<MapActionPlace> place{logics, [this](auto& action, auto&) { return Place(&action); }};
@@ -35,6 +43,13 @@ struct StoryActions {
 private:
     Routine<> Wait(const MapActionWait* action);
     Routine<> Fade(const MapActionFade* action);
+    Routine<> Message(const MapActionMessage* action, TaskRunContext* run);
+    Routine<> DayNight(const MapActionDayNight* action);
+    Routine<> LightingTheme(const MapActionLightingTheme* action);
+    Routine<> Follow(const MapActionFollow* action);
+    Routine<> StopFollow(const MapActionStopFollow* action);
+    Routine<> WaitForStop(const MapActionWaitTillNotMoving* action);
+    Routine<> StopAnimation(const MapActionStopAnimation* action);
     Routine<> Zoom(const MapActionZoom* action, map::IMapController& map);
     Routine<> Move(const MapActionMove* action);
     Routine<> Place(const MapActionPlace* action);

@@ -132,6 +132,7 @@ void StoryProgressCheater::CheatToTask(const StorylineChapter& chapter, const IT
     story.JumpTo(chapter.Chapter, startingTask);
     props.ResetPropStateForStorylineProgress(story);
     events.TaskJumpedTo.Raise();
+    events.NewTasksUnlocked.Raise();  // an intro begins at once
     settings.SaveLocalSettings();
 }
 

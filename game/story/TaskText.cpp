@@ -4,7 +4,9 @@
 #include "engine/base/Files.h"
 #include "engine/scene/Outline.h"
 #include "engine/scene/Template.h"
+#include "game/foundation/Assets.h"
 #include "game/foundation/Logging.h"
+#include "game/story/Dialogs.h"
 #include "game/story/Storylines.h"
 
 namespace story {
@@ -95,6 +97,20 @@ Json AsJson(const TaskPropChange& change) {
                         {"themeToUnlock", change.themeToUnlock}};
 }
 
+// Who speaks, and with which face.
+void CheckLines(const MapTask& task, const std::string& file) {
+    auto& people = SingletonAsset<DialogCharacterDatabase>::Instance();
+    for (auto* said : task.GetActionsOfType<MapActionDialog>()) {
+        auto* speaker = people.Find(said->speaker);
+        std::string mood = said->pose.empty() ? "Talk" : said->pose;
+        mood[0] = static_cast<char>(toupper(static_cast<unsigned char>(mood[0])));
+        if (!speaker)
+            Log::Error("Story", "{}:{}: nobody is called '{}'", file, said->line, said->speaker);
+        else if (speaker->skeleton && !speaker->skeleton->FindAnimation(mood))
+            Log::Error("Story", "{}:{}: {} has no mood '{}'", file, said->line, said->speaker, said->pose);
+    }
+}
+
 // What it leaves behind; see StoryProps.h.
 Json EffectsOf(const MapTask& task, const ITaskInfo& info) {
     Json changes{Json::Array{}};
@@ -132,6 +148,7 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
                           .MapId = task.mapID,
                           .Chapter = chapter.Chapter}});
         requiresNextDay[tasks.back().second.ID] = task.requiresNextDay;
+        CheckLines(task, name + ".task");
         effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second);
     }
     CalculateHierarchy(tasks);
