@@ -151,18 +151,24 @@ TEST_F(MergeBoardEventTest, ALevelThatWasWonWhileTheGameWasKilledGivesItsEnergyO
     Join();
     const persistence::DeviceRecord<levelplay::UncompletedLevelAttempt> record(game.storage, "UncompletedLevelAttempts",
                                                                                "UncompletedLevelAttempt");
-    for (const bool hadItsResult : {false, true}) {
+    struct Case {
+        const char* flow;
+        bool hadItsResult;
+        int energyAfter;
+    };
+    for (auto& [flow, hadItsResult, energyAfter] :
+         {Case{"Main", false, 58}, {"Main", true, 58}, {"EOC", false, 66}, {"Trial", false, 66}}) {
         levelplay::UncompletedLevelAttempt attempt;
         attempt.IsInitialized = attempt.IsWon = true;
         attempt.LevelAttemptEnded = hadItsResult;
         attempt.LevelAttemptCount = 2;
         attempt.LevelDifficulty = "Normal";
-        attempt.PlayFlowContextIdentifier = "Main";
+        attempt.PlayFlowContextIdentifier = flow;
         record.Save(attempt);
         for (int start = 0; start < 2; ++start) {
             game.Kill();
             Begin();
-            EXPECT_EQ(feature->energy.CurrentEnergy(), 58);
+            EXPECT_EQ(feature->energy.CurrentEnergy(), energyAfter) << flow << hadItsResult;
         }
     }
 }

@@ -55,7 +55,7 @@ int EnergyOfLevels::GetMergeEnergy(const std::vector<MergeEnergyPerLevelAttempt>
 }
 
 int EnergyOfLevels::Give(const levelplay::LevelPlayingContext& level) {
-    if (level.FlowContext != "main") return 0;
+    if (level.FlowContext != "main" && level.FlowContext != "eoc") return 0;  // also who has played all levels
     if (!needs.activation.FeatureEnabled() || !needs.activation.HasActiveFeature()) return 0;
     const bool isHard = level.Difficulty == "hard" || level.Difficulty == "superhard";
     const int energy = GetMergeEnergy(isHard ? needs.config->MergeEnergyPerLevelAttemptsForHardLevels

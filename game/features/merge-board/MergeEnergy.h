@@ -148,7 +148,7 @@ public:
     Routine<> Run(int energy);
 };
 
-// Each main level that is won gives energy while an event is on; the more the fewer attempts it took.
+// Each level that is won gives energy while an event is on; the more the fewer attempts it took.
 class EnergyOfLevels {
 public:
     struct Services {
