@@ -40,7 +40,8 @@ BoosterRunner::BoosterRunner(BoosterModel& model, BoosterButtonsListener& button
         flowHooks.push_back(flow.LevelStartedHook.Register([this](LevelAttempt&) {
             chosen.clear();
             for (auto& booster : this->model.Boosters())
-                if (booster->Selected() && booster->MetaData.preGame) chosen.push_back(booster->Id());
+                if (booster->Selected() && booster->MetaData.preGame)
+                    chosen.push_back({booster->Id(), IsPaidFor(*booster)});
             return Routine<>();
         }));
     });
@@ -80,9 +81,9 @@ std::vector<BoosterInfo> BoosterRunner::Describe() const {
 // ---- Before play ----
 
 Routine<> BoosterRunner::PlaceSelected(PlayLevelImplementation& playing) {
-    for (auto& id : std::exchange(chosen, {})) {
+    for (auto& [id, isPaidFor] : std::exchange(chosen, {})) {
         Booster& booster = *model.Find(id);
-        co_await Place(playing, id, IsPaidFor(booster));
+        co_await Place(playing, id, isPaidFor);
         if (booster.IsUnlimited()) continue;  // it helps again
         booster.SetSelected(false);
         booster.SetFree(booster.ShouldBeFree());

@@ -70,7 +70,11 @@ private:
     economy::InventoryService& inventory;
     views::IViewPresentation& views;
     std::weak_ptr<PlayLevelImplementation> game;  // that is being played
-    std::vector<std::string> chosen;              // before the present attempt
+    struct Chosen {
+        std::string boosterId;
+        bool isPaidFor;  // unlimited time may run out while the board is made ready
+    };
+    std::vector<Chosen> chosen;  // before the present attempt
     std::optional<Lesson> lesson;
     bool isUsing = false;
     On flowCreated, newGame, selected, spent;

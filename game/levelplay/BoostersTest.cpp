@@ -1,3 +1,4 @@
+#include "engine/base/Clock.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/BoosterUnlocks.h"
 #include "game/levelplay/LevelFlows.h"
@@ -205,6 +206,21 @@ TEST_F(BoostersTest, UnlimitedOnesHelpUntilTheirTimeIsUp) {
     game.Away(601);
     Begin();
     EXPECT_EQ(Count(StartPlay(OpenLevel()), "Rocket"), 0);
+    EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 1);
+}
+
+TEST_F(BoostersTest, AnUnlimitedOneWhoseTimeRunsOutBeforePlayStillHelpsAndCostsNothing) {
+    game.Get<economy::InventoryService>().Add("BoosterRocket_Unlimited", 600, "Gift");
+    Own(InventoryItem::BoosterRocket, 1);
+    On boardShown;
+    const On created{game.Get<PlayLevelFactory>().NewGameStarted, [&](PlayLevelImplementation& started) {
+                         boardShown = On(started.GamePlayStarted, [] {
+                             engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 600'000);
+                         });
+                     }};
+    const GameBoard& board = StartPlay(OpenLevel());
+    EXPECT_FALSE(Of(InventoryItem::BoosterRocket).IsUnlimited());
+    EXPECT_EQ(Count(board, "Rocket"), 1);
     EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 1);
 }
 
