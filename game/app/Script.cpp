@@ -154,6 +154,13 @@ bool Script::Run(const std::string& line) {
         if (frames == held) Input::PointerUp(finger, place);
         return frames >= held + 2;
     }
+    if (command == "dismiss") {
+        auto* object = FindActive(name);
+        const int beat = frames % 20;
+        if (object && beat == 0) Input::PointerDown(finger, place = PlaceOf(*object).value_or(place));
+        if (!object || beat == 2) Input::PointerUp(finger, place);
+        return !object || (frames >= 3600 && giveUp());
+    }
     if (command == "drag") {
         constexpr int steps = 12;
         const Vec2 from = Vec2(a, b) * screen, to = Vec2(c, d) * screen;

@@ -5,6 +5,7 @@
 //   tap NAME           presses and releases what has this name or path, once it rests on the screen; waits up to 10 s
 //   tap X Y            the same at a place, in parts of the screen from the lower left: tap 0.5 0.1
 //   hold …             the same, but releases after a while
+//   dismiss NAME       taps it again and again until it is gone, such as a talk
 //   drag X Y X2 Y2
 //   type TEXT
 //   key escape         or return, space

@@ -1,0 +1,85 @@
+// A player's life, as he meets it: one player, one phone, day after day. Each file in game/app/life is one run of the
+// game, in the order of their names; at its end the game is killed, wherever it is just then. Whoever adds something that a
+// player meets adds a few lines to a day, or writes a day of its own: nothing else is to be done. Script.h has the
+// language, and a run that fails says in which line, and what was on screen.
+//
+//     travel 1d                 a night
+//     item Coin 0 => 220        what he has: checks that the answer contains 220
+
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/graphics/Graphics.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Template.h"
+#include "game/app/Script.h"
+#include "game/foundation/Routine.h"
+#include "game/ui/UICamera.h"
+
+using engine::Application;
+using engine::Files;
+
+namespace {
+
+class LifeTest : public testing::Test {
+protected:
+    LifeTest() {
+        engine::Clock::MakeVirtual(1'772'438'400'000);  // Monday, 2 March 2026, 8:00
+        engine::GlobalRandom::Seed(1);
+        Files::SetDataFolder(data);
+        engine::Input::Reset();
+        engine::Device::SetScreenSize({720, 1280});
+        engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
+    }
+    ~LifeTest() override {
+        Close();
+        engine::Device::SetCurrent(nullptr);
+        Files::Delete(data);
+        Files::SetDataFolder("");
+    }
+    // The phone ends a game in the background without a word: only what is saved by then is there next time.
+    void Kill() {
+        Application::SetHidden(true);
+        Application::Step(1 / 60.f);
+        std::filesystem::copy(data, data + "-saved", std::filesystem::copy_options::recursive);
+        Close();
+        Files::Delete(data);
+        Files::Rename(data + "-saved", data);
+        Application::SetHidden(false);
+    }
+    static void Close() {
+        foundation::FiberCtrl::TerminateAll();
+        engine::Scene::Clear();
+        ui::UICamera::ResetState();
+    }
+    std::string Run(const std::string& file) {  // gives what went wrong
+        auto script = app::Script::Load(file);
+        engine::Create("FirstScene");
+        while (script.BeforeFrame() && !script.HasFailed() && exception.empty()) Application::Step(1 / 60.f);
+        Kill();
+        return script.Complaint() + exception;
+    }
+
+private:
+    const std::string data = fmt::format("{}/life-{}", testing::TempDir(), getpid());
+    std::string exception;
+    engine::On thrown{engine::EngineLog::Written, [this](const engine::LogEntry& entry) {
+                          if (entry.type == engine::LogType::Exception && exception.empty()) exception = entry.text;
+                      }};
+};
+
+}  // namespace
+
+TEST_F(LifeTest, GoesDayByDay) {
+    const std::string folder = "game/app/life/";
+    const auto days = Files::List(folder);
+    ASSERT_FALSE(days.empty());
+    for (auto& day : days) ASSERT_EQ(Run(folder + day), "") << "in " << day;
+}
