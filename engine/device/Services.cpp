@@ -2,9 +2,11 @@
 //
 // A scripted answer is the outcome of a call:   plugin.answer Billing purchase "\"cancelled\""
 //
-//   Billing          start connect fetchProducts([{id, type}]) fetchPurchases purchase(id) confirm(order) products
+//   Billing          start connect fetchProducts([{id, type, price}]) fetchPurchases purchase(id) confirm(order)
+//                    products. The price is that of its list, in euros; players see and pay it in their own currency.
 //                    tells connected productsFetched purchasesFetched purchasePending purchaseFailed purchaseDeferred
-//                    purchaseConfirmed. Outcomes of purchase: paid, later, lost (only the reply), or a reason to fail
+//                    purchaseConfirmed. Outcomes of purchase: paid, twice (it is told so), later (paid after a minute),
+//                    lost (only the reply), or a reason to fail, such as cancelled. Nothing comes without a connection.
 //   AdMediation      start(key, settings) isInitialized load(format, id) isReady(format, id) show(format, id, space)
 //                    createBanner(id) showBanner(id) hideBanner(id) track(kind, space) openDebugger
 //                    tells started loaded loadFailed showed impression earnedReward dismissed failedToShow
@@ -28,6 +30,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "engine/device/Simulators.h"
 #include "engine/scene/Application.h"
@@ -41,36 +44,66 @@ using Arguments = Plugin::Arguments;
 // What a service remembers from run to run.
 class Memory {
 public:
-    explicit Memory(const char* name) : name(name) {
+    explicit Memory(const char* name) : name(name) {}
+    void Save() const { Files::Write(file, Json(items).WriteIndented()); }
+    Json* Find(std::string_view key, const Json& value) {
+        auto found = std::ranges::find_if(Items(), [&](const Json& item) { return item[key] == value; });
+        return found == items.end() ? nullptr : &*found;
+    }
+    Json::Array& Items() {
+        std::string now = Files::DataFolder() + "/" + name + ".json";  // tests move the folder
+        if (file != now) Load(std::move(now));
+        return items;
+    }
+
+private:
+    void Load(std::string from) {
+        file = std::move(from);
+        items.clear();
         try {
-            if (auto text = Files::Read(Path())) items = Json::Parse(*text, Path()).Items();
+            if (auto text = Files::Read(file)) items = Json::Parse(*text, file).Items();
         } catch (const JsonError& error) {
             LogError("{}", error.what());
         }
     }
-    void Save() const { Files::Write(Path(), Json(items).WriteIndented()); }
-    Json* Find(std::string_view key, const Json& value) {
-        auto found = std::ranges::find_if(items, [&](const Json& item) { return item[key] == value; });
-        return found == items.end() ? nullptr : &*found;
-    }
-    Json::Array items;
-
-private:
-    std::string Path() const { return Files::DataFolder() + "/" + name + ".json"; }  // tests move the folder
     const std::string name;
+    std::string file;
+    Json::Array items;
 };
 
 Json Nothing(const Arguments&) { return {}; }
 
 // ---- Billing ----
 
+// What a price of the list costs where the phone is at home.
+Json PriceOf(double euros) {
+    struct Market {
+        std::string_view country, currency, format;  // {0}: the number
+        double rate;
+        int decimals;
+        bool hasComma = false;
+    };
+    static constexpr Market markets[] = {
+        {"US", "USD", "${0}", 1, 2},    {"GB", "GBP", "£{0}", 0.9, 2},       {"JP", "JPY", "￥{0}", 160, 0},
+        {"CH", "CHF", "CHF {0}", 1, 2}, {"BR", "BRL", "R$ {0}", 6, 2, true}, {"IN", "INR", "₹{0}", 90, 0},
+        {"CA", "CAD", "${0}", 1.4, 2},  {"IE", "EUR", "€{0}", 1, 2},         {"", "EUR", "{0} €", 1, 2, true}};
+    const std::string& locale = Phone::Get().locale;
+    const Market& market = *std::ranges::find_if(
+        markets, [&](auto& one) { return one.country.empty() || locale.ends_with("_" + std::string(one.country)); });
+    const double price = market.decimals == 0 ? std::round(euros * market.rate / 10) * 10 : euros * market.rate;
+    std::string number = fmt::format("{:.{}f}", price, market.decimals);
+    Json told = Json::Object{{"price", number}, {"currency", market.currency}};
+    if (market.hasComma) std::ranges::replace(number, '.', ',');
+    told["formattedPrice"] = fmt::format(fmt::runtime(market.format), number);
+    return told;
+}
+
 Json NewOrder(const Json& product) {
     const std::string id = NewUuid();
     const Json purchase = Json::Object{{"orderId", id}, {"purchaseToken", NewUuid()}, {"productId", product}};
     const Json payload = Json::Object{{"json", purchase.Write()}, {"signature", ToBase64(Sha256(purchase.Write()))}};
     const Json receipt = Json::Object{{"Store", "GooglePlay"}, {"TransactionID", id}, {"Payload", payload.Write()}};
-    return Json::Object{
-        {"transactionId", id}, {"productId", product}, {"receipt", receipt.Write()}, {"state", "pending"}};
+    return Json::Object{{"transactionId", id}, {"productId", product}, {"receipt", receipt.Write()}, {"paidAt", 0}};
 }
 
 void AddBilling() {
@@ -78,33 +111,34 @@ void AddBilling() {
     static Json::Array products;
     auto orders = std::make_shared<Memory>("orders");
     auto tellPending = [orders] {  // every order comes again until it is confirmed
-        for (auto& order : orders->items)
-            if (order["state"].Text() == "pending") billing.Tell(0.1, "purchasePending", order);
+        for (auto& order : orders->Items())
+            if (order["paidAt"].Int() <= Clock::UtcMilliseconds()) billing.Tell(0.1, "purchasePending", order);
     };
     billing.With("start", Nothing)
         .With("connect",
               [](auto&) {
-                  billing.Tell(0.1, "connected");
+                  if (Phone::Get().Reachability() != 0) billing.Tell(0.1, "connected");
                   return Json();
               })
         .With("fetchProducts",
               [](const Arguments& a) {
                   products.clear();
-                  for (auto& wanted : a.at(0).Items())
-                      products.push_back(Json::Object{{"id", wanted["id"]},
-                                                      {"type", wanted["type"]},
-                                                      {"title", wanted["id"]},
-                                                      {"description", ""},
-                                                      {"price", "0.99"},
-                                                      {"currency", "EUR"},
-                                                      {"formattedPrice", "0.99 €"}});
+                  if (Phone::Get().Reachability() == 0) return Json();
+                  for (auto& wanted : a.at(0).Items()) {
+                      Json product = PriceOf(wanted["price"].Number());
+                      product["id"] = wanted["id"];
+                      product["type"] = wanted["type"];
+                      product["title"] = wanted["id"];
+                      products.push_back(std::move(product));
+                  }
                   billing.Tell(0.2, "productsFetched", products);
                   return Json();
               })
         .With("products", [](auto&) { return Json(products); })
         .With("fetchPurchases",
               [orders, tellPending](auto&) {
-                  billing.Tell(0.1, "purchasesFetched", orders->items);
+                  if (Phone::Get().Reachability() == 0) return Json();
+                  billing.Tell(0.1, "purchasesFetched", orders->Items());
                   tellPending();
                   return Json();
               })
@@ -112,34 +146,36 @@ void AddBilling() {
               [orders](const Arguments& a) {
                   const std::string outcome = billing.Outcome("paid");
                   CoverGame(1, [orders, outcome, product = a.at(0)] {
-                      const bool isLater = outcome == "later", isLost = outcome == "lost";
-                      if (outcome != "paid" && !isLater && !isLost)
+                      const bool isLater = outcome == "later", isLost = outcome == "lost", isTwice = outcome == "twice";
+                      if (outcome != "paid" && !isLater && !isLost && !isTwice)
                           return billing.Tell(0, "purchaseFailed",
                                               Json::Object{{"productId", product}, {"reason", outcome}});
                       Json order = NewOrder(product);
+                      for (auto& one : products)
+                          if (one["id"] == product) order["price"] = Json(one["formattedPrice"]);  // what he pays
                       if (isLater) {
-                          order["state"] = "deferred";
+                          constexpr int secondsToPay = 60;  // also while the game is closed
+                          order["paidAt"] = Clock::UtcMilliseconds() + secondsToPay * 1000;
                           billing.Tell(0, "purchaseDeferred", order);
-                          billing.Later(60, [orders, id = order["transactionId"]] {
-                              Json* paid = orders->Find("transactionId", id);
-                              if (!paid) return;
-                              (*paid)["state"] = "pending";
-                              orders->Save();
-                              billing.Tell(0, "purchasePending", *paid);
+                          billing.Later(secondsToPay, [orders, id = order["transactionId"]] {
+                              if (Json* paid = orders->Find("transactionId", id))
+                                  billing.Tell(0, "purchasePending", *paid);
                           });
                       }
-                      orders->items.push_back(order);
+                      orders->Items().push_back(order);
                       orders->Save();  // before the game hears of it
                       if (!isLater && !isLost) billing.Tell(0, "purchasePending", order);
+                      if (isTwice) billing.Tell(0.1, "purchasePending", order);
                   });
                   return Json();
               })
         .With("confirm", [orders](const Arguments& a) {
-            Json* order = orders->Find("transactionId", a.at(0));
-            if (!order) throw std::invalid_argument("There is no order " + a[0].Write());
-            (*order)["state"] = "confirmed";
+            const Json* order = orders->Find("transactionId", a.at(0));
+            if (!order) return Json();  // it was confirmed before, and is over
+            const Json confirmed = *order;
+            std::erase(orders->Items(), confirmed);
             orders->Save();
-            billing.Tell(0.1, "purchaseConfirmed", *order);
+            billing.Tell(0.1, "purchaseConfirmed", confirmed);
             return Json();
         });
 }
@@ -237,7 +273,7 @@ void AddLocalNotifications() {
         if (Json* old = posted->Find("id", id))
             *old = std::move(notification);
         else
-            posted->items.push_back(std::move(notification));
+            posted->Items().push_back(std::move(notification));
         posted->Save();
         return Json(id);
     };
@@ -246,19 +282,19 @@ void AddLocalNotifications() {
         .With("post",  // fireTime is in milliseconds since 1970, UTC
               [posted, put](const Arguments& a) {
                   int64_t last = 0;
-                  for (auto& one : posted->items) last = std::max(last, one["id"].Int());
+                  for (auto& one : posted->Items()) last = std::max(last, one["id"].Int());
                   return put(last + 1, a.at(0));
               })
         .With("update", [put](const Arguments& a) { return put(a.at(0).Int(), a.at(1)); })
         .With("cancel",
               [posted](const Arguments& a) {
-                  std::erase_if(posted->items, [&](const Json& one) { return one["id"] == a.at(0); });
+                  std::erase_if(posted->Items(), [&](const Json& one) { return one["id"] == a.at(0); });
                   posted->Save();
                   return Json();
               })
         .With("cancelAll",
               [posted](auto&) {
-                  posted->items.clear();
+                  posted->Items().clear();
                   posted->Save();
                   return Json();
               })
@@ -266,10 +302,10 @@ void AddLocalNotifications() {
     static const On due{Application::FrameBegan, [posted] {
                             const int64_t now = Clock::UtcMilliseconds();
                             const auto isDue = [&](const Json& one) { return one["fireTime"].Int() <= now; };
-                            if (std::ranges::none_of(posted->items, isDue)) return;
-                            for (auto& one : posted->items)
+                            if (std::ranges::none_of(posted->Items(), isDue)) return;
+                            for (auto& one : posted->Items())
                                 if (isDue(one)) service.Tell(0, "delivered", one);
-                            std::erase_if(posted->items, isDue);
+                            std::erase_if(posted->Items(), isDue);
                             posted->Save();
                         }};
 }

@@ -27,6 +27,7 @@ public:
     virtual std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) = 0;
     virtual std::unique_ptr<ILocalStorageString> Unsigned(std::string domain, std::string key) = 0;
     virtual void Flush() {}  // what was saved is on the disk when this returns; otherwise at the frame's end
+    virtual bool IsSaved() const { return true; }  // all that the last frame has changed is on the disk
     virtual StorageTrouble Trouble() const { return StorageTrouble::None; }
 };
 

@@ -30,6 +30,7 @@ public:
     std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) override;
     std::unique_ptr<ILocalStorageString> Unsigned(std::string domain, std::string key) override;
     void Flush() override;  // now, before the frame's end
+    bool IsSaved() const override { return changed.empty() && !isUnread; }
     StorageTrouble Trouble() const override;
 
     bool GetBool(const std::string& name, bool otherwise = false) const { return GetInt(name, otherwise) == 1; }

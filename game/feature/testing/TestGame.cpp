@@ -1,6 +1,11 @@
 #include "game/feature/testing/TestGame.h"
 
+#include <unistd.h>
+
+#include <filesystem>
+
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/device/Plugin.h"
 #include "engine/graphics/Graphics.h"
@@ -24,9 +29,12 @@ struct TestGame::Cut : IFullScreenTransition {
 };
 
 TestGame::TestGame()
-    : transition(std::make_unique<Cut>()), thrown(engine::EngineLog::Written, [this](const engine::LogEntry& entry) {
+    : data(fmt::format("{}/game-{}", std::filesystem::temp_directory_path().string(), getpid())),
+      transition(std::make_unique<Cut>()),
+      thrown(engine::EngineLog::Written, [this](const engine::LogEntry& entry) {
           if (entry.type == engine::LogType::Exception && problem.empty()) problem = entry.text;
       }) {
+    engine::Files::SetDataFolder(data);
     engine::Clock::MakeVirtual();
     engine::Input::Reset();
     engine::Plugin::ResetScripts();
@@ -42,6 +50,8 @@ TestGame::TestGame()
 TestGame::~TestGame() {
     Stop();
     engine::Device::SetCurrent(nullptr);
+    engine::Files::SetDataFolder("");
+    std::filesystem::remove_all(data);
 }
 
 void TestGame::Start() {
@@ -125,10 +135,9 @@ void TestGame::Away(int64_t seconds) {
     Start();
 }
 
-void TestGame::Kill() {
-    const auto saved = storage.texts;
+void TestGame::Kill(std::map<std::string, std::string> saved) {
     Stop();
-    storage.texts = saved;
+    storage.texts = std::move(saved);
     Start();
 }
 

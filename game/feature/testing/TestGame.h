@@ -47,7 +47,9 @@ public:
     int64_t Now() const;            // seconds since 1970
     home::MainMapState& ShowMap();  // with buttons and pop-ups of the features that have been asked for
     void Away(int64_t seconds);
-    void Kill();  // and started again: only what was saved by now is there
+    void Kill() { Kill(storage.texts); }  // and started again: only what was saved by now is there
+    // The same in the middle of a frame, when this lay on the disk.
+    void Kill(std::map<std::string, std::string> saved);
 
     // The topmost one, unless it is on its way out; none if it is not on screen.
     template <class T> Handle<T> View() {
@@ -70,6 +72,7 @@ private:
     void Stop();
     Json AnswerFeatures(const Json& parameters) const;
 
+    const std::string data;  // folder of what the phone remembers
     std::unique_ptr<Cut> transition;
     backend::TargetingParameters targeting;
     std::vector<backend::FeatureDTO> scheduled;

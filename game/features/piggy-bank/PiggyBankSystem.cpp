@@ -90,13 +90,15 @@ Routine<> PiggyBankSystem::ShowClaimed(Handle<PiggyBankView> view, ItemAmount co
     if (view) view->Show(piggyBank, Price());
 }
 
-// Goes on when the view is closed: he may have paid already.
-Routine<> PiggyBankSystem::Buy() {
+std::shared_ptr<IAPPurchase> PiggyBankSystem::Content() const {
     auto vault = std::make_shared<IAPPurchase>();
     vault->IAPIdentifier = piggyBank.config->InAppPurchaseIdentifier;
     vault->Rewards = {{"PiggyBank", vault->IAPIdentifier, 1}};
-    co_await needs.shop.Purchase(vault, "BuyPiggyBankContent");
+    return vault;
 }
+
+// Goes on when the view is closed: he may have paid already.
+Routine<> PiggyBankSystem::Buy() { co_await needs.shop.Purchase(Content(), "BuyPiggyBankContent"); }
 
 void PiggyBankSystem::ShowCoinsOn(const ButtonAreaButton& live) const {
     if (auto* look = live.GetObject().Get<PiggyBankMapButton>()) look->SetCoins(piggyBank.Coins());

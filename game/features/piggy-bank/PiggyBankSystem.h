@@ -69,10 +69,7 @@ struct PiggyBankSystem : composition::SystemComposer {
         analytics::IAnalytics& analytics;
     } needs;
     FeatureBundle assets{needs.bundles, "PiggyBankAssets"};
-    On boot{needs.life.BootCompleted, [this] {
-                assets.StartDownload();
-                Price();  // so that the store knows it in time
-            }};
+    On boot{needs.life.BootCompleted, [this] { assets.StartDownload(); }};
     On foreground{needs.life.ApplicationWillEnterForeground, [this] { assets.StartDownload(); }};
     PROVIDES PiggyBank piggyBank{needs.configuration.GetConfiguration<PiggyBankConfig>(), needs.settings,
                                  needs.inventory, needs.levels, assets};
@@ -113,7 +110,8 @@ private:
     Routine<> Buy();
     void ShowCoinsOn(const ButtonAreaButton& live) const;
     void ShowBannerIn(levelplay::LevelCompletedSequence& sequence);
-    std::string Price() const { return needs.shop.GetFormattedPrice(piggyBank.config->InAppPurchaseIdentifier); }
+    std::shared_ptr<IAPPurchase> Content() const;  // what is bought
+    std::string Price() const { return needs.shop.GetFormattedPrice(*Content()); }
 
     template <class E> E Vault(E event) const;
     void CoinsAdded(int coins);

@@ -1,6 +1,8 @@
 #include "game/features/piggy-bank/PiggyBankSystem.h"
 
+#include "engine/device/Phone.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/store/Store.h"
 
 namespace features::piggy_bank {
 
@@ -11,6 +13,7 @@ protected:
         Configure(capacity);
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(9);
         game.Get<FeatureManager>();
+        game.Get<store::StoreSystem>();
         game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()));
         feature = &game.Get<PiggyBankSystem>();
         bank = &feature->piggyBank;
@@ -21,6 +24,7 @@ protected:
             "MinCoinsRequiredForPaidOpening": 300, "MaxCoinCapacity": {}, "InAppPurchaseIdentifier": "pig",
             "NumberOfTimesToShowPopupAfterFullNormallyBeforeIntroducingAdditionalDelay": 1,
             "AdditionalDelayInHoursBetweenPopupShowAfterFull": 24}},
+            "IAPConfig": {{"InAppProducts": [{{"Identifier": "pig", "Price": 2.99}}]}},
             "Placements": {{"MapIdle": {{"Skippable": [{{"ID": "PiggyBankPopups", "Enabled": true}}]}}}}}})",
                                    capacity));
     }
@@ -74,12 +78,13 @@ TEST_F(PiggyBankTest, ItHoldsNoMoreThanItsCapacity) {
 }
 
 TEST_F(PiggyBankTest, ItIsPaidOutOnceForEachPurchase) {
+    engine::Phone::Get().locale = "en_US";
     bank->MarkTutorialCompleted();
     bank->AddCoins(450);
     const std::string vault = bank->state->CurrentVaultId;
     game.ShowMap();
     auto& view = game.Await<PiggyBankView>();
-    EXPECT_EQ(view.purchaseButton->Title(), "Purchase 0.99 €");
+    EXPECT_EQ(view.purchaseButton->Title(), "Purchase $2.99");
     view.PurchaseClicked.Raise();
     view.PurchaseClicked.Raise();
     view.DismissClicked.Raise();  // he has paid already

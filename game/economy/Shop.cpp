@@ -1,0 +1,76 @@
+#include "game/economy/Shop.h"
+
+namespace economy {
+
+static std::string TextOf(const std::vector<GameItem>& rewards) {  // Coinx1000,BoosterBombx2
+    std::string text;
+    for (auto& reward : rewards) text += fmt::format("{}{}x{}", text.empty() ? "" : ",", reward.ItemId, reward.Amount);
+    return text;
+}
+
+template <class E> static E About(const Purchase& purchase, const std::string& tag) {
+    E event;
+    event.Tag = tag;
+    event.Reward = TextOf(purchase.Rewards);
+    event.CurrencyType = purchase.PurchaseTypeName();
+    return event;
+}
+
+IPurchaseHandler* Shop::Find(const economy::Purchase& purchase) const {
+    const auto found = handlers.find(typeid(purchase));
+    return found == handlers.end() ? nullptr : found->second;
+}
+
+Routine<PurchaseResult> Shop::Purchase(std::shared_ptr<economy::Purchase> purchase, std::string analyticsTag) {
+    if (purchase->Rewards.empty()) throw std::invalid_argument("GameItems cannot be empty to start a purchase.");
+    auto* handler = Find(*purchase);
+    if (!handler)
+        throw std::invalid_argument(
+            fmt::format("Purchase handler with currency type `{}` could not be found", purchase->PurchaseTypeName()));
+    analytics.LogEvent(About<ShopPurchaseStartedEvent>(*purchase, analyticsTag));
+    const auto paid = co_await handler->Purchase(purchase, analyticsTag);
+    if (paid.Success) {
+        const PurchaseInfoDto info{analyticsTag, paid.TransactionDataId, paid.SessionId};
+        if (!paid.AreRewardsGiven) items.GiveItems(purchase->Rewards, info);
+        LogPurchaseCompleted(*purchase, info, false);
+    }
+    co_return PurchaseResult{paid.Success};
+}
+
+std::string Shop::GetFormattedPrice(const economy::Purchase& purchase) const {
+    auto* handler = Find(purchase);
+    return handler ? handler->GetFormattedPrice(purchase) : "";
+}
+
+float Shop::GetPrice(const economy::Purchase& purchase) const {
+    auto* handler = Find(purchase);
+    return handler ? handler->GetPrice(purchase) : 0;
+}
+
+float Shop::GetPricePerItem(const economy::Purchase& purchase) const {
+    int64_t items = 0;
+    for (auto& reward : purchase.Rewards) items += reward.Amount;
+    return GetPrice(purchase) / static_cast<float>(items == 0 ? 1 : items);
+}
+
+void Shop::LogPurchaseCompleted(const economy::Purchase& purchase, const PurchaseInfoDto& info, bool isDeferred) const {
+    auto event = About<ShopPurchaseCompletedEvent>(purchase, info.AnalyticsTag);
+    event.DeferredPurchase = isDeferred;
+    if (!info.SessionId.empty()) event.PurchaseSessionId = info.SessionId;
+    if (!info.TransactionDataId.empty()) event.TransactionId = info.TransactionDataId;
+    analytics.LogEvent(event);
+}
+
+Routine<CompletedPurchaseResult> InventoryPurchaseHandler::Purchase(std::shared_ptr<economy::Purchase> purchase,
+                                                                    std::string analyticsTag) {
+    const int price = priceOf(*purchase);
+    const auto canAfford = [&] { return inventory.GetAmount(item) >= price; };
+    const auto isAllowed = [&] { return !CanMakePurchase || CanMakePurchase(*purchase); };
+    if (!isAllowed()) co_return CompletedPurchaseResult{};  // before he pays for coins that he can't spend on it
+    if (!canAfford() && TryGetMore) co_await TryGetMore(price);
+    if (!canAfford() || !isAllowed()) co_return CompletedPurchaseResult{};
+    inventory.Consume(item, price, analyticsTag);
+    co_return CompletedPurchaseResult{.Success = true};
+}
+
+}  // namespace economy

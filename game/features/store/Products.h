@@ -1,0 +1,59 @@
+#pragma once
+
+// What is sold for money: configured here, priced by the phone's store. Until the store has told a product's price it
+// can't be bought.
+
+#include "game/foundation/Configuration.h"
+#include "game/foundation/JsonSerializer.h"
+
+namespace features::store {
+
+using namespace foundation;
+
+struct InAppProductCorvaneInfo {
+    KEY("Identifier") std::string Identifier;  // "c1"; the store knows it as com.garden.rose.iap.c1
+    KEY("Title") std::string Title;
+    KEY("Price") double Price = 0;  // for statistics; the player pays what the store says
+    KEY("CurrencyCode") std::string CurrencyCode;
+    KEY("ProductType") std::string ProductType = "Consumable";  // or Non-Consumable, Auto-Renewable Subscription
+
+    static std::string FullIdentifier(const std::string& identifier);  // as the store knows it; none for none
+    std::string FullIdentifier() const { return FullIdentifier(Identifier); }
+    int PriceInCents() const { return static_cast<int>(std::lround(Price * 100)); }
+};
+struct CONFIG("IAPConfig") IAPConfig {
+    KEY("InAppProducts") std::vector<InAppProductCorvaneInfo> InAppProducts;
+};
+
+// The app's package without a last part that names its store, and ".iap.".
+std::string GetIdentifierPrefix(const std::string& bundleIdentifier, const std::string& store);
+
+struct ProductStoreInfo {
+    std::string ProductIdentifier, Title, CurrencyCode, FormattedPrice;
+    double Price = 0;  // in that currency
+};
+
+struct InAppProduct {
+    InAppProductCorvaneInfo CorvaneInfo;
+    std::optional<ProductStoreInfo> StoreInfo;
+    std::string Identifier() const { return CorvaneInfo.FullIdentifier(); }
+};
+
+class Products {
+public:
+    Event<> StoreProductsUpdated;
+
+    void UpdateFromConfig(const IAPConfig& config);  // an empty list changes nothing
+    void UpdateFromStoreInfo(const std::vector<ProductStoreInfo>& infos);
+
+    // False until the store has answered for what is configured now.
+    bool HasStoreReadyProducts() const { return isUpToDate; }
+    const InAppProduct* GetProductFromIdentifier(const std::string& full) const;  // none without a price
+    const std::vector<InAppProduct>& GetConfigDefinedProducts() const { return products; }
+
+private:
+    std::vector<InAppProduct> products;
+    bool isUpToDate = false;
+};
+
+}  // namespace features::store

@@ -1,0 +1,76 @@
+#pragma once
+
+// What keeps a payment from being lost, and from counting twice. It is written down
+//
+//     before the player pays                what he will be given for it
+//     in the frame in which he gets it      that this order was delivered, and that nothing is owed for it any more
+//     once that frame is on the disk        the order is confirmed; until then the store brings it again at each start
+//
+// All of it goes to the disk with the player's coins, in one piece: a game that is killed has both or neither.
+
+#include "game/economy/GameItems.h"
+#include "game/persistence/UserSettings.h"
+
+namespace features::store {
+
+using namespace economy;
+
+struct SerializablePurchase {
+    KEY("tag") std::string AnalyticsTag;
+    KEY("iapIdentifier") std::string IapIdentifier;  // as the store knows the product
+    KEY("gameItems") std::vector<GameItem> GameItems;
+    KEY("session") std::string SessionId;
+};
+struct SerializablePurchases {
+    KEY("pendingIapPurchases") std::vector<SerializablePurchase> IapPurchases;
+};
+struct DeliveredOrders {
+    KEY("ids") std::vector<std::string> Ids;  // the latest last
+};
+
+class PurchaseRecords {
+public:
+    explicit PurchaseRecords(ILocalStorage& storage);
+
+    void Begin(SerializablePurchase purchase);
+    // It seems that he has not paid. The store may still know better: the latest of each product is kept.
+    void Fail(const std::string& session);
+    // For an order of this product: of that session if it is one, else the oldest that waits, else a failed one.
+    std::optional<SerializablePurchase> Find(const std::string& product, const std::string& session) const;
+    void Deliver(const SerializablePurchase& purchase, const std::string& order);
+    bool WasDelivered(const std::string& order) const;
+
+    // Calls back in a later frame, once all that was changed so far is on the disk; never if the game ends before.
+    void WhenSaved(std::function<void()> call) { waiting.push_back(std::move(call)); }
+
+    // Delivered while the player was busy with something else, and not shown to him yet.
+    const std::vector<SerializablePurchase>& Completed() const { return completed.value.IapPurchases; }
+    void AddCompleted(SerializablePurchase purchase);
+    void RemoveFirstCompleted();
+
+private:
+    template <class T> struct Kept {
+        Kept(ILocalStorage& storage, const char* key)
+            : stored(storage, "CorvaneModules.Purchasing", key), value(stored.Load()) {}
+        persistence::DeviceRecord<T> stored;
+        T value;
+        bool isChanged = false;
+        T& Change() {
+            isChanged = true;
+            return value;
+        }
+        void Save() {
+            if (std::exchange(isChanged, false)) stored.Save(value);
+        }
+    };
+    void Save();
+    void CallBack();
+
+    ILocalStorage& storage;
+    Kept<SerializablePurchases> pending, failed, completed;
+    Kept<DeliveredOrders> delivered;
+    std::vector<std::function<void()>> waiting, written;
+    On frameEnd, frameBegan;
+};
+
+}  // namespace features::store
