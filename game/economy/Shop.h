@@ -84,6 +84,15 @@ public:
     virtual std::string GetFormattedPrice(const economy::Purchase&) const { return {}; }
 };
 
+// The screen with all that is for sale.
+class IShopScreen {
+public:
+    virtual ~IShopScreen() = default;
+    // Nothing happens while it is open. Who needs so many coins is brought back once he has them; 0: when he likes.
+    virtual void Push(int coinsNeeded) = 0;
+    virtual Routine<> PushAndWait(int coinsNeeded) = 0;
+};
+
 // ---- How it is paid ----
 
 struct CompletedPurchaseResult {

@@ -33,9 +33,8 @@ struct ShopTest : testing::Test {
     InventorySupportedGameItems inventoryItems{inventory};
     analytics::Analytics analytics;
     Shop shop{items, analytics};
-    InventoryPurchaseHandler coins{inventory, "Coin", [](auto& purchase) {
-                                       return dynamic_cast<const CoinPurchase&>(purchase).CoinPrice;
-                                   }};
+    InventoryPurchaseHandler coins{
+        inventory, "Coin", [](auto& purchase) { return dynamic_cast<const CoinPurchase&>(purchase).CoinPrice; }};
     ShopTest() {
         items.RegisterSupportedGameItems(inventoryItems);
         shop.RegisterPurchaseHandler<CoinPurchase>(coins);

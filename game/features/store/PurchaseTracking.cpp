@@ -49,13 +49,12 @@ float PurchaseTracking::GetTotalRevenueForLastNLevels(int levels) const {
 Json PurchaseTracking::GetAdditionalTargetingParameters() const {
     const auto& all = state->Transactions;
     const double seconds = all.empty() ? 0 : DateTime::UtcNow() - all.back().Timestamp;
-    Json told = Json::Object{
-        {"highestTransactionUserSyncedDevices", state->HighestSpentValueOnAllUserDevices},
-        {"highestTransactionOneDevice", std::strtof(highestHere->Load().c_str(), nullptr)},
-        {"secondsSinceLastTransaction", std::llrint(seconds)},
-        {"highestTransactionUserSyncedDevicesLast30Days", GetMaxTransactionInDays(30)},
-        {"levelsCompletedSinceLastTransaction", GetLevelsCompletedSinceLastTransaction()},
-        {"totalRevenue", GetTotalRevenueForLastNLevels(std::numeric_limits<int>::max())}};
+    Json told = Json::Object{{"highestTransactionUserSyncedDevices", state->HighestSpentValueOnAllUserDevices},
+                             {"highestTransactionOneDevice", std::strtof(highestHere->Load().c_str(), nullptr)},
+                             {"secondsSinceLastTransaction", std::llrint(seconds)},
+                             {"highestTransactionUserSyncedDevicesLast30Days", GetMaxTransactionInDays(30)},
+                             {"levelsCompletedSinceLastTransaction", GetLevelsCompletedSinceLastTransaction()},
+                             {"totalRevenue", GetTotalRevenueForLastNLevels(std::numeric_limits<int>::max())}};
     for (const int window : config->Windows)
         told[fmt::format("totalRevenueForLast{}CompletedLevels", window)] = GetTotalRevenueForLastNLevels(window);
     return told;

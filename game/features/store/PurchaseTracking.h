@@ -44,7 +44,7 @@ struct PurchaseTracking : composition::SystemComposer {
     }};
 
     void Add(float price);
-    float GetMaxTransactionInDays(int days) const;  // -1: he never bought anything; 0: not in that time
+    float GetMaxTransactionInDays(int days) const;       // -1: he never bought anything; 0: not in that time
     int GetLevelsCompletedSinceLastTransaction() const;  // -1: never
     float GetTotalRevenueForLastNLevels(int levels) const;
     Json GetAdditionalTargetingParameters() const;

@@ -1,0 +1,119 @@
+#pragma once
+
+// How the shop looks: a list of items under an awning. It knows nothing of money: it shows what it is given, and tells
+// which item's button was pressed.
+
+#include "game/economy/RewardGrid.h"
+#include "game/economy/Shop.h"
+#include "game/ui/ListPanels.h"
+#include "game/views/Buttons.h"
+
+namespace features::shop {
+
+using namespace economy;
+
+// One thing in the shop; a feature may derive its own. It grows in, and shrinks away.
+class COMPONENT() REQUIRES(ui::UIElement) ShopViewItem : public engine::Component {
+public:
+    FIELD() float animationDuration = 0.22f;
+    BUTTON(OnBuyPressed) Event<> Buy;
+
+    void Hide();
+    void AnimateIn() { Animate(1); }
+    void AnimateOut() { Animate(0); }
+    bool IsAnimating() const { return !scaling.IsTerminated(); }
+
+protected:
+    void Destroyed() override { scaling.Terminate(); }
+
+private:
+    void Animate(float scale);
+    Routine<> Scale(float scale);
+    Fiber scaling;
+};
+
+// A bundle or a coin pack. What a template leaves out is not shown.
+class COMPONENT() PurchasableShopViewItem : public ShopViewItem {
+public:
+    FIELD() std::vector<Handle<engine::Object>> images;  // one of them is shown
+    FIELD() Handle<ui::UILabel> title;
+    FIELD() Handle<ui::UILabel> coinAmountLabel;
+    FIELD() Handle<ui::UILabel> oldCoinAmountLabel;  // while there are more than usual
+    FIELD() Handle<views::AnimatedButton> buyButton;
+    FIELD() Handle<RewardGrid> rewardGrid;  // all but the coins
+    FIELD() Handle<engine::Object> mostPopularBadge;
+    FIELD() Handle<engine::Object> bestValueBadge;
+    FIELD() Handle<engine::Object> bonusBadge;  // "+20%"
+    FIELD() Handle<ui::UILabel> bonusLabel;
+
+    struct Content {
+        int image = 0;
+        std::string title;
+        std::string price;
+        std::vector<GameItem> items;  // as he will get them
+        int usualCoins = 0;
+        std::string bonus;
+        bool isMostPopular = false, isBestValue = false;
+    };
+    void Initialize(const InventoryService& inventory, const Content& content);
+};
+
+// A gift now and then.
+class COMPONENT() FreeRewardShopViewItem : public ShopViewItem {
+public:
+    FIELD() Handle<RewardItem> rewardItem;
+    FIELD() Handle<engine::Object> claimPivot;
+    FIELD() Handle<engine::Object> cooldownPivot;
+    FIELD() Handle<ui::UILabel> cooldownLabel;
+    std::function<ItemAmount()> Next;
+    std::function<int()> SecondsLeft;
+    void Initialize(const InventoryService& inventory);
+
+protected:
+    void Update() override;
+
+private:
+    const InventoryService* inventory = nullptr;
+    std::optional<bool> isWaiting;
+};
+
+// Two small items side by side.
+class COMPONENT() REQUIRES(ui::UIElement) ShopViewDualSmallSlotContainer : public engine::Component {
+public:
+    FIELD() std::vector<Handle<engine::Object>> slotContainers;
+};
+
+class COMPONENT() ShopView : public views::UIView {
+public:
+    FIELD() Handle<ui::UIListPanel> list;
+    FIELD() Handle<engine::Template> smallSlots;    // a ShopViewDualSmallSlotContainer
+    FIELD() Handle<engine::Template> expandButton;  // the last row of the front page, if there is more
+    FIELD() float delayBetweenSlotAnimations = 0.06f;
+
+    Event<const std::string&> BuyClicked;
+    Event<> ExpandClicked;
+    BUTTON(OnDismissClicked) Event<> CloseClicked;
+
+    struct Page {
+        std::vector<std::string> big, small;
+        bool isFront = true;
+    };
+    using Creator = std::function<ShopViewItem*(const std::string& id)>;
+    void Show(Page page, Creator create);  // in place of the present one
+    Routine<> AnimateOut() override;
+
+protected:
+    void Destroyed() override { changing.Terminate(); }
+
+private:
+    Routine<> Change(Page page, Creator create);
+    Routine<> ItemsOut();
+    void Fill(const Page& page, const Creator& create);
+    void Add(ShopViewItem& item, const std::string& id);
+
+    std::vector<Handle<ShopViewItem>> items;
+    std::vector<On> clicks;
+    Fiber changing;
+};
+
+}  // namespace features::shop
