@@ -4,6 +4,7 @@
 #include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
 #include "game/platform/Activity.h"
 
 namespace features::store {
