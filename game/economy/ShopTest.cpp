@@ -1,6 +1,7 @@
 #include "game/economy/Shop.h"
 
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/persistence/UserSettings.h"
 
 namespace economy {
 

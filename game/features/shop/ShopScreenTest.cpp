@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/persistence/UserSettings.h"
 
 namespace features::shop {
 

@@ -3,6 +3,7 @@
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/persistence/UserSettings.h"
 #include "game/foundation/Random.h"
 
 namespace features::store {
