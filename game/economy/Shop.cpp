@@ -22,7 +22,8 @@ IPurchaseHandler* Shop::Find(const economy::Purchase& purchase) const {
 }
 
 Routine<PurchaseResult> Shop::Purchase(std::shared_ptr<economy::Purchase> purchase, std::string analyticsTag) {
-    if (purchase->Rewards.empty()) throw std::invalid_argument("GameItems cannot be empty to start a purchase.");
+    if (purchase->Rewards.empty() && !purchase->isGivenByBuyer)
+        throw std::invalid_argument("GameItems cannot be empty to start a purchase.");
     auto* handler = Find(*purchase);
     if (!handler)
         throw std::invalid_argument(

@@ -165,6 +165,7 @@ Routine<> MergeVisit::Pay(PiecePtr piece) {
         }};
         auto purchase = std::make_shared<CoinPurchase>();
         purchase->CoinPrice = *price;
+        purchase->isGivenByBuyer = true;
         const bool isBubble = game->BubbleOver(*piece) != nullptr, isWait = piece->Spawner && game->IsWaiting(*piece);
         const char* context = isBubble ? "BubbleWaitSkipped" : isWait ? "WaitSkipped" : "CoverRemoved";
         const auto result =
@@ -228,6 +229,7 @@ Routine<> MergeVisit::ShowShop() {
         if (const auto price = event.shop.RefreshPrice(); std::exchange(wantsOther, false) && price) {
             auto purchase = std::make_shared<CoinPurchase>();
             purchase->CoinPrice = *price;
+            purchase->isGivenByBuyer = true;
             if ((co_await event.needs.shop.Purchase(purchase, "MergeShopRefresh")).Success)
                 event.shop.ForceRegenerate();
         }
