@@ -36,21 +36,13 @@ bool AreaUnlockDatabase::IsPetAreaUnlocked(std::string_view areaId, const Storyl
 
 // ---- On the map ----
 
-Places::Places(Services needs)
-    : needs(needs),
-      mapLoaded(needs.loader.MapLoaded, [this] { Refresh(); }),
-      areaLoaded(needs.map.AreaSceneController.SceneDidLoad, [this](engine::Object& area) { Arrived(area); }),
-      jumped(needs.events.TaskJumpedTo, [this] { Refresh(); }),
-      starting(needs.runner.PreTaskStarted.Register(
-          [this](StorylineProgression*, const ITaskInfo* task) { return ShowNew(task); })) {}
-
-bool Places::IsOpen(const std::string& areaName, const ITaskInfo* playing) const {
+bool AreaUnlockSystem::IsOpen(const std::string& areaName, const ITaskInfo* playing) const {
     const auto rules = needs.assets.LoadAsset<AreaUnlockDatabase>();
     if (!rules || !needs.storylines.DoesStorylineExist(StorylineDatabase::Main)) return true;
     return rules->IsAreaIdUnlocked(areaName, needs.storylines.GetMainStorylineProgression(), playing);
 }
 
-void Places::Refresh() {
+void AreaUnlockSystem::Refresh() {
     closed.clear();
     if (auto* database = needs.map.AreaSceneController.Database())
         for (auto& area : database->areaScenes)
@@ -58,12 +50,12 @@ void Places::Refresh() {
     for (auto* area : needs.map.AreasService.IterateComponents<map::MapArea>()) Arrived(area->GetObject());
 }
 
-void Places::Arrived(engine::Object& area) {
+void AreaUnlockSystem::Arrived(engine::Object& area) {
     const bool isOpen = !Contains(closed, map::NameOfArea(area));
     if (auto* place = area.Get<map::MapArea>(); place && place->isOpen != isOpen) place->SetOpen(isOpen);
 }
 
-Routine<> Places::ShowNew(const ITaskInfo* task) {
+Routine<> AreaUnlockSystem::ShowNew(const ITaskInfo* task) {
     std::vector<std::string> opening;
     for (auto& name : closed)
         if (IsOpen(name, task)) opening.push_back(name);
@@ -71,27 +63,6 @@ Routine<> Places::ShowNew(const ITaskInfo* task) {
         co_await map::ShowOpening(needs.map, name);
         std::erase(closed, name);
     }
-}
-
-// ---- Trying out ----
-
-static StoryJump* ofTheGame = nullptr;
-
-StoryJump::StoryJump(StorylineProgressionCollection& storylines, StoryEvents& events)
-    : storylines(storylines), events(events) {
-    ofTheGame = this;
-}
-StoryJump::~StoryJump() {
-    if (ofTheGame == this) ofTheGame = nullptr;
-}
-
-void StoryJump::To(int chapter) {
-    storylines.GetMainStorylineProgression().GotoChapter(chapter);
-    events.NewTasksUnlocked.Raise();
-}
-
-void GoToDay(int day) {
-    if (ofTheGame) ofTheGame->To(day);
 }
 
 }  // namespace story

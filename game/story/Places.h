@@ -34,42 +34,6 @@ private:
     const AreaUnlockInfo* Find(std::string_view areaId, bool isWholeNameFirst) const;
 };
 
-class Places {
-public:
-    struct Services {
-        map::Map& map;
-        map::IMapLoader& loader;
-        StorylineProgressionCollection& storylines;
-        StoryEvents& events;
-        TaskRunner& runner;
-        content::IVistelAssetLoader& assets;
-    };
-    explicit Places(Services needs);
-    bool IsOpen(const std::string& areaName, const ITaskInfo* playing = nullptr) const;
-
-private:
-    void Refresh();  // without a show
-    void Arrived(engine::Object& area);
-    Routine<> ShowNew(const ITaskInfo* task);
-
-    const Services needs;
-    std::vector<std::string> closed;  // of the present map, as the player sees it
-    On mapLoaded, areaLoaded, jumped, starting;
-};
-
-// Where the story's people try it out.
-class StoryJump {
-public:
-    StoryJump(StorylineProgressionCollection& storylines, StoryEvents& events);
-    ~StoryJump();
-    void To(int chapter);
-
-private:
-    StorylineProgressionCollection& storylines;
-    StoryEvents& events;
-};
-COMMAND("day", "Begins a day of the story: day 3") void GoToDay(int day);
-
 struct AreaUnlockSystem : composition::SystemComposer {
     struct Needs {
         map::Map& map;
@@ -79,8 +43,17 @@ struct AreaUnlockSystem : composition::SystemComposer {
         TaskRunner& runner;
         content::IVistelAssetLoader& assets;
     } needs;
-    PROVIDES Places places{{needs.map, needs.loader, needs.storylines, needs.events, needs.runner, needs.assets}};
-    StoryJump jump{needs.storylines, needs.events};
+    std::vector<std::string> closed{};  // of the present map, as the player sees it
+    On mapLoaded{needs.loader.MapLoaded, [this] { Refresh(); }};
+    On areaLoaded{needs.map.AreaSceneController.SceneDidLoad, [this](engine::Object& area) { Arrived(area); }};
+    On jumped{needs.events.TaskJumpedTo, [this] { Refresh(); }};
+    On starting{needs.runner.PreTaskStarted.Register(
+        [this](StorylineProgression*, const ITaskInfo* task) { return ShowNew(task); })};
+
+    bool IsOpen(const std::string& areaName, const ITaskInfo* playing = nullptr) const;
+    void Refresh();  // without a show
+    void Arrived(engine::Object& area);
+    Routine<> ShowNew(const ITaskInfo* task);
 };
 
 }  // namespace story

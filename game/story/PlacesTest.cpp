@@ -1,21 +1,12 @@
-#include "game/persistence/UserSettings.h"
 #include "game/story/Places.h"
 
-#include "game/foundation/LocalStorageTestTypes.h"
+#include "game/story/StorylinesTestTypes.h"
 
 using namespace story;
 
 TEST(PlacesTest, APlaceOpensWithItsTaskAndIsOpenInLaterChapters) {
-    struct Released : IAvailableChapters {
-        int GetMaxAvailableChapter(const std::string&) override { return 9; }
-    } released;
-    persistence::MemoryStorage storage;
-    UserSettings settings{storage};
-    map::PropsModel props{settings};
-    content::AuthoredAssets assets;
-    StoryEvents events;
-    StorylineProgression main{"Main", {settings, assets, props, events, released}};
-    auto& saved = *settings.GetSettings<MainStorylinePersistableState>();
+    test::NewStory player;
+    auto& saved = *player.settings.GetSettings<MainStorylinePersistableState>();
 
     AreaUnlockDatabase rules;
     using enum AreaUnlockCondition;
@@ -43,7 +34,7 @@ TEST(PlacesTest, APlaceOpensWithItsTaskAndIsOpenInLaterChapters) {
         saved.CurrentChapter = chapter;
         saved.TaskStates = {{completed, TaskState::Completed}};
         const ITaskInfo task{.ID = playing};
-        EXPECT_EQ(rules.IsAreaIdUnlocked(area, main, *playing ? &task : nullptr), isOpen)
+        EXPECT_EQ(rules.IsAreaIdUnlocked(area, player.story, *playing ? &task : nullptr), isOpen)
             << area << " in " << chapter << " " << playing << completed;
     }
 }

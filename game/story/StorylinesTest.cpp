@@ -1,29 +1,17 @@
-#include "game/story/Storylines.h"
 
 #include "engine/scene/Template.h"
-#include "game/foundation/LocalStorageTestTypes.h"
-#include "game/persistence/UserSettings.h"
 #include "game/story/ActionLogicTestTypes.h"
 #include "game/story/StoryController.h"
 #include "game/story/StoryProps.h"
+#include "game/story/StorylinesTestTypes.h"
 
 using namespace story;
 
 namespace {
 
 // Two released chapters: an intro, then two tasks side by side, then the last one. Ids are names and the chapter.
-class StorylinesTest : public testing::Test {
+class StorylinesTest : public testing::Test, protected test::NewStory {
 protected:
-    struct Released : IAvailableChapters {
-        int chapters = 1;
-        int GetMaxAvailableChapter(const std::string&) override { return chapters; }
-    } released;
-    persistence::MemoryStorage storage;
-    UserSettings settings{storage};
-    map::PropsModel props{settings};
-    content::AuthoredAssets assets;
-    StoryEvents events;
-    StorylineProgression story{"Main", {settings, assets, props, events, released}};
     std::vector<std::string> log;
     On unlocked{events.NewTaskUnlocked, [this](auto& task) { log.push_back("+" + task.ID); }};
     On completed{events.ChapterCompleted, [this](auto, int chapter) { log.push_back(fmt::format("day {}", chapter)); }};
