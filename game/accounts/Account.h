@@ -97,7 +97,6 @@ private:
     analytics::IAnalytics& analytics;
     On userChanged, userUpdated, profileSynchronized;
 };
-using IAccount = Account;
 
 // Ends or mends a login that was broken without the player.
 class AccountMonitors {

@@ -20,7 +20,6 @@ struct ExternalAccountsSynchronizationSystem : SystemComposer {
     PROVIDES ExternalAccountRepository externalAccountRepository{
         needs.analytics, needs.configuration.GetConfiguration<ExternalAccountsSynchronizationConfiguration>()};
 };
-using ExternalAccountsSynchronizationSystemBuilder = ExternalAccountsSynchronizationSystem;
 
 struct GoogleSigninSystem : SystemComposer {
     struct Needs {
@@ -78,7 +77,6 @@ struct UserSynchronizationSystem : SystemComposer {
     PROVIDES UserRegistrator userRegistrator{needs.backend,          needs.storage,   needs.synchronizer,
                                              needs.externalAccounts, needs.analytics, logoutNotices};
 };
-using UserSynchronizationSystemBuilder = UserSynchronizationSystem;
 
 struct ProfileSynchronizationSystem : SystemComposer {
     struct Needs {
@@ -91,7 +89,6 @@ struct ProfileSynchronizationSystem : SystemComposer {
     PROVIDES ProfileAccess profileAccess{needs.backend, needs.storage, needs.synchronizer, needs.settings,
                                          needs.analytics};
 };
-using ProfileSynchronizationSystemBuilder = ProfileSynchronizationSystem;
 
 struct AccountSystem : SystemComposer {
     struct Needs {
@@ -111,6 +108,5 @@ struct AccountSystem : SystemComposer {
     AccountMonitors monitors{account,       needs.externalAccounts, needs.users, needs.profiles, needs.notices,
                              needs.backend, needs.synchronizer,     needs.life,  needs.analytics};
 };
-using AccountSystemBuilder = AccountSystem;
 
 }  // namespace accounts

@@ -103,8 +103,6 @@ private:
     std::vector<IExternalAccount*> accounts;
     std::vector<On> loggedOut;
 };
-using IExternalAccountRepository = ExternalAccountRepository;
-using IExternalAccountRegistry = ExternalAccountRepository;
 
 // ---- Facebook ----
 

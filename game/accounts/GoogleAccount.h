@@ -34,7 +34,6 @@ private:
     On booted, returned;
     Fiber refresh;
 };
-using IGoogleSynchronizationFacade = GoogleExternalAccount;
 
 // The address of the player's picture, as his ID token says; empty if it says none. Nobody has checked the token's
 // signature: it is good for nothing else.

@@ -38,13 +38,10 @@ private:
     Items items;  // each once
     std::vector<std::function<Items()>> providers;
 };
-using IInbox = Inbox;
-using IInboxItemSynchronizer = Inbox;
 
 struct InboxSystem : composition::SystemComposer {
     PROVIDES Inbox inbox;
 };
-using InboxSystemComposer = InboxSystem;
 
 struct InboxSynchronizeTrigger : composition::SystemComposer {
     struct Needs {

@@ -65,7 +65,5 @@ public:
 private:
     std::vector<AvatarFrameRequirement> all;
 };
-using IAvatarFrameAccessibility = AvatarFrames;
-using IAvatarFrameRequirementRepository = AvatarFrames;
 
 }  // namespace accounts

@@ -98,6 +98,5 @@ private:
     Profile local;
     std::optional<Profile> cloud;  // as the service has it, perhaps none; not set: not known in this run
 };
-using IProfileAccess = ProfileAccess;
 
 }  // namespace accounts

@@ -90,11 +90,6 @@ private:
     bool isLoggingOut = false;
     int logouts = 0;  // an answer that comes after one is void
 };
-using IUserRegistrator = UserRegistrator;
-using IUserCache = UserRegistrator;
-using IUserEvents = UserRegistrator;
-using IUserState = UserRegistrator;
-using IUserDeletion = UserRegistrator;
 
 std::string BuildHash(const backend::UserInformationDTO& info);
 

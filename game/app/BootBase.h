@@ -59,7 +59,5 @@ private:
     std::optional<ManagerRepository> repository;
     Fiber fiber;
 };
-using BootBaseBasic = BootBase;
-using BootBaseWithBootstrapping = BootBase;
 
 }  // namespace app

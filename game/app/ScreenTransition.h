@@ -35,6 +35,5 @@ private:
     bool firstTransitionOut = true;
     std::unique_ptr<LoadingScreen> loadingScreen;
 };
-using IVistelMapFullScreenTransition = ClientFullScreenTransition;
 
 }  // namespace app

@@ -27,7 +27,6 @@ private:
     static void Set(Switch& which, bool on, Event<>& turnedOn, Event<>& turnedOff);
     Switch music, sounds;
 };
-using IAudioSettings = AudioSettings;
 
 // The switches as buttons see them: told of every press, also of one that changes nothing.
 class AudioToggle {
@@ -48,6 +47,5 @@ public:
 private:
     AudioSettings& settings;
 };
-using IAudioToggle = AudioToggle;
 
 }  // namespace audio

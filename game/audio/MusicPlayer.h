@@ -54,6 +54,5 @@ private:
     std::optional<size_t> previous;
     bool isPlayList = false, isPaused = false;
 };
-using IMusicPlayer = MusicPlayer;
 
 }  // namespace audio

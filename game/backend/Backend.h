@@ -137,8 +137,6 @@ protected:
     std::vector<MetaData> metaData;
     std::map<Auth, std::function<std::optional<std::string>()>> authentications;
 };
-using ICloudRequestRunner = Backend;
-using ICloudResponseEvents = Backend;
 
 const char* NameOf(Auth mode);
 
@@ -163,6 +161,5 @@ public:
 private:
     std::vector<std::function<Json()>> providers;
 };
-using ITargetingParametersHandler = TargetingParameters;
 
 }  // namespace backend

@@ -56,8 +56,5 @@ private:
     PersistedState state;
     bool isUnderWay = false;
 };
-using IDeviceRegistrator = DeviceRegistrator;
-using IDeviceCache = DeviceRegistrator;
-using IDeviceState = DeviceRegistrator;
 
 }  // namespace backend

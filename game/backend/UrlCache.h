@@ -53,7 +53,6 @@ private:
     FileTimestamps& timestamps;
     analytics::IAnalytics& analytics;
 };
-using IUrlCacher = UrlCacher;
 
 class UrlCachingService {
 public:
@@ -67,8 +66,6 @@ private:
     FileTimestamps timestamps;
     analytics::IAnalytics& analytics;
 };
-using IUrlCachingService = UrlCachingService;
-using IUrlCacherFactory = UrlCachingService;
 
 // A file that must be there before a feature shows; its identifier is the address.
 struct UrlCacherPrerequisite : composition::Prerequisite {

@@ -22,7 +22,6 @@ public:
 private:
     bool isBlocked = false;
 };
-using ICloudRequestBlocker = CloudRequestBlocker;
 
 struct CorvaneRequestConfiguration {
     float requestTimeout = 30;
@@ -48,8 +47,6 @@ private:
     const CorvaneRequestConfiguration configuration;
     int running = 0;
 };
-using ICorvaneRequest = CorvaneRequest;
-using IRequestEvents = CorvaneRequest;
 
 // ---- How long requests take, told by a sample of all devices ----
 

@@ -82,9 +82,6 @@ private:
     std::vector<Delivery> undelivered;
     bool isInProgress = false, usersTakePart = true;
 };
-using ICloudSynchronizer = CloudSynchronizer;
-using ICloudSynchronizableDataDistributor = CloudSynchronizer;
-using ISynchronizationEvents = CloudSynchronizer;
 
 // ---- When ----
 

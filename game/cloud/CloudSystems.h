@@ -41,7 +41,6 @@ struct CloudSynchronizableSystem : SystemComposer {
         co_return nullptr;
     }
 };
-using CloudSynchronizableSystemBuilder = CloudSynchronizableSystem;
 
 struct CloudConfigurationSystem : SystemComposer {
     struct Needs {

@@ -57,7 +57,6 @@ private:
     On booted, returned;
     Fiber upload, checker;
 };
-using IUserSettingsBackup = UserSettingsBackup;
 
 // A copy that the support has sent back. False: it can't be read, and nothing has changed.
 struct BackupRestorer {

@@ -56,8 +56,6 @@ private:
     std::string required;  // empty: this version will do
     On booted, loggedOut;
 };
-using ICompatibilityStatus = Compatibility;
-using IUserSettingsStatus = Compatibility;
 
 // ---- Two players on one device ----
 
@@ -130,6 +128,5 @@ private:
     bool isUnderWay = false, hasDownloadedThisSession = false;
     On returned, loggedIn, userChanged;
 };
-using IUserSettingsCloudSynchronizer = UserSettingsCloudSynchronizer;
 
 }  // namespace cloudsave

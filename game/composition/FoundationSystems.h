@@ -23,14 +23,12 @@ struct ConstantsSystem : SystemComposer {
 struct BuildSupportSystem : SystemComposer {
     PROVIDES BuildProperties& buildProperties = SingletonAsset<BuildProperties>::Instance();
 };
-using BuildSupportSystemBuilder = BuildSupportSystem;
 
 struct FlowStackSystem : SystemComposer {
     PROVIDES FlowStack flowStack;
     // While all that they use is still there.
     On quitting{engine::Application::Quitting, [this] { flowStack.TerminateAll(); }};
 };
-using FlowStackSystemBuilder = FlowStackSystem;
 
 struct FullScreenSystem : SystemComposer {
     struct Needs {
@@ -48,7 +46,6 @@ struct ApplicationLifeCycleSystem : SystemComposer {
     std::unique_ptr<ILocalStorageString> bootSession = needs.storage.Signed("ApplicationLifeCycle", "BootSession");
     PROVIDES ApplicationLifeCycleEvents lifeCycle{*bootSession, needs.activity.Resumed()};
 };
-using ApplicationLifeCycleSystemBuilder = ApplicationLifeCycleSystem;
 
 struct ConfigurationSystem : SystemComposer {
     struct Needs {
@@ -81,7 +78,6 @@ using LocalizationSystemBuilder = LocalizationSystem;
 struct PrerequisitesSystem : SystemComposer {
     PROVIDES Prerequisites prerequisites;
 };
-using PrerequisitesSystemBuilder = PrerequisitesSystem;
 
 struct PrerequisiteClientSystem : SystemComposer {
     struct Needs {

@@ -54,7 +54,6 @@ private:
     int started = 0, completed = 0, failed = 0;
     int64_t bytes = 0;
 };
-using IDownloadStatsTracker = DownloadStatsTracker;
 
 struct DownloadReport {
     enum class Kind { Started, Completed, Failed, LoadFromCacheFailed } kind;
@@ -90,7 +89,6 @@ private:
     void Fail(const Session& session, const std::string& error);
     DownloadStatsTracker& stats;
 };
-using IAssetBundleDownloader = AssetBundleDownloader;
 
 // How a bundle's request reaches the web; on another thread.
 engine::BundleRequest::Fetching FetchFromWeb(const std::string& address, const std::string& file);
@@ -106,7 +104,6 @@ private:
     AssetBundleDownloader& downloader;
     const std::string id, url;
 };
-using IDownloadRequest = DownloadRequest;
 
 class DownloadRequestFactory {
 public:
@@ -147,7 +144,6 @@ struct AssetBundleSystem : composition::SystemComposer {
     PROVIDES DownloadStatsTracker statsTracker;
     PROVIDES AssetBundleDownloader assetBundleDownloader{statsTracker};
 };
-using AssetBundleSystemBuilder = AssetBundleSystem;
 
 struct AutomaticAssetBundlesSystem : composition::SystemComposer {
     struct Needs {

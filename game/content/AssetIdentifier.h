@@ -22,7 +22,6 @@ struct AssetIdentifier {
     int32_t GetHashCode() const;        // two equal tags cancel each other
     std::string GetFilenameId() const;  // "Chapter_3-hd"
 };
-using IAssetIdentifier = AssetIdentifier;
 
 // What is no letter, digit or underscore becomes an underscore.
 std::string GetFilenameFriendlyName(std::string_view name);
@@ -51,7 +50,6 @@ public:
 private:
     std::unordered_map<int32_t, size_t> places;
 };
-using IAssetBundleUrlDatabase = AssetBundleUrlDatabase;
 
 // The game's own database and those that are registered now. A database whose bundle is unloaded no longer counts.
 class UrlDatabaseRegistry {
@@ -73,7 +71,6 @@ private:
     const Handle<AssetBundleUrlDatabase> embedded;
     std::vector<Handle<AssetBundleUrlDatabase>> registered;
 };
-using IUrlDatabaseRegistry = UrlDatabaseRegistry;
 
 struct LocalBundlesDatabase {
     KEY("filenames") std::vector<std::string> Filenames;
@@ -87,7 +84,6 @@ public:
 private:
     std::optional<LocalBundlesDatabase> database;  // read when first asked
 };
-using ILocalBundles = LocalBundles;
 
 struct AutomaticAssetBundlesParameters {
     std::string Host;  // of the content server: https, without a slash at its end
@@ -109,6 +105,5 @@ private:
     LocalBundles& localBundles;
     const AutomaticAssetBundlesParameters server;
 };
-using IAssetIdentifierUrlGetter = AssetIdentifierUrlGetter;
 
 }  // namespace content

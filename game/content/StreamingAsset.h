@@ -52,7 +52,6 @@ private:
     Handle<engine::Asset> Asset() const;
     On use;
 };
-using IStreamingAsset = StreamingAsset;
 
 // What is known of one id: its bundle while somebody uses it, or its download.
 class DownloadingAsset : public std::enable_shared_from_this<DownloadingAsset> {
@@ -115,7 +114,6 @@ private:
     std::map<std::string, std::shared_ptr<DownloadingAsset>> assets;
     static inline DownloadController* instance = nullptr;
 };
-using IDownloadController = DownloadController;
 
 COMMAND("streamingAssets", "Lists the streaming assets that are loaded") std::string ListStreamingAssets();
 
@@ -151,6 +149,5 @@ struct StreamingAssetsSystem : composition::SystemComposer {
     composition::Step registration{
         [this] { needs.prerequisites.RegisterResolver<StreamingAssetPrerequisite>(resolver); }};
 };
-using StreamingAssetsSystemBuilder = StreamingAssetsSystem;
 
 }  // namespace content

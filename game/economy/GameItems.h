@@ -82,9 +82,6 @@ private:
     std::vector<ISupportedGameItems*> handlers;
     std::map<std::string, IGameItemConsumer*> consumers;
 };
-using IGameItemsDistributor = GameItemsDistributor;
-using IGameItemConsumerRegistry = GameItemsDistributor;
-using ISupportedGameItemsRegistry = GameItemsDistributor;
 
 // The inventory's own domain. The points of a season go to the season pass instead.
 class InventorySupportedGameItems final : public ISupportedGameItems {

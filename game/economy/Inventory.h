@@ -76,9 +76,7 @@ private:
     On synced;
     static inline InventoryService* instance = nullptr;
 };
-using IInventoryService = InventoryService;
 using IInventoryManager = InventoryService;
-using InventoryManager = InventoryService;
 
 COMMAND("item", "Adds to what the player has, or takes away: item NAME AMOUNT") std::string ChangeItem(
     const std::string& item, int amount);

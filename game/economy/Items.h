@@ -101,6 +101,5 @@ private:
     static Items LoadItems();
     const Items items;
 };
-using IInventoryItemsDefinitions = InventoryItemsDefinitions;
 
 }  // namespace economy

@@ -93,12 +93,6 @@ private:
     On changed;
 };
 
-using ILives = LivesManager;
-using IMaxLives = LivesManager;
-using IMaxLivesRegistry = LivesManager;
-using ILivesRegeneration = LivesManager;
-using IUnlimitedLives = LivesManager;
-
 struct LivesSystem : composition::SystemComposer {
     struct Needs {
         InventoryService& inventory;

@@ -52,7 +52,6 @@ public:
 private:
     std::vector<IFreeLivesFlow*> flows;
 };
-using IFreeLivesFlowRegistry = FreeLivesFlowRegistry;
 
 struct LivesViewServices {
     LivesManager& lives;

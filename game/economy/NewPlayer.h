@@ -23,6 +23,5 @@ struct UserSettingsInitializationSystem : composition::SystemComposer {
             },
         .versionConverter = [](Json& privateSettings, Json&) { PatchUpUserSettings(privateSettings); }};
 };
-using UserSettingsInitializationSystemBuilder = UserSettingsInitializationSystem;
 
 }  // namespace economy

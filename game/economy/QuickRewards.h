@@ -56,7 +56,6 @@ private:
     views::UIController& views;
     std::vector<Handle<ItemVisualInfoUISpriteDatabase>> databases;
 };
-using IQuickRewardEffectSpawner = QuickRewards;
 using InventoryClientSystemBuilder = QuickRewards;  // its name in the game's composition
 
 }  // namespace economy

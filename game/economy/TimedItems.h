@@ -28,7 +28,6 @@ private:
     persistence::TimeTracker& timers;
     On expired;
 };
-using IUnlimitedItemsService = UnlimitedItemsService;
 
 class RegenerationItemService {
 public:
@@ -62,7 +61,6 @@ private:
     std::deque<RegenerationItem> items;
     On expired, changed, booted, synced;
 };
-using IRegenerationItemService = RegenerationItemService;
 
 // All of it, in the order in which it hears of changes.
 struct InventorySystem : composition::SystemComposer {

@@ -62,7 +62,6 @@ private:
     std::vector<Handle<Object>> targets;
     On created, destroyed;
 };
-using IRewardAreaModel = RewardArea;
 
 // ---- Flights ----
 
@@ -139,7 +138,6 @@ private:
     bool wasStarted = false;
     On changed;
 };
-using IInventoryItemAnimator = InventoryItemAnimator;
 
 class VisualInventory {
 public:
@@ -178,7 +176,6 @@ private:
     int pauses = 0, animations = 0;
     On changed;
 };
-using IVisualInventory = VisualInventory;
 
 // ---- Transactions ----
 
@@ -198,7 +195,6 @@ protected:
 private:
     std::vector<ItemAmount> items;
 };
-using IInventoryItemTransaction = InventoryItemTransaction;
 
 class InventoryTransaction : public InventoryItemTransaction {  // grants
 public:

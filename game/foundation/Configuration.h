@@ -72,11 +72,6 @@ private:
     std::unordered_map<const Type*, std::shared_ptr<void>> instances;
     std::vector<std::shared_ptr<void>> replaced;  // somebody may still read them
 };
-using IConfigurationGetterFactory = ConfigurationService;
-using IConfigurationManager = ConfigurationService;
-using IConfigurationRepository = ConfigurationService;
-using IConfigurationUpdateController = ConfigurationService;
-using IConfigurationEvents = ConfigurationService;
 
 template <class T> const T& ConfigGetter<T>::Get() const {
     if (auto* found = service->Find(TypeOf<T>)) return *static_cast<const T*>(found);

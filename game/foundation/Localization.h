@@ -128,7 +128,6 @@ private:
     Texts texts;
     std::vector<std::unique_ptr<ILanguageFormatter>> formatters;
 };
-using ILocalizationRuntime = LocalizationRuntime;
 
 // The way to all of it; English until a runtime exists.
 class L {

@@ -69,8 +69,6 @@ template <class T> class RandomFactory : public IRandomFactory {
 public:
     std::unique_ptr<IRandom> MakeRandom(int seed) override { return std::make_unique<T>(seed); }
 };
-using NoiseRNGFactory = RandomFactory<NoiseRNG>;
-using SeededRandomFactory = RandomFactory<SeededRandom>;
 using EngineRandomFactory = RandomFactory<EngineRandom>;
 
 // n - 1 draws for n elements.

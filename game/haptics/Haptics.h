@@ -62,7 +62,6 @@ private:
     analytics::IAnalytics& analytics;
     const Handle<HapticFeedbackSequencesDatabase> sequences;
 };
-using IHapticFeedback = HapticFeedback;
 
 struct HapticFeedbackClientSystemComposer : composition::SystemComposer {
     struct Needs {

@@ -21,7 +21,6 @@ public:
     Object& GetButtonAreaRoot() const { return GetObject(); }
     engine::Camera* UICamera() const;  // of the view's layer
 };
-using IMapButtonsView = MainMapButtonsView;
 
 class COMPONENT() QuitGameFromMapView : public views::UIView {
 public:
@@ -99,7 +98,6 @@ private:
     bool flowHasFocus = false, screenIsReady = false;
     Fiber customFlow{FiberBucket::Manual};
 };
-using IMainMapState = MainMapState;
 
 class MainMapStateFactory {
 public:

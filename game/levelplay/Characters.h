@@ -62,7 +62,6 @@ private:
     std::string lastPlayedCharacterId;  // since the start of the program
     On flowCreated, levelStarted;
 };
-using IRpgModel = RpgModel;
 
 // A reward that gives a booster without saying which becomes the one that the player has fewest of.
 void ModifyRewards(std::vector<economy::ItemAmount>& rewards, const economy::InventoryService& inventory);

@@ -62,7 +62,5 @@ private:
     LevelFlows& flows;
     On sessionEnded;
 };
-using IMovesFromFailsGetter = MovesFromFails;
-using IMovesFromFailsTracker = MovesFromFails;
 
 }  // namespace levelplay

@@ -78,7 +78,6 @@ private:
     On touched;
     std::vector<On> subscriptions;
 };
-using IGameBoard = GameBoard;
 
 COMMAND("win", "Completes the level that is being played") std::string WinLevel();
 COMMAND("move", "Taps where a player would who looks one move ahead") std::string PlayMove();

@@ -76,7 +76,6 @@ private:
     const economy::ItemAmount reward;
     bool isClicked = false;
 };
-using ILevelCompletedSequence = LevelCompletedSequence;
 
 class LevelCompletedSequenceFactory {
 public:

@@ -37,6 +37,5 @@ private:
     FlowStack& flowStack;
     std::vector<ILevelFlowProvider*> providers;
 };
-using ILevelFlows = LevelFlows;
 
 }  // namespace levelplay

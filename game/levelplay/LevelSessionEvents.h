@@ -57,7 +57,6 @@ private:
     }
     std::map<std::type_index, std::any> customData;
 };
-using ILevelSessionData = LevelSessionData;
 
 class LevelSessionEvents {
 public:
@@ -75,6 +74,5 @@ private:
     On flowCreated, moved;
     std::vector<On> flowSubscriptions;
 };
-using ILevelSessionEvents = LevelSessionEvents;
 
 }  // namespace levelplay

@@ -109,7 +109,6 @@ private:
     int index = -1;
     Handle<match3::Level> single;
 };
-using ILevelProxy = LevelProxy;
 
 // What statistics tell of a level. Throws if it can't be loaded.
 struct LevelAnalyticsData {

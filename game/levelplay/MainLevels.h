@@ -44,7 +44,6 @@ private:
     persistence::Saved<MainProgression> progression;
     const ConfigGetter<LevelReleaseConfig> release;
 };
-using IMainLevelsManager = MainLevelsManager;
 
 COMMAND("level", "The number of the level that is played next") void GoToLevel(int humanNumber);
 

@@ -24,8 +24,6 @@ public:
 private:
     std::vector<std::pair<std::string, Adjuster>> adjusters;
 };
-using IMovesAdjustment = MovesAdjustment;
-using IMovesAdjustmentRegistry = MovesAdjustment;
 
 // The last level whose moves were changed, by its number.
 struct AdjustedLevel {
@@ -127,7 +125,6 @@ private:
     bool attemptStarted = false;
     On gameCreated, started, ended;
 };
-using IConsecutiveWinsCounter = ConsecutiveWinsCounter;
 
 struct MovesAdjustmentSystem : composition::SystemComposer {
     struct Needs {

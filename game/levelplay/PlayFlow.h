@@ -90,7 +90,6 @@ private:
     std::shared_ptr<LevelAttempt> latestAttempt;
     std::unique_ptr<LevelSessionRunner> currentSession;
 };
-using ICorePlayFlow = CorePlayFlow;
 
 class LevelSessionRunner {
 public:
@@ -112,7 +111,6 @@ private:
     Routine<bool> EnsureUserHasEnoughLives();
     bool HasEnoughLives() const;
 };
-using ILevelSessionRunner = LevelSessionRunner;
 
 class LevelAttempt {
 public:
@@ -135,13 +133,11 @@ private:
     Routine<LevelEndState> PlayLevelUntilNoContinues();
     std::map<std::string, int> continuesUsed;
 };
-using ILevelAttempt = LevelAttempt;
 
 class PlayFlowEvents {
 public:
     Event<CorePlayFlow&> PlayFlowCreated;
 };
-using IPlayFlowEvents = PlayFlowEvents;
 
 class PlayFlowFactory {
 public:
@@ -155,7 +151,6 @@ private:
     const CorePlayFlow::Services services;
     PlayFlowEvents& events;
 };
-using IPlayFlowFactory = PlayFlowFactory;
 
 // What is being played now, for features that behave differently meanwhile.
 class PlayFlowContextGetter {
@@ -168,6 +163,5 @@ private:
     std::shared_ptr<IPlayFlowContext> context;
     On created, ended;
 };
-using IPlayFlowContextGetter = PlayFlowContextGetter;
 
 }  // namespace levelplay

@@ -98,7 +98,6 @@ private:
     Fiber playFiber{FiberBucket::Manual};  // the board's play, and above it what is pushed
     Fiber boardStepFiber;
 };
-using IPlayLevelImplementation = PlayLevelImplementation;
 
 class PlayLevelFactory {
 public:

@@ -67,6 +67,5 @@ struct LevelPlayedInfo {
         return found == extraMovesAdded.end() ? 0 : found->second;
     }
 };
-using ILevelSessionStats = LevelPlayedInfo;
 
 }  // namespace levelplay

@@ -30,7 +30,6 @@ public:
 private:
     std::multimap<int, IQuitConsequencesPlugin*> plugins;
 };
-using IQuitConsequencesController = QuitConsequencesController;
 
 class ASSET() NearWinRatioSettings : public engine::DataAsset {
 public:

@@ -27,7 +27,6 @@ struct UncompletedLevelAttempt {
     KEY("isWon") bool IsWon = false;  // and what that gives is still owed
     KEY("coinsWon") int CoinsWon = 0;
 };
-using UncompletedLevelAttemptData = UncompletedLevelAttempt;
 
 class UncompletedLevelAttempts {
 public:
@@ -57,6 +56,5 @@ private:
     On flowCreated, booted, moved;
     std::vector<On> flowSubscriptions;
 };
-using IUncompletedLevelAttempts = UncompletedLevelAttempts;
 
 }  // namespace levelplay

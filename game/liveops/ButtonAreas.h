@@ -92,7 +92,6 @@ private:
     std::vector<std::shared_ptr<RegisteredButton>> registeredButtons;  // in the order in which they are made
     On updated;
 };
-using IButtonAreaModel = ButtonAreaModel;
 
 // Brings the areas of every view to the model, and the buttons into their areas.
 class ButtonAreaController {
@@ -113,7 +112,6 @@ private:
     std::vector<Handle<ButtonAreaButton>> buttons;
     On viewCreated, viewDestroyed, created, destroyed, changedArea;
 };
-using IButtonAreaController = ButtonAreaController;
 
 // Slides its object in from a marked place beyond the edge of the screen.
 class COMPONENT() ButtonAreaAnimator : public views::UIViewAnimator {
@@ -141,6 +139,5 @@ struct ButtonAreaSystem : composition::SystemComposer {
     PROVIDES ButtonAreaModel model{needs.configuration};
     PROVIDES ButtonAreaController controller{needs.views, model};
 };
-using ButtonAreaSystemBuilder = ButtonAreaSystem;
 
 }  // namespace liveops

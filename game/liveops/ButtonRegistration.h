@@ -118,7 +118,6 @@ private:
     double nextSecond = 0;
     On midChange, frame;
 };
-using IButtonAreaRegistration = ButtonAreaRegistration;
 using ButtonAreaRegistrationClientSystemComposer = ButtonAreaRegistration;
 
 }  // namespace liveops

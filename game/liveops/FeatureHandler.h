@@ -149,7 +149,6 @@ private:
     IFeatureTypeHandler& handler;
     On ended;
 };
-using IFeatureActivation = FeatureActivationBase;
 
 template <class Handler> class FeatureActivation : public FeatureActivationBase {
 public:

@@ -74,7 +74,6 @@ private:
     views::IViewPresentation& views;
     int viewShownCount = 0;
 };
-using IPlacementViewMediator = PlacementViewMediator;
 
 class Placements {
 public:
@@ -124,9 +123,6 @@ private:
     std::vector<std::function<bool()>> blockers;
     std::string running;
 };
-using IPlacementRunner = Placements;
-using IPlacementRunnableRegistry = Placements;
-using PlacementSystemBuilder = Placements;  // its name in the game's composition
 
 // Pop-ups that register themselves.
 struct NoBreakPopUp {

@@ -130,6 +130,5 @@ private:
     bool isMemoryLow = false;
     On moved, lowMemory;
 };
-using IMapAreaSceneController = MapAreaSceneController;
 
 }  // namespace map

@@ -59,7 +59,6 @@ private:
     std::vector<Handle<Object>> areas;
     std::map<std::string, Handle<MapObjectID>, std::less<>> ids;
 };
-using IMapAreasService = MapAreasService;
 using IMapQueries = MapAreasService;
 using MapQueries = MapAreasService;
 

@@ -40,7 +40,6 @@ private:
     Fiber change;
     On midChange, entered;
 };
-using IMainMapLocationSwitch = MainMapLocationSwitch;
 
 struct MapPrefsState {
     KEY("id") std::string LastMapID = MapsSetup::DefaultMapID;
@@ -57,7 +56,6 @@ private:
     ILocalStorage& storage;
     const Map& map;
 };
-using IMapPersistence = MapPersistence;
 
 struct VistelMapPersistenceSystemComposer : composition::SystemComposer {
     struct Needs {

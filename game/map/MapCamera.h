@@ -101,6 +101,5 @@ private:
     float lastSize = 0;
     bool wasChanged = false;
 };
-using IMapCamera = MapCamera;
 
 }  // namespace map

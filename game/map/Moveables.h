@@ -84,6 +84,5 @@ private:
     bool isStartingMovement = false;
     Fiber move{FiberBucket::Manual}, follow{FiberBucket::Manual};
 };
-using IMapMoveable = MapMoveable;
 
 }  // namespace map

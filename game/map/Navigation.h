@@ -63,6 +63,5 @@ private:
     std::shared_ptr<Mesh> mesh;
     std::shared_ptr<engine::Background> building;
 };
-using IMapNavigationMesh = MapNavigationMesh;
 
 }  // namespace map

@@ -59,6 +59,5 @@ private:
     const DeviceTier tier = TierOfDevice();
     const float graphicsMegabytes = GraphicsMegabytes();
 };
-using IPerformanceConfigGetter = PerformanceConfigGetter;
 
 }  // namespace map

@@ -76,7 +76,6 @@ public:
     FIELD() std::vector<PropInfo> props;
     const PropInfo* GetProp(std::string_view propId) const;
 };
-using IPropsDatabase = PropsDatabase;
 
 // Puts the chosen looks on the props of the areas that are loaded.
 class MapPropController {
@@ -94,7 +93,6 @@ private:
     std::map<std::string, Handle<MapProp>> props;
     On changed{Model.PropStateChanged, [this] { ApplyAllPropStates(); }};
 };
-using IMapPropController = MapPropController;
 
 struct PropsSystemComposer : composition::SystemComposer {
     struct Needs {

@@ -52,6 +52,5 @@ private:
     Place low{0, 0}, high{-1, -1};  // what the camera sees
     On moved, frame, lowMemory;
 };
-using IMapTileRenderer = MapTileRenderer;
 
 }  // namespace map

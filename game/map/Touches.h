@@ -40,7 +40,6 @@ private:
     };
     std::array<Touch, 3> touches;
 };
-using IMapInputArea = MapInputArea;
 
 enum class MapCameraStatus { Panning, Zooming, Stationary };
 
@@ -73,7 +72,6 @@ private:
     Fiber gesture;
     On down, up, scrolled;
 };
-using IMapCameraController = MapCameraController;
 
 // Beside a MapObjectID: hears of taps on its pictures.
 class IMapClickableListener {

@@ -213,6 +213,4 @@ private:
     bool isDelivering = false;
 };
 
-using IAttackSystem = AttackSystem;
-
 }  // namespace match3

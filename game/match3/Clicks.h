@@ -51,8 +51,6 @@ private:
     float blockedTime;
 };
 
-using IBoardInputBlocker = BoardInputBlocker;
-
 class InputBlockerSystem : public SystemOf<InputBlocker> {
 public:
     explicit InputBlockerSystem(BoardInputBlocker& board) : board(board) {}

@@ -27,8 +27,6 @@ private:
     TargetSystem* targets = nullptr;
 };
 
-using BlastCollectableSystem = CollectableSystem;
-
 // Counts pieces of one kind that run out of hit points, and attacks once when it has enough.
 class BOARDCOMPONENT(33) Gatherer : public Component<Gatherer> {
 public:

@@ -116,8 +116,6 @@ private:
     SpawnerSystem* spawner = nullptr;
 };
 
-using IColorChangerSystem = HittableColorChangerRepeatableSystem;
-
 class HittableColorerSystem : public SystemOf<Hittable, HittableColorer> {
 public:
     explicit HittableColorerSystem(LevelSimulation& simulation) : simulation(simulation) {}

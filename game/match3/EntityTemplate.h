@@ -74,6 +74,4 @@ private:
     std::shared_ptr<const RayMovementTimings> rays;
 };
 
-using IEntityTemplateDatabase = EntityTemplateDatabase;
-
 }  // namespace match3

@@ -121,8 +121,6 @@ private:
     On outOfHealth;
 };
 
-using IGoalClassifier = CollectSlotCollectSystem;
-
 // Which goals a kind of piece serves.
 class GoalSystem : public SystemOf<CollectGoal, Identifiable> {
 public:

@@ -167,7 +167,4 @@ private:
     bool wasFalling = false;
 };
 
-using IGravitySystem = GravitySystem;
-using BlastGravitySystem = GravitySystem;
-
 }  // namespace match3

@@ -27,8 +27,6 @@ struct LevelSimulationEvents {
     Event<const Level&> OnPostLevelSerialization;  // a level has been loaded
 };
 
-using ILevelSimulationEvents = LevelSimulationEvents;
-
 class IPostUpdateSystem {
 public:
     virtual ~IPostUpdateSystem() = default;
@@ -110,8 +108,5 @@ private:
     ClientSpecificGameBoardStats stats;
     On attackActivated, collected, merged;
 };
-
-using LevelSimulationBase = LevelSimulation;
-using LevelSimulationBlast = LevelSimulation;
 
 }  // namespace match3

@@ -113,8 +113,6 @@ struct ClientSpecificGameBoardStats {
     void OnPieceMerged(const Entity& created);
 };
 
-using IGameBoardSessionStats = ClientSpecificGameBoardStats;
-
 // Keeps for every cluster what a tap on it would make, and the direction of a rocket. A cluster that grows keeps the
 // direction that most of its pieces had.
 class RocketDirectionInClustersSystem : public SystemOf<Matchable> {

@@ -26,8 +26,6 @@ private:
     On attackActivated;
 };
 
-using BlastScoreSystem = ScoreSystem;
-
 // Whether the pieces left over after a win are being turned into coins.
 class AftermathSystem : public System {
 public:

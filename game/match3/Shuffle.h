@@ -50,7 +50,4 @@ private:
     bool noPossibleMatches = false;
 };
 
-using IShuffleSystem = ShuffleSystem;
-using BlastShuffleSystem = ShuffleSystem;
-
 }  // namespace match3

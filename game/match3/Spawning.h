@@ -190,8 +190,6 @@ private:
     std::span<const SpawnType> types;
 };
 
-using IDefaultRandomColorProvider = DefaultRandomColorProvider;
-
 // A blocker of several colours loses one of them with every hit of that colour, or any with a hit by a power piece.
 class MultiColorBlockerSystem : public SystemOf<MultiColorable, Hittable> {
 public:

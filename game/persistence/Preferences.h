@@ -84,6 +84,5 @@ private:
     std::shared_ptr<engine::Background> checkPoint;
     On frameEnd;
 };
-using CorvanePreferences = Preferences;
 
 }  // namespace persistence

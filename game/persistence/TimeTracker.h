@@ -46,7 +46,6 @@ private:
     int64_t Passed() const { return GetNow() - data.StartTimeStamp; }
     TimerData data;
 };
-using ITimer = Timer;
 
 class TimeTracker {
 public:
@@ -71,6 +70,5 @@ private:
     On booted, foreground;
     Fiber fiber;
 };
-using ITimeTracker = TimeTracker;
 
 }  // namespace persistence

@@ -43,7 +43,5 @@ private:
     On booted, foreground;
     Fiber fiber;
 };
-using IDeeplinksController = DeepLinksController;
-using IDeepLinkHandlersRegistry = DeepLinksController;
 
 }  // namespace platform

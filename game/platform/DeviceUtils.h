@@ -34,7 +34,6 @@ class InternetConnectionStatus {
 public:
     bool IsConnected() const { return engine::Phone::Get().Reachability() != 0; }
 };
-using IInternetConnectionStatus = InternetConnectionStatus;
 
 // "4.12", "4.12.0" and "4.12.0.7" are equal. What is no number counts as 0.
 class VersionName {

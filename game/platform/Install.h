@@ -26,7 +26,6 @@ private:
     persistence::DeviceRecord<PersistedInstallId> stored;
     PersistedInstallId record;
 };
-using IInstallId = InstallId;
 
 // When the game was first run here. Also finds the moment where former versions have kept it.
 class InstallTime {
@@ -37,6 +36,5 @@ public:
 private:
     std::unique_ptr<ILocalStorageString> stored;
 };
-using IInstallTime = InstallTime;
 
 }  // namespace platform

@@ -58,7 +58,5 @@ private:
     State state;
     On told, booted;
 };
-using IScheduler = LocalNotifications;
-using LocalNotificationsSystemBuilder = LocalNotifications;  // its name in the game's composition
 
 }  // namespace platform

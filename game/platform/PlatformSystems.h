@@ -31,7 +31,6 @@ struct SystemInfoSystem : SystemComposer {
                     if (!isPaused) SystemInfo::Update();
                 }};
 };
-using SystemInfoHelperSystemBuilder = SystemInfoSystem;
 
 struct DeepLinkSystem : SystemComposer {
     struct Needs {
@@ -39,12 +38,10 @@ struct DeepLinkSystem : SystemComposer {
     } needs;
     PROVIDES DeepLinksController deeplinksController{needs.life};
 };
-using DeepLinkingSystemBuilder = DeepLinkSystem;
 
 struct AppStoreLauncherSystem : SystemComposer {
     PROVIDES StoreLauncher storeLauncher{SystemInfo::GetPackageName(), AppStore::GooglePlay()};
 };
-using AppStoreLauncherSystemBuilder = AppStoreLauncherSystem;
 
 struct InstallIdSystem : SystemComposer {
     struct Needs {
@@ -52,7 +49,6 @@ struct InstallIdSystem : SystemComposer {
     } needs;
     PROVIDES InstallId installId{needs.storage};
 };
-using InstallIdSystemBuilder = InstallIdSystem;
 
 struct InstallTimeTrackingSystem : SystemComposer {
     struct Needs {
@@ -60,6 +56,5 @@ struct InstallTimeTrackingSystem : SystemComposer {
     } needs;
     PROVIDES InstallTime installTime{needs.storage};
 };
-using InstallTimeTrackingSystemBuilder = InstallTimeTrackingSystem;
 
 }  // namespace platform

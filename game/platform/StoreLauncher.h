@@ -28,6 +28,5 @@ private:
     const std::string gameId;
     const AppStore store;
 };
-using IStoreLauncher = StoreLauncher;
 
 }  // namespace platform

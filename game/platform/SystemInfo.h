@@ -90,6 +90,5 @@ public:
     static std::optional<VersionName> ParseOperatingSystem(std::string_view description);
 };
 using ISystemInfo = SystemInfo;
-using SystemInfoHelper = SystemInfo;
 
 }  // namespace platform

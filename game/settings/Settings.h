@@ -83,7 +83,6 @@ private:
     views::IViewPresentation& views;
     const ConfigurationService& configuration;
 };
-using ISettingsFlowFactory = SettingsFlowFactory;
 
 // Opens it, from the button areas of the category "Settings".
 class SettingsButton {

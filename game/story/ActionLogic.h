@@ -39,7 +39,6 @@ public:
 private:
     std::vector<std::weak_ptr<std::function<bool()>>> blockers;
 };
-using ITaskRunContext = TaskRunContext;
 
 class MapActionLogicRegistry {
 public:

@@ -99,6 +99,5 @@ private:
     Fiber logic{FiberBucket::Manual};
     On bought;
 };
-using IStoryController = StoryController;
 
 }  // namespace story

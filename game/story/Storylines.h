@@ -144,7 +144,6 @@ private:
     int loadedChapter = 0;
     On released;
 };
-using IStorylineProgression = StorylineProgression;
 
 class StorylineProgressionCollection {
 public:
@@ -172,6 +171,5 @@ private:
     const StorylineProgression::Services services;
     std::vector<std::unique_ptr<StorylineProgression>> progressions;
 };
-using IStorylineProgressionCollection = StorylineProgressionCollection;
 
 }  // namespace story

@@ -127,9 +127,6 @@ private:
     Fiber fiber;
     On pushed, popped, ready;
 };
-using ITutorials = Tutorials;
-using IDelayedTutorials = Tutorials;
-using ViewTutorialsSystemComposer = Tutorials;  // its name in the game's composition
 
 struct EVENT("tutorialStarted") TutorialStartedAnalyticsEvent : analytics::BasicEvent {
     std::string TutorialName, FolderId;

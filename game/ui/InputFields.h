@@ -119,7 +119,6 @@ private:
     Handle<InputField> currentSelected;
     std::vector<On> subscriptions;
 };
-using IInputFieldsForm = InputFieldsForm;
 
 // For an instantiator's parameters: the text of the label beside it.
 class COMPONENT() REQUIRES(ui::UILabel) LabelText : public Component {

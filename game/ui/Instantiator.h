@@ -58,7 +58,6 @@ protected:
     }
     void Destroyed() override { DestroyInstance(); }
 };
-using InstantiatorBase = Instantiator;
 
 // On the root of an inner template that wants to know who made it.
 class COMPONENT() InstantiatorTraits : public Component {

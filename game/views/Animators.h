@@ -127,8 +127,6 @@ protected:
     void Update() override;
 };
 
-using TweenRotation = RotationAnimation;
-
 // Jumps from step to step, like the hand of a clock; without steps it turns smoothly.
 class COMPONENT() StepRotator : public Component {
 public:

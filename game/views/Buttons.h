@@ -74,13 +74,6 @@ private:
 };
 // What templates and callers know them as, by what they show.
 using ButtonWithTitle = AnimatedButton;
-using ButtonToggle = AnimatedButton;
-using ButtonWithIcon = AnimatedButton;
-using ButtonPurchase = AnimatedButton;
-using ButtonWithBadge = AnimatedButton;
-using ButtonWithSpinner = AnimatedButton;
-using DisableableButton = AnimatedButton;
-using GrayableButton = AnimatedButton;
 
 // The same life for what is no button.
 class COMPONENT() WobbleAnimation : public Component {

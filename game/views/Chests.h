@@ -53,7 +53,6 @@ private:
     Routine<> PostOpenFadeOut();
     Fiber fading;
 };
-using PresentVisual = ChestVisual;
 
 // A present as a picture, where it doesn't move.
 class COMPONENT() RewardPresent : public Component {

@@ -23,7 +23,6 @@ protected:
 private:
     void MoveToLayer(Object& object) const;
 };
-using UIClipArea = UIClipAreaTempRenderTarget;
 
 // On a thing below, which then stays out of the area, with all below it.
 class COMPONENT() UIClipAreaTempRenderTargetIgnorer : public Component {
@@ -34,6 +33,5 @@ public:
         return ignoreAreaRender && (layersToIgnore.empty() || std::ranges::count(layersToIgnore, layer) > 0);
     }
 };
-using UIClipAreaTempRenderTargetSpecificLayersOnlyIgnorer = UIClipAreaTempRenderTargetIgnorer;
 
 }  // namespace views

@@ -52,7 +52,6 @@ private:
     static float SizeOf(const Handle<UIElement>& bar, const Handle<UIElement>& reference);
     static void SetSize(const Handle<UIElement>& bar, const Handle<UIElement>& reference, float size, float direction);
 };
-using DialogFrameWithInfoButton = DialogFrame;
 
 // A panel that hangs from the upper edge of its container and covers a part of it.
 class COMPONENT() DialogFrameInset : public Component {

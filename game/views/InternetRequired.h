@@ -49,7 +49,6 @@ private:
     BasicDialogViewController& dialog;
     IViewPresentation& presentation;
 };
-using IInternetRequiredCommandFlow = InternetRequiredCommandFlow;
 
 struct InternetRequiredSystem : composition::SystemComposer {
     struct Needs {

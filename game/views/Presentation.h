@@ -65,7 +65,6 @@ private:
     UIViewManager& manager;
     On created, destroyed, disappearing, closeAll;
 };
-using IUIController = UIController;
 
 // Through black; every view closes unseen.
 class DipToBlackFullScreenTransition : public IFullScreenTransition {
@@ -93,7 +92,6 @@ private:
     UIController& views;
     On frame;
 };
-using IViewBackButtonListener = ViewBackButtonListener;
 
 // Closes its view when the scope is left, also when the routine is cut short.
 class ScopedView {

@@ -55,6 +55,5 @@ protected:
 private:
     std::vector<Goal> goals;
 };
-using AnimatedProgressBarUsingUIElement = AnimatedProgressBar;
 
 }  // namespace views

@@ -72,7 +72,6 @@ private:
     std::shared_ptr<UIViewState> state;
     BasicDialogResult answer = BasicDialogResult::Undefined;  // also given before anybody waited for it
 };
-using IBasicDialogViewController = BasicDialogViewController;
 
 class SpinnerViewController {
 public:
@@ -89,7 +88,6 @@ private:
     IViewPresentation& presentation;
     Handle<SpinnerView> view;
 };
-using ISpinnerViewController = SpinnerViewController;
 
 class InternetHelper {
 public:
@@ -103,7 +101,6 @@ private:
     const platform::InternetConnectionStatus& status;
     BasicDialogViewController dialog;  // not the shared one: both may be open
 };
-using IInternetHelper = InternetHelper;
 
 struct SharedViewControllersSystem : composition::SystemComposer {
     struct Needs {

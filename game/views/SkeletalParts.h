@@ -45,10 +45,6 @@ private:
     On posed;
     Fiber fiber;
 };
-using SkeletalAnimationQueue = SkeletalAnimator;
-using SkeletalBreakIdleAnimation = SkeletalAnimator;
-using SkeletalTimelineAnimation = SkeletalAnimator;
-using SkeletalSetTime = SkeletalAnimator;
 
 // Fades the figure's pictures to another colour and back, for as long as it is enabled.
 class COMPONENT() REQUIRES(engine::SkeletalAnimation) SkeletalColorPulsator : public Component {
@@ -83,8 +79,5 @@ public:
 protected:
     void LateUpdate() override;
 };
-using BoneAlphaFollower = BoneFollower;
-using BoneAttachmentFollower = BoneFollower;
-using BoneScaleFollower = BoneFollower;
 
 }  // namespace views

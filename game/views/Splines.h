@@ -79,6 +79,5 @@ private:
     std::vector<Vec2> points;
     engine::Mesh mesh;
 };
-using SegmentedMesh = CurvedMesh;
 
 }  // namespace views

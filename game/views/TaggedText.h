@@ -25,7 +25,5 @@ protected:
 private:
     std::optional<float> initialMainTextSize;
 };
-using TaggedTextAutoSetter = TaggedTextSetter;
-using LocalizedTaggedTextAutoSetter = TaggedTextSetter;
 
 }  // namespace views

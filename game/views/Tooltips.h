@@ -67,6 +67,5 @@ private:
     std::vector<UILabel*> Amounts() const;
     bool initialized = false;
 };
-using RewardTooltipWithProgressLabel = RewardTooltip;
 
 }  // namespace views

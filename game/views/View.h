@@ -109,8 +109,6 @@ protected:
 private:
     Routine<> Animate(bool in);
 };
-using IUIView = UIView;
-using IView = UIView;
 
 // A view, or a part of one, that several games share: what one of them adds stands beside it as a component of type T.
 template <class T> class ExtensibleView : public UIView {

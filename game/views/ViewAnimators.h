@@ -71,7 +71,6 @@ private:
     Routine<> Slide(Vec3 from, Vec3 to, engine::Curve way, engine::Curve scale);
     Fiber postponed;
 };
-using PostponedViewAnimatorSlideIn = ViewAnimatorSlideIn;
 
 class COMPONENT() ViewAnimatorSpinIn : public UIViewPartAnimator {
 public:

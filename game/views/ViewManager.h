@@ -138,7 +138,6 @@ private:
     Screen screen;  // for which the views were laid out
     On frame;
 };
-using IUIViewManager = UIViewManager;
 using BrindleUISystemBuilder = UIViewManager;  // its name in the game's composition
 
 }  // namespace views

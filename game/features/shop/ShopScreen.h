@@ -147,6 +147,5 @@ struct ShopSystem : composition::SystemComposer {
                       .badge = {.redSign = [this] { return screen.HasFreeReward(); }}}};
     Routine<> OpenFromMap();
 };
-using ShopViewSystemComposer = ShopSystem;
 
 }  // namespace features::shop

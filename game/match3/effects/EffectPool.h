@@ -75,8 +75,6 @@ class COMPONENT() ParticleEffect : public SpawnedEffect {
 protected:
     Routine<> AnimationLogic(EffectParameters parameters) override;
 };
-using AnimatingParticleEffect = ParticleEffect;
-using ColoredParticleEffect = ParticleEffect;
 using MagicFailEffect = ParticleEffect;
 
 // Several effects of one template at once.
@@ -130,7 +128,6 @@ private:
     std::map<std::string, Handle<Template>, std::less<>> templates;
     std::vector<Running> runningEffects;  // in the order of spawning
 };
-using IEffectPool = EffectPool;
 using EffectPoolSystemBuilder = EffectPool;  // its name in the game's composition
 
 }  // namespace match3

@@ -57,9 +57,6 @@ protected:
 private:
     void SpawnAll(const Entity& piece, int hitpoints, bool fromMerge);
 };
-using VisualDamageSpawner = VisualHitSpawner;
-using VisualHitEffectSpawner = VisualHitSpawner;
-using VisualCreationSpawner = VisualHitSpawner;
 
 // When the piece attacks.
 class COMPONENT() VisualAttackEffectSpawner : public EffectSpawner {
@@ -78,7 +75,6 @@ protected:
 private:
     static Routine<> Follow(Piece self, Handle<match3::SpawnedEffect> effect, float maxTime);
 };
-using VisualAttackMovingEffectSpawner = VisualAttackEffectSpawner;
 
 // For every piece that it hits: something flies there, and arrives with the hit.
 class COMPONENT() VisualHelperMissileEffectSpawner : public EffectSpawner {
@@ -94,7 +90,6 @@ protected:
 private:
     int numMissile = 0;
 };
-using VisualPlaneEffect = VisualHelperMissileEffectSpawner;
 
 // One effect for all pieces of its colour that it hits.
 class COMPONENT() VisualMagicEffect : public EffectSpawner {

@@ -59,7 +59,6 @@ public:
 protected:
     Routine<> AnimationLogic(EffectParameters parameters) override;
 };
-using QueenFireballEffect = HelperMissileEffect;
 
 // Counts down, fires and flies off.
 class COMPONENT() SpaceRocketEffect : public SpawnedEffect {
@@ -128,8 +127,6 @@ private:
     void HoldOldColor();
     std::optional<EffectParameters::Target> held;
 };
-using ColorChangerRayEffect = MagicRayEffect;
-using FlowersRayEffect = MagicRayEffect;
 using PaintMixerDropsEffect = MagicRayEffect;
 
 // A new piece jumps from here to its cell. The board places it each frame; this has the last word.
@@ -150,7 +147,6 @@ private:
     Renderable* look = nullptr;
     float animationProgress = 0;
 };
-using WaterDropMovementImageEffect = HittableSpawnerEntityMovementEffect;
 
 // From one place to another in a bow, as the moves that are left become pieces; or in several hops, as a rake does.
 class COMPONENT() AftermathMovesTrailEffect : public SpawnedEffect {

@@ -26,11 +26,6 @@ public:
 protected:
     Routine<> AnimationLogic(EffectParameters parameters) override;
 };
-using DriftingPointsEffect = FloatingTextEffect;
-using SummaryPointsEffect = FloatingTextEffect;
-using GameMessageEffect = FloatingTextEffect;
-using VignetteEffect = FloatingTextEffect;
-using ScalePivotEffect = FloatingTextEffect;
 using BoosterClearSingle = FloatingTextEffect;  // a hammer
 using BoosterShuffle = FloatingTextEffect;
 
