@@ -117,6 +117,9 @@ public:
     void AddAuthentication(Auth mode, std::function<std::optional<std::string>()> secret);
     bool IsAvailable(Auth mode) const;  // throws for a mode that nobody has added
 
+    // Runs before a call that can't do without the id of this installation.
+    void SetDeviceRegistrator(std::function<Routine<>()> registrator) { registerDevice = std::move(registrator); }
+
     std::string deviceUid;  // this phone's; tests play several
 
 protected:
@@ -136,6 +139,7 @@ protected:
     std::vector<Context> contexts;
     std::vector<MetaData> metaData;
     std::map<Auth, std::function<std::optional<std::string>()>> authentications;
+    std::function<Routine<>()> registerDevice;
 };
 
 const char* NameOf(Auth mode);

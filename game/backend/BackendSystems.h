@@ -67,7 +67,7 @@ using BuildIdContextProviderSystemComposer = BuildIdContextProviderSystem;
 
 struct DeviceSynchronizationSystem : SystemComposer {
     struct Needs {
-        CloudRequestRunner& backend;
+        Backend& backend;
         TargetingParameters& targeting;
         ILocalStorage& storage;
         platform::InstallId& installId;

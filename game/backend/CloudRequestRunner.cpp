@@ -191,7 +191,8 @@ Routine<ReplyStatus> CloudRequestRunner::Attempt(CloudRequest& request) {
     if (status.WasSuccessful()) {
         Log::Info(category, "Request '{}' completed with success, response return code: '{}'", request.endpoint,
                   static_cast<int>(status.code));
-    } else if (status.code == ReturnCode::AuthenticationFailedInvalidNonce) {
+    } else if (status.code == ReturnCode::AuthenticationFailedInvalidNonce ||
+               status.code == ReturnCode::ProfileMissing) {
         Log::Info(category, "{} - {}", request.endpoint, GetErrorMessage(status));
     } else {
         // Never the answer itself: it may hold what signs the next request.

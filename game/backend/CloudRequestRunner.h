@@ -44,9 +44,6 @@ class CloudRequestRunner final : public Backend {
 public:
     CloudRequestRunner(GwsCoreSetupData setup, ILocalStorage& storage, platform::InstallId& installId);
 
-    // Runs before a call that can't do without the id of this installation.
-    void SetDeviceRegistrator(std::function<Routine<>()> registrator) { registerDevice = std::move(registrator); }
-
 protected:
     Routine<ReplyStatus> Execute(CloudRequest request) override;
 
@@ -72,7 +69,6 @@ private:
 
     const GwsCoreSetupData setup;
     platform::InstallId& installId;
-    std::function<Routine<>()> registerDevice;
     persistence::DeviceRecord<PersistedState> stored;
     PersistedState state;
     std::deque<const Turn*> waiting;  // in the order in which they will run
