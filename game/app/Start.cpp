@@ -14,6 +14,7 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/levelplay/TestPlay.h"
+#include "game/map/Locations.h"
 
 namespace app {
 
@@ -115,7 +116,10 @@ Routine<> Boot_DI::LoadAssets() {
     co_await UpdateProgressView(0.9f);
     if (loadingView) loadingView->SetLoadingText(L::Get("Tidying up rooms"));
     mainMapState = container->Resolve<home::MainMapStateFactory>().CreateState();
-    co_await container->Resolve<map::MapLoader>().LoadMap(map::MapsSetup::DefaultMapID);
+    const auto maps = container->Resolve<content::IVistelAssetLoader>().LoadAsset<map::MapsSetup>();
+    const std::string last = container->Resolve<map::MapPersistence>().GetLastMapId();
+    co_await container->Resolve<map::MapLoader>().LoadMap(
+        maps && maps->MapIDExists(last) ? last : map::MapsSetup::DefaultMapID);
     constexpr float mostSeconds = 5;
     float progress = 0, waited = 0;
     for (auto& map = container->Get<map::Map>(); waited < mostSeconds && map.IsLoading(progress);

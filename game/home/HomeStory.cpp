@@ -5,12 +5,16 @@ namespace home {
 void HomeStory::Join(MainMapState& state) {
     needs.storylines.BuildStorylines();
     needs.storylines.InitializeStorylines();
+    needs.props.EnsureAllUnlockedPropsArePickable(needs.storylines.GetAllStorylines());
     state.IsStoryInProgress = [this] { return controller && controller->IsStoryInProgress(); };
     acquired = On(state.MainScreenAcquired, [this, &state] {
         controller.emplace(story::StoryController::Services{needs.events, needs.runner}, state,
                            needs.storylines.GetAllStorylines());
         controller->TryPlayPendingIntro();
         Step(state);
+    });
+    loaded = On(needs.loader.MapLoaded, [this, &state] {
+        if (!state.IsStoryInProgress()) restoring.Start(needs.places.Restore(&state));
     });
     unlocked = On(needs.events.NewTasksUnlocked, [this] { hasNewTasks = true; });
     lost = On(state.MainScreenLost, [this] { controller.reset(); });

@@ -5,7 +5,7 @@
 
 #include "game/home/HomeScreen.h"
 #include "game/map/Locations.h"
-#include "game/story/Story.h"
+#include "game/story/StoryMaps.h"
 
 namespace home {
 
@@ -16,6 +16,9 @@ struct HomeStory : composition::SystemComposer {
         story::StoryEvents& events;
         story::TaskRunner& runner;
         map::MapPersistence& lastMap;
+        map::IMapLoader& loader;
+        story::StoryMaps& places;
+        story::StoryProps& props;
     } needs;
     std::optional<story::StoryController> controller;  // while the map has the screen
     On created{needs.maps.StateCreated, [this](auto& state) { Join(state); }};
@@ -24,7 +27,8 @@ struct HomeStory : composition::SystemComposer {
                  }};
 
     bool hasNewTasks = false;
-    On acquired, lost, stepped, unlocked;
+    Fiber restoring{FiberBucket::Update};
+    On acquired, lost, stepped, unlocked, loaded;
     void Join(MainMapState& state);
     void Step(MainMapState& state);
 };

@@ -23,7 +23,7 @@ MainMapLocationSwitch::MainMapLocationSwitch(FullScreenManager& screens, Map& ma
     : screens(screens),
       map(map),
       loader(loader),
-      midChange(screens.MidChange.Register([this](ChangeInfo) { return LoadDestination(); })),
+      midChange(screens.MidChange.Register([this](ChangeInfo) { return Load(std::exchange(mapToSwitchTo, {})); })),
       entered(map.DoorEntered, [this](const std::string& mapId) {
           if (!this->map.IsStoryPlaying) SwitchLocation(mapId);
       }) {}
@@ -34,11 +34,10 @@ void MainMapLocationSwitch::SwitchLocation(const std::string& destinationMapId) 
     change.Start(screens.ChangeToSameScreen());
 }
 
-// Part of every change of the screen; others pass through.
-Routine<> MainMapLocationSwitch::LoadDestination() {
-    const std::string destination = std::exchange(mapToSwitchTo, {});
-    if (destination.empty()) co_return;
-    co_await loader.LoadMap(destination);
+// Part of every change of the screen; others, with no map to go to, pass through.
+Routine<> MainMapLocationSwitch::Load(std::string mapId) {
+    if (mapId.empty()) co_return;
+    co_await loader.LoadMap(mapId);
     float progress = 0;
     for (const double start = engine::Clock::Time();
          map.IsLoading(progress) && engine::Clock::Time() - start < MaxWaitTime;)

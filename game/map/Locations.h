@@ -26,12 +26,12 @@ public:
     MainMapLocationSwitch(FullScreenManager& screens, Map& map, IMapLoader& loader);
 
     void SwitchLocation(const std::string& destinationMapId);  // nothing while one is under way
+    Routine<> Load(std::string mapId);  // behind a screen that somebody else covers, until it can be seen
     const std::string& GetCurrentMapId() const { return map.CurrentMap; }
     bool IsCurrentlyOnMainMap() const { return map.CurrentMap == MapsSetup::DefaultMapID; }
 
 private:
     static constexpr double MaxWaitTime = 5;  // seconds until the new map is shown as far as it is there
-    Routine<> LoadDestination();
 
     FullScreenManager& screens;
     Map& map;

@@ -68,6 +68,7 @@ void ActionsRunner::Skip() {
 }
 
 Routine<> ActionsRunner::Play(MapAction* awaited) {
+    while (context->IsBlocked()) co_await Frame{};
     if (context->IsSkipping) {
         StepOthers();
         present.Step();

@@ -16,6 +16,11 @@ public:
     bool IsAllowedWhenSkipping() const override { return true; }
 };
 
+class MapActionLasting : public MapActionAlways {  // and still holds after a restart
+public:
+    bool IsRestored() const override { return true; }
+};
+
 class COMPONENT() MapActionWait : public MapAction {
 public:
     FIELD("seconds") float Delay = 1;
@@ -52,6 +57,7 @@ public:
 class COMPONENT() MapActionLightingTheme : public MapActionAlways {
 public:
     FIELD("theme") std::string themeID;  // empty: the usual colours
+    std::string Theme() const override { return themeID; }
 };
 
 // ---- The camera ----
@@ -69,14 +75,14 @@ public:
 
 // ---- People ----
 
-class COMPONENT() MapActionMove : public MapActionAlways {
+class COMPONENT() MapActionMove : public MapActionLasting {
 public:
     FIELD("who") std::string moveableId;
     FIELD("to") Vec2 target{0, 0};  // x and z
     FIELD("looks") float angle = 0;
     FIELD("speed") float speedMultiplier = 1;
 };
-class COMPONENT() MapActionPlace : public MapActionAlways {
+class COMPONENT() MapActionPlace : public MapActionLasting {
 public:
     FIELD("who") std::string moveableId;
     FIELD("at") Vec2 target{0, 0};
@@ -96,11 +102,11 @@ class COMPONENT() MapActionWaitTillNotMoving : public MapAction {
 public:
     FIELD("who") std::string moveableId;
 };
-class COMPONENT() MapActionStopAnimation : public MapActionAlways {
+class COMPONENT() MapActionStopAnimation : public MapActionLasting {
 public:
     FIELD("who") std::string mapAnimatableID;
 };
-class COMPONENT() MapActionPlayAnimation : public MapActionAlways {
+class COMPONENT() MapActionPlayAnimation : public MapActionLasting {
 public:
     FIELD("who") std::string map3dModelId;
     FIELD("plays") std::string animation;
@@ -126,11 +132,11 @@ public:
         return TaskPropChange{.propID = mapDecorationId, .wasChoice = true};
     }
 };
-class COMPONENT() MapActionEnable : public MapActionAlways {
+class COMPONENT() MapActionEnable : public MapActionLasting {
 public:
     FIELD("what") std::string objectId;
 };
-class COMPONENT() MapActionDisable : public MapActionAlways {
+class COMPONENT() MapActionDisable : public MapActionLasting {
 public:
     FIELD("what") std::string objectId;
 };

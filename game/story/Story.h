@@ -7,6 +7,7 @@
 //     ActionLogic.h              plays a task's actions; Actions.h and Dialogs.h have their kinds
 //     StoryController.h          from a bought task to its end on the map
 //     StoryEvents.h              what all others hear of it
+//     StoryMaps.h                on which map it is, and how that looks after a restart
 //     StoryProps.h               what tasks leave behind, also where nobody has played them
 //     TaskPanel.h                where the player buys tasks with stars
 
@@ -60,7 +61,7 @@ struct StorySystem : composition::SystemComposer {
     PROVIDES StorylineProgressionCollection storylines{{needs.settings, needs.assets, needs.props, events, chapters}};
     PROVIDES StoryProps storyProps{needs.props, needs.assets, events};
     StoryProgressCheater cheater{storylines, storyProps, events, needs.settings};
-    ChapterTaskLoader loader{needs.assets, needs.requests};
+    PROVIDES ChapterTaskLoader loader{needs.assets, needs.requests};
     PROVIDES TaskRunner runner{storylines, loader, logics, skipping, events, runEvents};
     TaskCompletion completion{events, runner, storylines, needs.inventory};
     StoryActions actions{logics, needs.areas, needs.props, needs.screen, dialogs, fades};

@@ -24,7 +24,7 @@ Routine<> StoryActions::Wait(const MapActionWait* action) { co_await foundation:
 
 Routine<> StoryActions::Fade(const MapActionFade* action) {
     using enum FadeType;
-    const bool toBlack = action->fadeBehaviour == FadeToBlack || action->fadeBehaviour == InstantBlack;
+    const bool toBlack = IsDark(action->fadeBehaviour);
     const bool isInstant = action->fadeBehaviour == InstantBlack || action->fadeBehaviour == RemoveBlack;
     OnExit done{[&] {
         screen.SetFrontFill(toBlack);

@@ -52,6 +52,7 @@ struct TaskRunEvents {
 };
 
 enum class FadeType { FadeToBlack, FadeToMap, InstantBlack, RemoveBlack };
+inline bool IsDark(FadeType after) { return after == FadeType::FadeToBlack || after == FadeType::InstantBlack; }
 struct StoryFadeEvents {
     Event<FadeType> FadeCompleted;
 };

@@ -21,12 +21,33 @@ std::vector<const TaskPropInfo*> StoryProps::PlayedTasks(const StorylineProgress
     std::vector<const TaskPropInfo*> played;
     auto database = assets.LoadAsset<TaskPropInfoDatabase>();
     if (!database) return played;
-    for (auto& task : database->tasks) {
-        const bool isPast = task.chapter < story.CurrentChapter() ||
-                            (task.chapter == story.CurrentChapter() && story.IsTaskCompleted(task.taskId));
-        if (task.storylineId == story.StorylineId && isPast) played.push_back(&task);
-    }
+    for (auto& task : database->tasks)
+        if (task.storylineId == story.StorylineId &&
+            (task.chapter < story.CurrentChapter() || story.IsTaskCompleted(task.taskId)))
+            played.push_back(&task);
     return played;
+}
+
+StoryProps::Light StoryProps::LightAfter(const ITaskInfo& last, const StorylineProgression& story) const {
+    Light light{-1, {}};
+    auto add = [&](const TaskPropInfo& task) {
+        if (light.darkness < 0) light.darkness = task.darknessModification;
+        if (light.theme.empty()) light.theme = task.lightingTheme;
+    };
+    const auto infos = assets.LoadAsset<TaskInfoDatabase>();
+    std::vector<const TaskPropInfo*> before, beside;
+    for (auto* task : PlayedTasks(story)) {
+        if (task->taskId == last.ID) {
+            add(*task);
+        } else if (task->chapter == last.Chapter && infos->DoesTaskExist(task->taskId)) {
+            const int row = infos->GetTaskInfo(task->taskId).Row();
+            if (row <= last.Row()) (row == last.Row() ? beside : before).push_back(task);
+        }
+    }
+    for (auto* tasks : {&beside, &before})
+        for (auto* task : std::views::reverse(*tasks)) add(*task);
+    light.darkness = std::max(light.darkness, 0.f);
+    return light;
 }
 
 const PropVariationInfo* StoryProps::Shown(const PropInfo& prop) const {

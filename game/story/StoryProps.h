@@ -14,6 +14,7 @@ struct TaskPropInfo {
     FIELD() int chapter = 0;
     FIELD() std::vector<TaskPropChange> propChanges;
     FIELD() float darknessModification = -1;  // -1: it leaves the hour alone
+    FIELD() std::string lightingTheme;        // empty: and the colours of the light
 };
 class ASSET() TaskPropInfoDatabase : public engine::DataAsset {
 public:
@@ -30,6 +31,13 @@ public:
     void ResetPropStateForStorylineProgress(const StorylineProgression& story);  // his choices go first
     void ApplyPropStateForTask(const ITaskInfo& task);
     std::vector<TaskPropChange> ChangesOf(const ITaskInfo& task) const;
+
+    struct Light {
+        float darkness = 0;
+        std::string theme;
+    };
+    // What the latest task has left, or else those that the player has played before it on that day.
+    Light LightAfter(const ITaskInfo& task, const StorylineProgression& story) const;
 
     // At a start. Whatever the player could choose shows something that he may choose, and has all looks he has earned.
     void EnsureAllUnlockedPropsArePickable(const std::vector<StorylineProgression*>& stories);

@@ -115,15 +115,14 @@ void CheckLines(const MapTask& task, const std::string& file) {
 Json EffectsOf(const MapTask& task, const ITaskInfo& info) {
     Json changes{Json::Array{}};
     float darkness = -1;
+    std::string theme;
     for (auto* action : task.GetActions()) {
         if (auto change = action->PropChange()) changes.Append(AsJson(*change));
         darkness = action->Darkness().value_or(darkness);
+        if (auto its = action->Theme(); !its.empty()) theme = its;
     }
-    return Json::Object{{"taskId", info.ID},
-                        {"storylineId", info.StorylineId},
-                        {"chapter", info.Chapter},
-                        {"propChanges", changes},
-                        {"darknessModification", darkness}};
+    return Json::Object{{"taskId", info.ID},      {"storylineId", info.StorylineId},  {"chapter", info.Chapter},
+                        {"propChanges", changes}, {"darknessModification", darkness}, {"lightingTheme", theme}};
 }
 
 std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, std::map<std::string, Json>& effects) {

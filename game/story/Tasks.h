@@ -35,11 +35,13 @@ public:
 
     virtual std::optional<TaskPropChange> PropChange() const { return {}; }
     virtual std::optional<float> Darkness() const { return {}; }  // that it leaves behind
+    virtual std::string Theme() const { return {}; }              // of the light
 
     // While the player skips, an action is left out, or, if this is true, begun and ended at once, which must leave the
     // map as if it had played.
     virtual bool IsAllowedWhenSkipping() const { return false; }
     virtual bool ResetsSkipping() const { return false; }  // from here on the task plays again
+    virtual bool IsRestored() const { return false; }      // what it did to the map is done again after a restart
 };
 
 class COMPONENT() MapTask : public engine::Component {
@@ -79,6 +81,7 @@ struct ITaskInfo {
     FIELD() int Chapter = 0;
 
     std::string GetLocalizedTitle() const;
+    int Row() const { return atoi(TemplateFileName.c_str()); }  // in its flowchart
 };
 
 struct StorylineChapter {

@@ -1,0 +1,45 @@
+#include "game/story/StoryMaps.h"
+
+#include "game/map/Lighting.h"
+
+namespace story {
+
+Routine<> StoryMaps::Restore(map::IMapController* shown) {
+    auto* story = needs.storylines.GetLastPlayedStorylineProgression();
+    auto* last = story ? story->GetLastCompletedTask() : nullptr;
+    const auto light = last ? needs.props.LightAfter(*last, *story) : StoryProps::Light();
+    map::MapLighting::SetDarkness(light.darkness);
+    map::MapLightingSetup::Get().SetTheme(light.theme);
+    if (!last || last->MapId != needs.map.CurrentMap) co_return;
+
+    const LoadedTask loaded = co_await needs.tasks.LoadTask(last);
+    if (!loaded.task || needs.map.IsStoryPlaying) co_return;
+    auto actions = loaded.task->GetActions();
+    std::erase_if(actions, [](auto* action) { return !action->IsRestored(); });
+    auto run = std::make_shared<TaskRunContext>(*loaded.task, *last, *shown);
+    ActionsRunner(run, needs.logics, needs.runs, needs.skipping).SimulateActions(actions);
+}
+
+void StoryMaps::Prepare(TaskRunContext& run) {
+    awaited = run.Info.MapId;
+    hold = run.BlockWhile([this] { return !change.IsTerminated(); });
+    const auto fades = run.Task.GetActionsOfType<MapActionFade>();
+    if (std::ranges::none_of(fades, [](auto* fade) { return IsDark(fade->fadeBehaviour); })) Go(false);
+}
+
+void StoryMaps::Go(bool isDark) {
+    const std::string mapId = std::exchange(awaited, {});
+    if (!mapId.empty() && mapId != needs.map.CurrentMap) change.Start(Switch(mapId, isDark));
+}
+
+Routine<> StoryMaps::Switch(std::string mapId, bool isDark) {
+    constexpr float fading = 0.5f;
+    OnExit visible{[=, this] {
+        if (!isDark) needs.screen.SetFrontFill(0);
+    }};
+    if (!isDark) co_await needs.screen.FadeCameraFrontFill(1, fading);
+    co_await needs.locations.Load(mapId);
+    if (!isDark) co_await needs.screen.FadeCameraFrontFill(0, fading);
+}
+
+}  // namespace story

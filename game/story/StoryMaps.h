@@ -1,0 +1,41 @@
+#pragma once
+
+// Where the story is, and how it has left the map.
+//
+// After a start, and when the player comes back from another map, people stand where the last task has put them, and it is
+// as late as it was then. A task that plays on another map than the one on screen takes the player there: in its first dark
+// moment, or before it begins if it has none.
+
+#include "game/map/Locations.h"
+#include "game/story/Story.h"
+
+namespace story {
+
+struct StoryMaps : composition::SystemComposer {
+    struct Needs {
+        map::Map& map;
+        map::MainMapLocationSwitch& locations;
+        StorylineProgressionCollection& storylines;
+        ChapterTaskLoader& tasks;
+        MapActionLogicRegistry& logics;
+        TaskRunEvents& runs;
+        SkipController& skipping;
+        StoryFadeEvents& fades;
+        StoryProps& props;
+        views::UIViewManager& screen;
+    } needs;
+    Routine<> Restore(map::IMapController* shown);  // as the last completed task has left it
+
+    std::string awaited{};  // the running task's map, until it is there
+    std::shared_ptr<void> hold{};
+    Fiber change{FiberBucket::Update};
+    On started{needs.runs.TaskRunStarted, [this](TaskRunContext& run) { Prepare(run); }};
+    On faded{needs.fades.FadeCompleted, [this](FadeType how) {
+                 if (IsDark(how)) Go(true);
+             }};
+    void Prepare(TaskRunContext& run);
+    void Go(bool isDark);
+    Routine<> Switch(std::string mapId, bool isDark);
+};
+
+}  // namespace story
