@@ -19,6 +19,7 @@ struct HomeStory : composition::SystemComposer {
         map::IMapLoader& loader;
         story::StoryMaps& places;
         story::StoryProps& props;
+        story::StoryRewards& gifts;
     } needs;
     std::optional<story::StoryController> controller;  // while the map has the screen
     On created{needs.maps.StateCreated, [this](auto& state) { Join(state); }};
@@ -31,6 +32,7 @@ struct HomeStory : composition::SystemComposer {
     On acquired, lost, stepped, unlocked, loaded;
     void Join(MainMapState& state);
     void Step(MainMapState& state);
+    Routine<bool> GiveGifts(const story::ITaskInfo* task);
 };
 
 }  // namespace home

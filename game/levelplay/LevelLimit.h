@@ -15,13 +15,13 @@ struct LevelLimiterSystemComposer : composition::SystemComposer {
     struct Needs {
         MainLevelsManager& levels;
         content::IVistelAssetLoader& assets;
+        story::AvailableChapters& chapters;
     } needs;
-    story::ContentChapters chapters{needs.assets};
     composition::Step limit{[this] {
         needs.levels.LevelsForStory = [this] {
             const auto tasks = needs.assets.LoadAsset<story::TaskInfoDatabase>();
             if (!tasks) return std::numeric_limits<int>::max();  // whoever lacks the story can play on
-            return CountStarsRequired(*tasks, "Main", chapters.GetMaxAvailableChapter("Main"));
+            return CountStarsRequired(*tasks, "Main", needs.chapters.GetMaxAvailableChapter("Main"));
         };
     }};
 };

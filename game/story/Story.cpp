@@ -24,9 +24,4 @@ Routine<LoadedTask> ChapterTaskLoader::LoadTask(const ITaskInfo* task) {
     co_return LoadedTask{found, result.assetBundle};
 }
 
-int ContentChapters::GetMaxAvailableChapter(const std::string& storylineId) {
-    auto database = assets.LoadAsset<StorylineDatabase>();
-    return database ? database->GetStoryline(storylineId).ChapterCount() : 0;
-}
-
 }  // namespace story

@@ -4,6 +4,7 @@
 //
 //     Tasks.h, TaskText.h        what a task is made of, and how it is written
 //     Storylines.h               which tasks there are, and how far the player is
+//     Release.h, Gifts.h         which days are open, and what the player gets on his way through them
 //     ActionLogic.h              plays a task's actions; Actions.h and Dialogs.h have their kinds
 //     StoryController.h          from a bought task to its end on the map
 //     StoryEvents.h              what all others hear of it
@@ -12,6 +13,8 @@
 //     TaskPanel.h                where the player buys tasks with stars
 
 #include "game/content/AssetBundleDownloader.h"
+#include "game/story/Gifts.h"
+#include "game/story/Release.h"
 #include "game/story/StoryActions.h"
 #include "game/story/StoryController.h"
 #include "game/story/StoryProps.h"
@@ -30,16 +33,6 @@ private:
     content::DownloadRequestFactory& requests;
 };
 
-// All chapters that the content has.
-class ContentChapters final : public IAvailableChapters {
-public:
-    explicit ContentChapters(content::IVistelAssetLoader& assets) : assets(assets) {}
-    int GetMaxAvailableChapter(const std::string& storylineId) override;
-
-private:
-    content::IVistelAssetLoader& assets;
-};
-
 struct StorySystem : composition::SystemComposer {
     struct Needs {
         UserSettings& settings;
@@ -50,6 +43,9 @@ struct StorySystem : composition::SystemComposer {
         map::MapAreasService& areas;
         views::UIViewManager& screen;
         views::IViewPresentation& views;
+        AvailableChapters& chapters;
+        ConfigurationService& configuration;
+        features::RewardGiver& rewards;
     } needs;
     PROVIDES StoryEvents events;
     PROVIDES TaskRunEvents runEvents;
@@ -57,9 +53,10 @@ struct StorySystem : composition::SystemComposer {
     PROVIDES MapActionLogicRegistry logics;
     PROVIDES SkipController skipping;
     PROVIDES DialogPlayer dialogs{needs.views, runEvents, skipping};
-    ContentChapters chapters{needs.assets};
-    PROVIDES StorylineProgressionCollection storylines{{needs.settings, needs.assets, needs.props, events, chapters}};
+    PROVIDES StorylineProgressionCollection storylines{
+        {needs.settings, needs.assets, needs.props, events, needs.chapters}};
     PROVIDES StoryProps storyProps{needs.props, needs.assets, events};
+    PROVIDES StoryRewards gifts{needs.configuration, needs.rewards, needs.settings};
     StoryProgressCheater cheater{storylines, storyProps, events, needs.settings};
     PROVIDES ChapterTaskLoader loader{needs.assets, needs.requests};
     PROVIDES TaskRunner runner{storylines, loader, logics, skipping, events, runEvents};

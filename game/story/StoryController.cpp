@@ -70,7 +70,7 @@ Routine<> StoryController::PlayTask(const ITaskInfo* task, std::function<void()>
     co_await services.runner.RunTask(task, map, onComplete);
     if (HasPendingIntro()) co_return;  // the buttons stay away until it has played
 
-    const bool isAnimated = !services.afterTask || co_await services.afterTask->Run(task);
+    const bool isAnimated = !services.afterTask || co_await services.afterTask(task);
     if (!isAnimated)
         map.GetUI().SetUIActive(true);
     else if (showUiOnComplete)

@@ -66,19 +66,13 @@ private:
     On buying, ending;
 };
 
-// What the game does between a task and the quiet map.
-class IPostPlayTaskFlow {
-public:
-    virtual ~IPostPlayTaskFlow() = default;
-    virtual Routine<bool> Run(const ITaskInfo* task) = 0;  // false: the buttons come back at once, not animated
-};
-
 class StoryController {
 public:
     struct Services {
         StoryEvents& events;
         TaskRunner& runner;
-        IPostPlayTaskFlow* afterTask = nullptr;
+        // What comes before the map is quiet again. If it answers false the buttons are back at once, not animated.
+        std::function<Routine<bool>(const ITaskInfo*)> afterTask{};
     };
     StoryController(Services services, map::IMapController& map, std::vector<StorylineProgression*> storylines);
 

@@ -1,0 +1,52 @@
+#include "game/story/Gifts.h"
+
+#include "game/persistence/UserSettings.h"
+
+namespace story {
+
+StoryRewards::Gifts StoryRewards::GetRewardsForChapter(int chapter) const {
+    Gifts gifts;
+    for (auto& gift : config->MainStoryRewards)
+        if (gift.Chapter == chapter) gifts.push_back(&gift);
+    if (!gifts.empty()) return gifts;
+    using enum ChapterRuleMatchStoryReward::ChapterRule;
+    for (auto& gift : config->DefaultMainStoryRewards)
+        if (gift.Rule == (chapter % 2 ? Odd : Even)) gifts.push_back(&gift);
+    return gifts;
+}
+
+// The mark of what he has taken counts on from day to day: 3.5 is the middle of the third.
+StoryRewards::Gifts StoryRewards::GetClaimableRewards(const StorylineProgression& story) const {
+    const auto chapter = static_cast<float>(story.CurrentChapter());
+    const float reached = story.GetChapterProgressionNormalized() + chapter;
+    Gifts gifts = GetRewardsForChapter(story.CurrentChapter());
+    std::erase_if(gifts, [&](auto* gift) {
+        const float place = gift->NormalizedProgression + chapter;
+        return place > reached || place <= story.GetLastClaimedReward();
+    });
+    return gifts;
+}
+
+// Those that the latest task has reached are still there, until it has been shown how.
+StoryRewards::Gifts StoryRewards::GetVisibleChapterRewards(const StorylineProgression& story) const {
+    const float shown = story.GetClaimableTask() ? story.GetPreviousChapterProgressionNormalized()
+                                                 : story.GetChapterProgressionNormalized();
+    Gifts gifts = GetRewardsForChapter(story.CurrentChapter());
+    std::erase_if(gifts, [&](auto* gift) { return gift->NormalizedProgression <= shown; });
+    return gifts;
+}
+
+Routine<> StoryRewards::Give(StorylineProgression* story) const {
+    const Gifts gifts = GetClaimableRewards(*story);
+    if (gifts.empty()) co_return;
+    std::vector<economy::ItemAmount> items;
+    for (auto* gift : gifts) items.insert(items.end(), gift->Items.begin(), gift->Items.end());
+    economy::DefaultGiftRewardData parcel;
+    parcel.RewardTier = static_cast<economy::GiftRewardTier>(gifts.back()->RewardType);
+    auto granted = giver.Grant(items, "storyRewardGifts");
+    story->SetLastClaimedReward(story->GetChapterProgressionNormalized() + static_cast<float>(story->CurrentChapter()));
+    settings.SaveLocalSettings();
+    co_await giver.Show(std::move(granted), std::move(parcel));
+}
+
+}  // namespace story

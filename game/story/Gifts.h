@@ -1,0 +1,50 @@
+#pragma once
+
+// Gifts along a day of the story. Each waits at a certain part of the day's tasks; StoryConfig says where, and what is in it.
+//
+//     for (auto* gift : gifts.GetVisibleChapterRewards(story)) …       // still ahead: on the day's bar
+//     co_await gifts.Give(&story);                                     // all that he has reached
+
+#include "game/economy/Rewards.h"
+#include "game/feature/RewardGiver.h"
+#include "game/foundation/Configuration.h"
+#include "game/story/Storylines.h"
+
+namespace story {
+
+struct IStoryRewardDefinition {
+    KEY("Chapter Progression") float NormalizedProgression = 1;  // of the day's tasks without the last one
+    KEY("Reward type") int RewardType = 0;                       // the wrapping: economy::GiftRewardTier
+    KEY("Items") std::vector<economy::ItemAmount> Items;
+};
+struct SingleChapterStoryReward : IStoryRewardDefinition {
+    KEY("Chapter") int Chapter = 0;
+};
+struct ChapterRuleMatchStoryReward : IStoryRewardDefinition {
+    enum class ChapterRule { Odd, Even };
+    KEY("Rule") ChapterRuleMatchStoryReward::ChapterRule Rule = ChapterRule::Odd;
+};
+struct CONFIG("StoryConfig") StoryConfig {
+    KEY("Rewards") std::vector<SingleChapterStoryReward> MainStoryRewards;
+    KEY("DefaultRewards") std::vector<ChapterRuleMatchStoryReward>
+        DefaultMainStoryRewards;  // of days without their own
+};
+
+class StoryRewards {
+public:
+    StoryRewards(ConfigurationService& configuration, features::RewardGiver& giver, UserSettings& settings)
+        : config(configuration.GetConfiguration<StoryConfig>()), giver(giver), settings(settings) {}
+
+    using Gifts = std::vector<const IStoryRewardDefinition*>;  // until the configuration changes
+    Gifts GetRewardsForChapter(int chapter) const;
+    Gifts GetClaimableRewards(const StorylineProgression& story) const;
+    Gifts GetVisibleChapterRewards(const StorylineProgression& story) const;
+    Routine<> Give(StorylineProgression* story) const;
+
+private:
+    const ConfigGetter<StoryConfig> config;
+    features::RewardGiver& giver;
+    UserSettings& settings;
+};
+
+}  // namespace story

@@ -1,0 +1,42 @@
+#include "game/story/Release.h"
+
+#include "game/foundation/Assets.h"
+#include "game/platform/SystemInfo.h"
+
+namespace story {
+
+AvailableChapters::AvailableChapters(liveops::FeatureManager& features, UserSettings& settings,
+                                     content::IVistelAssetLoader& assets)
+    : released(settings),
+      assets(assets),
+      handler(features),
+      listed(features.OnFeatureListUpdated, [this] { Update(); }) {}
+
+void AvailableChapters::Update() {
+    activation.EndOrBegin();
+    OnAvailableChaptersUpdated.Raise();
+}
+
+int AvailableChapters::GetMaxReleasedChapter(const std::string& storylineId) {
+    const auto& inGame = SingletonAsset<MaxChaptersDatabase>::Instance().maxChapters;
+    auto entry = std::ranges::find(inGame, storylineId, &MaxChapterForStory::StoryId);
+    int chapter = entry == inGame.end() ? 0 : entry->MaxAvailableChapter;
+    if (chapter == 0) return 0;
+    const auto meta = handler.GetMetaData();
+    if (meta && atoi(platform::SystemInfo::GetVersionCode().c_str()) >= meta->MinimumLevelDatabaseRevision)
+        for (auto& one : meta->MaxChapterForStories)
+            if (one.StoryId == storylineId) chapter = std::max(chapter, one.MaxAvailableChapter);
+    int& highest = released->MaxReleasedChapters[storylineId];
+    return highest = std::max(highest, chapter);
+}
+
+int AvailableChapters::GetMaxAvailableChapter(const std::string& storylineId) {
+    const auto database = assets.LoadAsset<StorylineDatabase>();
+    if (!database) return 0;
+    const auto ids = database->GetStorylineIds();
+    if (std::ranges::find(ids, storylineId) == ids.end()) return 0;
+    const int count = database->GetStoryline(storylineId).ChapterCount(), open = GetMaxReleasedChapter(storylineId);
+    return open == 0 ? count : std::min(open, count);
+}
+
+}  // namespace story

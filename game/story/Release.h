@@ -1,0 +1,74 @@
+#pragma once
+
+// Which days of the story the player may enter. Days lie in the game before they open: MaxChaptersDatabase says how many are
+// open in this version, and a feature of the type "vistel-release" opens more from its date on. What was open once stays so.
+
+#include "game/liveops/FeatureHandler.h"
+#include "game/story/Storylines.h"
+
+namespace story {
+
+struct MaxChapterForStory {
+    KEY("StoryId") FIELD() std::string StoryId;
+    KEY("MaxAvailableChapter") FIELD() int MaxAvailableChapter = 0;  // 0: all that there are
+};
+class ASSET("MaxChaptersDatabase") MaxChaptersDatabase : public engine::DataAsset {
+public:
+    FIELD() std::vector<MaxChapterForStory> maxChapters;
+};
+
+struct ReleaseMetaData : liveops::FeatureMetaData {
+    KEY("MaxChapterForStories") std::vector<MaxChapterForStory> MaxChapterForStories;
+    KEY("MinimumLevelDatabaseRevision") int MinimumLevelDatabaseRevision = 0;  // else the days wait for a newer game
+};
+
+struct RECORD("vistelRelease") ReleasedChaptersState {
+    KEY("MaxReleasedChapters") std::map<std::string, int> MaxReleasedChapters;  // of each storyline
+    void MergeFromOther(const ReleasedChaptersState& newest, const ReleasedChaptersState* /*last*/) {
+        for (auto& [id, chapter] : newest.MaxReleasedChapters)
+            MaxReleasedChapters[id] = std::max(MaxReleasedChapters[id], chapter);
+    }
+};
+
+class ReleaseHandler : public liveops::FeatureHandler<ReleaseMetaData> {
+public:
+    explicit ReleaseHandler(liveops::FeatureManager& manager)
+        : FeatureHandler(manager, {.type = "vistel-release", .metaVersion = 3}) {}
+
+protected:
+    // The second version knew of no smallest game: its metadata reads as it is.
+    std::optional<Json> UpgradeMetaData(Json meta, int from, int) override {
+        return from == 2 ? std::optional(std::move(meta)) : std::nullopt;
+    }
+};
+class ReleaseActivation : public liveops::FeatureActivation<ReleaseHandler> {
+public:
+    using FeatureActivation::FeatureActivation;
+    bool FeatureEnabled() const override { return true; }
+};
+
+class AvailableChapters final : public IAvailableChapters {
+public:
+    AvailableChapters(liveops::FeatureManager& features, UserSettings& settings, content::IVistelAssetLoader& assets);
+    int GetMaxAvailableChapter(const std::string& storylineId) override;
+    int GetMaxReleasedChapter(const std::string& storylineId);  // 0: there is no limit but what the content has
+
+private:
+    void Update();
+    persistence::Saved<ReleasedChaptersState> released;
+    content::IVistelAssetLoader& assets;
+    ReleaseHandler handler;
+    ReleaseActivation activation{handler};
+    On listed;
+};
+
+struct VistelReleaseSystem : composition::SystemComposer {
+    struct Needs {
+        liveops::FeatureManager& features;
+        UserSettings& settings;
+        content::IVistelAssetLoader& assets;
+    } needs;
+    PROVIDES AvailableChapters chapters{needs.features, needs.settings, needs.assets};
+};
+
+}  // namespace story

@@ -1,0 +1,64 @@
+#include "game/story/Release.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/story/Story.h"
+
+using namespace story;
+using features::TestGame;
+
+TEST(ReleaseTest, ADayOpensWithItsDateAndStaysOpen) {
+    TestGame game;
+    auto& chapters = game.Get<AvailableChapters>();
+    EXPECT_EQ(chapters.GetMaxAvailableChapter("Main"), 3);
+    EXPECT_EQ(chapters.GetMaxAvailableChapter("Nobody's"), 0);
+
+    auto& storylines = game.Get<StorylineProgressionCollection>();
+    storylines.BuildStorylines();
+    auto& main = storylines.GetMainStorylineProgression();
+    main.JumpTo(3);
+    while (!main.GetActiveTasks().empty() || main.GetFirstPendingIntroTask())
+        main.CompleteTask(main.GetActiveTasks().empty() ? *main.GetFirstPendingIntroTask()
+                                                        : *main.GetActiveTasks().front());
+    EXPECT_EQ(main.CurrentChapter(), 3);  // its last task waits for the next day
+
+    const auto opens = [](int day) {
+        return Json(Json::Object{
+            {"MaxChapterForStories", Json::Array{Json::Object{{"StoryId", "Main"}, {"MaxAvailableChapter", day}}}}});
+    };
+    game.Schedule(
+        {{.Id = "later", .Type = "vistel-release", .EndAt = game.Now() + 60, .Meta = opens(9), .MetaVersion = 3}});
+    EXPECT_EQ(chapters.GetMaxReleasedChapter("Main"), 9);
+    EXPECT_EQ(chapters.GetMaxAvailableChapter("Main"), 4);  // so many there are
+    EXPECT_EQ(main.GetActiveTasks().size(), 1);
+
+    game.Away(3600);
+    game.Schedule({});
+    EXPECT_EQ(game.Get<AvailableChapters>().GetMaxReleasedChapter("Main"), 9);
+}
+
+TEST(GiftsTest, EachGiftOfADayIsGivenOnceItsPartOfTheTasksIsDone) {
+    TestGame game;
+    game.Configure(R"({"StoryConfig": {
+        "Rewards": [{"Chapter": 1, "Chapter Progression": 0.2, "Items": [{"Type": "Coin", "Amount": 1}]},
+                    {"Chapter": 1, "Chapter Progression": 0.3, "Items": [{"Type": "Coin", "Amount": 10}]},
+                    {"Chapter": 1, "Chapter Progression": 1, "Items": [{"Type": "Coin", "Amount": 100}]}],
+        "DefaultRewards": [{"Rule": "Even", "Items": [{"Type": "Coin", "Amount": 1000}]}, {"Rule": "Odd"}]}})");
+    auto& gifts = game.Get<StoryRewards>();
+    auto& storylines = game.Get<StorylineProgressionCollection>();
+    storylines.BuildStorylines();
+    storylines.InitializeStorylines();
+    auto& main = storylines.GetMainStorylineProgression();
+    auto& inventory = game.Get<economy::InventoryService>();
+    const int before = inventory.Coins();
+
+    std::vector<int> coins, visible;
+    main.CompleteTask(*main.GetFirstPendingIntroTask());
+    while (main.CurrentChapter() == 1) {
+        main.CompleteTask(*main.GetActiveTasks().front());
+        Fiber giving(gifts.Give(&main));
+        coins.push_back(inventory.Coins() - before);
+        visible.push_back(static_cast<int>(gifts.GetVisibleChapterRewards(main).size()));
+    }
+    EXPECT_EQ(coins, (std::vector{0, 11, 11, 11, 11, 111, 111}));
+    EXPECT_EQ(visible, (std::vector{3, 3, 1, 1, 1, 1, 1}));
+}
