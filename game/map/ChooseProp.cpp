@@ -188,12 +188,14 @@ Routine<> ChoosePropFlow::Run() {
     cancelled = On(view->Cancelled, [this] { Close(false); });
     tapped = On(map.ClickableManager.Clicked, [this](const Vec3&, MapClickable* clickable) { Tapped(clickable); });
     if (view->cancelButton) view->cancelButton->SetActive(!request.isForced);
+    if (view->confirmButton && request.isForced) {  // alone it stands in the middle
+        auto& place = view->confirmButton->transform;
+        place.SetLocalPosition({0, place.LocalPosition().y, place.LocalPosition().z});
+    }
     views.ShowView(*view);
     SetSelectedProp(request.prop.Get());
-    if (auto* current = selected ? selected->CurrentVariation() : nullptr) {
-        view->SetConfirmButtonActive(MayKeep(*current));
-    } else {
-        view->SetConfirmButtonActive(false);
+    view->SetConfirmButtonActive(false);  // until he has pointed at a look: none may pay for the ruin that he sees
+    if (!selected || !selected->CurrentVariation()) {
         Log::Warning("ChooseProp", "'{}' shows no look of its own (chosen: {})", request.propId,
                      props.GetPropSkin(request.propId));
     }
@@ -305,6 +307,12 @@ Routine<> ChoosePropController::ChooseProp(ChoosePropRequest request) {
     OnExit stop{[this] { zoom.Terminate(); }};
     OnChoosePropFlowCreated.Raise(flow);
     co_await flow.Run();
+    // He may have turned to another prop meanwhile; what the task has paid for is built all the same.
+    if (request.isForced && request.prop && !request.prop->IsBuilt())
+        if (auto* first = request.prop->FirstPickableVariation()) {
+            props.SetPropSkin(request.propId, first->id);
+            request.prop->SetCurrentVariation(first);
+        }
 }
 
 void ChoosePropSystemComposer::Report(const PropSelectedInfo& choice) {

@@ -16,6 +16,9 @@ struct ChoosePropTest : testing::Test {
         object Chest +MapPropVariation id=2 icon=Chest +MapProjectedImage offset=[-35,45]
         object Life +MapPropVariation id=3 icon=Life theme=Autumn +MapProjectedImage offset=[-35,45]
     object Bench 200,0,200 +MapObjectID +MapProp defaultVariationID=1
+        object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45]
+    object Well -200,0,-200 +MapObjectID +MapProp defaultVariationID=0
+        object Ruin +MapPropVariation id=0
         object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45])";
         garden = engine::Template::Read(engine::ReadOutline(text, "Garden"), "Garden");
         game.ShowMap();
@@ -79,6 +82,8 @@ TEST_F(ChoosePropTest, ATaskAsksAndMayOfferMore) {
              return one.theme == "Autumn";
          }}));
     game.Seconds(1);
+    ASSERT_TRUE(game.View<ChoosePropView>());
+    EXPECT_FALSE(game.View<ChoosePropView>()->confirmButton->IsActive()) << "he has not chosen yet";
     game.Play("tap 0.5 0.6\ntap 3");
     ASSERT_TRUE(game.View<ChoosePropView>()) << "he can't say no";
     EXPECT_FALSE(game.View<ChoosePropView>()->confirmButton->IsActive()) << "it is offered, but not his";
@@ -93,4 +98,21 @@ TEST_F(ChoosePropTest, ATaskAsksAndMayOfferMore) {
     task.Start(chooser.ChooseProp({.propId = "Nowhere"}));
     game.Seconds(0.1f);
     EXPECT_TRUE(task.IsTerminated());
+}
+
+TEST_F(ChoosePropTest, WhatATaskHasPaidForIsBuiltWhateverElseHeChooses) {
+    Enter();
+    auto& map = game.Get<Map>();
+    auto& well = *map.AreasService.GetMapComponent<MapProp>("Well");
+    Fiber task;
+    task.Start(static_cast<IMapController&>(game.ShowMap())
+                   .GetChoosePropController()
+                   ->ChooseProp({.prop = well, .isForced = true, .contextId = "Task"}));
+    game.Seconds(1);
+    game.Play("tap Fountain\ntap 2\ntap build");
+    game.Seconds(2);
+    EXPECT_TRUE(task.IsTerminated());
+    EXPECT_EQ(Kept(), 2);
+    EXPECT_EQ(game.Get<PropsModel>().GetPropSkin("Well"), 1);
+    EXPECT_TRUE(well.IsBuilt());
 }
