@@ -1,6 +1,7 @@
 #include "game/platform/Notifications.h"
 
 #include "game/foundation/JsonSerializer.h"
+#include "game/platform/Activity.h"
 
 namespace platform {
 
@@ -88,6 +89,18 @@ void LocalNotifications::DisableNotifications() {
     if (service) service->Invoke("cancelAll", {});
     for (auto& one : state.Scheduled) one.PlatformId = 0;
     stored.Save(state);
+}
+
+// ---- AskForNotifications ----
+
+constexpr auto permission = "android.permission.POST_NOTIFICATIONS";
+
+bool AskForNotifications::IsRegisteredForNotifications() const { return ActivityAndroid::checkSelfPermission(permission); }
+
+void AskForNotifications::UserNotificationAcceptance() {
+    stored.Save({.Accepted = true});
+    notifications.EnableNotifications();
+    ActivityAndroid::requestPermissions({permission}, 0);
 }
 
 }  // namespace platform

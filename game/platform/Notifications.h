@@ -59,4 +59,22 @@ private:
     On told, booted;
 };
 
+// Whether the player has said that he wants to hear of the game while he is away. His phone then asks him once more.
+class AskForNotifications {
+public:
+    AskForNotifications(ILocalStorage& storage, LocalNotifications& notifications)
+        : notifications(notifications), stored(storage, "AskForNotifications", "Answer") {}
+
+    bool HasUserAcceptedNotifications() const { return stored.Load().Accepted; }
+    bool IsRegisteredForNotifications() const;  // the phone shows them
+    void UserNotificationAcceptance();
+
+private:
+    struct Answer {
+        KEY("accepted") bool Accepted = false;
+    };
+    LocalNotifications& notifications;
+    const persistence::DeviceRecord<Answer> stored;
+};
+
 }  // namespace platform

@@ -26,6 +26,7 @@ struct StoryEvents {
     Event<> BrowseTasksStarted;
     Event<const ITaskInfo&> TaskCompleted;
     Event<const ITaskInfo&> NewTaskButtonClicked;
+    Event<> OutOfStoryContent;  // the player wants to go on, and all that is released is done
 };
 
 enum class CustomSkipMapActionOption { Default, SkipIfPossible, ForceSkip };

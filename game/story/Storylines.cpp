@@ -249,6 +249,8 @@ bool StorylineProgression::IsFirstNonIntroTaskActive() const {
     return CurrentChapter() == FirstPlayableChapter && GetChapterProgressionNormalized() <= 0.0001f;
 }
 
+bool StorylineProgression::IsOutOfContent() const { return GetActiveTasks().empty() && !GetFirstPendingIntroTask(); }
+
 // The final task leads on to the next chapter, so the others make the whole.
 float StorylineProgression::Progress(int more) const {
     const auto completed = static_cast<int>(GetTasks(TaskState::Completed, TaskType::Default).size()) + more;

@@ -103,6 +103,7 @@ public:
     bool NoTasksCompleted() const;
     bool FirstIntroCompleted() const;
     bool IsFirstNonIntroTaskActive() const;
+    bool IsOutOfContent() const;  // nothing is left to do until the next chapter is released
 
     // Tasks of the current chapter, in the order of its flowchart.
     const std::vector<const ITaskInfo*>& AllTasks() const { return tasks; }

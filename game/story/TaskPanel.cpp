@@ -41,8 +41,13 @@ Handle<engine::Texture> TaskPanel::PictureOf(const ITaskInfo& task) const {
 }
 
 Routine<> TaskPanel::Show() {
+    auto& story = needs.storylines.GetMainStorylineProgression();
+    if (story.IsOutOfContent()) {
+        needs.events.OutOfStoryContent.Raise();
+        co_return;
+    }
     auto& view = Create<TaskPanelView>("Story/TaskPanelView");
-    view.Fill(needs.storylines.GetMainStorylineProgression(), [this](auto& task) { return PictureOf(task); });
+    view.Fill(story, [this](auto& task) { return PictureOf(task); });
     const ITaskInfo* chosen = nullptr;
     On choose{view.Chose, [&] { chosen = view.Chosen; }};
     if (!co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler,

@@ -27,6 +27,10 @@ Routine<> LiveVersion::Ask(views::IViewPresentation& views) {
     if (IsMandatoryUpdateAvailable()) co_return co_await Insist(views);
     if (!IsAllowedToNotify() || !DoesVersionNeedUpdating()) co_return;
     wasAsked = true;
+    co_await Offer(views);
+}
+
+Routine<> LiveVersion::Offer(views::IViewPresentation& views) {
     auto& view = Create<LiveVersionUpdateView>("LiveVersionManager/LiveVersionSoftUpdateView");
     if (co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Update, true}, {view.NotNow, false}}))
         needs.store.OpenCurrentStore();

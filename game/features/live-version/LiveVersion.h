@@ -54,6 +54,7 @@ struct LiveVersion : composition::SystemComposer {
     bool DoesVersionNeedUpdating() const;
     bool IsMandatoryUpdateAvailable() const;
     bool IsAllowedToNotify() const;
+    Routine<> Offer(views::IViewPresentation& views);  // the newer version, which is not asked for here
 
 private:
     Routine<> PopUp(views::IViewPresentation& views);

@@ -1,0 +1,52 @@
+#pragma once
+
+// Whoever has done all that the story has so far hears when it goes on: right after the last task, and whenever he looks for
+// the next one. Where the newer version is already there, he is offered that.
+
+#include "game/feature/SocialConfig.h"
+#include "game/features/live-version/LiveVersion.h"
+#include "game/home/HomeScreen.h"
+#include "game/platform/Notifications.h"
+#include "game/story/Storylines.h"
+
+namespace features::end_of_story {
+
+class COMPONENT() EndOfStoryContentView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> nextUpdateLabel;
+    FIELD() Handle<Object> notificationButton, facebookButton;  // one of them is there
+    BUTTON(CloseClicked) Event<> OnCloseClicked;
+    BUTTON(NotificationButtonClicked) Event<> OnAcceptNotificationClicked;
+    BUTTON(FacebookButtonClicked) Event<> OnFacebookClicked;
+
+    void HandleButtons(bool notificationsIsTurnedOn);
+};
+
+std::string TimeUntil(DateTime nextUpdate);  // "3 days", or "Soon"
+
+struct EndOfStory : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        story::StorylineProgressionCollection& storylines;
+        story::StoryEvents& events;
+        home::MainMapStateFactory& maps;
+        views::IViewPresentation& views;
+        live_version::LiveVersion& version;
+        platform::LocalNotifications& notifications;
+        platform::AskForNotifications& asking;
+    } needs;
+    const ConfigGetter<SocialConfig> social = needs.configuration.GetConfiguration<SocialConfig>();
+
+    bool isDue = false;
+    On completed{needs.events.TaskCompleted, [this](auto&) { isDue = true; }};
+    On asked{needs.events.OutOfStoryContent, [this] { isDue = true; }};
+    On idle, created{needs.maps.StateCreated,
+                     [this](auto& map) { idle = map.MapIdleHook.Register([this](auto&) { return ShowIfDue(); }); }};
+
+private:
+    Routine<bool> ShowIfDue();
+    Routine<> Show();
+    void AcceptNotifications();
+};
+
+}  // namespace features::end_of_story

@@ -1,0 +1,78 @@
+#include "game/features/end-of-story/EndOfStory.h"
+
+#include "engine/device/Phone.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/home/HomeStory.h"
+#include "game/story/TaskPanel.h"
+
+namespace features::end_of_story {
+
+class EndOfStoryTest : public testing::Test {
+protected:
+    EndOfStoryTest() {
+        game.Get<EndOfStory>();
+        game.Get<home::HomeStory>();
+        game.Get<story::TaskPanel>();
+        game.ShowMap();
+    }
+    void FinishStory() {
+        auto& main = game.Get<story::StorylineProgressionCollection>().GetMainStorylineProgression();
+        while (!main.AllTasks().empty()) main.CompleteTask(*main.AllTasks().back());
+        game.Seconds(1);
+    }
+    void Configure(int newestVersion, double daysToNext) {
+        const auto next = DateTime::UtcNow().AddDays(daysToNext).Format("yyyy-MM-dd HH:mm:ss");
+        game.Configure(fmt::format(R"({{"LiveVersionConfig": {{"VersionNumber": {}, "ExpectedUtcDate": "{}"}}}})",
+                                   newestVersion, next));
+    }
+    TestGame game;
+};
+
+TEST_F(EndOfStoryTest, TellsAfterTheLastTaskAndAtEachLookForAnother) {
+    Configure(0, 3.2);
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<EndOfStoryContentView>()) << "there is a lot to do";
+    FinishStory();
+    EXPECT_EQ(game.Await<EndOfStoryContentView>().nextUpdateLabel->text, "3 days");
+    game.Await<EndOfStoryContentView>().OnCloseClicked.Raise();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<EndOfStoryContentView>());
+    game.Play("tap TasksButton");
+    game.Await<EndOfStoryContentView>();
+}
+
+TEST_F(EndOfStoryTest, WhoWantsToHearOfItIsToldOnTheDayAndNotAskedAgain) {
+    engine::Phone::Get().permissions.clear();
+    Configure(0, 1.5);
+    FinishStory();
+    auto& view = game.Await<EndOfStoryContentView>();
+    EXPECT_TRUE(view.notificationButton->IsActive());
+    EXPECT_FALSE(view.facebookButton->IsActive());
+    view.OnAcceptNotificationClicked.Raise();
+    EXPECT_FALSE(view.notificationButton->IsActive());
+    EXPECT_TRUE(view.facebookButton->IsActive());
+    EXPECT_TRUE(game.Get<platform::LocalNotifications>().Contains("next_update"));
+
+    engine::Phone::Get().permissions.clear();  // he has refused it there
+    view.OnCloseClicked.Raise();
+    game.Seconds(2);
+    game.Play("tap TasksButton");
+    EXPECT_TRUE(game.Await<EndOfStoryContentView>().facebookButton->IsActive());
+}
+
+TEST_F(EndOfStoryTest, WhereTheNextVersionIsOutItIsOffered) {
+    Configure(1'000'000'000, -1);
+    FinishStory();
+    game.Await<live_version::LiveVersionUpdateView>().NotNow.Raise();
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<EndOfStoryContentView>());
+}
+
+TEST(NextUpdate, IsCountedInWholeDays) {
+    const auto now = DateTime::UtcNow();
+    for (auto [days, text] : {std::pair(3.01, "3 days"), {1.5, "1 day"}, {0.5, "Soon"}, {-4, "Soon"}})
+        EXPECT_EQ(TimeUntil(now.AddDays(days)), text);
+    EXPECT_EQ(TimeUntil({}), "Soon");
+}
+
+}  // namespace features::end_of_story
