@@ -50,30 +50,32 @@ static void AddUsers(Service& service) {
     service.On(CreateOrUpdateUser, [&](Asked& asked, const CreateOrUpdateUserParameters& wanted) {
         const UserInformationDTO& info = wanted.User;
         if (info.ExternalId.empty()) throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "Which account is this?");
-        auto accountOf = [&](const std::string& id) { return info.AccountType + "/" + id; };
-        Account account = service.records.Get<Account>(accountOf(info.ExternalId));
-        if (const std::string former = info.MigrateFromExternalId.value_or(""); !former.empty()) {
-            const Account taken = service.records.Get<Account>(accountOf(former));
-            if (!account.User.empty() && !taken.User.empty() && account.User != taken.User)
-                throw Refusal(ReturnCode::ExternalIDMigrationConflict, "Both accounts have a user");
-            if (account.User.empty()) account = taken;
-        }
+        const std::string name = info.AccountType + "/" + info.ExternalId;
+        Account account = service.records.Get<Account>(name);
+        Device device = service.records.Get<Device>(asked.device);
+        // Who has logged in there moves to this account, with all that he has. The former one still leads to him: the
+        // answer may get lost, and then he comes back with that.
+        const CloudUserDTO current = service.records.Get<User>(device.User).Record;
+        const bool isMove = info.MigrateFromExternalId.value_or("") == current.ExternalId && !device.User.empty() &&
+                            account.User != device.User;
+        if (isMove && !account.User.empty())
+            throw Refusal(ReturnCode::ExternalIDMigrationConflict, "Both accounts have a user");
+        if (isMove) account.User = device.User;
         if (account.User.empty()) account.User = service.NewId();
 
         User user = service.records.Get<User>(account.User);
-        if (user.Record.AuthSecret.empty()) {
-            user.Record.AuthSecret = service.NewId();
-            user.FirstSeen = service.records.Get<Device>(asked.device).FirstSeen;
-        }
+        if (isMove) user.Record.AuthSecret.clear();  // his other devices hear of it
+        if (user.Record.AuthSecret.empty()) user.Record.AuthSecret = service.NewId();
+        if (user.FirstSeen == 0) user.FirstSeen = device.FirstSeen;
         user.Record.Id = account.User;
         user.Record.ExternalId = info.ExternalId;
         user.Record.DisplayName = info.DisplayName;
         user.Record.AccountType = info.AccountType;
         user.Record.PushEnabled = info.PushEnabled.value_or(false);
+        if (!std::ranges::count(user.Accounts, name)) user.Accounts.push_back(name);
         service.records.Save(account.User, user);
-        service.records.Save(accountOf(info.ExternalId), account);
+        service.records.Save(name, account);
 
-        Device device = service.records.Get<Device>(asked.device);
         // Who played without a user until now takes his profile along.
         if (!service.records.Find<Profile>(account.User)) {
             if (auto own = service.records.Find<Profile>(asked.device)) {
@@ -81,7 +83,7 @@ static void AddUsers(Service& service) {
                 service.records.Save(account.User, *own);
             }
         }
-        device.User = account.User;
+        device.User = device.LatestUser = account.User;
         service.records.Save(asked.device, device);
         return CreateOrUpdateUserResult{user.Record};
     });
@@ -95,13 +97,16 @@ static void AddUsers(Service& service) {
         return NullResult();
     });
     service.On(UserDelete, [&, logOut](Asked& asked, const UserDeleteParameters& wanted) {
-        if (wanted.UserId.empty() || wanted.UserId != asked.user)
+        // He has logged out before, so that nothing of the deleted one comes back.
+        const Device device = service.records.Get<Device>(asked.device);
+        if (wanted.UserId.empty() || wanted.UserId != device.LatestUser)
             throw Refusal(ReturnCode::AuthenticatedDataNotAllowed, "A user can be deleted only where he has logged in");
-        const User user = service.records.Get<User>(asked.user);
-        service.records.Delete<Account>(user.Record.AccountType + "/" + user.Record.ExternalId);
-        service.records.Delete<Progress>(asked.user);
-        service.records.Delete<Profile>(asked.user);
-        service.records.Delete<User>(asked.user);
+        const User user = service.records.Get<User>(wanted.UserId);
+        for (auto& account : user.Accounts) service.records.Delete<Account>(account);
+        service.records.Delete<Progress>(wanted.UserId);
+        service.records.Delete<Profile>(wanted.UserId);
+        service.records.Delete<Profile>(asked.device);
+        service.records.Delete<User>(wanted.UserId);
         logOut(asked.device);
         return NullResult();
     });

@@ -12,7 +12,8 @@ struct Asked;
 
 struct Device {
     KEY("record") backend::CloudDeviceDTO Record;
-    KEY("user") std::string User;  // who has logged in there
+    KEY("user") std::string User;              // who has logged in there
+    KEY("latestUser") std::string LatestUser;  // also after he has logged out
     KEY("firstSeen") int64_t FirstSeen = 0;
     KEY("info") backend::LocalDeviceInfoDTO Info;
 };
@@ -25,9 +26,10 @@ Device MeetDevice(Service& service, const Asked& asked);  // the known one, or a
 struct User {
     KEY("record") backend::CloudUserDTO Record;
     KEY("firstSeen") int64_t FirstSeen = 0;  // of the first device
+    KEY("accounts") std::vector<std::string> Accounts;
 };
 
-// By the name that an account has elsewhere.
+// By the name that an account has elsewhere. Several may lead to one user.
 struct Account {
     KEY("user") std::string User;
 };

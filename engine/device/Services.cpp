@@ -17,7 +17,11 @@
 //   LocalNotifications   registerChannel(channel) post({fireTime, …}) update(id, …) cancel(id) cancelAll lastOpened
 //                    permission; tells delivered when one is due while the game runs
 //   CrashTelemetry   start(app) didLastRunCrash, the rest is kept in the record
-//   SignIn           logIn silentLogIn logOut disconnect credentialState: there is no account on this device
+//   GoogleSignIn     logIn(client, scopes) silentLogIn(client, scopes) tell their own name, with the user and a status.
+//                    Outcomes: Success Canceled InvalidAccount NetworkError …   logOut disconnect
+//   AppleSignIn      logIn tells the same with the user, or an error; outcomes: authorized, or the error.
+//                    credentialState(user) too, with the state: authorized revoked notFound transferred.
+//                    Tells revoked when the player has taken the permission back
 //   Gallery          pick(title); tells picked with the path of a copy. Outcome: the picture's path; usually none
 
 #include <execinfo.h>
@@ -363,10 +367,6 @@ void AddOthers() {
          {"sessionProperty", "userId", "breadcrumb", "message", "startView", "endView", "unhookFromLog"})
         telemetry.With(method, Nothing);
 
-    Plugin& signIn = Plugin::Add("SignIn");
-    for (const char* method : {"logIn", "silentLogIn", "logOut", "disconnect", "credentialState"})
-        signIn.With(method, [](auto&) { return Json("none"); });
-
     static Plugin& gallery = Plugin::Add("Gallery");
     gallery.With("pick", [](auto&) {
         CoverGame(1, [chosen = gallery.Outcome("")] {
@@ -381,10 +381,49 @@ void AddOthers() {
     });
 }
 
+// ---- Sign-in: the phone's owner says yes ----
+
+void AddSignIns() {
+    static Plugin& google = Plugin::Add("GoogleSignIn");
+    for (const char* method : {"logIn", "silentLogIn"})
+        google.With(method, [method](auto&) {
+            const std::string status = google.Outcome("Success"), &id = Phone::Get().account;
+            Json answer = Json::Object{{"status", status}, {"message", "The phone says " + status}};
+            if (status == "Success")
+                answer["user"] =
+                    Json::Object{{"userId", id},        {"email", id + "@example.com"}, {"displayName", "Test User"},
+                                 {"givenName", "Test"}, {"familyName", "User"},         {"idToken", NewUuid()}};
+            google.Tell(0.3, method, answer);
+            return Json();
+        });
+    google.With("logOut", Nothing).With("disconnect", Nothing);
+
+    static Plugin& apple = Plugin::Add("AppleSignIn");
+    apple
+        .With("logIn",
+              [](auto&) {
+                  const std::string outcome = apple.Outcome("authorized"), id = "apple-" + Phone::Get().account;
+                  CoverGame(0.5, [=] {
+                      apple.Tell(0, "logIn",
+                                 outcome == "authorized" ? Json::Object{{"user", id},
+                                                                        {"email", id + "@example.com"},
+                                                                        {"fullName", "Test User"},
+                                                                        {"idToken", NewUuid()}}
+                                                         : Json::Object{{"error", outcome}});
+                  });
+                  return Json();
+              })
+        .With("credentialState", [](auto&) {
+            apple.Tell(0.1, "credentialState", Json::Object{{"state", apple.Outcome("authorized")}});
+            return Json();
+        });
+}
+
 }  // namespace
 
 void AddServices() {
     AddBilling();
+    AddSignIns();
     AddAdvertising();
     AddLocalNotifications();
     AddOthers();

@@ -128,7 +128,7 @@ Routine<MigrateResult> Account::Migrate(std::string toAccountType) {
     auto leave = [this](std::string type) {
         return externalAccounts.PerformSilentLogout({.LogoutEverywhere = false, .LogoutFromAccountType = type});
     };
-    switch (co_await users.CreateOrUpdateUser(true)) {
+    switch (co_await users.MoveUserTo(toAccountType)) {
         case UserRegistrator::Result::Success:
             profiles.ClearCachedCloudProfile();
             co_await leave(*before);

@@ -4,6 +4,7 @@
 
 #include "engine/assets/Resources.h"
 #include "game/accounts/Account.h"
+#include "game/accounts/AppleAccount.h"
 #include "game/accounts/GoogleAccount.h"
 #include "game/composition/Container.h"
 
@@ -25,7 +26,7 @@ struct GoogleSigninSystem : SystemComposer {
     struct Needs {
         ILocalStorage& storage;
     } needs;
-    PROVIDES OAuthSignin googleSignin{SetupData(), needs.storage};
+    PROVIDES std::unique_ptr<IGoogleSignin> googleSignin = CreateGoogleSignin(SetupData(), needs.storage);
     static GoogleSigninSetupData SetupData() {
         const auto text = engine::Resources::ReadFile("WebClientId", ".json");
         return JsonSerializer::Decode<GoogleSigninSetupData>(text.value_or("")).value_or(GoogleSigninSetupData());
@@ -54,6 +55,17 @@ struct GoogleSynchronizationSystem : SystemComposer {
     }
 };
 using GoogleSynchronizationSystemBuilder = GoogleSynchronizationSystem;
+
+struct AppleSynchronizationSystem : SystemComposer {
+    struct Needs {
+        ExternalAccountRepository& registry;
+        ILocalStorage& storage;
+        composition::ILifeCycle& life;
+    } needs;
+    AppleAccount account{needs.storage, needs.life};
+    Step registration{[this] { needs.registry.RegisterExternalAccount(account); }};
+};
+using AppleSynchronizationSystemBuilder = AppleSynchronizationSystem;
 
 struct DetachedFacebookAccountSystem : SystemComposer {
     struct Needs {

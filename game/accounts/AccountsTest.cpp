@@ -3,6 +3,7 @@
 #include "engine/device/Phone.h"
 #include "engine/device/Simulators.h"
 #include "engine/scene/Application.h"
+#include "game/accounts/AppleAccount.h"
 #include "game/accounts/GoogleAccount.h"
 #include "game/accounts/Portraits.h"
 #include "game/accounts/Users.h"
@@ -45,15 +46,16 @@ struct SignInTest : testing::Test {
 TEST_F(SignInTest, WhoSignsInIsKnownInTheNextRunUntilHeTakesItBack) {
     Plugin& phone = *Plugin::Find("org.corvane.oauth.OAuth");
     {
-        OAuthSignin signin(project, storage);
-        GoogleExternalAccount google(signin, storage, life);
+        const auto signin = CreateGoogleSignin(project, storage);
+        GoogleExternalAccount google(*signin, storage, life);
         EXPECT_FALSE(google.IsSessionValid());
         ASSERT_TRUE(Finish(google.DoLogin()));
         EXPECT_EQ(google.GetUser()->Id, engine::Phone::Get().account);
         EXPECT_EQ(google.GetUser()->FirstName, "Test");
     }
-    OAuthSignin signin(project, storage);
-    GoogleExternalAccount google(signin, storage, life);
+    for (auto& [name, text] : storage.texts) EXPECT_FALSE(text.contains("example.com")) << name;
+    const auto signin = CreateGoogleSignin(project, storage);
+    GoogleExternalAccount google(*signin, storage, life);
     EXPECT_TRUE(google.IsSessionValid());
     int leaves = 0;
     On left{google.AccountLoggedOut, [&] { ++leaves; }};
@@ -73,10 +75,77 @@ TEST_F(SignInTest, WhoTurnsBackIsNotSignedIn) {
     Plugin::Find("org.corvane.oauth.OAuth")
         ->Script("GetAuthorizationObject",
                  {.answer = Json(R"({"mAuthorizationException": {"code": 1, "error": "cancelled"}})")});
-    OAuthSignin signin(project, storage);
-    const LoginResult result = Finish(signin.Login());
+    const LoginResult result = Finish(CreateGoogleSignin(project, storage)->Login());
     EXPECT_FALSE(result.Success);
     EXPECT_EQ(result.Error, "cancelled");
+}
+
+TEST_F(SignInTest, APhonesOwnSignInSaysWhetherThePermissionIsGoneOrOnlyTheNetwork) {
+    life.BootWasCompleted();
+    Plugin& phone = *Plugin::Find("GoogleSignIn");
+    GoogleSignin signin(project, phone);
+    GoogleExternalAccount google(signin, storage, life);
+    ASSERT_TRUE(Finish(google.DoLogin()));
+    EXPECT_EQ(google.GetUser()->DisplayName, "Test User");
+    for (auto [status, isSignedIn] :
+         {std::pair("NetworkError", true), {"DeveloperError", true}, {"InvalidAccount", false}}) {
+        phone.Script("silentLogIn", {.answer = Json(status)});
+        resumed.Raise();
+        for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+        EXPECT_EQ(google.IsSessionValid(), isSignedIn) << status;
+    }
+    phone.Script("logIn", {.answer = Json("Canceled")});
+    EXPECT_EQ(Finish(signin.Login()).Error, "cancelled");
+}
+
+TEST_F(SignInTest, AppleSaysAtEachReturnWhetherThePlayerIsStillSignedIn) {
+    life.BootWasCompleted();
+    Plugin& phone = *Plugin::Find("AppleSignIn");
+    auto back = [&] {
+        resumed.Raise();
+        for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+    };
+    {
+        AppleAccount apple(storage, life);
+        phone.Script("logIn", {.answer = Json("he turned back")});
+        EXPECT_FALSE(Finish(apple.DoLogin()));
+        EXPECT_FALSE(apple.GetUser());
+        phone.Script("logIn", {});
+        EXPECT_TRUE(Finish(apple.DoLogin()));
+    }
+    AppleAccount apple(storage, life);
+    EXPECT_TRUE(apple.IsSessionValid());
+    EXPECT_EQ(apple.GetUser()->FirstName, "Test");
+    phone.Script("credentialState", {.answer = Json("transferred")});
+    back();
+    EXPECT_FALSE(apple.IsSessionValid());
+    phone.Script("credentialState", {});
+    back();
+    EXPECT_TRUE(apple.IsSessionValid());
+
+    int leaves = 0;
+    On left{apple.AccountLoggedOut, [&] { ++leaves; }};
+    phone.Tell(0, "revoked", "in the settings");
+    back();
+    EXPECT_EQ(leaves, 1);
+    EXPECT_FALSE(apple.IsSessionValid() || apple.GetUser());
+}
+
+TEST(AccountTest, AppleIsOfferedOnItsOwnPhonesOnly) {
+    auto& phone = engine::Phone::Get();
+    MemoryStorage storage;
+    MemoryString session;
+    Event<> resumed;
+    composition::ApplicationLifeCycleEvents life{session, resumed};
+    const AppleAccount apple(storage, life);
+    const std::string before = phone.operatingSystem;
+    for (auto [system, isOffered] : {std::pair("Android OS 14 / API-34 (Linux)", false),
+                                     {"iOS 12.4 / (Linux)", false},
+                                     {"iOS 13.0 / (Linux)", true}}) {
+        phone.operatingSystem = system;
+        EXPECT_EQ(apple.IsAccountSupportedOnPlatform(), isOffered) << system;
+    }
+    phone.operatingSystem = before;
 }
 
 TEST(AccountTest, APictureStandsInTheToken) {

@@ -53,6 +53,10 @@ bool ExternalAccountRepository::IsAccountTypeEnabled(std::string_view type) cons
     return found != entries.end() && found->Enabled;
 }
 bool ExternalAccountRepository::IsAccountTypeSupported(std::string_view type) const { return Find(type); }
+std::optional<ExternalUser> ExternalAccountRepository::GetUserOf(std::string_view type) const {
+    auto* account = Find(type);
+    return account && account->IsSessionValid() ? account->GetUser() : std::nullopt;
+}
 bool ExternalAccountRepository::AreAllInitialized() const {
     return std::ranges::all_of(accounts, &IExternalAccount::IsInitialized);
 }

@@ -81,6 +81,7 @@ public:
     // ---- Any account ----
     bool IsAccountTypeEnabled(std::string_view type) const;    // as the service says
     bool IsAccountTypeSupported(std::string_view type) const;  // there is one, though perhaps not on this phone
+    std::optional<ExternalUser> GetUserOf(std::string_view type) const;
     bool AreAllInitialized() const;
     const std::vector<IExternalAccount*>& GetRegisteredAccountTypes() const { return accounts; }
 

@@ -39,9 +39,9 @@ Routine<bool> GoogleExternalAccount::DoLogin() {
     co_return true;
 }
 
-Routine<bool> GoogleExternalAccount::DoLogout(bool) {
+Routine<bool> GoogleExternalAccount::DoLogout(bool everywhere) {
     if (!state.CurrentUser) co_return false;
-    if (!co_await googleSignin.Logout()) {
+    if (!co_await googleSignin.Logout(everywhere)) {
         Log::Error(category, "Logout failed");
         co_return false;
     }
@@ -66,7 +66,7 @@ Routine<> GoogleExternalAccount::TryUpdate() {
         state.SessionValidity = true;
         Save();
     } else if (result.RefreshState == RefreshResult::Revoked) {
-        co_await googleSignin.Logout();
+        co_await googleSignin.Logout(false);
         state = {};
         Save();
         Log::Info(category, "Login session invalid, logging out...");

@@ -29,7 +29,7 @@ private:
     void Save() const { stored.Save(state); }
 
     IGoogleSignin& googleSignin;
-    const persistence::DeviceRecord<StorageObject> stored;
+    const SealedRecord<StorageObject> stored;
     StorageObject state;
     On booted, returned;
     Fiber refresh;

@@ -17,33 +17,43 @@ template <class T> static std::optional<T> Read(const std::string& text) {
     }
 }
 
-OAuthSignin::OAuthSignin(GoogleSigninSetupData data, ILocalStorage& storage)
+std::unique_ptr<IGoogleSignin> CreateGoogleSignin(GoogleSigninSetupData data, ILocalStorage& storage) {
+    if (auto* phone = platform::AndroidPluginManager::GetPlugin("org.corvane.oauth.OAuth"))
+        return std::make_unique<OAuthSignin>(std::move(data), *phone, storage);
+    if (auto* phone = engine::Plugin::Find("GoogleSignIn"))
+        return std::make_unique<GoogleSignin>(std::move(data), *phone);
+    return std::make_unique<NullSignin>();
+}
+
+// ---- In steps ----
+
+OAuthSignin::OAuthSignin(GoogleSigninSetupData data, engine::Plugin& phone, ILocalStorage& storage)
     : data(std::move(data)),
-      phone(platform::AndroidPluginManager::GetPlugin("org.corvane.oauth.OAuth")),
+      phone(phone),
       stored(storage, "OAuthSignin", "AuthenticationStorage"),
       state(stored.Load().AuthenticationState) {
-    if (phone && state) phone->Call("SetAuthorizationObject", JsonSerializer::Encode(*state));
-    if (phone) initialization.Start(EnsureInitialized());
+    if (state) phone.Call("SetAuthorizationObject", JsonSerializer::Encode(*state));
+    initialization.Start(EnsureInitialized());
 }
 
 template <class... A> Routine<> OAuthSignin::Step(std::string method, A... arguments) {
     auto isDone = std::make_shared<std::atomic<bool>>(false);  // the phone may answer after a cancel, and on any thread
-    phone->Call(method, arguments..., [isDone] { *isDone = true; });
+    phone.Call(method, arguments..., [isDone] { *isDone = true; });
     while (!*isDone) co_await Frame{};
 }
 
 Routine<> OAuthSignin::EnsureInitialized() {
-    if (!phone || phone->Call<bool>("IsInitialized")) co_return;
+    if (phone.Call<bool>("IsInitialized")) co_return;
     Log::Info(category, "Initializing SDK...");
     co_await Step("InitializeSDK", data.OpenIdUrl, data.WebClientId, GetRedirectUrl(data.WebClientId), data.Scopes);
-    const bool isInitialized = phone->Call<bool>("IsInitialized");
+    const bool isInitialized = phone.Call<bool>("IsInitialized");
     Log::Info(category, "Sdk initialization {}", isInitialized ? "completed" : "failed");
     if (isInitialized) UpdateFromNative();
 }
 
 Routine<LoginResult> OAuthSignin::Login() {
     co_await EnsureInitialized();
-    if (!phone || !phone->Call<bool>("IsInitialized")) co_return LoginResult{.Error = "Failed initializing SDK"};
+    if (!phone.Call<bool>("IsInitialized")) co_return LoginResult{.Error = "Failed initializing SDK"};
 
     Log::Info(category, "Starting Authentication...");
     co_await Step("PerformAuthentication");
@@ -61,7 +71,7 @@ Routine<LoginResult> OAuthSignin::Login() {
 
 Routine<RefreshResult> OAuthSignin::RefreshLogin() {
     co_await EnsureInitialized();
-    if (!phone || !phone->Call<bool>("IsInitialized") || !state || !state->TokenResponse)
+    if (!phone.Call<bool>("IsInitialized") || !state || !state->TokenResponse)
         co_return RefreshResult{{.Error = "No refresh token"}};
     Log::Info(category, "Starting Token Refresh...");
     co_await Step("PerformTokenRefresh");
@@ -69,15 +79,15 @@ Routine<RefreshResult> OAuthSignin::RefreshLogin() {
     co_return ExchangeResult();
 }
 
-Routine<bool> OAuthSignin::Logout() {
+Routine<bool> OAuthSignin::Logout(bool) {
     state.reset();
     Store();
-    if (phone) phone->Call("SetAuthorizationObject", nullptr);
+    phone.Call("SetAuthorizationObject", nullptr);
     co_return true;
 }
 
 void OAuthSignin::UpdateFromNative() {
-    state = Read<AuthenticationState>(phone->Call<std::string>("GetAuthorizationObject"));
+    state = Read<AuthenticationState>(phone.Call<std::string>("GetAuthorizationObject"));
     Store();
 }
 
@@ -97,7 +107,7 @@ RefreshResult OAuthSignin::ExchangeResult() const {
 }
 
 std::optional<GoogleUser> OAuthSignin::GetUserInformation() const {
-    const auto user = Read<UserInformation>(phone->Call<std::string>("GetUserInformation"));
+    const auto user = Read<UserInformation>(phone.Call<std::string>("GetUserInformation"));
     if (!user) return std::nullopt;
     return GoogleUser{.DisplayName = user->Name.value_or(""),
                       .FirstName = user->GivenName.value_or(""),
@@ -113,6 +123,52 @@ std::string OAuthSignin::GetRedirectUrl(std::string_view webClientId) {
     for (const auto part : std::views::split(webClientId, '.'))
         reversed.insert(0, std::string(part.begin(), part.end()) + (reversed.empty() ? "" : "."));
     return reversed + ":/oauth2redirect";
+}
+
+// ---- By the phone itself ----
+
+// The answer comes under the method's name, with a status.
+Routine<Json> GoogleSignin::Ask(std::string method) {
+    std::optional<Json> answer;
+    On told{phone.Told, [&](const std::string& what, const Json& data) {
+                if (what == method) answer = data;
+            }};
+    phone.Call(method, data.WebClientId, data.Scopes);
+    while (!answer) co_await Frame{};
+    co_return std::move(*answer);
+}
+
+static std::optional<GoogleUser> UserOf(const Json& answer) {
+    const Json& user = answer["user"];
+    if (!user.IsObject()) return std::nullopt;
+    return GoogleUser{user["displayName"].Text(), user["givenName"].Text(), user["familyName"].Text(),
+                      user["userId"].Text(),      user["email"].Text(),     user["idToken"].Text()};
+}
+
+Routine<LoginResult> GoogleSignin::Login() {
+    const Json answer = co_await Ask("logIn");
+    const std::string &status = answer["status"].Text(), &message = answer["message"].Text();
+    if (auto user = UserOf(answer); user && status == "Success")
+        co_return LoginResult{.Success = true, .GoogleUser = std::move(user)};
+    if (status == "Canceled") co_return LoginResult{.Error = "cancelled"};
+    Log::Info(category, "Login Error - StatusCode: \"{}\" Message:\"{}\"", status, message);
+    co_return LoginResult{.Error = message};
+}
+
+Routine<bool> GoogleSignin::Logout(bool everywhere) {
+    if (everywhere) phone.Call("disconnect");
+    phone.Call("logOut");
+    co_return true;
+}
+
+Routine<RefreshResult> GoogleSignin::RefreshLogin() {
+    const Json answer = co_await Ask("silentLogIn");
+    const std::string& status = answer["status"].Text();
+    if (auto user = UserOf(answer); user && status == "Success")
+        co_return RefreshResult{{.Success = true, .GoogleUser = std::move(user)}, RefreshResult::Refreshed};
+    Log::Info(category, "Silent login failed: {} {}", status, answer["message"].Text());
+    if (status == "InvalidAccount") co_return RefreshResult{{.Error = "invalid_grant"}, RefreshResult::Revoked};
+    co_return RefreshResult{{.Error = fmt::format("{} {}", status, answer["message"].Text())}};
 }
 
 }  // namespace accounts

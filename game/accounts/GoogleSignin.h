@@ -6,8 +6,8 @@
 
 #include "engine/device/Plugin.h"
 #include "game/accounts/OAuthState.h"
+#include "game/accounts/SealedRecord.h"
 #include "game/foundation/Routine.h"
-#include "game/persistence/UserSettings.h"
 
 namespace accounts {
 
@@ -34,7 +34,7 @@ class IGoogleSignin {
 public:
     virtual ~IGoogleSignin() = default;
     virtual Routine<LoginResult> Login() = 0;
-    virtual Routine<bool> Logout() = 0;
+    virtual Routine<bool> Logout(bool everywhere) = 0;
     virtual Routine<RefreshResult> RefreshLogin() = 0;  // without the player noticing
 };
 
@@ -46,10 +46,10 @@ struct GoogleSigninSetupData {  // of the game's project there: assets/resources
 
 class OAuthSignin final : public IGoogleSignin {
 public:
-    OAuthSignin(GoogleSigninSetupData data, ILocalStorage& storage);
+    OAuthSignin(GoogleSigninSetupData data, engine::Plugin& phone, ILocalStorage& storage);
 
     Routine<LoginResult> Login() override;
-    Routine<bool> Logout() override;
+    Routine<bool> Logout(bool everywhere) override;
     Routine<RefreshResult> RefreshLogin() override;
 
     static std::string GetRedirectUrl(std::string_view webClientId);
@@ -66,21 +66,38 @@ private:
     std::optional<GoogleUser> GetUserInformation() const;
 
     const GoogleSigninSetupData data;
-    engine::Plugin* const phone;  // none: this phone can't
-    const persistence::DeviceRecord<AuthenticationStorageDTO> stored;
+    engine::Plugin& phone;
+    const SealedRecord<AuthenticationStorageDTO> stored;
     std::optional<AuthenticationState> state;
     Fiber initialization;
+};
+
+// Where the phone has a sign-in of its own, which keeps the tokens to itself.
+class GoogleSignin final : public IGoogleSignin {
+public:
+    GoogleSignin(GoogleSigninSetupData data, engine::Plugin& phone) : data(std::move(data)), phone(phone) {}
+    Routine<LoginResult> Login() override;
+    Routine<bool> Logout(bool everywhere) override;
+    Routine<RefreshResult> RefreshLogin() override;
+
+private:
+    Routine<Json> Ask(std::string method);
+    const GoogleSigninSetupData data;
+    engine::Plugin& phone;
 };
 
 // Where there is no sign-in with Google.
 class NullSignin final : public IGoogleSignin {
 public:
     Routine<LoginResult> Login() override { co_return LoginResult{.Error = error}; }
-    Routine<bool> Logout() override { co_return false; }
+    Routine<bool> Logout(bool) override { co_return false; }
     Routine<RefreshResult> RefreshLogin() override { co_return RefreshResult{{.Error = error}}; }
 
 private:
     static constexpr const char* error = "Not supported on this platform";
 };
+
+std::unique_ptr<IGoogleSignin> CreateGoogleSignin(GoogleSigninSetupData data,
+                                                  ILocalStorage& storage);  // for this phone
 
 }  // namespace accounts

@@ -68,9 +68,9 @@ void UserRegistrator::Save() const {
 
 // ---- Becoming known ----
 
-std::optional<backend::UserInformationDTO> UserRegistrator::BuildUserInfo() const {
-    const auto user = externalAccounts.GetUser();
-    if (!externalAccounts.IsSessionValid() || !user) return std::nullopt;
+std::optional<backend::UserInformationDTO> UserRegistrator::BuildUserInfo(
+    const std::optional<ExternalUser>& user) const {
+    if (!user) return std::nullopt;
     backend::UserInformationDTO info{.AccessToken = user->AccessToken,
                                      .ExternalId = user->Id,
                                      .DisplayName = user->DisplayName,
@@ -101,17 +101,25 @@ Routine<UserRegistrator::Reply> UserRegistrator::RunRequest(backend::UserInforma
     co_return reply;
 }
 
-Routine<UserRegistrator::Result> UserRegistrator::CreateOrUpdateUser(bool migrates) {
-    auto info = BuildUserInfo();
+Routine<UserRegistrator::Result> UserRegistrator::CreateOrUpdateUser() {
+    auto info = BuildUserInfo(externalAccounts.GetUser());
     if (!info) co_return Result::Failed;
-    const Reply reply = co_await RunRequest(std::move(*info), migrates);
+    const Reply reply = co_await RunRequest(std::move(*info), false);
+    Take(reply);
+    co_return reply.result;
+}
+
+Routine<UserRegistrator::Result> UserRegistrator::MoveUserTo(std::string accountType) {
+    auto info = BuildUserInfo(externalAccounts.GetUserOf(accountType));
+    if (!info) co_return Result::Failed;
+    const Reply reply = co_await RunRequest(std::move(*info), true);
     Take(reply);
     co_return reply.result;
 }
 
 Routine<cloud::CloudDelivery> UserRegistrator::Synchronize() {
     if (!synchronizer.IsSynchronizationEnabledForUserAuthenticatedSynchronisers()) co_return nullptr;
-    auto info = BuildUserInfo();
+    auto info = BuildUserInfo(externalAccounts.GetUser());
     if (!info || (state.User && state.UserHash == BuildHash(*info))) co_return nullptr;
     Reply reply = co_await RunRequest(std::move(*info), false);
     if (reply.result != Result::Success) co_return nullptr;

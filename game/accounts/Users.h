@@ -50,9 +50,10 @@ public:
     Event<const CloudUser&> UserUpdated;
     Event<const CloudUser*> UserExpired;  // the service does not believe his other account any more
 
-    // Tells the service who has logged in elsewhere, and keeps the user that it knows him as. Migrating, that user gets
-    // this account in place of the one that he had before.
-    Routine<Result> CreateOrUpdateUser(bool migrates = false);
+    // Tells the service who has logged in elsewhere, and keeps the user that it knows him as.
+    Routine<Result> CreateOrUpdateUser();
+    // The same user gets this account in place of the one that he had before. He is logged in with both meanwhile.
+    Routine<Result> MoveUserTo(std::string accountType);
     Routine<> ClearUser(bool everywhere);  // here; the service is told, but need not hear it
     struct DeleteUserResult {
         bool succeed = false;
@@ -74,7 +75,7 @@ private:
     };
     void Load();
     void Save() const;
-    std::optional<backend::UserInformationDTO> BuildUserInfo() const;
+    std::optional<backend::UserInformationDTO> BuildUserInfo(const std::optional<ExternalUser>& user) const;
     Routine<Reply> RunRequest(backend::UserInformationDTO info, bool migrates);
     void Take(const Reply& reply);
     Routine<cloud::CloudDelivery> Synchronize();

@@ -21,6 +21,7 @@ void UserSettingsIncompatibilityView::Initialize(const std::string& currentVersi
 
 Routine<> UserSettingsCompatibilitySystem::TellOnce(views::IViewPresentation& views) {
     if (wasShown || !needs.compatibility.ShouldShowIncompatibleView) co_return;
+    if (needs.version.DoesVersionNeedUpdating()) co_return;  // he is asked to update anyway
     wasShown = true;
     co_await Tell(views, needs.compatibility.MinRequiredVersion);
 }

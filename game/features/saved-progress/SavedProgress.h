@@ -5,6 +5,7 @@
 
 #include "game/cloudsave/SettingsSync.h"
 #include "game/feature/MapButton.h"
+#include "game/features/live-version/LiveVersion.h"
 #include "game/liveops/Placements.h"
 #include "game/platform/StoreLauncher.h"
 
@@ -73,6 +74,7 @@ struct UserSettingsCompatibilitySystem : composition::SystemComposer {
         liveops::Placements& placements;
         views::IViewPresentation& views;
         platform::StoreLauncher& store;
+        live_version::LiveVersion& version;
     } needs;
     MapButton button{needs.buttons,
                      {.area = liveops::ButtonAreaCategory::TopRight,

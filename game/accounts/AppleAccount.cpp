@@ -1,0 +1,91 @@
+#include "game/accounts/AppleAccount.h"
+
+#include "game/foundation/Logging.h"
+#include "game/platform/SystemInfo.h"
+
+namespace accounts {
+
+static const Category category = "AppleLogin";
+
+AppleAccount::AppleAccount(ILocalStorage& storage, composition::ILifeCycle& life)
+    : phone(engine::Plugin::Find("AppleSignIn")),
+      stored(storage, "AppleSynchronization", "Persistence"),
+      state(stored.Load()) {
+    const auto update = [this] {
+        if (state.AppleUser) check.Start(UpdateCredentials(state.AppleUser->UserId));
+    };
+    booted = On(life.BootCompleted, update);
+    returned = On(life.ApplicationWillEnterForeground, update);
+    if (!phone) return;
+    revoked = On(phone->Told, [this](const std::string& what, const Json& message) {
+        if (what != "revoked" || isSigningIn) return;
+        Log::Warning(category, "Apple credentials revoked. Running logout. Message: {}", message.Text());
+        Forget();
+        AccountLoggedOut.Raise();
+    });
+}
+
+bool AppleAccount::IsAccountSupportedOnPlatform() const {
+    return phone && engine::Phone::Get().operatingSystem.starts_with("iOS") &&
+           platform::SystemInfo::GetOperatingSystemVersion().MajorVersion >= 13;
+}
+
+std::optional<ExternalUser> AppleAccount::GetUser() const {
+    if (!state.AppleUser) return std::nullopt;
+    const AppleUser& user = *state.AppleUser;
+    return ExternalUser{.DisplayName = user.DisplayName,
+                        .FirstName = user.FirstName,
+                        .Id = user.UserId,
+                        .Email = user.Email,
+                        .AccessToken = user.IdToken,
+                        .AccountType = AccountType()};
+}
+
+// The phone answers under the method's name, some frames later.
+Routine<Json> AppleAccount::Ask(std::string method, std::string userId) {
+    std::optional<Json> answer;
+    On told{phone->Told, [&](const std::string& what, const Json& data) {
+                if (what == method) answer = data;
+            }};
+    phone->Call(method, userId);
+    while (!answer) co_await Frame{};
+    co_return std::move(*answer);
+}
+
+Routine<bool> AppleAccount::DoLogin() {
+    isSigningIn = true;  // the old credentials may go now
+    OnExit done{[this] { isSigningIn = false; }};
+    const Json answer = co_await Ask("logIn");
+    if (answer.Has("error")) {
+        Log::Error(category, "Native login failed: {}", answer["error"].Text());
+        co_return false;
+    }
+    const std::string &id = answer["user"].Text(), &name = answer["fullName"].Text();
+    state.AppleUser = {id, answer["email"].Text(), name, name.substr(0, name.find(' ')), answer["idToken"].Text()};
+    Save();
+    co_await UpdateCredentials(id);
+    co_return state.AppleUser.has_value();
+}
+
+void AppleAccount::Forget() {
+    state = {};
+    Save();
+}
+
+Routine<bool> AppleAccount::DoLogout(bool everywhere) {
+    if (everywhere) Log::Info(category, "Apple knows no logout everywhere: it is one from this device only");
+    Forget();
+    co_return true;
+}
+
+Routine<> AppleAccount::UpdateCredentials(std::string userId) {
+    const Json answer = co_await Ask("credentialState", userId);
+    if (answer.Has("error")) {  // nobody knows: it stays as it was
+        Log::Info(category, "Credential update failed: {}", answer["error"].Text());
+    } else if (state.AppleUser && state.AppleUser->UserId == userId) {
+        state.HasValidCredentials = answer["state"].Text() == "authorized";
+        Save();
+    }
+}
+
+}  // namespace accounts

@@ -1,0 +1,173 @@
+#include "engine/base/Random.h"
+#include "game/cloudsave/PhoneTestTypes.h"
+
+using namespace cloudsave;
+using accounts::LogoutNotices;
+using accounts::MigrateResult;
+
+class AccountLifeTest : public WorldTest {
+protected:
+    // The outcome for the player: what he has when he logs in by this account on a phone that nobody has played on.
+    int CoinsOnAFreshPhone(const std::string& type, const std::string& player = "ann") {
+        DiskStorage storage;
+        PhoneRun phone(*service, storage, engine::NewGuid(), player);
+        phone.google.isSignedIn = type == "google";
+        phone.apple.isSignedIn = type == "apple";
+        phone.LogIn();
+        phone.Sync();
+        return phone.Coins();
+    }
+    static std::string Told(const PhoneRun& phone) {
+        constexpr const char* reasons[] = {"natively", "from the service", "unsupported"};
+        auto& notice = phone.notices.pending;
+        return notice ? fmt::format("{} {}", reasons[static_cast<int>(notice->reason)], notice->accountType) : "";
+    }
+};
+
+TEST_F(AccountLifeTest, APlayerMovesToAnotherAccountWithAllThatHeHas) {
+    PhoneRun phone(*service, first, "one"), other(*service, second, "two");
+    for (auto* each : {&phone, &other}) {
+        each->LogIn();
+        each->Sync();
+    }
+    phone.Earn(70);
+    phone.Sync();
+    const std::string user = phone.users.GetUser()->CloudId;
+    EXPECT_EQ(PhoneRun::Await(phone.account.DoMigrateAccount("apple")).State, MigrateResult::Success);
+    EXPECT_EQ(phone.users.GetUser()->CloudId, user);
+    EXPECT_FALSE(phone.google.isSignedIn);
+    phone.Earn(5);
+    phone.Sync();
+    EXPECT_EQ(CoinsOnAFreshPhone("apple"), 75);
+
+    other.Return();  // is told, and loses nothing
+    PhoneRun::Finish(other.synchronizer.Synchronize(true));
+    EXPECT_FALSE(other.users.HasValidUser());
+    EXPECT_EQ(Told(other), "from the service google");
+}
+
+// Whichever step breaks, he plays on with what he had, and can try again. Where the service has moved him and the phone
+// has not heard of it, he is logged out and told.
+TEST_F(AccountLifeTest, AMoveThatBreaksLosesNothing) {
+    int players = 0, broken = 0, told = 0;
+    for (auto* path : {"/devices/*", "/users/v4/create-or-update", "/profile/v1/get", "*/patch"})
+        for (auto breaks : {&engine::WebOffline, &engine::WebLose, &engine::WebCut}) {
+            DiskStorage storage;
+            const std::string player = fmt::format("player {}", ++players);
+            PhoneRun phone(*service, storage, player, player);
+            phone.LogIn();
+            phone.Earn(10);
+            phone.Sync();
+            breaks(path);
+            const bool hasMoved =
+                PhoneRun::Await(phone.account.DoMigrateAccount("apple")).State == MigrateResult::Success;
+            phone.Earn(100);
+            phone.Sync();
+            engine::WebOk();
+            phone.Sync();
+            for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+            if (!phone.account.IsUserLoggedIn()) {
+                ++told;
+                EXPECT_EQ(Told(phone), "from the service google");
+                EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
+                phone.Sync();
+            }
+            EXPECT_EQ(CoinsOnAFreshPhone("google", player), 110) << path;
+            broken += !hasMoved;
+            if (!hasMoved)
+                EXPECT_EQ(PhoneRun::Await(phone.account.DoMigrateAccount("apple")).State, MigrateResult::Success);
+            EXPECT_EQ(phone.Coins(), 110) << path;
+            EXPECT_EQ(CoinsOnAFreshPhone("apple", player), 110) << path;
+        }
+    EXPECT_EQ(broken, 3);
+    EXPECT_EQ(told, 2);
+}
+
+TEST_F(AccountLifeTest, AnAccountOfSomebodyElseIsNotTaken) {
+    PhoneRun phone(*service, first, "one"), others(*service, second, "two", "bob");
+    others.google.isSignedIn = false;
+    others.apple.isSignedIn = true;
+    others.LogIn();
+    others.Earn(9);
+    others.Sync();
+    phone.LogIn();
+    phone.apple.name = "bob";
+    EXPECT_EQ(PhoneRun::Await(phone.account.DoMigrateAccount("apple")).State,
+              MigrateResult::AlreadyLoggedInToThisAccountType);
+    EXPECT_TRUE(phone.account.IsLoggedInToPlatform("google"));
+    EXPECT_EQ(CoinsOnAFreshPhone("apple", "bob"), 9);
+    EXPECT_EQ(PhoneRun::Await(phone.account.DoMigrateAccount("google")).State,
+              MigrateResult::AlreadyLoggedInToThisAccountType);
+}
+
+TEST_F(AccountLifeTest, ADeletedPlayerIsGoneEverywhereButOnHisPhone) {
+    PhoneRun phone(*service, first, "one"), other(*service, second, "two");
+    for (auto* each : {&phone, &other}) {
+        each->LogIn();
+        each->Earn(70);
+        each->Sync();
+    }
+    PhoneRun::Finish(phone.profiles.SetProfileInformation("Ann", {.Id = "Face", .Type = "game"}));
+    engine::WebOffline("/users/v2/delete");
+    auto response = PhoneRun::Await(phone.account.DeleteUser());
+    EXPECT_TRUE(response.logoutSucceeded && !response.deleteUserSucceeded);
+    engine::WebOk();
+    EXPECT_EQ(CoinsOnAFreshPhone("google"), 70);
+
+    phone.google.isSignedIn = true;
+    phone.LogIn();
+    response = PhoneRun::Await(phone.account.DeleteUser());
+    EXPECT_TRUE(response.logoutSucceeded && response.deleteUserSucceeded) << response.error;
+    EXPECT_FALSE(phone.account.IsUserLoggedIn() || phone.profiles.HasValidLocalProfile());
+    EXPECT_EQ(phone.Coins(), 70);
+    PhoneRun::Finish(phone.profiles.Synchronize());
+    EXPECT_FALSE(phone.profiles.HasValidLocalProfile());
+    EXPECT_EQ(CoinsOnAFreshPhone("google"), 0);
+    other.Return();
+    PhoneRun::Finish(other.synchronizer.Synchronize(true));
+    EXPECT_EQ(Told(other), "from the service google");
+    response = PhoneRun::Await(phone.account.DeleteUser());
+    EXPECT_FALSE(response.logoutSucceeded || response.deleteUserSucceeded);
+}
+
+TEST_F(AccountLifeTest, WhoWasLoggedOutElsewhereIsLoggedOutHereAndTold) {
+    {
+        PhoneRun phone(*service, first, "one");
+        phone.LogIn();
+        phone.apple.AccountLoggedOut.Raise();  // not the one that he plays with
+        PhoneRun::Finish(phone.sync.Synchronize());
+        EXPECT_TRUE(phone.users.HasValidUser());
+        phone.google.isSignedIn = false;
+        phone.google.AccountLoggedOut.Raise();
+        for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+        EXPECT_FALSE(phone.users.HasValidUser());
+        EXPECT_EQ(Told(phone), "natively google");
+    }
+    // The service asks there, and hears no.
+    PhoneRun phone(*service, first, "one");
+    phone.LogIn();
+    site = engine::WebRequest::Serve(address, [&](const engine::WebQuestion& question) {
+        return question.path.starts_with("/users/v4") ? engine::WebAnswer{.body = R"({"returnCode": -13})"}
+                                                      : service->Answer(question);
+    });
+    phone.LogIn();
+    for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+    EXPECT_FALSE(phone.users.HasValidUser() || phone.google.isSignedIn);
+    EXPECT_EQ(Told(phone), "natively google");
+}
+
+TEST_F(AccountLifeTest, WhoIsDetachedKeepsHisProgressHereUntilHeMoves) {
+    PhoneRun phone(*service, first, "one");
+    phone.google.isSignedIn = false;
+    phone.facebook.isSignedIn = true;
+    phone.LogIn();
+    EXPECT_TRUE(phone.account.IsInDetachedMode());
+    EXPECT_FALSE(PhoneRun::Await(phone.account.DoLogout())) << "he could not come back";
+    phone.account.LoggedIn.Raise();
+    EXPECT_FALSE(phone.synchronizer.IsSynchronizationEnabledForUserAuthenticatedSynchronisers());
+    phone.Earn(30);
+    EXPECT_EQ(PhoneRun::Await(phone.account.DoMigrateAccount("google")).State, MigrateResult::Success);
+    EXPECT_TRUE(phone.synchronizer.IsSynchronizationEnabledForUserAuthenticatedSynchronisers());
+    phone.Sync();
+    EXPECT_EQ(CoinsOnAFreshPhone("google"), 30);
+}
