@@ -1,7 +1,9 @@
 #include "engine/device/Phone.h"
 
 #include <ifaddrs.h>
+#include <malloc.h>
 #include <net/if.h>
+#include <unistd.h>
 
 #include <filesystem>
 
@@ -129,6 +131,29 @@ Phone::Memory Phone::GetMemory() {
     memory.available = read("MemAvailable:");
     memory.threshold = memory.total / 32;
     return memory;
+}
+
+Phone::GameMemory Phone::GetGameMemory() {
+    if (Clock::IsVirtual()) return {.resident = 200 << 20, .reserved = 400 << 20, .heap = 100 << 20};
+    const std::string facts = Files::Read("/proc/self/statm").value_or("");
+    char* rest = nullptr;
+    const int64_t reserved = std::strtoll(facts.c_str(), &rest, 10), resident = std::strtoll(rest, nullptr, 10);
+    const int64_t page = sysconf(_SC_PAGESIZE);
+    return {.resident = resident * page,
+            .reserved = reserved * page,
+            .heap = static_cast<int64_t>(mallinfo2().uordblks + mallinfo2().hblkhd)};
+}
+
+Phone::Processor Phone::GetProcessor() {
+    if (Clock::IsVirtual()) return {.name = "Test", .count = 8, .megahertz = 2000};
+    const std::string facts = Files::Read("/proc/cpuinfo").value_or("");
+    auto read = [&](std::string_view name) -> std::string {
+        const size_t at = facts.find(name), colon = at == facts.npos ? at : facts.find(": ", at);
+        return colon == facts.npos ? "" : facts.substr(colon + 2, facts.find('\n', colon) - colon - 2);
+    };
+    return {.name = read("model name"),
+            .count = static_cast<int>(std::thread::hardware_concurrency()),
+            .megahertz = std::atoi(read("cpu MHz").c_str())};
 }
 
 Phone::Storage Phone::GetStorage() {

@@ -103,6 +103,15 @@ public:
         bool IsLow() const { return available < threshold; }
     };
     static Memory GetMemory();
+    struct GameMemory {
+        int64_t resident = 0, reserved = 0, heap = 0;  // bytes; the heap's are in use
+    };
+    static GameMemory GetGameMemory();
+    struct Processor {
+        std::string name;
+        int count = 0, megahertz = 0;
+    };
+    static Processor GetProcessor();
     struct Storage {
         int64_t available = 0, total = 0;
     };

@@ -151,7 +151,53 @@ public:
 
     void Finish() override { glFinish(); }
 
+    void Present() override {
+        if (!small.frame) return;
+        const Vec2 size = ScreenSize();
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, small.frame);
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+        glBlitFramebuffer(0, 0, small.width, small.height, 0, 0, static_cast<int>(size.x), static_cast<int>(size.y),
+                          GL_COLOR_BUFFER_BIT, GL_LINEAR);
+    }
+
+    Facts GetFacts() const override {
+        Facts facts{.name = reinterpret_cast<const char*>(glGetString(GL_RENDERER))};
+        GLint count = 0;
+        glGetIntegerv(GL_MAX_TEXTURE_SIZE, &facts.largestTexture);
+        glGetIntegerv(GL_MAX_DRAW_BUFFERS, &facts.renderTargets);
+        glGetIntegerv(GL_NUM_EXTENSIONS, &count);
+        for (GLint i = 0; i < count; ++i)
+            facts.extensions.emplace_back(reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i)));
+        return facts;
+    }
+
 private:
+    // In place of the window, while its picture is drawn smaller.
+    struct Small {
+        GLuint frame = 0, colour = 0;
+        int width = 0, height = 0;
+    };
+    Vec2 BindWindow() {
+        const Vec2 size =
+            ResolutionScale < 1 ? glm::max(glm::floor(ScreenSize() * ResolutionScale), 1.f) : ScreenSize();
+        const int width = ResolutionScale < 1 ? static_cast<int>(size.x) : 0, height = static_cast<int>(size.y);
+        if (small.width != width || (width && small.height != height)) {
+            glDeleteFramebuffers(1, &small.frame);
+            glDeleteRenderbuffers(1, &small.colour);
+            small = {.width = width, .height = height};
+            if (width) {
+                glGenRenderbuffers(1, &small.colour);
+                glBindRenderbuffer(GL_RENDERBUFFER, small.colour);
+                glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, width, height);
+                glGenFramebuffers(1, &small.frame);
+                glBindFramebuffer(GL_FRAMEBUFFER, small.frame);
+                glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, small.colour);
+            }
+        }
+        glBindFramebuffer(GL_FRAMEBUFFER, small.frame);
+        return size;
+    }
+
     void DrawNow(const Target& target, std::span<const ScreenVertex> vertices, std::span<const uint32_t> indices,
                  std::span<const DrawCall> calls) {
         const Vec2 size = Bind(target.texture);
@@ -231,26 +277,62 @@ private:
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
             texture.repeatsOnDevice = texture.repeats;
         }
-        const bool isWhole = isNew && mostRows >= texture.height;
+        if (isNew) texture.halvedOnDevice = LevelOf(texture);
+        const int level = texture.halvedOnDevice;
+        const bool isWhole = isNew && mostRows >= texture.height && level == 0;
         if (isNew) {
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
-            glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, texture.width, texture.height, 0, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
-                         isWhole ? texture.Row(0) : nullptr);
+            glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, texture.width >> level, texture.height >> level, 0, GL_BGRA_EXT,
+                         GL_UNSIGNED_BYTE, isWhole ? texture.Row(0) : nullptr);
         }
         const int rows = std::min(mostRows, texture.changedTo - texture.changedFrom);
-        if (!isWhole && rows > 0 && texture.Row(0))
-            glTexSubImage2D(GL_TEXTURE_2D, 0, 0, texture.changedFrom, texture.width, rows, GL_BGRA_EXT,
-                            GL_UNSIGNED_BYTE, texture.Row(texture.changedFrom));
+        if (!isWhole && rows > 0 && texture.Row(0)) {
+            if (level > 0)
+                UpdateHalved(texture, rows, level);
+            else
+                glTexSubImage2D(GL_TEXTURE_2D, 0, 0, texture.changedFrom, texture.width, rows, GL_BGRA_EXT,
+                                GL_UNSIGNED_BYTE, texture.Row(texture.changedFrom));
+        }
         texture.changedFrom += rows;
         if (texture.changedFrom >= texture.changedTo) texture.Uploaded();
     }
 
-    Vec2 Bind(const Handle<Texture>& target) {
-        if (!target) {
-            glBindFramebuffer(GL_FRAMEBUFFER, 0);
-            return ScreenSize();
+    // Small ones stay as they are, and letters.
+    static int LevelOf(const Texture& texture) {
+        constexpr int smallest = 64;
+        int level = 0;
+        while (level < Texture::skippedLevels && texture.IsPacked() &&
+               std::min(texture.width, texture.height) >> (level + 1) >= smallest)
+            ++level;
+        return level;
+    }
+
+    // Each pixel of the halved picture is the mean of those that it stands for.
+    static void UpdateHalved(const Texture& texture, int rows, int level) {
+        const int step = 1 << level, width = texture.width >> level;
+        const int from = texture.changedFrom >> level;
+        const int to = std::min((texture.changedFrom + rows + step - 1) >> level, texture.height >> level);
+        std::vector<Pixel> halved;
+        halved.reserve(static_cast<size_t>(width) * std::max(to - from, 0));
+        const Pixel* const pixels = texture.Row(0);
+        for (int y = from; y < to; ++y) {
+            for (int x = 0; x < width; ++x) {
+                std::array<int, 4> sum{};
+                for (int i = 0; i < step * step; ++i) {
+                    const Pixel& p = pixels[(y * step + i / step) * texture.width + x * step + i % step];
+                    sum = {sum[0] + p.b, sum[1] + p.g, sum[2] + p.r, sum[3] + p.a};
+                }
+                auto mean = [&](int part) { return static_cast<uint8_t>(sum[part] >> 2 * level); };
+                halved.push_back({mean(0), mean(1), mean(2), mean(3)});
+            }
         }
+        if (!halved.empty())
+            glTexSubImage2D(GL_TEXTURE_2D, 0, 0, from, width, to - from, GL_BGRA_EXT, GL_UNSIGNED_BYTE, halved.data());
+    }
+
+    Vec2 Bind(const Handle<Texture>& target) {
+        if (!target) return BindWindow();
         GLuint& frame = frames[Prepare(*target)];
         if (!frame) {
             glGenFramebuffers(1, &frame);
@@ -329,7 +411,7 @@ private:
                     Vec4 v = value ? *value : Vec4(0);
                     if (!value && uniform.name == "_Size")
                         v = target.texture ? Vec4(target.texture->width, target.texture->height, 0, 0)
-                                           : Vec4(ScreenSize(), 0, 0);
+                                           : Vec4(ScreenSize() * ResolutionScale, 0, 0);
                     if (uniform.type == GL_FLOAT_VEC2) glUniform2f(uniform.place, v.x, v.y);
                     if (uniform.type == GL_FLOAT_VEC3) glUniform3f(uniform.place, v.x, v.y, v.z);
                     if (uniform.type == GL_FLOAT_VEC4) glUniform4f(uniform.place, v.x, v.y, v.z, v.w);
@@ -391,6 +473,7 @@ private:
         DrawNow({.texture = variant.intoTexture ? Handle<Texture>(into) : nullptr}, corners, indices, {&call, 1});
     }
 
+    Small small;
     int generation = 0;
     bool isSoftware = false;
     size_t warmed = 0;

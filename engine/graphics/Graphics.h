@@ -46,6 +46,11 @@ public:
     std::string EncodePacked() const;
     std::string EncodePng() const;
 
+    // For devices with little memory: pictures of the game's package are that many times halved on their way to the
+    // graphics device.
+    static inline int skippedLevels = 0;
+    static int64_t TotalBytes();  // what all that exist take there
+
     // For the device.
     const Pixel* Row(int y) const;  // none if there are no pixels
     void Uploaded();
@@ -55,9 +60,12 @@ public:
     int deviceGeneration = 0;  // of the device that gave the id
     int changedFrom, changedTo;
     bool repeatsOnDevice = false;
+    int halvedOnDevice = 0;
+    bool IsPacked() const { return isPacked; }
 
 private:
     Texture(int width, int height, std::string packed);
+    bool isPacked = false;
     mutable std::vector<Pixel> pixels;
     mutable std::string packed;  // the file, in place of the pixels, until somebody wants to see them
     std::vector<bool> opacity;
@@ -160,12 +168,21 @@ public:
     // What has been drawn into a target, or to the window before it is shown.
     virtual std::unique_ptr<Texture> Read(const Handle<Texture>& /*target*/) { return nullptr; }
     std::unique_ptr<Texture> ReadScreen() { return Read(nullptr); }
-    virtual void Finish() {}  // waits until all is drawn; for measuring
+    virtual void Finish() {}   // waits until all is drawn; for measuring
+    virtual void Present() {}  // the frame is whole, and will be shown
+
+    struct Facts {
+        std::string name;
+        int largestTexture = 2048, renderTargets = 1;
+        std::vector<std::string> extensions;  // "GL_KHR_texture_compression_astc_ldr"
+    };
+    virtual Facts GetFacts() const { return {.name = "none"}; }
 
     static Device* Current();
     static void SetCurrent(std::unique_ptr<Device> device);
     static Vec2 ScreenSize();  // pixels of the window
     static void SetScreenSize(Vec2 size);
+    static inline float ResolutionScale = 1;  // less: the window's picture is drawn smaller, and stretched
 };
 
 // Draws with OpenGL ES 3; needs a current context. Also compiles its programs, so that none hitches later.

@@ -64,18 +64,34 @@ Pixel Premultiplied(const Color& color) {
 
 Pixel operator*(Pixel x, Pixel y) { return {Times(x.b, y.b), Times(x.g, y.g), Times(x.r, y.r), Times(x.a, y.a)}; }
 
+static int64_t totalBytes = 0;
+static int64_t BytesOf(const Texture& texture) { return int64_t{texture.width} * texture.height * 4; }
+
+int64_t Texture::TotalBytes() { return totalBytes >> 2 * skippedLevels; }
+
 Texture::Texture(int width, int height, bool isTarget)
     : width(width),
       height(height),
       isTarget(isTarget),
       changedFrom(0),
       changedTo(height),
-      pixels(isTarget ? 0 : width * height) {}
+      pixels(isTarget ? 0 : width * height) {
+    totalBytes += BytesOf(*this);
+}
 
 Texture::Texture(int width, int height, std::string packed)
-    : width(width), height(height), isTarget(false), changedFrom(0), changedTo(height), packed(std::move(packed)) {}
+    : width(width),
+      height(height),
+      isTarget(false),
+      changedFrom(0),
+      changedTo(height),
+      isPacked(true),
+      packed(std::move(packed)) {
+    totalBytes += BytesOf(*this);
+}
 
 Texture::~Texture() {
+    totalBytes -= BytesOf(*this);
     if (deviceGeneration && Device::Current()) Device::Current()->Free(*this);
 }
 

@@ -195,7 +195,10 @@ void Window::PumpEvents() {
 }
 
 void Window::Show() {
-    if (context) SDL_GL_SwapWindow(window);
+    if (context) {
+        Device::Current()->Present();
+        SDL_GL_SwapWindow(window);
+    }
     if (Clock::IsVirtual()) return;
     // The swap interval does nothing in software, so the loop itself waits out the frame.
     const double now = Clock::Stopwatch();

@@ -66,6 +66,15 @@ MainMapState::MainMapState(FullScreenManager& screens, MainMapUI ui, map::Map& m
                            const map::ChoosePropControllerFactory& choosing)
     : UI(std::move(ui)), screens(screens), map(map), choosingFactory(choosing) {}
 
+void MainMapState::Enter(IFlow*) {
+    flowHasFocus = true;
+    measured.emplace("MainMapState");
+}
+void MainMapState::Leave(IFlow*) {
+    flowHasFocus = false;
+    measured.reset();
+}
+
 Routine<> MainMapState::ScreenAcquired() {
     choosing = choosingFactory.Build(map, UI);
     UI.ScreenAcquired();

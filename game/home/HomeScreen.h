@@ -11,6 +11,7 @@
 #include "game/composition/ComponentLifecycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/FlowStack.h"
+#include "game/foundation/LiveProfilerHooks.h"
 #include "game/map/ChooseProp.h"
 #include "game/views/Presentation.h"
 
@@ -84,8 +85,8 @@ public:
     map::IChoosePropController* GetChoosePropController() override { return choosing.get(); }
 
     Routine<> Run() override;
-    void Enter(IFlow*) override { flowHasFocus = true; }
-    void Leave(IFlow*) override { flowHasFocus = false; }
+    void Enter(IFlow*) override;
+    void Leave(IFlow*) override;
     Routine<> ScreenAcquired() override;
     void ScreenLost() override;
     void ScreenReady() override;
@@ -96,6 +97,7 @@ private:
     const map::ChoosePropControllerFactory& choosingFactory;
     std::unique_ptr<map::IChoosePropController> choosing;  // while the map is shown
     bool flowHasFocus = false, screenIsReady = false;
+    std::optional<ProfiledStretch> measured;  // while it has the focus
     Fiber customFlow{FiberBucket::Manual};
 };
 

@@ -9,6 +9,7 @@ PlayLevelImplementation::PlayLevelImplementation(LevelProxy level, std::shared_p
     : Level(std::move(level)), context(std::move(context)), views(views), leaveViews(leaveViews) {}
 
 void PlayLevelImplementation::CreateViews() {
+    loading.emplace("LoadLevel", fmt::format("Level_{}", Level.HumanNumber()), Level.DisplayName());
     gameView = &Create<GameView>("LevelPlaying/GameView");
     views.ShowView(*gameView);
     if (ClusterPowers) gameView->board->ClusterPowers = ClusterPowers();
@@ -37,6 +38,7 @@ Routine<> PlayLevelImplementation::StepBoard() {
         gameView->board->Step();
         TellOfDecision();
         co_await Frame{};
+        loading.reset();
     }
 }
 
@@ -61,6 +63,7 @@ Routine<LevelEndResult> PlayLevelImplementation::PlayUntilImmediateEndState() {
         if (gameView) gameView->SetPauseButtonVisible(false);
     });
     EnablePauseButton();
+    const ProfiledStretch playing{"PlayLevel", fmt::format("Level_{}", Level.HumanNumber()), Level.DisplayName()};
     // The result stays Abandoned when the play is cut short.
     isPaused = false;
     playFiber.Start(board.PlayLevel());

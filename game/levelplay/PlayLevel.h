@@ -4,6 +4,7 @@
 // pause and the way out, and the offer of more moves. Features join in by its hooks and events; PlayLevelFactory hands
 // out every new one.
 
+#include "game/foundation/LiveProfilerHooks.h"
 #include "game/levelplay/GameBoard.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/PlayFlow.h"
@@ -96,6 +97,7 @@ private:
     int lastMoveCount = 0;
     On interactionEnabled, pauseClicked;
     Fiber playFiber{FiberBucket::Manual};  // the board's play, and above it what is pushed
+    std::optional<ProfiledStretch> loading;  // until its first picture
     Fiber boardStepFiber;
 };
 

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
+#include "game/foundation/LiveProfilerHooks.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Pictures.h"
 
@@ -45,6 +46,8 @@ Routine<> MapAreaSceneController::KeepLoaded(MapAreaScene& area) {
 }
 
 Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
+    const std::string file = area.Info.assetBundleId.GetFilenameId();
+    const ProfiledStretch loading{"LoadMapArea", file, "LoadMapArea", "LoadMapArea_" + file};
     area.isLoading = true;
     area.SetProgress(0);
     SceneLoadingStarted.Raise(area);

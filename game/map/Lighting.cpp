@@ -14,7 +14,7 @@ void MapLightingSetup::SetTheme(std::string_view id) {
 }
 
 const MapLightingLodLevel& MapLightingSetup::CurrentLod() const {
-    return tier == DeviceTier::Low ? lowLodSettings : tier == DeviceTier::High ? highLodSettings : defaultLodSettings;
+    return tier == TierType::Low ? lowLodSettings : tier == TierType::High ? highLodSettings : defaultLodSettings;
 }
 
 void MapLighting::SetDarkness(float to) {

@@ -56,11 +56,11 @@ public:
     Color GetColourLerpValue(float darkness) const { return LightingValues().colourLerpGradient.Evaluate(darkness); }
 
     const MapLightingLodLevel& CurrentLod() const;
-    void SetLod(DeviceTier tier) { this->tier = tier; }
+    void SetLod(TierType tier) { this->tier = tier; }
 
 private:
     Handle<MapLightingValues> selected;
-    DeviceTier tier = TierOfDevice();
+    TierType tier = TierType::High;
 };
 
 class MapLighting {
@@ -74,5 +74,13 @@ public:
 private:
     static inline float darkness = 0;
 };
+
+struct LightingSystem : composition::SystemComposer {
+    struct Needs {
+        performance::DeviceTier& tier;
+    } needs;
+    composition::Step level{[this] { MapLightingSetup::Get().SetLod(needs.tier.GetTier().CurrentTier); }};
+};
+using LightingSystemBuilder = LightingSystem;
 
 }  // namespace map

@@ -131,8 +131,9 @@ struct VistelMapSystem : composition::SystemComposer {
         content::ExistenceQuerier& existence;
         MapPropController& props;
         content::DownloadController& figures;  // by which people come
+        performance::DeviceTier& tier;
     } needs;
-    PROVIDES PerformanceConfigGetter performance{needs.configuration};
+    PROVIDES PerformanceConfigGetter performance{needs.configuration, needs.tier.GetTier().CurrentTier};
     PROVIDES MapAreaDownloader downloader{needs.requests, needs.existence};
     PROVIDES MapAreasService areasService{needs.assets};
     PROVIDES Map map{{areasService, needs.props, needs.storage, downloader, performance}};

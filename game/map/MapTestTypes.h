@@ -61,7 +61,7 @@ struct TestMap {
     MapAreasService areas{assets};
     MemoryString stored, version;
     ConfigurationService configuration{stored, version, 1, true};
-    PerformanceConfigGetter performance{configuration};
+    PerformanceConfigGetter performance{configuration, TierType::High};
     TestAreas bundles;
     Map map{{areas, propController, storage, bundles, performance}};
 

@@ -2,13 +2,11 @@
 
 // How much of the map a device can take. The server may change it, for each class of devices.
 
-#include "game/foundation/Configuration.h"
+#include "game/performance/DeviceTier.h"
 
 namespace map {
 
-enum class DeviceTier { None, Low, Normal, High };
-DeviceTier TierOfDevice();
-float GraphicsMegabytes();  // what pictures may take; a part of its memory where it has no other
+using performance::TierType;
 
 struct VistelMapPerformanceConfigEntry {
     KEY("MaxSimultaneousAreaLoads") int MaxSimultaneousAreaLoads = -1;  // below 1: as many as there are
@@ -34,21 +32,21 @@ struct CONFIG("MapAreaSceneControllerConfig") MapAreaSceneControllerConfig {
 
 class PerformanceConfigGetter {
 public:
-    explicit PerformanceConfigGetter(const ConfigurationService& configuration)
-        : performance(configuration), areas(configuration) {}
+    PerformanceConfigGetter(const ConfigurationService& configuration, TierType tier)
+        : performance(configuration), areas(configuration), tier(tier) {}
 
     const VistelMapPerformanceConfigEntry& Get() const {
         const auto& all = performance.Get();
-        return tier == DeviceTier::Low    ? all.LowPerformanceConfig
-               : tier == DeviceTier::High ? all.HighPerformanceConfig
+        return tier == TierType::Low    ? all.LowPerformanceConfig
+               : tier == TierType::High ? all.HighPerformanceConfig
                                           : all.NormalPerformanceConfig;
     }
     const VistelMapPerformanceConfigEntry* operator->() const { return &Get(); }
 
     float MaximumMemory() const {  // megabytes, for all areas together
         const auto& all = areas.Get();
-        const auto& own = tier == DeviceTier::Low    ? all.LowTier
-                          : tier == DeviceTier::High ? all.HighTier
+        const auto& own = tier == TierType::Low    ? all.LowTier
+                          : tier == TierType::High ? all.HighTier
                                                      : all.NormalTier;
         return static_cast<float>(std::clamp(own.MaxMemoryPercentage, 0, 50)) / 100 * graphicsMegabytes;
     }
@@ -56,8 +54,8 @@ public:
 private:
     ConfigGetter<VistelMapPerformanceConfig> performance;
     ConfigGetter<MapAreaSceneControllerConfig> areas;
-    const DeviceTier tier = TierOfDevice();
-    const float graphicsMegabytes = GraphicsMegabytes();
+    const TierType tier;
+    const float graphicsMegabytes = performance::GraphicsMegabytes();
 };
 
 }  // namespace map

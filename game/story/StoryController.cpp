@@ -1,5 +1,6 @@
 #include "game/story/StoryController.h"
 
+#include "game/foundation/LiveProfilerHooks.h"
 #include "game/foundation/Logging.h"
 
 namespace story {
@@ -56,6 +57,7 @@ StoryController::StoryController(Services services, map::IMapController& map,
       bought(services.events.TaskCompletedByCurrency, [this](auto& task, auto) { logic.Start(PlayTask(&task)); }) {}
 
 Routine<> StoryController::PlayTask(const ITaskInfo* task, std::function<void()> onComplete, bool showUiOnComplete) {
+    const ProfiledStretch playing{"StoryTask", task->ID, task->ID};
     TaskStarted.Raise(*task);
     auto allowTouch = [this](bool allowed) {
         map.GetMap().SetInteractionEnabled(allowed);

@@ -1,6 +1,7 @@
 #include "game/views/ViewAnimators.h"
 
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/LiveProfilerHooks.h"
 #include "game/views/Buttons.h"
 #include "game/views/ViewManager.h"
 
@@ -40,10 +41,17 @@ private:
 
 }  // namespace
 
+static ProfiledStretch Measure(const std::string& id, const Object& object) {
+    const Object* parent = object.Parent();
+    return {id, "", parent ? parent->name : object.name, fmt::format("{}{}", id, object.layer)};
+}
+
 Routine<> ViewAnimatorFade::AnimateIn() {
+    const ProfiledStretch fade = Measure("ViewAnimatorFadeIn", GetObject());
     if (curve) co_await Fade(curve->In, curve->InScale, false);
 }
 Routine<> ViewAnimatorFade::AnimateOut() {
+    const ProfiledStretch fade = Measure("ViewAnimatorFadeOut", GetObject());
     if (curve) co_await Fade(curve->Out, curve->OutScale, true);
 }
 

@@ -1,0 +1,105 @@
+#pragma once
+
+// How strong this device is: low, normal or high. Whatever scales with that asks once:
+//
+//     if (needs.tier.GetTier().CurrentTier == TierType::Low) …
+//
+// Lists of phones with their benchmark scores say so (assets/resources/Passmarks.json), then a list of words for phones
+// without a score (RawModelToTier.json), then the configuration. A device that none of them knows, such as a computer,
+// is judged by its memory and processors. The player's own choice holds over all; it counts from the next start on.
+
+#include "engine/types/Marks.h"
+#include "game/analytics/Analytics.h"
+#include "game/composition/SystemComposer.h"
+#include "game/foundation/Configuration.h"
+#include "game/persistence/Saved.h"
+
+namespace performance {
+
+using namespace foundation;
+
+enum class TierType { None, Low, Normal, High };
+enum class DeviceToTierMappingInfo { PassmarkMapping, FallbackMapping, UserMapping, NoMapping };
+
+struct Tier {
+    TierType CurrentTier = TierType::None;
+    DeviceToTierMappingInfo MappingInfo = DeviceToTierMappingInfo::NoMapping;
+    int Passmark = -1;
+    std::string DatabaseName = "None";
+    int LowerThreshold = 0, UpperThreshold = 0;
+};
+
+struct PassmarkDatabaseConfiguration {
+    KEY("file") std::string File;                                   // a resource: {"model": score}
+    KEY("thresholdLowToNormal") int ThresholdLowToNormal = 5500;    // up to it: low; below 1: none is
+    KEY("thresholdNormalToHigh") int ThresholdNormalToHigh = 9000;  // from it on: high; below 1: none is
+};
+
+struct CONFIG("tieredPerformanceConfig") TieredPerformanceConfig {
+    KEY("passmarkDatabaseConfigurationIOS") std::vector<PassmarkDatabaseConfiguration> DatabasesIOS;
+    KEY("passmarkDatabaseConfigurationAndroid") std::vector<PassmarkDatabaseConfiguration> DatabasesAndroid;
+    KEY("defaultTierAndroid") TierType DefaultTierAndroid = TierType::None;  // of models that no list knows
+    KEY("defaultTierIOS") TierType DefaultTierIOS = TierType::None;
+};
+
+struct EVENT("deviceTierSelected", "TieredPerformance") DeviceTierSelectedEvent {
+    std::string Tier, RawModel;
+    int Passmark = 0;
+    std::string MappingInfo, DatabaseName, Threshold;
+};
+
+struct PersistableTier {
+    KEY("Tier") TierType Tier = TierType::None;
+};
+
+// A score of 0 or less: not known.
+TierType TierOfScore(int score, const PassmarkDatabaseConfiguration& thresholds);
+
+class DeviceTier {
+public:
+    DeviceTier(ConfigGetter<TieredPerformanceConfig> configuration, analytics::IAnalytics& analytics,
+               ILocalStorage& storage);
+
+    ~DeviceTier() { current = nullptr; }
+    static inline DeviceTier* current = nullptr;  // for the console
+
+    const Tier& GetTier();               // decided when somebody first asks, and told to analytics
+    void SetTierAndQuit(TierType tier);  // the player's choice
+    void UseDefaultTierAndQuit() { SetTierAndQuit(TierType::None); }
+
+private:
+    struct Scores {
+        PassmarkDatabaseConfiguration configuration;
+        std::map<std::string, double> scores;
+    };
+    Scores Load(const PassmarkDatabaseConfiguration& configuration) const;
+    Tier FindDefault() const;
+    std::optional<Tier> FindScored(const std::string& model) const;
+    void Report(const Tier& tier) const;
+
+    const ConfigGetter<TieredPerformanceConfig> configuration;
+    analytics::IAnalytics& analytics;
+    const persistence::DeviceRecord<PersistableTier> stored;
+    std::vector<Scores> databases;  // the first one that knows a model decides
+    std::optional<Tier> tier;
+};
+using IDeviceTier = DeviceTier;
+
+struct TieredPerformanceSystem : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        analytics::IAnalytics& analytics;
+        ILocalStorage& storage;
+    } needs;
+    PROVIDES DeviceTier deviceTier{needs.configuration.GetConfiguration<TieredPerformanceConfig>(), needs.analytics,
+                                   needs.storage};
+};
+using TieredPerformanceSystemBuilder = TieredPerformanceSystem;
+
+COMMAND("tier", "How strong the game takes this device to be, or, from its next start on, shall take it: tier [low]")
+std::string
+TierCommand(const std::string& tier = {});
+
+float GraphicsMegabytes();  // what pictures may take; a part of its memory where it has no other
+
+}  // namespace performance

@@ -1,0 +1,279 @@
+#include "game/performance/LiveProfiler.h"
+
+#include "engine/assets/Bundle.h"
+#include "engine/base/Clock.h"
+#include "engine/base/StableHash.h"
+#include "engine/device/Phone.h"
+#include "engine/graphics/Graphics.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Application.h"
+#include "game/foundation/Logging.h"
+#include "game/performance/DeviceTier.h"
+#include "game/platform/SystemInfo.h"
+
+namespace performance {
+
+using engine::Application;
+using engine::Clock;
+using engine::Phone;
+
+static const Category category = "LiveProfiler";
+
+static int Kilobytes(int64_t bytes) {
+    return static_cast<int>(std::min<int64_t>(bytes / 1024, std::numeric_limits<int>::max()));
+}
+static void KeepLarger(int& most, int now) { most = std::max(most, now); }
+
+// ---- A stretch of play ----
+
+LiveProfilerSample::LiveProfilerSample(std::string id, std::string trigger, std::string context)
+    : firstFrame(Clock::FrameCount()), runningSince(Clock::Stopwatch()) {
+    result.SampleTrigger = trigger.empty() ? id : std::move(trigger);
+    result.SampleContext = context.empty() ? id : std::move(context);
+    result.SampleID = std::move(id);
+}
+
+void LiveProfilerSample::OnFrame(double frame) {
+    constexpr double tolerance = 0.0005, target = 1. / Application::TargetFrameRate;
+    const int rate = frame > 0 ? static_cast<int>(std::min(std::nearbyint(1 / frame), 1000.)) : 1000;
+    result.SampleFrameCountAbove55FPS += rate >= 55;
+    result.SampleFrameCountBelow30FPS += rate <= 30;
+    result.SampleFrameCountBelow20FPS += rate <= 20;
+    result.SampleFrameCountBelow10FPS += rate <= 10;
+    result.NumFramesBelowTargetFPS += frame - target > tolerance;
+    KeepLarger(result.SampleLongestFrameMS, static_cast<int>(frame * 1000));
+    aboveTarget += frame - target;
+    if (framesToSpike == 0) return;
+    --framesToSpike;
+    if (rate > 10) return;
+    ++result.UserInteractionSpikeCount;
+    framesToSpike = 0;
+}
+
+void LiveProfilerSample::OnInteraction() {
+    ++result.UserInteractionCount;
+    framesToSpike = 5;
+}
+
+void LiveProfilerSample::RecordMemory() {
+    const Phone::GameMemory memory = Phone::GetGameMemory();
+    KeepLarger(result.MaxApplicationMemoryUsageKB, Kilobytes(memory.resident));
+    KeepLarger(result.MaxMonoMemoryUsageKB, Kilobytes(memory.heap));
+    KeepLarger(result.MaxTextureMemoryUsageKB, Kilobytes(engine::Texture::TotalBytes()));
+}
+
+void LiveProfilerSample::RecordDownloads(int active) { KeepLarger(result.MaxActiveBundleDownloads, active); }
+
+void LiveProfilerSample::Pause() {
+    if (runningSince) seconds += Clock::Stopwatch() - *runningSince;
+    runningSince.reset();
+}
+
+void LiveProfilerSample::Resume() { runningSince = Clock::Stopwatch(); }
+
+void LiveProfilerSample::End() {
+    Pause();
+    const int frames = Clock::FrameCount() - firstFrame;
+    result.SampleDurationMS = static_cast<int>(std::min(seconds * 1000, 2147483647.));
+    result.SampleDurationFrames = frames;
+    result.MeanFPS = seconds > 0 ? static_cast<int>(std::min(std::nearbyint(frames / seconds), 1000.)) : 0;
+    result.MeanTargetFPSDifference = frames > 0 ? aboveTarget / frames : 0;
+}
+
+// ---- All of them ----
+
+LiveProfiler::LiveProfiler(ConfigGetter<LiveProfilerConfig> config, analytics::IAnalytics& analytics,
+                           composition::ApplicationLifeCycleEvents& life, content::DownloadStatsTracker& downloads,
+                           int deviceHash)
+    : config(config),
+      analytics(analytics),
+      downloads(downloads),
+      deviceHash(deviceHash),
+      frame(Application::FrameBegan, [this] { Frame(); }),
+      booted(life.BootCompleted, [this] { TellOfBoot(); }),
+      returned(life.ApplicationWillEnterForeground, [this] { samples.clear(); }),  // the pause would count
+      started(downloads.OnDownloadStarted,
+              [this] { ForAll([](auto& sample) { ++sample.Result().AssetBundleDownloadsStarted; }); }),
+      completed(downloads.OnDownloadCompleted,
+                [this](int bytes) {
+                    for (auto& [_, sample] : samples) {
+                        if (sample.IsPaused()) continue;
+                        ++sample.Result().AssetBundleDownloadsCompleted;
+                        sample.Result().AssetBundleKbDownloaded += bytes / 1024;
+                    }
+                }),
+      failed(downloads.OnDownloadFailed,
+             [this] { ForAll([](auto& sample) { ++sample.Result().AssetBundleDownloadsFailed; }); }) {
+    LiveProfilerHooks::LiveProfiler = this;
+}
+
+bool LiveProfiler::IsEnabled() const {
+    const int every = config->EnabledForEveryNthDevice;
+    return config->Enabled && every != 0 && deviceHash % every == 0;
+}
+
+LiveProfilerSample* LiveProfiler::Find(const std::string& key) {
+    const auto found = samples.find(key);
+    return found == samples.end() ? nullptr : &found->second;
+}
+
+void LiveProfiler::ForAll(void (*change)(LiveProfilerSample&)) {
+    for (auto& [_, sample] : samples)
+        if (!sample.IsPaused()) change(sample);
+}
+
+void LiveProfiler::Frame() {
+    if (samples.empty()) return;
+    constexpr float secondsToMemory = 0.3f;  // asking the system each frame would slow the game down
+    const double seconds = Clock::UnscaledFrameTime();
+    sinceMemory += seconds;
+    const bool asksMemory = sinceMemory > secondsToMemory, isTouched = engine::Input::AnythingWentDown();
+    if (asksMemory) sinceMemory = 0;
+    for (auto& [_, sample] : samples) {
+        if (sample.IsPaused()) continue;
+        sample.OnFrame(seconds);
+        if (isTouched) sample.OnInteraction();
+        if (asksMemory) sample.RecordMemory();
+        sample.RecordDownloads(downloads.NumActiveDownloads());
+    }
+}
+
+void LiveProfiler::BeginSample(const std::string& id, const std::string& trigger, const std::string& context,
+                               const std::string& uniqueId) {
+    if (!IsEnabled() || id.empty()) return;
+    const std::string& key = uniqueId.empty() ? id : uniqueId;
+    if (auto* open = Find(key)) {
+        Log::Warning(category, "Overlapping LiveProfilerSamples {} Current samples being terminated", key);
+        open->End();
+        const LiveProfilerSampleEvent& result = open->Result();
+        analytics.LogEvent(
+            analytics::ClientErrorEvent{.errorName = "LiveProfiler.BeginSampleCalledTwiceForSameID",
+                                        .data0 = "Id (sampleID or uniqueSampleId): " + result.SampleID,
+                                        .data1 = "Trigger: " + result.SampleTrigger,
+                                        .data2 = "Context: " + result.SampleContext,
+                                        .data3 = fmt::format("DurationMS: {}", result.SampleDurationMS),
+                                        .data4 = fmt::format("DurationFrames: {}", result.SampleDurationFrames),
+                                        .data5 = fmt::format("MeanFPS: {}", result.MeanFPS)});
+        samples.erase(key);
+    }
+    samples.try_emplace(key, id, trigger, context).first->second.RecordMemory();
+}
+
+void LiveProfiler::PauseSample(const std::string& key) {
+    auto* sample = Find(key);
+    if (sample && sample->IsPaused())
+        Log::Error(category, "Pause requested on a sample that was already paused: {}", key);
+    if (sample) sample->Pause();
+}
+
+void LiveProfiler::ResumeSample(const std::string& key) {
+    auto* sample = Find(key);
+    if (sample && !sample->IsPaused())
+        Log::Error(category, "Resume requested on a sample that was not paused: {}", key);
+    else if (sample)
+        sample->Resume();
+}
+
+void LiveProfiler::EndSample(const std::string& key) {
+    auto* sample = Find(key);  // none: it was not measured, or the player was away
+    if (!sample) return;
+    sample->End();
+    Report(*sample);
+    samples.erase(key);
+}
+
+void LiveProfiler::Report(const LiveProfilerSample& sample) const {
+    LiveProfilerSampleEvent event = sample.Result();
+    event.TotalReservedMemoryKB = Kilobytes(Phone::GetGameMemory().reserved);
+    event.BatteryLevel = static_cast<int>(Phone::Get().Battery() * 100);
+    event.DiskCacheUsageKB = Kilobytes(engine::BundleCache::Size());
+    Log::Info(category, "[LiveProfiler]Sample:{} - {} - {} - {}ms MeanFPS:{} FramesBelowTargetFPS:{}", event.SampleID,
+              event.SampleTrigger, event.SampleContext, event.SampleDurationMS, event.MeanFPS,
+              event.NumFramesBelowTargetFPS);
+    if (!Application::IsQuitting()) analytics.LogEvent(event);
+}
+
+void LiveProfiler::TellOfBoot() const {
+    LiveProfilerSample boot("BootCompleted", "Boot", "Boot");
+    boot.RecordMemory();
+    boot.End();
+    boot.Result().SampleDurationMS = static_cast<int>(Clock::Stopwatch() * 1000);
+    boot.Result().SampleDurationFrames = Clock::FrameCount();
+    boot.Result().MeanFPS = static_cast<int>(Clock::FrameCount() / std::max(Clock::Stopwatch(), 0.001));
+    Report(boot);
+}
+
+// ---- When it stands still ----
+
+ANRDetector::ANRDetector(ConfigGetter<LiveProfilerConfig> config, analytics::IAnalytics& analytics,
+                         composition::ApplicationLifeCycleEvents& life)
+    : config(config),
+      analytics(analytics),
+      booted(life.BootCompleted,
+             [this] {
+                 if (this->config->Enabled) frame = On(Application::FrameBegan, [this] { Frame(); });
+             }),
+      paused(Application::PauseChanged, [this] { wasAway = true; }) {}
+
+void ANRDetector::Frame() {
+    const double now = Clock::RealTime(), seconds = now - std::exchange(lastFrame, now);
+    const float longest = config->ANRThresholdSeconds > 0 ? config->ANRThresholdSeconds : 5;
+    if (std::exchange(wasAway, false) || !config->ReportANRErrors || seconds <= longest) return;
+    analytics.LogEvent(analytics::ClientErrorEvent{.errorName = "ANR Detected",
+                                                   .data0 = fmt::format("Frame Time {:.2f} > {}", seconds, longest)});
+}
+
+// ---- The hardware ----
+
+int LiveProfilingSystem::HashOfDevice() {
+    const int hash = engine::StableHash(std::string_view(platform::SystemInfo::GetDeviceId()));
+    return hash < 0 ? -(hash + 1) : hash;
+}
+
+void LiveProfilingSystem::TellCapabilities(analytics::IAnalytics& analytics) {
+    using platform::DeviceUtilsAndroid;
+    const Phone& phone = Phone::Get();
+    const Phone::Memory memory = Phone::GetMemory();
+    const Phone::Processor processor = Phone::GetProcessor();
+    const auto graphics = engine::Device::Current() ? engine::Device::Current()->GetFacts() : engine::Device::Facts{};
+    auto has = [&](std::string_view part) {
+        return std::ranges::any_of(graphics.extensions, [&](auto& name) { return name.contains(part); });
+    };
+    constexpr int megabyte = 1 << 20, shaderLevel = 35;  // that of OpenGL ES 3.0, which the game needs
+    analytics.LogEvent(DeviceCapabilitiesEvent{.SupportsTextureFormat_ETC2_RGB = true,  // so are these
+                                               .SupportsTextureFormat_ETC2_RGBA1 = true,
+                                               .SupportsTextureFormat_ETC2_RGBA8 = true,
+                                               .SupportsTextureFormat_ASTC_RGBA_4x4 = has("texture_compression_astc"),
+                                               .SupportsTextureFormat_DXT5 = has("texture_compression_s3tc"),
+                                               .SupportsTextureFormat_A8 = true,
+                                               .GraphicsShaderLevel = shaderLevel,
+                                               .DeviceModel = phone.manufacturer + " " + phone.model,
+                                               .Model = platform::SystemInfo::GetModel(),
+                                               .Device = platform::SystemInfo::GetDevice(),
+                                               .NpotSupport = "Full",
+                                               .ProcessorFrequency = processor.megahertz,
+                                               .ProcessorType = processor.name,
+                                               .ProcessorCount = processor.count,
+                                               .OperatingSystem = phone.operatingSystem,
+                                               .SupportsShadows = true,
+                                               .SupportsInstancing = true,
+                                               .SystemMemorySize = static_cast<int>(memory.total / megabyte),
+                                               .GraphicsMemorySize = static_cast<int>(GraphicsMegabytes()),
+                                               .SupportedRenderTargetCount = graphics.renderTargets,
+                                               .MaxTextureSize = graphics.largestTexture,
+                                               .GraphicsDeviceName = graphics.name,
+                                               .SupportsImageEffects = true,
+                                               .CopyTextureSupport = "Basic, TextureToRT, RTToTexture",
+                                               .AndroidAvailMemKb = Kilobytes(memory.available),
+                                               .AndroidLowMemoryThresholdKb = Kilobytes(memory.threshold),
+                                               .AndroidTotalMemoryKb = Kilobytes(memory.total),
+                                               .ScreenWidthPixels = DeviceUtilsAndroid::getWidthPixels(),
+                                               .ScreenHeightPixels = DeviceUtilsAndroid::getHeightPixels(),
+                                               .ScreenWidthPPI = DeviceUtilsAndroid::getXDPI(),
+                                               .ScreenHeightPPI = DeviceUtilsAndroid::getYDPI(),
+                                               .ScreenWidthInches = DeviceUtilsAndroid::getWidthInches(),
+                                               .ScreenHeightInches = DeviceUtilsAndroid::getHeightInches(),
+                                               .ScreenSizeInches = DeviceUtilsAndroid::getScreenInches()});
+}
+
+}  // namespace performance

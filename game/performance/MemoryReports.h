@@ -1,0 +1,64 @@
+#pragma once
+
+// How often the phone was short of memory while the game was played. It is told when the player comes back, or at the
+// next start: a game that the phone closes for that reason can't tell it any more.
+
+#include "game/analytics/Analytics.h"
+#include "game/composition/SystemComposer.h"
+#include "game/persistence/Saved.h"
+
+namespace performance {
+
+using namespace foundation;
+
+struct EVENT("applicationLowMemory", "ApplicationLowMemory") ApplicationLowMemoryEvent {
+    int LowMemoryCount = 0;
+    int MaxVRamKb = 0, MaxRamKb = 0;  // the least at any of them
+    int IntervalDuration = 0;         // seconds of play
+};
+struct EVENT("applicationOnTrimMemory", "ApplicationOnTrimMemory") ApplicationOnTrimMemoryEvent {
+    int TrimMemoryRunningModerate = 0, TrimMemoryRunningLow = 0, TrimMemoryRunningCritical = 0;
+    int IntervalDuration = 0;
+};
+
+struct MemoryWarnings {
+    KEY("LowMemoryCount") int LowMemoryCount = 0;
+    KEY("MaxVRamKb") int MaxVRamKb = std::numeric_limits<int>::max();
+    KEY("MaxRamKb") int MaxRamKb = std::numeric_limits<int>::max();
+    KEY("ModerateCount") int ModerateCount = 0;
+    KEY("LowCount") int LowCount = 0;
+    KEY("CriticalCount") int CriticalCount = 0;
+    KEY("Seconds") float Seconds = 0;
+    bool AreAny() const { return LowMemoryCount + ModerateCount + LowCount + CriticalCount > 0; }
+};
+
+class MemoryMonitor {
+public:
+    MemoryMonitor(analytics::IAnalytics& analytics, ILocalStorage& storage);
+
+    static int CurrentRamKb();
+    static int CurrentVRamKb();
+
+private:
+    void OnLowMemory();
+    void OnTrimMemory(int level);
+    void CountTime();
+    void Report();
+
+    analytics::IAnalytics& analytics;
+    const persistence::DeviceRecord<MemoryWarnings> stored;
+    MemoryWarnings warnings;  // since the last report
+    float savedAt = 0;
+    On lowMemory, trimMemory, frame, returned;
+};
+
+struct MemoryMonitorSystem : composition::SystemComposer {
+    struct Needs {
+        analytics::IAnalytics& analytics;
+        ILocalStorage& storage;
+    } needs;
+    MemoryMonitor memoryMonitor{needs.analytics, needs.storage};
+};
+using MemoryMonitorSystemBuilder = MemoryMonitorSystem;
+
+}  // namespace performance
