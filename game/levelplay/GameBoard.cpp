@@ -6,6 +6,7 @@
 #include "game/levelplay/Tutorial.h"
 #include "game/match3/Goals.h"
 #include "game/match3/Headless.h"
+#include "game/match3/LevelAnalytics.h"
 #include "game/match3/Matching.h"
 #include "game/match3/Shuffle.h"
 #include "game/ui/UICamera.h"
@@ -168,9 +169,10 @@ void GameBoard::WriteToPlayedLevelResult(LevelPlayedInfo& result) const {
     result.MovesUsed = session->MovesUsed;
     result.Shuffles = session->Shuffles;
     result.extraMovesAdded = session->ExtraMoves();
-    result.GoalAmountsLeft.clear();
-    for (auto* goal : goals.Goals())
-        result.GoalAmountsLeft[goal->GoalType.id + goal->GoalType.data] = goal->AmountLeft();
+    result.GoalsLeft.clear();
+    const std::vector<match3::RemainingGoal> work = match3::GetRemainingGoals(*simulation);
+    for (size_t i = 0; i < work.size(); ++i)
+        result.GoalsLeft.push_back({work[i].goal.id, goals.Goals()[i]->AmountLeft(), work[i].remaining});
 }
 
 static GameBoard& RunningBoard() {

@@ -52,6 +52,13 @@ struct LevelStartInfo {
     int UnlimitedLivesTimeLeft = 0;  // seconds
 };
 
+// A goal of a level, for statistics.
+struct CollectGoalData {
+    KEY("type") std::string Type;  // of the pieces
+    KEY("goal") int Goal = 0;      // how many; once the level is played, those that are left
+    KEY("distance") float Distance = 0;  // the work that this still is, see GetRemainingGoals
+};
+
 // What an attempt has come to.
 struct LevelPlayedInfo {
     LevelEndState EndState = LevelEndState::Undetermined;
@@ -59,7 +66,7 @@ struct LevelPlayedInfo {
     int Score = 0, Stars = 0;
     int MovesUsed = 0, MovesLeftBeforeAftermath = 0;
     int Shuffles = 0, GoalPiecesCollected = 0, IngameBoostersUsed = 0;
-    std::map<std::string, int> GoalAmountsLeft;  // by the goal's piece
+    std::vector<CollectGoalData> GoalsLeft;
     std::map<std::string, int> extraMovesAdded;  // by source
 
     int GetMovesAddedBySource(const std::string& source) const {

@@ -5,7 +5,9 @@
 #include "game/analytics/Analytics.h"
 #include "game/composition/Container.h"
 #include "game/economy/Inventory.h"
+#include "game/levelplay/Characters.h"
 #include "game/levelplay/MainLevels.h"
+#include "game/levelplay/MovesAdjustment.h"
 #include "game/levelplay/PlayFlow.h"
 
 namespace reports {
@@ -17,15 +19,21 @@ struct EVENT() BasicMissionEventBase {
     std::string AssetBundleName, AssetBundleUrl;
     int AvailableMainMapLevels = 0;
     bool IsHard = false, IsTutorial = false;
-    std::string LevelDatabaseName;
+    std::string LevelCollection, LevelDatabaseName;
     int LevelDatabaseRevision = 0;
-    std::string LevelFilename, LevelHash;
+    std::string LevelFilename;
+    int LevelGoalPiecesTotal = 0;
+    std::string LevelHash;
     int LevelNumber = 0;
     std::string LevelType, LevelDifficulty;
 };
 struct EVENT("levelSessionCreated", "LevelPlaying") LevelSessionCreatedEvent : BasicMissionEventBase {};
 
 struct EVENT() BasicMissionEvent : BasicMissionEventBase {
+    int LevelTypeOfGoalsNumber = 0;
+    std::string LevelGoals;  // a JSON list, as CollectGoalData
+    int MovesAdjusted = 0;   // those that the level had more at its start
+    std::string MovesAdjustmentPerId, MovesAdjustedByIds;
     std::optional<int> PregameBoostersUsed, LevelSeed;
 };
 struct EVENT("levelStarted", "LevelPlaying") MissionStartedEvent : BasicMissionEvent {
@@ -36,7 +44,10 @@ struct EVENT("levelStarted", "LevelPlaying") MissionStartedEvent : BasicMissionE
 };
 
 struct EVENT() MissionEndEvent : BasicMissionEvent {
-    std::string LevelGoalsLeft;  // by piece, as JSON
+    int AdContinuesUsed = 0, MovesAddedByAdsContinue = 0, MovesAddedByPreLevelAds = 0;
+    std::string LevelGoalsLeft;
+    int TotalGoalsDistance = 0;
+    std::optional<bool> CharacterChanged;  // since the level was started
     int LevelGoalPiecesCollected = 0, ContinuesUsed = 0, IngameBoostersUsed = 0, LevelPoints = 0;
     int LevelSecondsPlayed = 0;
     int MovesAddedByContinue = 0, MovesAddedByGamePiece = 0, MovesAddedByInGameBooster = 0;
@@ -51,9 +62,35 @@ struct EVENT("levelContinued", "LevelPlaying") LevelContinuedEvent : MissionEndE
 };
 struct EVENT("levelCompleted", "LevelPlaying") MissionCompletedEvent : MissionEndEvent {
     int LevelStars = 0;
+    bool FirstComplete = false;
+    std::optional<int> ReachedLevelNumber;  // the farthest one while this was played
+    std::optional<std::string> ReachedLevelFilename;
 };
 struct EVENT("levelFailed", "LevelPlaying") MissionFailedEvent : MissionEndEvent {};
 struct EVENT("levelAbandoned", "LevelPlaying") MissionAbandonedEvent : MissionEndEvent {};
+
+
+// Each time that the player has run out of moves, whatever he did then.
+struct EVENT("levelOutOfMoves", "LevelPlaying") LevelOutOfMovesEvent : MissionEndEvent {
+    bool SoClose = false;  // nearly won
+    int CoinBalance = 0;
+    std::string OutOfMovesType;  // how he paid for more, or "fail"
+};
+
+// The power pieces that the player has made in a level, and put together.
+struct EVENT("inGameBoostersActivated", "LevelPlaying") InGameBoostersActivatedEvent : analytics::BasicEvent {
+    std::string LevelEvent;  // "levelCompleted"
+    int TotalAmount = 0, CombosAmount = 0, UniqueCombosAmount = 0;
+    int RocketRocketCombo = 0, RocketBombCombo = 0, RocketBombCrossCombo = 0, RocketMagicCombo = 0;
+    int BombBombCombo = 0, BombMagicCombo = 0, MagicMagicCombo = 0;
+    int RocketsInSoloTotal = 0, BombsInSoloTotal = 0, MagicsInSoloTotal = 0;
+};
+InGameBoostersActivatedEvent PowersOf(const match3::ClientSpecificGameBoardStats& made);
+
+// Which visit to a level all that is told belongs to.
+struct EVENT("LevelGlobalState", "GlobalState") LevelFacts : analytics::GlobalState {
+    std::string LevelSessionId;  // empty between levels
+};
 
 struct LevelReports : composition::SystemComposer {
     struct Needs {
@@ -61,16 +98,26 @@ struct LevelReports : composition::SystemComposer {
         levelplay::PlayFlowEvents& events;
         levelplay::MainLevelsManager& levels;
         economy::InventoryService& inventory;
+        levelplay::MovesAdjustment& movesAdjustment;
+        levelplay::RpgModel& characters;
     } needs;
     std::vector<On> hooks;
     const levelplay::LevelSessionRunner* session = nullptr;  // the present one
+    std::vector<std::pair<std::string, int>> adjustedMoves;  // of that, by who has changed them
+    std::string characterAtStart;
+    composition::Step facts{[this] {
+        needs.analytics.RegisterState<LevelFacts>(
+            [this](LevelFacts& facts) { facts.LevelSessionId = session ? session->SessionId : ""; });
+    }};
     On created{needs.events.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) { Follow(flow); }};
 
     void Follow(levelplay::CorePlayFlow& flow);
+    void Open(const levelplay::LevelSessionRunner& opened);
     void Describe(BasicMissionEventBase& event, const levelplay::LevelProxy& level) const;
     void Describe(BasicMissionEvent& event, const levelplay::LevelAttempt& attempt) const;
     void Describe(MissionEndEvent& event, const levelplay::LevelAttempt& attempt) const;
-    Routine<> Started(levelplay::LevelAttempt& attempt) const;
+    void TellOfOutOfMoves(const levelplay::LevelAttempt& attempt, const std::string& how) const;
+    Routine<> Started(levelplay::LevelAttempt& attempt);
     Routine<> Continued(levelplay::LevelAttempt& attempt, levelplay::KeepPlayingResult how) const;
     Routine<> Ended(levelplay::LevelAttempt& attempt) const;
 };

@@ -1,8 +1,10 @@
 #include <cxxabi.h>
 
+#include "engine/assets/Resources.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/reports/CommonFacts.h"
 #include "game/reports/InventoryReports.h"
+#include "game/levelplay/QuitConsequences.h"
 #include "game/reports/LevelReports.h"
 
 namespace reports {
@@ -57,10 +59,7 @@ void InventoryReports::Tell(const economy::ItemChangeInfo& change) const {
 void LevelReports::Follow(CorePlayFlow& flow) {
     hooks.clear();
     hooks.emplace_back(flow.LevelSessionStarted, [this](LevelSessionRunner& opened) {
-        session = &opened;
-        LevelSessionCreatedEvent event;
-        Describe(event, opened.PlayFlow.LevelProxy);
-        needs.analytics.LogEvent(event);
+        Open(opened);
     });
     hooks.emplace_back(flow.LevelSessionEnded, [this] { session = nullptr; });
     hooks.push_back(flow.LevelStartedHook.Register([this](LevelAttempt& attempt) { return Started(attempt); }));
@@ -69,16 +68,27 @@ void LevelReports::Follow(CorePlayFlow& flow) {
     hooks.push_back(flow.LevelEndedHook.Register([this](LevelAttempt& attempt) { return Ended(attempt); }));
 }
 
+void LevelReports::Open(const LevelSessionRunner& opened) {
+    session = &opened;
+    adjustedMoves = needs.movesAdjustment.Calculate(opened.PlayFlow.LevelProxy);
+    LevelSessionCreatedEvent event;
+    Describe(event, opened.PlayFlow.LevelProxy);
+    needs.analytics.LogEvent(event);
+}
+
 void LevelReports::Describe(BasicMissionEventBase& event, const LevelProxy& level) const {
     const auto facts = LevelAnalyticsData::Create(level);
+    event.Character = needs.characters.Current().id;
     event.AssetBundleName = facts.databaseAssetBundleName;
     event.AssetBundleUrl = facts.databaseAssetBundleUrl;
     event.AvailableMainMapLevels = needs.levels.NumberOfAvailableLevels();
     event.IsHard = facts.isHard;
     event.IsTutorial = level.HasTutorial();
+    event.LevelCollection = level.Database();
     event.LevelDatabaseName = facts.levelDatabaseName;
     event.LevelDatabaseRevision = facts.levelDatabaseRevision;
     event.LevelFilename = facts.levelFilename;
+    for (auto& goal : level.LevelAsset().collectGoals) event.LevelGoalPiecesTotal += goal.goal;
     event.LevelHash = facts.levelHash;
     event.LevelNumber = facts.levelNumber;
     event.LevelType = level.LevelType();
@@ -87,6 +97,17 @@ void LevelReports::Describe(BasicMissionEventBase& event, const LevelProxy& leve
 
 void LevelReports::Describe(BasicMissionEvent& event, const LevelAttempt& attempt) const {
     Describe(static_cast<BasicMissionEventBase&>(event), attempt.LevelProxy);
+    std::vector<CollectGoalData> goals;
+    for (auto& [type, amount] : attempt.LevelProxy.LevelAsset().collectGoals) goals.push_back({type.id, amount});
+    event.LevelTypeOfGoalsNumber = static_cast<int>(goals.size());
+    event.LevelGoals = JsonSerializer::Encode(goals);
+    Json movesById = Json::Object{};
+    for (auto& [id, moves] : adjustedMoves) {
+        movesById[id] = moves;
+        event.MovesAdjusted += moves;
+        event.MovesAdjustedByIds += (event.MovesAdjustedByIds.empty() ? "" : ",") + id;
+    }
+    if (!adjustedMoves.empty()) event.MovesAdjustmentPerId = movesById.Write();
     if (!session || !session->LevelStartInfo) return;
     const LevelStartInfo& start = *session->LevelStartInfo;
     event.PregameBoostersUsed =
@@ -97,7 +118,12 @@ void LevelReports::Describe(BasicMissionEvent& event, const LevelAttempt& attemp
 void LevelReports::Describe(MissionEndEvent& event, const LevelAttempt& attempt) const {
     Describe(static_cast<BasicMissionEvent&>(event), attempt);
     const LevelPlayedInfo& stats = attempt.Stats;
-    event.LevelGoalsLeft = JsonSerializer::Encode(stats.GoalAmountsLeft);
+    event.LevelGoalsLeft = JsonSerializer::Encode(stats.GoalsLeft);
+    for (auto& goal : stats.GoalsLeft) event.TotalGoalsDistance += static_cast<int>(goal.Distance);
+    event.CharacterChanged = needs.characters.Current().id != characterAtStart;
+    event.AdContinuesUsed = attempt.GetNumberOfContinuesUsedByContext(ContinueType::Ads);
+    event.MovesAddedByAdsContinue = stats.GetMovesAddedBySource(ExtraMovesSource::ContinueAds);
+    event.MovesAddedByPreLevelAds = stats.GetMovesAddedBySource(ExtraMovesSource::PreGameAds);
     event.LevelGoalPiecesCollected = stats.GoalPiecesCollected;
     event.ContinuesUsed = attempt.GetNumberOfContinuesUsedByContext(ContinueType::Coins) +
                           attempt.GetNumberOfContinuesUsedByContext(ContinueType::Purchase);
@@ -118,7 +144,8 @@ static std::string IdsOf(const std::vector<BoosterInfo>& boosters) {
     return ids;
 }
 
-Routine<> LevelReports::Started(LevelAttempt& attempt) const {
+Routine<> LevelReports::Started(LevelAttempt& attempt) {
+    characterAtStart = needs.characters.Current().id;
     MissionStartedEvent event;
     Describe(event, attempt);
     if (session && session->LevelStartInfo) {
@@ -137,18 +164,59 @@ Routine<> LevelReports::Started(LevelAttempt& attempt) const {
 Routine<> LevelReports::Continued(LevelAttempt& attempt, KeepPlayingResult how) const {
     LevelContinuedEvent event;
     Describe(event, attempt);
-    for (auto& [_, amount] : attempt.Stats.GoalAmountsLeft) event.LevelGoalsRemaining += amount;
+    for (auto& goal : attempt.Stats.GoalsLeft) event.LevelGoalsRemaining += goal.Goal;
     event.CoinBalance = needs.inventory.Coins();
     event.OutOfMovesType = how.continueType;
     event.MovesAddedByLastContinue = how.moves;
     needs.analytics.LogEvent(event);
+    TellOfOutOfMoves(attempt, how.continueType);
     co_return;
+}
+
+void LevelReports::TellOfOutOfMoves(const LevelAttempt& attempt, const std::string& how) const {
+    static const auto settings = engine::Resources::Load<NearWinRatioSettings>("Settings/NearWinRatioSettings");
+    int left = 0;
+    for (auto& goal : attempt.Stats.GoalsLeft) left += goal.Goal;
+    LevelOutOfMovesEvent event;
+    Describe(event, attempt);
+    event.SoClose = settings && settings->IsNearWin(event.LevelGoalPiecesTotal, left);
+    event.CoinBalance = needs.inventory.Coins();
+    event.OutOfMovesType = how.empty() ? "fail" : how;
+    needs.analytics.LogEvent(event);
+}
+
+InGameBoostersActivatedEvent PowersOf(const match3::ClientSpecificGameBoardStats& made) {
+    InGameBoostersActivatedEvent event{.RocketRocketCombo = made.Rocket2RocketsCreatedFromMerge,
+                                       .RocketBombCombo = made.Rocket2BombsCreatedFromMerge,
+                                       .RocketBombCrossCombo = made.Rocket2BombCrossesCreatedFromMerge,
+                                       .RocketMagicCombo = made.Rockets2MagicsCreatedFromMerge,
+                                       .BombBombCombo = made.Bomb2BombsCreatedFromMerge,
+                                       .BombMagicCombo = made.Bomb2MagicsCreatedFromMerge,
+                                       .MagicMagicCombo = made.Magic2MagicsCreatedFromMerge,
+                                       .RocketsInSoloTotal = made.RocketsCreatedFromMerge,
+                                       .BombsInSoloTotal = made.BombsCreatedFromMerge,
+                                       .MagicsInSoloTotal = made.MagicsCreatedFromMerge};
+    for (const int amount :
+         {event.RocketRocketCombo, event.RocketBombCombo, event.RocketBombCrossCombo, event.RocketMagicCombo,
+          event.BombBombCombo, event.BombMagicCombo, event.MagicMagicCombo}) {
+        event.CombosAmount += amount;
+        event.UniqueCombosAmount += amount > 0;
+    }
+    event.TotalAmount =
+        event.CombosAmount + event.RocketsInSoloTotal + event.BombsInSoloTotal + event.MagicsInSoloTotal;
+    return event;
 }
 
 Routine<> LevelReports::Ended(LevelAttempt& attempt) const {
     auto tell = [&](auto event) {
         Describe(event, attempt);
-        if constexpr (requires { event.LevelStars; }) event.LevelStars = attempt.Stats.Stars;
+        if constexpr (requires { event.LevelStars; }) {
+            const LevelProxy farthest("Main", needs.levels.CurrentLevel());
+            event.LevelStars = attempt.Stats.Stars;
+            event.FirstComplete = true;  // no level is won twice
+            event.ReachedLevelNumber = farthest.HumanNumber();
+            event.ReachedLevelFilename = farthest.LevelAssetName();
+        }
         needs.analytics.LogEvent(event);
     };
     switch (attempt.FinalEndState) {
@@ -158,10 +226,18 @@ Routine<> LevelReports::Ended(LevelAttempt& attempt) const {
         case LevelEndState::Failed:
             tell(MissionFailedEvent());
             break;
-        default:
+        case LevelEndState::Abandoned:
             tell(MissionAbandonedEvent());
+            break;
+        default:
+            co_return;
     }
-    co_return;
+    if (const GameBoard* board = attempt.PlayFlow.GameImplementation().Board()) {
+        InGameBoostersActivatedEvent powers = PowersOf(board->Simulation().LevelSimulationStats());
+        powers.LevelEvent = "level" + std::string(TypeOf<LevelEndState>.NameOf(static_cast<int>(attempt.FinalEndState)));
+        needs.analytics.LogEvent(powers);
+    }
+    if (attempt.FinalEndState == LevelEndState::Failed) TellOfOutOfMoves(attempt, "");
 }
 
 }  // namespace reports
