@@ -69,9 +69,9 @@ private:
             x += size.x;
             row = std::max(row, size.y);
         }
-        int height = 256;
+        int height = 2048;  // for all that a place has, however near they are: a larger one would take a moment
         while (static_cast<float>(height) < y + row) height *= 2;
-        if (page && page->height == height) return;
+        if (page && page->height >= height) return;
         page = std::make_unique<Texture>(side, height, true);
         material->texture = page.get();
     }

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/base/Threads.h"
 #include "engine/graphics/Graphics.h"
 
 #ifndef GL_BGRA_EXT
@@ -97,7 +98,7 @@ constexpr Variant variants[] = {
 
 class GlDevice final : public Device {
 public:
-    GlDevice() {
+    explicit GlDevice(std::function<void(bool)> useSecond) : useSecond(std::move(useSecond)) {
         static int count = 0;
         generation = ++count;
         isSoftware = std::string_view(reinterpret_cast<const char*>(glGetString(GL_RENDERER))).contains("llvmpipe");
@@ -118,10 +119,15 @@ public:
         glDisable(GL_CULL_FACE);
     }
 
+    ~GlDevice() override {
+        while (bringing && !bringing->IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+
     void Draw(const Target& target, std::span<const ScreenVertex> vertices, std::span<const uint32_t> indices,
               std::span<const DrawCall> calls) override {
         if (!target.texture && warmed < std::size(variants)) WarmUp(variants[warmed++]);
-        if (std::exchange(frame, Clock::FrameCount()) != Clock::FrameCount()) BringLargeOnes();
+        if (std::exchange(frame, Clock::FrameCount()) != Clock::FrameCount())
+            useSecond ? BringOneBeside() : BringPieces();
         DrawNow(target, vertices, indices, calls);
     }
 
@@ -240,8 +246,40 @@ private:
         if (!calls.back().isUpright && flushes > 0) glFlush();
     }
 
+    // Room for a large picture takes the driver many times as long as a frame may last.
+    void BringOneBeside() {
+        if (bringing && !bringing->IsDone()) return;
+        if (std::exchange(bringing, nullptr)) {
+            if (brought) {
+                brought->deviceId = broughtId;
+                brought->deviceGeneration = generation;
+                brought->Uploaded();
+            } else {
+                glDeleteTextures(1, &broughtId);
+            }
+        }
+        auto& arriving = Texture::Arriving();
+        std::erase_if(arriving, [](auto& texture) { return !texture || !texture->isArriving; });
+        if (arriving.empty()) return;
+        if (LevelOf(*arriving.front()) > 0) return BringPieces();
+        auto file = std::make_shared<std::string>(arriving.front()->TakeFile());
+        if (file->empty()) return BringPieces();
+        brought = arriving.front();
+        bringing = Background::Run([this, file, width = brought->width, height = brought->height] {
+            useSecond(true);
+            glGenTextures(1, &broughtId);
+            glBindTexture(GL_TEXTURE_2D, broughtId);
+            SetFilters();
+            SetWrap(false);
+            glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, width, height, 0, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
+                         Texture::RowsOf(*file));
+            glFinish();
+            useSecond(false);
+        });
+    }
+
     // A piece of those that are on their way; the first ones first.
-    void BringLargeOnes() {
+    void BringPieces() {
         constexpr int mostBytes = 3 << 20;
         auto& arriving = Texture::Arriving();
         for (int bytes = mostBytes; bytes > 0 && !arriving.empty();) {
@@ -253,6 +291,16 @@ private:
                 arriving.erase(arriving.begin());
             }
         }
+    }
+
+    static void SetFilters() {
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    }
+    static void SetWrap(bool repeats) {
+        const GLint wrap = repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
     }
 
     GLuint Prepare(Texture& texture) {
@@ -272,17 +320,14 @@ private:
         glActiveTexture(GL_TEXTURE0);
         glBindTexture(GL_TEXTURE_2D, texture.deviceId);
         if (wrapsAnew) {
-            const GLint wrap = texture.repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE;
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
+            SetWrap(texture.repeats);
             texture.repeatsOnDevice = texture.repeats;
         }
         if (isNew) texture.halvedOnDevice = LevelOf(texture);
         const int level = texture.halvedOnDevice;
         const bool isWhole = isNew && mostRows >= texture.height && level == 0;
         if (isNew) {
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+            SetFilters();
             glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, texture.width >> level, texture.height >> level, 0, GL_BGRA_EXT,
                          GL_UNSIGNED_BYTE, isWhole ? texture.Row(0) : nullptr);
         }
@@ -474,6 +519,10 @@ private:
     }
 
     Small small;
+    const std::function<void(bool)> useSecond;
+    std::shared_ptr<Background> bringing;
+    Handle<Texture> brought;
+    GLuint broughtId = 0;
     int generation = 0;
     bool isSoftware = false;
     size_t warmed = 0;
@@ -485,6 +534,8 @@ private:
 
 }  // namespace
 
-std::unique_ptr<Device> MakeGlDevice() { return std::make_unique<GlDevice>(); }
+std::unique_ptr<Device> MakeGlDevice(std::function<void(bool)> useSecond) {
+    return std::make_unique<GlDevice>(std::move(useSecond));
+}
 
 }  // namespace engine

@@ -37,9 +37,9 @@ public:
     // Changes pixels; the rows go to the device before the next drawing.
     void Change(int firstRow, int rows, const std::function<void(std::vector<Pixel>&)>& change);
 
-    // For large pictures that never change. They come to the device in pieces, over some frames, so that none has to
-    // wait; what shows them is drawn once all has come. Then the pixels are dropped: only stays what is opaque, in steps
-    // of 4 pixels.
+    // For large pictures that never change. They come to the device beside the game, or in pieces over some frames, so
+    // that no frame has to wait; what shows them is drawn once all has come. Then the pixels are dropped: only stays what
+    // is opaque, in steps of 4 pixels.
     void KeepOnlyOpacity();
     bool IsOpaque(Vec2 uv) const;  // shadows are not
 
@@ -52,7 +52,9 @@ public:
     static int64_t TotalBytes();  // what all that exist take there
 
     // For the device.
-    const Pixel* Row(int y) const;  // none if there are no pixels
+    const Pixel* Row(int y) const;                                // none if there are no pixels
+    std::string TakeFile() { return std::exchange(packed, {}); }  // empty if there are only pixels
+    static const Pixel* RowsOf(const std::string& file);
     void Uploaded();
     static std::vector<Handle<Texture>>& Arriving();  // large ones, of which the device does not have all
     bool isArriving = false;
@@ -185,8 +187,10 @@ public:
     static inline float ResolutionScale = 1;  // less: the window's picture is drawn smaller, and stretched
 };
 
-// Draws with OpenGL ES 3; needs a current context. Also compiles its programs, so that none hitches later.
-std::unique_ptr<Device> MakeGlDevice();
+// Draws with OpenGL ES 3; needs a current context. Also compiles its programs, so that none hitches later. With a second
+// context, which shares its textures, large ones are made on another thread: `useSecond` makes that one current where it is
+// called, or none.
+std::unique_ptr<Device> MakeGlDevice(std::function<void(bool)> useSecond = {});
 
 // Keeps what it is told to draw, for tests and runs without pictures.
 class RecordingDevice : public Device {

@@ -114,8 +114,12 @@ const std::vector<Pixel>& Texture::Pixels() const {
     return pixels;
 }
 
+const Pixel* Texture::RowsOf(const std::string& file) {
+    return reinterpret_cast<const Pixel*>(file.data() + packedStart);
+}
+
 const Pixel* Texture::Row(int y) const {
-    if (!packed.empty()) return reinterpret_cast<const Pixel*>(packed.data() + packedStart) + y * width;
+    if (!packed.empty()) return RowsOf(packed) + y * width;
     return pixels.empty() ? nullptr : &pixels[y * width];
 }
 

@@ -14,6 +14,8 @@ namespace {
 
 SDL_Window* window = nullptr;
 SDL_GLContext context = nullptr;
+SDL_Window* secondWindow = nullptr;  // never shown; for the thread that makes large textures
+SDL_GLContext secondContext = nullptr;
 SDL_Haptic* vibrator = nullptr;
 bool isVisible = false;
 double nextFrame = 0;
@@ -81,6 +83,7 @@ void Report(const SDL_Event& event) {
         case SDL_QUIT:
             return Application::Quit();
         case SDL_WINDOWEVENT:
+            if (event.window.windowID != SDL_GetWindowID(window)) return;
             switch (event.window.event) {
                 case SDL_WINDOWEVENT_FOCUS_LOST:
                     return Application::SetFocus(false);
@@ -149,6 +152,17 @@ void Report(const SDL_Event& event) {
     }
 }
 
+// On a virtual clock all happens on one thread, so that every run goes the same way.
+std::function<void(bool)> MakeSecondContext() {
+    if (Clock::IsVirtual()) return {};
+    SDL_GL_SetAttribute(SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 1);
+    secondWindow = SDL_CreateWindow("", 0, 0, 16, 16, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+    if (secondWindow) secondContext = SDL_GL_CreateContext(secondWindow);
+    SDL_GL_MakeCurrent(window, context);
+    if (!secondContext) return {};
+    return [](bool use) { SDL_GL_MakeCurrent(secondWindow, use ? secondContext : nullptr); };
+}
+
 }  // namespace
 
 void Window::Open(const WindowOptions& options) {
@@ -176,7 +190,7 @@ void Window::Open(const WindowOptions& options) {
     }
     UpdateSize();
     if (options.draws) {
-        Device::SetCurrent(MakeGlDevice());
+        Device::SetCurrent(MakeGlDevice(MakeSecondContext()));
     } else {
         auto device = std::make_unique<RecordingDevice>();
         device->keeps = false;
@@ -208,6 +222,8 @@ void Window::Show() {
 
 void Window::Close() {
     Device::SetCurrent(nullptr);
+    if (secondContext) SDL_GL_DeleteContext(std::exchange(secondContext, nullptr));
+    if (secondWindow) SDL_DestroyWindow(std::exchange(secondWindow, nullptr));
     if (context) SDL_GL_DeleteContext(std::exchange(context, nullptr));
     if (window) SDL_DestroyWindow(std::exchange(window, nullptr));
     SDL_Quit();
