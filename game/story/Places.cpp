@@ -2,6 +2,7 @@
 
 #include "game/foundation/Collections.h"
 #include "game/map/Opening.h"
+#include "game/map/PetAreas.h"
 #include "game/map/Pictures.h"
 
 namespace story {
@@ -53,6 +54,17 @@ void AreaUnlockSystem::Refresh() {
 void AreaUnlockSystem::Arrived(engine::Object& area) {
     const bool isOpen = !Contains(closed, map::NameOfArea(area));
     if (auto* place = area.Get<map::MapArea>(); place && place->isOpen != isOpen) place->SetOpen(isOpen);
+    ClearForPets(area);
+}
+
+// What keeps animals away goes with the task that opens a place for them.
+void AreaUnlockSystem::ClearForPets(engine::Object& area, const ITaskInfo* playing) const {
+    const auto rules = needs.assets.LoadAsset<AreaUnlockDatabase>();
+    if (!rules || !needs.storylines.DoesStorylineExist(StorylineDatabase::Main)) return;
+    const auto& main = needs.storylines.GetMainStorylineProgression();
+    const bool isLocked = !rules->IsPetAreaUnlocked(map::NameOfArea(area), main, playing);
+    for (auto* blocker : area.FindAllBelow<map::MapPetAreaBlocker>(engine::Inactive::Include))
+        blocker->UpdateState(isLocked);
 }
 
 Routine<> AreaUnlockSystem::ShowNew(const ITaskInfo* task) {
@@ -63,6 +75,7 @@ Routine<> AreaUnlockSystem::ShowNew(const ITaskInfo* task) {
         co_await map::ShowOpening(needs.map, name);
         std::erase(closed, name);
     }
+    for (auto* area : needs.map.AreasService.IterateComponents<map::MapArea>()) ClearForPets(area->GetObject(), task);
 }
 
 }  // namespace story

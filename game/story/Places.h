@@ -53,6 +53,7 @@ struct AreaUnlockSystem : composition::SystemComposer {
     bool IsOpen(const std::string& areaName, const ITaskInfo* playing = nullptr) const;
     void Refresh();  // without a show
     void Arrived(engine::Object& area);
+    void ClearForPets(engine::Object& area, const ITaskInfo* playing = nullptr) const;
     Routine<> ShowNew(const ITaskInfo* task);
 };
 

@@ -1,0 +1,174 @@
+#include "game/features/pets/MapPets.h"
+
+#include "engine/base/Random.h"
+#include "game/foundation/Logging.h"
+#include "game/foundation/Random.h"
+#include "game/story/ActionLogic.h"
+
+namespace features::pets {
+
+static const Category category = "MapPets";
+
+std::vector<size_t> GetPetAreaSpawnOrder(const std::vector<int>& remainingCapacities, size_t numberToSpawn) {
+    std::vector<size_t> order;
+    for (int level = 1; order.size() < numberToSpawn; ++level) {
+        const size_t before = order.size();
+        for (size_t i = 0; i < remainingCapacities.size(); ++i)
+            if (remainingCapacities[i] >= level) order.push_back(i);
+        if (order.size() == before) break;
+    }
+    return order;
+}
+
+// ---- Where they may be ----
+
+std::vector<map::MapPetArea*> MapPetController::GetPrioritisedPetAreas() const {
+    auto areas = map.AreasService.IterateComponents<map::MapPetArea>();
+    std::erase_if(areas, [](auto* area) { return !area->IsOffered(); });
+    const Vec2 middle = map.Camera.View().Center();
+    std::ranges::stable_sort(areas, {}, [&](auto* area) {
+        const Rect seen = area->SeenAt();
+        return std::pair(!map.Camera.Sees(seen), glm::distance(seen.Center(), middle));
+    });
+    return areas;
+}
+
+bool MapPetController::PlaceOnMesh(Pet& pet, map::MapPetArea& area) {
+    const auto geometry = area.Geometry();
+    const auto place = map.Navigation.FindClosestPosition(geometry.GetRandomPosition());
+    if (!place) return false;
+    --area.RemainingCapacity;
+    pet.area = area;
+    pet.pet->AssignedAreaGeometry = geometry;
+    pet.pet->AssignedAreaBlocker = area.GetObject().FindBelow<map::MapPetAreaBlocker>(engine::Inactive::Include);
+    pet.pet->WarpTo(*place);
+    pet.pet->GetObject().SetActive(true);
+    pet.state = Pet::Spawned;
+    return true;
+}
+
+// ---- Who is there ----
+
+MapPet* MapPetController::GetPetByType(const std::string& petType) const {
+    auto found = std::ranges::find(pets, petType, &Pet::type);
+    return found == pets.end() ? nullptr : found->pet.Get();
+}
+
+void MapPetController::Add(const PetDefinition& pet, bool isNew) {
+    if (!pet.petTemplate || GetPetByType(pet.petType)) return;
+    Object& made = pet.petTemplate->Create();
+    map.AddArea(made);
+    auto* one = made.FindBelow<MapPet>(engine::Inactive::Include);
+    if (!one) throw std::logic_error(fmt::format("'{}' is no animal", pet.petType));
+    one->GetObject().SetActive(false);
+    pets.push_back({.type = pet.petType, .pet = one});
+    if (!isNew || runningTasks > 0) return;
+    for (auto* area : GetPrioritisedPetAreas())
+        if (PlaceOnMesh(pets.back(), *area)) return;
+}
+
+void MapPetController::Clear() {
+    for (auto& pet : std::exchange(pets, {})) {
+        if (!pet.pet) continue;
+        Object* root = &pet.pet->GetObject();
+        while (root->Parent()) root = root->Parent();
+        map.RemoveArea(*root);
+        root->Destroy();
+    }
+}
+
+void MapPetController::Step() {
+    if (!map.Visible() || !map.InteractionEnabled() || runningTasks > 0) return;
+    TrySpawnPets();
+    for (auto& pet : pets)
+        if (pet.state == Pet::Spawned && pet.pet && pet.pet->IsReadyForInstructions()) SetRandomDestination(pet);
+}
+
+void MapPetController::TrySpawnPets() {
+    std::vector<Pet*> waiting;
+    for (auto& pet : pets)
+        if (pet.state == Pet::Waiting && pet.pet) waiting.push_back(&pet);
+    if (waiting.empty() || map.Navigation.IsBuildingMesh()) return;
+    const auto areas = GetPrioritisedPetAreas();
+    std::vector<int> capacities;
+    for (auto* area : areas) capacities.push_back(area->RemainingCapacity);
+    const auto order = GetPetAreaSpawnOrder(capacities, waiting.size());
+    foundation::Shuffle(waiting);
+    for (size_t i = 0; i < std::min(waiting.size(), order.size()); ++i) PlaceOnMesh(*waiting[i], *areas[order[i]]);
+}
+
+// No two of them head for the same spot; who finds none tries again in the next frame.
+void MapPetController::SetRandomDestination(Pet& pet) {
+    MapPet& one = *pet.pet;
+    const auto place = map.Navigation.FindClosestPosition(one.AssignedAreaGeometry.GetRandomPosition());
+    if (!place) return;
+    for (auto& other : pets)
+        if (other.destination && glm::distance(*other.destination, *place) < MapPet::spacing) return;
+    if (auto way = map.Navigation.GetPath(one.Position(), *place)) {
+        pet.destination = place;
+        one.SetPath(std::move(*way), engine::GlobalRandom::Float(1.5f, 6));
+    } else {
+        Log::Warning(category, "Pathing failed for {}", pet.type);
+        one.Wait(3);
+    }
+}
+
+// ---- The story ----
+
+// The story moves those that it names; all others are away meanwhile.
+void MapPetController::TaskStarted(const std::set<std::string>& objectsInTask) {
+    ++runningTasks;
+    for (auto& pet : pets) {
+        if (!pet.pet) continue;
+        pet.pet->GetObject().SetActive(false);
+        if (objectsInTask.contains(map::IdOf(*pet.pet))) {
+            pet.state = Pet::InTask;
+            if (auto left = std::exchange(pet.area, nullptr)) ++left->RemainingCapacity;
+        } else if (pet.state == Pet::InTask) {
+            pet.state = Pet::Waiting;
+        }
+    }
+}
+
+void MapPetController::TaskEnded() {
+    if (--runningTasks > 0) return;
+    for (auto& pet : pets)
+        if (pet.state == Pet::Spawned && pet.pet) {
+            auto& blocker = pet.pet->AssignedAreaBlocker;
+            if (!blocker || !blocker->IsAreaLocked()) pet.pet->GetObject().SetActive(true);
+        }
+}
+
+// ---- Joined to the game ----
+
+void MapPetSystem::LoadPets() {
+    const auto database = needs.assets.LoadAsset<PetDatabase>();
+    if (!database) return;
+    for (auto& pet : database->petDefinitions)
+        if (needs.inventory.IsPetUnlocked(pet.petType)) mapPets.Add(pet, false);
+}
+
+void MapPetSystem::LoadPet(const std::string& petType) {
+    const auto database = needs.assets.LoadAsset<PetDatabase>();
+    auto* pet = database ? database->GetPet(petType) : nullptr;
+    if (!pet) return Log::Warning(category, "Nobody knows the animal {}", petType);
+    if (!needs.map.CurrentMap.empty()) mapPets.Add(*pet, true);
+}
+
+void MapPetSystem::TaskStarted(story::TaskRunContext& run) {
+    std::set<std::string> moved;
+    for (auto* action : run.Task.GetActions()) {
+        auto* member = Type::Of(*action).FindMember("moveableId");
+        if (member)
+            member->Read(dynamic_cast<void*>(action),
+                         [&](const void* id) { moved.insert(*static_cast<const std::string*>(id)); });
+    }
+    mapPets.TaskStarted(moved);
+}
+
+Routine<> MapPetSystem::TaskEnded() {
+    mapPets.TaskEnded();
+    co_return;
+}
+
+}  // namespace features::pets
