@@ -40,6 +40,10 @@ float Prerequisites::GetProgressForPrerequisites(const PrerequisiteList& prerequ
     return sum / static_cast<float>(prerequisites.size());
 }
 
+bool Prerequisites::IsAnyBeingResolved(const PrerequisiteList& prerequisites) const {
+    return std::ranges::any_of(prerequisites, [&](auto& one) { return beingResolved.contains(one->identifier); });
+}
+
 Routine<> Prerequisites::ResolvePrerequisites(PrerequisiteList prerequisites) {
     PrerequisiteList toFetch = GetUnresolvedPrerequisites(prerequisites);
     std::erase_if(toFetch, [&](auto& one) { return beingResolved.contains(one->identifier); });

@@ -28,6 +28,7 @@ using PrerequisiteList = std::vector<std::shared_ptr<Prerequisite>>;
 class IPrerequisiteResolver {
 public:
     virtual ~IPrerequisiteResolver() = default;
+    virtual bool Exists(const Prerequisite&) const { return true; }  // false: nobody can fetch it
     virtual bool IsResolved(const Prerequisite& prerequisite) const = 0;
     // Ends when the fetch has ended, also without success. Reports 0 to 1.
     virtual Routine<> Resolve(std::shared_ptr<Prerequisite> prerequisite, std::function<void(float)> onProgress) = 0;
@@ -42,6 +43,8 @@ public:
     bool ArePrerequisitesResolved(const PrerequisiteList& prerequisites) const;
     PrerequisiteList GetUnresolvedPrerequisites(const PrerequisiteList& prerequisites) const;
     float GetProgressForPrerequisites(const PrerequisiteList& prerequisites) const;  // 0 to 1
+    bool Exists(const Prerequisite& one) const { return ResolverOf(one).Exists(one); }
+    bool IsAnyBeingResolved(const PrerequisiteList& prerequisites) const;
 
     // Fetches one after the other what is missing and not being fetched by another run.
     Routine<> ResolvePrerequisites(PrerequisiteList prerequisites);

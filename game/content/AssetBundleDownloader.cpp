@@ -86,11 +86,13 @@ Routine<DownloadResult> AssetBundleDownloader::DownloadAssetBundle(std::string u
     co_return DownloadResult{bundle, ""};
 }
 
-Routine<bool> AssetBundleDownloader::DownloadAssetBundleIntoCache(std::string url, std::string id) {
+Routine<bool> AssetBundleDownloader::DownloadAssetBundleIntoCache(std::string url, std::string id,
+                                                                  OnProgress onProgress) {
     const Session session = Begin(url, id);
     BundleRequest request(url, false);
     request.Send();
-    while (!request.IsDone()) co_await Frame{};
+    for (; !request.IsDone(); co_await Frame{})
+        if (onProgress) onProgress(request.Progress());
     const bool success = request.Error().empty();
     success ? Complete(session, request.ReceivedBytes()) : Fail(session, request.Error());
     co_return success;
@@ -164,6 +166,10 @@ BundleRequest::Fetching FetchFromWeb(const std::string& address, const std::stri
 Routine<DownloadResult> DownloadRequest::Download(AssetBundleDownloader::OnProgress onProgress) const {
     if (onProgress) onProgress(0);
     return downloader.DownloadAssetBundle(url, id, std::move(onProgress));
+}
+
+Routine<bool> DownloadRequest::DownloadIntoCache(AssetBundleDownloader::OnProgress onProgress) const {
+    return downloader.DownloadAssetBundleIntoCache(url, id, std::move(onProgress));
 }
 
 bool ExistenceQuerier::IsAssetBundleCached(const AssetIdentifier& asset) const {

@@ -75,7 +75,8 @@ public:
     bool IsAssetBundleCached(std::string_view url) const;  // by the last part of the address alone
     Routine<DownloadResult> DownloadAssetBundle(std::string url, std::string id = {}, OnProgress onProgress = {},
                                                 BundleLoadStrategy strategy = BundleLoadStrategy::Synchronous);
-    Routine<bool> DownloadAssetBundleIntoCache(std::string url, std::string id);  // without opening it
+    // Without opening it.
+    Routine<bool> DownloadAssetBundleIntoCache(std::string url, std::string id, OnProgress onProgress = {});
 
     // At once and without the web: fails if it is not in the cache.
     DownloadResult LoadAssetBundle(const std::string& url, const std::string& id = {});
@@ -99,6 +100,7 @@ public:
         : downloader(downloader), id(asset.GetFilenameId()), url(std::move(url)) {}
 
     Routine<DownloadResult> Download(AssetBundleDownloader::OnProgress onProgress = {}) const;
+    Routine<bool> DownloadIntoCache(AssetBundleDownloader::OnProgress onProgress = {}) const;
 
 private:
     AssetBundleDownloader& downloader;

@@ -7,8 +7,20 @@ Routine<> ContentAhead::FetchAll() const {
     for (auto& entry : needs.databases.Entries()) {
         const std::string url = entry.IsLocal ? "" : needs.urls.GetCloudUrl(entry.Filename);
         while (!url.empty() && !needs.downloader.IsAssetBundleCached(url))
-            if (!co_await needs.downloader.DownloadAssetBundleIntoCache(url, entry.Filename)) co_await Wait{pause};
+            if (!co_await Fetch(url, entry.Filename)) co_await Wait{pause};
     }
+}
+
+// False if the download has failed. One that is interrupted goes on where it was.
+Routine<bool> ContentAhead::Fetch(std::string url, std::string name) const {
+    while (IsPaused()) co_await Frame{};
+    bool isFetched = false;
+    Fiber download([](this auto, AssetBundleDownloader& downloader, std::string url, std::string name,
+                      bool* isFetched) -> Routine<> {
+        *isFetched = co_await downloader.DownloadAssetBundleIntoCache(url, name);
+    }(needs.downloader, url, name, &isFetched));
+    while (!download.IsTerminated() && !IsPaused()) co_await Frame{};
+    co_return isFetched || !download.IsTerminated();
 }
 
 void DownloadReports::Tell(const DownloadReport& report) const {

@@ -1,11 +1,13 @@
 #pragma once
 
 // Fetches what does not come with the game before the player gets there: one bundle after the other, in the order of the
-// build's list, from the moment when he can play. A line that breaks costs a pause, and the next try goes on from there.
+// build's list, from the moment when he can play. A line that breaks costs a pause, and the next try goes on from there. So
+// does a level, which nothing shall disturb, and a player who waits for something else.
 
 #include "game/analytics/Analytics.h"
+#include "game/backend/WebQueue.h"
 #include "game/composition/LifeCycle.h"
-#include "game/content/AssetBundleDownloader.h"
+#include "game/content/RequiredDownloads.h"
 
 namespace content {
 
@@ -15,12 +17,16 @@ struct ContentAhead : composition::SystemComposer {
         UrlDatabaseRegistry& databases;
         AssetIdentifierUrlGetter& urls;
         composition::IApplicationLifeCycleEvents& life;
+        backend::CloudRequestBlocker& levels;
+        RequiredDownloads& required;
     } needs;
     Fiber fetching{};
     On booted{needs.life.BootCompleted, [this] { fetching.Start(FetchAll()); }};
     On returned{needs.life.ApplicationWillEnterForeground, [this] { fetching.Start(FetchAll()); }};
 
     Routine<> FetchAll() const;
+    Routine<bool> Fetch(std::string url, std::string name) const;
+    bool IsPaused() const { return needs.levels.ShouldRequestsBeBlocked() || needs.required.IsPlayerWaiting(); }
 };
 
 // What was fetched from the web, and when.

@@ -124,6 +124,9 @@ struct StreamingAssetPrerequisite : composition::Prerequisite {
 class StreamingAssetPrerequisiteResolver : public composition::IPrerequisiteResolver {
 public:
     explicit StreamingAssetPrerequisiteResolver(DownloadController& controller) : controller(controller) {}
+    bool Exists(const composition::Prerequisite& prerequisite) const override {
+        return controller.DoesAssetBundleExist(prerequisite.identifier);
+    }
     bool IsResolved(const composition::Prerequisite& prerequisite) const override {
         return controller.IsAssetCached(prerequisite.identifier);
     }

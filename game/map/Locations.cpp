@@ -19,28 +19,44 @@ void MapDoor::OnClicked() {
     if (engine::Clock::Time() - pressedAt < longest && IsOpen()) OwnerMap->DoorEntered.Raise(mapID);
 }
 
-MainMapLocationSwitch::MainMapLocationSwitch(FullScreenManager& screens, Map& map, IMapLoader& loader)
-    : screens(screens),
-      map(map),
-      loader(loader),
-      midChange(screens.MidChange.Register([this](ChangeInfo) { return Load(std::exchange(mapToSwitchTo, {})); })),
-      entered(map.DoorEntered, [this](const std::string& mapId) {
-          if (!this->map.IsStoryPlaying) SwitchLocation(mapId);
+MainMapLocationSwitch::MainMapLocationSwitch(Services services)
+    : services(services),
+      midChange(
+          services.screens.MidChange.Register([this](ChangeInfo) { return Load(std::exchange(mapToSwitchTo, {})); })),
+      entered(services.map.DoorEntered, [this](const std::string& mapId) {
+          if (!this->services.map.IsStoryPlaying) SwitchLocation(mapId);
       }) {}
 
 void MainMapLocationSwitch::SwitchLocation(const std::string& destinationMapId) {
-    if (!change.IsTerminated()) return;
-    mapToSwitchTo = destinationMapId;
-    change.Start(screens.ChangeToSameScreen());
+    if (change.IsTerminated()) change.Start(Change(destinationMapId));
+}
+
+Routine<> MainMapLocationSwitch::Change(std::string destination) {
+    if (!co_await services.downloads.Fetch(SeenFirst(destination))) co_return;
+    mapToSwitchTo = destination;
+    co_await services.screens.ChangeToSameScreen();
+}
+
+// The rest may come while he is there.
+content::PrerequisiteList MainMapLocationSwitch::SeenFirst(const std::string& mapId) const {
+    content::PrerequisiteList bundles{content::BundlePrerequisite(GroundOf(mapId))};
+    const auto setup = services.assets.LoadAsset<MapsSetup>();
+    const auto* definition = setup ? setup->GetMapDefinition(mapId) : nullptr;
+    const auto database = services.assets.LoadAsset<MapAreaSceneDatabase>(content::NameOf<MapAreaSceneDatabase>(mapId));
+    if (definition && database)
+        for (auto& area : database->areaScenes)
+            if (area.seenAt.Contains(definition->start))
+                bundles.push_back(content::BundlePrerequisite(area.assetBundleId.id));
+    return bundles;
 }
 
 // Part of every change of the screen; others, with no map to go to, pass through.
 Routine<> MainMapLocationSwitch::Load(std::string mapId) {
     if (mapId.empty()) co_return;
-    co_await loader.LoadMap(mapId);
+    co_await services.loader.LoadMap(mapId);
     float progress = 0;
     for (const double start = engine::Clock::Time();
-         map.IsLoading(progress) && engine::Clock::Time() - start < MaxWaitTime;)
+         services.map.IsLoading(progress) && engine::Clock::Time() - start < MaxWaitTime;)
         co_await Frame{};
 }
 

@@ -4,7 +4,10 @@
 //
 //     piece House 881,0,-227 +MapDoor mapID=House                       # once its place is open
 //     locations.SwitchLocation("Main");                                 // behind a covered screen
+//
+// A map that is not on the device yet is fetched first; who does not want to wait stays where he is.
 
+#include "game/content/RequiredDownloads.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/map/Map.h"
 
@@ -23,19 +26,26 @@ private:
 
 class MainMapLocationSwitch {
 public:
-    MainMapLocationSwitch(FullScreenManager& screens, Map& map, IMapLoader& loader);
+    struct Services {
+        FullScreenManager& screens;
+        Map& map;
+        IMapLoader& loader;
+        content::IVistelAssetLoader& assets;
+        content::RequiredDownloads& downloads;
+    };
+    explicit MainMapLocationSwitch(Services services);
 
     void SwitchLocation(const std::string& destinationMapId);  // nothing while one is under way
     Routine<> Load(std::string mapId);  // behind a screen that somebody else covers, until it can be seen
-    const std::string& GetCurrentMapId() const { return map.CurrentMap; }
-    bool IsCurrentlyOnMainMap() const { return map.CurrentMap == MapsSetup::DefaultMapID; }
+    const std::string& GetCurrentMapId() const { return services.map.CurrentMap; }
+    bool IsCurrentlyOnMainMap() const { return GetCurrentMapId() == MapsSetup::DefaultMapID; }
 
 private:
     static constexpr double MaxWaitTime = 5;  // seconds until the new map is shown as far as it is there
+    Routine<> Change(std::string destination);
+    content::PrerequisiteList SeenFirst(const std::string& mapId) const;
 
-    FullScreenManager& screens;
-    Map& map;
-    IMapLoader& loader;
+    const Services services;
     std::string mapToSwitchTo;
     Fiber change;
     On midChange, entered;
@@ -70,8 +80,11 @@ struct MainMapLocationSystem : composition::SystemComposer {
         FullScreenManager& screens;
         Map& map;
         IMapLoader& loader;
+        content::IVistelAssetLoader& assets;
+        content::RequiredDownloads& downloads;
     } needs;
-    PROVIDES MainMapLocationSwitch locationSwitch{needs.screens, needs.map, needs.loader};
+    PROVIDES MainMapLocationSwitch locationSwitch{
+        {needs.screens, needs.map, needs.loader, needs.assets, needs.downloads}};
 };
 
 }  // namespace map

@@ -120,7 +120,7 @@ Routine<> MapLoader::LoadMap(std::string mapId) {
     if (const auto collisions =
             co_await assets.LoadAssetAsync<MapCollisionsAsset>(content::NameOf<MapCollisionsAsset>(mapId)))
         map.Navigation.Load(*collisions);
-    map.TileRenderer.Load(co_await downloader.DownloadArea({mapId + "_Ground", {}}));
+    map.TileRenderer.Load(co_await downloader.DownloadArea({GroundOf(mapId), {}}));
     map.Camera.SwitchMap(map.CurrentBounds);
     LoadRootObjects(mapId);
     map.AreaSceneController.Load(database);

@@ -9,6 +9,8 @@
 
 namespace map {
 
+inline std::string GroundOf(const std::string& mapId) { return mapId + "_Ground"; }  // its bundle
+
 // How a picture was cut.
 class ASSET() MapTileDatabase : public engine::DataAsset {
 public:

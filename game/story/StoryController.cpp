@@ -8,6 +8,7 @@ namespace story {
 // ---- TaskRunner ----
 
 Routine<> TaskRunner::RunTask(const ITaskInfo* task, map::IMapController& map, std::function<void()> preEnded) {
+    if (co_await TaskRequested.InvokeAll(task)) co_return;
     co_await PreTaskStarted.InvokeAll(&storylines.GetStorylineForTask(*task), task);
     LoadedTask loaded = co_await loader.LoadTask(task);
     if (!loaded.task) co_return;
@@ -70,7 +71,7 @@ Routine<> StoryController::PlayTask(const ITaskInfo* task, std::function<void()>
     allowTouch(false);
     co_await map.GetUI().HideUI();
     co_await services.runner.RunTask(task, map, onComplete);
-    if (HasPendingIntro()) co_return;  // the buttons stay away until it has played
+    if (auto* next = PendingIntro(); next && next != task) co_return;  // the buttons stay away until it has played
 
     const bool isAnimated = !services.afterTask || co_await services.afterTask(task);
     if (!isAnimated)
@@ -79,20 +80,18 @@ Routine<> StoryController::PlayTask(const ITaskInfo* task, std::function<void()>
         co_await map.GetUI().ShowUI();
 }
 
-bool StoryController::HasPendingIntro() const {
-    return std::ranges::any_of(
-        storylines, [](auto* story) { return story->IsStorylineActive() && story->GetFirstPendingIntroTask(); });
+const ITaskInfo* StoryController::PendingIntro() const {
+    for (auto* story : storylines)
+        if (auto* intro = story->IsStorylineActive() ? story->GetFirstPendingIntroTask() : nullptr) return intro;
+    return nullptr;
 }
 
 bool StoryController::TryPlayPendingIntro() {
-    if (IsStoryInProgress()) return false;
-    for (auto* story : storylines) {
-        auto* intro = story->IsStorylineActive() ? story->GetFirstPendingIntroTask() : nullptr;
-        if (!intro) continue;
-        logic.Start(PlayTask(intro, [=] { story->SetTaskActive(*intro); }));
-        return true;
-    }
-    return false;
+    auto* intro = IsStoryInProgress() ? nullptr : PendingIntro();
+    if (!intro) return false;
+    auto* story = *std::ranges::find(storylines, intro->StorylineId, &StorylineProgression::StorylineId);
+    logic.Start(PlayTask(intro, [=] { story->SetTaskActive(*intro); }));
+    return true;
 }
 
 Routine<> StoryController::TryStartAndWaitForPendingIntro() {

@@ -37,6 +37,7 @@ public:
           runEvents(runEvents) {}
 
     Event<const ITaskInfo&> TaskWillEnd;
+    BreakableHookList<const ITaskInfo*> TaskRequested;  // a hook that answers true calls it off: it stays open and free
     HookList<StorylineProgression*, const ITaskInfo*> PreTaskStarted;
 
     // `preEnded` is called when the run ends, before all others hear of it.
@@ -86,7 +87,7 @@ public:
     bool Step();  // once a frame, while the map runs
 
 private:
-    bool HasPendingIntro() const;
+    const ITaskInfo* PendingIntro() const;
     const Services services;
     map::IMapController& map;
     const std::vector<StorylineProgression*> storylines;

@@ -8,6 +8,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/device/Plugin.h"
+#include "engine/device/WebRequest.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Application.h"
@@ -15,6 +16,7 @@
 #include "game/app/Script.h"
 #include "game/app/Systems.h"
 #include "game/composition/LifeCycle.h"
+#include "game/content/AssetBundleDownloader.h"
 #include "game/foundation/Configuration.h"
 #include "game/home/MapIdle.h"
 #include "game/liveops/FeatureManager.h"
@@ -28,8 +30,17 @@ struct TestGame::Cut : IFullScreenTransition {
     void FullyOut() override {}
 };
 
+static constexpr auto contentAddress = "https://content.garden";
+
+static engine::WebAnswer HandOutBundle(const engine::WebQuestion& question) {
+    const std::string name = question.path.substr(question.path.rfind('/'));
+    const auto bytes = engine::Files::Read(engine::Files::AssetFolder() + "/fetched" + name);
+    return bytes ? engine::WebAnswer{.body = *bytes} : engine::WebAnswer{404, {}, ""};
+}
+
 TestGame::TestGame()
     : data(fmt::format("{}/game-{}", std::filesystem::temp_directory_path().string(), getpid())),
+      content(engine::WebRequest::Serve(contentAddress, HandOutBundle)),
       transition(std::make_unique<Cut>()),
       thrown(engine::EngineLog::Written, [this](const engine::LogEntry& entry) {
           if (entry.type == engine::LogType::Exception && problem.empty()) problem = entry.text;
@@ -61,6 +72,9 @@ void TestGame::Start() {
     container->ForAll().WhenInjecting<IFullScreenTransition>().UseObject<IFullScreenTransition>(transition.get());
     container->ForAll().WhenInjecting<backend::Backend>().UseObject<backend::Backend>(&backend);
     container->ForAll().WhenInjecting<backend::TargetingParameters>().UseObject(&targeting);
+    container->For<content::AutomaticAssetBundlesSystem>()
+        .WhenInjecting<content::AutomaticAssetBundlesParameters>()
+        .UseObject(content::AutomaticAssetBundlesParameters{contentAddress, "garden"});
     hasStarted = false;
 }
 

@@ -16,7 +16,8 @@
 //     game.Schedule({{.Id = "race-1", .Type = "race", .EndAt = game.Now() + 3600}});       // features that are on
 //     game.Away(86'400);                                         // closed for a day: all references are new
 //
-// The service is a FakeBackend that knows nothing but this schedule; a test may give it further answers.
+// The service is a FakeBackend that knows nothing but this schedule; a test may give it further answers. Content that does not
+// come with the game is there for the asking, unless engine/device/WebTrouble.h says otherwise.
 //
 // Only what a test asks for is built. What the game would end with, an exception that nobody catches, is thrown by
 // Frames and fails the test.
@@ -72,7 +73,8 @@ private:
     void Stop();
     Json AnswerFeatures(const Json& parameters) const;
 
-    const std::string data;  // folder of what the phone remembers
+    const std::string data;               // folder of what the phone remembers
+    const std::shared_ptr<void> content;  // who hands out bundles
     std::unique_ptr<Cut> transition;
     backend::TargetingParameters targeting;
     std::vector<backend::FeatureDTO> scheduled;

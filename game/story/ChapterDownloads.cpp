@@ -1,0 +1,112 @@
+#include "game/story/ChapterDownloads.h"
+
+#include "engine/base/Clock.h"
+#include "game/content/StreamingAsset.h"
+#include "game/foundation/Collections.h"
+#include "game/story/StoryProps.h"
+
+namespace story {
+
+using content::PrerequisiteList;
+
+PrerequisiteList StoryPrerequisites::Get(const StorylineChapter& chapter) const {
+    PrerequisiteList all;
+    for (auto& source : sources)
+        for (auto& one : source(chapter)) all.push_back(one);
+    return all;
+}
+
+// ---- What a day needs ----
+
+// Where the things stand that its tasks change, and what else the content names.
+static std::vector<std::string> PlacesOf(const StorylineChapter& chapter, content::IVistelAssetLoader& assets) {
+    std::vector<std::string> bundles;
+    auto add = [&](const std::string& bundle) {
+        if (!Contains(bundles, bundle)) bundles.push_back(bundle);
+    };
+    auto addAreas = [&](const std::string& mapId, auto isNeeded) {
+        add(map::GroundOf(mapId));
+        const auto map = assets.LoadAsset<map::MapAreaSceneDatabase>(content::NameOf<map::MapAreaSceneDatabase>(mapId));
+        if (map)
+            for (auto& area : map->areaScenes)
+                if (isNeeded(area)) add(area.assetBundleId.id);
+    };
+    auto isOfChapter = [&](auto& one) { return StorylineChapter{one.storylineId, one.chapter} == chapter; };
+    const auto tasks = assets.LoadAsset<TaskInfoDatabase>();
+    if (const auto changes = assets.LoadAsset<TaskPropInfoDatabase>(); tasks && changes)
+        for (auto& task : changes->tasks | std::views::filter(isOfChapter))
+            addAreas(tasks->GetTaskInfo(task.taskId).MapId, [&](auto& area) {
+                return std::ranges::any_of(task.propChanges,
+                                           [&](auto& one) { return Contains(area.props, one.propID); });
+            });
+    if (const auto listed = assets.LoadAsset<RequiredDownloadsDatabase>())
+        for (auto& one : listed->areasRequiredByChapters | std::views::filter(isOfChapter))
+            addAreas(map::MapsSetup::DefaultMapID, [&](auto& area) { return Contains(one.areaNames, area.areaName); });
+    return bundles;
+}
+
+PrerequisiteList ChapterDownloads::Content(const StorylineChapter& chapter) const {
+    PrerequisiteList all;
+    const auto storylines = needs.assets.LoadAsset<StorylineDatabase>();
+    if (!storylines) return all;
+    const auto& bundles = storylines->GetStoryline(chapter.StorylineId).chapterAssetBundleIDs;
+    if (chapter.Chapter < 1 || chapter.Chapter > static_cast<int>(bundles.size())) return all;
+    all.push_back(content::BundlePrerequisite(bundles[chapter.Chapter - 1]));
+    for (auto& place : PlacesOf(chapter, needs.assets)) all.push_back(content::BundlePrerequisite(place));
+    if (const auto listed = needs.assets.LoadAsset<RequiredDownloadsDatabase>())
+        for (auto& one : listed->assetsRequiredByChapters)
+            if (StorylineChapter{one.storylineId, one.chapter} == chapter)
+                for (auto& asset : one.assets)
+                    all.push_back(std::make_shared<content::StreamingAssetPrerequisite>(asset.assetGuid));
+    return all;
+}
+
+PrerequisiteList ChapterDownloads::NextChapters() const {
+    PrerequisiteList all;
+    if (!config->Enabled) return all;
+    for (auto* story : needs.storylines.GetActiveStorylines()) {
+        const size_t left = story->GetTasks(TaskState::Active, TaskType::Default).size() +
+                            story->GetTasks(TaskState::Inactive, TaskType::Default).size();
+        if (static_cast<int>(left) > config->RemainingTasksToPreload) continue;
+        for (auto& one : storyPrerequisites.Get({story->StorylineId, story->CurrentChapter() + 1})) all.push_back(one);
+    }
+    return all;
+}
+
+// ---- Before a task ----
+
+Routine<bool> ChapterDownloads::Fetch(StorylineChapter chapter) const {
+    double began = 0;
+    auto describe = [&](auto event, const PrerequisiteList& bundles) {
+        Json ids{Json::Array{}};
+        for (auto& one : bundles) ids.Append(one->identifier);
+        event.StorylineID = chapter.StorylineId;
+        event.Chapter = chapter.Chapter;
+        event.AssetBundleIdList = ids.Write();
+        event.NumberAssetBundles = static_cast<int>(bundles.size());
+        return event;
+    };
+    co_return co_await needs.downloads.Fetch(
+        storyPrerequisites.Get(chapter),
+        {.started =
+             [&](auto& missing) {
+                 needs.analytics.LogEvent(describe(RequiredAssetBundlesDownloadStartedEvent(), missing));
+                 began = engine::Clock::RealTime();
+             },
+         .completed =
+             [&](auto& all, int there) {
+                 auto event = describe(RequiredAssetBundlesDownloadCompletedEvent(), all);
+                 event.CompletedNumberAssetBundles = there;
+                 event.SecondsSpent = static_cast<int>(engine::Clock::RealTime() - began);
+                 needs.analytics.LogEvent(event);
+             }});
+}
+
+// The last task of a day leads into the next one.
+Routine<bool> ChapterDownloads::CallsOff(const ITaskInfo* task) const {
+    const StorylineChapter today = needs.storylines.GetStorylineForTask(*task).Chapter();
+    if (!co_await Fetch(today)) co_return true;
+    co_return task->RequiresNextDay && !co_await Fetch({today.StorylineId, today.Chapter + 1});
+}
+
+}  // namespace story

@@ -1,0 +1,85 @@
+#pragma once
+
+// What a day of the story needs on the device: its tasks, and the places where they play. A task begins once all of that is
+// there, and the next day's is fetched when the present one draws to its end.
+//
+//     needed.Register([this](auto& chapter) { return PicturesOf(chapter); });               // something more
+
+#include "game/content/RequiredDownloads.h"
+#include "game/foundation/Configuration.h"
+#include "game/story/StoryController.h"
+
+namespace story {
+
+// What the tasks do not say by themselves. The content may come without it.
+struct ChapterAssetInfo {
+    FIELD() std::string assetName;  // for people
+    FIELD() std::string assetGuid;  // of a streaming asset
+};
+struct ChapterAssetsInfo {
+    FIELD() std::string storylineId;
+    FIELD() int chapter = 0;
+    FIELD() std::vector<ChapterAssetInfo> assets;
+};
+struct ChapterAreasInfo {
+    FIELD() std::string storylineId;
+    FIELD() int chapter = 0;
+    FIELD() std::vector<std::string> areaNames;
+};
+class ASSET() RequiredDownloadsDatabase : public engine::DataAsset {
+public:
+    FIELD() std::vector<ChapterAssetsInfo> assetsRequiredByChapters;
+    FIELD() std::vector<ChapterAreasInfo> areasRequiredByChapters;
+};
+
+class StoryPrerequisites {
+public:
+    using Source = std::function<content::PrerequisiteList(const StorylineChapter& chapter)>;
+    void Register(Source source) { sources.push_back(std::move(source)); }
+    content::PrerequisiteList Get(const StorylineChapter& chapter) const;
+
+private:
+    std::vector<Source> sources;
+};
+
+struct CONFIG("ChapterPreloading") ChapterPreloadingConfig {
+    KEY("Enabled") bool Enabled = true;
+    KEY("RemaininTaskToPreload") int RemainingTasksToPreload = 5;  // of the present day
+};
+
+struct EVENT() RequiredDownloadsEvent {
+    std::string StorylineID, AssetBundleIdList;  // a JSON list
+    int Chapter = 0, NumberAssetBundles = 0;
+};
+struct EVENT("requiredAssetBundlesDownloadStarted") RequiredAssetBundlesDownloadStartedEvent : RequiredDownloadsEvent {
+};
+struct EVENT("requiredAssetBundlesDownloadCompleted") RequiredAssetBundlesDownloadCompletedEvent
+    : RequiredDownloadsEvent {
+    int CompletedNumberAssetBundles = 0, SecondsSpent = 0;
+};
+
+struct ChapterDownloads : composition::SystemComposer {
+    struct Needs {
+        content::IVistelAssetLoader& assets;
+        content::RequiredDownloads& downloads;
+        composition::Prerequisites& prerequisites;
+        ConfigurationService& configuration;
+        StorylineProgressionCollection& storylines;
+        TaskRunner& runner;
+        analytics::IAnalytics& analytics;
+    } needs;
+    PROVIDES StoryPrerequisites storyPrerequisites;
+    const ConfigGetter<ChapterPreloadingConfig> config{needs.configuration.GetConfiguration<ChapterPreloadingConfig>()};
+    composition::Step sources{[this] {
+        storyPrerequisites.Register([this](auto& chapter) { return Content(chapter); });
+        needs.prerequisites.RegisterProvider([this] { return NextChapters(); });
+    }};
+    On starting{needs.runner.TaskRequested.Register([this](const ITaskInfo* task) { return CallsOff(task); })};
+
+    content::PrerequisiteList Content(const StorylineChapter& chapter) const;
+    content::PrerequisiteList NextChapters() const;
+    Routine<bool> Fetch(StorylineChapter chapter) const;  // false: the player would rather not wait
+    Routine<bool> CallsOff(const ITaskInfo* task) const;
+};
+
+}  // namespace story
