@@ -8,9 +8,8 @@ void HomeStory::Join(MainMapState& state) {
     needs.props.EnsureAllUnlockedPropsArePickable(needs.storylines.GetAllStorylines());
     state.IsStoryInProgress = [this] { return controller && controller->IsStoryInProgress(); };
     acquired = On(state.MainScreenAcquired, [this, &state] {
-        controller.emplace(story::StoryController::Services{needs.events, needs.runner,
-                                                            [this](auto* task) { return GiveGifts(task); }},
-                           state, needs.storylines.GetAllStorylines());
+        controller.emplace(story::StoryController::Services{needs.events, needs.runner}, state,
+                           needs.storylines.GetAllStorylines());
         controller->TryPlayPendingIntro();
         Step(state);
     });
@@ -22,11 +21,6 @@ void HomeStory::Join(MainMapState& state) {
     stepped = On(state.Stepped, [this, &state](float) {
         if (controller) Step(state);
     });
-}
-
-Routine<bool> HomeStory::GiveGifts(const story::ITaskInfo* task) {
-    co_await needs.gifts.Give(&needs.storylines.GetStorylineForTask(*task));
-    co_return true;
 }
 
 void HomeStory::Step(MainMapState& state) {

@@ -4,6 +4,7 @@
 // any pop-up. Meanwhile people and animals belong to it.
 
 #include "game/home/HomeScreen.h"
+#include "game/home/MapButtons.h"
 #include "game/map/Locations.h"
 #include "game/story/StoryMaps.h"
 
@@ -19,7 +20,7 @@ struct HomeStory : composition::SystemComposer {
         map::IMapLoader& loader;
         story::StoryMaps& places;
         story::StoryProps& props;
-        story::StoryRewards& gifts;
+        PlayButton& playButton;
     } needs;
     std::optional<story::StoryController> controller;  // while the map has the screen
     On created{needs.maps.StateCreated, [this](auto& state) { Join(state); }};
@@ -27,12 +28,13 @@ struct HomeStory : composition::SystemComposer {
                      if (task.StorylineId == story::StorylineDatabase::Main) needs.lastMap.Save();
                  }};
 
+    On lacksStars{needs.events.PlayLevelClicked, [this] { needs.playButton.Pressed.Raise(); }};
+
     bool hasNewTasks = false;
     Fiber restoring{FiberBucket::Update};
     On acquired, lost, stepped, unlocked, loaded;
     void Join(MainMapState& state);
     void Step(MainMapState& state);
-    Routine<bool> GiveGifts(const story::ITaskInfo* task);
 };
 
 }  // namespace home

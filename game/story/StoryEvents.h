@@ -27,6 +27,7 @@ struct StoryEvents {
     Event<const ITaskInfo&> TaskCompleted;
     Event<const ITaskInfo&> NewTaskButtonClicked;
     Event<> OutOfStoryContent;  // the player wants to go on, and all that is released is done
+    Event<> PlayLevelClicked;   // he lacks stars, and would win some
 };
 
 enum class CustomSkipMapActionOption { Default, SkipIfPossible, ForceSkip };

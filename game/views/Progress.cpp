@@ -31,8 +31,11 @@ void AnimatedProgressBar::SetFillAmount(float part) {
 
 void AnimatedProgressBar::SetValue(float value, int total) {
     value = std::min(value, static_cast<float>(total));
-    if (progressLabel) progressLabel->SetText(fmt::format("{}/{}", static_cast<int>(std::ceil(value)), total));
-    SetFillAmount(total > 0 ? value / static_cast<float>(total) : 0);
+    const float part = total > 0 ? value / static_cast<float>(total) : 0;
+    if (progressLabel)
+        progressLabel->SetText(showsPercent ? fmt::format("{:.0f} %", part * 100)
+                                            : fmt::format("{}/{}", static_cast<int>(std::ceil(value)), total));
+    SetFillAmount(part);
 }
 
 void AnimatedProgressBar::PlaceTransformAtFillPosition(Object& object, float fillAmount, float z) {

@@ -1,0 +1,83 @@
+#include "game/story/TaskPanel.h"
+
+#include "game/feature/testing/TestGame.h"
+
+using namespace story;
+using features::TestGame;
+
+namespace {
+
+struct TaskPanelTest : testing::Test {
+    TaskPanelTest() {
+        main.CompleteTask(*main.GetFirstPendingIntroTask());
+        inventory.Set("star", 0, std::nullopt);
+    }
+    TaskPanelView& Open() {
+        visit.Start(panel.Show());
+        game.Seconds(2);
+        return game.Await<TaskPanelView>();
+    }
+
+    TestGame game;
+    TaskPanel& panel = game.Get<TaskPanel>();
+    economy::InventoryService& inventory = game.Get<economy::InventoryService>();
+    StorylineProgressionCollection& storylines = game.Get<StorylineProgressionCollection>();
+    StorylineProgression& main = Begin();
+    StorylineProgression& Begin() {
+        storylines.BuildStorylines();
+        storylines.InitializeStorylines();
+        return storylines.GetMainStorylineProgression();
+    }
+    std::string bought;
+    int levels = 0;
+    On buying{game.Get<StoryEvents>().TaskCompletedByCurrency,
+              [this](const ITaskInfo& task, const std::optional<TaskCost>& cost) {
+                  bought += fmt::format("{} {}, ", task.ID, cost->Amount);
+              }};
+    On playing{game.Get<StoryEvents>().PlayLevelClicked, [this] { ++levels; }};
+    Fiber visit;
+};
+
+}  // namespace
+
+TEST_F(TaskPanelTest, WhoLacksStarsIsAskedToPlayAndWhoHasThemPaysOnce) {
+    auto& view = Open();
+    auto& task = *main.GetActiveTasks().front();
+    view.Chose.Raise(task, Vec3{});
+    game.Await<NotEnoughStarsView>().Closed.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(view.IsClosing()) << "he may still choose another one";
+    view.Chose.Raise(task, Vec3{});
+    game.Await<NotEnoughStarsView>().PlayClicked.Raise();
+    game.Seconds(1);
+    EXPECT_EQ(levels, 1);
+    EXPECT_TRUE(visit.IsTerminated());
+
+    inventory.Set("star", task.StarsRequired, std::nullopt);
+    auto& next = Open();
+    next.Chose.Raise(task, Vec3{});
+    next.Chose.Raise(task, Vec3{});
+    game.Seconds(5);
+    EXPECT_EQ(bought, fmt::format("{} {}, ", task.ID, task.StarsRequired));
+    EXPECT_TRUE(visit.IsTerminated());
+    inventory.Add("star", 1, "Test");
+    EXPECT_EQ(game.Get<economy::VisualInventory>().GetVisualAmount("star"), task.StarsRequired + 1);
+}
+
+TEST_F(TaskPanelTest, WhatWasDoneIsShownOnceAndItsGiftsAreHis) {
+    int visits = 0;
+    while (game.Get<StoryRewards>().GetClaimableRewards(main).empty())
+        main.CompleteTask(*main.GetActiveTasks().front());
+    const int coins = inventory.Coins();
+    for (; visits < 2; ++visits) {
+        auto& view = Open();
+        for (int i = 0; i < 100 && main.GetClaimableTask(); ++i) game.Play("wait 0.2\ntap 0.5 0.5");
+        EXPECT_EQ(main.GetClaimableTask(), nullptr);
+        EXPECT_GT(inventory.Coins(), coins);
+        EXPECT_NEAR(view.progress->fillAmount, main.GetChapterProgressionNormalized(), 0.01);
+        view.Closed.Raise();
+        game.Seconds(1);
+        EXPECT_TRUE(visit.IsTerminated());
+    }
+    EXPECT_EQ(inventory.Coins(), coins + 50);
+}
