@@ -29,7 +29,10 @@ void HomeStory::Step(MainMapState& state) {
         hasNewTasks = false;
         controller->TryPlayPendingIntro();
     }
-    state.GetMap().IsStoryPlaying = controller->IsStoryInProgress();
+    const bool isPlaying = controller->IsStoryInProgress();
+    auto& map = state.GetMap();
+    // The whole place is seen again, with what is new in it.
+    if (std::exchange(map.IsStoryPlaying, isPlaying) && !isPlaying) homecoming.Start(map.Camera.ZoomOut(1.2f, false));
 }
 
 }  // namespace home

@@ -3,6 +3,7 @@
 // The story plays on the map while that is on screen. An intro begins with the map, or once the map is quiet, and comes before
 // any pop-up. Meanwhile people and animals belong to it.
 
+#include "engine/scene/Application.h"
 #include "game/home/HomeScreen.h"
 #include "game/home/MapButtons.h"
 #include "game/map/Locations.h"
@@ -29,9 +30,11 @@ struct HomeStory : composition::SystemComposer {
                  }};
 
     On lacksStars{needs.events.PlayLevelClicked, [this] { needs.playButton.Pressed.Raise(); }};
+    // A story that is cut off still sets the map right, so it ends before that goes.
+    On quitting{engine::Application::Quitting, [this] { controller.reset(); }};
 
     bool hasNewTasks = false;
-    Fiber restoring{FiberBucket::Update};
+    Fiber restoring{FiberBucket::Update}, homecoming{FiberBucket::Update};
     On acquired, lost, stepped, unlocked, loaded;
     void Join(MainMapState& state);
     void Step(MainMapState& state);
