@@ -5,6 +5,7 @@
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/map/Lighting.h"
 #include "game/map/Pictures.h"
 #include "game/map/PropAnimators.h"
 #include "game/ui/Label.h"
@@ -63,7 +64,8 @@ Routine<> ShowName(Handle<MapArea> area, Rect seenAt) {
     }};
     board->SetLayerBelow(area->GetObject().layer);
     auto& view = ClientGameSetup::Get();
-    board->transform.SetPosition(view.OnGround(seenAt.Center() + Vec2(0, 0.2f * seenAt.height)) - 300.f * view.Forward());
+    board->transform.SetPosition(view.OnGround(seenAt.Center() + Vec2(0, 0.2f * seenAt.height)) -
+                                 300.f * view.Forward());
     board->transform.SetLocalRotation(view.Rotation());
     if (auto* label = board->FindBelow<ui::UILabel>()) label->SetText(L::Get(area->title));
     const Vec3 size(seenAt.width / 720);  // as large as on a screen
@@ -87,7 +89,13 @@ Routine<> ShowOpening(Map& map, std::string areaName) {
     auto* scene = map.AreaSceneController.TryGetAreaSceneFromName(areaName);
     if (!scene) co_return;
     const auto smooth = engine::Curve::EaseInOut();
-    co_await map.Camera.AnimateToRect(scene->Info.seenAt, 1.1f, smooth, smooth);
+    constexpr float flight = 1.1f;
+    // What opens at the end of a day is seen in the light of the next one.
+    co_await FiberHelper::RunParallel(
+        map.Camera.AnimateToRect(scene->Info.seenAt, flight, smooth, smooth),
+        FiberAnimation::Animate(flight, smooth, [darkness = MapLighting::Darkness()](float part) {
+            MapLighting::SetDarkness(darkness * (1 - part));
+        }));
     Handle<MapArea> area;
     for (float waited = 0; !area && waited < patience; waited += engine::Clock::FrameTime()) {
         if (auto* root = map.AreasService.GetArea(areaName)) area = root->Get<MapArea>();
