@@ -264,6 +264,7 @@ TEST_F(BoostersTest, ANewOneIsPresentedOnceAndIsFreeInItsFirstLevel) {
 TEST_F(BoostersTest, AnotherCharacterBringsItsBoostersAndPowers) {
     Own(InventoryItem::BoosterRocket, 1);
     Own(InventoryItem::BoosterHelperMissile, 1);
+    game.Get<economy::InventoryService>().Add("BoosterMagic_Unlimited", 600, "Gift");
     auto& view = OpenLevel();
     Tap(InventoryItem::BoosterRocket);
     view.GetObject().FindBelow<CharacterSwitchButton>()->Clicked.Raise();
@@ -274,6 +275,7 @@ TEST_F(BoostersTest, AnotherCharacterBringsItsBoostersAndPowers) {
     GameBoard& board = StartPlay(view);
     EXPECT_EQ(Count(board, "Rocket"), 0);
     EXPECT_EQ(Count(board, "HelperMissile"), 1);
+    EXPECT_EQ(Count(board, "Magic"), 1) << "both offer it, and it costs nothing";
     EXPECT_EQ(board.Simulation().ClusterPowers[0].typeToSpawn.id, "HelperMissile");
 
     // On the board too, until the first move.

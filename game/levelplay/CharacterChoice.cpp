@@ -1,6 +1,7 @@
 #include "game/levelplay/CharacterChoice.h"
 
 #include "engine/input/Input.h"
+#include "game/foundation/Collections.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/Tutorial.h"
@@ -39,9 +40,20 @@ void ChooseCharacterPowerView::UpdateUI() {
     for (auto& info : infos) {
         const bool isChosen = info.characterId == ChosenId;
         info.infoRoot->SetActive(isChosen);
-        info.scaleRoot->transform.SetLocalScale(isChosen ? 1 : scaleWhenUnselected);
         info.characterImage->SetColor(isChosen ? Color{1, 1, 1, 1} : Color{0.5f, 0.5f, 0.5f, 1});
     }
+    animFiber.Start(ScaleCharacters());
+}
+
+Routine<> ChooseCharacterPowerView::ScaleCharacters() {
+    std::vector<std::pair<float, float>> sizes;  // from and to
+    for (auto& info : infos)
+        sizes.emplace_back(info.scaleRoot->transform.LocalScale().x,
+                           info.characterId == ChosenId ? 1 : scaleWhenUnselected);
+    co_await FiberAnimation::Animate(0, selectCurve, [&](float part) {
+        for (size_t i = 0; i < infos.size(); ++i)
+            infos[i].scaleRoot->transform.SetLocalScale(std::lerp(sizes[i].first, sizes[i].second, part));
+    });
 }
 
 void ChooseCharacterPowerView::ClickedCharacter(ui::UIEvent button) {
@@ -79,10 +91,17 @@ CharacterChoice::CharacterChoice(RpgModel& model, BoosterModel& boosters, Booste
     buttons.UpdateBoosterLists(model.Current().pregameBoosters, std::nullopt);
 }
 
+// What the new character does not offer goes back; so does what would be used up, as the player chose it for another one.
 void CharacterChoice::Changed() {
+    const auto& offered = model.Current().pregameBoosters;
+    std::vector<Booster*> kept;
+    for (auto& booster : boosters.Boosters())
+        if (booster->Selected() && booster->IsUnlimited() && Contains(offered, booster->Id()))
+            kept.push_back(booster.get());
     boosters.DeselectAll();
-    buttons.UpdateBoosterLists(model.Current().pregameBoosters, std::nullopt);
-    if (startView) startView->Show(model.Current().id, false);
+    buttons.UpdateBoosterLists(offered, std::nullopt);
+    for (auto* booster : kept) booster->SetSelected(true);
+    if (startView) ShowCharacter(false);
     const auto playing = game.lock();
     if (playing && playing->Board()) playing->Board()->SetClusterPowers(model.Current().ClusterPowers());
     RefreshIngameButton();
@@ -110,14 +129,23 @@ void CharacterChoice::StartViewCreated(CharacterSwitchButton& created) {
     const std::string& preferred = flow->LevelProxy.LevelAsset().preferredCharacterId;
     if (!isRetry && !preferred.empty()) model.SetCurrentCharacterId(preferred);
     created.GetObject().SetActive(IsOffered());
-    created.Show(model.Current().id, true);
     created.Recommend(preferred);
     startView = &created;
-    switched = On(created.Clicked, [this] {
-        const auto& all = model.Database().characters;
-        const auto current = std::ranges::find(all, model.Current().id, &RpgCharacterDefinition::id);
-        model.SetCurrentCharacterId(all[static_cast<size_t>(current - all.begin() + 1) % all.size()].id);
-    });
+    ShowCharacter(true);
+    switched = On(created.Clicked, [this] { model.SetCurrentCharacterId(GetNextId()); });
+}
+
+// The level with which choosing begins is for getting to know the newest one.
+const std::string& CharacterChoice::GetNextId() const {
+    const auto& all = model.Database().characters;
+    if (flow && flow->LevelProxy.HumanNumber() == model.Database().unlockChoosingAtLevel) return all.back().id;
+    const auto current = std::ranges::find(all, model.Current().id, &RpgCharacterDefinition::id);
+    return all[static_cast<size_t>(current - all.begin() + 1) % all.size()].id;
+}
+
+void CharacterChoice::ShowCharacter(bool instantly) {
+    startView->Show(model.Current().id, instantly);
+    startView->button->SetActive(GetNextId() != model.Current().id);
 }
 
 Routine<> CharacterChoice::StartViewShown() {

@@ -59,6 +59,7 @@ public:
     };
     FIELD() std::vector<CharacterInfo> infos;
     FIELD() float scaleWhenUnselected = 0.9f;
+    FIELD() engine::Curve selectCurve;  // of the sizes
 
     std::string ChosenId;
     void UpdateUI();
@@ -66,6 +67,10 @@ public:
     HANDLER void ClickedOk() {
         if (!IsClosing()) CloseWith(ChosenId);
     }
+
+private:
+    Routine<> ScaleCharacters();
+    Fiber animFiber;
 };
 
 class CharacterChoice {
@@ -78,6 +83,8 @@ private:
     void Changed();
     void Follow(CorePlayFlow& created);
     void StartViewCreated(CharacterSwitchButton& created);
+    const std::string& GetNextId() const;
+    void ShowCharacter(bool instantly);
     Routine<> StartViewShown();
     Routine<> TeachSwitching();
     Routine<> Suggest();

@@ -19,8 +19,8 @@ struct ClusterPowerAbility {
 struct RpgCharacterDefinition {
     FIELD() std::string id;
     FIELD() std::string ingameIconResourcePath;
-    FIELD() Color uiColorTint;
-    FIELD() std::vector<std::string> pregameBoosters;  // inventory items
+    FIELD() std::vector<std::string> ingameBackgrounds;  // one of them is behind the board
+    FIELD() std::vector<std::string> pregameBoosters;    // inventory items
     FIELD() std::vector<std::string> changeReminderTexts;
     FIELD() std::vector<ClusterPowerAbility> abilities;
 

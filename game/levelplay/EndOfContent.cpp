@@ -2,6 +2,7 @@
 
 #include "game/foundation/Random.h"
 #include "game/levelplay/LeaveViews.h"
+#include "game/platform/SystemInfo.h"
 
 namespace levelplay {
 
@@ -100,15 +101,23 @@ void EndOfContentLevelsSystem::Follow(CorePlayFlow& flow) {
     levelEnded = flow.LevelEndedHook.Register([this](this auto, LevelAttempt& attempt) -> Routine<> {
         if (attempt.Completed()) {
             selector.LevelWon(attempt.LevelProxy);
+            ++played->LevelsPlayedSinceReachedEOC;
+            played.Save();
             Report("completed", attempt.LevelProxy.Index());
         }
         co_return;
     });
 }
 
+void EndOfContentLevelsSystem::CheckForNewLevels() {
+    if (needs.levels.AllLevelsCompleted() || played->LevelsPlayedSinceReachedEOC == 0) return;
+    played->LevelsPlayedSinceReachedEOC = 0;
+    played.Save();
+}
+
 std::shared_ptr<ILevelFlow> EndOfContentLevelsSystem::MakeNextFlow() {
-    const int version = LevelDatabaseCollection::Get("Main").DatabaseRevision();
-    if (seen.Load().LastRevisionSeen != version) {
+    const int version = std::stoi(platform::SystemInfo::GetVersionCode());
+    if (played->LevelsPlayedSinceReachedEOC == 0 && seen.Load().LastRevisionSeen != version) {
         seen.Save({version});
         return std::make_shared<MainLevelOutOfContentFlow>(needs.views);
     }

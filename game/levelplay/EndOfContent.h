@@ -24,6 +24,16 @@ struct RECORD("eocl") EndOfContentLevelsPersistableState {
     }
 };
 
+struct RECORD("lastLevelPlayed") EndOfContentLevelsLastLevelPlayed {
+    KEY("eocp") int LevelsPlayedSinceReachedEOC = 1;  // 0 again as soon as there are new levels
+    void MergeFromOther(const EndOfContentLevelsLastLevelPlayed& newest,
+                        const EndOfContentLevelsLastLevelPlayed* last) {
+        for (auto* other : {&newest, last})
+            if (other)
+                LevelsPlayedSinceReachedEOC = std::max(LevelsPlayedSinceReachedEOC, other->LevelsPlayedSinceReachedEOC);
+    }
+};
+
 // Which one is next.
 class EndOfContentLevelsLevelSelector {
 public:
@@ -61,9 +71,10 @@ public:
     Routine<PostLevelPlayedAction> ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) override;
 };
 
-// Once in each version of the game the play button tells what follows, before the first of these levels.
+// The play button tells what follows before the first of these levels, and again only after a newer version of the game
+// had more levels.
 struct EndOfContentLevelsViewData {
-    KEY("seenCards") int LastRevisionSeen = 0;
+    KEY("seenCards") int LastRevisionSeen = 0;  // the game's version code
 };
 
 struct EndOfContentLevelsSystem : composition::SystemComposer {
@@ -78,11 +89,13 @@ struct EndOfContentLevelsSystem : composition::SystemComposer {
         PlayFlowEvents& playFlows;
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
+        composition::ApplicationLifeCycleEvents& life;
     } needs;
     EndOfContentLevelsLevelSelector selector{needs.configuration.GetConfiguration<EndOfContentLevelsConfig>(),
                                              needs.settings, needs.levels};
     const persistence::DeviceRecord<EndOfContentLevelsViewData> seen{needs.storage, "EndOfContentLevels",
                                                                      "EndOfContentLevelsView"};
+    const persistence::Saved<EndOfContentLevelsLastLevelPlayed> played{needs.settings};
     struct Provider final : ILevelFlowProvider {
         explicit Provider(EndOfContentLevelsSystem& system) : system(system) {
             system.needs.flows.RegisterLevelFlowProvider(*this);
@@ -94,7 +107,10 @@ struct EndOfContentLevelsSystem : composition::SystemComposer {
     } provider{*this};
     On flowCreated{needs.playFlows.PlayFlowCreated, [this](CorePlayFlow& flow) { Follow(flow); }};
     On levelEnded;
+    On booted{needs.life.BootCompleted, [this] { CheckForNewLevels(); }};
+    On progressed{needs.levels.ProgressChanged, [this] { CheckForNewLevels(); }};
 
+    void CheckForNewLevels();
     std::shared_ptr<ILevelFlow> MakeNextFlow();
     void Follow(CorePlayFlow& flow);
     void Report(std::string context, int index);

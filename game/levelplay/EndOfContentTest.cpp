@@ -83,6 +83,18 @@ TEST_F(EndOfContentTest, ThePlayButtonTellsOfItOnceAndThenPlaysWithoutStars) {
     EXPECT_EQ(game.Get<MainLevelsManager>().CurrentLevel(), levels);
     EXPECT_EQ((*game.Get<analytics::Analytics>().Last("endOfContentLevelCompleted"))["LevelContext"].Text(),
               "completed");
+
+    // A newer version of the game tells of it again only if it had levels to play.
+    auto& system = game.Get<EndOfContentLevelsSystem>();
+    const auto isTold = [&system] {
+        system.seen.Save({.LastRevisionSeen = -1});
+        system.MakeNextFlow();
+        return system.seen.Load().LastRevisionSeen != -1;
+    };
+    EXPECT_FALSE(isTold());
+    game.Get<MainLevelsManager>().SetCurrentLevel(levels - 1);
+    game.Get<MainLevelsManager>().SetCurrentLevel(levels);
+    EXPECT_TRUE(isTold());
 }
 
 // ---- Moves to start with ----

@@ -5,6 +5,7 @@
 #include "game/foundation/Localization.h"
 #include "game/levelplay/BoosterPlay.h"
 #include "game/match3/Clicks.h"
+#include "game/match3/Collectables.h"
 #include "game/ui/UICamera.h"
 
 namespace levelplay {
@@ -15,6 +16,7 @@ void TutorialStepView::Initialize(const TutorialStep& step) {
     bubble->SetActive(!step.message.empty());
     bubble->transform.SetLocalPosition({0, (step.customMessagePosition - 0.5f) * messageRange, -10});
     finger->SetActive(false);
+    downArrow->SetActive(false);
     using enum TutorialDismissType;
     dismissArea->SetActive(step.dismissType != TapCluster && step.dismissType != TapPowerPiece &&
                            step.dismissType != UseBooster);
@@ -24,6 +26,13 @@ void TutorialStepView::PointAt(const Vec3& place, const Object& shownWith) {
     const Vec3 here = ui::UICamera::MovePosition(place, shownWith, GetObject());
     finger->transform.SetPosition({here.x, here.y, finger->transform.Position().z});
     finger->SetActive(true);
+}
+
+void TutorialStepView::CreateDownArrow(const Vec3& place, const Object& shownWith) {
+    Object& arrow = engine::Template::CopyTree(*downArrow, &GetObject(), {});
+    const Vec3 here = ui::UICamera::MovePosition(place, shownWith, GetObject());
+    arrow.transform.SetPosition({here.x, here.y, arrow.transform.Position().z});
+    arrow.SetActive(true);
 }
 
 void TutorialStepView::Dismiss() {
@@ -120,6 +129,10 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
     dark.Enable();
     OnExit brighten{[&dark] { dark.Disable(); }};
     if (pointed && step.dismissType != UseBooster) view.PointAt(*pointed, board.GetObject());
+    for (match3::Point point : step.activeCells)
+        if (auto* lit = board.Simulation().FindCellFromPosition(point);
+            lit && lit->FindComponentInCell<match3::Collectable>())
+            view.CreateDownArrow(board.WorldPositionFromLocation(point), board.GetObject());
 
     auto& clicks = board.Simulation().System<match3::ClickSystem>();
     clicks.Predicate = AllowedPieces(step);

@@ -52,12 +52,14 @@ public:
     FIELD() Handle<Object> bubble;
     FIELD() Handle<ui::UILabel> message;
     FIELD() Handle<Object> finger;
+    FIELD() Handle<Object> downArrow;    // is copied for each piece that has to come down
     FIELD() Handle<Object> dismissArea;  // takes all taps
     FIELD() float messageRange = 700;    // from the lowest to the highest place of the bubble
 
     void Initialize(const TutorialStep& step);
     void PointAt(const Vec3& place, const Object& shownWith);  // in the world of that object's camera
-    HANDLER void Dismiss();                                    // the first tap completes the text, the next one closes
+    void CreateDownArrow(const Vec3& place, const Object& shownWith);
+    HANDLER void Dismiss();  // the first tap completes the text, the next one closes
 
 protected:
     void Update() override;

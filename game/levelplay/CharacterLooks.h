@@ -1,0 +1,37 @@
+#pragma once
+
+// Level screens dress after the character: what is behind the board, and the colour of the boosters that he offers.
+
+#include "game/composition/ComponentLifecycle.h"
+#include "game/composition/SystemComposer.h"
+#include "game/levelplay/Characters.h"
+#include "game/ui/Sprite.h"
+
+namespace levelplay {
+
+// On a picture behind a level.
+class COMPONENT() REQUIRES(ui::UITextureQuad) BackgroundForCharacter : public engine::Component {};
+
+class COMPONENT() REQUIRES(ui::UISprite) RpgCharacterSpriteChanger : public engine::Component {
+public:
+    FIELD() std::map<std::string, std::string> sprites;  // by character; for others it stays as it is
+};
+
+struct CharacterLooks : composition::SystemComposer {
+    struct Needs {
+        RpgModel& characters;
+    } needs;
+    Handle<BackgroundForCharacter> background;
+    composition::OnComponent<BackgroundForCharacter> backgrounds{composition::Timing::Created, [this](auto& created) {
+                                                                     background = &created;
+                                                                     DressBackground();
+                                                                 }};
+    composition::OnComponent<RpgCharacterSpriteChanger> sprites{composition::Timing::Created,
+                                                                [this](auto& created) { Dress(created); }};
+    On changed{needs.characters.ChangedCharacter, [this] { DressBackground(); }};
+
+    void DressBackground();
+    void Dress(RpgCharacterSpriteChanger& sprite) const;
+};
+
+}  // namespace levelplay
