@@ -186,7 +186,7 @@ function(add_feature)
     file(GLOB_RECURSE lists CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/engine/*/CMakeLists.txt
          ${CMAKE_SOURCE_DIR}/game/*/CMakeLists.txt)
     list(TRANSFORM lists REPLACE "/CMakeLists.txt$" "")
-    list(FILTER lists EXCLUDE REGEX "^game/(app|devtools|standins|features/.*|feature/testing)$")
+    list(FILTER lists EXCLUDE REGEX "^game/(app|devtools|features/.*|feature/testing)$")
     add_module(USES ${lists} ${F_USES} LIBRARIES ${F_LIBRARIES} TEST_USES game/feature/testing)
 endfunction()
 

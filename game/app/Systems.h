@@ -3,7 +3,7 @@
 // Which systems make up the game: all SystemComposers that its headers define; a new one needs no line here. Two tables
 // say what the container can't know: Bindings.cpp who gets what from whom, ResolveOrder.cpp which systems are built
 // first, and so join the others' events first; the rest follows by module and place in its header. A row whose classes
-// are not there yet is passed over. What a class needs before its maker exists has a stand-in in game/standins.
+// are not there yet is passed over. What a class needs before its maker exists has a stand-in (composition::StandIn).
 // `garden --list-services` shows all of it.
 
 #include "game/composition/Container.h"

@@ -15,7 +15,7 @@ TEST(FeatureTest, AGiftIsGivenOnceADayAndItsButtonComesBackAtMidnight) {
     button.Live()->ButtonClicked();
     EXPECT_FALSE(game.ShowMap().IsMapIdle()) << "no pop-up comes up over the gift";
     game.Await<GiftView>().Taken.Raise();
-    game.Seconds(5);
+    game.Play("tap touch\nwait 4");
     EXPECT_FALSE(game.View<GiftView>()) << "two presses are one";
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 10);
     EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount(InventoryItem::Coin), 10);

@@ -44,6 +44,7 @@ protected:
     }
     ShopScreen& Screen() { return game.Get<ShopScreen>(); }
     int Coins() { return game.Get<InventoryService>().Coins(); }
+    void TakeRewards() { game.Play("tap touch\nwait 4"); }
     Routine<> BuyLives(int price) {
         CoinPurchase lives;
         lives.CoinPrice = price;
@@ -58,11 +59,11 @@ TEST_F(ShopScreenTest, WhoNeedsCoinsIsBackOnceHeHasThem) {
     auto& view = game.Await<ShopView>();
     view.BuyClicked.Raise("coins1");  // not enough
     view.BuyClicked.Raise("coins3");  // one at a time
-    game.Seconds(8);
+    TakeRewards();
     EXPECT_EQ(Coins(), 1000);
     ASSERT_TRUE(game.View<ShopView>());
     view.BuyClicked.Raise("coins2");
-    game.Seconds(8);
+    TakeRewards();
     EXPECT_FALSE(game.View<ShopView>());
     EXPECT_EQ(result, true);
     EXPECT_EQ(Coins(), 5000);
@@ -84,7 +85,7 @@ TEST_F(ShopScreenTest, AFeatureMayGiveMoreThanThePageSays) {
     On heard{Screen().ItemPurchased, [&](auto& result) { bought = result.purchase->Amount("Coin"); }};
     Screen().Push(0);
     game.Await<ShopView>().BuyClicked.Raise("coins1");
-    game.Seconds(8);
+    TakeRewards();
     EXPECT_EQ(bought, 2000);
     EXPECT_EQ(Coins(), 2000);
     EXPECT_TRUE(game.View<ShopView>());
@@ -98,7 +99,7 @@ TEST_F(ShopScreenTest, AGiftADayComesInTurn) {
     for (int day = 0; day < 3; ++day) {
         EXPECT_TRUE(Screen().HasFreeReward());
         view.BuyClicked.Raise("FreeRewards");
-        game.Seconds(5);
+        TakeRewards();
         view.BuyClicked.Raise("FreeRewards");
         game.Seconds(1);
         EXPECT_FALSE(Screen().HasFreeReward());

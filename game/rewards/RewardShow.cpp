@@ -1,0 +1,67 @@
+#include "game/rewards/RewardShow.h"
+
+namespace rewards {
+
+std::vector<ItemAmount> GetSortedRewards(std::vector<ItemAmount> rewards) {
+    static constexpr std::array<std::string_view, 5> first{InventoryItem::Life, InventoryItem::UnlimitedLives,
+                                                           InventoryItem::Coin, InventoryItem::Star,
+                                                           InventoryItem::DoubleStars};
+    std::ranges::stable_sort(rewards, {}, [](auto& item) { return std::ranges::find(first, item.ItemId); });
+    return rewards;
+}
+
+Routine<> RewardShow::Run(std::shared_ptr<DefaultRewardData> data, BasicRewardView::Steps steps,
+                          std::string viewTemplate) {
+    auto gift = std::dynamic_pointer_cast<DefaultGiftRewardData>(data);
+    auto& view = Create<BasicRewardView>(viewTemplate);
+    view.BlockOtherViews = gift ? gift->BlockOtherViews : data->BlockOtherViews;
+    const auto reward = data->Transaction;
+    // The counters stand still since it was granted; if that was before this transaction, they go back to then.
+    const bool isLate = std::dynamic_pointer_cast<VisualInventoryDeltaValuesTransaction>(reward) != nullptr;
+    if (isLate) visualInventory.PauseUpdates();
+    OnExit counted{[&] {
+        if (isLate) visualInventory.UnpauseUpdates();
+    }};
+    for (auto& item : reward->GetItems())
+        if (isLate) visualInventory.SetVisualAmount(item.ItemId, inventory.GetAmount(item.ItemId) - item.Amount);
+    view.Initialize(inventory, visualInventory, GetSortedRewards(reward->GetItems()), std::move(gift), steps);
+    views::ScopedView closes{&view};
+    co_await views.ShowViewAndWait(view);
+    RewardFlowEnded.Raise(data->Context);
+}
+
+std::shared_ptr<IRewardFlow> BasicRewardFlowFactory::CreateRewardFlow(std::shared_ptr<IRewardData> rewardData) {
+    struct Flow : IRewardFlow {
+        Flow(BasicRewardFlowFactory& factory, std::shared_ptr<DefaultRewardData> data)
+            : factory(factory), data(std::move(data)) {}
+        Routine<> Run() override { return factory.show.Run(data, factory.steps, factory.viewTemplate); }
+        BasicRewardFlowFactory& factory;
+        const std::shared_ptr<DefaultRewardData> data;
+    };
+    auto data = std::dynamic_pointer_cast<DefaultRewardData>(std::move(rewardData));
+    if (!data || !data->Transaction) throw std::invalid_argument("Unexpected reward data type");
+    return std::make_shared<Flow>(*this, std::move(data));
+}
+
+std::shared_ptr<IRewardFlow> QuickRewardFlowFactory::CreateRewardFlow(std::shared_ptr<IRewardData> rewardData) {
+    struct Flow : IRewardFlow {
+        Flow(QuickRewards& rewards, std::shared_ptr<QuickRewardData> data) : rewards(rewards), data(std::move(data)) {}
+        Routine<> Run() override {
+            const auto items = data->Transaction->GetItems();
+            float side = items.size() > 1 ? -25 : 0;
+            for (auto& item : items) {
+                rewards.Spawn(item, data->WorldPos + Vec3(side, 0, 0),
+                              data->Layer < 1 ? std::nullopt : std::optional(data->Layer));
+                side = -side;
+                co_await Wait{0.3f};
+            }
+        }
+        QuickRewards& rewards;
+        const std::shared_ptr<QuickRewardData> data;
+    };
+    auto data = std::dynamic_pointer_cast<QuickRewardData>(std::move(rewardData));
+    if (!data || !data->Transaction) throw std::invalid_argument("Unexpected reward data type");
+    return std::make_shared<Flow>(quickRewards, std::move(data));
+}
+
+}  // namespace rewards

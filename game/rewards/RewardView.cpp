@@ -1,0 +1,266 @@
+#include "game/rewards/RewardView.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Geometry.h"
+#include "game/foundation/Localization.h"
+
+namespace rewards {
+
+namespace {
+
+constexpr float nearer = 20;  // what flies lies above all else
+
+// Lets the player answer although others hold locks, which count again once it goes.
+class [[nodiscard]] InputOpening {
+public:
+    InputOpening() {
+        for (; ui::UICamera::InputDisabled(); ++locks) ui::UICamera::EnableInput();
+    }
+    InputOpening(const InputOpening&) = delete;
+    ~InputOpening() {
+        while (locks-- > 0) ui::UICamera::DisableInput();
+    }
+
+private:
+    int locks = 0;
+};
+
+}  // namespace
+
+// ---- Receivers ----
+
+std::vector<std::string> RewardReceiverAnimator::GetTypesItReceives() const {
+    std::vector<std::string> types;
+    for (auto* target : GetObject().FindAllBelow<InventoryCollectTarget>()) types.push_back(target->TypeToCollect());
+    return types;
+}
+
+Routine<> RewardReceiverAnimator::AnimateRewardsToReceiver(Handle<RewardItem> item) {
+    Handle<Object> flying = &item->GetObject();
+    const Vec3 from = flying->transform.Position(), to = GetTransform().Position(), by = to + bend;
+    const float z = std::min(from.z, to.z) - nearer;
+    const Vec2 size = ui::GetElementSize(*flying);
+    const float landed = size.y > 0 ? std::min(1.f, ui::GetElementSize(GetObject()).y / size.y) : 1;
+    const auto place = [flying, item, from, to, by, z, landed](float t) {
+        if (!flying) return;
+        flying->transform.SetPosition({Vec2(Bezier::CalculateBezierPoint(from, to, by, t)), z});
+        constexpr float top = 1.3f, rising = 0.4f;
+        flying->transform.SetLocalScale(t < rising ? 1 + (top - 1) * t / rising
+                                                   : top + (landed - top) * (t - rising) / (1 - rising));
+        if (item->label) item->label->SetAlpha(1 - t);
+    };
+    co_await FiberAnimation::Animate(duration, engine::Curve::EaseInOut(), place);
+    if (item) item->GetObject().SetActive(false);
+    Hit(GetObject().layer);
+}
+
+void RewardReceiverAnimator::Hit(int layer) {
+    if (rewardEndEffect) {
+        Object& effect = rewardEndEffect->Create(&GetObject());
+        effect.transform.SetLocalPosition({0, 0, -nearer});
+        effect.SetLayerBelow(layer);
+    }
+    if (!receiverVisuals) return;
+    dent.Start(FiberAnimation::Animate(0.2f, [visuals = receiverVisuals](float t) {
+        constexpr float depth = 0.15f;
+        if (visuals) visuals->transform.SetLocalScale(1 - depth * (1 - std::abs(2 * t - 1)));
+    }));
+}
+
+// ---- Gifts ----
+
+void BasicVisualGift::Init(int tier) {
+    if (isChest) {
+        chestVisual->Init(tier);
+    } else {
+        chestVisual->Init(static_cast<views::GiftRewardTier>(tier));
+    }
+    GetObject().SetActive(false);
+}
+
+Routine<> BasicVisualGift::Appear() {
+    GetObject().SetActive(true);
+    chestVisual->PlayReadyAnimation();
+    const auto overshooting = engine::Curve::Smooth({{0, 0}, {0.6f, 1.12f}, {1, 1}});
+    co_await FiberAnimation::ScaleTransform(&GetObject(), Vec3(0), GetTransform().LocalScale(), overshooting, 0.4f);
+}
+
+Routine<> BasicVisualGift::Disappear() {
+    const Vec3 size = GetTransform().LocalScale();
+    co_await FiberAnimation::ScaleTransform(&GetObject(), size, Vec3(0), engine::Curve::EaseInOut(), 0.25f);
+    GetObject().SetActive(false);
+    GetTransform().SetLocalScale(size);
+}
+
+Routine<> BasicVisualGift::AnimateOpen() { return chestVisual->AnimateOpen(); }
+
+// ---- The view ----
+
+void BasicRewardView::Initialize(const InventoryService& from, VisualInventory& shown, std::vector<ItemAmount> things,
+                                 std::shared_ptr<const DefaultGiftRewardData> wrapping, Steps how) {
+    inventory = &from;
+    visualInventory = &shown;
+    items = std::move(things);
+    gift = std::move(wrapping);
+    steps = how;
+
+    titleObject->SetActive(gift && !gift->AreLabelsHidden);
+    if (gift && !gift->RewardText.empty()) title->SetText(gift->RewardText);
+    tapToContinue->SetActive(false);
+    constexpr int most = 4;  // in a row
+    const int count = static_cast<int>(items.size()), rows = (count + most - 1) / most;
+    rewardGrid->itemArea->numColums = std::max(1, (count + rows - 1) / std::max(1, rows));
+    rewardGrid->Initialize(*inventory, items);
+    for (auto& slot : rewardGrid->GetSlotItems()) slot.RewardItem->GetObject().SetActive(false);
+    FindReceivers();
+}
+
+void BasicRewardView::FindReceivers() {
+    std::set<RewardReceiverAnimator*> used;
+    const auto all = GetObject().FindAllBelow<RewardReceiverAnimator>();
+    std::map<std::string, RewardReceiverAnimator*> byItem;  // the first one of each wins
+    for (auto* receiver : all)
+        for (auto& item : receiver->GetTypesItReceives()) byItem.try_emplace(item, receiver);
+    const auto find = [&](const std::string& item) {
+        const auto found = byItem.find(item);
+        return found == byItem.end() ? nullptr : found->second;
+    };
+    for (auto& item : items) {
+        auto* receiver = find(item.ItemId);
+        auto* unlimited = inventory->GetItemMetaData<UnlimitedItemMetaData>(item.ItemId);
+        if (!receiver && unlimited) receiver = find(unlimited->CorrespondingItem);
+        if (!receiver) receiver = defaultRewardsReceiverAnimator.Get();
+        receivers[item.ItemId] = receiver;
+        used.insert(receiver);
+    }
+    for (auto* receiver : all) receiver->GetObject().SetActive(used.contains(receiver));
+    itemContainers->GetObject().SetActive(false);
+}
+
+Routine<> BasicRewardView::Run() {
+    if (gift) co_await PresentGift();
+    co_await AnimateRewardsIn();
+    co_await AnimateItemContainersIn();
+    if (steps.tapToContinue) co_await WaitForTap(tapToContinue);
+    titleObject->SetActive(false);
+    co_await AnimateGiveRewards();
+    co_await Wait{steps.pauseAtTheEnd};
+    if (!IsClosing()) Close();
+}
+
+Routine<> BasicRewardView::PresentGift() {
+    visualGift = gift->CustomVisualGift;
+    if (!visualGift) {
+        auto& wrapping = gift->HasChestVisuals ? chestVisualGift : basicVisualGift;
+        visualGift = &wrapping->Create<BasicVisualGift>(rewardsPresenter.Get());
+    }
+    Object& object = visualGift->GetSceneObject();
+    object.SetParent(rewardsPresenter.Get(), engine::Keep::Local);
+    object.transform.SetLocalPosition({0, 0, 0});
+    object.SetLayerBelow(GetObject().layer);
+    visualGift->Init(static_cast<int>(gift->RewardTier));
+    co_await visualGift->Appear();
+    if (!steps.tapToOpen) co_return co_await Wait{delayUntilPresentOpening};
+    On tapped{visualGift->Click, [this] { Tap(); }};
+    co_await WaitForTap(tapToContinue);
+}
+
+Routine<> BasicRewardView::WaitForTap(Handle<Object> prompt) {
+    InputOpening open;  // whoever has locked the input waits for this tap too
+    prompt->SetActive(!hasTapped);  // who is in a hurry has tapped before
+    while (!std::exchange(hasTapped, false)) co_await Frame{};
+    prompt->SetActive(false);
+}
+
+Routine<> BasicRewardView::AnimateRewardsIn() {
+    std::vector<Routine<>> steps;
+    float delay = 0;
+    if (visualGift) {
+        steps.push_back(visualGift->AnimateOpen());
+        delay = delayBetweenPresentOpeningAndRewardsComingOut;
+    }
+    rewardGrid->itemArea->Layout();
+    rewardGrid->itemArea->SetEnabled(false);  // from now on each thing moves by itself
+    for (auto& slot : rewardGrid->GetSlotItems()) {
+        steps.push_back(ComeOut(slot.RewardItem, slot.RewardItem->GetTransform().Position(), delay));
+        delay += delayBetweenRewardsComingOutOfPresent;
+    }
+    co_await FiberHelper::RunParallel(std::move(steps));
+    if (visualGift) co_await visualGift->Disappear();
+}
+
+Routine<> BasicRewardView::ComeOut(Handle<RewardItem> item, Vec3 place, float delay) {
+    co_await Wait{delay};
+    Handle<Object> object = &item->GetObject();
+    const Vec3 from{Vec2(rewardsPresenter->transform.Position()), place.z}, by = (from + place) / 2.f + Vec3(0, 160, 0);
+    object->SetActive(true);
+    const auto fly = [=](float t) {
+        object->transform.SetPosition(Bezier::CalculateBezierPoint(from, place, by, t));
+        object->transform.SetLocalScale(0.3f + 0.7f * t);
+        item->SetAlpha(std::min(1.f, 2 * t));
+    };
+    co_await FiberAnimation::Animate(durationRewardsComingOutOfPresent, engine::Curve::EaseInOut(), fly);
+    const auto squash = [=](float t) {
+        const float much = 0.12f * std::sin(t * std::numbers::pi_v<float>);
+        object->transform.SetLocalScale({1 + much, 1 - much, 1});
+    };
+    co_await FiberAnimation::Animate(0.18f, squash);
+}
+
+Routine<> BasicRewardView::AnimateItemContainersIn() {
+    Handle<Object> counters = &itemContainers->GetObject();
+    counters->SetActive(true);
+    const Vec3 place = counters->transform.LocalPosition();
+    co_await FiberAnimation::MoveLocalTransform(counters, place + Vec3(0, 150, 0), place, engine::Curve::EaseInOut(),
+                                                0.15f);
+}
+
+// ---- To the counters ----
+
+Routine<> BasicRewardView::AnimateGiveRewards() {
+    std::vector<Routine<>> flights;
+    auto& slots = rewardGrid->GetSlotItems();
+    for (size_t i = 0; i < slots.size(); ++i)  // the last one first
+        flights.push_back(
+            Give(slots[i], delayBetweenEachRewardFlyingToItsContainer * static_cast<float>(slots.size() - 1 - i)));
+    co_await FiberHelper::RunParallel(std::move(flights));
+}
+
+int BasicRewardView::PicturesOf(const ItemAmount& item, const RewardReceiverAnimator& receiver) const {
+    if (inventory->GetItemMetaData<UnlimitedItemMetaData>(item.ItemId)) return 1;
+    const int worth = item.ItemId == InventoryItem::Coin ? 100 : 1;
+    return std::clamp(item.Amount / worth, 1, std::max(1, receiver.maxVisualAnimatedItems));
+}
+
+Handle<RewardItem> BasicRewardView::CopyPicture(const RewardItem& item) const {
+    auto& copy = *item.GetObject().Copy(item.GetObject().Parent()).Get<RewardItem>();
+    if (copy.label) copy.label->GetObject().SetActive(false);
+    return copy;
+}
+
+// The counter goes up with each picture that lands, and ends where it must.
+Routine<> BasicRewardView::Give(RewardGrid::RewardGridSlot slot, float delay) {
+    co_await Wait{delay};
+    const auto& [item, amount] = slot.Item;
+    const auto receiver = receivers[item];
+    if (!receiver) co_return;
+    const int start = visualInventory->GetVisualAmount(item), end = start + amount;
+    const int count = PicturesOf(slot.Item, *receiver), step = amount / count;
+    visualInventory->AnimationStarted.Raise(item, start, end);
+    std::vector<Routine<>> flights;
+    for (int i = 0; i < count; ++i) {
+        const auto picture = i + 1 < count ? CopyPicture(*slot.RewardItem) : slot.RewardItem;
+        flights.push_back([=, this](this auto) -> Routine<> {
+            co_await Wait{0.1f * static_cast<float>(i)};
+            co_await receiver->AnimateRewardsToReceiver(picture);
+            visualInventory->SetVisualAmount(item, visualInventory->GetVisualAmount(item) + step);
+            visualInventory->ItemLanded.Raise(item);
+        }());
+    }
+    co_await FiberHelper::RunParallel(std::move(flights));
+    visualInventory->SetVisualAmount(item, end);
+    visualInventory->AnimationEnded.Raise(item, start, end);
+}
+
+}  // namespace rewards

@@ -1,0 +1,111 @@
+#pragma once
+
+// The screen on which the player sees what he has got. It comes out, alone or out of a gift, waits for a tap and flies to
+// its counters, which count up as it lands. RewardShow.h makes and fills it.
+//
+// A template with another BasicRewardView may have other counters: whatever carries a RewardReceiverAnimator, and an
+// InventoryCollectTarget for each item that flies there. What has none goes to the default receiver; those that get
+// nothing are not there.
+
+#include "game/economy/RewardGrid.h"
+#include "game/economy/Rewards.h"
+#include "game/views/Chests.h"
+
+namespace rewards {
+
+using namespace foundation;
+using namespace economy;
+
+class COMPONENT() REQUIRES(ui::UIElement) RewardReceiverAnimator : public engine::Component {
+public:
+    FIELD() float duration = 0.65f;          // of a flight
+    FIELD() int maxVisualAnimatedItems = 8;  // pictures that one item sends, at most
+    FIELD() Vec3 bend{0, 0, 0};              // the way leads past this place, from here
+    FIELD() Handle<engine::Template> rewardEndEffect;
+    FIELD() Handle<Object> receiverVisuals;  // dented by each hit
+
+    std::vector<std::string> GetTypesItReceives() const;
+    Routine<> AnimateRewardsToReceiver(Handle<RewardItem> item);
+
+protected:
+    void Destroyed() override { dent.Terminate(); }
+
+private:
+    void Hit(int layer);
+    Fiber dent;
+};
+
+// A present or a chest of the game; features bring along others that look their own way.
+class COMPONENT() BasicVisualGift : public engine::Component, public IVisualGift {
+public:
+    FIELD() Handle<views::ChestVisual> chestVisual;
+    FIELD() bool isChest = false;  // a present has ribbons in the colour of its tier
+    HANDLER void Clicked() { Click.Raise(); }
+
+    void Init(int tier) override;
+    Routine<> Appear() override;
+    Routine<> Disappear() override;
+    Routine<> AnimateOpen() override;
+    Object& GetSceneObject() override { return GetObject(); }
+};
+
+class COMPONENT() BasicRewardView : public views::UIView {
+public:
+    FIELD() Handle<RewardGrid> rewardGrid;
+    FIELD() Handle<Object> rewardsPresenter;  // the gift stands here, and all comes out here
+    FIELD() Handle<engine::Template> basicVisualGift;
+    FIELD() Handle<engine::Template> chestVisualGift;
+    FIELD() Handle<Object> titleObject;  // over a gift
+    FIELD() Handle<ui::UILabel> title;
+    FIELD() Handle<Object> tapToContinue;
+    FIELD() Handle<ui::UIElement> itemContainers;  // the counters; they come from above
+    FIELD() Handle<RewardReceiverAnimator> defaultRewardsReceiverAnimator;
+
+    // Seconds.
+    FIELD() float delayUntilPresentOpening = 0.35f;
+    FIELD() float delayBetweenPresentOpeningAndRewardsComingOut = 0.55f;
+    FIELD() float durationRewardsComingOutOfPresent = 0.4f;
+    FIELD() float delayBetweenRewardsComingOutOfPresent = 0.12f;
+    FIELD() float delayBetweenEachRewardFlyingToItsContainer = 0.15f;
+
+    // What differs between the flows.
+    struct Steps {
+        bool tapToOpen = false;      // else a gift opens by itself
+        bool tapToContinue = true;   // else all flies at once
+        float pauseAtTheEnd = 0.2f;  // once it has landed
+    };
+    void Initialize(const InventoryService& inventory, VisualInventory& visualInventory, std::vector<ItemAmount> items,
+                    std::shared_ptr<const DefaultGiftRewardData> gift, Steps steps);  // no gift: none
+
+    HANDLER void Tap() { hasTapped = true; }
+    HANDLER void ViewWillAppear() override { show.Start(Run()); }
+
+protected:
+    void Destroyed() override { show.Terminate(); }
+
+private:
+    Routine<> Run();
+    Routine<> PresentGift();
+    Routine<> WaitForTap(Handle<Object> prompt);
+    Routine<> AnimateRewardsIn();
+    Routine<> ComeOut(Handle<RewardItem> item, Vec3 place, float delay);
+    Routine<> AnimateItemContainersIn();
+    Routine<> AnimateGiveRewards();
+    Routine<> Give(RewardGrid::RewardGridSlot slot, float delay);
+
+    void FindReceivers();
+    int PicturesOf(const ItemAmount& item, const RewardReceiverAnimator& receiver) const;
+    Handle<RewardItem> CopyPicture(const RewardItem& item) const;
+
+    const InventoryService* inventory = nullptr;
+    VisualInventory* visualInventory = nullptr;
+    std::vector<ItemAmount> items;
+    std::shared_ptr<const DefaultGiftRewardData> gift;
+    Steps steps;
+    Handle<IVisualGift> visualGift;
+    std::map<std::string, Handle<RewardReceiverAnimator>> receivers;  // by item
+    bool hasTapped = false;
+    Fiber show;
+};
+
+}  // namespace rewards

@@ -1,0 +1,85 @@
+#include "game/feature/RewardGiver.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/rewards/RewardShow.h"
+
+namespace rewards {
+
+class RewardsTest : public testing::Test {
+protected:
+    RewardsTest() {
+        game.Get<features::RewardGiver>();
+        game.ShowMap();
+        game.Seconds(1);
+        Inventory().Add(InventoryItem::Coin, 1000, {});
+    }
+    InventoryService& Inventory() { return game.Get<InventoryService>(); }
+    int Shown(const char* item) { return game.Get<VisualInventory>().GetVisualAmount(item); }
+
+    features::TestGame game;
+};
+
+TEST_F(RewardsTest, AGiftOpensAndItsThingsAreCountedAfterATap) {
+    const auto& giver = game.Get<features::RewardGiver>();
+    auto granted = giver.Grant({{InventoryItem::BoosterBomb, 2}, {InventoryItem::Coin, 250}}, "Test");
+    EXPECT_EQ(Inventory().Coins(), 1250) << "they are his before anything is shown";
+    DefaultGiftRewardData gift;
+    gift.Context = "Test";
+    std::string ended;
+    On told{game.Get<RewardShow>().RewardFlowEnded, [&](const std::string& context) { ended = context; }};
+    std::vector<int> amounts;
+    On counted{game.Get<VisualInventory>().VisualInventoryChanged, [&](const std::string& item) {
+                   if (item == InventoryItem::Coin) amounts.push_back(Shown(InventoryItem::Coin));
+               }};
+    ui::InputLock lock;  // of whoever gives it
+    Fiber show(giver.Show(granted, gift));
+    game.Seconds(5);
+    EXPECT_EQ(Shown(InventoryItem::Coin), 1000) << "it waits for the player";
+    EXPECT_EQ(amounts, std::vector<int>());
+    game.Play("tap touch\nwait 3");
+    EXPECT_EQ(amounts, (std::vector{1125, 1250, 1250}));
+    EXPECT_TRUE(show.IsTerminated());
+    EXPECT_EQ(ended, "Test");
+    EXPECT_TRUE(ui::UICamera::InputDisabled()) << "the lock counts again";
+}
+
+TEST_F(RewardsTest, WhoeverLeavesInTheMiddleHasTheReward) {
+    VisualInventoryDeltaValuesTransactionFactory before(game.Get<VisualInventory>());
+    const features::RewardGiver giver(before, game.Get<IRewardFlowFactory>());
+    for (const float seconds : {0.1f, 1.f, 3.f}) {
+        Inventory().Add(InventoryItem::Coin, 300, {});
+        {
+            Fiber show(giver.Show(giver.Grant({{InventoryItem::Coin, 300}}, ""), DefaultRewardData{}));
+            game.Seconds(seconds);
+            EXPECT_EQ(Shown(InventoryItem::Coin), Inventory().Coins() - 300);
+        }
+        game.Seconds(1);
+        EXPECT_EQ(Shown(InventoryItem::Coin), Inventory().Coins());
+        EXPECT_FALSE(game.View<BasicRewardView>());
+    }
+    Fiber show(giver.Show(giver.Grant({{InventoryItem::Coin, 300}}, ""), DefaultRewardData{}));
+    game.Seconds(1);
+    game.Get<views::UIViewManager>().CloseAll();  // as a change of the full screen does
+    game.Seconds(1);
+    EXPECT_TRUE(show.IsTerminated());
+    EXPECT_EQ(Shown(InventoryItem::Coin), Inventory().Coins());
+}
+
+TEST_F(RewardsTest, EachKindOfRecordHasItsFactory) {
+    auto& quick = game.Get<QuickRewardFlowFactory>();
+    auto& basic = game.Get<BasicRewardFlowFactory>();
+    MixedRewardFlowFactory mixed(quick, basic);
+    const auto with = [&]<class Record>(std::shared_ptr<Record> record) {
+        record->Transaction = std::make_shared<InventoryItemTransaction>();
+        return record;
+    };
+    auto small = with(std::make_shared<QuickRewardData>());
+    auto large = with(std::make_shared<DefaultGiftRewardData>());
+    EXPECT_THROW(quick.CreateRewardFlow(large), std::invalid_argument);
+    EXPECT_THROW(basic.CreateRewardFlow(small), std::invalid_argument);
+    EXPECT_THROW(mixed.CreateRewardFlow(nullptr), std::invalid_argument);
+    EXPECT_TRUE(mixed.CreateRewardFlow(large));
+    Fiber show(mixed.CreateRewardFlow(small)->Run());
+    EXPECT_FALSE(show.Step()) << "nothing to show";
+}
+
+}  // namespace rewards
