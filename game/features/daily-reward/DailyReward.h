@@ -1,0 +1,93 @@
+#pragma once
+
+// A gift for each day on which the player comes; this knows the days, and no screen. Two counts go up together: the short
+// one leads through a week of gifts and begins again, the long one to milestones with larger ones. A missed day breaks
+// the week: the player buys the lost days back, or begins a new one.
+//
+// Days are those of the player's own calendar, so that each begins at his midnight.
+
+#include "game/feature/RewardGiver.h"
+#include "game/foundation/Configuration.h"
+#include "game/foundation/Dates.h"
+#include "game/levelplay/MainLevels.h"
+
+namespace features::daily_reward {
+
+struct DailyRewards {
+    KEY("Items") std::vector<ItemAmount> Rewards;
+    KEY("Day") int Day = 0;  // the first is 1
+};
+struct DailyRewardsList {
+    KEY("Rewards") std::vector<DailyRewards> Rewards;
+};
+enum class MilestoneRewardTier { Bronze = 0, Silver = 1, Gold = 2, Diamond = 3 };
+struct MilestoneRewardData {
+    KEY("Items") std::vector<ItemAmount> Rewards;
+    KEY("Day") int Day = 0;
+    KEY("RewardTier") MilestoneRewardTier RewardTier = MilestoneRewardTier::Bronze;
+};
+struct CONFIG("DailyRewardConfig") DailyRewardConfig {
+    KEY("Enabled") bool FeatureEnabled = false;
+    KEY("LevelRequired") int LevelRequired = 0;
+    KEY("DailyRewardsList") DailyRewardsList DailyRewardsList;
+    KEY("MilestoneRewards") std::vector<MilestoneRewardData> MilestoneRewards;
+};
+
+struct DailyRewardData {
+    KEY("drcd") int CurrentDay = 0;  // that was taken last; 0: none of this round
+};
+struct RECORD("drps") DailyRewardPersistableState {
+    KEY("drdt") std::map<std::string, DailyRewardData> Data;  // of both counts
+    KEY("drlli") DateTime LastLoggedIn;                       // as he last took a gift, by his own clock
+
+    // All of it comes from where he took the latest one.
+    void MergeFromOther(const DailyRewardPersistableState& newest, const DailyRewardPersistableState* last) {
+        for (auto* other : {last, &newest})
+            if (other && other->LastLoggedIn.Date() > LastLoggedIn.Date()) *this = *other;
+    }
+};
+
+struct Days {  // both included
+    int first = 1, last = 1;
+    int Count() const { return last - first + 1; }
+};
+
+class DailyReward {
+public:
+    DailyReward(ConfigurationService& configuration, persistence::UserSettings& settings,
+                const levelplay::MainLevelsManager& levels, const RewardGiver& rewards)
+        : config(configuration.GetConfiguration<DailyRewardConfig>()),
+          state(settings),
+          levels(levels),
+          rewards(rewards) {}
+
+    const ConfigGetter<DailyRewardConfig> config;
+
+    bool IsThereOne(DateTime now) const;  // to be taken now
+    bool HasMissedDays(DateTime now) const;
+    Days LostDays(DateTime now) const;  // today's too
+    void StartOver();                   // the lost days stay lost
+
+    int NumberOfDays() const;
+    int NextDay() const;
+    std::vector<ItemAmount> GiftOf(int day) const;
+    int MilestoneDay() const;  // of the long count
+    int MilestoneDayAfter(int days) const;
+
+    struct Claimed {
+        RewardGiver::Granted gifts, milestones;
+        MilestoneRewardTier tier = MilestoneRewardTier::Bronze;  // the highest of them
+    };
+    Claimed Claim(int days, DateTime now);  // so many of them at once
+
+private:
+    int& ShortDay() const { return state->Data["ShortTrackDailyReward"].CurrentDay; }
+    int& LongDay() const { return state->Data["LongTrackDailyReward"].CurrentDay; }
+    int LastMilestone() const;
+
+    const persistence::Saved<DailyRewardPersistableState> state;
+    const levelplay::MainLevelsManager& levels;
+    const RewardGiver& rewards;
+};
+
+}  // namespace features::daily_reward
