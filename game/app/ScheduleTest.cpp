@@ -9,22 +9,20 @@ TEST(ScheduleTest, FeaturesUnderstandWhatIsScheduledForThem) {
     features::TestGame game;
     game.GetAll();
     auto& manager = game.Get<liveops::FeatureManager>();
-    std::vector<backend::FeatureDTO> all;
     const Json files = Json::Parse(*engine::Resources::ReadFile("Schedule/schedule", ".json"));
     for (auto& [name, entry] : files.Entries()) {
         const auto feature = JsonSerializer::FromJson<service::ScheduledFeature>(entry);
         auto* handler = manager.FindHandler(feature.Type);
         ASSERT_TRUE(handler) << name << ": the game has no '" << feature.Type << "'";
-        all.push_back({.Id = name,
-                       .Type = feature.Type,
-                       .EndAt = game.Now() + 86'400,
-                       .Meta = feature.Meta,
-                       .MetaVersion = feature.MetaVersion.value_or(handler->facts.metaVersion)});
+        game.Schedule({{.Id = name,
+                        .Type = feature.Type,
+                        .EndAt = game.Now() + 86'400,
+                        .Meta = feature.Meta,
+                        .MetaVersion = feature.MetaVersion.value_or(handler->facts.metaVersion)}});
+        const std::string told = manager.Describe();
+        EXPECT_TRUE(told.contains(name)) << told;
+        EXPECT_FALSE(told.contains("ReadableMetaData")) << told;
     }
-    game.Schedule(all);
-    const std::string told = manager.Describe();
-    for (auto& feature : all) EXPECT_TRUE(told.contains(feature.Id)) << told;
-    EXPECT_FALSE(told.contains("ReadableMetaData")) << told;
 }
 
 }  // namespace app

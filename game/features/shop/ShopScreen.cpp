@@ -66,8 +66,9 @@ struct ShopScreen::Visit : IFlow {
         const auto result = co_await item.RunPurchase();
         if (ShouldClose(result)) Close();
         if (!result.success) co_return;
+        auto show = item.AnimateRewards();  // of what he got, before what modified it ends with this purchase
         shop.ItemPurchased.Raise(result);
-        co_await item.AnimateRewards();
+        co_await std::move(show);
     }
     bool ShouldClose(const ShopViewPurchaseResults& result) const {
         if (result.shouldCloseShop) return true;

@@ -80,6 +80,18 @@ void FreeRewardShopViewItem::Update() {
 
 // ---- The screen ----
 
+void CoinsMultiplierBadge::Update() {
+    const int multiplier = Multiplier ? Multiplier() : 1;
+    if (std::exchange(shownMultiplier, multiplier) != multiplier) {
+        pivot->SetActive(multiplier > 1);
+        multiplierLabel->SetText(fmt::format("x{}", multiplier));
+    }
+    if (multiplier == 1 || !timerText) return;
+    const int seconds = SecondsLeft();
+    if (std::exchange(shownSeconds, seconds) != seconds)
+        timerText->SetText(L::FormatSecondsAsColumnSeparated(seconds, L::Get("Ended"), DetailedDaysFormatting));
+}
+
 void ShopView::Show(Page page, Creator create) { changing.Start(Change(std::move(page), std::move(create))); }
 
 Routine<> ShopView::Change(Page page, Creator create) {

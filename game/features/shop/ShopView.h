@@ -83,6 +83,25 @@ public:
     FIELD() std::vector<Handle<engine::Object>> slotContainers;
 };
 
+// While purchases bring more coins than usual: "x2", and how long that lasts. Who decides on it fills it.
+class COMPONENT() CoinsMultiplierBadge : public engine::Component {
+public:
+    FIELD() Handle<engine::Object> pivot;
+    FIELD() Handle<ui::UILabel> multiplierLabel;
+    FIELD() Handle<ui::UILabel> timerText;
+    HANDLER void OnClicked() { Tell(); }
+
+    std::function<int()> Multiplier;  // 1: it isn't on
+    std::function<int()> SecondsLeft;
+    std::function<void()> Tell;
+
+protected:
+    void Update() override;
+
+private:
+    int shownMultiplier = -1, shownSeconds = -1;
+};
+
 class COMPONENT() ShopView : public views::UIView {
 public:
     FIELD() Handle<ui::UIListPanel> list;
