@@ -67,6 +67,7 @@ TestGame::~TestGame() {
 
 void TestGame::Start() {
     container = std::make_unique<composition::DIContainer>();
+    targeting = {};  // the former run's systems are gone
     app::ApplyAll(*container);
     container->ForAll().WhenInjecting<ILocalStorage>().UseObject<ILocalStorage>(&storage);
     container->ForAll().WhenInjecting<IFullScreenTransition>().UseObject<IFullScreenTransition>(transition.get());
