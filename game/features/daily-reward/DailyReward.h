@@ -43,7 +43,7 @@ struct RECORD("drps") DailyRewardPersistableState {
     // All of it comes from where he took the latest one.
     void MergeFromOther(const DailyRewardPersistableState& newest, const DailyRewardPersistableState* last) {
         for (auto* other : {last, &newest})
-            if (other && other->LastLoggedIn.Date() > LastLoggedIn.Date()) *this = *other;
+            if (other && other->LastLoggedIn > LastLoggedIn) *this = *other;
     }
 };
 
