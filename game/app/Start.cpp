@@ -121,10 +121,9 @@ Routine<> Boot_DI::LoadAssets() {
     co_await container->Resolve<map::MapLoader>().LoadMap(
         maps && maps->MapIDExists(last) ? last : map::MapsSetup::DefaultMapID);
     constexpr float mostSeconds = 5;
-    float progress = 0, waited = 0;
-    for (auto& map = container->Get<map::Map>(); waited < mostSeconds && map.IsLoading(progress);
-         waited += engine::Clock::FrameTime())
-        co_await UpdateProgressView(0.9f + 0.1f * progress);
+    co_await container->Get<map::Map>().WaitForAreas(mostSeconds, [this](float progress) {
+        if (loadingView) loadingView->SetProgress(0.9f + 0.1f * progress);
+    });
 }
 
 Routine<> Boot_DI::BootCompleted() {

@@ -1,3 +1,4 @@
+#include "game/map/AnimationTemplates.h"
 #include "game/map/MapTestTypes.h"
 #include "game/map/Residents.h"
 
@@ -54,6 +55,31 @@ TEST_F(FiguresTest, WhoWalksMovesHisLegsAndRestsAsHeArrives) {
     EXPECT_EQ(controller.CurrentAnimation(), "Idle");
     controller.PlayAnimation("Somersault");
     EXPECT_EQ(controller.CurrentAnimation(), "Idle") << "what he can't do changes nothing";
+}
+
+TEST_F(FiguresTest, WhatBelongsToAnAnimationIsThereWhileItPlays) {
+    engine::Object& odrin = world.Get<MapMoveable>("Odrin").GetObject();
+    odrin.Add<engine::FigureRenderer>();
+    ClipPlayer& player = odrin.Add<ClipPlayer>();
+    Clip water, idle;
+    water.length = idle.length = 4;
+    player.AddClip(&idle, "Idle");
+    player.AddClip(&water, "Water");
+    const auto drops = engine::Template::Read(engine::ReadOutline("object Drops", "Drops"), "Drops");
+    odrin.Add<AnimationTemplateSpawner>().spawnInfos = {{.animation = "Water", .spawned = drops.get()}};
+    odrin.SetActive(true);
+    auto areThere = [&] { return odrin.FindChild("Drops") || odrin.FindChild("Drops(Clone)"); };
+
+    world.Pass(0.1f);
+    EXPECT_FALSE(areThere());
+    player.CrossFade("Water", 1);
+    world.Pass(0.4f);
+    EXPECT_FALSE(areThere());
+    world.Pass(0.3f);
+    EXPECT_TRUE(areThere());
+    player.Play("Idle");
+    world.Pass(0.1f);
+    EXPECT_FALSE(areThere());
 }
 
 TEST_F(FiguresTest, OnlyResidentsAreThereByThemselves) {

@@ -54,10 +54,7 @@ content::PrerequisiteList MainMapLocationSwitch::SeenFirst(const std::string& ma
 Routine<> MainMapLocationSwitch::Load(std::string mapId) {
     if (mapId.empty()) co_return;
     co_await services.loader.LoadMap(mapId);
-    float progress = 0;
-    for (const double start = engine::Clock::Time();
-         services.map.IsLoading(progress) && engine::Clock::Time() - start < MaxWaitTime;)
-        co_await Frame{};
+    co_await services.map.WaitForAreas(MaxWaitTime);
 }
 
 void MapPersistence::Save() {

@@ -1,5 +1,6 @@
 #include "game/map/Map.h"
 
+#include "engine/base/Clock.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Pictures.h"
 
@@ -50,6 +51,15 @@ void Map::SetVisible(bool visible) {
 
 bool Map::IsLoading(float& progress) const {
     return AreaSceneController.IsLoading(&progress) || !TileRenderer.IsComplete();
+}
+
+Routine<> Map::WaitForAreas(float mostSeconds, std::function<void(float)> onProgress) const {
+    float progress = 0, highest = 0;
+    for (const double start = engine::Clock::Time();
+         IsLoading(progress) && engine::Clock::Time() - start < mostSeconds; co_await Frame{}) {
+        highest = std::max(highest, progress);
+        if (onProgress) onProgress(highest);
+    }
 }
 
 void Map::SetInteractionEnabled(bool enabled) {

@@ -61,6 +61,7 @@ public:
     bool Visible() const { return isVisible; }
     void SetVisible(bool visible);
     bool IsLoading(float& progress) const;  // something that the camera sees is still to come
+    Routine<> WaitForAreas(float mostSeconds, std::function<void(float)> onProgress = {}) const;  // which only rises
     bool InteractionEnabled() const { return InputArea.IsEnabled(); }
     void SetInteractionEnabled(bool enabled);  // whether touches reach it
 

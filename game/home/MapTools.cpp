@@ -1,0 +1,58 @@
+#include "game/home/MapTools.h"
+
+namespace home {
+
+MapTools::MapTools(MainMapStateFactory& maps, map::IMapAreaDownloader& downloader, analytics::IAnalytics& analytics)
+    : created(maps.StateCreated, [this](MainMapState& state) { shown = &state; }),
+      failed(downloader.DownloadError, [&analytics](auto& area, auto& error) {
+          analytics.LogEvent(AreaDownloadFailedEvent{.AreaName = area.GetFilenameId(), .Error = error});
+      }) {
+    instance = this;
+}
+MapTools::~MapTools() {
+    if (instance == this) instance = nullptr;
+}
+
+std::string MapTools::DescribeAreas() const {
+    if (!shown) return "There is no map yet";
+    auto& areas = shown->GetMap().AreaSceneController;
+    std::string list;
+    float sum = 0;
+    if (auto* database = areas.Database())
+        for (auto& info : database->areaScenes) {
+            auto* area = areas.TryGetAreaSceneFromName(info.areaName);
+            if (!area || (!area->IsLoaded() && !area->IsLoading())) continue;
+            sum += info.videoRamUsage;
+            list +=
+                fmt::format("{}: {:.0f} MB{}{}\n", info.areaName, info.videoRamUsage, area->Visible() ? ", seen" : "",
+                            area->IsLoaded() ? "" : fmt::format(", {:.0f} %", area->LoadingProgress() * 100));
+        }
+    return list + fmt::format("{} takes {:.0f} MB", shown->GetMap().CurrentMap, sum);
+}
+
+std::string MapTools::ChooseProp(const std::string& propId) {
+    auto* choosing = shown ? shown->GetChoosePropController() : nullptr;
+    if (!choosing) return "The map is not on the screen";
+    auto& areas = shown->GetMap().AreasService;
+    if (auto* prop = areas.GetMapComponent<map::MapProp>(propId)) {
+        FiberCtrl::Pool.Run(
+            [=, this](this auto) -> Routine<> {
+                co_await shown->GetUI().HideUI();
+                co_await choosing->ChooseProp({.prop = *prop});
+                co_await shown->GetUI().ShowUI();
+            }(),
+            false);
+        return {};
+    }
+    std::string all = "One of:";
+    for (auto* prop : areas.IterateComponents<map::MapProp>())
+        if (prop->FirstPickableVariation()) all += " " + map::IdOf(*prop);
+    return all;
+}
+
+std::string ListAreas() { return MapTools::Instance() ? MapTools::Instance()->DescribeAreas() : ""; }
+std::string ChooseProp(const std::string& prop) {
+    return MapTools::Instance() ? MapTools::Instance()->ChooseProp(prop) : "";
+}
+
+}  // namespace home

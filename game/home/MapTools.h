@@ -1,0 +1,42 @@
+#pragma once
+
+// What a developer asks the running garden, and what it tells of its places.
+
+#include "game/analytics/Analytics.h"
+#include "game/home/HomeScreen.h"
+
+namespace home {
+
+struct EVENT("areaDownloadFailed", "Map") AreaDownloadFailedEvent : analytics::BasicEvent {
+    std::string AreaName, Error;
+};
+
+class MapTools {
+public:
+    MapTools(MainMapStateFactory& maps, map::IMapAreaDownloader& downloader, analytics::IAnalytics& analytics);
+    ~MapTools();
+    static MapTools* Instance() { return instance; }
+
+    std::string DescribeAreas() const;  // those in memory
+    std::string ChooseProp(const std::string& propId);
+
+private:
+    map::IMapController* shown = nullptr;
+    On created, failed;
+    static inline MapTools* instance = nullptr;
+};
+
+struct MapToolsSystem : composition::SystemComposer {
+    struct Needs {
+        MainMapStateFactory& maps;
+        map::IMapAreaDownloader& downloader;
+        analytics::IAnalytics& analytics;
+    } needs;
+    MapTools tools{needs.maps, needs.downloader, needs.analytics};
+};
+
+COMMAND("areas", "Lists the places of the map that are in memory") std::string ListAreas();
+COMMAND("choose", "Lets choose how a thing on the map looks: choose Fountain") std::string ChooseProp(
+    const std::string& prop = {});
+
+}  // namespace home

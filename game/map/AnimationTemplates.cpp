@@ -1,0 +1,37 @@
+#include "game/map/AnimationTemplates.h"
+
+#include "game/map/Definitions.h"
+
+namespace map {
+
+using engine::ClipPlayer;
+
+void AnimationTemplateSpawner::LateUpdate() {
+    constexpr float seenMost = 0.5f;
+    auto* player = GetObject().FindBelow<ClipPlayer>();
+    auto* figure = GetObject().FindBelow<engine::FigureRenderer>();
+    for (auto& info : spawnInfos) {
+        auto* state = player ? player->Find(info.animation) : nullptr;
+        auto& instance = instances[&info];
+        if (!state || state->weight < seenMost || !figure) {
+            if (auto gone = std::exchange(instance, nullptr)) gone->Destroy();
+            continue;
+        }
+        if (!instance && info.spawned) {
+            instance = info.spawned->Create(&GetObject());
+            instance->SetLayerBelow(GetObject().layer);
+            auto* own = instance->FindBelow<ClipPlayer>();
+            if (own && own->Play(info.templateAnimation)) own->Find(info.templateAnimation)->time = state->time;
+        }
+        if (!instance) continue;
+        instance->transform.SetPosition(figure->BonePosition(info.bone));
+        instance->transform.SetRotation(ClientGameSetup::Get().Rotation());
+    }
+}
+
+void AnimationTemplateSpawner::Disabled() {
+    for (auto& [info, instance] : std::exchange(instances, {}))
+        if (instance) instance->Destroy();
+}
+
+}  // namespace map
