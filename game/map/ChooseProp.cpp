@@ -11,10 +11,11 @@ namespace map {
 using engine::Resources;
 using engine::Template;
 
-// Once a task has built it, in a place that is open, and with more than one look.
+// Once a task has built it, if any does, in a place that is open, and with more than one look.
 static bool HasChoice(const MapProp& prop, const PropsModel& props) {
     auto* area = prop.GetObject().FindAbove<MapArea>();
-    return (!area || area->isOpen) && prop.IsBuilt() && prop.GetAllSelectableVariations(props).size() > 1;
+    return (!area || area->isOpen) && (prop.isFree || prop.IsBuilt()) &&
+           prop.GetAllSelectableVariations(props).size() > 1;
 }
 
 int ChoosePropSettings::RankOf(const std::string& theme) const {
@@ -228,8 +229,14 @@ ChoosePropController::ChoosePropController(Map& map, IMapUI& ui, PropsModel& pro
       props(props),
       views(views),
       assets(assets),
-      down(map.ClickableManager.Down, [this](const Vec3& place, MapClickable* clickable) {
-          if (auto* prop = clickable->Prop(); prop && !isChoosing) press.Start(Pressed(prop, place));
+      down(map.ClickableManager.Down,
+           [this](const Vec3& place, MapClickable* clickable) {
+               if (auto* prop = clickable->Prop(); prop && !isChoosing) press.Start(Pressed(prop, place));
+           }),
+      clicked(map.ClickableManager.Clicked, [this](const Vec3&, MapClickable* clickable) {
+          auto* prop = clickable ? clickable->Prop() : nullptr;
+          if (prop && !isChoosing && prop->isFree && !prop->IsBuilt() && HasChoice(*prop, this->props))
+              press.Start(Choose(prop));
       }) {}
 
 Routine<> ChoosePropController::Pressed(Handle<MapProp> prop, Vec3 place) {
@@ -252,6 +259,10 @@ Routine<> ChoosePropController::Pressed(Handle<MapProp> prop, Vec3 place) {
         });
         if (!isHeld || !prop) co_return;
     }
+    co_await Choose(prop);
+}
+
+Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
     isChoosing = true;
     OnExit end{[this] { isChoosing = false; }};
     co_await ui.HideUI();

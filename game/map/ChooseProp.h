@@ -157,6 +157,7 @@ public:
 
 private:
     Routine<> Pressed(Handle<MapProp> prop, Vec3 place);
+    Routine<> Choose(Handle<MapProp> prop);
     Routine<bool> HoldStill(float seconds, std::function<void(float)> onProgress = {});
     Routine<> ZoomTo(MapProp& prop);
     void SetToFallback(const std::string& propId);
@@ -168,7 +169,7 @@ private:
     content::IVistelAssetLoader& assets;
     bool isChoosing = false;
     Fiber press, zoom;
-    On down;
+    On down, clicked;
 };
 
 // Makes the controller for each showing of the map.

@@ -19,7 +19,11 @@ struct ChoosePropTest : testing::Test {
         object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45]
     object Well -200,0,-200 +MapObjectID +MapProp defaultVariationID=0
         object Ruin +MapPropVariation id=0
-        object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45])";
+        object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45]
+    object Sofa 160,0,-160 +MapObjectID +MapProp defaultVariationID=0 isFree=true
+        object Sheet +MapPropVariation id=0 +MapProjectedImage sprite=Coin offset=[-35,45]
+        object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45]
+        object Life +MapPropVariation id=2 icon=Life +MapProjectedImage offset=[-35,45])";
         garden = engine::Template::Read(engine::ReadOutline(text, "Garden"), "Garden");
         game.ShowMap();
         auto& world = game.Get<Map>();
@@ -67,6 +71,17 @@ TEST_F(ChoosePropTest, WhatIsNotConfirmedIsNotKept) {
     Enter();
     EXPECT_EQ(Fountain().CurrentVariationId(), 1);
     EXPECT_EQ(Kept(), -1);
+}
+
+TEST_F(ChoosePropTest, WhatNoTaskBuildsHeBuildsWithATap) {
+    Enter();
+    game.Play("tap Sofa");
+    ASSERT_TRUE(game.View<ChoosePropView>());
+    game.Play("tap 2\ntap build");
+    game.Seconds(2);
+    EXPECT_EQ(game.Get<PropsModel>().GetPropSkin("Sofa"), 2);
+    game.Play("tap Sofa");
+    EXPECT_FALSE(game.View<ChoosePropView>()) << "from now on he holds it, as any other thing";
 }
 
 TEST_F(ChoosePropTest, ATaskAsksAndMayOfferMore) {

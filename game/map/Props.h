@@ -52,6 +52,7 @@ class COMPONENT() MapProp : public MapComponent {
 public:
     FIELD() int defaultVariationID = 0;  // while nothing has been chosen
     FIELD() std::string question;        // for the player who chooses: "Which fountain?"
+    FIELD() bool isFree = false;         // he builds it himself, with a tap; no task does
 
     Event<MapProp&> VariationChanged;  // also when it has been built
     Event<MapProp&> ChooseFlowStarted;
