@@ -42,14 +42,13 @@ void ChoosePropView::Refresh(const MapProp& prop, std::vector<MapPropVariation*>
         scrollContainer->GetObject().SetActive(scrolls);
         if (scrolls) scrollContainer->BeginAdding();
     }
-    auto* area = prop.GetObject().FindAbove<MapArea>();
     for (int i = 0; i < count; ++i) {
         auto* variation = variations[i];
         Object& copy = buttonTemplate->GetObject().Copy(scrolls ? nullptr : &fixedContainer->GetObject());
         copy.name = std::to_string(i + 1);
         auto& button = *copy.Get<ChoosePropVariationButton>();
         button.Variation = variation;
-        if (area && button.icon) button.icon->SetTexture(area->LoadPicture("Icons/" + variation->icon));
+        if (button.icon) button.icon->SetTexture(variation->LoadIcon());
         if (scrolls) {
             scrollContainer->AddToContent(*ui::GetElement(copy));
         } else {

@@ -21,6 +21,11 @@ void Collect(Object& object, std::vector<Handle<MapPropVariation>>& found) {
 
 }  // namespace
 
+Handle<engine::Texture> MapPropVariation::LoadIcon() const {
+    auto* area = GetObject().FindAbove<MapArea>();
+    return area && IsPickable() ? area->LoadPicture("Icons/" + icon) : nullptr;
+}
+
 const std::vector<Handle<MapPropVariation>>& MapProp::Variations() const {
     if (!variations) Collect(GetObject(), variations.emplace());
     return *variations;

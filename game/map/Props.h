@@ -10,6 +10,7 @@
 // A prop shows one of its variations: the variation's own object and those that it names. What no variation names is
 // always there. Which one the player has chosen is in the PropsModel; the PropController puts it on the map.
 
+#include "engine/graphics/Graphics.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/map/Components.h"
 
@@ -28,6 +29,7 @@ public:
     const std::string& Name() const { return GetObject().name; }
     bool IsPickable() const { return !icon.empty(); }
     bool IsMainTheme() const { return theme.empty(); }
+    Handle<engine::Texture> LoadIcon() const;  // none while its place is not there
 };
 
 // Components on a prop or on what a variation shows, for the moments of a change.

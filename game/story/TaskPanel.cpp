@@ -100,9 +100,7 @@ Routine<> TaskPanelView::ShowWhatWasDone(float progressNow) {
 Handle<engine::Texture> TaskPanel::PictureOf(const ITaskInfo& task) const {
     for (auto& change : needs.props.ChangesOf(task)) {
         auto* prop = needs.areas.GetMapComponent<map::MapProp>(change.propID);
-        auto* variation = prop ? prop->FirstPickableVariation() : nullptr;
-        auto* area = prop ? prop->GetObject().FindAbove<map::MapArea>() : nullptr;
-        if (area && variation) return area->LoadPicture("Icons/" + variation->icon);
+        if (auto* variation = prop ? prop->FirstPickableVariation() : nullptr) return variation->LoadIcon();
     }
     return nullptr;
 }
