@@ -55,25 +55,6 @@ Routine<> PopUp(Handle<Object> piece, float delay) {
     co_await FiberAnimation::ScaleTransform(piece, Vec3(0), scale, popUp, 0.5f);
 }
 
-// Its name on a board, for a moment.
-Routine<> ShowName(Handle<MapArea> area, Rect seenAt) {
-    if (area->title.empty()) co_return;
-    const Handle<Object> board = Resources::Load<Template>("VistelMap/PlaceOpened")->Create();
-    OnExit remove{[=] {
-        if (board) board->Destroy();
-    }};
-    board->SetLayerBelow(area->GetObject().layer);
-    auto& view = ClientGameSetup::Get();
-    board->transform.SetPosition(view.OnGround(seenAt.Center() + Vec2(0, 0.2f * seenAt.height)) -
-                                 300.f * view.Forward());
-    board->transform.SetLocalRotation(view.Rotation());
-    if (auto* label = board->FindBelow<ui::UILabel>()) label->SetText(L::Get(area->title));
-    const Vec3 size(seenAt.width / 720);  // as large as on a screen
-    co_await FiberAnimation::ScaleTransform(board, Vec3(0), size, popUp, 0.5f);
-    co_await Wait{1.5f};
-    co_await FiberAnimation::ScaleTransform(board, size, Vec3(0), swellAndGo, 0.25f);
-}
-
 std::vector<Handle<Object>> Pictures(const Handle<MapArea>& area, std::string_view group) {
     std::vector<Handle<Object>> pictures;
     if (auto* parent = area->GetObject().FindChild(group))
@@ -83,6 +64,22 @@ std::vector<Handle<Object>> Pictures(const Handle<MapArea>& area, std::string_vi
 }
 
 }  // namespace
+
+Routine<> ShowOnBoard(std::string text, Vec2 place, float size) {
+    if (text.empty()) co_return;
+    const Handle<Object> board = Resources::Load<Template>("VistelMap/PlaceOpened")->Create();
+    OnExit remove{[=] {
+        if (board) board->Destroy();
+    }};
+    board->SetLayerBelow(Map::Layer);
+    auto& view = ClientGameSetup::Get();
+    board->transform.SetPosition(view.OnGround(place) - 300.f * view.Forward());
+    board->transform.SetLocalRotation(view.Rotation());
+    if (auto* label = board->FindBelow<ui::UILabel>()) label->SetText(text);
+    co_await FiberAnimation::ScaleTransform(board, Vec3(0), Vec3(size), popUp, 0.5f);
+    co_await Wait{1.5f};
+    co_await FiberAnimation::ScaleTransform(board, Vec3(size), Vec3(0), swellAndGo, 0.25f);
+}
 
 Routine<> ShowOpening(Map& map, std::string areaName) {
     constexpr float patience = 5;  // seconds until it has loaded
@@ -115,7 +112,8 @@ Routine<> ShowOpening(Map& map, std::string areaName) {
     area->SetOpen(true);
     area->SetVividness(0);
     std::vector<Routine<>> coming;
-    coming.push_back(ShowName(area, seenAt));
+    const std::string name = area->title.empty() ? "" : L::Get(area->title);
+    coming.push_back(ShowOnBoard(name, seenAt.Center() + Vec2(0, 0.2f * seenAt.height), seenAt.width / 720));
     coming.push_back(FiberAnimation::Animate(0.7f, [=](float part) {
         if (area) area->SetVividness(part);
     }));

@@ -7,6 +7,9 @@
 
 namespace map {
 
+// A short text above the map, for a moment: its place on the map's pictures, and its size, 1 where a unit is a pixel.
+Routine<> ShowOnBoard(std::string text, Vec2 place, float size);
+
 Routine<> ShowOpening(Map& map, std::string areaName);
 
 }  // namespace map

@@ -1,9 +1,12 @@
 #include "game/features/pets/MapPets.h"
 
 #include "engine/base/Random.h"
+#include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/foundation/Random.h"
+#include "game/map/Opening.h"
 #include "game/story/ActionLogic.h"
+#include "game/views/ViewManager.h"
 
 namespace features::pets {
 
@@ -152,7 +155,39 @@ void MapPetSystem::LoadPet(const std::string& petType) {
     const auto database = needs.assets.LoadAsset<PetDatabase>();
     auto* pet = database ? database->GetPet(petType) : nullptr;
     if (!pet) return Log::Warning(category, "Nobody knows the animal {}", petType);
-    if (!needs.map.CurrentMap.empty()) mapPets.Add(*pet, true);
+    if (needs.map.CurrentMap.empty()) return;
+    mapPets.Add(*pet, true);
+    newcomers.push_back(petType);
+}
+
+void MapPetSystem::IntroduceNew(home::MainMapState& state) {
+    if (newcomers.empty() || !introduction.IsTerminated() || needs.map.IsStoryPlaying || !state.IsMapIdle() ||
+        needs.views.GetTopLayerView() != state.UI.ButtonsView())
+        return;
+    introduction.Start(Introduce(newcomers.front()));
+    newcomers.erase(newcomers.begin());
+}
+
+Routine<> MapPetSystem::Introduce(std::string petType) {
+    co_await foundation::Wait{0.4f};
+    auto* pet = mapPets.GetPetByType(petType);
+    if (!pet || !pet->GetObject().IsActiveInHierarchy()) co_return;
+    const Vec2 place(map::ClientGameSetup::Get().FromWorld(pet->Position()));
+    auto& camera = needs.map.Camera;
+    constexpr float edge = 0.33f;  // of the view: there the board would be cut off
+    const Rect view = camera.View();
+    const Vec2 part = (place - Vec2(view.x, view.y)) / Vec2(view.width, view.height);
+    const auto smooth = engine::Curve::EaseInOut();
+    if (glm::any(glm::lessThan(part, Vec2(edge))) || glm::any(glm::greaterThan(part, Vec2(1 - edge))))
+        co_await camera.AnimateFromBounds(camera.Position(), pet->Position(), camera.OrthographicSize(),
+                                          camera.OrthographicSize(), 0.7f, smooth, smooth);
+    if (!(pet = mapPets.GetPetByType(petType))) co_return;
+    pet->OnClicked();
+    constexpr float above = 130;
+    auto* item = needs.items.GetItemMetaData(petType);
+    co_await map::ShowOnBoard(L::Format("{0} will now stay in your garden!", item ? L::Get(item->Title) : petType),
+                              Vec2(map::ClientGameSetup::Get().FromWorld(pet->Position())) + Vec2(0, above),
+                              camera.View().width / 720);
 }
 
 void MapPetSystem::TaskStarted(story::TaskRunContext& run) {

@@ -50,18 +50,30 @@ struct MapPetSystem : composition::SystemComposer {
         map::IMapLoader& loader;
         home::MainMapStateFactory& maps;
         PetInventory& inventory;
+        InventoryService& items;
         content::IVistelAssetLoader& assets;
         story::TaskRunEvents& runs;
+        views::UIViewManager& views;
     } needs;
     PROVIDES MapPetController mapPets{needs.map};
     On loaded{needs.loader.MapLoaded, [this] { LoadPets(); }};
     On unloaded{needs.loader.MapUnloaded, [this] { mapPets.Clear(); }};
     On added{needs.inventory.PetAdded, [this](const PetAddedParameters& pet) { LoadPet(pet.PetType); }};
     On stepped{};
-    On created{needs.maps.StateCreated,
-               [this](home::MainMapState& state) { stepped = On(state.Stepped, [this](float) { mapPets.Step(); }); }};
+    On created{needs.maps.StateCreated, [this](home::MainMapState& state) {
+                   stepped = On(state.Stepped, [this, &state](float) {
+                       mapPets.Step();
+                       IntroduceNew(state);
+                   });
+               }};
     On started{needs.runs.TaskRunStarted, [this](story::TaskRunContext& run) { TaskStarted(run); }};
     On ended{needs.runs.TaskRunEnded.Register([this](const story::TaskRunEndedInfo&) { return TaskEnded(); })};
+
+    // Once the player looks at the map, he sees who has moved in.
+    std::vector<std::string> newcomers{};
+    Fiber introduction{FiberBucket::Update};
+    void IntroduceNew(home::MainMapState& state);
+    Routine<> Introduce(std::string petType);
 
     void LoadPets();
     void LoadPet(const std::string& petType);
