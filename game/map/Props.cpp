@@ -2,6 +2,7 @@
 
 #include "game/foundation/Collections.h"
 #include "game/map/Pictures.h"
+#include "game/map/PropAnimators.h"
 #include "game/map/PropsModel.h"
 
 namespace map {
@@ -191,6 +192,8 @@ Routine<> MapProp::WaitForBuildAnimation() {
     std::vector<Routine<>> animations;
     for (auto* one : builders) animations.push_back(one->Build(false));
     for (auto* one : builders) one->BuildInitialize(false);
+    if (auto effect = engine::Resources::Load<engine::Template>("Effects/PropBuilt"))
+        FiberCtrl::Pool.Run(ShowEffectAt(GetObject(), effect, 2), true);
     if (!animations.empty()) co_await LockZSortingAndAnimate(std::move(animations));
     if (self) self->VariationChanged.Raise(*self);
     co_await Frame{};
