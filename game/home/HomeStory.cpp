@@ -35,4 +35,18 @@ void HomeStory::Step(MainMapState& state) {
     if (std::exchange(map.IsStoryPlaying, isPlaying) && !isPlaying) homecoming.Start(map.Camera.ZoomOut(1.2f, false));
 }
 
+// Also while a pop-up of the map has its turn, when the map itself takes no step.
+Routine<> HomeStory::PlayTask(std::string storyline, std::string name) {
+    if (!controller || !needs.storylines.DoesStorylineExist(storyline)) co_return;
+    auto& tasks = needs.storylines.GetStorylineByIdentifier(storyline).AllTasks();
+    const auto task =
+        std::ranges::find_if(tasks, [&](auto* one) { return one->TemplateFileName.ends_with("-" + name); });
+    if (task == tasks.end()) co_return;
+    controller->Start(*task);
+    while (controller && controller->IsStoryInProgress()) {
+        if (auto state = needs.flows.Find<MainMapState>()) Step(*state);  // not held: this may be a part of its run
+        co_await Frame{};
+    }
+}
+
 }  // namespace home

@@ -13,6 +13,7 @@ namespace home {
 
 struct HomeStory : composition::SystemComposer {
     struct Needs {
+        FlowStack& flows;
         MainMapStateFactory& maps;
         story::StorylineProgressionCollection& storylines;
         story::StoryEvents& events;
@@ -32,6 +33,9 @@ struct HomeStory : composition::SystemComposer {
     On lacksStars{needs.events.PlayLevelClicked, [this] { needs.playButton.Pressed.Raise(); }};
     // A story that is cut off still sets the map right, so it ends before that goes.
     On quitting{engine::Application::Quitting, [this] { controller.reset(); }};
+    // One beside the story's own course, such as an event's greeting: the file's name without its place. It changes nothing
+    // in how far the player is. Without the map on screen, or without such a task, nothing plays.
+    Routine<> PlayTask(std::string storyline, std::string name);
 
     bool hasNewTasks = false;
     Fiber restoring{FiberBucket::Update}, homecoming{FiberBucket::Update};

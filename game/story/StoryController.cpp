@@ -1,5 +1,6 @@
 #include "game/story/StoryController.h"
 
+#include "engine/base/Clock.h"
 #include "game/foundation/LiveProfilerHooks.h"
 #include "game/foundation/Logging.h"
 
@@ -101,6 +102,8 @@ Routine<> StoryController::TryStartAndWaitForPendingIntro() {
 
 // A fault in one task must not end the map's own flow.
 bool StoryController::Step() {
+    const int frame = engine::Clock::FrameCount();
+    if (std::exchange(steppedInFrame, frame) == frame) return IsStoryInProgress();
     try {
         return logic.Step();
     } catch (const std::exception& error) {

@@ -81,10 +81,11 @@ public:
 
     // The map can't be touched meanwhile, and its buttons are away.
     Routine<> PlayTask(const ITaskInfo* task, std::function<void()> onComplete = {}, bool showUiOnComplete = true);
+    void Start(const ITaskInfo* task) { logic.Start(PlayTask(task)); }
     bool TryPlayPendingIntro();  // unless something plays; true if one begins
     Routine<> TryStartAndWaitForPendingIntro();
     bool IsStoryInProgress() const { return !logic.IsTerminated(); }
-    bool Step();  // once a frame, while the map runs
+    bool Step();  // once a frame, while the map runs; a second call in the same frame does nothing
 
 private:
     const ITaskInfo* PendingIntro() const;
@@ -92,6 +93,7 @@ private:
     map::IMapController& map;
     const std::vector<StorylineProgression*> storylines;
     Fiber logic{FiberBucket::Manual};
+    int steppedInFrame = -1;
     On bought;
 };
 

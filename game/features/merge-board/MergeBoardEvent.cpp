@@ -4,6 +4,9 @@
 
 namespace features::merge_board {
 
+// What people say before and after it: assets/bundles/Story_MergeBoardFeature_01.
+static constexpr auto storyline = "MergeBoardFeature";
+
 OpenVisit::~OpenVisit() {
     if (auto last = visit.lock()) last->End();
 }
@@ -19,6 +22,7 @@ Routine<> MergeBoardEvent::AtMap(PlacementViewMediator& views, bool& breakFlow) 
     if (activation.ShouldDeactivateFeature()) co_await End(views);
     if (!activation.ShouldActivateFeature() || !activation.ActivateFeature()) co_return;
     energy.EnsureHasEnoughEnergy();
+    co_await needs.story.PlayTask(storyline, "Intro");
 
     auto& made = engine::Create<MergeBoardStartView>("MergeBoard/MergeBoardStartView");
     Handle<MergeBoardStartView> view = &made;
@@ -37,6 +41,11 @@ Routine<> MergeBoardEvent::AtMap(PlacementViewMediator& views, bool& breakFlow) 
         MergeBoardEvent& event;
     };
     needs.flows.Push(std::make_shared<Flow>(*this));
+}
+
+void MergeBoardEvent::ShowEnergy() {
+    if (button.Live())
+        button.Live()->GetObject().Get<MergeEnergyGauge>()->Show(energy, activation.GetSecondsLeft() <= 0);
 }
 
 Routine<> MergeBoardEvent::Clicked() { return activation.GetSecondsLeft() > 0 ? Visit() : End(needs.views); }
@@ -63,14 +72,18 @@ Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
     const auto& goals = Content().Objectives.Objectives;
     const bool hasWon = basic && basic->CompletedObjectives.Total >=
                                      std::ranges::count(goals, false, &mergeboard::ObjectiveDefinition::CanBeLooped);
+    co_await needs.story.PlayTask(storyline, hasWon ? "OutroWin" : "OutroLose");
     const int amount = energy.CurrentEnergy(), coins = CoinsForEnergy();
 
     auto& made = engine::Create<MergeBoardEndView>("MergeBoard/MergeBoardEndView");
     Handle<MergeBoardEndView> view = &made;
     view->words->SetText(hasWon ? L::Get("Everybody got what they wished for!") : L::Get("What a lovely fair it was!"));
-    view->energyToConvertLabel->SetText(L::FormatNumber(amount));
-    view->coinsToReceiveLabel->SetText(L::FormatNumber(coins));
-    co_await views::Ask<bool>(views, *view, views::Closes::InHandler, {{view->ClaimClicked, true}});
+    view->ShowAmounts(amount, coins);
+    bool isClaimed = false;
+    On claimed{view->ClaimClicked, [&] { isClaimed = true; }};
+    auto state = views.ShowView(*view);
+    views::ScopedView closes{view};
+    while (!isClaimed && !state->ClosingResult.has_value()) co_await Frame{};
 
     if (!activation.HasActiveFeature()) co_return;
     const int now = std::min(energy.CurrentEnergy(), amount);
@@ -80,7 +93,20 @@ Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
     boards->Boards.Remove(BoardId());
     boards.Save();
     activation.DeactivateFeature();
-    if (granted) co_await needs.rewards.Show(granted, DefaultRewardData{});
+    if (granted && isClaimed) co_await FlyCoins(view, granted, amount, coins);
+}
+
+// While they fly to their counter, what is left of both amounts dwindles.
+Routine<> MergeBoardEvent::FlyCoins(Handle<MergeBoardEndView> view, RewardGiver::Granted granted, int energy,
+                                    int coins) {
+    On landed{needs.shown.VisualInventoryChanged, [&](const std::string& item) {
+                  if (!view || item != InventoryItem::Coin) return;
+                  const int left = needs.inventory.Coins() - needs.shown.GetVisualAmount(item);
+                  const float part = std::clamp(static_cast<float>(left) / static_cast<float>(coins), 0.f, 1.f);
+                  view->ShowAmounts(static_cast<int>(std::nearbyint(part * static_cast<float>(energy))), left);
+              }};
+    const Vec3 from = view->coinsToReceiveLabel->GetTransform().Position();
+    co_await granted->Animate([from](auto&) { return from; });
 }
 
 }  // namespace features::merge_board

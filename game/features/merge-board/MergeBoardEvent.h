@@ -12,6 +12,7 @@
 #include "game/features/merge-board/MergeEnergy.h"
 #include "game/features/merge-board/MergeShop.h"
 #include "game/features/merge-board/MergeStatistics.h"
+#include "game/home/HomeStory.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/liveops/Placements.h"
@@ -32,6 +33,10 @@ public:
     FIELD() Handle<ui::UILabel> energyToConvertLabel;
     FIELD() Handle<ui::UILabel> coinsToReceiveLabel;
     BUTTON(Claim) Event<> ClaimClicked;
+    void ShowAmounts(int energy, int coins) {
+        energyToConvertLabel->SetText(L::FormatNumber(energy));
+        coinsToReceiveLabel->SetText(L::FormatNumber(coins));
+    }
 };
 
 class MergeVisit;
@@ -46,6 +51,7 @@ struct MergeBoardEvent : composition::SystemComposer {
         ConfigurationService& configuration;
         persistence::UserSettings& settings;
         InventoryService& inventory;
+        VisualInventory& shown;
         RegenerationItemService& regeneration;
         composition::ApplicationLifeCycleEvents& life;
         levelplay::MainLevelsManager& levels;
@@ -62,6 +68,7 @@ struct MergeBoardEvent : composition::SystemComposer {
         GameItemsDistributor& items;
         RewardGiver& rewards;
         analytics::IAnalytics& analytics;
+        home::HomeStory& story;
     } needs;
     const ConfigGetter<MergeBoardConfig> config = needs.configuration.GetConfiguration<MergeBoardConfig>();
     MergeBoardFeatureHandler handler{needs.features};
@@ -76,25 +83,25 @@ struct MergeBoardEvent : composition::SystemComposer {
 
     CanBreakPopUp popUp{needs.placements, "MergeBoard",
                         [this](auto& views, bool& breakFlow) { return AtMap(views, breakFlow); }};
-    MapButton button{
-        needs.buttons,
-        {.area = ButtonAreaCategory::MapLeft,
-         .look = "MergeBoard/MergeBoardButton",
-         .isThere = [this] { return activation.FeatureEnabled() && activation.HasActiveFeature(); },
-         .clicked = [this] { return Clicked(); },
-         .secondsLeft = [this]() -> int64_t { return activation.GetSecondsLeft(); },
-         .created = [this](auto& live) { live.GetObject().template Get<MergeEnergyGauge>()->Show(energy); },
-         .hasNews = [this] { return energy.CurrentEnergy() >= energy.MaxEnergy() * 0.9f; }}};
+    MapButton button{needs.buttons,
+                     {.area = ButtonAreaCategory::MapLeft,
+                      .look = "MergeBoard/MergeBoardButton",
+                      .isThere = [this] { return activation.FeatureEnabled() && activation.HasActiveFeature(); },
+                      .clicked = [this] { return Clicked(); },
+                      .created = [this](auto&) { ShowEnergy(); },
+                      .secondsLeft = [this]() -> int64_t { return activation.GetSecondsLeft(); },
+                      .hasNews = [this] { return energy.CurrentEnergy() >= energy.MaxEnergy() * 0.9f; }}};
     On changed{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
-                   if (change.Item == InventoryItem::MergeBoardEnergy && button.Live())
-                       button.Live()->GetObject().Get<MergeEnergyGauge>()->Show(energy);
+                   if (change.Item == InventoryItem::MergeBoardEnergy) ShowEnergy();
                }};
 
     const mergeboard::MergeContent& Content();
     std::string BoardId() { return Content().LevelGuid + "/" + activation.FeatureID(); }
     Routine<> Visit();
     Routine<> End(views::IViewPresentation& views);
+    Routine<> FlyCoins(Handle<MergeBoardEndView> view, RewardGiver::Granted granted, int energy, int coins);
 
+    void ShowEnergy();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
     Routine<> Clicked();
     int CoinsForEnergy() const;

@@ -11,12 +11,16 @@ protected:
     MergeBoardEventTest() { Begin(); }
     void Begin() {
         game.Configure(R"({"MergeBoardConfig": {"Enabled": true, "LevelRequiredToUnlock": 1, "MaxEnergy": 50,
-            "EnergyRegenerationTime": 120, "MergeEnergyConversionRate": 1.5,
+            "EnergyRegenerationTime": )" +
+                       std::to_string(regenerationTime) + R"(, "MergeEnergyConversionRate": 1.5,
             "MergeEnergyPerLevelAttemptsForRegularLevels": [{"LevelAttempt": 1, "MergeEnergy": 10}, {"LevelAttempt": 2, "MergeEnergy": 8}],
             "MergeBubbledPiecesTutorialRequirementList": ["none"], "MergeEnergyShopConfig": {"OffersPerShopProgress":
             [{"ShopProgress": 1, "CoinPrice": 100, "EnergyAmount": 50}, {"ShopProgress": 2, "CoinPrice": 200, "EnergyAmount": 60}]},
             "MergeShopConfig": {"ShopRefreshTime": 480, "ManualRefreshCost": 50, "FreebieItems": [{"ItemId": "Tea3"}],
-                "RegularOffers": [{"OfferId": "parcel", "CoinPrice": 30, "BuyLimit": 2, "OfferedItems": [{"ItemId": "Box1"}]}]}},
+                "RegularOffers": [{"OfferId": "parcel", "CoinPrice": 30, "BuyLimit": 2, "OfferedItems": [{"ItemId": "Box1"}]}],
+                "BundlesTop": [
+                    {"OfferId": "picnic", "CoinPrice": 40, "OfferedItems": [{"ItemId": "Tea3", "Quantity": 2}, {"ItemId": "Box2"}]},
+                    {"OfferId": "snack", "CoinPrice": 40, "OfferedItems": [{"ItemId": "Tea2"}]}]}},
             "Placements": {"MapIdle": {"Unskippable": [{"ID": "MergeBoard", "Enabled": true}]}}})");
         feature = &game.Get<MergeBoardEvent>();
         game.Frames(1);
@@ -31,9 +35,11 @@ protected:
     MergeGameView& Join() {
         Schedule();
         game.ShowMap();
+        SkipStory();
         game.Await<MergeBoardStartView>().Confirmed.Raise();
         return game.Await<MergeGameView>();
     }
+    void SkipStory() { game.Play("until DialogView\ntap skip\ngone DialogView"); }
     MergeGameView& ComeBack() {
         game.ShowMap();
         game.Seconds(1);
@@ -49,6 +55,7 @@ protected:
         return state + "\n" + ToText(*view.Game());
     }
 
+    int regenerationTime = 120;
     TestGame game;
     MergeBoardEvent* feature;
 };
@@ -65,6 +72,7 @@ TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
         if (start > 0) game.Kill();
         Begin();
         game.ShowMap();
+        if (start < 2) SkipStory();
         game.Seconds(2);
         if (auto end = game.View<MergeBoardEndView>(); end && start == 1) {
             end->ClaimClicked.Raise();
@@ -80,10 +88,16 @@ TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
 
 // Whatever the player does, and whenever the game is killed: it comes back as it was at one moment, never mixed of two.
 TEST_F(MergeBoardEventTest, KillsLoseAndDoubleNothing) {
+    regenerationTime = 1'000'000'000;  // none comes back by itself, which could hide one that was lost or doubled
+    game.Kill();
+    Begin();
     auto* view = &Join();
     Inventory().Add(InventoryItem::Coin, 5000, "test");
     BoardRandom random(11);
     for (int kill = 0; kill < 15; ++kill) {
+        // Energy comes back below the maximum only: so by turns above and below it.
+        const int least = kill % 4 < 2 ? 60 : 5;
+        if (least < 50) feature->energy.UseEnergy(std::max(feature->energy.CurrentEnergy() - random.Range(5, 50), 0));
         std::vector<std::string> seen;
         auto step = [&](int frames) {
             for (seen.push_back(State(*view)); frames > 0; --frames) {
@@ -94,7 +108,7 @@ TEST_F(MergeBoardEventTest, KillsLoseAndDoubleNothing) {
         step(1);
         for (int i = random.Range(5, 40); i > 0; --i) {
             MergeGame& board = *view->Game();
-            if (feature->energy.CurrentEnergy() < 60) feature->energy.AddExtraEnergy(30);
+            if (feature->energy.CurrentEnergy() < least) feature->energy.AddExtraEnergy(30);
             switch (random.Range(0, 12)) {
                 case 0:
                     for (auto* objective : board.GetObjectives().Current())
@@ -216,6 +230,29 @@ TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
     EXPECT_FALSE(suggested);
 }
 
+TEST_F(MergeBoardEventTest, EachPersonHasAButtonOfHisOwn) {
+    auto& view = Join();
+    MergeGame& board = *view.Game();
+    board.BasicData().TutorialsData.PlayedSequences = {"merge", "serve", "spawn", "web", "shop"};
+    feature->energy.AddExtraEnergy(1000);
+    for (int i = 0; i < 1000 && board.GetObjectives().Current().size() < 2; ++i) PlayStep(board);
+    view.ArrangeObjectives();
+    const ObjectiveDefinition* second = view.objectives[1]->Objective;
+    ASSERT_TRUE(second);
+    for (auto& goal : second->Goals)
+        for (int i = 0; i < goal.Amount; ++i) {
+            const auto at = board.GetBoard().NearestEmptyCell({3, 4});
+            ASSERT_TRUE(at);
+            board.GetBoard().Remove(board.GetBoard().Get(*at), false);
+            board.GetBoard().Create(goal.Piece, *at);
+        }
+    view.board->RefreshAll();
+    view.Refresh();
+    game.Play("wait 2\ntap second/card/serve\nwait 3");
+    auto& waiting = board.GetObjectives().Current();
+    EXPECT_EQ(std::ranges::find(waiting, second), waiting.end());
+}
+
 // Two fingers that press, wander off the screen, are taken away and hit what still flies.
 TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
     auto& view = Join();
@@ -267,7 +304,7 @@ TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
     Join();
     Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
     auto buy = [&] {
-        game.Play("tap plus\nwait 1\ntap panel/row/buy\nwait 1");
+        game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/row/buy\ngone MergeEnergyShopView");
         return std::pair(Inventory().Coins(), feature->energy.CurrentEnergy());
     };
     EXPECT_EQ(buy(), std::pair(900, 100));
@@ -291,10 +328,23 @@ TEST_F(MergeBoardEventTest, TheStallSellsEachThingSoOftenAndRestocks) {
     EXPECT_FALSE(feature->shop.GetOffers()[0].IsSoldOut());
     feature->shop.AllowFreebies();
     EXPECT_EQ(feature->shop.GetOffers()[0].Config.OfferId, MergeShop::tutorialOffer);
-    feature->shop.RegisterBought(MergeShop::tutorialOffer);
+    feature->shop.RegisterBought(MergeShop::tutorialOffer, feature->shop.Seed());
     EXPECT_TRUE(feature->shop.GetOffers()[0].IsSoldOut());
     feature->shop.ForceRegenerate();
     EXPECT_EQ(feature->shop.GetOffers()[0].Config.OfferId, "FreeTea3");
+}
+
+TEST_F(MergeBoardEventTest, BasketsTakeTurnsAndNeverSellOut) {
+    Join();
+    Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
+    const std::string first = feature->shop.GetBaskets()[0].Config.OfferId;
+    game.Play("tap shop\nuntil MergeShopView\ntap g/buy\nwait 3");
+    EXPECT_NE(feature->shop.GetBaskets()[0].Config.OfferId, first);
+    game.Play("tap g/buy\nwait 3");
+    EXPECT_EQ(feature->handler.Data()->RewardedPiecesQueue.size(), 4u);
+    EXPECT_EQ(Inventory().Coins(), 920);
+    feature->shop.RegisterBought("parcel", feature->shop.Seed() - 1);  // paid when the goods had just changed
+    EXPECT_EQ(feature->shop.GetOffers()[0].Bought, 0);
 }
 
 TEST(MergeEnergyTest, LaterAttemptsGiveWhatTheLastOneDoes) {
