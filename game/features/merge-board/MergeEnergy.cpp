@@ -75,10 +75,10 @@ void EnergyOfLevels::Show(levelplay::LevelCompletedSequence& sequence) {
     });
 }
 
-void MergeEnergyGauge::Show(const EnergyTracker& energy) {
+void MergeEnergyGauge::Show(const EnergyTracker& energy, bool isOver) {
     const float part = static_cast<float>(energy.CurrentEnergy()) / static_cast<float>(std::max(energy.MaxEnergy(), 1));
     static constexpr std::array from{0.001f, 0.32f, 0.62f};
-    for (size_t i = 0; i < std::min(bolts.size(), from.size()); ++i) bolts[i]->SetActive(part >= from[i]);
+    for (size_t i = 0; i < std::min(bolts.size(), from.size()); ++i) bolts[i]->SetActive(!isOver && part >= from[i]);
 }
 
 Routine<> MergeEnergyBanner::Run(int energy) {

@@ -138,7 +138,7 @@ private:
 class COMPONENT() MergeEnergyGauge : public engine::Component {
 public:
     FIELD() std::vector<Handle<Object>> bolts;
-    void Show(const EnergyTracker& energy);
+    void Show(const EnergyTracker& energy, bool isOver);
 };
 
 // "+8", under the coins of a won level.

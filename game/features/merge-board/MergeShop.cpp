@@ -72,37 +72,55 @@ void MergeShop::AllowFreebies() {
     state.Save();
 }
 
+MergeShopOffer MergeShop::WithCount(MergeShopOfferConfig offer) const {
+    const auto bought = state->BoughtDictionary.find(offer.OfferId);
+    return {std::move(offer), bought == state->BoughtDictionary.end() ? 0 : bought->second.Quantity};
+}
+
 std::vector<MergeShopOffer> MergeShop::GetOffers() const {
     auto& shop = config->MergeShopConfig;
     std::vector<MergeShopOffer> offers;
-    auto add = [&](MergeShopOfferConfig offer) {
-        const auto bought = state->BoughtDictionary.find(offer.OfferId);
-        const int count = bought == state->BoughtDictionary.end() ? 0 : bought->second.Quantity;
-        offers.push_back({std::move(offer), count});
-    };
     if (state->IsTutorialOfferAllowed) {
         const bool isFirst = !state->HasPurchasedTutorialOffer || state->TutorialOfferSeed == state->Seed;
         if (isFirst) {
-            add({.OfferId = tutorialOffer, .Type = OfferType::Free, .OfferedItems = {{"Box1"}}});
+            offers.push_back(
+                WithCount({.OfferId = tutorialOffer, .Type = OfferType::Free, .OfferedItems = {{"Box1"}}}));
         } else if (!shop.FreebieItems.empty()) {
             const auto item = ShuffleWithSeed(shop.FreebieItems, state->Seed).front();
-            add({.OfferId = "Free" + item.PieceId, .Type = OfferType::Free, .OfferedItems = {item}});
+            offers.push_back(
+                WithCount({.OfferId = "Free" + item.PieceId, .Type = OfferType::Free, .OfferedItems = {item}}));
         }
     }
-    for (auto* list : {&shop.RegularOffers, &shop.BundlesTopOffers, &shop.BundlesBottomOffers}) {
-        const auto shuffled = ShuffleWithSeed(*list, state->Seed);
-        for (size_t i = 0; i < (list == &shop.RegularOffers ? places : std::min<size_t>(1, shuffled.size())); ++i)
-            if (i < shuffled.size() && offers.size() < places) add(shuffled[i]);
-    }
+    for (auto& offer : ShuffleWithSeed(shop.RegularOffers, state->Seed))
+        if (offers.size() < places) offers.push_back(WithCount(offer));
     return offers;
 }
 
-void MergeShop::RegisterBought(const std::string& offerId) {
+std::vector<MergeShopOffer> MergeShop::GetBaskets() const {
+    std::vector<MergeShopOffer> baskets;
+    for (auto* list : {&config->MergeShopConfig.BundlesTopOffers, &config->MergeShopConfig.BundlesBottomOffers}) {
+        std::optional<MergeShopOffer> least;
+        for (auto& one : ShuffleWithSeed(*list, state->Seed))
+            if (auto offer = WithCount(one); !least || offer.Bought <= least->Bought) least = std::move(offer);
+        if (least) baskets.push_back(std::move(*least));
+    }
+    return baskets;
+}
+
+std::optional<MergeShopOffer> MergeShop::OfferAt(int place) const {
+    const bool isBasket = place >= static_cast<int>(places);
+    const auto offers = isBasket ? GetBaskets() : GetOffers();
+    const auto index = static_cast<size_t>(isBasket ? place - static_cast<int>(places) : place);
+    return index < offers.size() ? std::optional(offers[index]) : std::nullopt;
+}
+
+void MergeShop::RegisterBought(const std::string& offerId, int seed) {
     if (offerId == tutorialOffer) {
         state->HasPurchasedTutorialOffer = true;
-        state->TutorialOfferSeed = state->Seed;
+        state->TutorialOfferSeed = seed;
     }
-    ++state->BoughtDictionary.try_emplace(offerId, BoughtState{offerId, 0}).first->second.Quantity;
+    if (seed == state->Seed)
+        ++state->BoughtDictionary.try_emplace(offerId, BoughtState{offerId, 0}).first->second.Quantity;
     state.Save();
 }
 
@@ -159,33 +177,62 @@ void MergeShopView::ShowTime(const MergeShop& shop) {
     if (price) refresh->SetPrice(*price);
 }
 
+static void ShowItem(Object& place, const MergeShopOfferItem& item, const mergeboard::PieceSet& pieces,
+                     InventoryService& inventory, bool isSoldOut) {
+    auto& icon = *place.FindAnywhereBelow("icon")->Get<ui::UISprite>();
+    const bool isPiece = item.Category == ItemCategory::MergeBoardPiece;
+    icon.SetAtlas(isPiece ? engine::Resources::Load<ui::UIAtlas>("Atlases/Merge") : nullptr);
+    if (isPiece) {
+        const auto* piece = pieces.Find(item.PieceId);
+        icon.SetSprite(piece ? piece->Icon() : "");
+    } else if (auto* data = inventory.GetItemMetaData(item.PieceId)) {
+        icon.SetSprite(data->IconSpriteName);
+    }
+    icon.SetAlpha(isSoldOut ? 0.35f : 1);
+    place.FindAnywhereBelow("amount")->Get<ui::UILabel>()->SetText(item.Quantity > 1 ? fmt::format("x{}", item.Quantity)
+                                                                                     : "");
+}
+
 void MergeShopView::Show(const MergeShop& shop, const mergeboard::PieceSet& pieces, InventoryService& inventory) {
-    const auto offers = shop.GetOffers();
+    const auto offers = shop.GetOffers(), packed = shop.GetBaskets();
     for (size_t i = 0; i < places.size(); ++i) {
         Object& place = *places[i];
         place.SetActive(i < offers.size());
         if (i >= offers.size()) continue;
         const MergeShopOffer& offer = offers[i];
-        const MergeShopOfferItem& item = offer.Config.OfferedItems.front();
-        auto& icon = *place.FindAnywhereBelow("icon")->Get<ui::UISprite>();
-        const bool isPiece = item.Category == ItemCategory::MergeBoardPiece;
-        icon.SetAtlas(isPiece ? engine::Resources::Load<ui::UIAtlas>("Atlases/Merge") : nullptr);
-        if (isPiece) {
-            const auto* piece = pieces.Find(item.PieceId);
-            icon.SetSprite(piece ? piece->Icon() : "");
-        } else if (auto* data = inventory.GetItemMetaData(item.PieceId)) {
-            icon.SetSprite(data->IconSpriteName);
-        }
-        icon.SetAlpha(offer.IsSoldOut() ? 0.35f : 1);
-        place.FindAnywhereBelow("amount")->Get<ui::UILabel>()->SetText(
-            item.Quantity > 1 ? fmt::format("x{}", item.Quantity) : "");
+        ShowItem(place, offer.Config.OfferedItems.front(), pieces, inventory, offer.IsSoldOut());
+        place.FindAnywhereBelow("left")->Get<ui::UILabel>()->SetText(
+            fmt::format(fmt::runtime(L::Get("Remaining: {0}")), std::max(offer.Config.BuyLimit - offer.Bought, 0)));
         auto& buy = *place.FindBelow<views::AnimatedButton>(engine::Inactive::Include);
         const bool isFree = offer.Config.Type == OfferType::Free;
         buy.SetDisabled(offer.IsSoldOut());
         buy.SetTitle(offer.IsSoldOut() ? L::Get("Sold out") : isFree ? L::Get("Free!") : "");
         buy.SetPrice(offer.IsSoldOut() || isFree ? 0 : offer.Config.Price);
     }
+    for (size_t i = 0; i < baskets.size(); ++i) {
+        Object& basket = *baskets[i];
+        basket.SetActive(i < packed.size());
+        if (i >= packed.size()) continue;
+        const auto& items = packed[i].Config.OfferedItems;
+        const auto& goods = basket.FindChild("goods")->Children();
+        const float step = 76;
+        for (size_t k = 0; k < goods.size(); ++k) {
+            Object& good = *goods[k];
+            good.SetActive(k < items.size());
+            if (k >= items.size()) continue;
+            good.transform.SetLocalPosition(
+                {(static_cast<float>(k) - static_cast<float>(items.size() - 1) / 2) * step, 0, 0});
+            ShowItem(good, items[k], pieces, inventory, false);
+        }
+        basket.FindBelow<views::AnimatedButton>(engine::Inactive::Include)->SetPrice(packed[i].Config.Price);
+    }
     ShowTime(shop);
+}
+
+Vec3 MergeShopView::ItemPosition(int place, size_t item) const {
+    const auto index = static_cast<size_t>(place);
+    if (index < places.size()) return places[index]->FindAnywhereBelow("icon")->transform.Position();
+    return baskets[index - places.size()]->FindChild("goods")->Children()[item]->transform.Position();
 }
 
 }  // namespace features::merge_board

@@ -33,7 +33,7 @@ struct MergeShopOffer {
 class MergeShop final : public ISupportedGameItems {
 public:
     static constexpr const char *pieceType = "MergeBoardPiece", *tutorialOffer = "TutorialOffer";
-    static constexpr size_t places = 6;
+    static constexpr size_t places = 6;  // for single goods; two more for baskets
 
     MergeShop(persistence::UserSettings& settings, GameItemsDistributor& items, MergeBoardFeatureHandler& handler,
               ConfigGetter<MergeBoardConfig> config);
@@ -44,16 +44,20 @@ public:
     int64_t GetSecondsToNextRefresh() const;  // 0: never
     std::optional<int> RefreshPrice() const;  // none while it is not for sale
     std::vector<MergeShopOffer> GetOffers() const;
+    std::vector<MergeShopOffer> GetBaskets() const;  // of each list the one that was bought least
+    std::optional<MergeShopOffer> OfferAt(int place) const;
+    int Seed() const { return state->Seed; }
     void AllowFreebies();
 
     // Counted together with the goods, in the frame in which they are paid.
     static std::string TagOf(const MergeShopOffer& offer) { return "MergeShop-" + offer.Config.OfferId; }
     bool IsItemSupported(const GameItem& item) const override { return item.ItemType == pieceType; }
     void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override;
-    void RegisterBought(const std::string& offerId);
+    void RegisterBought(const std::string& offerId, int seed);  // of the goods among which it was
 
 private:
     int MakeSeed() const;
+    MergeShopOffer WithCount(MergeShopOfferConfig offer) const;
     const persistence::Saved<MergeShopPersistableState> state;
     MergeBoardFeatureHandler& handler;
     const ConfigGetter<MergeBoardConfig> config;
@@ -71,13 +75,15 @@ template <class T> std::vector<T> ShuffleWithSeed(std::vector<T> list, int seed)
 class COMPONENT() MergeShopView : public views::UIView {
 public:
     FIELD() std::vector<Handle<Object>> places;
+    FIELD() std::vector<Handle<Object>> baskets;
     FIELD() Handle<ui::UILabel> timer;
     FIELD() Handle<views::AnimatedButton> refresh;
     Event<int> BuyClicked;  // the offer's place
     BUTTON(Refresh) Event<> RefreshClicked;
-    HANDLER void Buy(ui::UIEvent event) { BuyClicked.Raise(std::atoi(event.payload.c_str())); }
+    HANDLER void Buy(ui::UIEvent event) { BuyClicked.Raise(event.id); }
     void Show(const MergeShop& shop, const mergeboard::PieceSet& pieces, InventoryService& inventory);
     void ShowTime(const MergeShop& shop);
+    Vec3 ItemPosition(int place, size_t item) const;
 };
 
 // Energy for coins, or for playing.

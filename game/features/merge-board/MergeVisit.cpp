@@ -1,6 +1,7 @@
 #include "game/features/merge-board/MergeVisit.h"
 
 #include "engine/base/Random.h"
+#include "game/audio/Sounds.h"
 #include "game/foundation/Logging.h"
 #include "game/mergeboard/Headless.h"
 
@@ -170,11 +171,21 @@ Routine<> MergeVisit::Pay(PiecePtr piece) {
         const char* context = isBubble ? "BubbleWaitSkipped" : isWait ? "WaitSkipped" : "CoverRemoved";
         const auto result =
             co_await event.needs.shop.Purchase(purchase, std::string("MergeBoardEngine_ConsumeCurrency-") + context);
-        if (!result.Success) co_return;
-        if (view && game) view->GiveBought(piece);  // in the frame of the payment
+        if (!result.Success || !view || !game) co_return;
+        const Vec3 place = view->board->WorldPosition(piece->At);
+        view->GiveBought(piece);  // in the frame of the payment
+        co_await ShowTrade(*price, {}, place);
         co_return;
     }
     view->GiveBought(piece);
+}
+
+// It has happened: coins fly from their counter to what they have paid for, and what was bought from there to its own.
+Routine<> MergeVisit::ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place) {
+    VisualInventoryDeltaValuesTransaction trade(event.needs.shown);
+    if (price > 0) trade.Add({InventoryItem::Coin, -price}, "");
+    trade.Add(bought, "");
+    co_await trade.Animate([place](auto&) { return place; });
 }
 
 Routine<> MergeVisit::ShowChain(std::string piece) {
@@ -194,16 +205,26 @@ Routine<> MergeVisit::ShowEnergyShop() {
         shop->buy->SetTitle("");
         shop->buy->SetPrice(offer->CurrencyPrice);
     }
-    enum class Wish { Nothing, Energy, Level };
-    const auto wish = co_await views::Ask<Wish>(
-        event.needs.views, *shop, views::Closes::InHandler,
-        {{shop->OnPurchaseClicked, Wish::Energy}, {shop->OnPlayClicked, Wish::Level}}, Wish::Nothing);
-    if (wish == Wish::Level) wantsLevel = true;
-    if (wish != Wish::Energy || !offer) co_return;
-    auto purchase = std::make_shared<CoinPurchase>();
-    purchase->CoinPrice = offer->CurrencyPrice;
-    purchase->Rewards = {{"Inventory", InventoryItem::MergeBoardEnergy, offer->EnergyAmount}};
-    if ((co_await event.needs.shop.Purchase(purchase, "MergeEnergyShop")).Success) progress.IncrementProgress();
+    bool wantsEnergy = false;
+    On buy{shop->OnPurchaseClicked, [&] { wantsEnergy = true; }};
+    On play{shop->OnPlayClicked, [&] { wantsLevel = true; }};
+    auto state = event.needs.views.ShowView(*shop);
+    views::ScopedView closes{shop};
+    while (shop && !shop->IsClosing() && !wantsLevel) {
+        if (std::exchange(wantsEnergy, false) && offer) {
+            auto purchase = std::make_shared<CoinPurchase>();
+            purchase->CoinPrice = offer->CurrencyPrice;
+            purchase->Rewards = {{"Inventory", InventoryItem::MergeBoardEnergy, offer->EnergyAmount}};
+            if ((co_await event.needs.shop.Purchase(purchase, "MergeEnergyShop")).Success) {
+                progress.IncrementProgress();
+                if (shop)
+                    co_await ShowTrade(offer->CurrencyPrice, {{InventoryItem::MergeBoardEnergy, offer->EnergyAmount}},
+                                       shop->amountLabel->GetTransform().Position());
+                break;
+            }
+        }
+        co_await Frame{};
+    }
 }
 
 Routine<> MergeVisit::ShowShop() {
@@ -218,20 +239,25 @@ Routine<> MergeVisit::ShowShop() {
     bool wantsOther = false;
     On buy{shop->BuyClicked, [&](int place) { wanted = place; }};
     On other{shop->RefreshClicked, [&] { wantsOther = true; }};
-    On changed{event.shop.NewSeed, show};
+    On changed{event.shop.NewSeed, [&] {
+                   audio::Sounds::Play("Shuffle");
+                   show();
+               }};
     auto state = event.needs.views.ShowView(*shop);
     views::ScopedView closes{shop};
     while (shop && !shop->IsClosing()) {
         if (wanted) {
-            co_await BuyOffer(*std::exchange(wanted, std::nullopt));
+            co_await BuyOffer(shop, *std::exchange(wanted, std::nullopt));
             show();
         }
         if (const auto price = event.shop.RefreshPrice(); std::exchange(wantsOther, false) && price) {
             auto purchase = std::make_shared<CoinPurchase>();
             purchase->CoinPrice = *price;
             purchase->isGivenByBuyer = true;
-            if ((co_await event.needs.shop.Purchase(purchase, "MergeShopRefresh")).Success)
+            if ((co_await event.needs.shop.Purchase(purchase, "MergeShopRefresh")).Success) {
                 event.shop.ForceRegenerate();
+                if (shop) co_await ShowTrade(*price, {}, shop->refresh->GetTransform().Position());
+            }
         }
         event.shop.RegenerateIfNeeded();
         if (shop) shop->ShowTime(event.shop);
@@ -240,11 +266,13 @@ Routine<> MergeVisit::ShowShop() {
     if (view && game) view->board->RefreshAll();
 }
 
-Routine<bool> MergeVisit::BuyOffer(int place) {
-    const auto offers = event.shop.GetOffers();
-    if (place < 0 || place >= static_cast<int>(offers.size())) co_return false;
-    const MergeShopOffer offer = offers[static_cast<size_t>(place)];
-    if (offer.IsSoldOut()) co_return false;
+Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
+    const auto found = event.shop.OfferAt(place);
+    const bool isBasket = place >= static_cast<int>(MergeShop::places);
+    if (!found || (found->IsSoldOut() && !isBasket)) co_return;
+    const MergeShopOffer offer = *found;
+    const int seed = event.shop.Seed();
+    int price = 0;
     if (offer.Config.Type == OfferType::Free) {
         event.needs.items.GiveItems(offer.Rewards(), {.AnalyticsTag = MergeShop::TagOf(offer)});
     } else {
@@ -255,14 +283,26 @@ Routine<bool> MergeVisit::BuyOffer(int place) {
             purchase = money;
         } else {
             auto coins = std::make_shared<CoinPurchase>();
-            coins->CoinPrice = offer.Config.Price;
+            price = coins->CoinPrice = offer.Config.Price;
             purchase = coins;
         }
         purchase->Rewards = offer.Rewards();
-        if (!(co_await event.needs.shop.Purchase(purchase, MergeShop::TagOf(offer))).Success) co_return false;
+        if (!(co_await event.needs.shop.Purchase(purchase, MergeShop::TagOf(offer))).Success) co_return;
     }
-    event.shop.RegisterBought(offer.Config.OfferId);
-    co_return true;
+    event.shop.RegisterBought(offer.Config.OfferId, seed);
+    if (!shop || !view || !game) co_return;
+
+    // Pieces fly into the chest on the board, all else to its counter.
+    audio::Sounds::Play(isBasket ? "Present" : "Gathered");
+    std::vector<ItemAmount> others;
+    const auto& items = offer.Config.OfferedItems;
+    for (size_t i = 0; i < items.size(); ++i) {
+        if (items[i].Category == ItemCategory::MergeBoardPiece)
+            view->board->FlyToBox(items[i].PieceId, shop->ItemPosition(place, i), shop->GetObject().layer);
+        else
+            others.push_back({items[i].PieceId, items[i].Quantity});
+    }
+    co_await ShowTrade(price, others, shop->ItemPosition(place, 0));
 }
 
 }  // namespace features::merge_board

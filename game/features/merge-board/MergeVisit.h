@@ -40,7 +40,8 @@ private:
     Routine<> ShowChain(std::string piece);
     Routine<> ShowEnergyShop();
     Routine<> ShowShop();
-    Routine<bool> BuyOffer(int place);
+    Routine<> BuyOffer(Handle<MergeShopView> shop, int place);
+    Routine<> ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place);
     void Ask(Routine<> answer);
 
     MergeBoardEvent& event;

@@ -140,6 +140,7 @@ void MergeGameView::Initialize(MergeGame& played) {
     ArrangeObjectives();
     info->Show(*game);
     SetShown(&message->GetObject(), false);
+    SetShown(lesson, false);
     HideLesson();
 }
 
@@ -149,6 +150,7 @@ void MergeGameView::End() {
     serving.Terminate();
     floating.Terminate();
     pointing.Terminate();
+    explaining.Terminate();
     if (board) board->End();
     game = nullptr;
 }
@@ -220,6 +222,7 @@ Routine<> MergeGameView::FloatMessage(std::string text, Vec3 from) {
 
 void MergeGameView::ShowLesson(const std::string& text, Vec3 from, Vec3 to) {
     lesson->SetActive(true);
+    explaining.Start(ScaleLesson(1, 0.3f));
     lessonText->SetText(text);
     // Above what it is about, or below it.
     const float height = board->GetTransform().Position().y;
@@ -230,8 +233,16 @@ void MergeGameView::ShowLesson(const std::string& text, Vec3 from, Vec3 to) {
 }
 void MergeGameView::HideLesson() {
     pointing.Terminate();
-    if (lesson) lesson->SetActive(false);
+    if (lesson && lesson->IsActive()) explaining.Start(ScaleLesson(0, 0.1f));
     if (finger) finger->SetActive(false);
+}
+Routine<> MergeGameView::ScaleLesson(float to, float duration) {
+    Handle<Object> shown = lesson;
+    const float from = 1 - to;
+    co_await FiberAnimation::Animate(duration, [=](float part) {
+        if (shown) shown->transform.SetLocalScale(from + (to - from) * part);
+    });
+    if (shown) shown->SetActive(to > 0);
 }
 Routine<> MergeGameView::MoveFinger(Vec3 from, Vec3 to) {
     Handle<Object> hand = finger;
@@ -275,7 +286,7 @@ void MergeGameView::GiveBought(const PiecePtr& piece) {
 }
 
 void MergeGameView::ServeClicked(ui::UIEvent event) {
-    const size_t index = event.payload == "1" ? 1 : 0;
+    const auto index = static_cast<size_t>(event.id);
     if (!game || board->Locks > 0 || !serving.IsTerminated() || index >= objectives.size()) return;
     if (objectives[index]->Objective) serving.Start(Serve(objectives[index]));
 }

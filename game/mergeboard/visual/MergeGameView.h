@@ -105,7 +105,8 @@ private:
 
     MergeGame* game = nullptr;
     std::vector<On> subscriptions;
-    Fiber serving, floating, pointing;
+    Routine<> ScaleLesson(float to, float duration);
+    Fiber serving, floating, pointing, explaining;
     float untilRefresh = 0;
 };
 

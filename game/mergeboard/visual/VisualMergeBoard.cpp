@@ -440,12 +440,13 @@ Routine<> VisualMergeBoard::FlyAway(Handle<VisualMergePiece> piece, Vec3 to, flo
     });
 }
 
-void VisualMergeBoard::FlyToBox(const std::string& piece, Vec3 from) {
+void VisualMergeBoard::FlyToBox(const std::string& piece, Vec3 from, std::optional<int> layer) {
     for (auto& [_, box] : visuals) {
         if (!box || !box->Piece->Is(PieceRole::RewardBox)) continue;
         auto& gift = NewVisual();
         gift.icon->SetSprite(game->Pieces().Get(piece).Icon());
         gift.GetTransform().SetPosition({Vec2(from), -120});
+        if (layer) gift.GetObject().SetLayerBelow(*layer);
         shows.Run(Arrive(&gift, box), true);
         return;
     }

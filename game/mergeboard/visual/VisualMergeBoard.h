@@ -87,8 +87,9 @@ public:
     std::vector<Handle<VisualMergePiece>> TakeLeaving() { return std::exchange(leaving, {}); }
     // To a place in the world, where it disappears.
     Routine<> FlyAway(Handle<VisualMergePiece> piece, Vec3 to, float delay);
-    void FlyToBox(const std::string& piece, Vec3 from);  // a gift, on its way into the reward box
-    void RefreshAll();                                   // after something else than an input has changed the board
+    // A gift, on its way into the reward box; also in front of other views.
+    void FlyToBox(const std::string& piece, Vec3 from, std::optional<int> layer = {});
+    void RefreshAll();  // after something else than an input has changed the board
 
     HANDLER void OnPress(bool pressed);
     HANDLER void OnReleaseAtPos(Vec2 place);
