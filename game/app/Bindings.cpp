@@ -112,6 +112,7 @@ const std::vector<Binding> bindings = {
     {"MergeBoardClientUnclaimedRewardsSystemComposer", "IInventoryTransactionFactory",
      "VisualInventoryDeltaValuesTransactionFactory"},
     {"LiveVersionClientSystemComposer", "IInventoryTransactionFactory", "VisualInventoryDeltaValuesTransactionFactory"},
+    {"RewardGiver", "IRewardFlowFactory", "MixedRewardFlowFactory"},
     {"MixedRewardFlowFactory", "IRewardFlowFactory", "QuickRewardFlowFactory", "quickRewardFlowFactory"},
     {"MixedRewardFlowFactory", "IRewardFlowFactory", "BasicRewardFlowFactory", "basicRewardFlowFactory"},
     {"BrindleUISystemBuilder", "float", "= 0.6, how much dialogs darken what is below", "",
