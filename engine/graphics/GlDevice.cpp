@@ -128,7 +128,7 @@ public:
         if (!target.texture && warmed < std::size(variants)) WarmUp(variants[warmed++]);
         if (std::exchange(frame, Clock::FrameCount()) != Clock::FrameCount())
             useSecond ? BringOneBeside() : BringPieces();
-        DrawNow(target, vertices, indices, calls);
+        if (target.texture || IsScreenSeen) DrawNow(target, vertices, indices, calls);
     }
 
     void Free(const Texture& texture) override {

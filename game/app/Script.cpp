@@ -68,6 +68,7 @@ Script Script::Read(const std::string& text) {
     Script script;
     std::istringstream stream(text);
     for (std::string line; std::getline(stream, line);) script.lines.push_back(line);
+    script.measures = std::ranges::find(script.lines, "pace") != script.lines.end();
     return script;
 }
 

@@ -33,6 +33,7 @@ public:
     static Script Read(const std::string& text);
     bool BeforeFrame();  // false at the end
     void AfterFrame();
+    bool WantsPicture() const { return !picture.empty() || measures; }  // of this frame
     bool HasFailed() const { return !complaint.empty(); }
     const std::string& Complaint() const { return complaint; }  // the first: file, line, and what went wrong
 
@@ -47,6 +48,7 @@ private:
     int frames = 0;  // since the line began
     double started = 0;
     std::string picture;
+    bool measures = false;  // how long frames take: so all have to be drawn
     engine::Vec2 place{0, 0}, seenAt{-1, -1};
     std::string complaint;
 

@@ -70,7 +70,7 @@ void MapCamera::PlaceCamera() {
     const auto& view = View3D();
     const Vec3 forward = view.Forward(), edge = view.ToWorld({0, camera->orthographicSize, 0});
     const float back = DistanceToHeight(-edge, -forward, view.camTopHeight);
-    camera->GetTransform().SetLocalPosition(-forward * back);
+    camera->GetTransform().SetLocalPosition(view.ToWorld({Trembling, 0}) - forward * back);
     camera->nearPlane = 1;
     camera->farPlane = back + DistanceToHeight(edge, forward, view.camBottomHeight);
 }

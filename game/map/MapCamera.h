@@ -37,6 +37,7 @@ public:
 
     bool LimitsEnabled = true;  // of the zoom
     Vec3 Velocity{0, 0, 0};     // the rig glides on after a fling
+    Vec2 Trembling{0, 0};       // so far is the picture from its place while something shakes it
     float MinOrthoSize = 50, DefaultOrthoSize = 100, MaxOrthoSize = 150;
 
     engine::Camera* CachedCamera() const { return camera.Get(); }

@@ -2,7 +2,8 @@
 
 // What the actions of a task do. Each kind of action has one logic, whoever builds it:
 //
-//     ActionLogic<MapActionWait> wait{registry, [](auto& action, auto&) { return ForSeconds(action.Delay); }};
+//     logics.Add<MapActionWait>([](auto& action) { return ForSeconds(action.Delay); });
+//     logics.Add<MapActionSound>([](auto& action) { Sounds::Play(action.sound); });
 //
 // The routine's end is the action's end. It may be cut off at any wait, by a skip, by the end of the task, by a player
 // who leaves; what must hold afterwards stands in an OnExit. An action that is allowed while skipping then gets one
@@ -46,31 +47,43 @@ public:
 
     void Register(const Type& actionType, Logic logic);               // throws if that kind has one
     Routine<> Run(MapAction& action, TaskRunContext& context) const;  // throws if its exact kind has none
+
+    // The logic takes the action, and the run if it wants to know it. Without a routine it is over at once.
+    template <class T> void Add(auto logic) {
+        Register(TypeOf<T>, [logic](MapAction& any, TaskRunContext& run) -> Routine<> {
+            auto act = [&] {
+                auto& action = static_cast<T&>(any);
+                if constexpr (std::is_invocable_v<decltype(logic), T&, TaskRunContext&>)
+                    return logic(action, run);
+                else
+                    return logic(action);
+            };
+            if constexpr (std::is_void_v<decltype(act())>)
+                return act(), Routine<>();
+            else
+                return act();
+        });
+    }
     bool Knows(const Type& actionType) const { return logics.contains(&actionType); }
 
 private:
     std::unordered_map<const Type*, Logic> logics;
 };
 
-template <class T> struct ActionLogic {
-    ActionLogic(MapActionLogicRegistry& registry, std::function<Routine<>(T&, TaskRunContext&)> run) {
-        registry.Register(TypeOf<T>, [run](MapAction& action, TaskRunContext& context) {
-            return run(static_cast<T&>(action), context);
-        });
-    }
-};
-
 // Whether the player may skip now; the skip button listens.
 class SkipController {
 public:
     Event<> SkippabilityChanged;
-    bool CanSkip() const { return canSkip; }
+    bool CanSkip() const { return canSkip && !isHidden; }
     void SetCanSkip(bool can) {
         if (std::exchange(canSkip, can) != can) SkippabilityChanged.Raise();
     }
+    void SetIsHidden(bool hidden) {  // by the task itself
+        if (std::exchange(isHidden, hidden) != hidden) SkippabilityChanged.Raise();
+    }
 
 private:
-    bool canSkip = true;
+    bool canSkip = true, isHidden = false;
 };
 
 // Plays the actions of a task, one after the other; those marked dontWait go on beside the following ones until the

@@ -13,9 +13,12 @@ class ActionsRunnerTest : public testing::Test {
 protected:
     std::vector<std::string> log;
     MapActionLogicRegistry logics;
-    ActionLogic<MapActionCount> count{logics, [this](auto& action, auto& context) { return Count(action, context); }};
-    ActionLogic<MapActionBuild> build{logics, [this](auto& action, auto& context) { return Count(action, context); }};
-    ActionLogic<MapActionAsk> ask{logics, [this](auto& action, auto& context) { return Count(action, context); }};
+    ActionsRunnerTest() {
+        auto counts = [this](auto& action, auto& context) { return Count(action, context); };
+        logics.Add<MapActionCount>(counts);
+        logics.Add<MapActionBuild>(counts);
+        logics.Add<MapActionAsk>(counts);
+    }
     TaskRunEvents events;
     SkipController skipping;
     NoMap map;

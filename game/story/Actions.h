@@ -3,11 +3,17 @@
 // The kinds of actions that a task may hold. What they do stands in StoryActions.cpp; how a writer names them, in
 // TaskText.h. Objects are named by their ids on the map, and an action whose object is not there does nothing.
 
+#include "engine/scene/Curve.h"
+#include "game/audio/MusicPlayer.h"
 #include "game/map/Definitions.h"
 #include "game/map/Moveables.h"
 #include "game/story/StoryEvents.h"
 #include "game/ui/Label.h"
 #include "game/views/View.h"
+
+namespace engine {
+class ParticleSystem;
+}
 
 namespace story {
 
@@ -73,44 +79,90 @@ public:
     FIELD() bool noTranslation = false;
 };
 
+// How the camera trembles, in parts of moveRadius over the seconds; both begin again at their end.
+struct CameraShakeConfig {
+    FIELD() engine::Curve xAxis = engine::Curve::Smooth({{0, 0}, {0.2f, 1}, {0.5f, -1}, {0.8f, 0}});
+    FIELD() engine::Curve yAxis = engine::Curve::Smooth({{0, 0}, {0.2f, 1}, {0.5f, -1}, {0.8f, 0}});
+    FIELD() float moveRadius = 250;
+    FIELD() float settleTime = 0.2f;  // it fades in the last seconds
+};
+class ASSET("MapActionCameraShakeSettings") MapActionCameraShakeSettings : public engine::DataAsset {
+public:
+    FIELD("CameraShakeConfig") CameraShakeConfig shake;
+};
+class COMPONENT() MapActionCameraShake : public MapAction {  // something heavy
+public:
+    FIELD() float duration = 1;
+};
+class COMPONENT() MapActionPfCameraShake : public MapAction {  // a rattle: jolts that grow weaker
+public:
+    enum class CameraShakeFrequencySetting { Slow, Medium, Fast };
+    FIELD() float duration = 1;
+    FIELD() float magnitude = 10;  // for each 1000 units that are seen
+    FIELD("speed") MapActionPfCameraShake::CameraShakeFrequencySetting frequencySetting =
+        CameraShakeFrequencySetting::Medium;
+};
+
 // ---- People ----
 
-class COMPONENT() MapActionMove : public MapActionLasting {
+// Somewhere on the map: a point of the ground, or beside a thing, so much to the right of it as we see it.
+class MapActionWithPlace : public MapActionLasting {
 public:
     FIELD("who") std::string moveableId;
-    FIELD("to") Vec2 target{0, 0};  // x and z
+    FIELD("at") Vec2 target{0, 0};  // x and z
+    FIELD("by") std::string thing;  // its id
+    FIELD() float aside = -110;
     FIELD("looks") float angle = 0;
+    std::string MoveableId() const override { return moveableId; }
+};
+class COMPONENT() MapActionMove : public MapActionWithPlace {
+public:
     FIELD("speed") float speedMultiplier = 1;
 };
-class COMPONENT() MapActionPlace : public MapActionLasting {
+class COMPONENT() MapActionPlace : public MapActionWithPlace {};
+
+class MapActionWithMoveable : public MapActionAlways {
 public:
     FIELD("who") std::string moveableId;
-    FIELD("at") Vec2 target{0, 0};
-    FIELD("looks") float angle = 0;
+    std::string MoveableId() const override { return moveableId; }
 };
-class COMPONENT() MapActionFollow : public MapAction {  // until he is told otherwise
+class COMPONENT() MapActionFollow : public MapActionWithMoveable {  // until he is told otherwise
 public:
-    FIELD("who") std::string moveableId;
+    bool IsAllowedWhenSkipping() const override { return false; }
     FIELD("whom") std::string followId;
     FIELD("how") map::MapMoveable::FollowBehaviour followBehaviour = map::MapMoveable::FollowBehaviour::LerpThenLock;
 };
-class COMPONENT() MapActionStopFollow : public MapActionAlways {
+class COMPONENT() MapActionStopFollow : public MapActionWithMoveable {};
+class COMPONENT() MapActionWaitTillNotMoving : public MapActionWithMoveable {
 public:
-    FIELD("who") std::string moveableId;
+    bool IsAllowedWhenSkipping() const override { return false; }
 };
-class COMPONENT() MapActionWaitTillNotMoving : public MapAction {
+class COMPONENT() MapActionStopAnimation : public MapActionWithMoveable {
 public:
-    FIELD("who") std::string moveableId;
+    bool IsRestored() const override { return true; }
 };
-class COMPONENT() MapActionStopAnimation : public MapActionLasting {
+// When the screen turns black, only those stay whom the task names. Who is marked so is as he was before.
+class COMPONENT() MapActionStay : public MapActionWithMoveable {
 public:
-    FIELD("who") std::string mapAnimatableID;
+    bool IsAllowedWhenSkipping() const override { return false; }
+};
+class COMPONENT() MapActionStayAll : public MapAction {};
+
+// One carries the other from now on, or puts him down if it names nobody.
+class COMPONENT() MapActionParent : public MapActionLasting {
+public:
+    FIELD("who") std::string objectId;
+    FIELD("on") std::string targetParentObjectId;
 };
 class COMPONENT() MapActionPlayAnimation : public MapActionLasting {
 public:
     FIELD("who") std::string map3dModelId;
     FIELD("plays") std::string animation;
+    FIELD("then") std::string transitionAnimation;
+    FIELD() Vec2 direction{0, 0};
+    FIELD() bool suppressTransitions = false;
     FIELD() int loops = 1;
+    std::string MoveableId() const override { return map3dModelId; }
 };
 
 // ---- Things ----
@@ -132,6 +184,25 @@ public:
         return TaskPropChange{.propID = mapDecorationId, .wasChoice = true};
     }
 };
+// Further looks of a thing, which the player may choose from now on, and now.
+class COMPONENT() MapActionUpgradeProp : public MapActionAlways {
+public:
+    FIELD("prop") std::string mapDecorationId;
+    FIELD("theme") std::string themeToUnlock;
+    bool ResetsSkipping() const override { return true; }
+    std::optional<TaskPropChange> PropChange() const override {
+        return TaskPropChange{.propID = mapDecorationId, .wasChoice = true, .themeToUnlock = themeToUnlock};
+    }
+};
+// One thing takes the look that is called like the other one's.
+class COMPONENT() MapActionSyncPropVariations : public MapActionAlways {
+public:
+    FIELD("prop") std::string destinationMapPropId;
+    FIELD("like") std::string sourceMapPropId;
+    std::optional<TaskPropChange> PropChange() const override {
+        return TaskPropChange{.propID = destinationMapPropId, .sourcePropID = sourceMapPropId, .wasChoice = true};
+    }
+};
 class COMPONENT() MapActionEnable : public MapActionLasting {
 public:
     FIELD("what") std::string objectId;
@@ -139,6 +210,50 @@ public:
 class COMPONENT() MapActionDisable : public MapActionLasting {
 public:
     FIELD("what") std::string objectId;
+};
+class COMPONENT() MapActionWaitForAreasLoad : public MapActionAlways {  // of all that the camera sees
+public:
+    bool ResetsSkipping() const override { return true; }
+};
+
+// ---- What is heard, and flies about ----
+
+class COMPONENT() MapActionSound : public MapAction {
+public:
+    FIELD("sound") std::string soundEffectAsset;
+};
+class COMPONENT() MapActionMusic : public MapAction {
+public:
+    FIELD("music") Handle<audio::MusicCollectionAsset> musicCollectionAsset;
+    FIELD() bool loop = true;
+};
+class COMPONENT() MapActionStopMusic : public MapAction {};
+
+class COMPONENT() MapActionToggleParticleEmission : public MapAction {
+public:
+    FIELD("what") std::string particleObjectId;
+    FIELD("on") bool enableEmission = true;
+};
+class COMPONENT() MapActionPlayVisualEffect : public MapAction {
+public:
+    FIELD("effect") std::string visualEffectId;
+    FIELD() bool waitForEffectDone = false;
+};
+// What the map has for it, by its id.
+class COMPONENT() REQUIRES(map::MapObjectID) PlayableParticleEffectMapComponent : public map::MapComponent {
+public:
+    bool IsPlaying() const;
+    void Play();
+    void Stop();
+
+private:
+    std::vector<engine::ParticleSystem*> Systems() const;
+};
+class COMPONENT() MapActionPostProcessingProfile
+    : public MapActionAlways {  // a look of the whole map, see map/Profiles.h
+public:
+    FIELD("profile") std::string postProcessingProfileName;
+    FIELD("ends") bool removePreviousProfile = false;
 };
 
 }  // namespace story

@@ -7,12 +7,14 @@
 //     Release.h, Gifts.h         which days are open, and what the player gets on his way through them
 //     ActionLogic.h              plays a task's actions; Actions.h and Dialogs.h have their kinds
 //     StoryController.h          from a bought task to its end on the map
+//     StoryScreens.h, Choices.h  those that cover the screen, and those that ask the player
 //     StoryEvents.h              what all others hear of it
 //     StoryMaps.h                on which map it is, and how that looks after a restart
 //     StoryProps.h               what tasks leave behind, also where nobody has played them
 //     TaskPanel.h                where the player buys tasks with stars
 
 #include "game/content/AssetBundleDownloader.h"
+#include "game/story/Choices.h"
 #include "game/story/Gifts.h"
 #include "game/story/Release.h"
 #include "game/story/StoryActions.h"
@@ -45,7 +47,10 @@ struct StorySystem : composition::SystemComposer {
         views::IViewPresentation& views;
         AvailableChapters& chapters;
         ConfigurationService& configuration;
+        ILocalStorage& storage;
         features::RewardGiver& rewards;
+        audio::MusicTrackStack& music;
+        map::PostProcessingProfileStack& profiles;
     } needs;
     PROVIDES StoryEvents events;
     PROVIDES TaskRunEvents runEvents;
@@ -61,8 +66,15 @@ struct StorySystem : composition::SystemComposer {
     PROVIDES ChapterTaskLoader loader{needs.assets, needs.requests};
     PROVIDES TaskRunner runner{storylines, loader, logics, skipping, events, runEvents};
     TaskCompletion completion{events, runner, storylines, needs.inventory};
-    StoryActions actions{logics, needs.areas, needs.props, needs.screen, dialogs, fades};
-    On ended{events.TaskEnded, [this] { dialogs.Destroy(); }};
+    StoryScreens screens{{logics, needs.screen, dialogs, skipping, needs.storage}};
+    StoryActions actions{{logics, needs.areas, needs.props, needs.assets, needs.screen, dialogs, screens, fades,
+                          needs.music, needs.profiles}};
+    StoryChoices choices{{logics, needs.areas, needs.views, dialogs, screens, storylines, loader, runEvents, skipping}};
+    On ended{events.TaskEnded, [this] {
+                 dialogs.Destroy();
+                 actions.StopMusic();
+                 screens.End();
+             }};
 };
 using StorySystemBuilder = StorySystem;
 

@@ -1,84 +1,142 @@
 #include "game/story/StoryActions.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Random.h"
+#include "engine/particles/ParticleSystem.h"
+#include "game/audio/Music.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/map/Animatables.h"
 #include "game/map/ChooseProp.h"
-#include "game/map/Figures.h"
 #include "game/map/Lighting.h"
 #include "game/map/Pictures.h"
+#include "game/map/Profiles.h"
+#include "game/story/StoryProps.h"
 
 namespace story {
 
+using foundation::Wait;
 using map::MapMoveable;
 using map::MapProp;
 
-namespace {
+StoryActions::StoryActions(const Services& services) : on(services) {
+    AddLight();
+    AddCamera();
+    AddPeople();
+    AddThings();
+    AddSounds();
+    auto& logics = on.logics;
+    logics.Add<MapActionWait>([](this auto, auto& action) -> Routine<> { co_await Wait{action.Delay}; });
+    logics.Add<MapActionFade>([this](auto& action) { return Fade(&action); });
+    logics.Add<MapActionMessage>([this](auto& action, auto& run) { return Message(&action, &run); });
+    logics.Add<MapActionCloseDialog>([this](auto&) { return on.dialogs.CloseDialog(); });
+    logics.Add<MapActionDialog>([this](auto& action, auto& run) {
+        return on.dialogs.Say(action.speaker, action.pose, L::Get(action.text, run.Task.TextContext()));
+    });
+}
 
-map::Location At(Vec2 ground, float angle) { return {{ground.x, 0, ground.y}, angle}; }
-
-}  // namespace
-
-Routine<> StoryActions::Wait(const MapActionWait* action) { co_await foundation::Wait{action->Delay}; }
-
-Routine<> StoryActions::Fade(const MapActionFade* action) {
+Routine<> StoryActions::Fade(const MapActionFade* action) const {
     using enum FadeType;
     const bool toBlack = IsDark(action->fadeBehaviour);
     const bool isInstant = action->fadeBehaviour == InstantBlack || action->fadeBehaviour == RemoveBlack;
     OnExit done{[&] {
-        screen.SetFrontFill(toBlack);
-        fades.FadeCompleted.Raise(action->fadeBehaviour);
+        on.screen.SetFrontFill(toBlack);
+        on.fades.FadeCompleted.Raise(action->fadeBehaviour);
     }};
     if (!isInstant)
-        co_await screen.FadeCameraFrontFill(toBlack, action->fadeDuration > 0 ? action->fadeDuration : 0.5f);
+        co_await on.screen.FadeCameraFrontFill(toBlack, action->fadeDuration > 0 ? action->fadeDuration : 0.5f);
 }
 
-Routine<> StoryActions::Message(const MapActionMessage* action, TaskRunContext* run) {
+Routine<> StoryActions::Message(const MapActionMessage* action, TaskRunContext* run) const {
     constexpr float fading = 0.5f;
-    co_await dialogs.CloseDialog();
+    co_await on.dialogs.CloseDialog();
     Handle<StoryMessageView> view = &Create<StoryMessageView>("Story/StoryMessageView");
     OnExit done{[&] {
         if (view && !view->IsClosing()) view->Close();
-        screen.SetFrontFill(0);
+        on.screen.SetFrontFill(0);
     }};
-    view->label->SetText(L::Get(action->message, ChapterContext({run->Info.StorylineId, run->Info.Chapter})));
-    screen.SetFrontFill(1);
-    screen.ShowViewInstance(*view);
-    co_await screen.FadeCameraFrontFill(0, fading);
-    co_await foundation::Wait{action->duration};
-    co_await screen.FadeCameraFrontFill(1, fading);
+    view->label->SetText(L::Get(action->message, run->Task.TextContext()));
+    on.screen.SetFrontFill(1);
+    on.screen.ShowViewInstance(*view);
+    co_await on.screen.FadeCameraFrontFill(0, fading);
+    co_await Wait{action->duration};
+    co_await on.screen.FadeCameraFrontFill(1, fading);
     if (view && !view->IsClosing()) view->Close();
     co_await Frame{};
-    co_await screen.FadeCameraFrontFill(0, fading);
+    co_await on.screen.FadeCameraFrontFill(0, fading);
 }
 
 // ---- The hour ----
 
-Routine<> StoryActions::DayNight(const MapActionDayNight* action) {
-    const float from = map::MapLighting::Darkness(), to = *action->Darkness();
+static Routine<> FadeDarkness(float to, float duration) {
+    const float from = map::MapLighting::Darkness();
     OnExit done{[to] { map::MapLighting::SetDarkness(to); }};
-    if (action->Duration > 0)
-        co_await FiberAnimation::Animate(action->Duration,
+    if (duration > 0)
+        co_await FiberAnimation::Animate(duration,
                                          [=](float t) { map::MapLighting::SetDarkness(from + (to - from) * t); });
 }
-Routine<> StoryActions::LightingTheme(const MapActionLightingTheme* action) {
-    map::MapLightingSetup::Get().SetTheme(action->themeID);
-    co_return;
+
+void StoryActions::AddLight() {
+    on.logics.Add<MapActionDayNight>([](auto& action) { return FadeDarkness(*action.Darkness(), action.Duration); });
+    on.logics.Add<MapActionLightingTheme>([](auto& action) { map::MapLightingSetup::Get().SetTheme(action.themeID); });
+    on.logics.Add<MapActionPostProcessingProfile>([this](auto& action) {
+        if (action.removePreviousProfile) return on.profiles.Pop();
+        on.profiles.Push(engine::Resources::Load<map::MapPostProcessingProfile>("VistelMap/Profiles/" +
+                                                                                action.postProcessingProfileName));
+    });
 }
 
 // ---- The camera ----
 
-Routine<> StoryActions::Zoom(const MapActionZoom* action, map::IMapController& map) {
+static Routine<> Shake(map::MapCamera* camera, float duration) {
+    const CameraShakeConfig& how = SingletonAsset<MapActionCameraShakeSettings>::Instance().shake;
+    OnExit still{[=] { camera->Trembling = {0, 0}; }};
+    float x = 0, y = 0;
+    for (float left = duration; left > 0; co_await Frame{}) {
+        left -= engine::Clock::FrameTime();
+        const float strength = std::clamp(left / how.settleTime, 0.f, 1.f);
+        auto follow = [&](float& time, const engine::Curve& way) {
+            time += engine::Clock::FrameTime() * strength;
+            if (time > way.Length()) time -= way.Length();
+            return way.Evaluate(time) * strength * how.moveRadius;
+        };
+        camera->Trembling = {follow(x, how.xAxis), follow(y, how.yAxis)};
+    }
+}
+
+static Routine<> Rattle(map::MapCamera* camera, const MapActionPfCameraShake* action) {
+    using enum MapActionPfCameraShake::CameraShakeFrequencySetting;
+    const float interval = action->frequencySetting == Slow     ? 0.05f
+                           : action->frequencySetting == Medium ? 0.033f
+                                                                : 0.025f;
+    const float size = camera->View().width / 1000 * action->magnitude;
+    OnExit still{[=] { camera->Trembling = {0, 0}; }};
+    const long count = std::lrint(action->duration / interval);
+    for (long i = 0; i < count; ++i) {
+        const float part = interval * static_cast<float>(i) / action->duration, now = size * (1 - part * part * part);
+        camera->Trembling = {engine::GlobalRandom::Float(-1, 1) * now, engine::GlobalRandom::Float(-1, 1) * now};
+        co_await Wait{interval};
+    }
+}
+
+void StoryActions::AddCamera() {
+    on.logics.Add<MapActionZoom>([this](auto& action, auto& run) { return Zoom(&action, &run.Map); });
+    on.logics.Add<MapActionCameraShake>(
+        [](auto& action, auto& run) { return Shake(&run.Map.GetMap().Camera, action.duration); });
+    on.logics.Add<MapActionPfCameraShake>(
+        [](auto& action, auto& run) { return Rattle(&run.Map.GetMap().Camera, &action); });
+}
+
+Routine<> StoryActions::Zoom(const MapActionZoom* action, map::IMapController* map) const {
     constexpr float leastWidth = 560;  // of what is framed: a small thing stays among its neighbours
-    auto& camera = map.GetMap().Camera;
+    auto& camera = map->GetMap().Camera;
     if (action->Direction == MapActionZoom::ZoomDirection::ZoomIn)
         co_return co_await camera.ZoomIn(action->duration, action->teleport);
     if (action->Direction == MapActionZoom::ZoomDirection::ZoomOut)
         co_return co_await camera.ZoomOut(action->duration, action->teleport);
     Rect target = action->zoomTarget;
     if (!action->objectId.empty()) {
-        auto* object = areas.GetMapComponent<map::MapObjectID>(action->objectId);
+        auto* object = on.areas.GetMapComponent<map::MapObjectID>(action->objectId);
         if (!object) co_return;
         const Vec3 foot = map::ClientGameSetup::Get().FromWorld(object->GetTransform().Position());
         const Rect seen = map::SeenAt(object->GetObject());
@@ -90,66 +148,96 @@ Routine<> StoryActions::Zoom(const MapActionZoom* action, map::IMapController& m
 
 // ---- People ----
 
-Routine<> StoryActions::Move(const MapActionMove* action) {
-    auto* who = areas.GetMapComponent<MapMoveable>(action->moveableId);
+// Who stands beside a thing stands a little before it, and shows us his face.
+map::Location StoryActions::PlaceOf(const MapActionWithPlace& action) const {
+    constexpr float before = 60, towardsUs = 45;
+    auto* thing = on.areas.GetMapComponent<map::MapComponent>(action.thing);
+    if (!thing) return {{action.target.x, 0, action.target.y}, action.angle};
+    const Vec3 right = glm::normalize(Vec3(1, 0, 1)), nearer = glm::normalize(Vec3(1, 0, -1));
+    const Vec3 wish = thing->GetTransform().Position() + right * action.aside + nearer * before;
+    return {thing->OwnerMap->Navigation.FindClosestPosition(wish).value_or(wish),
+            towardsUs + std::copysign(30.f, action.aside) + action.angle};
+}
+
+Routine<> StoryActions::Move(const MapActionMove* action) const {
+    auto* who = on.areas.GetMapComponent<MapMoveable>(action->moveableId);
     if (!who) co_return;
     who->MovementSpeedMultiplier = action->speedMultiplier;
-    const auto target = At(action->target, action->angle);
+    const auto target = PlaceOf(*action);
     co_await who->MoveToPos(target.Position, target.Direction());
 }
 
-Routine<> StoryActions::Place(const MapActionPlace* action) {
-    auto* hidden = areas.GetMapComponent<map::MapDisablable>(action->moveableId);
-    if (hidden && hidden->enableOnPlace) hidden->Enable();
-    auto* who = areas.GetMapComponent<MapMoveable>(action->moveableId);
-    if (!who) co_return;
-    who->StopMoving();
-    who->StopFollow();
-    const auto target = At(action->target, action->angle);
-    who->SetPosition(target.Position);
-    who->SetDirection(target.Direction());
+void StoryActions::Place(const MapActionPlace& action) const {
+    With<map::MapDisablable>(action.moveableId, [](auto& hidden) {
+        if (hidden.enableOnPlace) hidden.Enable();
+    });
+    With<MapMoveable>(action.moveableId, [&](MapMoveable& who) {
+        who.StopMoving();
+        who.StopFollow();
+        const auto target = PlaceOf(action);
+        who.SetPosition(target.Position);
+        who.SetDirection(target.Direction());
+    });
 }
 
-Routine<> StoryActions::Follow(const MapActionFollow* action) {
-    constexpr float catchingUp = 1;  // seconds
-    auto* who = areas.GetMapComponent<MapMoveable>(action->moveableId);
-    auto* whom = areas.GetMapComponent<MapMoveable>(action->followId);
-    if (who && whom) who->Follow(whom, catchingUp, {}, action->followBehaviour);
-    co_return;
-}
-Routine<> StoryActions::StopFollow(const MapActionStopFollow* action) {
-    if (auto* who = areas.GetMapComponent<MapMoveable>(action->moveableId)) who->StopFollow();
-    co_return;
-}
-Routine<> StoryActions::WaitForStop(const MapActionWaitTillNotMoving* action) {
-    Handle<MapMoveable> who = areas.GetMapComponent<MapMoveable>(action->moveableId);
-    while (who && who->IsMoving()) co_await Frame{};
-}
-Routine<> StoryActions::StopAnimation(const MapActionStopAnimation* action) {
-    if (auto* who = areas.GetMapComponent<map::MapAnimatable>(action->mapAnimatableID)) who->StopAnimation();
-    co_return;
+// As it is now, so it is again once the screen has turned black; see StoryMaps.
+Routine<> StoryActions::Stay(std::string id) const {
+    std::vector<std::pair<Handle<engine::Object>, bool>> seen;
+    for (auto* who : on.areas.IterateComponents<MapMoveable>())
+        if (id.empty() || map::IdOf(*who) == id) seen.emplace_back(who->GetObject(), who->GetObject().IsActive());
+    OnExit back{[&] {
+        for (auto& [who, isActive] : seen)
+            if (who) who->SetActive(isActive);
+    }};
+    while (on.screen.FrontFill() < 1) co_await Frame{};
 }
 
-Routine<> StoryActions::Animate(const MapActionPlayAnimation* action) {
-    auto* who = areas.GetMapComponent<map::MapAnimatable>(action->map3dModelId);
-    if (who) co_await who->PlayAnimation(action->animation, {.Loops = action->loops});
+void StoryActions::AddPeople() {
+    auto& logics = on.logics;
+    logics.Add<MapActionMove>([this](auto& action) { return Move(&action); });
+    logics.Add<MapActionPlace>([this](auto& action) { Place(action); });
+    logics.Add<MapActionFollow>([this](auto& action) {
+        constexpr float catchingUp = 1;  // seconds
+        auto* whom = on.areas.GetMapComponent<MapMoveable>(action.followId);
+        With<MapMoveable>(action.moveableId, [&](MapMoveable& who) {
+            if (whom) who.Follow(whom, catchingUp, {}, action.followBehaviour);
+        });
+    });
+    logics.Add<MapActionStopFollow>(
+        [this](auto& action) { With<MapMoveable>(action.moveableId, [](auto& who) { who.StopFollow(); }); });
+    logics.Add<MapActionWaitTillNotMoving>([this](this auto, auto& action) -> Routine<> {
+        const Handle<MapMoveable> who = on.areas.GetMapComponent<MapMoveable>(action.moveableId);
+        while (who && who->IsMoving()) co_await Frame{};
+    });
+    logics.Add<MapActionStay>([this](auto& action) { return Stay(action.moveableId); });
+    logics.Add<MapActionStayAll>([this](auto&) { return Stay({}); });
+    logics.Add<MapActionParent>([this](auto& action) {
+        auto* bearer = on.areas.GetMapComponent<map::MapObjectID>(action.targetParentObjectId);
+        With<MapMoveable>(action.objectId, [&](MapMoveable& who) {
+            who.StopMoving();
+            Object* parent = bearer ? &bearer->GetObject() : &who.GetObject();
+            while (!bearer && parent->Parent()) parent = parent->Parent();
+            who.GetObject().SetParent(parent, engine::Keep::World);
+            who.GetTransform().SetLocalScale(Vec3(1));
+        });
+    });
+    logics.Add<MapActionPlayAnimation>([this](this auto, auto& action) -> Routine<> {
+        if (auto* who = on.areas.GetMapComponent<map::MapAnimatable>(action.map3dModelId))
+            co_await who->PlayAnimation(action.animation, {.Direction = action.direction,
+                                                           .TransitionAnimation = action.transitionAnimation,
+                                                           .Loops = action.loops,
+                                                           .SuppressTransitions = action.suppressTransitions});
+    });
+    logics.Add<MapActionStopAnimation>(
+        [this](auto& action) { With<map::MapAnimatable>(action.moveableId, [](auto& who) { who.StopAnimation(); }); });
 }
 
 // ---- Things ----
 
-Routine<> StoryActions::Enable(const MapActionEnable* action) {
-    if (auto* what = areas.GetMapComponent<map::MapDisablable>(action->objectId)) what->Enable();
-    co_return;
-}
-Routine<> StoryActions::Disable(const MapActionDisable* action) {
-    if (auto* what = areas.GetMapComponent<map::MapDisablable>(action->objectId)) what->Disable(false);
-    co_return;
-}
-
-Routine<> StoryActions::ChangeProp(const MapActionChangeProp* action, TaskRunContext* run) {
-    Handle<MapProp> prop = areas.GetMapComponent<MapProp>(action->decorationObjectId);
+Routine<> StoryActions::ChangeProp(const MapActionChangeProp* action, TaskRunContext* run) const {
+    Handle<MapProp> prop = on.areas.GetMapComponent<MapProp>(action->decorationObjectId);
     auto change = [&] {
-        props.SetPropSkin(action->decorationObjectId, action->decorationID);
+        on.props.SetPropSkin(action->decorationObjectId, action->decorationID);
         if (prop) prop->SetCurrentVariation(action->decorationID);
     };
     if (!prop) co_return change();  // it looks like that whenever its area is there
@@ -163,15 +251,17 @@ Routine<> StoryActions::ChangeProp(const MapActionChangeProp* action, TaskRunCon
     if (prop && action->waitForAnimation && !run->IsSkipping) co_await prop->WaitForBuildAnimation();
 }
 
-Routine<> StoryActions::Choose(const MapActionChoose* action, TaskRunContext* run) {
-    constexpr float patience = 10;  // seconds for its area to load
+constexpr float patience = 10;  // seconds for a thing's area to load
+
+Routine<> StoryActions::Choose(const MapActionChoose* action, TaskRunContext* run) const {
     Handle<MapProp> prop;
     for (float waited = 0; waited < patience; waited += engine::Clock::FrameTime()) {
-        prop = areas.GetMapComponent<MapProp>(action->mapDecorationId);
+        prop = on.areas.GetMapComponent<MapProp>(action->mapDecorationId);
         if (prop) break;
         co_await Frame{};
     }
-    co_await dialogs.CloseDialog();
+    co_await on.screens.HideBars();
+    co_await on.dialogs.CloseDialog();
     if (auto* choosing = run->Map.GetChoosePropController())
         co_await choosing->ChooseProp({.prop = prop,
                                        .propId = action->mapDecorationId,
@@ -180,9 +270,107 @@ Routine<> StoryActions::Choose(const MapActionChoose* action, TaskRunContext* ru
                                        .waitForAnimation = false});
 }
 
-Routine<> StoryActions::Say(const MapActionDialog* action, TaskRunContext* run) {
-    std::string text = L::Get(action->text, ChapterContext({run->Info.StorylineId, run->Info.Chapter}));
-    co_await dialogs.Say(action->speaker, action->pose, std::move(text));
+Routine<> StoryActions::UpgradeProp(const MapActionUpgradeProp* action, TaskRunContext* run) const {
+    const Handle<MapProp> prop = on.areas.GetMapComponent<MapProp>(action->mapDecorationId);
+    const auto database = on.assets.LoadAsset<map::PropsDatabase>();
+    auto* known = database ? database->GetProp(action->mapDecorationId) : nullptr;
+    if (!prop || !known) co_return;
+    co_await on.screens.HideBars();
+    co_await on.dialogs.CloseDialog();
+    std::vector<int> unlocked;
+    for (auto& one : known->variations)
+        if (one.theme == action->themeToUnlock) {
+            on.props.UnlockVariation(known->id, one.id);
+            unlocked.push_back(one.id);
+        }
+    auto isThere = [&](int id) { return !prop || prop->ContainsVariationId(id); };
+    for (float waited = 0; waited < patience && !std::ranges::all_of(unlocked, isThere); co_await Frame{})
+        waited += engine::Clock::FrameTime();
+    if (auto* choosing = run->Map.GetChoosePropController())
+        co_await choosing->ChooseProp({.prop = prop, .isForced = true, .contextId = run->Info.ID});
+}
+
+void StoryActions::SyncProps(const MapActionSyncPropVariations& action) const {
+    const auto database = on.assets.LoadAsset<map::PropsDatabase>();
+    auto* source = database ? database->GetProp(action.sourceMapPropId) : nullptr;
+    auto* destination = database ? database->GetProp(action.destinationMapPropId) : nullptr;
+    if (!source || !destination) return;
+    auto shown = std::ranges::find(source->variations, on.props.GetPropSkin(source->id), &map::PropVariationInfo::id);
+    if (shown == source->variations.end()) {
+        if (auto* first = destination->GetFirstPickableVariation())
+            on.props.SetPropSkinNoSave(destination->id, first->id);
+        return;
+    }
+    auto same = std::ranges::find(destination->variations, shown->name, &map::PropVariationInfo::name);
+    if (same == destination->variations.end()) return;
+    on.props.SetPropSkin(destination->id, same->id);
+    With<MapProp>(destination->id, [&](auto& prop) { prop.SetCurrentVariation(same->id); });
+}
+
+Routine<> StoryActions::WaitForAreas(map::IMapController* map) const {
+    float progress = 0;
+    for (float waited = 0; waited < patience && map->GetMap().IsLoading(progress); co_await Frame{})
+        waited += engine::Clock::FrameTime();
+}
+
+void StoryActions::AddThings() {
+    auto& logics = on.logics;
+    logics.Add<MapActionChangeProp>([this](auto& action, auto& run) { return ChangeProp(&action, &run); });
+    logics.Add<MapActionChoose>([this](auto& action, auto& run) { return Choose(&action, &run); });
+    logics.Add<MapActionUpgradeProp>([this](auto& action, auto& run) { return UpgradeProp(&action, &run); });
+    logics.Add<MapActionSyncPropVariations>([this](auto& action) { SyncProps(action); });
+    logics.Add<MapActionWaitForAreasLoad>([this](auto&, auto& run) { return WaitForAreas(&run.Map); });
+    logics.Add<MapActionEnable>(
+        [this](auto& action) { With<map::MapDisablable>(action.objectId, [](auto& what) { what.Enable(); }); });
+    logics.Add<MapActionDisable>(
+        [this](auto& action) { With<map::MapDisablable>(action.objectId, [](auto& what) { what.Disable(false); }); });
+}
+
+// ---- What is heard, and flies about ----
+
+std::vector<engine::ParticleSystem*> PlayableParticleEffectMapComponent::Systems() const {
+    return GetObject().FindAllBelow<engine::ParticleSystem>();
+}
+bool PlayableParticleEffectMapComponent::IsPlaying() const {
+    return std::ranges::any_of(Systems(), [](auto* one) { return one->IsPlaying(); });
+}
+void PlayableParticleEffectMapComponent::Play() {
+    for (auto* one : Systems()) one->Play();
+}
+void PlayableParticleEffectMapComponent::Stop() {
+    for (auto* one : Systems()) one->Stop();
+}
+
+Routine<> PlayEffect(Handle<PlayableParticleEffectMapComponent> effect, bool waits) {
+    if (!effect) co_return;
+    effect->Play();
+    OnTerminate cut{[=] {
+        if (effect) effect->Stop();
+    }};
+    while (waits && effect && effect->IsPlaying()) co_await Frame{};
+}
+
+// The music of the garden waits below, and goes on.
+void StoryActions::StopMusic() {
+    for (auto& track : std::exchange(tracks, {}))
+        if (track) track->Exit();
+}
+
+void StoryActions::AddSounds() {
+    auto& logics = on.logics;
+    logics.Add<MapActionSound>([](auto& action) { audio::Sounds::Play(action.soundEffectAsset); });
+    logics.Add<MapActionMusic>([this](auto& action) {
+        tracks.push_back(on.music.Push({.music = action.musicCollectionAsset, .loop = action.loop}));
+    });
+    logics.Add<MapActionStopMusic>([this](auto&) { StopMusic(); });
+    logics.Add<MapActionToggleParticleEmission>([this](auto& action) {
+        With<engine::ParticleSystem>(action.particleObjectId,
+                                     [&](auto& system) { system.SetEmission(action.enableEmission); });
+    });
+    logics.Add<MapActionPlayVisualEffect>([this](auto& action) {
+        return PlayEffect(on.areas.GetMapComponent<PlayableParticleEffectMapComponent>(action.visualEffectId),
+                          action.waitForEffectDone);
+    });
 }
 
 }  // namespace story

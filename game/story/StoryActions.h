@@ -1,64 +1,69 @@
 #pragma once
 
-// What the actions of Actions.h and Dialogs.h do.
+// What the actions of Actions.h and Dialogs.h do. Those that cover the whole screen have a home of their own, StoryScreens.h.
 
 #include "game/map/Areas.h"
 #include "game/map/PropsModel.h"
+#include "game/story/ActionLogic.h"
 #include "game/story/Actions.h"
 #include "game/story/Dialogs.h"
+#include "game/story/StoryScreens.h"
 #include "game/views/ViewManager.h"
+
+namespace audio {
+class MusicTrack;
+class MusicTrackStack;
+}  // namespace audio
+namespace map {
+class PostProcessingProfileStack;
+}
 
 namespace story {
 
-struct StoryActions {
-    MapActionLogicRegistry& logics;
-    map::MapAreasService& areas;
-    map::PropsModel& props;
-    views::UIViewManager& screen;
-    DialogPlayer& dialogs;
-    StoryFadeEvents& fades;
-
-    ActionLogic<MapActionWait> wait{logics, [this](auto& action, auto&) { return Wait(&action); }};
-    ActionLogic<MapActionFade> fade{logics, [this](auto& action, auto&) { return Fade(&action); }};
-    ActionLogic<MapActionMessage> message{logics, [this](auto& action, auto& run) { return Message(&action, &run); }};
-    ActionLogic<MapActionDayNight> dayNight{logics, [this](auto& action, auto&) { return DayNight(&action); }};
-    ActionLogic<MapActionLightingTheme> theme{logics, [this](auto& action, auto&) { return LightingTheme(&action); }};
-    ActionLogic<MapActionFollow> follow{logics, [this](auto& action, auto&) { return Follow(&action); }};
-    ActionLogic<MapActionStopFollow> stopFollow{logics, [this](auto& action, auto&) { return StopFollow(&action); }};
-    ActionLogic<MapActionWaitTillNotMoving> stands{logics,
-                                                   [this](auto& action, auto&) { return WaitForStop(&action); }};
-    ActionLogic<MapActionStopAnimation> still{logics, [this](auto& action, auto&) { return StopAnimation(&action); }};
-    ActionLogic<MapActionZoom> zoom{logics, [this](auto& action, auto& run) { return Zoom(&action, run.Map); }};
-    ActionLogic<MapActionMove> move{logics, [this](auto& action, auto&) { return Move(&action); }};
-    ActionLogic<MapActionPlace> place{logics, [this](auto& action, auto&) { return Place(&action); }};
-    ActionLogic<MapActionPlayAnimation> animate{logics, [this](auto& action, auto&) { return Animate(&action); }};
-    ActionLogic<MapActionEnable> enable{logics, [this](auto& action, auto&) { return Enable(&action); }};
-    ActionLogic<MapActionDisable> disable{logics, [this](auto& action, auto&) { return Disable(&action); }};
-    ActionLogic<MapActionChangeProp> changeProp{logics,
-                                                [this](auto& action, auto& run) { return ChangeProp(&action, &run); }};
-    ActionLogic<MapActionChoose> choose{logics, [this](auto& action, auto& run) { return Choose(&action, &run); }};
-    ActionLogic<MapActionDialog> say{logics, [this](auto& action, auto& run) { return Say(&action, &run); }};
-    ActionLogic<MapActionCloseDialog> close{logics, [this](auto&, auto&) { return dialogs.CloseDialog(); }};
+class StoryActions {
+public:
+    struct Services {
+        MapActionLogicRegistry& logics;
+        map::MapAreasService& areas;
+        map::PropsModel& props;
+        content::IVistelAssetLoader& assets;
+        views::UIViewManager& screen;
+        DialogPlayer& dialogs;
+        StoryScreens& screens;
+        StoryFadeEvents& fades;
+        audio::MusicTrackStack& music;
+        map::PostProcessingProfileStack& profiles;
+    };
+    explicit StoryActions(const Services& services);
+    void StopMusic();  // that a task has begun
 
 private:
-    Routine<> Wait(const MapActionWait* action);
-    Routine<> Fade(const MapActionFade* action);
-    Routine<> Message(const MapActionMessage* action, TaskRunContext* run);
-    Routine<> DayNight(const MapActionDayNight* action);
-    Routine<> LightingTheme(const MapActionLightingTheme* action);
-    Routine<> Follow(const MapActionFollow* action);
-    Routine<> StopFollow(const MapActionStopFollow* action);
-    Routine<> WaitForStop(const MapActionWaitTillNotMoving* action);
-    Routine<> StopAnimation(const MapActionStopAnimation* action);
-    Routine<> Zoom(const MapActionZoom* action, map::IMapController& map);
-    Routine<> Move(const MapActionMove* action);
-    Routine<> Place(const MapActionPlace* action);
-    Routine<> Animate(const MapActionPlayAnimation* action);
-    Routine<> Enable(const MapActionEnable* action);
-    Routine<> Disable(const MapActionDisable* action);
-    Routine<> ChangeProp(const MapActionChangeProp* action, TaskRunContext* run);
-    Routine<> Choose(const MapActionChoose* action, TaskRunContext* run);
-    Routine<> Say(const MapActionDialog* action, TaskRunContext* run);
+    void AddLight();
+    void AddCamera();
+    void AddPeople();
+    void AddThings();
+    void AddSounds();
+
+    // Does something to what has this id, if it is on the map.
+    template <class T> void With(const std::string& id, auto does) const {
+        if (auto* found = on.areas.GetMapComponent<T>(id)) does(*found);
+    }
+    map::Location PlaceOf(const MapActionWithPlace& action) const;
+
+    Routine<> Fade(const MapActionFade* action) const;
+    Routine<> Message(const MapActionMessage* action, TaskRunContext* run) const;
+    Routine<> Zoom(const MapActionZoom* action, map::IMapController* map) const;
+    Routine<> Move(const MapActionMove* action) const;
+    void Place(const MapActionPlace& action) const;
+    Routine<> Stay(std::string id) const;
+    Routine<> ChangeProp(const MapActionChangeProp* action, TaskRunContext* run) const;
+    Routine<> Choose(const MapActionChoose* action, TaskRunContext* run) const;
+    Routine<> UpgradeProp(const MapActionUpgradeProp* action, TaskRunContext* run) const;
+    void SyncProps(const MapActionSyncPropVariations& action) const;
+    Routine<> WaitForAreas(map::IMapController* map) const;
+
+    const Services on;
+    std::vector<std::shared_ptr<audio::MusicTrack>> tracks;  // of the task
 };
 
 }  // namespace story

@@ -22,9 +22,30 @@ Routine<> StoryMaps::Restore(map::IMapController* shown) {
 
 void StoryMaps::Prepare(TaskRunContext& run) {
     awaited = run.Info.MapId;
-    hold = run.BlockWhile([this] { return !change.IsTerminated(); });
+    holds.push_back(run.BlockWhile([this] { return !change.IsTerminated(); }));
+    for (auto* action : run.Task.GetActions()) {
+        auto* said = dynamic_cast<MapActionDialog*>(action);
+        if (auto id = said ? said->speaker : action->MoveableId(); !id.empty()) cast.insert(id);
+    }
     const auto fades = run.Task.GetActionsOfType<MapActionFade>();
     if (std::ranges::none_of(fades, [](auto* fade) { return IsDark(fade->fadeBehaviour); })) Go(false);
+}
+
+void StoryMaps::SendOthersAway() {
+    if (cast.empty()) return;
+    for (auto* who : needs.map.AreasService.IterateComponents<map::MapMoveable>()) {
+        auto& object = who->GetObject();
+        if (!object.IsActive() || object.Get<map::MapCamera>() || cast.contains(map::IdOf(*who))) continue;
+        object.SetActive(false);
+        away.emplace_back(object);
+    }
+}
+
+void StoryMaps::End() {
+    holds.clear();
+    cast.clear();
+    for (auto& who : std::exchange(away, {}))
+        if (who) who->SetActive(true);
 }
 
 void StoryMaps::Go(bool isDark) {

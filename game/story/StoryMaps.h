@@ -4,7 +4,7 @@
 //
 // After a start, and when the player comes back from another map, people stand where the last task has put them, and it is
 // as late as it was then. A task that plays on another map than the one on screen takes the player there: in its first dark
-// moment, or before it begins if it has none.
+// moment, or before it begins if it has none. In the dark all go away whom the task does not name, until it is over.
 
 #include "game/map/Locations.h"
 #include "game/story/Story.h"
@@ -18,6 +18,7 @@ struct StoryMaps : composition::SystemComposer {
         StorylineProgressionCollection& storylines;
         ChapterTaskLoader& tasks;
         MapActionLogicRegistry& logics;
+        StoryEvents& events;
         TaskRunEvents& runs;
         SkipController& skipping;
         StoryFadeEvents& fades;
@@ -27,14 +28,21 @@ struct StoryMaps : composition::SystemComposer {
     Routine<> Restore(map::IMapController* shown);  // as the last completed task has left it
 
     std::string awaited{};  // the running task's map, until it is there
-    std::shared_ptr<void> hold{};
+    std::vector<std::shared_ptr<void>> holds{};
+    std::set<std::string> cast{};  // who speaks or does something in it
+    std::vector<Handle<engine::Object>> away{};
     Fiber change{FiberBucket::Update};
     On started{needs.runs.TaskRunStarted, [this](TaskRunContext& run) { Prepare(run); }};
     On faded{needs.fades.FadeCompleted, [this](FadeType how) {
-                 if (IsDark(how)) Go(true);
+                 if (!IsDark(how)) return;
+                 Go(true);
+                 SendOthersAway();
              }};
+    On ended{needs.events.TaskEnded, [this] { End(); }};
     void Prepare(TaskRunContext& run);
     void Go(bool isDark);
+    void SendOthersAway();
+    void End();
     Routine<> Switch(std::string mapId, bool isDark);
 };
 

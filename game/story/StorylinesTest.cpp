@@ -136,9 +136,9 @@ TEST_F(StorylinesTest, ABoughtTaskIsPaidAndCompletedOnceHoweverItsRunEnds) {
     main.SetTaskActive(Task("intro1"));
 
     MapActionLogicRegistry logics;
-    ActionLogic<test::MapActionCount> count{logics, [](this auto, auto& action, auto&) -> Routine<> {
-                                                for (int i = 1; i < action.frames; ++i) co_await Frame{};
-                                            }};
+    logics.Add<test::MapActionCount>([](this auto, auto& action) -> Routine<> {
+        for (int i = 1; i < action.frames; ++i) co_await Frame{};
+    });
     SkipController skipping;
     TaskRunEvents runEvents;
     TaskRunner runner(stories, loader, logics, skipping, events, runEvents);

@@ -34,6 +34,12 @@ std::optional<Line> ReadLine(std::string_view line) {
     return read;
 }
 
+std::string AsFields(const Line& line) {
+    const std::string json =
+        Json(Json::Object{{"speaker", line.speaker}, {"pose", line.pose}, {"text", line.text}}).Write();
+    return json.substr(1, json.rfind('}') - 1);
+}
+
 const Type& ActionClass(const std::string& word) {
     const Type* type = Type::FindByName("MapAction" + word, "Component");
     if (type && type->Is(TypeOf<MapAction>)) return *type;
@@ -43,15 +49,16 @@ const Type& ActionClass(const std::string& word) {
     throw std::invalid_argument(fmt::format("there is no action '{}'; there are:{}", word, known));
 }
 
-std::string WithFields(std::string_view className, const std::vector<std::string>& words, size_t from) {
-    std::string json = fmt::format(R"({{"class": "{}")", className);
-    for (size_t i = from; i < words.size(); ++i) {
+// As JSON, without the brace that ends it.
+std::string WithFields(std::string_view className, const std::vector<std::string>& words) {
+    std::string json = className.empty() ? "{" : fmt::format(R"({{"class": "{}")", className);
+    for (size_t i = 1; i < words.size(); ++i) {
         const size_t equals = words[i].find('=');
         const std::string name = words[i].substr(0, equals);
-        json += fmt::format(R"(, "{}": {})", name,
+        json += fmt::format(R"({}"{}": {})", json == "{" ? "" : ", ", name,
                             equals == std::string::npos ? "true" : engine::OutlineValue(words[i].substr(equals + 1)));
     }
-    return json + "}";
+    return json;
 }
 
 std::string ReadHead(std::vector<std::string> words) {
@@ -60,22 +67,34 @@ std::string ReadHead(std::vector<std::string> words) {
         if (word[0] == '"') word = "title=" + word;
         if (word == "intro") word = "actionType=Intro";
     }
-    return WithFields("MapTask", words, 1);
+    return WithFields("MapTask", words);
 }
 
 std::string ReadAction(const std::string& raw, int number) {
     const size_t begin = raw.find_first_not_of(" \t");
     if (begin == raw.npos || raw[begin] == '#') return {};
     if (auto line = ReadLine(std::string_view(raw).substr(begin)))
-        return Json(Json::Object{{"class", "MapActionDialog"},
-                                 {"speaker", line->speaker},
-                                 {"pose", line->pose},
-                                 {"text", line->text},
-                                 {"line", number}})
-            .Write();
+        return fmt::format(R"({{"class": "MapActionDialog", "line": {}, {})", number, AsFields(*line));
     auto words = engine::OutlineWords(raw);
     words.push_back(fmt::format("line={}", number));
-    return WithFields(ActionClass(words[0]).Name(), words, 1);
+    return WithFields(ActionClass(words[0]).Name(), words);
+}
+
+bool IsTap(std::string_view raw) {
+    return raw.substr(std::min(raw.find_first_not_of(" \t"), raw.size())).starts_with("Tap ");
+}
+
+// One of the places of a MultiTap, in a line of its own below it.
+std::string ReadTap(std::vector<std::string> words) {
+    std::string said;
+    if (words.size() > 1 && words.back()[0] == '"') {
+        auto line = ReadLine(Json::Parse(words.back(), "").Text());
+        if (!line) throw std::invalid_argument("what is said begins with a name: \"Juno: Only a boot.\"");
+        said = AsFields(*line);
+        words.pop_back();
+    }
+    const std::string fields = WithFields("", words);
+    return fields + (fields == "{" || said.empty() ? "" : ", ") + said + "}";
 }
 
 // "2a-Bench" stands in the second row, first column.
@@ -183,21 +202,27 @@ const bool taskReader = engine::Resources::AddReader(TypeOf<Template>, {".task"}
 
 Json ReadTask(std::string_view text, const std::string& file) {
     std::istringstream lines{std::string(text)};
-    std::string json = R"({"name": "Task", "components": [)";
-    bool hasHead = false;
+    std::string json = R"({"name": "Task", "components": [)", open;
     int number = 0;
     for (std::string raw; std::getline(lines, raw); json += "\n") try {
             ++number;
+            const bool hasHead = !open.empty();
+            if (hasHead && IsTap(raw)) {
+                json +=
+                    (std::exchange(open, "]}") == "}" ? R"(, "taps": [)" : ", ") + ReadTap(engine::OutlineWords(raw));
+                continue;
+            }
             const auto words = hasHead ? std::vector<std::string>() : engine::OutlineWords(raw);
             if (!hasHead && words.empty()) continue;
             const std::string component = hasHead ? ReadAction(raw, number) : ReadHead(words);
-            if (!component.empty()) json += (hasHead ? ", " : "") + component;
-            hasHead = true;
+            if (component.empty()) continue;
+            json += (hasHead ? open + ", " : "") + component;
+            open = "}";
         } catch (const std::invalid_argument& error) {
             throw JsonError(fmt::format("{}:{}: {}", file, number, error.what()));
         }
-    if (!hasHead) throw JsonError(fmt::format("{}:1: the task is empty", file));
-    return Json::Parse(json + "]}", file);
+    if (open.empty()) throw JsonError(fmt::format("{}:1: the task is empty", file));
+    return Json::Parse(json + open + "]}", file);
 }
 
 std::map<std::string, Json> BakeStories() {

@@ -8,6 +8,8 @@
 //     Odrin: I used to read here every evening.
 //     Pemmet happy: Then let's make room for two!       # the mood of the face
 //     Choose mapPropId=Bench
+//     MultiTap prompt="Where is his hat?"               # Choices.h tells more
+//         Tap by=Barrow isCorrect "Odrin happy: There it is!"
 //
 // The first line tells of the task itself; "intro" in it makes one that plays by itself and costs nothing. A line with a
 // colon after a name is said by that person. Every other line is an action: its class without MapAction, then fields.

@@ -2,7 +2,7 @@
 
 #include "engine/scene/Template.h"
 #include "game/story/ActionLogicTestTypes.h"
-#include "game/story/Dialogs.h"
+#include "game/story/Choices.h"
 
 using namespace story;
 using engine::Template;
@@ -13,20 +13,30 @@ TEST(TaskText, AWriterSeesWhatThePlayerWillSee) {
 task "Mend the bench" stars=2 map=Woods
 Count name=walk frames=3 dontWait
 Odrin: I used to read here: every evening.
-    Pemmet happy: "Room for two!"   )",
+    Pemmet happy: "Room for two!"   
+MultiTap prompt="Where is it?"
+    Tap by=Barrow isCorrect "Odrin sad: My hat!"
+    Tap at=[3,4] "Juno: A \"boot\"."
+Count)",
                                         "2a-Bench.task"),
                                "2a-Bench.task");
     auto& task = *made->Root().Get<MapTask>();
     EXPECT_EQ(task.title, "Mend the bench");
     EXPECT_EQ(task.starsRequired, 2);
     EXPECT_EQ(task.mapID, "Woods");
-    ASSERT_EQ(task.GetActions().size(), 3u);
+    ASSERT_EQ(task.GetActions().size(), 5u);
     auto& walk = dynamic_cast<test::MapActionCount&>(*task.GetActions()[0]);
     EXPECT_TRUE(walk.dontWait);
     EXPECT_EQ(walk.frames, 3);
     auto lines = task.GetActionsOfType<MapActionDialog>();
     EXPECT_EQ(lines[0]->text, "I used to read here: every evening.");
     EXPECT_EQ(lines[1]->speaker + "/" + lines[1]->pose + "/" + lines[1]->text, "Pemmet/happy/\"Room for two!\"");
+    auto& taps = task.GetActionsOfType<MapActionMultiTap>().front()->taps;
+    ASSERT_EQ(taps.size(), 2u);
+    EXPECT_EQ(taps[0].thing + "/" + taps[0].speaker + "/" + taps[0].pose + "/" + taps[0].text,
+              "Barrow/Odrin/sad/My hat!");
+    EXPECT_TRUE(taps[0].isCorrect && !taps[1].isCorrect);
+    EXPECT_EQ(taps[1].text, "A \"boot\".");
 }
 
 TEST(TaskText, WhatIsWrongIsNamedWithItsLine) {

@@ -41,6 +41,7 @@ public:
     // map as if it had played.
     virtual bool IsAllowedWhenSkipping() const { return false; }
     virtual bool ResetsSkipping() const { return false; }  // from here on the task plays again
+    virtual std::string MoveableId() const { return {}; }  // whom it is about
     virtual bool IsRestored() const { return false; }      // what it did to the map is done again after a restart
 };
 
@@ -58,6 +59,7 @@ public:
     MapAction* StartAction = nullptr;  // where a writer's trial begins; all before it is set up at once
     MapAction* CurrentAction = nullptr;
 
+    std::string TextContext() const;                               // where its texts stand, for their translation
     std::vector<MapAction*> GetActions() const;                    // in the order of their lines
     template <class T> std::vector<T*> GetActionsOfType() const {  // also of an interface
         std::vector<T*> found;

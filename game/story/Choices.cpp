@@ -1,0 +1,161 @@
+#include "game/story/Choices.h"
+
+#include "engine/scene/Template.h"
+#include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
+#include "game/map/Pictures.h"
+
+namespace story {
+
+StoryChoices::StoryChoices(const Services& services) : on(services) {
+    on.logics.Add<MapActionMultiTap>([this](auto& action, auto& run) { return MultiTap(&action, &run); });
+    on.logics.Add<MapActionStoryChoices>([this](auto& action, auto& run) { return Choose(&action, &run); });
+}
+
+// ---- To find something ----
+
+void MultiTapView::Initialize(const MapActionMultiTap& action, std::string prompt) {
+    condition = action.condition;
+    promptLabel->SetText(std::move(prompt));
+    buttonTemplate->GetObject().SetActive(false);
+    tutorialAnimationParent->SetActive(false);
+}
+
+void MultiTapView::AddTap(const SingleTapInfo& tap, Vec2 inView) {
+    auto& button = *engine::Template::CopyTree(buttonTemplate->GetObject(), &GetObject(), {}).Get<ui::UIButton>();
+    const Vec2 place = (inView - 0.5f) * GetObject().Get<ui::UIElement>()->Size();
+    button.GetTransform().SetLocalPosition({place, button.GetTransform().LocalPosition().z});
+    button.GetObject().SetActive(true);
+    if (!tap.thing.empty()) button.GetObject().name = tap.thing;
+    spots.push_back({&tap, &button, On(button.Clicked, [this, index = spots.size()] { Press(index); })});
+}
+
+void MultiTapView::ShowTutorialAnimation() {
+    if (spots.empty()) return;
+    const Vec3 place = spots.front().button->GetTransform().LocalPosition();
+    auto& hand = tutorialAnimationParent->transform;
+    hand.SetLocalPosition({place.x, place.y, hand.LocalPosition().z});
+    tutorialAnimationParent->SetActive(true);
+}
+
+void MultiTapView::Press(size_t index) {
+    auto& spot = spots[index];
+    spot.wasPressed = true;
+    spot.button->GetObject().SetActive(false);
+    tutorialAnimationParent->SetActive(false);
+    if (IsDone()) promptLabel->GetObject().Parent()->SetActive(false);
+    TapLocationPressed.Raise(*spot.tap);
+}
+
+// Without a right one the first tap will do.
+bool MultiTapView::IsDone() const {
+    const auto isFound = [](auto& spot) { return spot.wasPressed && spot.tap->isCorrect; };
+    const auto isMissing = [](auto& spot) { return !spot.wasPressed && spot.tap->isCorrect; };
+    if (std::ranges::none_of(spots, &Spot::wasPressed)) return spots.empty();
+    return condition == MultiTapCondition::OneCorrectMustBeTapped ? std::ranges::any_of(spots, isFound)
+                                                                  : std::ranges::none_of(spots, isMissing);
+}
+
+Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext* run) {
+    co_await on.screens.HideBars();
+    co_await on.dialogs.CloseDialog();
+    Handle<MultiTapView> view = &Create<MultiTapView>("MultiTapView");
+    view->Initialize(*action, L::Get(action->prompt, run->Task.TextContext()));
+    on.views.ShowView(*view);
+    OnExit done{[=] {
+        if (view && !view->IsClosing()) view->Close();
+    }};
+    co_await Frame{};  // its size is that of the screen now
+
+    const Rect seen = run->Map.GetMap().Camera.View();
+    for (auto& tap : action->taps) {
+        Vec2 place = Vec2(map::ClientGameSetup::Get().FromWorld({tap.tapLocation.x, 0, tap.tapLocation.y}));
+        if (auto* thing = on.areas.GetMapComponent<map::MapObjectID>(tap.thing)) {
+            const Rect its = map::SeenAt(thing->GetObject());
+            place = {its.x + its.width / 2, its.y + its.height / 2};
+        }
+        view->AddTap(tap, (place - Vec2(seen.x, seen.y)) / Vec2(seen.width, seen.height));
+    }
+    if (run->Info.Chapter == 1) view->ShowTutorialAnimation();
+
+    Fiber answer(FiberBucket::Update);  // a new one cuts the one before short
+    On pressed{view->TapLocationPressed, [&](auto& tap) { answer.Start(Answer(&tap, run)); }};
+    while (view && (!view->IsDone() || !answer.IsTerminated())) co_await Frame{};
+}
+
+Routine<> StoryChoices::Answer(const SingleTapInfo* tap, TaskRunContext* run) {
+    for (auto& change : tap->changePropInfos) {
+        MapActionChangeProp action;
+        action.decorationObjectId = change.decorationObjectId;
+        action.decorationID = change.decorationID;
+        co_await on.logics.Run(action, *run);
+    }
+    for (auto& id : tap->tapVisualEffects)
+        if (auto* effect = on.areas.GetMapComponent<PlayableParticleEffectMapComponent>(id)) effect->Play();
+    if (tap->text.empty()) co_return;
+    co_await on.dialogs.Say(tap->speaker, tap->pose, L::Get(tap->text, run->Task.TextContext()));
+    co_await on.dialogs.CloseDialog();
+}
+
+// ---- How the story goes on ----
+
+void StoryChoiceSelectionView::Initialize(const std::vector<std::string>& choices) {
+    constexpr float distance = 118;
+    float y = distance * (static_cast<float>(choices.size()) - 1) / 2;
+    for (int i = 0; auto& text : choices) {
+        auto& box = *engine::Template::CopyTree(choiceSelectionBoxTemplate->GetObject(), choicesLayoutGroup.Get(), {})
+                         .Get<ui::UIButton>();
+        box.GetTransform().SetLocalPosition({0, std::exchange(y, y - distance), 0});
+        box.GetObject().FindBelow<ui::UILabel>(engine::Inactive::Include)->SetText(text);
+        box.GetObject().SetActive(true);
+        clicks.emplace_back(box.Clicked, [this, index = i++] {
+            if (!IsClosing()) Close(index);
+        });
+    }
+}
+
+Routine<> StoryChoices::Choose(const MapActionStoryChoices* action, TaskRunContext* run) {
+    if (!on.storylines.DoesStorylineExist(action->choiceStoryLineId)) {
+        Log::Error("Story", "There is no storyline '{}' to choose from", action->choiceStoryLineId);
+        co_return;
+    }
+    auto& story = on.storylines.GetStorylineByIdentifier(action->choiceStoryLineId);
+    story.GotoChapter(action->choiceChapter);
+    for (auto* task : std::vector(story.AllTasks())) {
+        if (task->ActionType == TaskType::Intro)
+            story.CompleteTask(*task, false);
+        else
+            story.SetTaskActive(*task);
+    }
+    const auto choices = story.GetActiveTasks();
+    if (choices.empty()) co_return;
+    co_await on.screens.HideBars();
+    co_await on.dialogs.CloseDialog();
+
+    std::vector<std::string> titles;
+    for (auto* task : choices) titles.push_back(task->GetLocalizedTitle());
+    Handle<StoryChoiceSelectionView> view = &Create<StoryChoiceSelectionView>("Views/StoryChoiceSelectionView");
+    view->Initialize(titles);
+    OnExit gone{[=] {
+        if (view && !view->IsClosing()) view->Close(0);
+    }};
+    const std::any answer = co_await on.views.ShowViewAndWait(*view);
+    const int* index = std::any_cast<int>(&answer);
+    auto* chosen = choices[index ? std::clamp(*index, 0, static_cast<int>(choices.size()) - 1) : 0];
+    co_await Play(chosen, run);
+    story.CompleteTask(*chosen, false);
+}
+
+// A task within the task.
+Routine<> StoryChoices::Play(const ITaskInfo* task, TaskRunContext* run) {
+    const LoadedTask loaded = co_await on.loader.LoadTask(task);
+    if (!loaded.task) co_return;
+    auto inner = std::make_shared<TaskRunContext>(*loaded.task, *task, run->Map);
+    inner->Content = loaded.content;
+    on.runs.TaskRunStarted.Raise(*inner);
+    while (inner->IsBlocked()) co_await Frame{};
+    ActionsRunner runner(inner, on.logics, on.runs, on.skipping);
+    co_await runner.RunActions(loaded.task->GetActions());
+}
+
+}  // namespace story

@@ -1,0 +1,106 @@
+#pragma once
+
+// What a task asks the player besides the looks of things: to find something on the map, and how the story goes on.
+//
+//     MultiTap prompt="Where do we dig?" condition=OneCorrectMustBeTapped
+//         Tap by=Swing "Juno: Only a boot."
+//         Tap by=Picnic isCorrect "Juno happy: It rattles!"
+//
+//     StoryChoices from=Cake                 # the titles of the tasks in Story_Cake_01; the chosen one plays at once
+//
+// What was chosen stands in the record of that storyline. What the garden shall remember of it, the chosen task does to it.
+
+#include "game/story/Actions.h"
+#include "game/story/StoryController.h"
+#include "game/story/StoryScreens.h"
+
+namespace story {
+
+enum class MultiTapCondition { AllCorrectMustBeTapped, OneCorrectMustBeTapped };
+
+struct TapChangePropInfo {
+    FIELD("prop") std::string decorationObjectId;
+    FIELD("look") int decorationID = 0;
+};
+struct SingleTapInfo {
+    FIELD("at") Vec2 tapLocation{0, 0};  // x and z on the ground
+    FIELD("by") std::string thing;       // or the middle of what is seen of it
+    FIELD() bool isCorrect = false;
+    FIELD() std::string speaker;
+    FIELD() std::string pose;
+    FIELD() std::string text;
+    FIELD() std::vector<TapChangePropInfo> changePropInfos;
+    FIELD("effects") std::vector<std::string> tapVisualEffects;  // ids
+};
+class COMPONENT() MapActionMultiTap : public MapActionAlways {
+public:
+    FIELD() std::vector<SingleTapInfo> taps;
+    FIELD() MultiTapCondition condition = MultiTapCondition::AllCorrectMustBeTapped;
+    FIELD() std::string prompt = "Tap to reveal";
+    bool ResetsSkipping() const override { return true; }
+};
+
+class COMPONENT() MultiTapView : public views::UIView {
+public:
+    FIELD() Handle<ui::UIButton> buttonTemplate;
+    FIELD() Handle<ui::UILabel> promptLabel;
+    FIELD() Handle<Object> tutorialAnimationParent;
+    Event<const SingleTapInfo&> TapLocationPressed;
+
+    void Initialize(const MapActionMultiTap& action, std::string prompt);
+    void AddTap(const SingleTapInfo& tap, Vec2 inView);  // parts of the screen, from the lower left
+    void ShowTutorialAnimation();                        // at the first one
+    bool IsDone() const;                                 // enough has been tapped
+
+private:
+    struct Spot {
+        const SingleTapInfo* tap;
+        Handle<ui::UIButton> button;
+        On clicked;
+        bool wasPressed = false;
+    };
+    void Press(size_t index);
+    std::vector<Spot> spots;
+    MultiTapCondition condition = MultiTapCondition::AllCorrectMustBeTapped;
+};
+
+class COMPONENT() MapActionStoryChoices : public MapActionAlways {
+public:
+    FIELD("from") std::string choiceStoryLineId;
+    FIELD("chapter") int choiceChapter = 1;
+    bool ResetsSkipping() const override { return true; }
+};
+class COMPONENT() StoryChoiceSelectionView : public views::UIView {
+public:
+    FIELD() Handle<ui::UIButton> choiceSelectionBoxTemplate;  // with a label below it
+    FIELD() Handle<Object> choicesLayoutGroup;
+    void Initialize(const std::vector<std::string>& choices);  // closes with the index of the one that was taken
+
+private:
+    std::vector<On> clicks;
+};
+
+class StoryChoices {
+public:
+    struct Services {
+        MapActionLogicRegistry& logics;
+        map::MapAreasService& areas;
+        views::IViewPresentation& views;
+        DialogPlayer& dialogs;
+        StoryScreens& screens;
+        StorylineProgressionCollection& storylines;
+        ITaskLoader& loader;
+        TaskRunEvents& runs;
+        SkipController& skipping;
+    };
+    explicit StoryChoices(const Services& services);
+
+private:
+    Routine<> MultiTap(const MapActionMultiTap* action, TaskRunContext* run);
+    Routine<> Answer(const SingleTapInfo* tap, TaskRunContext* run);
+    Routine<> Choose(const MapActionStoryChoices* action, TaskRunContext* run);
+    Routine<> Play(const ITaskInfo* task, TaskRunContext* run);
+    const Services on;
+};
+
+}  // namespace story

@@ -1,0 +1,271 @@
+#include "game/story/StoryScreens.h"
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Template.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Localization.h"
+#include "game/map/Map.h"
+
+namespace story {
+
+using foundation::Wait;
+using views::UIView;
+
+static constexpr float fading = 0.5f;
+
+template <class T> static void Close(Handle<T> view) {
+    if (view && !view->IsClosing()) view->Close();
+}
+
+StoryScreens::StoryScreens(const Services& services) : on(services) {
+    auto& logics = on.logics;
+    logics.Add<MapActionShowBars>([this](auto&) { return ShowBars(); });
+    logics.Add<MapActionHideBars>([this](auto&) { return HideBars(); });
+    logics.Add<MapActionShowSkip>([this](auto&) { on.skipping.SetIsHidden(false); });
+    logics.Add<MapActionHideSkip>([this](auto&) { on.skipping.SetIsHidden(true); });
+    logics.Add<MapActionInterruptSkip>([this](auto&) { return on.dialogs.CloseDialog(); });
+
+    logics.Add<MapActionShowImage>([this](auto& action, auto& run) { return ShowImage(&action, &run); });
+    logics.Add<MapActionHideImage>([this](auto& action) { return Uncover(action.doFade); });
+    logics.Add<MapActionHideImageWithoutFading>([this](auto&) { return Uncover(false); });
+    logics.Add<MapActionShowTemplate>([this](auto& action, auto& run) { return ShowTemplate(&action, &run); });
+    logics.Add<MapActionHideTemplate>([this](auto& action) { return HideTemplate(&action); });
+
+    logics.Add<MapActionImageReveal>([this](auto& action, auto& run) { return Reveal(&action, &run); });
+    logics.Add<MapActionImageRevealSetProgress>([this](auto& action) {
+        auto* view = on.screen.FindView<ImageRevealView>();
+        return view ? view->Wipe(action.percentage / 100, action.animationDuration) : Routine<>();
+    });
+    logics.Add<MapActionHideImageReveal>([this](auto& action) { return Uncover(action.doFade); });
+
+    logics.Add<MapActionSplit>([this](auto& action) { return Split(&action); });
+    logics.Add<MapActionCloseSplit>([this](auto&) {
+        auto* view = on.screen.FindView<SplitView>();
+        return view ? view->Slide(false) : Routine<>();
+    });
+}
+
+void StoryScreens::End() {
+    Close(bars);
+    Close(Handle<SplitView>(on.screen.FindView<SplitView>()));
+    Close(std::exchange(cover, nullptr));
+    shownTemplate.Unload();
+    if (auto* map = std::exchange(covered, nullptr)) map->GetMap().SetVisible(true);
+    on.skipping.SetIsHidden(false);
+}
+
+// ---- Bars ----
+
+void BarsView::Snap(float part) {
+    shown = part;
+    const float height = GetObject().Get<ui::UIElement>()->Size().y;
+    for (auto& [bar, side] : {std::pair(topBarWidget, 1.f), std::pair(bottomBarWidget, -1.f)})
+        bar->SetLocalPosition({0, side * (height / 2 + bar->Size().y * (0.5f - part))});
+}
+
+Routine<> BarsView::Slide(bool in) {
+    const float from = shown, to = in ? 1 : 0;
+    if (from == to) co_return;
+    OnExit there{[=, this] { Snap(to); }};
+    co_await FiberAnimation::Animate(in ? showDuration : hideDuration,
+                                     [=, this](float part) { Snap(from + (to - from) * part); });
+}
+
+Routine<> StoryScreens::ShowBars() {
+    if (!bars || bars->IsClosing()) {
+        bars = &Create<BarsView>("Story/BarsView");
+        on.screen.ShowViewInstance(*bars);
+        bars->Snap(0);
+    }
+    co_await bars->Slide(true);
+}
+Routine<> StoryScreens::HideBars() {
+    if (bars && !bars->IsClosing()) co_await bars->Slide(false);
+}
+void StoryScreens::RefreshBars() {
+    if (bars && !bars->IsClosing()) on.screen.MoveViewToTop(*bars);
+}
+
+// ---- In place of the map ----
+
+void StoryPicture::Show(const content::StreamingAsset& picture) {
+    asset = picture;
+    asset.AssetChanged = [this] {
+        auto arrived = asset.GetAsset<engine::Texture>();
+        color = arrived ? Color(1, 1, 1, 1) : Color(0, 0, 0, 1);
+        SetTexture(arrived);
+    };
+    asset.Load();
+}
+
+// The next one comes over the one before.
+Routine<> StoryScreens::Cover(Handle<UIView> view, map::IMapController* map, bool fades) {
+    if (!cover && fades) on.screen.SetFrontFill(1);
+    covered = map;
+    map->GetMap().SetVisible(false);
+    on.screen.ShowViewInstance(*view);
+    Close(std::exchange(cover, view));
+    if (!fades || on.screen.FrontFill() == 0) co_return;
+    OnExit clear{[this] { on.screen.SetFrontFill(0); }};
+    co_await on.screen.FadeCameraFrontFill(0, fading);
+}
+
+Routine<> StoryScreens::Uncover(bool fades) {
+    if (!cover) co_return;
+    OnExit clear{[=, this] {
+        Close(std::exchange(cover, nullptr));
+        shownTemplate.Unload();
+        if (auto* map = std::exchange(covered, nullptr)) map->GetMap().SetVisible(true);
+        if (fades) on.screen.SetFrontFill(0);
+    }};
+    if (!fades) co_return;
+    co_await on.screen.FadeCameraFrontFill(1, fading);
+    Close(cover);
+    covered->GetMap().SetVisible(true);
+    co_await Frame{};
+    co_await on.screen.FadeCameraFrontFill(0, fading);
+}
+
+Routine<> StoryScreens::ShowImage(const MapActionShowImage* action, TaskRunContext* run) {
+    co_await on.dialogs.CloseDialog();
+    auto& view = Create<StoryImageView>("Story/StoryImageView");
+    view.image->Show(action->image);
+    Fiber shown(Cover(&view, &run->Map, action->doInitialFade), FiberBucket::Manual);
+    if (action->preserveBlackBars) RefreshBars();
+    while (shown.Step()) co_await Frame{};
+}
+
+Routine<> StoryScreens::ShowTemplate(const MapActionShowTemplate* action, TaskRunContext* run) {
+    constexpr float patience = 5;  // seconds until it has been fetched
+    co_await on.dialogs.CloseDialog();
+    co_await Wait{action->delay};
+    shownTemplate = action->shown;
+    shownTemplate.Load();
+    for (float waited = 0; waited < patience && !shownTemplate.GetAsset(); co_await Frame{})
+        waited += engine::Clock::FrameTime();
+    auto made = shownTemplate.GetAsset<engine::Template>();
+    if (!made) co_return;
+    co_await Cover(&made->Create<UIView>(), &run->Map, true);
+    if (action->preserveBlackBars) RefreshBars();
+}
+
+Routine<> StoryScreens::HideTemplate(const MapActionHideTemplate* action) {
+    auto* view = cover ? cover->GetObject().Get<MapActionTemplateView>() : nullptr;
+    if (action->tapToContinue && view) {
+        bool isDismissed = false;
+        On dismissed{view->DismissClicked, [&] { isDismissed = true; }};
+        if (view->tapToContinue) view->tapToContinue->SetActive(true);
+        for (float waited = 0; !isDismissed && cover; co_await Frame{}) {
+            waited += engine::Clock::FrameTime();
+            if (action->autoContinueAfter > 0 && waited >= action->autoContinueAfter) break;
+        }
+    }
+    co_await Uncover(true);
+}
+
+// ---- One picture comes off another ----
+
+void UISlantModifier::SetPlace(float to) {
+    place = to;
+    MarkAsChanged();
+}
+
+// Quads are upper right, lower right, lower left, upper left.
+void UISlantModifier::Modify(ui::MeshData& mesh) {
+    for (size_t i = 0; i + 3 < mesh.verts.size(); i += 4)
+        for (auto [left, right, part] :
+             {std::tuple(i + 3, i, place + lean / 2), std::tuple(i + 2, i + 1, place - lean / 2)}) {
+            const size_t moved = keepsRight ? left : right;
+            const float at = std::clamp(part, 0.f, 1.f);
+            const Vec3 place = glm::mix(mesh.verts[left], mesh.verts[right], at);
+            const Vec2 uv = glm::mix(mesh.uvs[left], mesh.uvs[right], at);
+            mesh.verts[moved] = place;
+            mesh.uvs[moved] = uv;
+        }
+}
+
+Routine<> ImageRevealView::Wipe(float to, float duration) {
+    const float from = progress;
+    auto set = [this](float part) {
+        progress = part;
+        edge->SetPlace(edge->Start() + (edge->End() - edge->Start()) * part);
+    };
+    OnExit there{[=] { set(to); }};
+    if (duration > 0) co_await FiberAnimation::Animate(duration, [=](float part) { set(from + (to - from) * part); });
+}
+
+Routine<> StoryScreens::Reveal(const MapActionImageReveal* action, TaskRunContext* run) {
+    co_await HideBars();
+    co_await on.dialogs.CloseDialog();
+    Handle<ImageRevealView> view = &Create<ImageRevealView>("Story/ImageRevealView");
+    OnTerminate cut{[this] { End(); }};
+    const bool waitsForTap = action->mode == MapActionImageReveal::ImageRevealMode::TapToReveal;
+    view->beforeQuad->Show(action->imageBefore);
+    view->afterQuad->Show(action->imageAfter);
+    view->edge->SetPlace(view->edge->Start());
+    view->promptLabel->SetText(L::Get(action->prompt, run->Task.TextContext()));
+    view->prompt->SetActive(waitsForTap);
+    view->tapAnimationParent->SetActive(false);
+    co_await Cover(view, &run->Map, action->doInitialFade);
+    if (waitsForTap) co_await AwaitTap(view, action->speedSetting);
+}
+
+static float DurationOf(ImageRevealSpeedSetting speed) {
+    return speed == ImageRevealSpeedSetting::Standard ? 1 : speed == ImageRevealSpeedSetting::Explosive ? 0.5f : 0;
+}
+
+Routine<> StoryScreens::AwaitTap(Handle<ImageRevealView> view, ImageRevealSpeedSetting speed) {
+    auto text = on.storage.Signed("ImageReveal", "NumberOfTimesSeen");
+    const int seen = atoi(text->Load().c_str());
+    text->Save(std::to_string(seen + 1));
+    view->tapAnimationParent->SetActive(seen < view->seenCountToDisableTutorial);
+    bool isTapped = false;
+    On tapped{view->Tapped, [&] { isTapped = true; }};
+    while (!isTapped && view) co_await Frame{};
+    if (!view) co_return;
+    view->tapAnimationParent->SetActive(false);
+    view->prompt->SetActive(false);
+    co_await view->Wipe(1, DurationOf(speed) / 2);
+}
+
+// ---- A picture beside the map ----
+
+void SplitView::Initialize(const MapActionSplit& action) {
+    imageQuad->MirrorX = action.flipImageHorizontally;
+    imageQuad->Show(action.image);
+    edge->keepsRight = action.imagePosition == MapActionSplit::SplitImagePosition::ImageOnTheRight;
+    target = action.percentage / 100;
+    duration = DurationOf(action.speedSetting);
+}
+
+void SplitView::Place(float line) {
+    edge->SetPlace(line);
+    const Vec2 size = imageQuad->GetObject().Get<ui::UIElement>()->Size();
+    splittingQuad->SetLocalPosition({(line - 0.5f) * size.x, 0});
+    const float angle = std::atan2(edge->lean * size.x, size.y) * 180 / std::numbers::pi_v<float>;
+    splittingQuad->GetTransform().SetLocalAngles({0, 0, -angle});
+}
+
+Routine<> SplitView::Slide(bool opens) {
+    const float hidden = edge->keepsRight ? edge->End() : edge->Start();
+    const float from = opens ? hidden : target, to = opens ? target : hidden;
+    OnExit done{[=, this] {
+        Place(to);
+        if (!opens && !IsClosing()) Close();
+    }};
+    if (duration > 0)
+        co_await FiberAnimation::Animate(duration, engine::Curve::EaseInOut(),
+                                         [=, this](float part) { Place(from + (to - from) * part); });
+}
+
+Routine<> StoryScreens::Split(const MapActionSplit* action) {
+    auto* open = on.screen.FindView<SplitView>();
+    auto& view = open ? *open : Create<SplitView>("Story/SplitView");
+    view.Initialize(*action);
+    if (!open) on.screen.ShowViewInstance(view);
+    if (action->moveBlackBarsOnTop) RefreshBars();
+    co_await view.Slide(true);
+}
+
+}  // namespace story

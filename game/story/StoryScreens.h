@@ -1,0 +1,204 @@
+#pragma once
+
+// What a task shows on the whole screen: black bars as in a film; a picture or a template in place of the map; a picture that
+// comes off another one; one that shares the screen with the map, along a slanted line. All of it has gone when the task ends.
+//
+//     ShowImage image=Story/Letter
+//     HideImage
+//     ImageReveal imageBefore=Story/LetterWet imageAfter=Story/Letter prompt="Tap to dry"
+
+#include "game/content/StreamingAsset.h"
+#include "game/story/ActionLogic.h"
+#include "game/story/Dialogs.h"
+#include "game/ui/Modifiers.h"
+#include "game/ui/SpriteVariants.h"
+
+namespace story {
+
+class MapActionOnce : public MapAction {  // done at its first step, also while skipping
+public:
+    bool IsAllowedWhenSkipping() const override { return true; }
+};
+
+// ---- Bars, and the button to skip ----
+
+class COMPONENT() MapActionShowBars : public MapAction {};
+class COMPONENT() MapActionHideBars : public MapAction {};
+class COMPONENT() MapActionShowSkip : public MapActionOnce {};
+class COMPONENT() MapActionHideSkip : public MapActionOnce {};
+class COMPONENT() MapActionInterruptSkip : public MapActionOnce {  // who skips sees what comes now
+public:
+    bool ResetsSkipping() const override { return true; }
+};
+
+class COMPONENT() BarsView : public views::UIView {
+public:
+    FIELD() Handle<ui::UIElement> topBarWidget;
+    FIELD() Handle<ui::UIElement> bottomBarWidget;
+    FIELD() float showDuration = 0.3f;
+    FIELD() float hideDuration = 0.3f;
+    Routine<> Slide(bool in);
+    void Snap(float part);  // 1: both are in
+
+private:
+    float shown = 0;
+};
+
+// ---- In place of the map ----
+
+// A picture that may still have to be fetched: black until then.
+class COMPONENT() StoryPicture : public ui::UITextureQuad {
+public:
+    void Show(const content::StreamingAsset& picture);
+
+private:
+    content::StreamingAsset asset;
+};
+
+class COMPONENT() MapActionShowImage : public MapAction {
+public:
+    FIELD() content::StreamingAsset image;
+    FIELD() bool preserveBlackBars = false;
+    FIELD() bool doInitialFade = true;
+};
+class COMPONENT() MapActionHideImage : public MapActionOnce {
+public:
+    FIELD() bool doFade = true;
+};
+class COMPONENT() MapActionHideImageWithoutFading : public MapActionOnce {};
+class COMPONENT() StoryImageView : public views::UIView {
+public:
+    FIELD() Handle<StoryPicture> image;
+};
+
+class COMPONENT() MapActionShowTemplate : public MapAction {
+public:
+    FIELD("template") content::StreamingAsset shown;  // of a view
+    FIELD() bool preserveBlackBars = false;
+    FIELD() float delay = 0;
+};
+class COMPONENT() MapActionHideTemplate : public MapAction {
+public:
+    FIELD() bool tapToContinue = false;
+    FIELD() float autoContinueAfter = 0;  // then also without a tap; 0: never
+};
+class COMPONENT() MapActionTemplateView : public views::UIView {
+public:
+    FIELD() Handle<Object> tapToContinue;  // says that a tap goes on
+    BUTTON(OnSkipClicked) Event<> DismissClicked;
+};
+
+// ---- One picture comes off another ----
+
+enum class ImageRevealSpeedSetting { Standard, Explosive, Instantaneous };
+class COMPONENT() MapActionImageReveal : public MapActionOnce {
+public:
+    enum class ImageRevealMode { TapToReveal, ControlledByMapActions };
+    FIELD() content::StreamingAsset imageBefore;
+    FIELD() content::StreamingAsset imageAfter;
+    FIELD() std::string prompt = "Tap to reveal";
+    FIELD() bool doInitialFade = true;
+    FIELD("speed") ImageRevealSpeedSetting speedSetting = ImageRevealSpeedSetting::Standard;
+    FIELD() MapActionImageReveal::ImageRevealMode mode = ImageRevealMode::TapToReveal;
+    bool ResetsSkipping() const override { return true; }
+};
+class COMPONENT() MapActionImageRevealSetProgress : public MapAction {
+public:
+    FIELD() float percentage = 100;
+    FIELD("duration") float animationDuration = 1;
+};
+class COMPONENT() MapActionHideImageReveal : public MapActionOnce {
+public:
+    FIELD() bool doFade = true;
+};
+
+// Of a picture only what lies on one side of a slanted line.
+class COMPONENT() UISlantModifier : public ui::UIWidgetModifier {
+public:
+    FIELD() float place = 1;    // of the line at middle height, from the left
+    FIELD() float lean = 0.3f;  // so much further right it is at the top than at the bottom
+    FIELD() bool keepsRight = false;
+    void SetPlace(float to);
+    float Start() const { return -lean / 2; }   // from here on something lies to the left of it
+    float End() const { return 1 + lean / 2; }  // and here everything
+    void Modify(ui::MeshData& mesh) override;
+};
+
+class COMPONENT() ImageRevealView : public views::UIView {
+public:
+    FIELD() Handle<StoryPicture> beforeQuad;
+    FIELD() Handle<StoryPicture> afterQuad;
+    FIELD() Handle<UISlantModifier> edge;  // of the one before
+    FIELD() Handle<Object> prompt;
+    FIELD() Handle<ui::UILabel> promptLabel;
+    FIELD() Handle<Object> tapAnimationParent;  // shows how, the first times
+    FIELD() int seenCountToDisableTutorial = 3;
+    BUTTON(Tapped) Event<> Tapped;
+    Routine<> Wipe(float to, float duration);
+
+private:
+    float progress = 0;
+};
+
+// ---- A picture beside the map ----
+
+class COMPONENT() MapActionSplit : public MapAction {
+public:
+    enum class SplitImagePosition { ImageOnTheLeft, ImageOnTheRight };
+    FIELD() content::StreamingAsset image;
+    FIELD() bool flipImageHorizontally = false;
+    FIELD() float percentage = 50;  // of the screen's width, where the line is
+    FIELD("side") MapActionSplit::SplitImagePosition imagePosition = SplitImagePosition::ImageOnTheLeft;
+    FIELD("speed") ImageRevealSpeedSetting speedSetting = ImageRevealSpeedSetting::Standard;
+    FIELD() bool moveBlackBarsOnTop = false;
+};
+class COMPONENT() MapActionCloseSplit : public MapActionOnce {};
+class COMPONENT() SplitView : public views::UIView {
+public:
+    FIELD() Handle<StoryPicture> imageQuad;
+    FIELD() Handle<UISlantModifier> edge;
+    FIELD() Handle<ui::UIElement> splittingQuad;  // lies along the line
+    void Initialize(const MapActionSplit& action);
+    Routine<> Slide(bool opens);
+
+private:
+    void Place(float line);
+    float target = 0.5f, duration = 1;
+};
+
+// ---- What they do ----
+
+class StoryScreens {
+public:
+    struct Services {
+        MapActionLogicRegistry& logics;
+        views::UIViewManager& screen;
+        DialogPlayer& dialogs;
+        SkipController& skipping;
+        ILocalStorage& storage;
+    };
+    explicit StoryScreens(const Services& services);
+
+    Routine<> ShowBars();
+    Routine<> HideBars();
+    void End();  // all of it goes at once
+
+private:
+    void RefreshBars();
+    Routine<> Cover(Handle<views::UIView> view, map::IMapController* map, bool fades);
+    Routine<> Uncover(bool fades);
+    Routine<> ShowImage(const MapActionShowImage* action, TaskRunContext* run);
+    Routine<> ShowTemplate(const MapActionShowTemplate* action, TaskRunContext* run);
+    Routine<> HideTemplate(const MapActionHideTemplate* action);
+    Routine<> Reveal(const MapActionImageReveal* action, TaskRunContext* run);
+    Routine<> AwaitTap(Handle<ImageRevealView> view, ImageRevealSpeedSetting speed);
+    Routine<> Split(const MapActionSplit* action);
+
+    const Services on;
+    Handle<BarsView> bars;
+    Handle<views::UIView> cover;
+    map::IMapController* covered = nullptr;
+    content::StreamingAsset shownTemplate;
+};
+
+}  // namespace story
