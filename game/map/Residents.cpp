@@ -41,7 +41,7 @@ void MapResident::Initialized() {
     model = GetObject().Get<Map3DModel>();
     start = Place();
     moveable->SetDirection(FacingUs(Vec3(0)));
-    GetObject().SetActive(true);
+    GetObject().SetActive(comesWith.empty());
 }
 
 void MapResident::Update() {

@@ -4,6 +4,7 @@
 #include "game/map/Opening.h"
 #include "game/map/PetAreas.h"
 #include "game/map/Pictures.h"
+#include "game/map/Residents.h"
 
 namespace story {
 
@@ -35,6 +36,10 @@ bool AreaUnlockDatabase::IsPetAreaUnlocked(std::string_view areaId, const Storyl
     return !rule || rule->IsReached(rule->unlocksPetsAtTask, main, playing);
 }
 
+bool HasBegun(const ITaskInfo& task, const StorylineProgression& main, const ITaskInfo* playing) {
+    return (playing && playing->ID == task.ID) || task.Chapter < main.CurrentChapter() || main.IsTaskCompleted(task.ID);
+}
+
 // ---- On the map ----
 
 bool AreaUnlockSystem::IsOpen(const std::string& areaName, const ITaskInfo* playing) const {
@@ -49,6 +54,18 @@ void AreaUnlockSystem::Refresh() {
         for (auto& area : database->areaScenes)
             if (!IsOpen(area.areaName)) closed.push_back(area.areaName);
     for (auto* area : needs.map.AreasService.IterateComponents<map::MapArea>()) Arrived(area->GetObject());
+    LetPeopleIn();
+}
+
+// The garden fills as the story goes on.
+void AreaUnlockSystem::LetPeopleIn(const ITaskInfo* playing) const {
+    const auto tasks = needs.assets.LoadAsset<TaskInfoDatabase>();
+    if (!tasks || !needs.storylines.DoesStorylineExist(StorylineDatabase::Main)) return;
+    const auto& main = needs.storylines.GetMainStorylineProgression();
+    for (auto* one : needs.map.AreasService.IterateComponents<map::MapResident>())
+        if (!one->comesWith.empty())
+            one->GetObject().SetActive(!tasks->DoesTaskExist(one->comesWith) ||
+                                       HasBegun(tasks->GetTaskInfo(one->comesWith), main, playing));
 }
 
 void AreaUnlockSystem::Arrived(engine::Object& area) {
@@ -76,6 +93,7 @@ Routine<> AreaUnlockSystem::ShowNew(const ITaskInfo* task) {
         std::erase(closed, name);
     }
     for (auto* area : needs.map.AreasService.IterateComponents<map::MapArea>()) ClearForPets(area->GetObject(), task);
+    LetPeopleIn(task);
 }
 
 }  // namespace story

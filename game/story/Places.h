@@ -34,6 +34,9 @@ private:
     const AreaUnlockInfo* Find(std::string_view areaId, bool isWholeNameFirst) const;
 };
 
+// It is played, or plays now; tasks of former chapters count too.
+bool HasBegun(const ITaskInfo& task, const StorylineProgression& main, const ITaskInfo* playing);
+
 struct AreaUnlockSystem : composition::SystemComposer {
     struct Needs {
         map::Map& map;
@@ -54,6 +57,7 @@ struct AreaUnlockSystem : composition::SystemComposer {
     void Refresh();  // without a show
     void Arrived(engine::Object& area);
     void ClearForPets(engine::Object& area, const ITaskInfo* playing = nullptr) const;
+    void LetPeopleIn(const ITaskInfo* playing = nullptr) const;
     Routine<> ShowNew(const ITaskInfo* task);
 };
 

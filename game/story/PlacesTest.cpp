@@ -38,3 +38,17 @@ TEST(PlacesTest, APlaceOpensWithItsTaskAndIsOpenInLaterChapters) {
             << area << " in " << chapter << " " << playing << completed;
     }
 }
+
+TEST(PlacesTest, WhoComesWithATaskStays) {
+    test::NewStory player;
+    auto& saved = *player.settings.GetSettings<MainStorylinePersistableState>();
+    const ITaskInfo lamp{.ID = "lamp", .Chapter = 2}, other{.ID = "other", .Chapter = 2};
+    saved.CurrentChapter = 2;
+    EXPECT_FALSE(HasBegun(lamp, player.story, &other));
+    EXPECT_TRUE(HasBegun(lamp, player.story, &lamp));
+    saved.TaskStates = {{"lamp", TaskState::Completed}};
+    EXPECT_TRUE(HasBegun(lamp, player.story, nullptr));
+    saved.CurrentChapter = 3;  // the states of former days are gone by then
+    saved.TaskStates = {};
+    EXPECT_TRUE(HasBegun(lamp, player.story, nullptr));
+}
