@@ -264,8 +264,11 @@ Routine<> ChoosePropController::Pressed(Handle<MapProp> prop, Vec3 place) {
 Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
     isChoosing = true;
     OnExit end{[this] { isChoosing = false; }};
+    const Vec3 before = map.Camera.Position();
+    const float size = map.Camera.OrthographicSize();
     co_await ui.HideUI();
     co_await ChooseProp({.prop = prop, .propId = IdOf(*prop)});
+    zoom.Start(ReturnTo(before, size));
     co_await ui.ShowUI();
 }
 
@@ -298,6 +301,14 @@ Routine<> ChoosePropController::ZoomTo(MapProp& prop) {
     if (const Rect seen = SeenAt(prop.GetObject()); seen.width > 0)
         co_await map.Camera.AnimateToRect(seen, settings.ZoomToPropDuration, settings.ZoomToPropCurve,
                                           settings.MoveToPropCurve);
+}
+
+Routine<> ChoosePropController::ReturnTo(Vec3 place, float size) {
+    auto& settings = ChoosePropSettings::Get();
+    auto& camera = map.Camera;
+    On touched{map.InputArea.TouchDown, [this] { zoom.Terminate(); }};
+    co_await camera.AnimateFromBounds(camera.Position(), place, camera.OrthographicSize(), size,
+                                      settings.ZoomToPropDuration, settings.ZoomToPropCurve, settings.MoveToPropCurve);
 }
 
 Routine<> ChoosePropController::ChooseProp(ChoosePropRequest request) {

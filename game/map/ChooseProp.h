@@ -160,6 +160,7 @@ private:
     Routine<> Choose(Handle<MapProp> prop);
     Routine<bool> HoldStill(float seconds, std::function<void(float)> onProgress = {});
     Routine<> ZoomTo(MapProp& prop);
+    Routine<> ReturnTo(Vec3 place, float size);
     void SetToFallback(const std::string& propId);
 
     Map& map;
