@@ -5,6 +5,13 @@ namespace accounts {
 
 static const Category category = "ExternalAccountsSynchronization";
 
+std::string NameOfAccountType(std::string_view accountType) {
+    return accountType == "facebook" ? "Facebook"
+           : accountType == "apple"  ? "Apple"
+           : accountType == "google" ? "Google"
+                                     : std::string(accountType);
+}
+
 // ---- All accounts ----
 
 void ExternalAccountRepository::RegisterExternalAccount(IExternalAccount& account) {

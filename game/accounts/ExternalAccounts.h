@@ -19,6 +19,8 @@ struct ExternalUser {
     std::string AccountType;
 };
 
+std::string NameOfAccountType(std::string_view accountType);  // as the player knows it: "Google"
+
 class IExternalAccount {
 public:
     virtual ~IExternalAccount() = default;

@@ -1,7 +1,8 @@
 #pragma once
 
-// The game's pages in social networks.
+// The game's pages in social networks, and what who visits one gets once; and what a player may do with his account.
 
+#include "game/economy/Items.h"
 #include "game/foundation/Configuration.h"
 
 namespace features {
@@ -12,8 +13,10 @@ struct CONFIG("SocialConfig") SocialConfig {
     struct Page {
         KEY("Platform") SocialPlatform Platform = SocialPlatform::None;
         KEY("AppURL") std::string AppURL;
+        KEY("Rewards") std::vector<economy::ItemAmount> Rewards;
     };
     KEY("Platforms") std::vector<Page> Platforms;
+    KEY("DeleteAccountEnabled") bool DeleteAccountEnabled = true;
 };
 
 }  // namespace features

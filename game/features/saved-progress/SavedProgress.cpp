@@ -69,21 +69,13 @@ void UserSettingsDiffView::Initialize(const SettingsState& local, const Settings
     remoteLabel->SetText(remote.ToText());
 }
 
-std::string UserSettingsProvider::AccountName() const {
-    const auto type = externalAccounts.GetLoggedInAccountType();
-    return type == "facebook" ? "Facebook"
-           : type == "apple"  ? "Apple"
-           : type == "google" ? "Google"
-                              : L::Get("Unknown");
-}
-
 // A change of the whole screen closes both views; the question is then asked again.
 Routine<LoginPickResult> UserSettingsProvider::ChooseUserSettingsForUserSwitch(Json local, Json remote) {
     const SettingsState here = SettingsState::From(local), there = SettingsState::From(remote);
     for (;; co_await Wait{1}) {
         auto& question = engine::Resources::Load<engine::Template>("SavedProgress/UserSettingsSecondaryLoginView")
                              ->Create<UserSettingsSecondaryLoginView>();
-        question.Initialize(AccountName());
+        question.Initialize(accounts::NameOfAccountType(externalAccounts.GetLoggedInAccountType().value_or("")));
         if (!co_await views::Ask<bool>(views, question, views::Closes::InHandler, {{question.OnShowDiffClicked, true}}))
             continue;
         auto& comparison = engine::Resources::Load<engine::Template>("SavedProgress/UserSettingsDiffView")

@@ -51,7 +51,6 @@ public:
     Routine<> ShowApplicationQuitView() override;
 
 private:
-    std::string AccountName() const;
     views::IViewPresentation& views;
     accounts::ExternalAccountRepository& externalAccounts;
     views::BasicDialogViewController dialog;

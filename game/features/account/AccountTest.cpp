@@ -1,0 +1,102 @@
+#include "game/features/account/AccountPopup.h"
+#include "game/features/account/Notices.h"
+
+#include "engine/device/Plugin.h"
+#include "game/accounts/AccountSystems.h"
+#include "game/feature/testing/TestGame.h"
+
+namespace features::account {
+
+class AccountTest : public testing::Test {
+protected:
+    AccountTest() {
+        game.backend.Answer(backend::CreateOrUpdateDevice, {{.Id = "d1", .PlayerId = "p1"}});
+        game.backend.answers[backend::CreateOrUpdateUser.path] = [](const Json& wanted) {
+            backend::CreateOrUpdateUserResult answer;
+            answer.User.Id = "u1";
+            answer.User.AccountType = wanted["user"]["accountType"].Text();
+            answer.User.ExternalId = wanted["user"]["externalId"].Text();
+            answer.User.AuthSecret = "secret";
+            return JsonSerializer::ToJson(answer);
+        };
+        for (auto* path : {backend::LogoutFromDeviceUser.path, backend::UserDelete.path})
+            game.backend.answers[path] = [](const Json&) { return Json(Json::Object{}); };
+        game.Configure(
+            R"({"Placements": {"MapIdle": {"Unskippable": [{"ID": "LogoutNatively", "Enabled": true},
+                {"ID": "UnsupportedAccountLogout", "Enabled": true}, {"ID": "FacebookExpiringWarning", "Enabled": true}]}},
+                "AccountTypes": {"AccountTypeConfigurations": [{"AccountType": "google", "Enabled": true}]}})");
+        game.Get<accounts::GoogleSynchronizationSystem>();
+        game.Get<SocialSystem>();
+        game.Get<PlatformAuthenticationViewsClientSystem>();
+    }
+    template <class F> Fiber Start(F run) {
+        return Fiber([](this auto, F run) -> Routine<> { co_await run(); }(std::move(run)));
+    }
+    Fiber Authenticate() {
+        return Start([this] { return game.Get<Authentication>().AuthenticateBasedOnLoginState(); });
+    }
+    void SignIn() {
+        Fiber fiber = Start([this] { return game.Get<accounts::Account>().DoLogin("google"); });
+        game.Seconds(3);
+        ASSERT_TRUE(IsLoggedIn());
+    }
+    bool IsLoggedIn() { return game.Get<accounts::Account>().IsUserLoggedIn(); }
+    TestGame game;
+};
+
+TEST_F(AccountTest, TheFirstSignInOnADeviceExplainsItselfAndAllSayHowTheyWent) {
+    Fiber first = Authenticate();
+    game.Await<InfoView>();
+    game.Play("wait 2\ntap go\nuntil LoginView\ntap google\nuntil AuthenticationResultView\nwait 1");
+    EXPECT_TRUE(game.View<AuthenticationResultView>()->info->text.contains("signed in to Google"));
+    EXPECT_TRUE(IsLoggedIn());
+    game.Play("tap ok\nwait 1");
+    EXPECT_TRUE(first.IsTerminated());
+
+    first = Authenticate();  // now it is the way out
+    game.Play("until LogoutView\ntap google\nuntil AuthenticationResultView\nwait 1\ntap ok\nwait 1");
+    EXPECT_FALSE(IsLoggedIn());
+
+    game.backend.answers.erase(backend::CreateOrUpdateUser.path);
+    first = Authenticate();
+    game.Play("until LoginView\ntap google\nuntil AuthenticationResultView\nwait 1");
+    EXPECT_TRUE(game.View<AuthenticationResultView>()->info->text.contains("error"));
+    game.Play("tap ok\nwait 1");
+    EXPECT_FALSE(IsLoggedIn());
+
+    first = Authenticate();
+    game.Play("until LoginView\nwait 1\ntap close\nwait 1");
+    EXPECT_TRUE(first.IsTerminated());
+}
+
+TEST_F(AccountTest, AnAccountIsDeletedOnlyAfterAQuestionAndThePlayerHearsWhatCameOfIt) {
+    SignIn();
+    Fiber popup = Start([this] { return game.Get<SocialSystem>().ShowAccountPopup(); });
+    game.Play("until AccountPopupView\ntap delete\nuntil ConfirmDeleteAccountView\ntap keep\nwait 1");
+    EXPECT_TRUE(IsLoggedIn());
+    EXPECT_TRUE(game.View<AccountPopupView>());
+    game.backend.answers[backend::UserDelete.path] = [](const Json&) { return Json(Json::Object{{"returnCode", -1}}); };
+    game.Play(
+        "tap AccountPopupView(Clone)/dialog/delete\nuntil ConfirmDeleteAccountView\n"
+        "tap ConfirmDeleteAccountView(Clone)/dialog/delete\nuntil DeleteAccountResultView\nwait 1");
+    EXPECT_TRUE(game.View<DeleteAccountResultView>()->descriptionLabel->text.contains("You have been logged out"));
+    EXPECT_FALSE(IsLoggedIn());
+    game.Play("tap ok\nwait 1");
+    EXPECT_TRUE(popup.IsTerminated());
+}
+
+TEST_F(AccountTest, WhoWasLoggedOutIsToldOnceAndComesBackWithOneTap) {
+    auto& notices = game.Get<LogoutNotices>();
+    notices.pending = {LogoutNotices::Reason::Natively, "google"};
+    game.ShowMap();
+    game.Await<LogoutNotificationView>();
+    game.Play("tap again\nwait 3");
+    EXPECT_TRUE(IsLoggedIn());
+    notices.pending = {LogoutNotices::Reason::FromGws, "google"};
+    Fiber back(game.Get<FullScreenManager>().ChangeToSameScreen());
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<LogoutNotificationView>());
+    EXPECT_FALSE(notices.pending);
+}
+
+}  // namespace features::account
