@@ -1,0 +1,89 @@
+#pragma once
+
+// Asks the player now and then whether he wants mail, with a gift for the first yes.
+
+#include "game/backend/Gifts.h"
+#include "game/economy/GameItems.h"
+#include "game/feature/RewardGiver.h"
+#include "game/foundation/Configuration.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/liveops/Placements.h"
+#include "game/platform/DeviceUtils.h"
+#include "game/rewards/RewardShow.h"
+#include "game/ui/InputFields.h"
+#include "game/views/Buttons.h"
+
+namespace features::email_subscription {
+
+struct CONFIG("EmailSubscription") EmailSubscriptionConfig {
+    KEY("FeatureEnabled") bool FeatureEnabled = true;
+    KEY("EmailListName") std::string ListName;
+    KEY("PromptLevel") int PromptAtLevel = 20;
+    KEY("RequireEOCBeforePrompt") bool RequireEOCBeforePrompt = false;  // only who has played all levels
+    KEY("PromptRepeat") int RepeatPromptEveryNLevels = 20;              // 0: never again
+    KEY("GiveSubscriptionReward") bool GiveSubscriptionReward = true;
+    KEY("Reward") GameItemsPackage SubscriptionReward;
+};
+
+struct RECORD("EmailSubscription") EmailSubscriptionPersistableState {
+    KEY("hs") bool HasSubscribed = false;
+    KEY("dsa") bool UserChosenDontAskAgain = false;
+    KEY("lvl") int LastLevelUserPrompted = -1;
+    void MergeFromOther(const EmailSubscriptionPersistableState& newest,
+                        const EmailSubscriptionPersistableState* last) {
+        for (auto* other : {&newest, last}) {
+            if (!other) continue;
+            HasSubscribed |= other->HasSubscribed;
+            UserChosenDontAskAgain |= other->UserChosenDontAskAgain;
+            LastLevelUserPrompted = std::max(LastLevelUserPrompted, other->LastLevelUserPrompted);
+        }
+    }
+};
+
+class COMPONENT() EmailSubscriptionView : public views::UIView {
+public:
+    FIELD() Handle<views::AnimatedButton> dontAskAgainToggle;
+    FIELD() Handle<Object> spinner;
+    FIELD() Handle<Object> submitButton;
+    FIELD() Handle<RewardGrid> presentPivot;  // what there is for it
+    FIELD() Handle<ui::InputFieldsForm> form;
+    FIELD() Handle<ui::UILabel> error;
+    BUTTON(InvokeCloseClicked) Event<> CloseClicked;
+    BUTTON(InvokeConfirmClicked) Event<> ConfirmClicked;
+
+    std::string Address() const { return form->GetValues().at("email"); }
+    void ShowLoadingSpinner(bool isShown) {
+        spinner->SetActive(isShown);
+        submitButton->SetActive(!isShown);
+    }
+};
+
+bool IsValidAddress(const std::string& address);
+
+struct EmailSubscription : composition::SystemComposer {
+    struct Needs {
+        persistence::UserSettings& settings;
+        ConfigurationService& configuration;
+        levelplay::MainLevelsManager& levels;
+        InventoryService& inventory;
+        VisualInventoryTransactionFactory& transactions;
+        rewards::DefaultGiftRewardFlowFactory& rewardFlows;
+        liveops::Placements& placements;
+        platform::InternetConnectionStatus& connection;
+        backend::Backend& backend;
+    } needs;
+    const ConfigGetter<EmailSubscriptionConfig> config =
+        needs.configuration.GetConfiguration<EmailSubscriptionConfig>();
+    const persistence::Saved<EmailSubscriptionPersistableState> state{needs.settings};
+    liveops::NoBreakPopUp popUp{needs.placements, "EmailSubscription", [this](auto& views) { return Prompt(views); }};
+
+    bool ShouldPromptUser() const;
+
+private:
+    Routine<> Prompt(views::IViewPresentation& views);
+    Routine<bool> Subscribe(std::string address);
+    std::string FormattedListName() const;
+};
+using EmailSubscriptionSystem = EmailSubscription;
+
+}  // namespace features::email_subscription

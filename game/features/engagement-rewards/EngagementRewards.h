@@ -1,0 +1,66 @@
+#pragma once
+
+// A gift behind a link: garden://engagement-reward/summer-2026 opens the game, which keeps the last part until the service
+// has said what it is worth and that this player may have it.
+
+#include "game/analytics/Analytics.h"
+#include "game/backend/Gifts.h"
+#include "game/feature/RewardGiver.h"
+#include "game/liveops/Placements.h"
+#include "game/platform/DeepLinks.h"
+
+namespace features::engagement_rewards {
+
+struct PersistedRewardIdentifier {
+    KEY("rewardIdentifier") std::string RewardIdentifier;
+};
+struct PersistedRewardIdentifiers {  // of this device, the oldest first
+    KEY("rewardIdentifiers") std::vector<PersistedRewardIdentifier> RewardIdentifiers;
+};
+
+struct EVENT("engagementRewardsRequested") EngagementRewardsRequestedEvent : analytics::BasicEvent {
+    std::string Rewards;  // 50xCoin,1xBoosterBomb
+    std::string Source;   // where the link was
+    std::string Id, CampaignId;
+    std::string State;  // Success, AlreadyClaimed, CampaignAlreadyClaimed, Error
+};
+
+class PendingRewards final : public platform::IDeepLinkHandler {
+public:
+    explicit PendingRewards(ILocalStorage& storage)
+        : stored(storage, "CorvaneModules.EngagementRewards", "RewardIdentifiers") {}
+    std::string GetDomain() override { return "engagement-reward"; }
+    void Handle(const platform::DeepLink& link) override;
+    std::string First() const;  // empty if there is none
+    void Remove(const std::string& identifier);
+
+private:
+    const persistence::DeviceRecord<PersistedRewardIdentifiers> stored;
+};
+
+struct EngagementRewards : composition::SystemComposer {
+    struct Needs {
+        ILocalStorage& storage;
+        platform::DeepLinksController& links;
+        backend::Backend& backend;
+        RewardGiver& rewards;
+        liveops::Placements& placements;
+        views::IViewPresentation& views;
+        analytics::IAnalytics& analytics;
+    } needs;
+    PendingRewards pending{needs.storage};
+    composition::Step opens{[this] { needs.links.Add(pending); }};
+    liveops::NoBreakPopUp popUp{needs.placements, "EngagementRewards", [this](auto& views) { return Claim(views); }};
+
+private:
+    struct Answer {
+        std::string state = "Error";
+        backend::EngagementRewardDTO reward;
+        RewardGiver::Granted granted;  // once it is his
+    };
+    Routine<> Claim(views::IViewPresentation& views);
+    Routine<Answer> Ask(std::string identifier);
+};
+using EngagementRewardsSystemBuilder = EngagementRewards;
+
+}  // namespace features::engagement_rewards
