@@ -2,6 +2,7 @@
 
 #include "engine/base/Random.h"
 #include "game/map/Map.h"
+#include "game/map/PropAnimators.h"
 
 namespace map {
 
@@ -163,6 +164,7 @@ void MapResident::OnClicked() {
     StandStill();
     moveable->SetDirection(FacingUs(Vec3(0)));
     day.Start(Do(greeting, 2.2f));
+    FiberCtrl::Pool.Run(ShowEffectAt(GetObject(), answer, 1.5f), true);
 }
 
 }  // namespace map

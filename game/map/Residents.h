@@ -27,6 +27,7 @@ class COMPONENT() REQUIRES(map::MapMoveable) REQUIRES(map::Map3DModel) MapReside
 public:
     FIELD() std::string comesWith;              // a task of the story: before that nobody has met him
     FIELD() std::string greeting;               // animation when it is tapped
+    FIELD() Handle<engine::Template> answer;    // comes with it, and is heard
     FIELD() std::vector<std::string> pastimes;  // what it does where nothing else is to be done
     FIELD() float home = 0;                     // if set it stays within so much of its first place, and knows no spots
 

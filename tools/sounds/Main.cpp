@@ -173,6 +173,20 @@ std::vector<Effect> Effects() {
                 });
             }
         });
+    // Whoever is tapped in the garden answers.
+    add("Hello", 0.6, 0.3f,
+        [](Sound& s) { s.Flute(0, Pitch("E5"), 0.09, 0.8), s.Flute(0.12, Pitch("G5"), 0.14, 0.8); });
+    add("Meow", 0.6, 0.3f,
+        [](Sound& s) { s.Voice(0, 0.14, 480, 620, 760, 0.35, 0.7), s.Voice(0.1, 0.4, 740, 700, 430, 0.5); });
+    add("Bark", 0.45, 0.35f, [](Sound& s) {
+        for (double at : {0., 0.2}) s.Voice(at, 0.11, 330, 420, 230, 0.65), s.Noise(at, 0.06, 1400, 700, 0.5, 0.8, 0.1);
+    });
+    add("Cluck", 0.6, 0.3f, [](Sound& s) {
+        for (double at : {0., 0.12, 0.24}) s.Voice(at, 0.07, 620, 760, 520, 0.55, 0.8);
+        s.Voice(0.36, 0.16, 640, 980, 700, 0.55);
+    });
+    add("Squeak", 0.3, 0.2f,
+        [](Sound& s) { s.Voice(0, 0.07, 1500, 1900, 2100, 0.2), s.Voice(0.1, 0.1, 1600, 2200, 1900, 0.2); });
     add("Task", 1.8, 0.55f,
         [=](Sound& s) { run(s, "G5 - G5 A5 B5 - D6", 0.075, 0.6, true), s.Bass(0, Pitch("G3"), 0.5, 0.6); });
     return all;

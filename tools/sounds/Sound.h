@@ -116,6 +116,17 @@ public:
             return loud * shape * band * 0.7;
         });
     }
+    // An animal's: its pitch glides from one to the next, the rougher the more overtones.
+    void Voice(double at, double seconds, double from, double middle, double to, double rough, double loud = 1) {
+        Add(at, seconds, [=, phase = 0.](double t) mutable {
+            const double part = t / seconds,
+                         pitch = part < 0.5 ? std::lerp(from, middle, 2 * part) : std::lerp(middle, to, 2 * part - 1);
+            phase += pitch / rate;
+            double sum = 0;
+            for (int i = 1; i < 7; ++i) sum += std::sin(turn * i * phase) * std::pow(rough, i - 1);
+            return loud * 0.5 * std::pow(std::sin(std::numbers::pi * part), 0.7) * sum;
+        });
+    }
     // A soft thud: a low tone that falls.
     void Thud(double at, double pitch, double seconds, double loud = 1) {
         Add(at, seconds, [=](double t) {

@@ -4,6 +4,7 @@
 #include "engine/base/Random.h"
 #include "game/foundation/Random.h"
 #include "game/map/Map.h"
+#include "game/map/PropAnimators.h"
 
 namespace features::pets {
 
@@ -124,6 +125,7 @@ void MapPet::OnClicked() {
     if (OwnerMap->IsStoryPlaying) return;
     pastimes.clear();
     Wait(1);
+    FiberCtrl::Pool.Run(map::ShowEffectAt(GetObject(), answer, 1.5f), true);
 }
 
 }  // namespace features::pets

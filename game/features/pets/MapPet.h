@@ -18,6 +18,7 @@ class COMPONENT() REQUIRES(map::MapMoveable) REQUIRES(map::Map3DModel) MapPet : 
 public:
     static constexpr float spacing = 70;  // that animals leave to others
 
+    FIELD() Handle<engine::Template> answer;          // when it is tapped
     FIELD() std::vector<std::string> idleAnimations;  // each once, then all of them again in another order
 
     map::PetAreaGeometry AssignedAreaGeometry;
