@@ -5,10 +5,12 @@
 
 namespace economy {
 
-Routine<> ShowLivesView(views::IViewPresentation& views, ILivesManager& lives) {
-    auto view =
+Routine<> ShowLivesView(views::IViewPresentation& views, ILivesManager& lives, bool isAskedFor) {
+    auto look =
         engine::Resources::Load<engine::Template>(lives.IsOutOfLives() ? "Lives/OutOfLivesView" : "Lives/HasLivesView");
-    co_await views.ShowViewAndWait(view->Create<views::UIView>());
+    auto& view = look->Create<views::UIView>();
+    if (auto* offers = dynamic_cast<OutOfLivesView*>(&view)) offers->TellOfOffers(isAskedFor);
+    co_await views.ShowViewAndWait(view);
 }
 
 std::string LivesPurchaser::GetFormattedPrice() const {
@@ -51,7 +53,12 @@ void OutOfLivesView::Initialize(const LivesViewServices& given) {
     livesChanged = On(services->lives.LivesChanged, [this] { Refresh(); });
     loggedIn = On(services->lives.LivesRefilled, [this](int lives) { RunOnce(ShowRefill(lives)); });
     Refresh();
-    if (auto* flow = services->freeLives.FindAvailable(videoFlow)) flow->LogLivesViewWithFreeLivesShown(false);
+}
+
+void OutOfLivesView::TellOfOffers(bool asked) {
+    isAskedFor = asked;
+    auto* flow = services ? services->freeLives.FindAvailable(videoFlow) : nullptr;
+    if (flow) flow->LogLivesViewWithFreeLivesShown(isAskedFor);
 }
 
 void OutOfLivesView::Refresh() {
@@ -98,7 +105,7 @@ Routine<> OutOfLivesView::AnimateAndLeave(std::shared_ptr<InventoryItemAnimator>
 Routine<> OutOfLivesView::RunFreeLives(std::string id) {
     auto* flow = services->freeLives.FindAvailable(id);
     if (!flow) co_return Refresh();
-    flow->LogLivesViewWithFreeLivesClicked(false);
+    flow->LogLivesViewWithFreeLivesClicked(isAskedFor);
     if (co_await flow->Run()) {
         Close();
     } else {

@@ -13,7 +13,8 @@
 
 namespace economy {
 
-Routine<> ShowLivesView(views::IViewPresentation& views, ILivesManager& lives);
+// The player may have asked for it, or have been about to play.
+Routine<> ShowLivesView(views::IViewPresentation& views, ILivesManager& lives, bool isAskedFor = false);
 
 // Sells a full set of lives.
 class ILivesPurchaser {
@@ -82,6 +83,7 @@ public:
     BUTTON(CloseClicked) Event<> ShouldClose;
 
     void Initialize(const LivesViewServices& services);
+    void TellOfOffers(bool isAskedFor);
 
 private:
     void Refresh();
@@ -93,6 +95,7 @@ private:
     Routine<> AnimateAndLeave(std::shared_ptr<InventoryItemAnimator> animator);
 
     std::optional<LivesViewServices> services;
+    bool isAskedFor = false;
     On buys, claims, closes, livesChanged, loggedIn;
     Fiber fiber;
 };

@@ -57,7 +57,8 @@ LivesButton::LivesButton(liveops::ButtonAreaModel& areas, views::IViewPresentati
                          economy::ILivesManager& lives) {
     areas.RegisterButton(liveops::ButtonAreaCategory::Lives, engine::Resources::Load<Template>("Lives/LivesButton"),
                          {.Clicked = [this, &views, &lives] {
-                             if (fiber.IsTerminated()) fiber.Start(economy::ShowLivesView(views, lives));
+                             Clicked.Raise();
+                             if (fiber.IsTerminated()) fiber.Start(economy::ShowLivesView(views, lives, true));
                          }});
 }
 

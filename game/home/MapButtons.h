@@ -58,6 +58,7 @@ using LevelFlowPlayButtonSystemBuilder = LevelFlowPlayButtonSystem;
 class LivesButton {
 public:
     LivesButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views, economy::ILivesManager& lives);
+    Event<> Clicked;
 
 private:
     Fiber fiber;
@@ -81,7 +82,7 @@ struct LivesButtonSystem : composition::SystemComposer {
         views::IViewPresentation& views;
         economy::ILivesManager& lives;
     } needs;
-    LivesButton button{needs.areas, needs.views, needs.lives};
+    PROVIDES LivesButton button{needs.areas, needs.views, needs.lives};
 };
 
 }  // namespace home

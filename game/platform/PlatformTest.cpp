@@ -9,6 +9,7 @@
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/Preferences.h"
 #include "game/platform/Alerts.h"
+#include "game/platform/GameSession.h"
 #include "game/platform/Notifications.h"
 #include "game/platform/PlatformSystems.h"
 
@@ -229,4 +230,34 @@ TEST_F(PlatformTest, NotificationsComeOnceAndOnlyIfThePlayerWantsThem) {
     notifications->EnableNotifications();
     Frames(30);
     EXPECT_EQ(received, "gift later");
+}
+
+TEST(GameSessionTest, BeginsAfterAWhileAwayAndAfterAnUpdate) {
+    engine::Clock::MakeVirtual();
+    MemoryStorage storage;
+    MemoryString stored, bundleVersion;
+    foundation::ConfigurationService configuration(stored, bundleVersion, 1, true);
+    configuration.Update(Json::Parse(R"({"Version": 1, "GameSessionConfig": {"PlayPauseForNewSession": 60}})"));
+    std::optional<GameSessionManager> sessions;
+    auto begins = [&](int secondsAway, const char* formerVersion) {
+        sessions.reset();  // as if the game had been closed
+        engine::Application::FocusChanged.Raise(false);
+        engine::Clock::Advance(static_cast<float>(secondsAway));
+        storage.Unsigned("", "GameSessionManagerLastMinorVersion")->Save(formerVersion);
+        sessions.emplace(configuration, storage);
+        engine::Application::Step(0.01f);
+        return sessions->HasPendingSessionForRecipient(&storage);
+    };
+    EXPECT_TRUE(begins(0, ""));
+    sessions->ConsumeSessionForRecipient(&storage);
+    EXPECT_FALSE(sessions->HasPendingSessionForRecipient(&storage));
+    EXPECT_FALSE(begins(59, "1.0.0"));
+    EXPECT_FALSE(begins(1, "0.0.0")) << "only the later numbers count";
+    EXPECT_TRUE(begins(1, "1.0.1"));
+    sessions->ConsumeSessionForRecipient(&storage);
+    engine::Application::FocusChanged.Raise(false);
+    engine::Clock::Advance(62);
+    engine::Application::FocusChanged.Raise(true);
+    EXPECT_TRUE(sessions->HasPendingSessionForRecipient(&storage));
+    engine::Clock::MakeReal();
 }

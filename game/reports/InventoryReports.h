@@ -4,6 +4,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/composition/Container.h"
+#include "game/economy/GameItems.h"
 #include "game/economy/Inventory.h"
 
 namespace reports {
@@ -30,6 +31,27 @@ struct EVENT("itemsReceived", "Inventory") ItemsReceivedEvent : ItemsChangedEven
 };
 struct EVENT("itemsUsed", "Inventory") ItemsUsedEvent : ItemsChangedEvent {
     int AmountUsed = 0;
+};
+
+// Gifts of kinds that are not the inventory's.
+struct EVENT("gameItemsReceived") GameItemsReceivedEvent {
+    std::string PackageId, Domain, Item;
+    int Amount = 0;
+};
+
+struct GameItemsReports : composition::SystemComposer {
+    struct Needs {
+        analytics::IAnalytics& analytics;
+        economy::GameItemsDistributor& items;
+    } needs;
+    On given{needs.items.PackageDistributed, [this](const economy::GameItemsDistributionPackage& given) {
+                 for (auto& [id, amount] : given.Package.items)
+                     needs.analytics.LogEvent(GameItemsReceivedEvent{given.Package.id, id.domain, id.item, amount});
+             }};
+    On lost{needs.items.ItemNotConsumed, [this](const economy::GameItemAmount& item) {
+                needs.analytics.LogEvent(analytics::ClientErrorEvent{
+                    .errorName = fmt::format("GameItem '{}' was not consumed", item.id.ToString())});
+            }};
 };
 
 struct InventoryReports : composition::SystemComposer {

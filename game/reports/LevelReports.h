@@ -69,7 +69,6 @@ struct EVENT("levelCompleted", "LevelPlaying") MissionCompletedEvent : MissionEn
 struct EVENT("levelFailed", "LevelPlaying") MissionFailedEvent : MissionEndEvent {};
 struct EVENT("levelAbandoned", "LevelPlaying") MissionAbandonedEvent : MissionEndEvent {};
 
-
 // Each time that the player has run out of moves, whatever he did then.
 struct EVENT("levelOutOfMoves", "LevelPlaying") LevelOutOfMovesEvent : MissionEndEvent {
     bool SoClose = false;  // nearly won

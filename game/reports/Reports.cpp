@@ -2,9 +2,9 @@
 
 #include "engine/assets/Resources.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/levelplay/QuitConsequences.h"
 #include "game/reports/CommonFacts.h"
 #include "game/reports/InventoryReports.h"
-#include "game/levelplay/QuitConsequences.h"
 #include "game/reports/LevelReports.h"
 
 namespace reports {
@@ -58,9 +58,7 @@ void InventoryReports::Tell(const economy::ItemChangeInfo& change) const {
 
 void LevelReports::Follow(CorePlayFlow& flow) {
     hooks.clear();
-    hooks.emplace_back(flow.LevelSessionStarted, [this](LevelSessionRunner& opened) {
-        Open(opened);
-    });
+    hooks.emplace_back(flow.LevelSessionStarted, [this](LevelSessionRunner& opened) { Open(opened); });
     hooks.emplace_back(flow.LevelSessionEnded, [this] { session = nullptr; });
     hooks.push_back(flow.LevelStartedHook.Register([this](LevelAttempt& attempt) { return Started(attempt); }));
     hooks.push_back(flow.LevelContinuedHook.Register(
@@ -234,7 +232,8 @@ Routine<> LevelReports::Ended(LevelAttempt& attempt) const {
     }
     if (const GameBoard* board = attempt.PlayFlow.GameImplementation().Board()) {
         InGameBoostersActivatedEvent powers = PowersOf(board->Simulation().LevelSimulationStats());
-        powers.LevelEvent = "level" + std::string(TypeOf<LevelEndState>.NameOf(static_cast<int>(attempt.FinalEndState)));
+        powers.LevelEvent =
+            "level" + std::string(TypeOf<LevelEndState>.NameOf(static_cast<int>(attempt.FinalEndState)));
         needs.analytics.LogEvent(powers);
     }
     if (attempt.FinalEndState == LevelEndState::Failed) TellOfOutOfMoves(attempt, "");

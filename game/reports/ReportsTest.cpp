@@ -1,10 +1,14 @@
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
+#include "engine/device/Plugin.h"
+#include "engine/device/WebRequest.h"
 #include "engine/scene/Scene.h"
 #include "game/analytics/Definitions.h"
 #include "game/economy/TimedItems.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/UserSettings.h"
 #include "game/reports/CommonFacts.h"
+#include "game/reports/CrashTelemetry.h"
 #include "game/reports/InventoryReports.h"
 #include "game/reports/LevelReports.h"
 #include "game/reports/ViewReports.h"
@@ -59,5 +63,49 @@ TEST(ReportsTest, ViewsTellHowLongTheyWereSeen) {
     manager.ViewWillDisappear.Raise(view);
     EXPECT_EQ(analytics.Last("viewClosed")->Write(), R"({"ViewName":"Shop","ViewButton":"Close","SecondsOpen":2})");
     engine::Scene::Clear();
+    engine::Clock::MakeReal();
+}
+
+TEST(ReportsTest, PowersAreCountedByKind) {
+    const auto event =
+        PowersOf({.RocketsCreatedFromMerge = 2, .Rocket2RocketsCreatedFromMerge = 3, .Bomb2MagicsCreatedFromMerge = 1});
+    EXPECT_EQ(fmt::format("{} {} {}", event.TotalAmount, event.CombosAmount, event.UniqueCombosAmount), "6 4 2");
+}
+
+TEST(CrashTelemetryTest, OnlyChosenCategoriesAreTold) {
+    const CrashTelemetryTransportConfiguration config{
+        .AllowedLogs = {{"UrlCaching", "Warning"}, {"Shop", ""}, {"Map", "Loud"}}};
+    EXPECT_TRUE(config.ShouldLog("UrlCaching", Log::Level::Error));
+    EXPECT_FALSE(config.ShouldLog("UrlCaching", Log::Level::Info));
+    for (const char* category : {"urlCaching", "Shop", "Map", ""})
+        EXPECT_FALSE(config.ShouldLog(category, Log::Level::Fatal)) << category;
+}
+
+TEST(CrashTelemetryTest, WhatACrashLeftIsSentUntilSomebodyHasIt) {
+    engine::Clock::MakeVirtual();
+    const std::string folder = fmt::format("{}/crash-test-{}", testing::TempDir(), getpid());
+    engine::Files::SetDataFolder(folder);
+    int status = 500;
+    std::string content;
+    auto site = engine::WebRequest::Serve("https://crashes.test", [&](const engine::WebQuestion& question) {
+        content = Json::Parse(question.body)["content"].Text();
+        return engine::WebAnswer{.status = status};
+    });
+    CrashAttachments attachments(
+        [] { return CrashAttachments::Upload{"https://crashes.test/", "garden", "key", "i"}; });
+    attachments.Register("Where", [] { return std::string("in a level"); });
+    attachments.Register("Broken", []() -> std::string { throw std::runtime_error("too late"); });
+    EXPECT_THROW(attachments.Register("Where", {}), std::invalid_argument);
+    attachments.Store();
+    auto left = [&] {
+        Fiber(attachments.SendStored(), FiberBucket::Manual).StepUntilTerminated();
+        return engine::Files::List(folder + "/CrashAttachments").size();
+    };
+    EXPECT_EQ(left(), 1);
+    status = 200;
+    EXPECT_EQ(left(), 0);
+    EXPECT_EQ(content, R"({"Where":"in a level","Broken":"too late"})");
+    engine::Files::Delete(folder);
+    engine::Files::SetDataFolder("");
     engine::Clock::MakeReal();
 }

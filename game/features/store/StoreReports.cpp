@@ -36,6 +36,7 @@ void StoreReports::LogUnvalidated(const TransactionData& transaction, const std:
     if (!transaction.OrderId.empty()) event.OrderId = transaction.OrderId;
     if (!transaction.Signature.empty()) event.TransactionSignature = transaction.Signature;
     event.IAPProvider = "google";
+    event.EconomyChangeId = "";
     event.BundleIdentifier = platform::SystemInfo::GetPackageName();
     event.Store = platform::SystemInfo::GetStore();
     analytics.LogEvent(std::move(event));

@@ -3,7 +3,7 @@
 // What is told about purchases in the store.
 
 #include "engine/base/DateTime.h"
-#include "game/analytics/Analytics.h"
+#include "game/analytics/TransactionIds.h"
 #include "game/features/store/Products.h"
 
 namespace features::store {
@@ -42,7 +42,7 @@ struct EVENT("purchaseDeferred", "Purchase") PurchaseDeferredEvent : analytics::
     std::optional<double> LocalPrice;
 };
 // With all that the service needs to ask the store whether it is true.
-struct EVENT("unvalidatedTransaction", "Purchase") UnvalidatedTransactionEvent : analytics::BasicEvent {
+struct EVENT("unvalidatedTransaction", "Purchase") UnvalidatedTransactionEvent : analytics::TransactionIds {
     std::string TransactionName, ProductId, PurchaseSessionId, TransactionId, TransactionReceipt;
     int Price = 0;
     DateTime ClientPurchasedTimestamp;

@@ -1,0 +1,15 @@
+#pragma once
+
+// By which others know a purchase; filled by who knows them.
+
+#include "game/analytics/Analytics.h"
+
+namespace analytics {
+
+struct EVENT() TransactionIds : BasicEvent {
+    std::optional<std::string> AdvertisingId;               // of the phone, if the player allows it
+    std::optional<std::string> MobileMeasurementPartnerId;  // of the service that knows where players come from
+    std::optional<std::string> EconomyChangeId;             // empty for purchases outside of the game's economy
+};
+
+}  // namespace analytics

@@ -1,0 +1,190 @@
+#include "game/attribution/Attribution.h"
+
+#include "engine/base/Files.h"
+#include "engine/device/Plugin.h"
+#include "engine/scene/Object.h"
+#include "game/foundation/Constants.h"
+#include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Logging.h"
+#include "game/platform/SystemInfo.h"
+
+namespace attribution {
+
+using engine::Plugin;
+using platform::SystemInfo;
+
+static const Category category = "Attribution";
+static Attribution* running = nullptr;  // for the console
+
+// ---- What the service tells ----
+
+static std::optional<std::string> TextOf(const Json& value) {
+    if (value.IsNull()) return std::nullopt;
+    return value.IsText() ? value.Text() : value.Write();
+}
+
+PersistableAttribution PersistableAttribution::Read(const Json& data) {
+    return {.Network = TextOf(data["network"]),
+            .Adgroup = TextOf(data["adgroup"]),
+            .Campaign = TextOf(data["campaign"]),
+            .AfChannel = TextOf(data["af_channel"]),
+            .AfSub1 = TextOf(data["af_sub1"]),
+            .AfContent = TextOf(data["af_content"]),
+            .AfCampaign = TextOf(data["af_campaign"]),
+            .AfMedium = TextOf(data["af_medium"]),
+            .MediaSource = TextOf(data["media_source"]),
+            .DeepLinkValue = TextOf(data["deep_link_value"]),
+            .IsFirstLaunch = TextOf(data["is_first_launch"]),
+            .DeepLinkSub1 = TextOf(data["deep_link_sub1"])};
+}
+
+static Json Unpack(const Json& value) {
+    if (!value.IsText()) return value;
+    const auto unpacked = JsonSerializer::ParseText(value.Text());
+    return unpacked && unpacked->IsObject() ? *unpacked : Json();
+}
+
+Json FlattenDeepLink(const Json& told) {
+    constexpr auto wrapped = "deepLink";
+    Json flat = Json::Object{};
+    auto take = [&](const Json& from) {
+        for (auto& [key, value] : from.Entries())
+            if (key != wrapped) flat[key] = value;
+    };
+    const Json& link = told[wrapped];
+    const Json unpacked = Unpack(link);
+    if (link.IsText() && unpacked.IsNull()) flat["raw_deeplink"] = link;
+    take(unpacked);
+    take(Unpack(unpacked[wrapped]));
+    take(told);
+    return flat;
+}
+
+void AttributionSdkComponent::Tell(const Event<const Json&>& event, const std::string& data) {
+    const auto told = JsonSerializer::ParseText(data);
+    if (told && told->IsObject())
+        event.Raise(*told);
+    else
+        Log::Warning(category, "The service told what can't be read");
+}
+
+void AttributionSdkComponent::Fail(const char* what, const std::string& error) {
+    Log::Error(category, "{} {}", what, error);
+}
+
+// ---- The service ----
+
+Attribution::Attribution(const AttributionSdkConfig& config, ILocalStorage& storage, ExternalAnalytics& outside)
+    : mediation(config.MediationNetwork),
+      scheme(config.UriScheme + "://invite"),
+      shortLinkDomain(config.ShortLinkDomain),
+      stored(storage, "MobileMeasurementPartner", "Attribution"),
+      known(stored.Load()) {
+    running = this;
+    if (config.DevKey.empty()) return;
+    Start(config);
+    tracked = On(outside.Tracked,
+                 [this](const std::string& name, const ExternalAnalytics::Value& value) { Forward(name, value); });
+}
+
+void Attribution::Start(const AttributionSdkConfig& config) {
+    if (!config.AppId.starts_with("id")) throw std::invalid_argument("AppId missing or missing prefix id");
+    sdk = Plugin::Find("Attribution");
+    Hear(engine::Object::Create(AttributionSdkComponent::objectName).Add<AttributionSdkComponent>());
+    constexpr bool hasAgreed = false;  // nobody has asked the player yet
+    constexpr int longestWait = 300;   // seconds
+    sdk->Call("setDebug", false);
+    sdk->Call("setSandbox", false);
+    sdk->Call("init", config.DevKey, config.AppId, std::string(AttributionSdkComponent::objectName));
+    sdk->Call("setCustomerId", SystemInfo::GetDeviceId());
+    sdk->Call("waitForCustomerId", longestWait);
+    sdk->Call("setConsent", hasAgreed, hasAgreed);
+    sdk->Call("collectId", hasAgreed);
+    sdk->Call("observePurchases", "GooglePlay");
+    sdk->Call("setInviteTemplate", config.LinkTemplateId);
+    if (!config.BrandedDomains.empty())
+        sdk->Call("setDomains", fmt::format("{}", fmt::join(config.BrandedDomains, ",")));
+    sdk->Call("start");
+}
+
+void Attribution::Hear(AttributionSdkComponent& component) {
+    heard.emplace_back(component.Converted, [this](const Json& data) {
+        known = PersistableAttribution::Read(data);
+        stored.Save(known);
+        if (known.AfSub1) AddInvite(*known.AfSub1);
+        AttributionChanged.Raise();
+    });
+    heard.emplace_back(component.Opened, [this](const Json& data) {
+        if (auto by = PersistableAttribution::Read(data).AfSub1) AddInvite(*by);
+    });
+    heard.emplace_back(component.Linked, [this](const Json& data) {
+        const Json link = FlattenDeepLink(data);
+        if (engine::ToLower(link["deep_link_value"].Text()) == "invite") AddInvite(link["deep_link_sub1"].Text());
+        DeepLinkReceived.Raise(link);
+    });
+    heard.emplace_back(component.InviteLinkGenerated, [this](const std::string& link) {
+        const std::string text = sharing.ReferralLinkMessage.empty() ? link : sharing.ReferralLinkMessage + "\n" + link;
+        if (Plugin* share = Plugin::Find("org.corvane.share.ShareBridge"); share && !link.empty())
+            share->Call("shareTextFiltered", Json(), sharing.ReferralLinkMessageTitle, text, Json(), false);
+    });
+}
+
+void Attribution::AddInvite(const std::string& by) {
+    if (by.empty()) return;
+    invites.push_back(by);
+    UserInvited.Raise(by);
+}
+
+std::string Attribution::UserId() const { return sdk ? sdk->Call<std::string>("ownId") : ""; }
+
+void Attribution::GenerateUserInviteLink(const DeepLinkParams& params) {
+    if (!sdk) return;
+    sharing = params;
+    const std::string &form = params.UserReferralLink, domain = shortLinkDomain + "/";
+    const size_t at = shortLinkDomain.empty() ? form.npos : engine::ToLower(form).find(domain);
+    if (at != form.npos && at + domain.size() < form.size())
+        sdk->Call("setInviteTemplate", form.substr(at + domain.size()));
+    sdk->Call("makeInviteLink", Json(Json::Object{{"af_sub1", params.ProfileId},
+                                                  {"af_dp", scheme},
+                                                  {"deep_link_value", "invite"},
+                                                  {"deep_link_sub1", params.ProfileId}}));
+}
+
+// Purchases it finds by itself.
+void Attribution::Forward(const std::string& name, const ExternalAnalytics::Value& value) const {
+    if (name == "in_app_purchase") return;
+    if (auto* ad = std::get_if<AdRevenueDTO>(&value)) {
+        sdk->Call(
+            "logAdRevenue", ad->NetworkName, mediation, ad->CurrencyCode, ad->Revenue,
+            Json(Json::Object{{"ad_unit", ad->AdUnitId}, {"ad_type", ad->AdType}, {"placement", ad->AdPlacementName}}));
+        return;
+    }
+    Json values = Json::Object{};
+    if (auto* number = std::get_if<int>(&value)) values["value"] = std::to_string(*number);
+    if (auto* text = std::get_if<std::string>(&value)) values["value"] = *text;
+    if (auto* purchase = std::get_if<InAppPurchaseDTO>(&value)) values["product_id"] = purchase->Identifier;
+    sdk->Call("logEvent", name, values);
+}
+
+// ---- The system ----
+
+AttributionSdkConfig AttributionSystem::ConfigOfThisBuild() {
+    return {.DevKey = Constants::ATTRIBUTION_DEV_KEY, .AppId = Constants::ATTRIBUTION_APP_ID};
+}
+
+void AttributionSystem::Tell() {
+    needs.targeting.RegisterTargetingParametersProvider([this]() -> Json {
+        return Json::Object{{"userAcquisitionChannel", attribution.GetAttribution().Campaign.value_or("Organic")}};
+    });
+    needs.analytics.RegisterDecorator<analytics::TransactionIds>([this](analytics::TransactionIds& event) {
+        if (const std::string id = attribution.UserId(); !id.empty()) event.MobileMeasurementPartnerId = id;
+        if (const std::string id = SystemInfo::GetAdvertisingId(); !id.empty() && SystemInfo::GetAdTrackingEnabled())
+            event.AdvertisingId = id;
+    });
+}
+
+std::string ShowAttribution() {
+    return running ? JsonSerializer::Encode(running->GetAttribution()) : "The game has not started yet";
+}
+
+}  // namespace attribution

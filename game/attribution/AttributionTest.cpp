@@ -1,0 +1,52 @@
+#include "game/attribution/Attribution.h"
+
+#include "engine/base/Log.h"
+#include "engine/scene/Scene.h"
+#include "game/foundation/LocalStorageTestTypes.h"
+
+using namespace attribution;
+using engine::Plugin;
+
+TEST(DeepLinkTest, IsUnwrapped) {
+    auto flat = [](const char* told) { return FlattenDeepLink(Json::Parse(told)).Write(); };
+    EXPECT_EQ(
+        flat(
+            R"({"deepLink": "{\"deep_link_value\": \"invite\", \"campaign\": \"a\"}", "campaign": "b", "is_deferred": true})"),
+        R"({"deep_link_value":"invite","campaign":"b","is_deferred":true})")
+        << "what stands outside holds";
+    EXPECT_EQ(flat(R"({"deepLink": {"deepLink": "{\"x\": 1}", "y": 2}})"), R"({"y":2,"x":1})");
+    EXPECT_EQ(flat(R"({"deepLink": "garden://gift"})"), R"({"raw_deeplink":"garden://gift"})");
+    EXPECT_EQ(flat(R"({"deepLink": 5})"), "{}");
+}
+
+TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
+    MemoryStorage storage;
+    ExternalAnalytics outside;
+    auto calls = [](std::string_view of) {
+        return std::ranges::count_if(Plugin::Record(), [&](auto& call) { return call.contains(of); });
+    };
+    Plugin::ClearRecord();
+    {
+        Attribution off({}, storage, outside);
+        outside.Track("mission_started");
+        EXPECT_EQ(calls("Attribution"), 0) << "a build without an account there";
+    }
+    Attribution attribution({.DevKey = "key", .AppId = "id1"}, storage, outside);
+    EXPECT_EQ(calls("setConsent(false, false)"), 1) << "nobody has asked the player";
+    outside.Track("coins_used", -50);
+    outside.Track("first_purchase", InAppPurchaseDTO{.Identifier = "coins1"});
+    outside.Track("in_app_purchase", InAppPurchaseDTO{.Identifier = "coins1"});
+    EXPECT_EQ(calls("logEvent"), 2);
+    EXPECT_EQ(calls(R"("-50")"), 1);
+
+    auto& service = *engine::Scene::FindFirst<AttributionSdkComponent>();
+    service.onConversionDataSuccess(R"({"campaign": "summer", "af_sub1": "odrin"})");
+    service.onDeepLinking(R"({"deepLink": {"deep_link_value": "INVITE", "deep_link_sub1": "juno"}})");
+    engine::EngineLog::SetTerminal(false);
+    service.onConversionDataSuccess("rubbish");
+    engine::EngineLog::SetTerminal(true);
+    EXPECT_EQ(attribution.Invites(), (std::vector<std::string>{"odrin", "juno"}));
+    const Attribution later({}, storage, outside);
+    EXPECT_EQ(later.GetAttribution().Campaign, "summer");
+    engine::Scene::Clear();
+}

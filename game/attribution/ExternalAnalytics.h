@@ -1,0 +1,83 @@
+#pragma once
+
+// A few milestones interest services outside as well, such as the one that tells which advertisement a player came from.
+// They are told by name, and each service takes what it wants:
+//
+//     outside.Track("ad_revenue", AdRevenueDTO{.Revenue = 0.02});
+//     On told{outside.Tracked, [](const std::string& name, const ExternalAnalytics::Value& value) { … }};
+//
+// Most of them are events that the game tells anyway; ExternalAnalyticsSystem passes those on.
+
+#include "game/analytics/Analytics.h"
+#include "game/composition/SystemComposer.h"
+#include "game/foundation/Configuration.h"
+#include "game/persistence/Saved.h"
+#include "game/platform/Install.h"
+#include "game/story/StoryEvents.h"
+
+namespace attribution {
+
+using namespace foundation;
+
+struct AdRevenueDTO {
+    std::string AdPlatform, CurrencyCode = "USD";
+    double Revenue = 0;
+    std::string AdUnitId, AdUnitName, ImpressionId, NetworkName, AdPlacementName, AdType;
+};
+
+struct InAppPurchaseDTO {
+    std::string Identifier, Title, CurrencyCode;
+    double LocalPrice = 0;
+    std::string TransactionId, TransactionReceipt, TransactionSignature;
+};
+
+class ExternalAnalytics {
+public:
+    using Value = std::variant<std::monostate, int, std::string, AdRevenueDTO, InAppPurchaseDTO>;
+    Event<const std::string&, const Value&> Tracked;
+    void Track(const std::string& name, const Value& value = {}) const { Tracked.Raise(name, value); }
+};
+using IExternalAnalytics = ExternalAnalytics;
+
+// Which levels and chapters have an event of their own.
+struct TrackedValues {
+    KEY("values") std::vector<int> Values;
+    KEY("inFirst24Hours") std::vector<int> InFirst24Hours;  // after the game was installed
+};
+struct CONFIG("ExternalAnalyticsProgressionEventsConfig") ExternalAnalyticsProgressionEventsConfig {
+    KEY("enabled") bool Enabled = false;
+    KEY("completedLevels") TrackedValues TrackedLevels;
+    KEY("completedChapters") TrackedValues TrackedChapters;
+};
+
+struct RECORD("externalAnalytics") ExternalAnalyticsState {
+    KEY("b") bool HasBought = false;
+    void MergeFromOther(const ExternalAnalyticsState& newest, const ExternalAnalyticsState*) {
+        HasBought |= newest.HasBought;
+    }
+};
+
+struct ExternalAnalyticsSystem : composition::SystemComposer {
+    struct Needs {
+        analytics::IAnalytics& analytics;
+        story::StoryEvents& story;
+        platform::InstallTime& installed;
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+    } needs;
+    PROVIDES ExternalAnalytics outside;
+    const ConfigGetter<ExternalAnalyticsProgressionEventsConfig> config =
+        needs.configuration.GetConfiguration<ExternalAnalyticsProgressionEventsConfig>();
+    const persistence::Saved<ExternalAnalyticsState> state{needs.settings};
+    On told{needs.analytics.EventLogged, [this](const analytics::LoggedEvent& event) { PassOn(event); }};
+    On chapter{needs.story.ChapterCompleted, [this](const std::string& storyline, int number) {
+                   if (storyline == "Main") TellProgress("chapter", number, config->TrackedChapters);
+               }};
+
+    void PassOn(const analytics::LoggedEvent& event) const;
+    void TellPurchase(const Json& transaction) const;
+    void TellProgress(const std::string& what, int number, const TrackedValues& tracked) const;
+};
+using ExternalAnalyticsSystemBuilder = ExternalAnalyticsSystem;
+
+}  // namespace attribution

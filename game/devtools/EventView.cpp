@@ -1,0 +1,71 @@
+#include "game/devtools/EventView.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/scene/Template.h"
+
+namespace devtools {
+
+constexpr size_t most = 60;
+constexpr float lineHeight = 26;
+
+void EventView::Follow(analytics::Analytics& analytics) {
+    for (auto& event : analytics.Recent()) AddEvent(event);
+    logged = On(analytics.EventLogged, [this](const analytics::LoggedEvent& event) { AddEvent(event); });
+    closed = On(CloseButtonClicked, [this] {
+        logged.End();
+        Close();
+    });
+}
+
+void EventView::AddEvent(const analytics::LoggedEvent& event) {
+    entries.push_front({++count, event});
+    if (entries.size() > most) entries.pop_back();
+    isChanged = true;
+}
+
+void EventView::Update() {
+    if (std::exchange(isChanged, false)) Fill();
+}
+
+std::string EventView::Entry::Text() const {
+    std::string text = fmt::format("{} - {}", number, event.Name);
+    if (isOpen)
+        for (auto& [name, value] : event.Parameters.Entries()) text += fmt::format("\n   {} = {}", name, value.Write());
+    return text;
+}
+
+void EventView::Fill() {
+    eventCount->SetText(fmt::format("Events: {}", count));
+    clicks.clear();
+    eventList->BeginAdding();
+    for (Entry& shown : entries) {
+        auto& element = *engine::Template::CopyTree(entry->GetObject(), nullptr, {}).Get<EventEntryElement>();
+        const std::string text = shown.Text();
+        const auto lines = static_cast<float>(std::ranges::count(text, '\n') + 1);
+        element.GetObject().SetActive(true);
+        ui::UIElement& cell = *ui::GetElement(element.GetObject());
+        cell.SetSizeAndDoLayout({cell.Size().x, lineHeight * (lines + 0.5f)});
+        element.text->SetText(text);
+        clicks.emplace_back(element.GetObject().Get<ui::UIButton>()->Clicked, [this, number = shown.number] {
+            for (Entry& one : entries)
+                if (one.number == number) one.isOpen = !one.isOpen;
+            isChanged = true;
+        });
+        eventList->AddToContent(cell);
+    }
+    eventList->EndAdding();
+    eventList->GetObject().SetLayerBelow(GetObject().layer);
+}
+
+void EventViewSystem::Show() const {
+    if (needs.views.FindView<EventView>()) return;
+    auto& view = engine::Resources::Load<engine::Template>("Devtools/EventView")->Create<EventView>();
+    view.Follow(needs.analytics);
+    needs.views.ShowViewInstance(view);
+}
+
+void WatchEvents() {
+    if (EventViewSystem::present) EventViewSystem::present->Show();
+}
+
+}  // namespace devtools

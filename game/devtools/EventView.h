@@ -1,0 +1,58 @@
+#pragma once
+
+// What the game tells analytics, as it happens: `events.watch` in the console. A press on an event shows its parameters.
+
+#include "game/analytics/Analytics.h"
+#include "game/composition/SystemComposer.h"
+#include "game/ui/Button.h"
+#include "game/ui/ListPanels.h"
+#include "game/views/ViewManager.h"
+
+namespace devtools {
+
+class COMPONENT() EventEntryElement : public engine::Component {
+public:
+    FIELD() Handle<ui::UILabel> text;
+};
+
+class COMPONENT() EventView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> eventCount;
+    FIELD() Handle<ui::UIListPanel> eventList;
+    FIELD() Handle<EventEntryElement> entry;
+    BUTTON(CloseClicked) Event<> CloseButtonClicked;
+
+    void Follow(analytics::Analytics& analytics);
+    void AddEvent(const analytics::LoggedEvent& event);
+
+protected:
+    void Update() override;
+
+private:
+    struct Entry {
+        int number;
+        analytics::LoggedEvent event;
+        bool isOpen = false;
+        std::string Text() const;
+    };
+    void Fill();
+    std::deque<Entry> entries;  // the newest first
+    int count = 0;
+    bool isChanged = true;
+    std::vector<On> clicks;
+    On logged, closed;
+};
+
+struct EventViewSystem : composition::SystemComposer {
+    struct Needs {
+        analytics::Analytics& analytics;
+        views::UIViewManager& views;
+    } needs;
+    composition::Step known{[this] { present = this; }};
+    void Show() const;
+    static inline const EventViewSystem* present = nullptr;
+};
+
+COMMAND("events.watch", "Shows what is told to analytics as it happens") void WatchEvents();
+
+}  // namespace devtools

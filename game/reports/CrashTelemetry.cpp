@@ -1,0 +1,135 @@
+#include "game/reports/CrashTelemetry.h"
+
+#include "engine/base/Digest.h"
+#include "engine/base/Files.h"
+#include "engine/base/Threads.h"
+#include "engine/device/Plugin.h"
+#include "engine/device/WebRequest.h"
+#include "engine/scene/Application.h"
+#include "game/foundation/Constants.h"
+#include "game/foundation/JsonSerializer.h"
+#include "game/persistence/UserSettings.h"
+#include "game/platform/SystemInfo.h"
+
+namespace reports {
+
+using engine::Files;
+using engine::Plugin;
+using platform::SystemInfo;
+
+static const Category category = "CrashTelemetry";
+
+static void Tell(const std::string& what, const std::string& one, const std::string& two = {}) {
+    if (Plugin* telemetry = Plugin::Find("CrashTelemetry")) telemetry->Call(what, one, two);
+}
+
+// ---- Log lines ----
+
+bool CrashTelemetryTransportConfiguration::ShouldLog(const std::string& category, Log::Level level) const {
+    return IsEnabled && !category.empty() && std::ranges::any_of(AllowedLogs, [&](const AllowedLogDto& allowed) {
+               static constexpr std::array levels{"Trace", "Debug", "Info", "Warning", "Error", "Fatal"};
+               const auto least = std::ranges::find(levels, std::string_view(allowed.MinLevel));
+               return allowed.Category == category && static_cast<int>(level) >= least - levels.begin();
+           });
+}
+
+void CrashTelemetryTransport::Log(Log::Level level, const std::string& category, const std::string& message) {
+    if (!config->ShouldLog(category, level)) return;
+    const char* kind = level >= Log::Level::Error ? "Error" : level == Log::Level::Warning ? "Warning" : "Info";
+    auto tell = [=, text = fmt::format("[{}] {}", category, message)] { Tell("message", text, kind); };
+    if (engine::MainThread::IsCurrent())
+        tell();
+    else
+        engine::MainThread::Post(tell);
+}
+
+// ---- Attachments ----
+
+CrashAttachments::CrashAttachments(std::function<Upload()> upload)
+    : upload(std::move(upload)), folder(Files::DataFolder() + "/CrashAttachments") {}
+
+void CrashAttachments::Register(const std::string& name, std::function<std::string()> describe) {
+    if (std::ranges::any_of(providers, [&](auto& provider) { return provider.first == name; }))
+        throw std::invalid_argument("Attachment with name " + name + " is already registered");
+    providers.emplace_back(name, std::move(describe));
+}
+
+// Whatever has gone wrong may go wrong here too.
+std::string CrashAttachments::Describe() const {
+    constexpr size_t longestProperty = 255;
+    Json all = Json::Object{};
+    for (auto& [name, describe] : providers) {
+        std::string text;
+        try {
+            text = describe();
+        } catch (const std::exception& error) {
+            text = error.what();
+        }
+        if (text.size() <= longestProperty) Tell("sessionProperty", name, text);
+        all[name] = std::move(text);
+    }
+    return all.Write();
+}
+
+void CrashAttachments::Store() const {
+    constexpr size_t most = 10;  // of a game that can't be sent anywhere
+    try {
+        const std::string id = engine::NewUuid();
+        if (Files::List(folder).size() >= most) return;
+        Files::Write(fmt::format("{}/{}.json", folder, id), Json(Json::Object{{"Data", Describe()}}).Write());
+        Tell("sessionProperty", "CRASH_ATTACHMENT", id + ".json");
+    } catch (const std::exception& error) {
+        Tell("breadcrumb", fmt::format("CrashAttachments failed: {}", error.what()));
+    }
+}
+
+Routine<> CrashAttachments::SendStored() const {
+    const Upload to = upload();
+    if (to.url.empty()) co_return;
+    for (const std::string& name : Files::List(folder, "*.json")) {
+        const std::string path = folder + "/" + name;
+        const auto stored = JsonSerializer::ParseText(Files::Read(path).value_or(""));
+        if (!stored || (*stored)["Data"].Text().empty()) {
+            Files::Delete(path);
+            continue;
+        }
+        const Json context = Json::Object{{"packageName", SystemInfo::GetPackageName()},
+                                          {"versionCode", platform::ParseIntOrZero(SystemInfo::GetVersionCode())},
+                                          {"versionName", SystemInfo::GetVersionName()},
+                                          {"deviceUid", SystemInfo::GetDeviceId()},
+                                          {"deviceType", SystemInfo::GetDeviceType()},
+                                          {"installId", to.installId}};
+        const auto request = engine::WebRequest::Post(
+            to.url,
+            Json(Json::Object{
+                     {"game", to.game}, {"fileName", name}, {"content", (*stored)["Data"]}, {"context", context}})
+                .Write());
+        request->headers = {
+            {"Content-Type", "application/json"},
+            {"x-corvane-crash-signature", engine::ToHex(engine::HmacSha256(to.secret, to.game + "_" + name))}};
+        request->Send();
+        while (!request->IsDone()) co_await Frame{};
+        if (request->Error().empty()) Files::Delete(path);  // else the next start tries again
+    }
+}
+
+// ---- The system ----
+
+CrashAttachments::Upload CrashTelemetrySystem::UploadOfThisBuild() const {
+    return {Constants::CRASH_ATTACHMENTS_URL, Constants::GAME_ID, Constants::HMAC_SIGNATURE_SECRET,
+            needs.installId.Get()};
+}
+
+void CrashTelemetrySystem::Start() {
+    Tell("userId", SystemInfo::GetDeviceId());
+    attachments.Register("IsShuttingDown",
+                         [] { return std::string(engine::Application::IsQuitting() ? "True" : "False"); });
+    attachments.Register("Preferences", [] { return persistence::SettingsToString(); });
+    sending.Start(attachments.SendStored());
+}
+
+void CrashTelemetrySystem::TellOfView(const std::string& what, const views::UIView& view) {
+    Tell(what, view.GetObject().name);
+}
+
+}  // namespace reports

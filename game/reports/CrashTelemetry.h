@@ -1,0 +1,87 @@
+#pragma once
+
+// What the service for crashes hears of the game, so that a report says what led to it: the views that were open, the
+// lines of some log categories, and, of an error that nobody has caught, what the player had saved. That last one is kept
+// as a file until it has been sent, by the next run if need be.
+
+#include "game/composition/SystemComposer.h"
+#include "game/foundation/Configuration.h"
+#include "game/foundation/Logging.h"
+#include "game/foundation/Routine.h"
+#include "game/platform/Install.h"
+#include "game/views/ViewManager.h"
+
+namespace reports {
+
+using namespace foundation;
+
+struct AllowedLogDto {
+    KEY("Category") std::string Category;
+    KEY("MinLevel") std::string MinLevel;  // "Warning"; none: nothing
+};
+struct CONFIG("CrashTelemetryLogTransport") CrashTelemetryTransportConfiguration {
+    KEY("Enable") bool IsEnabled = true;
+    KEY("AllowedLogs") std::vector<AllowedLogDto> AllowedLogs;
+    bool ShouldLog(const std::string& category, Log::Level level) const;
+};
+
+class CrashTelemetryTransport : public ITransport {
+public:
+    explicit CrashTelemetryTransport(ConfigGetter<CrashTelemetryTransportConfiguration> config) : config(config) {}
+    void Log(Log::Level level, const std::string& category, const std::string& message) override;
+
+private:
+    const ConfigGetter<CrashTelemetryTransportConfiguration> config;
+};
+
+struct LogsWhileThere {
+    explicit LogsWhileThere(std::shared_ptr<ITransport> to) : to(std::move(to)) { Log::AddTransport(this->to); }
+    LogsWhileThere(const LogsWhileThere&) = delete;
+    ~LogsWhileThere() { Log::RemoveTransport(to); }
+    const std::shared_ptr<ITransport> to;
+};
+
+// Each has a name, and a text that is asked for in the moment of the crash.
+class CrashAttachments {
+public:
+    struct Upload {
+        std::string url;  // none: they stay here
+        std::string game, secret, installId;
+    };
+    explicit CrashAttachments(std::function<Upload()> upload);
+
+    void Register(const std::string& name, std::function<std::string()> describe);
+    void Store() const;
+    Routine<> SendStored() const;
+
+private:
+    std::string Describe() const;
+    const std::function<Upload()> upload;
+    const std::string folder;
+    std::vector<std::pair<std::string, std::function<std::string()>>> providers;
+};
+
+struct CrashTelemetrySystem : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        platform::InstallId& installId;
+        views::UIViewManager& views;
+    } needs;
+    PROVIDES CrashAttachments attachments{[this] { return UploadOfThisBuild(); }};
+    LogsWhileThere log{std::make_shared<CrashTelemetryTransport>(
+        needs.configuration.GetConfiguration<CrashTelemetryTransportConfiguration>())};
+    Fiber sending;
+    composition::Step start{[this] { Start(); }};
+    On crashed{engine::EngineLog::Written, [this](const engine::LogEntry& entry) {
+                   if (entry.type == engine::LogType::Exception) attachments.Store();
+               }};
+    On appears{needs.views.ViewWillAppear, [](views::UIView& view) { TellOfView("startView", view); }};
+    On disappears{needs.views.ViewWillDisappear, [](views::UIView& view) { TellOfView("endView", view); }};
+
+    void Start();
+    CrashAttachments::Upload UploadOfThisBuild() const;
+    static void TellOfView(const std::string& what, const views::UIView& view);
+};
+using CrashTelemetrySystemBuilder = CrashTelemetrySystem;
+
+}  // namespace reports

@@ -1,0 +1,21 @@
+#include "game/reports/FirstSteps.h"
+
+namespace reports {
+
+void FirstTimeExperienceLogger::Log(FirstTimeExperienceStep step, bool skipped) {
+    static constexpr std::array descriptions{"Terms of service shown", "Accept terms of service",
+                                             "Start 1st dialog",       "Finish 1st dialog",
+                                             "Tap 1st note",           "Tap star",
+                                             "Click play now",         "Start level 1"};
+    if (!told.insert(step).second) return;
+    const int number = static_cast<int>(step);
+    needs.analytics.LogEvent(FirstTimeExperienceEvent{number, descriptions.at(number - 1), skipped});
+}
+
+void FirstTimeExperienceLogger::LogBeforeFirstTask(FirstTimeExperienceStep step) {
+    if (needs.storylines.DoesStorylineExist("Main") &&
+        needs.storylines.GetMainStorylineProgression().IsFirstNonIntroTaskActive())
+        Log(step);
+}
+
+}  // namespace reports

@@ -1,0 +1,58 @@
+#pragma once
+
+// The way of a new player into the game, step by step, so that one sees where players get lost.
+
+#include "game/analytics/Analytics.h"
+#include "game/composition/SystemComposer.h"
+#include "game/home/MapButtons.h"
+#include "game/story/ActionLogic.h"
+#include "game/story/Storylines.h"
+
+namespace reports {
+
+using namespace foundation;
+
+enum class FirstTimeExperienceStep {
+    TermsOfServiceShown = 1,
+    TermsOfServiceAccepted,
+    FirstDialogStarted,
+    FirstDialogEnded,
+    TutorialNewTaskClicked,
+    TutorialTaskDoIt,
+    PlayNowClicked,
+    PlayLevelClicked
+};
+
+struct EVENT("ftueFunnel") FirstTimeExperienceEvent {
+    int StepNumber = 0;
+    std::string StepDesc;
+    bool StepSkipped = false;
+};
+
+struct FirstTimeExperienceLogger : composition::SystemComposer {
+    struct Needs {
+        analytics::IAnalytics& analytics;
+        story::TaskRunEvents& runs;
+        story::StoryEvents& events;
+        story::StorylineProgressionCollection& storylines;
+        home::PlayButton& playButton;
+    } needs;
+    std::set<FirstTimeExperienceStep> told;  // in this run
+    On started{needs.runs.TaskRunStarted, [this](story::TaskRunContext& run) {
+                   if (run.Info.ActionType == story::TaskType::Intro) Log(FirstTimeExperienceStep::FirstDialogStarted);
+               }};
+    On ended = needs.runs.TaskRunEnded.Register([this](const story::TaskRunEndedInfo& run) -> Routine<> {
+        if (run.Task->ActionType == story::TaskType::Intro) Log(FirstTimeExperienceStep::FirstDialogEnded, run.Skipped);
+        return {};
+    });
+    On browses{needs.events.BrowseTasksStarted,
+               [this] { LogBeforeFirstTask(FirstTimeExperienceStep::TutorialNewTaskClicked); }};
+    On does{needs.events.TaskCompletedByCurrency,
+            [this] { LogBeforeFirstTask(FirstTimeExperienceStep::TutorialTaskDoIt); }};
+    On plays{needs.playButton.Pressed, [this] { LogBeforeFirstTask(FirstTimeExperienceStep::PlayNowClicked); }};
+
+    void Log(FirstTimeExperienceStep step, bool skipped = false);
+    void LogBeforeFirstTask(FirstTimeExperienceStep step);
+};
+
+}  // namespace reports
