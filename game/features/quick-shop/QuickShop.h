@@ -1,0 +1,77 @@
+#pragma once
+
+// Sells one thing just where it is missing: out of moves, to a player who has too few coins to go on. Which one, says the
+// configuration; whoever buys the refill plays on at once.
+
+#include "game/economy/RewardGrid.h"
+#include "game/economy/Shop.h"
+#include "game/feature/RewardGiver.h"
+#include "game/levelplay/Fails.h"
+#include "game/levelplay/LeaveViews.h"
+#include "game/views/Buttons.h"
+#include "game/views/ContentAreas.h"
+
+namespace features::quick_shop {
+
+struct QuickShopLocationConfig {
+    KEY("Location") std::string Location;  // OutOfMoves
+    KEY("ShopItemIdentifier") std::string ShopItemIdentifier;
+    KEY("Enabled") bool Enabled = false;
+};
+struct CONFIG("QuickShopConfig") QuickShopConfig {
+    KEY("QuickShopLocationConfigs") std::vector<QuickShopLocationConfig> QuickShopLocationConfigs;
+};
+
+struct EVENT() QuickShopBasicEvent : analytics::BasicEvent {
+    std::string Location, ShopItemIdentifier;
+    std::optional<std::string> IAPIdentifier;
+    std::string Rewards;  // 500xCoin,3600xUnlimitedLives
+};
+struct EVENT("quickShopShown") QuickShopShownEvent : QuickShopBasicEvent {};
+struct EVENT("quickShopBuyStarted") QuickShopBuyStartedEvent : QuickShopBasicEvent {};
+struct EVENT("quickShopBuyPurchased") QuickShopBuyPurchasedEvent : QuickShopBasicEvent {};
+
+class COMPONENT() QuickShopWidget : public engine::Component {
+public:
+    FIELD() Handle<RewardGrid> rewards;
+    FIELD() Handle<views::AnimatedButton> buyButton;
+    BUTTON(OnBuyPressed) Event<> OnPurchaseButtonClicked;
+};
+
+struct QuickShop : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        Shop& shop;
+        ShopCatalog& catalog;
+        InventoryService& inventory;
+        VisualInventoryDeltaValuesTransactionFactory& transactions;
+        IRewardFlowFactory& rewardFlows;
+        levelplay::LeaveLevelViews& leaveViews;
+        levelplay::MovesFromFails& moves;
+        views::ContentAreas& areas;
+        analytics::IAnalytics& analytics;
+    } needs;
+    static constexpr auto OutOfMoves = "OutOfMoves", QuickRefill = "ShopItemQuickRefill";
+    const ConfigGetter<QuickShopConfig> config = needs.configuration.GetConfiguration<QuickShopConfig>();
+
+    composition::Step offers{[this] {
+        needs.areas.Offer("OutOfMovesView", {.id = "QuickShop",
+                                             .look = "OutOfMoves/OutOfMovesQuickShopWidget",
+                                             .isThere = [this] { return !HasEnoughCoins() && OfferAt(OutOfMoves); }});
+    }};
+    composition::OnComponent<QuickShopWidget> created{composition::Timing::Created,
+                                                      [this](auto& widget) { Fill(widget); }};
+    On clicked;
+    Fiber purchase{FiberBucket::Update};
+
+    const CatalogItem* OfferAt(const std::string& location) const;  // none: nothing is sold there
+    bool HasEnoughCoins() const;                                    // to go on with the level
+
+private:
+    void Fill(QuickShopWidget& widget);
+    Routine<> Buy(Handle<QuickShopWidget> widget, CatalogItem item);
+    template <class E> void Tell(const CatalogItem& item, E event) const;
+};
+using QuickShopSystemBuilder = QuickShop;
+
+}  // namespace features::quick_shop
