@@ -27,6 +27,13 @@ protected:
     static Bounds Extent(ParticleSystem& system) { return system.WorldBounds(); }
 };
 
+// From a file that is broken, or meant to do harm.
+TEST_F(Particles, RefuseWhatWouldTakeAllMemory) {
+    for (auto* fields : {R"("rate": 1e30)", R"("rate": -1)", R"("bursts": [{"count": 2000000000}])",
+                         R"("maxParticles": 2000000000)", R"("trailTime": 1e9)"})
+        EXPECT_THROW(Add(fields), std::runtime_error) << fields;
+}
+
 TEST_F(Particles, PlayUntilTheLastHasDied) {
     auto& sparks = Add(R"("bursts": [{"count": 5}, {"time": 0.5, "count": 3}], "startLifetime": [0.2, 0.4],
                           "startDelay": 0.2, "duration": 1)");

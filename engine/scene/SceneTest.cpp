@@ -150,6 +150,8 @@ TEST_F(SceneTest, AWrongTemplateNamesThePlaceAndWhatWasExpected) {
             EXPECT_EQ(error.what(), message);
         }
     }
+    for (auto* layer : {"-1", "32", "4000000000", "2.5"})
+        EXPECT_THROW(Read(fmt::format(R"({{"name": "a", "layer": {}}})", layer)), std::runtime_error) << layer;
 }
 
 TEST_F(SceneTest, MessagesReachHandlersAndButtonsByName) {
