@@ -5,7 +5,8 @@
 #include "service/Service.h"
 
 // The game's content that does not come with it: files beside the service's program, handed out from any byte on. Those in
-// the folder "online" are listed by their names, for whoever knows a bundle by that alone.
+// the folder "online" are listed by their names, for whoever knows a bundle by that alone: "Texts.0123456789abcdef.assetbundle"
+// is "Texts". A change needs another file name, since games keep what they have by it.
 
 namespace service {
 
@@ -24,11 +25,11 @@ static AssetBundlesGetResult ListBundles(const std::string& address) {
         const std::string path = FolderOfListed() + "/" + file;
         const auto written = engine::DateTime::FromUnix(static_cast<double>(Files::WrittenAt(path)));
         all += fmt::format("{} {} ", file, Files::Length(path));
-        list.AssetBundles[file.substr(0, file.rfind('.'))] = {
+        list.AssetBundles[file.substr(0, file.find('.'))] = {
             .URL = address + "/bundles/" + file, .Filename = file, .UpdatedAt = written.Format("yyyy-MM-ddTHH:mm:ssZ")};
     }
     const std::string digest = engine::Md5(all);
-    if (!all.empty()) std::memcpy(&list.Version, digest.data(), sizeof list.Version);
+    std::memcpy(&list.Version, digest.data(), sizeof list.Version);
     list.Version &= std::numeric_limits<int>::max();
     return list;
 }

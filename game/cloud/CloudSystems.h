@@ -7,6 +7,7 @@
 #include "game/backend/BackendSystems.h"
 #include "game/cloud/CloudConfiguration.h"
 #include "game/composition/Prerequisites.h"
+#include "game/content/ListedBundles.h"
 #include "game/levelplay/PlayFlow.h"
 
 namespace cloud {
@@ -60,6 +61,26 @@ struct CloudConfigurationSystem : SystemComposer {
     }};
 };
 using CloudConfigurationSystemBuilder = CloudConfigurationSystem;
+
+// Which bundles there are besides those that the game was built with.
+struct CloudAssetBundlesSystem : SystemComposer {
+    struct Needs {
+        CloudSynchronizer& synchronizer;
+        backend::Backend& backend;
+        backend::TargetingParameters& targeting;
+        content::ManualAssetBundlesHandler& bundles;
+    } needs;
+    Step registration{[this] {
+        needs.synchronizer.Register({.name = "AssetBundles", .synchronize = [this] { return Synchronize(); }});
+    }};
+
+    Routine<CloudDelivery> Synchronize() {
+        auto reply = co_await needs.backend.Call(
+            backend::AssetBundlesGet, {needs.bundles.ListVersion(), needs.targeting.GetTargetingParameters()});
+        if (reply.code != backend::ReturnCode::NoError || reply.result.Version == 0) co_return nullptr;
+        co_return [this, list = std::move(reply.result)] { needs.bundles.TakeOver(list); };
+    }
+};
 
 // Downloads wait while a level is being played.
 struct CloudClientSystem : SystemComposer {

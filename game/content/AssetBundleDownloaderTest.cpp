@@ -9,6 +9,8 @@
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
 #include "game/composition/Container.h"
+#include "game/content/ListedBundles.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 
 using namespace content;
 using engine::BundleCache;
@@ -191,4 +193,32 @@ TEST_F(AssetBundleDownloaderTest, TheGamesOwnBundlesNeedNoWeb) {
     EXPECT_FALSE(Run(requests.CreateRequest(far).Download()).Success());
     EXPECT_FALSE(existence.DoesAssetBundleExist(unknown));
     EXPECT_THROW(requests.CreateRequest(unknown), std::out_of_range);
+}
+
+TEST_F(AssetBundleDownloaderTest, AListedBundleServesUntilANewerOneHasCome) {
+    MemoryStorage storage;
+    std::optional<ManualAssetBundlesHandler> bundles;
+    int told = 0;
+    const auto list = [&](int version, const char* address) {
+        if (!bundles) {
+            bundles.emplace(downloader, storage, 7);
+            bundles->RegisterForAutomaticDownload("Texts", [&] { ++told; });
+        }
+        backend::AssetBundlesGetResult newest;
+        newest.Version = version;
+        newest.AssetBundles["Other"] = {.URL = "https://a.example/other"};
+        if (*address) newest.AssetBundles["Texts"] = {.URL = address};
+        bundles->TakeOver(newest);
+        for (int frame = 0; frame < 20; ++frame) engine::Application::Step(0.01f);
+        const auto cached = bundles->GetCachedAssetBundleInfo("Texts");
+        return fmt::format("{} {}", std::exchange(told, 0), cached ? cached->Url : "none");
+    };
+    EXPECT_EQ(list(1, "https://a.example/texts1"), "1 https://a.example/texts1");
+    EXPECT_FALSE(downloader.IsAssetBundleCached("https://a.example/other")) << "nobody wants it";
+    EXPECT_EQ(list(1, "https://a.example/texts1"), "0 https://a.example/texts1");
+    EXPECT_EQ(list(2, "https://a.example/missing"), "0 https://a.example/texts1") << "the former one serves";
+    bundles.reset();  // the next start
+    EXPECT_EQ(list(3, "https://a.example/texts3"), "1 https://a.example/texts3");
+    EXPECT_EQ(list(4, ""), "1 none") << "taken back";
+    EXPECT_EQ(ManualAssetBundlesHandler(downloader, storage, 8).ListVersion(), 0) << "an updated game asks for all";
 }

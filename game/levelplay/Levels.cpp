@@ -41,7 +41,7 @@ std::string LevelStub::AssetName() const {
     return std::string(path.substr(path.rfind('/') + 1));
 }
 
-match3::Level& LevelStub::Load() const {
+match3::Level& LevelStub::Load(engine::Bundle* from) const {
     if (assetResourcePath.empty())
         throw std::runtime_error(
             "AssetResourcePath is empty. Something went wrong during serialization of the related ILevelCollection.");
@@ -51,15 +51,17 @@ match3::Level& LevelStub::Load() const {
         throw std::runtime_error(
             "Trying to resource load a level asset which is not located within a resource folder! path=" +
             assetResourcePath);
-    const std::string_view path = std::string_view(assetResourcePath).substr(start + resources.size());
-    const auto level = engine::Resources::Load<match3::Level>(WithoutExtension(path));
+    const std::string_view path =
+        WithoutExtension(std::string_view(assetResourcePath).substr(start + resources.size()));
+    const auto level = from ? from->Load<match3::Level>(path) : engine::Resources::Load<match3::Level>(path);
     if (!level) throw std::runtime_error("Failed loading level!");
     return *level;
 }
 
 void LevelDatabase::AfterLoad() {
     if (folder.empty()) return;
-    for (auto& path : engine::Resources::List(folder)) {
+    auto* source = engine::AssetSource::Reading();
+    for (auto& path : source ? source->List(folder) : engine::Resources::List(folder)) {
         levelStubs.push_back({.assetResourcePath = "assets/resources/" + path + ".json",
                               .humanNumber = static_cast<int>(levelStubs.size()) + 1});
     }
@@ -79,14 +81,14 @@ int LevelDatabase::DatabaseRevision() const {
     return revision;
 }
 
-// The databases that come with the game. One that is downloaded would be looked for here, before them.
-static Handle<LevelDatabase> Find(const std::string& assetName) {
-    return engine::Resources::Load<LevelDatabase>(assetName);
-}
+static LevelDatabaseCollection::Source downloaded;
+
+void LevelDatabaseCollection::SetDownloaded(Source source) { downloaded = std::move(source); }
 
 Handle<LevelDatabase> LevelDatabaseCollection::GetLevelDatabase(std::string_view id) {
+    if (auto newer = downloaded ? downloaded(id) : nullptr) return newer;
     const std::string assetName = LevelDatabase::GetAssetName(id);
-    auto database = Find(assetName);
+    auto database = engine::Resources::Load<LevelDatabase>(assetName);
     if (!database) engine::LogError("[LevelDatabaseCollection] Cant find Level database in asset bundle {}", assetName);
     return database;
 }
@@ -133,14 +135,16 @@ LevelMetaData LevelProxy::MetaData() const {
 
 LevelLocationData LevelProxy::LocationData() const {
     const auto root = Root();
-    return root ? LevelLocationData{root->Id(), root->name, root->DatabaseRevision()} : LevelLocationData();
+    if (!root) return {};
+    return {root->Id(), root->name, root->DatabaseRevision(), root->AssetBundleInfo.Filename,
+            root->AssetBundleInfo.Url};
 }
 
 match3::Level& LevelProxy::LevelAsset() const {
     if (single) return *single;
     const auto* stub = Stub();
     if (!stub) throw std::runtime_error("Level Proxy is invalid, unable to load!");
-    return stub->Load();
+    return stub->Load(Root()->AssetBundle.get());
 }
 
 Handle<match3::Level> LevelProxy::GetLevelAsset() const {

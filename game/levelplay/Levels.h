@@ -11,6 +11,7 @@
 //     if (fifth.IsValid()) simulation.LoadLevel(fifth.LevelAsset(), fifth.Difficulty(), seed);
 
 #include "engine/assets/Resources.h"
+#include "game/content/AssetBundleDownloader.h"
 #include "game/match3/Level.h"
 
 namespace levelplay {
@@ -41,7 +42,8 @@ struct LevelStub {
 
     LevelMetaData MetaData() const;  // std::monostate if there is none, or none that can be read
     std::string AssetName() const;   // "001"
-    match3::Level& Load() const;     // throws if there is no such level, or a damaged one
+    // Throws if there is no such level, or a damaged one.
+    match3::Level& Load(engine::Bundle* from) const;  // none: the game's own
 };
 
 class ASSET() LevelDatabase : public engine::DataAsset {
@@ -58,7 +60,11 @@ public:
     int GetHumanNumber(int index) const { return ValidateLevelIndex(index) ? levelStubs[index].humanNumber : -1; }
     // As the level's file has it; normal if that tells nothing.
     match3::LevelDifficulty GetLevelDifficulty(int index) const;
-    int DatabaseRevision() const;  // it comes with the game and has its version
+    int DatabaseRevision() const;  // that of the game, also for one that has come later
+
+    // Of one that was downloaded.
+    std::shared_ptr<engine::Bundle> AssetBundle;
+    content::AssetBundleInfo AssetBundleInfo;
 };
 
 // All databases, by id. They are not to be kept: ask again, so that a newer one can take its place.
@@ -66,6 +72,10 @@ class LevelDatabaseCollection {
 public:
     static Handle<LevelDatabase> GetLevelDatabase(std::string_view id);  // none, and an error in the log, if unknown
     static LevelDatabase& Get(std::string_view id);                      // or throws
+
+    // Those that have come after the game was built go before its own; see DownloadedLevels.h.
+    using Source = std::function<Handle<LevelDatabase>(std::string_view id)>;
+    static void SetDownloaded(Source source);
 };
 
 // Where a level comes from, for statistics.

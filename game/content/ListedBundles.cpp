@@ -1,0 +1,118 @@
+#include "game/content/ListedBundles.h"
+
+#include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
+#include "game/platform/DeviceUtils.h"
+#include "game/platform/SystemInfo.h"
+
+namespace content {
+
+static const Category category = "ManualAssetBundles";
+
+int ManualAssetBundlesSystem::GameVersion() { return platform::ParseIntOrZero(platform::SystemInfo::GetVersionCode()); }
+
+ManualAssetBundlesHandler::ManualAssetBundlesHandler(AssetBundleDownloader& downloader, ILocalStorage& storage,
+                                                     int gameVersion)
+    : downloader(downloader),
+      storedList(storage, "AssetBundleManager", "PersistedState"),
+      storedRemembered(storage.Unsigned("ManagedAssetBundles", "CachedAssetBundlesState")),
+      list(storedList.Load()) {
+    if (list.LastSeenBundleVersion != gameVersion) {
+        list = {.LastSeenBundleVersion = gameVersion};
+        storedList.Save(list);
+    }
+    RememberedAssetBundlesState known;
+    if (!list.AvailableAssetBundles.empty() &&
+        persistence::ReadRecord(*storedRemembered, TypeOf<RememberedAssetBundlesState>, &known, "Remembered bundles"))
+        remembered = std::move(known.RememberedAssetBundles);
+}
+
+// ---- The list ----
+
+void ManualAssetBundlesHandler::TakeOver(const backend::AssetBundlesGetResult& newest) {
+    Log::Info(category, "{} bundles are listed now, version {}", newest.AssetBundles.size(), newest.Version);
+    list.AvailableAssetBundlesVersion = newest.Version;
+    list.AvailableAssetBundles.clear();
+    for (auto& [id, one] : newest.AssetBundles)
+        list.AvailableAssetBundles[id] = {one.URL, one.Filename, one.UpdatedAt, one.ExternalId};
+    storedList.Save(list);
+    AvailableAssetBundlesUpdated.Raise();
+    CheckForDownloads();
+}
+
+void ManualAssetBundlesHandler::CheckForDownloads() {
+    std::vector<std::string> gone;
+    for (auto& [id, info] : remembered)
+        if (!list.AvailableAssetBundles.contains(id)) gone.push_back(id);
+    for (auto& id : gone) {
+        Remember(id, nullptr);
+        Tell(id);
+    }
+    for (auto& [id, info] : std::map(list.AvailableAssetBundles))
+        if (listeners.contains(id)) FiberCtrl::Pool.Run(Fetch(id, info), false);
+}
+
+// ---- Single bundles ----
+
+void ManualAssetBundlesHandler::RegisterForAutomaticDownload(const std::string& id, std::function<void()> onChange) {
+    listeners[id] = std::move(onChange);
+}
+
+void ManualAssetBundlesHandler::Tell(const std::string& id) const {
+    if (auto found = listeners.find(id); found != listeners.end() && found->second) found->second();
+}
+
+void ManualAssetBundlesHandler::Remember(const std::string& id, const AssetBundleInfo* info) {
+    if (info) {
+        remembered[id] = *info;
+    } else {
+        remembered.erase(id);
+    }
+    const RememberedAssetBundlesState state{remembered};
+    persistence::WriteRecord(*storedRemembered, TypeOf<RememberedAssetBundlesState>, &state);
+}
+
+// A failure is tried again with the next list, or when the player comes back to the map.
+Routine<> ManualAssetBundlesHandler::Fetch(std::string id, AssetBundleInfo info) {
+    if (downloader.IsAssetBundleCached(info.Url)) {
+        if (auto known = remembered.find(id); known != remembered.end() && known->second.Url == info.Url) co_return;
+    } else {
+        if (!downloading.insert(info.Url).second) co_return;
+        OnExit ended{[&] { downloading.erase(info.Url); }};
+        if (!co_await downloader.DownloadAssetBundleIntoCache(info.Url, id)) co_return;
+    }
+    Remember(id, &info);
+    Tell(id);
+}
+
+std::optional<AssetBundleInfo> ManualAssetBundlesHandler::GetCachedAssetBundleInfo(const std::string& id) const {
+    const auto listed = list.AvailableAssetBundles.find(id);
+    if (listed == list.AvailableAssetBundles.end()) return {};
+    if (downloader.IsAssetBundleCached(listed->second.Url)) return listed->second;
+    const auto known = remembered.find(id);
+    if (known != remembered.end() && downloader.IsAssetBundleCached(known->second.Url)) return known->second;
+    return {};
+}
+
+std::optional<ManualAssetBundle> ManualAssetBundlesHandler::GetAssetBundle(const std::string& id) {
+    const auto info = GetCachedAssetBundleInfo(id);
+    if (!info) return {};
+    const DownloadResult result = downloader.LoadAssetBundle(info->Url, id);
+    if (result.Success()) return ManualAssetBundle{result.assetBundle, *info};
+    Log::Error(category, "'{}' can't be read: {}", id, result.error);
+    return {};
+}
+
+// ---- Texts ----
+
+void LocalizationClientSystem::TakeOver() const {
+    const auto bundle = needs.bundles.GetAssetBundle(Bundle);
+    if (!bundle) return;
+    needs.texts.UpdateTranslations([&](const std::string& name) {
+        return bundle->EngineBundle->ReadFile(name.substr(0, name.rfind('.')), ".json");
+    });
+    bundle->EngineBundle->Unload(true);
+}
+
+}  // namespace content

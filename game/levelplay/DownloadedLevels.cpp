@@ -1,0 +1,49 @@
+#include "game/levelplay/DownloadedLevels.h"
+
+#include "game/foundation/Logging.h"
+
+namespace levelplay {
+
+void ManagedLevelBundles::Downloaded() {
+    isNewerThere = true;
+    if (!isPlaying) UpdateLevelDatabases();
+}
+
+void ManagedLevelBundles::FlowEnded() {
+    isPlaying = false;
+    if (isNewerThere) UpdateLevelDatabases();
+}
+
+// What is still shown of a level stays until it has gone.
+void ManagedLevelBundles::UpdateLevelDatabases() {
+    isNewerThere = false;
+    for (auto& [id, database] : std::exchange(databases, {}))
+        if (database) std::exchange(database->AssetBundle, nullptr)->Unload(false);
+}
+
+// None as well for what the game has to take from its own package.
+Handle<LevelDatabase> ManagedLevelBundles::Find(std::string_view id) {
+    if (std::ranges::find(Managed, id) == Managed.end()) return nullptr;
+    auto known = databases.find(id);
+    if (known == databases.end()) known = databases.emplace(id, Load(std::string(id))).first;
+    return known->second;
+}
+
+Handle<LevelDatabase> ManagedLevelBundles::Load(const std::string& id) const {
+    const auto bundle = needs.bundles.GetAssetBundle(id);
+    if (!bundle) return nullptr;
+    auto database = bundle->EngineBundle->Load<LevelDatabase>(LevelDatabase::GetAssetName(id));
+    if (!database || database->NumberOfAvailableLevels() == 0) {
+        Log::Error("Levels", "The downloaded bundle '{}' has no levels", id);
+        bundle->EngineBundle->Unload(true);
+        return nullptr;
+    }
+    database->AssetBundle = bundle->EngineBundle;
+    database->AssetBundleInfo = bundle->Info;
+    needs.texts.UpdateTranslations([&](const std::string& name) {
+        return bundle->EngineBundle->ReadFile(name.substr(0, name.rfind('.')), ".json");
+    });
+    return database;
+}
+
+}  // namespace levelplay

@@ -1,0 +1,40 @@
+#pragma once
+
+// Levels that have come after the game was built: a bundle "Main" with a database Mainleveldatabase, its levels, and their
+// texts as the translations bundle has them. It takes the place of the game's own between two visits to a level, never
+// within one.
+
+#include "game/content/ListedBundles.h"
+#include "game/levelplay/Levels.h"
+#include "game/levelplay/PlayFlow.h"
+
+namespace levelplay {
+
+struct ManagedLevelBundles : composition::SystemComposer {
+    struct Needs {
+        content::ManualAssetBundlesHandler& bundles;
+        PlayFlowEvents& flows;
+        LocalizationRuntime& texts;
+    } needs;
+    static constexpr std::array<const char*, 1> Managed{"Main"};
+    std::map<std::string, Handle<LevelDatabase>, std::less<>> databases{};
+    bool isPlaying = false, isNewerThere = false;
+    On ended{};
+    On created{needs.flows.PlayFlowCreated, [this](CorePlayFlow& flow) {
+                   isPlaying = true;
+                   ended = On(flow.PlayFlowEnded, [this] { FlowEnded(); });
+               }};
+    composition::Step registration{[this] {
+        for (auto* id : Managed) needs.bundles.RegisterForAutomaticDownload(id, [this] { Downloaded(); });
+        LevelDatabaseCollection::SetDownloaded([this](std::string_view id) { return Find(id); });
+    }};
+    ~ManagedLevelBundles() { LevelDatabaseCollection::SetDownloaded({}); }
+
+    void Downloaded();
+    void FlowEnded();
+    void UpdateLevelDatabases();
+    Handle<LevelDatabase> Find(std::string_view id);
+    Handle<LevelDatabase> Load(const std::string& id) const;
+};
+
+}  // namespace levelplay
