@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/shop/ShopTutorials.h"
 #include "game/persistence/UserSettings.h"
 
 namespace features::shop {
@@ -107,6 +108,39 @@ TEST_F(ShopScreenTest, AGiftADayComesInTurn) {
         game.Seconds(2);
     }
     EXPECT_EQ(taken, "Coin BoosterRocket UnlimitedLives ");
+}
+
+TEST_F(ShopScreenTest, TheFirstVisitShowsTheGiftAndNoOtherDoes) {
+    game.Get<ShopTutorials>();
+    auto& tutorials = game.Get<tutorials::Tutorials>();
+    for (const bool isFirst : {true, false}) {
+        Screen().Push(0);
+        game.Await<ShopView>();
+        game.Seconds(3);
+        EXPECT_EQ(tutorials.RunningTutorial() != nullptr, isFirst);
+        if (isFirst) {
+            game.Play("tap take");
+            TakeRewards();
+        }
+        game.Await<ShopView>().CloseClicked.Raise();
+        game.Seconds(2);
+    }
+    EXPECT_EQ(Coins(), 50);
+}
+
+TEST_F(ShopScreenTest, WhoHadPlayedForLongIsToldOfTheShop) {
+    for (const int levels : {24, 25}) {
+        game.storage.texts.clear();
+        game.Away(60);
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(levels);
+        game.Get<ShopTutorials>();
+        game.Seconds(2);
+        game.ShowMap();
+        game.Seconds(1);
+        EXPECT_EQ(static_cast<bool>(game.View<TutorialPlacement>()), levels == 25);
+    }
+    game.View<TutorialPlacement>()->Confirmed.Raise();
+    game.Await<ShopView>();
 }
 
 }  // namespace features::shop

@@ -91,7 +91,7 @@ Routine<> WebShop::Deliver(WebshopProduct product, std::vector<GameItem> items) 
         .ProductId = product.ProductId, .TransactionId = product.TransactionId, .Network = product.Network});
     if (auto& payment = product.Payment)
         needs.analytics.LogEvent(
-            store::UnvalidatedTransactionEvent{.TransactionName = product.ProductId,
+            store::UnvalidatedTransactionEvent{.TransactionName = "IAP - " + product.ProductId,
                                                .ProductId = product.ProductId,
                                                .PurchaseSessionId = engine::NewUuid(),
                                                .TransactionId = product.TransactionId,
