@@ -1,3 +1,4 @@
+#include "game/attribution/AnalyticsSdk.h"
 #include "game/attribution/Attribution.h"
 
 #include "engine/base/Log.h"
@@ -38,6 +39,10 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     outside.Track("in_app_purchase", InAppPurchaseDTO{.Identifier = "coins1"});
     EXPECT_EQ(calls("logEvent"), 2);
     EXPECT_EQ(calls(R"("-50")"), 1);
+    const AnalyticsSdk counting(outside);
+    outside.Track("ad_revenue", AdRevenueDTO{.Revenue = 0.02});
+    EXPECT_EQ(calls("logAdRevenue"), 1);
+    EXPECT_EQ(calls("ad_impression"), 1) << "another service wants it too";
 
     auto& service = *engine::Scene::FindFirst<AttributionSdkComponent>();
     service.onConversionDataSuccess(R"({"campaign": "summer", "af_sub1": "odrin"})");

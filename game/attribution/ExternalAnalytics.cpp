@@ -1,6 +1,27 @@
 #include "game/attribution/ExternalAnalytics.h"
 
+#include "engine/device/Plugin.h"
+
 namespace attribution {
+
+On ExternalAnalyticsSystem::OnAdvertisement(std::function<void(const Json&)> shown) {
+    engine::Plugin* ads = engine::Plugin::Find("AdMediation");
+    if (!ads) return {};
+    return On(ads->Told, [shown = std::move(shown)](const std::string& what, const Json& ad) {
+        if (what == "impression") shown(ad);
+    });
+}
+
+void ExternalAnalyticsSystem::TellAdvertisement(const Json& shown) const {
+    outside.Track("ad_revenue", AdRevenueDTO{.AdPlatform = "AdMediation",
+                                             .Revenue = shown["revenue"].Number(),
+                                             .AdUnitId = shown["id"].Text(),
+                                             .AdUnitName = shown["id"].Text(),
+                                             .ImpressionId = shown["creative"].Text(),
+                                             .NetworkName = shown["network"].Text(),
+                                             .AdPlacementName = shown["space"].Text(),
+                                             .AdType = shown["format"].Text()});
+}
 
 void ExternalAnalyticsSystem::PassOn(const analytics::LoggedEvent& event) const {
     const Json& facts = event.Parameters;

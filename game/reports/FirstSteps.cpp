@@ -2,14 +2,17 @@
 
 namespace reports {
 
-void FirstTimeExperienceLogger::Log(FirstTimeExperienceStep step, bool skipped) {
+FirstTimeExperienceEvent FirstTimeExperienceEvent::Of(FirstTimeExperienceStep step, bool skipped) {
     static constexpr std::array descriptions{"Terms of service shown", "Accept terms of service",
                                              "Start 1st dialog",       "Finish 1st dialog",
                                              "Tap 1st note",           "Tap star",
                                              "Click play now",         "Start level 1"};
-    if (!told.insert(step).second) return;
     const int number = static_cast<int>(step);
-    needs.analytics.LogEvent(FirstTimeExperienceEvent{number, descriptions.at(number - 1), skipped});
+    return {number, descriptions.at(number - 1), skipped};
+}
+
+void FirstTimeExperienceLogger::Log(FirstTimeExperienceStep step, bool skipped) {
+    if (told.insert(step).second) needs.analytics.LogEvent(FirstTimeExperienceEvent::Of(step, skipped));
 }
 
 void FirstTimeExperienceLogger::LogBeforeFirstTask(FirstTimeExperienceStep step) {

@@ -27,6 +27,7 @@ struct EVENT("ftueFunnel") FirstTimeExperienceEvent {
     int StepNumber = 0;
     std::string StepDesc;
     bool StepSkipped = false;
+    static FirstTimeExperienceEvent Of(FirstTimeExperienceStep step, bool skipped = false);
 };
 
 struct FirstTimeExperienceLogger : composition::SystemComposer {

@@ -42,8 +42,9 @@ void InventoryReports::Tell(const economy::ItemChangeInfo& change) const {
             event.AmountUsed = -change.ChangeByAmount;
         } else {
             event.AmountReceived = change.ChangeByAmount;
-            event.TransactionId = change.TransactionId;
-            event.PurchaseSessionId = change.PurchaseSessionId;
+            if (change.TransactionId && !change.TransactionId->empty()) event.TransactionId = change.TransactionId;
+            if (change.PurchaseSessionId && !change.PurchaseSessionId->empty())
+                event.PurchaseSessionId = change.PurchaseSessionId;
         }
         needs.analytics.LogEvent(event);
     };

@@ -5,12 +5,13 @@
 // Asked between the loading bar and the start button, and again whenever the map is quiet, until he has agreed. Another
 // consent joins with needs.consents.Add({.Priority = 0, .ShouldShow = …, .Show = …}); the highest comes first.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/EventReporter.h"
 #include "game/composition/LifeCycle.h"
 #include "game/feature/BeforeStart.h"
 #include "game/foundation/Configuration.h"
 #include "game/liveops/Placements.h"
 #include "game/persistence/Saved.h"
+#include "game/reports/FirstSteps.h"
 #include "game/ui/Button.h"
 
 namespace features::consent {
@@ -123,6 +124,7 @@ struct Consent : composition::SystemComposer {
         ILocalStorage& storage;
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
+        analytics::EventReporter& reporter;
         BeforeStart& beforeStart;
         liveops::Placements& placements;
     } needs;
@@ -132,6 +134,15 @@ struct Consent : composition::SystemComposer {
         consents.Add(
             {.Priority = 1, .ShouldShow = [] { return true; }, .Show = [this] { return ageInfo.TryShowPopup(); }});
     }};
+    composition::Step reporting{[this] {  // events wait on the phone until he has agreed
+        needs.reporter.MayReport = [this] { return !ageInfo.ShouldShowPopup(); };
+    }};
+    On shown{ageInfo.OnConsentViewShown, [this] { Tell(reports::FirstTimeExperienceStep::TermsOfServiceShown); }};
+    On agreed{ageInfo.OnConsentViewClosed, [this] { Tell(reports::FirstTimeExperienceStep::TermsOfServiceAccepted); }};
+    void Tell(reports::FirstTimeExperienceStep step) const {
+        needs.analytics.LogEvent(reports::FirstTimeExperienceEvent::Of(step));
+    }
+
     On atStart = needs.beforeStart.Asked.Register([this] { return consents.Show(); });
     liveops::NoBreakPopUp atMap{needs.placements, "AppTrackingConsentPresenter",
                                 [this](auto&) { return consents.Show(); }};

@@ -1,0 +1,40 @@
+#include "game/attribution/AnalyticsSdk.h"
+
+#include "engine/types/Tables.h"
+#include "game/foundation/Logging.h"
+
+namespace attribution {
+
+static const Category category = "AnalyticsSdk";
+
+AnalyticsSdk::AnalyticsSdk(ExternalAnalytics& outside)
+    : plugin(engine::Plugin::Find("org.corvane.analyticssdk.AnalyticsSdkPlugin")),
+      tracked(outside.Tracked, [this](const std::string& name, const ExternalAnalytics::Value& value) {
+          const auto* ad = std::get_if<AdRevenueDTO>(&value);
+          if (name != "ad_revenue" || !ad) return;
+          LogEvent("ad_impression", Json::Object{{"ad_platform", ad->AdPlatform},
+                                                 {"ad_source", ad->NetworkName},
+                                                 {"ad_unit_name", ad->AdUnitName},
+                                                 {"ad_format", ad->AdType},
+                                                 {"value", ad->Revenue},
+                                                 {"currency", ad->CurrencyCode}});
+      }) {}
+
+void AnalyticsSdk::LogEvent(const std::string& name, const Json& parameters) const {
+    Json taken = Json::Object{};
+    for (auto& [key, value] : parameters.Entries()) {
+        if (value.IsText() || (value.IsNumber() && !value.IsInt()))
+            taken[key] = value;
+        else
+            Log::Info(category, "Ignoring parameter {} due to unhandled type", key);
+    }
+    if (plugin) plugin->Call("logEvent", name, taken);
+}
+
+void AnalyticsSdk::SetConsent(const std::map<ConsentType, bool>& isGranted) const {
+    Json consent = Json::Object{};
+    for (auto& [type, granted] : isGranted) consent[TypeOf<ConsentType>.NameOf(static_cast<int64_t>(type))] = granted;
+    if (plugin) plugin->Call("setConsent", consent);
+}
+
+}  // namespace attribution
