@@ -69,14 +69,18 @@ Routine<> MapPet::Run(std::vector<Vec3> waypoints, float secondsToWait) {
     co_await foundation::Wait{secondsToWait};
 }
 
-std::vector<Vec3> MapPet::OthersNearby() const {
-    std::vector<Vec3> places;
-    for (auto* other : OwnerMap->AreasService.IterateComponents<map::MapMoveable>()) {
-        Object& object = other->GetObject();
-        if (&object != &GetObject() && object.IsActiveInHierarchy() && !object.Get<map::MapCamera>() &&
-            glm::distance(other->Position(), Position()) < widestSpacing)
-            places.push_back(other->Position());
+std::vector<Vec3> MapPet::OthersNearby() {
+    constexpr double forSoLong = 1;  // seconds: who is on the map changes rarely
+    if (Clock::Time() - othersKnownAt > forSoLong) {
+        othersKnownAt = Clock::Time();
+        others.clear();
+        for (auto* one : OwnerMap->AreasService.IterateComponents<map::MapMoveable>())
+            if (&one->GetObject() != &GetObject() && !one->GetObject().Get<map::MapCamera>()) others.emplace_back(*one);
     }
+    std::vector<Vec3> places;
+    for (auto& one : others)
+        if (one && one->GetObject().IsActiveInHierarchy() && glm::distance(one->Position(), Position()) < widestSpacing)
+            places.push_back(one->Position());
     return places;
 }
 

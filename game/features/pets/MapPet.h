@@ -39,9 +39,11 @@ private:
     Routine<> Run(std::vector<Vec3> waypoints, float secondsToWait);
     Routine<> Walk(std::vector<Vec3> waypoints);
     Routine<> PlayRandomIdleAnimation();
-    std::vector<Vec3> OthersNearby() const;
+    std::vector<Vec3> OthersNearby();
     map::MapMoveable& Moveable() const { return *GetObject().Get<map::MapMoveable>(); }
 
+    std::vector<Handle<map::MapMoveable>> others;
+    double othersKnownAt = -10;
     std::vector<std::string> pastimes;  // still to come in this round
     Fiber action{FiberBucket::Manual};
 };

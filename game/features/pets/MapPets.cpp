@@ -1,5 +1,6 @@
 #include "game/features/pets/MapPets.h"
 
+#include "engine/base/Clock.h"
 #include "engine/base/Random.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
@@ -91,7 +92,8 @@ void MapPetController::TrySpawnPets() {
     std::vector<Pet*> waiting;
     for (auto& pet : pets)
         if (pet.state == Pet::Waiting && pet.pet) waiting.push_back(&pet);
-    if (waiting.empty() || map.Navigation.IsBuildingMesh()) return;
+    if (waiting.empty() || map.Navigation.IsBuildingMesh() || engine::Clock::Time() < nextTry) return;
+    nextTry = engine::Clock::Time() + 1;  // all may be full
     const auto areas = GetPrioritisedPetAreas();
     std::vector<int> capacities;
     for (auto* area : areas) capacities.push_back(area->RemainingCapacity);

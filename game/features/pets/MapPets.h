@@ -42,6 +42,7 @@ private:
     map::Map& map;
     std::vector<Pet> pets;
     int runningTasks = 0;
+    double nextTry = 0;
 };
 
 struct MapPetSystem : composition::SystemComposer {
