@@ -44,6 +44,7 @@ struct ShopScreen::Visit : IFlow {
                        shop.services.analytics.LogEvent(ShopViewExpandButtonClickedEvent{});
                        view->Show(shop.PageOf(true), create);
                    }};
+        On collapses{made.CollapseClicked, [this, create] { view->Show(shop.PageOf(false), create); }};
         made.Show(shop.PageOf(false), create);
         co_await shop.services.views.ShowViewAndWait(made);
         while (!purchase.IsTerminated()) co_await Frame{};

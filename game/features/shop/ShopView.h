@@ -106,11 +106,12 @@ class COMPONENT() ShopView : public views::UIView {
 public:
     FIELD() Handle<ui::UIListPanel> list;
     FIELD() Handle<engine::Template> smallSlots;    // a ShopViewDualSmallSlotContainer
-    FIELD() Handle<engine::Template> expandButton;  // the last row of the front page, if there is more
+    FIELD() Handle<engine::Template> expandButton;    // the last row of the front page
+    FIELD() Handle<engine::Template> collapseButton;  // and that of the complete one
     FIELD() float delayBetweenSlotAnimations = 0.06f;
 
     Event<const std::string&> BuyClicked;
-    Event<> ExpandClicked;
+    Event<> ExpandClicked, CollapseClicked;
     BUTTON(OnDismissClicked) Event<> CloseClicked;
 
     struct Page {
