@@ -111,7 +111,8 @@ void LevelReports::Describe(BasicMissionEvent& event, const LevelAttempt& attemp
     const LevelStartInfo& start = *session->LevelStartInfo;
     event.PregameBoostersUsed =
         static_cast<int>(start.SelectedRegularPregameBoosters.size() + start.SelectedUnlimitedPregameBoosters.size());
-    event.LevelSeed = attempt.Stats.LevelSeed;
+    const GameBoard* board = attempt.PlayFlow.GameImplementation().Board();
+    event.LevelSeed = board ? board->Session().LevelSeed : attempt.Stats.LevelSeed;
 }
 
 void LevelReports::Describe(MissionEndEvent& event, const LevelAttempt& attempt) const {
