@@ -14,7 +14,6 @@ using engine::Plugin;
 using platform::SystemInfo;
 
 static const Category category = "Attribution";
-static Attribution* running = nullptr;  // for the console
 
 // ---- What the service tells ----
 
@@ -184,6 +183,7 @@ void AttributionSystem::Tell() {
 }
 
 std::string ShowAttribution() {
+    const Attribution* const running = Attribution::running;
     return running ? JsonSerializer::Encode(running->GetAttribution()) : "The game has not started yet";
 }
 

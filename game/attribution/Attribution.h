@@ -79,6 +79,9 @@ class Attribution {
 public:
     Attribution(const AttributionSdkConfig& config, ILocalStorage& storage, ExternalAnalytics& outside);
 
+    ~Attribution() { running = nullptr; }
+    static inline Attribution* running = nullptr;  // for the console
+
     Event<> AttributionChanged;
     const PersistableAttribution& GetAttribution() const { return known; }
     std::string UserId() const;  // the service's own; empty if it does not run

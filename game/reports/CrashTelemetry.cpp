@@ -19,8 +19,8 @@ using platform::SystemInfo;
 
 static const Category category = "CrashTelemetry";
 
-static void Tell(const std::string& what, const std::string& one, const std::string& two = {}) {
-    if (Plugin* telemetry = Plugin::Find("CrashTelemetry")) telemetry->Call(what, one, two);
+template <class... Texts> static void Tell(const std::string& what, const Texts&... texts) {
+    if (Plugin* telemetry = Plugin::Find("CrashTelemetry")) telemetry->Call(what, texts...);
 }
 
 // ---- Log lines ----

@@ -1,0 +1,79 @@
+#include "game/attribution/AttributionConsole.h"
+
+#include "engine/base/Digest.h"
+#include "engine/scene/Scene.h"
+#include "game/attribution/Attribution.h"
+#include "game/foundation/Constants.h"
+
+namespace attribution {
+
+static void Send(const std::string& event, const Json& values) {
+    engine::Plugin::Find("Attribution")->Call("logEvent", event, values);
+}
+
+std::string LogConfiguration() {
+    const AttributionSdkConfig config = AttributionSystem::ConfigOfThisBuild();
+    if (config.DevKey.empty()) return "The configuration is not available";
+    return fmt::format("DevKey: {}…\nAppId: {}\nLinkTemplateId: {}\nUriScheme: {}\nIsDebug: False",
+                       config.DevKey.substr(0, 2), config.AppId, config.LinkTemplateId, config.UriScheme);
+}
+
+void SendEvent() { Send("test_event", Json::Object{}); }
+void SendEventWithProperty() { Send("test_event", Json::Object{{"dummy", "value"}}); }
+
+static void Emulate(const char* price) {
+    Send("af_purchase", Json::Object{{"productId", "test.pack1"},
+                                     {"title", "Test Pack"},
+                                     {"transactionId", engine::NewUuid()},
+                                     {"af_currency", "USD"},
+                                     {"af_revenue", price},
+                                     {"af_receipt_id", engine::NewUuid()}});
+}
+void EmulatePurchase() { Emulate("1.00"); }
+void EmulatePurchase2() { Emulate("10.00"); }
+
+void EmulateAdRevenue() {
+    engine::Plugin::Find("Attribution")
+        ->Call("logAdRevenue", "DummyNetwork", "Test", "USD", 0.04,
+               Json(Json::Object{
+                   {"ad_unit", engine::NewUuid()}, {"ad_type", "Interstitial"}, {"placement", "TestPlacement"}}));
+}
+
+// ---- What the service tells ----
+
+static std::string Tell(void (AttributionSdkComponent::*message)(std::string), const Json& data) {
+    auto* listener = engine::Scene::FindFirst<AttributionSdkComponent>();
+    if (!listener) return "Unable to trigger the callback: listener not available";
+    (listener->*message)(data.Write());
+    return {};
+}
+
+std::string TestDeeplinkCallback() { return TestUserInviteDeeplink("00000000-0000-4000-8000-000000000001"); }
+
+std::string TestUserInviteDeeplink(const std::string& profileId) {
+    const Json link =
+        Json::Object{{"media_source", "User_invite"}, {"deep_link_value", "invite"}, {"deep_link_sub1", profileId},
+                     {"af_sub1", profileId},          {"campaign", "friends"},       {"is_deferred", false}};
+    return Tell(&AttributionSdkComponent::onDeepLinking,
+                Json::Object{{"deepLink", link.Write()}, {"status", "FOUND"}, {"is_deferred", false}});
+}
+
+static Json Conversion(const std::string& profileId) {
+    return Json::Object{{"campaign", "test_campaign"}, {"af_sub1", profileId}, {"af_status", "Non-organic"}};
+}
+std::string TriggerConversion(const std::string& profileId) {
+    return Tell(&AttributionSdkComponent::onConversionDataSuccess, Conversion(profileId));
+}
+std::string TriggerAppOpen(const std::string& profileId) {
+    return Tell(&AttributionSdkComponent::onAppOpenAttribution, Conversion(profileId));
+}
+
+std::string TriggerInvite(const std::string& profileId) {
+    Attribution* const attribution = Attribution::running;
+    if (!attribution || !attribution->UserInvited.HasHandlers())
+        return "Unable to trigger invite received: listener not available";
+    attribution->UserInvited.Raise(profileId);
+    return {};
+}
+
+}  // namespace attribution
