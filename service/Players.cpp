@@ -105,6 +105,7 @@ static void AddUsers(Service& service) {
         for (auto& account : user.Accounts) service.records.Delete<Account>(account);
         service.records.Delete<Progress>(wanted.UserId);
         service.records.Delete<Profile>(wanted.UserId);
+        service.records.Delete<ReceivedItems>(wanted.UserId);
         service.records.Delete<Profile>(asked.device);
         service.records.Delete<User>(wanted.UserId);
         logOut(asked.device);
@@ -142,10 +143,24 @@ static void AddProfiles(Service& service) {
     });
 }
 
+static void AddInbox(Service& service) {
+    service.On(GetProfileInbox, [&](Asked& asked, const NullParameters&) {
+        return InboxGetResult{service.records.Get<ReceivedItems>(OwnerOf(asked)).Items};
+    });
+    service.On(UseProfileInboxItem, [&](Asked& asked, const InboxUseItemParameters& wanted) {
+        auto received = service.records.Get<ReceivedItems>(OwnerOf(asked));
+        if (!std::erase_if(received.Items, [&](auto& item) { return item.Id == wanted.InboxItemId; }))
+            throw Refusal(ReturnCode::NotAllowedOperation, "It was used before");
+        service.records.Save(OwnerOf(asked), received);
+        return NullResult();
+    });
+}
+
 void AddPlayers(Service& service) {
     AddDevices(service);
     AddUsers(service);
     AddProfiles(service);
+    AddInbox(service);
 }
 
 }  // namespace service

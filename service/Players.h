@@ -47,6 +47,11 @@ struct Profile {
     KEY("record") backend::ProfileDTO Record;
 };
 
+// What others have sent to the owner of a profile. He uses each once.
+struct ReceivedItems {
+    KEY("items") std::vector<backend::InboxGetResultProfileInbox> Items;
+};
+
 // A user's progress. The service never looks into it.
 struct Progress {
     KEY("record") backend::UserSettingsDTO Record;

@@ -1,5 +1,6 @@
 #include "game/accounts/Portraits.h"
 
+#include "engine/base/StableHash.h"
 #include "engine/base/Text.h"
 
 namespace accounts {
@@ -30,6 +31,20 @@ std::vector<std::string> AllAvatarFrames() {
     return frames;
 }
 
+static std::map<std::string, UserImageWidget::WebPicture> webPictures;  // by the avatar's type
+
+WebPictureSource::WebPictureSource(std::string type, UserImageWidget::WebPicture get) : avatarType(std::move(type)) {
+    webPictures[avatarType] = std::move(get);
+}
+WebPictureSource::~WebPictureSource() { webPictures.erase(avatarType); }
+
+// Who has a picture elsewhere looks like one of the game's faces until it has arrived, always the same one.
+static std::string FaceInPlaceOf(const Avatar& avatar) {
+    const auto faces = AllAvatarSprites();
+    if (avatar.Id.empty() || !webPictures.contains(avatar.Type) || faces.empty()) return std::string(facePrefix) + "01";
+    return faces[engine::StableHash(std::string_view(avatar.Id)) % faces.size()];
+}
+
 static bool IsThere(const std::string& sprite) { return Atlas() && Atlas()->GetSprite(sprite); }
 
 void UserImageWidget::Show(const Avatar& avatar) {
@@ -37,15 +52,15 @@ void UserImageWidget::Show(const Avatar& avatar) {
     const bool isKnown = avatar.Id.starts_with(facePrefix) && IsThere(avatar.Id);
     if (picture) {
         picture->GetObject().SetActive(true);
-        picture->SetSprite(isKnown ? avatar.Id : std::string(facePrefix) + "01");
+        picture->SetSprite(isKnown ? avatar.Id : FaceInPlaceOf(avatar));
     }
     if (texture) texture->GetObject().SetActive(false);
     if (frame) {
         const std::string wanted = std::string(framePrefix) + avatar.GetAvatarFeatures().Frame;
         frame->SetSprite(IsThere(wanted) ? wanted : std::string(framePrefix) + std::string(usualFrame));
     }
-    const auto web = WebPictures.find(avatar.Type);
-    if (texture && web != WebPictures.end() && !avatar.Id.empty()) download.Start(ShowFromWeb(web->second, avatar.Id));
+    const auto web = webPictures.find(avatar.Type);
+    if (texture && web != webPictures.end() && !avatar.Id.empty()) download.Start(ShowFromWeb(web->second, avatar.Id));
 }
 
 Routine<> UserImageWidget::ShowFromWeb(WebPicture get, std::string url) {

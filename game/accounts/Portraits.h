@@ -31,9 +31,8 @@ public:
     // What is unknown looks like the first of its kind; a picture from the web comes when it has arrived.
     void Show(const Avatar& avatar);
 
-    // Gives the picture of an account elsewhere; none if there is no such picture. Set by whoever can get it.
+    // Gives the picture of an account elsewhere; none if there is no such picture.
     using WebPicture = std::function<Routine<Handle<engine::Texture>>(std::string url)>;
-    static inline std::map<std::string, WebPicture> WebPictures;  // by the avatar's type
 
 protected:
     void Started() override;
@@ -43,6 +42,17 @@ private:
     Routine<> ShowFromWeb(WebPicture get, std::string url);
     Fiber download;
     On resized;
+};
+
+// Pictures of avatars of this type come from there, for as long as it lives.
+class WebPictureSource {
+public:
+    WebPictureSource(std::string avatarType, UserImageWidget::WebPicture get);
+    ~WebPictureSource();
+    WebPictureSource(const WebPictureSource&) = delete;
+
+private:
+    const std::string avatarType;
 };
 
 // Names come from people: in any script, with signs that mean something in our own texts, and as long as they like.

@@ -35,13 +35,16 @@ private:
 
 class UrlCacher {
 public:
-    UrlCacher(std::string domain, FileTimestamps& timestamps, analytics::IAnalytics& analytics);
+    static constexpr int64_t mostBytesOfAny = 64 << 20;
+    UrlCacher(std::string domain, FileTimestamps& timestamps, analytics::IAnalytics& analytics,
+              int64_t mostBytes = mostBytesOfAny);
 
     Routine<bool> Cache(std::string url);  // true: it is there; only https
     bool IsCached(const std::string& url) const;
     std::string GetCachePath(const std::string& url);
-    std::unique_ptr<engine::Texture> LoadTextureFromCache(const std::string& url);  // none if it is no picture
-    std::vector<std::string> GetAllCached() const;                                  // paths
+    // None if it is no picture, or a larger one.
+    std::unique_ptr<engine::Texture> LoadTextureFromCache(const std::string& url, int largestSide = 16384);
+    std::vector<std::string> GetAllCached() const;  // paths
     void Delete(const std::string& path);
     void DeleteCache();
 
@@ -52,13 +55,16 @@ private:
     const std::string domain, folder;
     FileTimestamps& timestamps;
     analytics::IAnalytics& analytics;
+    const int64_t mostBytes;
 };
 
 class UrlCachingService {
 public:
     UrlCachingService(ILocalStorage& storage, analytics::IAnalytics& analytics)
         : timestamps(storage), analytics(analytics) {}
-    UrlCacher Create(std::string domain) { return {std::move(domain), timestamps, analytics}; }
+    UrlCacher Create(std::string domain, int64_t mostBytes = UrlCacher::mostBytesOfAny) {
+        return {std::move(domain), timestamps, analytics, mostBytes};
+    }
     void DeleteExpiredFiles() { timestamps.DeleteFiles(15); }
     void DeleteAllCachedFiles() { timestamps.DeleteFiles(std::nullopt); }
 

@@ -1,5 +1,7 @@
 #include "engine/base/Random.h"
+#include "game/accounts/ProfileInbox.h"
 #include "game/cloudsave/PhoneTestTypes.h"
+#include "service/Players.h"
 
 using namespace cloudsave;
 using accounts::LogoutNotices;
@@ -170,4 +172,36 @@ TEST_F(AccountLifeTest, WhoIsDetachedKeepsHisProgressHereUntilHeMoves) {
     EXPECT_TRUE(phone.synchronizer.IsSynchronizationEnabledForUserAuthenticatedSynchronisers());
     phone.Sync();
     EXPECT_EQ(CoinsOnAFreshPhone("google"), 30);
+}
+
+TEST_F(AccountLifeTest, WhatAnotherPlayerSendsIsUsedOnceAlsoWithoutANetwork) {
+    {
+        PhoneRun phone(*service, first, "one");
+        phone.LogIn();
+        PhoneRun::Finish(phone.profiles.SetProfileInformation("Ann", {.Id = "Face", .Type = "game"}));
+        service->records.Save(phone.users.GetUser()->CloudId,
+                              service::ReceivedItems{{{.Id = "i1", .Type = "life"}, {.Id = "i2", .Type = "life"}}});
+        accounts::Inbox inbox;
+        accounts::ProfileInbox received(phone.backend, phone.storage, phone.profiles, phone.synchronizer, inbox);
+        PhoneRun::Finish(received.SynchronizeAndApply());
+        ASSERT_EQ(inbox.GetAll().size(), 2u);
+        engine::WebOffline();
+        inbox.GetAll()[0]->Consume();
+        inbox.Synchronize();
+        EXPECT_EQ(inbox.GetAll().size(), 1u);
+        for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+        engine::WebOk();
+    }
+    PhoneRun phone(*service, first, "one");
+    accounts::Inbox inbox;
+    accounts::ProfileInbox received(phone.backend, phone.storage, phone.profiles, phone.synchronizer, inbox);
+    inbox.Synchronize();
+    ASSERT_EQ(inbox.GetAll().size(), 1u) << "the other one is still marked";
+    EXPECT_EQ(inbox.GetAll()[0]->Id(), "i2");
+    Fiber pass(received.SynchronizeAndApply());
+    received.ConsumeItem("i2");  // meanwhile
+    for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+    PhoneRun::Finish(received.SynchronizeAndApply());
+    EXPECT_TRUE(inbox.IsEmpty());
+    EXPECT_TRUE(service->records.Get<service::ReceivedItems>(phone.users.GetUser()->CloudId).Items.empty());
 }

@@ -110,16 +110,38 @@ Routine<bool> Profile::Save(std::string name, Avatar avatar) {
     co_return false;
 }
 
-// A frame that he may not have any more goes.
+Routine<> Profile::EnsureChosen() {
+    if (needs.profiles.HasValidLocalProfile()) co_return;
+    if (co_await needs.profiles.EnsureProfileExists()) co_await ShowEditView();
+}
+
+// A frame that he may not have any more goes, and the one for everybody comes.
 void Profile::UpdateFrame() {
     const accounts::Profile& profile = needs.profiles.GetLocalProfile();
-    const std::string frame = profile.Avatar.GetAvatarFeatures().Frame;
-    if (!profile.IsValid() || frame.empty() || avatarFrames.IsAvatarFrameAccessible(frame)) return;
-    Avatar plain = profile.Avatar;
-    plain.Features["frame"] = "";
+    if (!profile.IsValid()) return;
+    const auto settings =
+        engine::Resources::Load<AvatarFrameProfileUpdaterSettings>("AvatarFrameProfileUpdaterSettings");
+    const std::string frame = profile.Avatar.GetAvatarFeatures().Frame, forced = settings->forcedFrameId;
+    const bool maySo = frame.empty() || avatarFrames.IsAvatarFrameAccessible(frame);
+    const std::string wanted = !maySo                                                            ? ""
+                               : !forced.empty() && avatarFrames.IsAvatarFrameAccessible(forced) ? forced
+                                                                                                 : frame;
+    if (wanted == frame) return;
+    Avatar changed = profile.Avatar;
+    changed.Features["frame"] = wanted;
     frameUpdate.Start([](this auto, accounts::ProfileAccess& profiles, std::string name, Avatar avatar) -> Routine<> {
         co_await profiles.SetProfileInformation(name, avatar);
-    }(needs.profiles, profile.Name, plain));
+    }(needs.profiles, profile.Name, changed));
+}
+
+// ---- Pictures from elsewhere ----
+
+Routine<Handle<engine::Texture>> GooglePortraitsSystem::Get(std::string url) {
+    constexpr int largestSide = 1024;
+    if (!pictures.contains(url) && co_await cacher.Cache(url))
+        pictures[url] = cacher.LoadTextureFromCache(url, largestSide);
+    const auto found = pictures.find(url);
+    co_return found == pictures.end() ? nullptr : Handle<engine::Texture>(found->second.get());
 }
 
 }  // namespace features::profile

@@ -1,9 +1,13 @@
 #pragma once
 
-// The player chooses his name and his face, as others see them, from a line in the settings.
+// The player chooses his name and his face, as others see them, from a line in the settings. Whoever needs him to have
+// both asks first:
+//
+//     co_await profile.EnsureChosen();                     // shows the choice once, and only to who has never made it
 
 #include "game/accounts/GoogleAccount.h"
 #include "game/accounts/Portraits.h"
+#include "game/backend/UrlCache.h"
 #include "game/feature/MapButton.h"
 #include "game/ui/InputFields.h"
 #include "game/ui/ListPanels.h"
@@ -56,6 +60,12 @@ public:
     void Show(const accounts::Profile& profile) const;
 };
 
+// The frame that everybody wears who may.
+class ASSET() AvatarFrameProfileUpdaterSettings : public engine::DataAsset {
+public:
+    FIELD() std::string forcedFrameId;  // empty: none
+};
+
 struct Profile : composition::SystemComposer {
     struct Needs {
         accounts::ProfileAccess& profiles;
@@ -73,10 +83,12 @@ struct Profile : composition::SystemComposer {
                       .created = [this](auto&) { Refresh(); }}};
     On updated{needs.profiles.ProfileUpdated, [this] { Refresh(); }};
     On synchronized{needs.profiles.ProfileSynchronized, [this] { Refresh(), UpdateFrame(); }};
+    On framesChanged{avatarFrames.RequirementsChanged, [this] { UpdateFrame(); }};
 
     Fiber frameUpdate;
 
     Routine<bool> ShowEditView();  // true: he has another name or face now
+    Routine<> EnsureChosen();
 
 private:
     Routine<> Edit() {
@@ -89,5 +101,18 @@ private:
     std::optional<Avatar> OwnPicture() const;
 };
 using ProfileViewsSystemBuilder = Profile;
+
+// Pictures that players have with Google. Their addresses come from other players: whatever is no small picture is not
+// shown.
+struct GooglePortraitsSystem : composition::SystemComposer {
+    struct Needs {
+        backend::UrlCachingService& caching;
+    } needs;
+    backend::UrlCacher cacher = needs.caching.Create("GooglePortraits", 2 << 20);
+    std::map<std::string, std::unique_ptr<engine::Texture>> pictures;  // by address, for as long as the game runs
+    accounts::WebPictureSource source{"google", [this](std::string url) { return Get(std::move(url)); }};
+    Routine<Handle<engine::Texture>> Get(std::string url);
+};
+using GooglePortraitsSystemBuilder = GooglePortraitsSystem;
 
 }  // namespace features::profile

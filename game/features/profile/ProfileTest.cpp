@@ -1,6 +1,7 @@
 #include "game/features/profile/Profile.h"
 
 #include "engine/device/Phone.h"
+#include "engine/device/WebRequest.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::profile {
@@ -80,6 +81,43 @@ TEST_F(ProfileTest, WhoIsRefusedHearsWhyAndNothingChanges) {
     EXPECT_EQ(isSaved, false);
     EXPECT_FALSE(Known().IsValid());
     EXPECT_TRUE(service.IsNull());
+}
+
+// Its address comes from another player's profile.
+TEST_F(ProfileTest, APictureFromElsewhereShowsOnceItHasArrivedUnlessItIsTooLarge) {
+    game.Get<GooglePortraitsSystem>();
+    const auto site = engine::WebRequest::Serve("https://faces.example", [](const engine::WebQuestion& question) {
+        return engine::WebAnswer{.body = engine::Texture(question.path == "/large" ? 1025 : 64, 2).EncodePng()};
+    });
+    auto& widget = Create<AvatarSelectorWidget>("ProfileViews/AvatarSelectorWidget");
+    for (auto [url, isShown] : {std::pair("https://faces.example/ann", true),
+                                {"https://faces.example/large", false},
+                                {"http://faces.example/ann", false}}) {
+        widget.image->Show({.Id = url, .Type = "google"});
+        game.Seconds(1);
+        EXPECT_EQ(widget.image->texture->GetObject().IsActive(), isShown) << url;
+        EXPECT_EQ(widget.image->picture->GetObject().IsActive(), !isShown) << url;
+    }
+}
+
+TEST_F(ProfileTest, AFrameThatMustBeEarnedGoesWhenItIsNoLongerHis) {
+    auto& profile = game.Get<Profile>();
+    bool hasPass = true;
+    profile.avatarFrames.AddFrameRequirement({"Gold", [&] { return hasPass; }});
+    Fiber saving([](this auto, accounts::ProfileAccess& profiles) -> Routine<> {
+        Avatar golden{.Id = "Face01", .Type = "game"};
+        golden.Features["frame"] = "Gold";
+        co_await profiles.SetProfileInformation("Ann", golden);
+    }(game.Get<accounts::ProfileAccess>()));
+    game.Seconds(1);
+    profile.avatarFrames.RequirementsChanged.Raise();
+    game.Seconds(1);
+    EXPECT_EQ(Known().Avatar.GetAvatarFeatures().Frame, "Gold");
+    hasPass = false;
+    profile.avatarFrames.RequirementsChanged.Raise();
+    game.Seconds(1);
+    EXPECT_EQ(Known().Avatar.GetAvatarFeatures().Frame, "");
+    EXPECT_EQ(service["avatar"]["value"].Text(), "Face01");
 }
 
 }  // namespace features::profile

@@ -1,0 +1,94 @@
+#include "game/accounts/ProfileInbox.h"
+
+namespace accounts {
+
+using backend::ReturnCode;
+
+namespace {
+
+struct ProfileInboxItem final : IInboxItem {
+    ProfileInboxItem(ProfileInbox& inbox, const InboxItemData& data)
+        : inbox(inbox), data(data), sender{.Avatar = data.Avatar, .Name = data.Name} {}
+    std::string ItemType() const override { return data.ItemType; }
+    const InboxItemSender& Sender() const override { return sender; }
+    std::string Id() const override { return data.ItemId; }
+    void Consume() override { inbox.ConsumeItem(data.ItemId); }
+    ProfileInbox& inbox;
+    const InboxItemData data;
+    const InboxItemSender sender;
+};
+
+InboxItemData Received(const backend::InboxGetResultProfileInbox& item) {
+    InboxItemData data{.ItemType = item.Type, .ItemId = item.Id};
+    if (!item.Sender) return data;
+    data.Name = item.Sender->UserName;
+    if (auto& avatar = item.Sender->Avatar) data.Avatar = {avatar->Value, avatar->Type, avatar->Features};
+    return data;
+}
+
+}  // namespace
+
+ProfileInbox::ProfileInbox(backend::Backend& backend, ILocalStorage& storage, const ProfileAccess& profiles,
+                           cloud::CloudSynchronizer& synchronizer, Inbox& inbox)
+    : backend(backend),
+      profiles(profiles),
+      inbox(inbox),
+      stored(storage, "ProfileInbox", "PersistedState"),
+      state(stored.Load()) {
+    inbox.Register([this] { return GetInboxItems(); });
+    synchronizer.Register({.name = "ProfileInboxSynchronizer",
+                           .auth = backend::Auth::Device,
+                           .frequency = cloud::SynchronizationFrequency::Resume,
+                           .synchronize = [this] { return Synchronize(); }});
+}
+
+Inbox::Items ProfileInbox::GetInboxItems() {
+    Inbox::Items items;
+    for (auto& data : state.InboxItemDatas)
+        if (!data.IsConsumedLocally) items.push_back(std::make_shared<ProfileInboxItem>(*this, data));
+    return items;
+}
+
+void ProfileInbox::ConsumeItem(const std::string& itemId) {
+    const auto item = std::ranges::find(state.InboxItemDatas, itemId, &InboxItemData::ItemId);
+    if (item == state.InboxItemDatas.end()) return;
+    item->IsConsumedLocally = true;
+    stored.Save(state);
+    FiberCtrl::Pool.Run(TellOfUse(itemId), false);
+}
+
+// Until the service has heard it, the item stays here with its mark.
+Routine<> ProfileInbox::TellOfUse(std::string itemId) {
+    const auto reply = co_await backend.Call(backend::UseProfileInboxItem, {.InboxItemId = itemId});
+    if (!reply.WasSuccessful() && reply.code != ReturnCode::NotAllowedOperation) co_return;  // the latter: used before
+    usedMeanwhile.insert(itemId);
+    if (std::erase_if(state.InboxItemDatas, [&](auto& one) { return one.ItemId == itemId; })) stored.Save(state);
+}
+
+Routine<cloud::CloudDelivery> ProfileInbox::Synchronize() {
+    usedMeanwhile.clear();
+    for (auto& data : std::vector(state.InboxItemDatas))
+        if (data.IsConsumedLocally) co_await TellOfUse(data.ItemId);
+    if (!profiles.HasValidLocalProfile()) co_return nullptr;
+    const auto reply = co_await backend.Call(backend::GetProfileInbox);
+    if (!reply.WasSuccessful()) co_return nullptr;
+    std::vector<InboxItemData> served;
+    for (auto& item : reply.result.ProfileInbox) served.push_back(Received(item));
+    co_return [this, served = std::move(served)] { Take(served); };
+}
+
+Routine<> ProfileInbox::SynchronizeAndApply() {
+    if (const auto deliver = co_await Synchronize()) deliver();
+}
+
+void ProfileInbox::Take(const std::vector<InboxItemData>& served) {
+    auto& items = state.InboxItemDatas;
+    std::erase_if(items, [&](auto& one) { return !std::ranges::count(served, one.ItemId, &InboxItemData::ItemId); });
+    for (auto& item : served)
+        if (!usedMeanwhile.contains(item.ItemId) && !std::ranges::count(items, item.ItemId, &InboxItemData::ItemId))
+            items.push_back(item);
+    stored.Save(state);
+    inbox.Synchronize();
+}
+
+}  // namespace accounts

@@ -1,0 +1,56 @@
+#pragma once
+
+// What the service keeps for this player from others, such as a life from his team: a copy on this device, offered to the
+// general inbox (Inbox.h). Each item is used once: who takes it does not see it again, and the service is told until it
+// has heard.
+
+#include "game/accounts/Inbox.h"
+
+namespace accounts {
+
+struct InboxItemData {
+    KEY("ItemType") std::string ItemType;
+    KEY("Avatar") accounts::Avatar Avatar;  // of who has sent it
+    KEY("ItemId") std::string ItemId;
+    KEY("IsConsumedLocally") bool IsConsumedLocally = false;
+    KEY("Name") std::string Name;
+};
+
+class ProfileInbox {
+public:
+    ProfileInbox(backend::Backend& backend, ILocalStorage& storage, const ProfileAccess& profiles,
+                 cloud::CloudSynchronizer& synchronizer, Inbox& inbox);
+
+    void ConsumeItem(const std::string& itemId);
+    Routine<> SynchronizeAndApply();
+
+private:
+    struct PersistableState {
+        KEY("InboxItemDatas") std::vector<InboxItemData> InboxItemDatas;
+    };
+    Inbox::Items GetInboxItems();
+    Routine<> TellOfUse(std::string itemId);
+    Routine<cloud::CloudDelivery> Synchronize();
+    void Take(const std::vector<InboxItemData>& served);
+
+    backend::Backend& backend;
+    const ProfileAccess& profiles;
+    Inbox& inbox;
+    const persistence::DeviceRecord<PersistableState> stored;
+    PersistableState state;
+    std::set<std::string> usedMeanwhile;  // since the list was asked for, which may still have them
+};
+
+struct ProfileInboxSystem : composition::SystemComposer {
+    struct Needs {
+        backend::Backend& backend;
+        ILocalStorage& storage;
+        ProfileAccess& profiles;
+        cloud::CloudSynchronizer& synchronizer;
+        Inbox& inbox;
+    } needs;
+    PROVIDES ProfileInbox profileInbox{needs.backend, needs.storage, needs.profiles, needs.synchronizer, needs.inbox};
+};
+using ProfileInboxSystemBuilder = ProfileInboxSystem;
+
+}  // namespace accounts
