@@ -75,6 +75,7 @@ Service::Service(const std::string& path, std::string secret) : file(path), game
     AddLiveContent(*this);
     AddEvents(*this);
     AddGifts(*this);
+    AddSupport(*this);
     AddBundles(*this);
 }
 

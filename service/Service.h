@@ -147,6 +147,7 @@ void AddProgress(Service& service);
 void AddLiveContent(Service& service);
 void AddEvents(Service& service);
 void AddGifts(Service& service);
+void AddSupport(Service& service);
 void AddBundles(Service& service);
 
 }  // namespace service

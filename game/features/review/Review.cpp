@@ -1,0 +1,85 @@
+#include "game/features/review/Review.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::review {
+
+std::string FeedbackView::Message() const {
+    const auto& field = *form->fields.at(0);
+    const std::string& text = field.Text();
+    const size_t begin = text.find_first_not_of(" \n\t");
+    if (text == field.DefaultValue() || begin == text.npos) return "";
+    return text.substr(begin, text.find_last_not_of(" \n\t") - begin + 1);
+}
+
+void Review::SetShouldAskAgain(bool should) const {
+    auto data = stored.Load();
+    data.ShouldAskAgain = should;
+    stored.Save(data);
+}
+
+Routine<> Review::Run(views::IViewPresentation* views) {
+    auto data = stored.Load();
+    const int level = needs.levels.GetFarthestUnlockedHumanNumber(), interval = config->LevelInterval;
+    if (!data.ShouldAskAgain || !config->Enabled || level <= data.LastLevelShown || interval < 1 || level % interval)
+        co_return;
+    data.LastLevelShown = level;
+    stored.Save(data);
+
+    enum class Rating { None, FiveStars, FourOrLess, Exit };
+    Handle<ReviewView> view = &Create<ReviewView>("AskForReview/ReviewView");
+    bool dontAskAgain = false;
+    const auto tick = [&] { dontAskAgain = view->checkBoxOn->IsActive(); };
+    On less{view->FourOrLess, tick}, no{view->Dismissed, tick};
+    const auto rating = co_await views::Ask<Rating>(*views, *view, views::Closes::InHandler,
+                                                    {{view->FiveStars, Rating::FiveStars},
+                                                     {view->FourOrLess, Rating::FourOrLess},
+                                                     {view->Dismissed, Rating::Exit}});
+    if (rating == Rating::None) co_return;
+    SetShouldAskAgain(rating != Rating::FiveStars && !dontAskAgain);
+    if (rating == Rating::FiveStars) {
+        needs.store.OpenStoreForUserReview();
+        co_await Thank();
+    }
+    if (rating == Rating::FourOrLess) co_await AskForFeedback(views, dontAskAgain);
+}
+
+Routine<> Review::Thank() {
+    auto data = stored.Load();
+    if (data.WasRewarded || config->CoinsRewardAmount < 1) co_return;
+    auto coins = needs.rewards.Grant({{InventoryItem::Coin, config->CoinsRewardAmount}}, "Review5Stars");
+    data.WasRewarded = true;  // with the coins: who closes the game now has got them
+    stored.Save(data);
+    DefaultGiftRewardData show;
+    show.RewardText = L::Get("Thank you!");
+    co_await needs.rewards.Show(std::move(coins), std::move(show));
+}
+
+Routine<> Review::AskForFeedback(views::IViewPresentation* views, bool dontAskAgain) {
+    enum class When { None, Now, NotNow, Never };
+    auto& question = Create<AskForFeedbackView>("AskForReview/AskForFeedbackView");
+    const auto when = co_await views::Ask<When>(
+        *views, question, views::Closes::InHandler,
+        {{question.Now, When::Now}, {question.NotNow, When::NotNow}, {question.Never, When::Never}});
+    if (when == When::Now || when == When::Never) SetShouldAskAgain(false);
+    if (when != When::Now) co_return;
+
+    Handle<FeedbackView> view = &Create<FeedbackView>("AskForReview/FeedbackKeyboardView");
+    std::string message;
+    On sent{view->Confirmed, [&] { message = view->Message(); }};
+    const bool isComplete = co_await views::Ask<bool>(*views, *view, views::Closes::InHandler,
+                                                      {{view->Confirmed, true}, {view->Closed, false}});
+    if (!isComplete || message.empty()) {
+        if (!dontAskAgain) SetShouldAskAgain(true);
+        co_return;
+    }
+    // Nobody waits for the answer.
+    FiberCtrl::Pool.Run([](this auto, backend::Backend* backend, std::string text) -> Routine<> {
+        co_await backend->Call(backend::UserSupportConversationsSubmit,
+                               {{.Body = std::move(text), .Context = "Review"}});
+    }(&needs.backend, std::move(message)), true);
+    auto& thanks = Create<AskForFeedbackView>("AskForReview/ReviewThankYouView");
+    co_await views::Ask<bool>(*views, thanks, views::Closes::InHandler, {{thanks.Now, true}});
+}
+
+}  // namespace features::review

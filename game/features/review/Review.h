@@ -1,0 +1,74 @@
+#pragma once
+
+// Every so many levels the player is asked whether he likes the game. Who gives it five stars is sent to the store, and
+// thanked once with coins; all others may write to us what would be better.
+
+#include "game/backend/Support.h"
+#include "game/feature/RewardGiver.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/liveops/Placements.h"
+#include "game/platform/StoreLauncher.h"
+#include "game/ui/InputFields.h"
+
+namespace features::review {
+
+struct CONFIG("ReviewConfig") ReviewConfig {
+    KEY("Enabled") bool Enabled = true;
+    KEY("AskForReviewEveryNthLevel") int LevelInterval = 0;  // 0: never
+    KEY("CoinsRewardAmount") int CoinsRewardAmount = 0;
+};
+
+struct PersistentData {  // of this device
+    KEY("ReviewManagerShouldAskAgain") bool ShouldAskAgain = true;
+    KEY("ReviewManagerLastLevelShown") int LastLevelShown = 0;
+    KEY("ReviewManagerWasRewarded") bool WasRewarded = false;
+};
+
+class COMPONENT() ReviewView : public views::UIView {
+public:
+    FIELD() Handle<Object> checkBoxOn;
+    BUTTON(FiveStarsClicked) Event<> FiveStars;
+    BUTTON(LessThanFiveStarsClicked) Event<> FourOrLess;
+    BUTTON(Dismiss) Event<> Dismissed;
+    HANDLER void DontAskAgainChanged(ui::UIEvent) { checkBoxOn->SetActive(!checkBoxOn->IsActive()); }
+};
+class COMPONENT() AskForFeedbackView : public views::UIView {
+public:
+    BUTTON(NowClicked) Event<> Now;
+    BUTTON(NotNowClicked) Event<> NotNow;
+    BUTTON(NeverClicked) Event<> Never;
+};
+class COMPONENT() FeedbackView : public views::UIView {
+public:
+    FIELD() Handle<ui::InputFieldsForm> form;  // with one field, "Message"
+    FIELD() Handle<Object> send;               // there once he has written something
+    BUTTON(OnConfirmed) Event<> Confirmed;
+    BUTTON(OnClosed) Event<> Closed;
+    std::string Message() const;  // without white space around it
+
+protected:
+    void Update() override { send->SetActive(!Message().empty()); }
+};
+
+struct Review : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        ILocalStorage& storage;
+        levelplay::MainLevelsManager& levels;
+        liveops::Placements& placements;
+        platform::StoreLauncher& store;
+        RewardGiver& rewards;
+        backend::Backend& backend;
+    } needs;
+    const ConfigGetter<ReviewConfig> config = needs.configuration.GetConfiguration<ReviewConfig>();
+    const persistence::DeviceRecord<PersistentData> stored{needs.storage, "AskForReview", ""};
+    liveops::NoBreakPopUp popUp{needs.placements, "ReviewManager", [this](auto& views) { return Run(&views); }};
+
+private:
+    Routine<> Run(views::IViewPresentation* views);
+    Routine<> Thank();
+    Routine<> AskForFeedback(views::IViewPresentation* views, bool dontAskAgain);
+    void SetShouldAskAgain(bool should) const;
+};
+
+}  // namespace features::review
