@@ -44,3 +44,16 @@ TEST(StoryTest, WhereverAPlayerLeavesATaskItIsPaidAndDoneOrOpenAndFree) {
     }
     EXPECT_GT(played, 60);
 }
+
+TEST(StoryTest, EveryKindOfActionThatAWriterMayUseDoesSomething) {
+    TestGame game;
+    game.Get<StorySystem>();
+    auto& logics = game.Get<MapActionLogicRegistry>();
+    int kinds = 0;
+    for (auto* type : engine::Type::Implementing(engine::TypeOf<MapAction>)) {
+        if (!type->Find("Component") || type->Namespace().ends_with("test")) continue;
+        EXPECT_TRUE(logics.Knows(*type)) << type->Name();
+        ++kinds;
+    }
+    EXPECT_GT(kinds, 45);
+}
