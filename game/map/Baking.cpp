@@ -90,7 +90,15 @@ struct Baker {
             for (auto& one : prop->Variations())
                 variations.push_back(Json::Object{
                     {"id", one->id}, {"name", one->Name()}, {"theme", one->theme}, {"isPickable", one->IsPickable()}});
-            props.push_back(Json::Object{{"id", IdOf(*prop)}, {"area", name}, {"variations", variations}});
+            Rect its;
+            for (auto* picture : prop->GetObject().FindAllBelow<MapProjectedImage>(engine::Inactive::Include))
+                its = Around(its, picture->SeenAt());
+            const Vec3 foot = prop->GetTransform().Position();
+            props.push_back(Json::Object{{"id", IdOf(*prop)},
+                                         {"area", name},
+                                         {"position", Json::Array{foot.x, foot.y, foot.z}},
+                                         {"seenAt", ToJson(its)},
+                                         {"variations", variations}});
             own.push_back(IdOf(*prop));
         }
         database["areaScenes"].Append(Json::Object{{"areaName", name},

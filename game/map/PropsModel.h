@@ -68,6 +68,8 @@ struct PropVariationInfo {
 struct PropInfo {
     FIELD() std::string id;
     FIELD() std::string area;
+    FIELD() Vec3 position{0, 0, 0};  // where it stands, and what is seen of it: known also while its place is not there
+    FIELD() Rect seenAt;
     FIELD() std::vector<PropVariationInfo> variations;
     const PropVariationInfo* GetFirstPickableVariation(std::string_view theme = {}) const;
 };

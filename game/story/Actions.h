@@ -77,6 +77,7 @@ public:
     FIELD() float duration = 0.8f;
     FIELD() bool teleport = false;
     FIELD() bool noTranslation = false;
+    std::vector<std::string> Names() const override { return {objectId}; }
 };
 
 // How the camera trembles, in parts of moveRadius over the seconds; both begin again at their end.
@@ -114,6 +115,7 @@ public:
     FIELD() float aside = -110;
     FIELD("looks") float angle = 0;
     std::string MoveableId() const override { return moveableId; }
+    std::vector<std::string> Names() const override { return {moveableId, thing}; }
 };
 class COMPONENT() MapActionMove : public MapActionWithPlace {
 public:
@@ -125,12 +127,14 @@ class MapActionWithMoveable : public MapActionAlways {
 public:
     FIELD("who") std::string moveableId;
     std::string MoveableId() const override { return moveableId; }
+    std::vector<std::string> Names() const override { return {moveableId}; }
 };
 class COMPONENT() MapActionFollow : public MapActionWithMoveable {  // until he is told otherwise
 public:
     bool IsAllowedWhenSkipping() const override { return false; }
     FIELD("whom") std::string followId;
     FIELD("how") map::MapMoveable::FollowBehaviour followBehaviour = map::MapMoveable::FollowBehaviour::LerpThenLock;
+    std::vector<std::string> Names() const override { return {moveableId, followId}; }
 };
 class COMPONENT() MapActionStopFollow : public MapActionWithMoveable {};
 class COMPONENT() MapActionWaitTillNotMoving : public MapActionWithMoveable {
@@ -153,6 +157,7 @@ class COMPONENT() MapActionParent : public MapActionLasting {
 public:
     FIELD("who") std::string objectId;
     FIELD("on") std::string targetParentObjectId;
+    std::vector<std::string> Names() const override { return {objectId, targetParentObjectId}; }
 };
 class COMPONENT() MapActionPlayAnimation : public MapActionLasting {
 public:
@@ -163,6 +168,7 @@ public:
     FIELD() bool suppressTransitions = false;
     FIELD() int loops = 1;
     std::string MoveableId() const override { return map3dModelId; }
+    std::vector<std::string> Names() const override { return {map3dModelId}; }
 };
 
 // ---- Things ----
@@ -175,6 +181,7 @@ public:
     std::optional<TaskPropChange> PropChange() const override {
         return TaskPropChange{.propID = decorationObjectId, .variation = decorationID};
     }
+    std::vector<std::string> Names() const override { return {decorationObjectId}; }
 };
 class COMPONENT() MapActionChoose : public MapActionAlways {
 public:
@@ -183,6 +190,7 @@ public:
     std::optional<TaskPropChange> PropChange() const override {
         return TaskPropChange{.propID = mapDecorationId, .wasChoice = true};
     }
+    std::vector<std::string> Names() const override { return {mapDecorationId}; }
 };
 // Further looks of a thing, which the player may choose from now on, and now.
 class COMPONENT() MapActionUpgradeProp : public MapActionAlways {
@@ -193,6 +201,7 @@ public:
     std::optional<TaskPropChange> PropChange() const override {
         return TaskPropChange{.propID = mapDecorationId, .wasChoice = true, .themeToUnlock = themeToUnlock};
     }
+    std::vector<std::string> Names() const override { return {mapDecorationId}; }
 };
 // One thing takes the look that is called like the other one's.
 class COMPONENT() MapActionSyncPropVariations : public MapActionAlways {
@@ -202,6 +211,7 @@ public:
     std::optional<TaskPropChange> PropChange() const override {
         return TaskPropChange{.propID = destinationMapPropId, .sourcePropID = sourceMapPropId, .wasChoice = true};
     }
+    std::vector<std::string> Names() const override { return {destinationMapPropId, sourceMapPropId}; }
 };
 class COMPONENT() MapActionEnable : public MapActionLasting {
 public:

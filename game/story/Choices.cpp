@@ -14,6 +14,15 @@ StoryChoices::StoryChoices(const Services& services) : on(services) {
 
 // ---- To find something ----
 
+std::vector<std::string> MapActionMultiTap::Names() const {
+    std::vector<std::string> names;
+    for (auto& tap : taps) {
+        names.push_back(tap.thing);
+        for (auto& change : tap.changePropInfos) names.push_back(change.decorationObjectId);
+    }
+    return names;
+}
+
 void MultiTapView::Initialize(const MapActionMultiTap& action, std::string prompt) {
     condition = action.condition;
     promptLabel->SetText(std::move(prompt));
@@ -72,7 +81,7 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
         Vec2 place = Vec2(map::ClientGameSetup::Get().FromWorld({tap.tapLocation.x, 0, tap.tapLocation.y}));
         if (auto* thing = on.areas.GetMapComponent<map::MapObjectID>(tap.thing)) {
             const Rect its = map::SeenAt(thing->GetObject());
-            place = {its.x + its.width / 2, its.y + its.height / 2};
+            place = Vec2(its.x + its.width / 2, its.y + its.height / 2) + tap.offset;
         }
         view->AddTap(tap, (place - Vec2(seen.x, seen.y)) / Vec2(seen.width, seen.height));
     }

@@ -24,7 +24,8 @@ struct TapChangePropInfo {
 };
 struct SingleTapInfo {
     FIELD("at") Vec2 tapLocation{0, 0};  // x and z on the ground
-    FIELD("by") std::string thing;       // or the middle of what is seen of it
+    FIELD("by") std::string thing;       // or the middle of what is seen of it,
+    FIELD("off") Vec2 offset{0, 0};      // and so far from there, to the right and up
     FIELD() bool isCorrect = false;
     FIELD() std::string speaker;
     FIELD() std::string pose;
@@ -38,6 +39,7 @@ public:
     FIELD() MultiTapCondition condition = MultiTapCondition::AllCorrectMustBeTapped;
     FIELD() std::string prompt = "Tap to reveal";
     bool ResetsSkipping() const override { return true; }
+    std::vector<std::string> Names() const override;
 };
 
 class COMPONENT() MultiTapView : public views::UIView {

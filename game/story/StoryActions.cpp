@@ -136,10 +136,10 @@ Routine<> StoryActions::Zoom(const MapActionZoom* action, map::IMapController* m
         co_return co_await camera.ZoomOut(action->duration, action->teleport);
     Rect target = action->zoomTarget;
     if (!action->objectId.empty()) {
-        auto* object = on.areas.GetMapComponent<map::MapObjectID>(action->objectId);
-        if (!object) co_return;
-        const Vec3 foot = map::ClientGameSetup::Get().FromWorld(object->GetTransform().Position());
-        const Rect seen = map::SeenAt(object->GetObject());
+        const auto spot = Find(action->objectId);
+        if (!spot) co_return;
+        const Vec3 foot = map::ClientGameSetup::Get().FromWorld(spot->position);
+        const Rect& seen = spot->seenAt;
         const float size = std::max(leastWidth, 1.6f * std::max(seen.width, seen.height));
         target = {foot.x - size / 2, foot.y - size * 0.4f, size, size};
     }
@@ -148,22 +148,47 @@ Routine<> StoryActions::Zoom(const MapActionZoom* action, map::IMapController* m
 
 // ---- People ----
 
+std::optional<StoryActions::Spot> StoryActions::Find(const std::string& id) const {
+    if (id.empty()) return std::nullopt;
+    if (auto* there = on.areas.GetMapComponent<map::MapObjectID>(id))
+        return Spot{there->GetTransform().Position(), map::SeenAt(there->GetObject())};
+    const auto database = on.assets.LoadAsset<map::PropsDatabase>();
+    auto* known = database ? database->GetProp(id) : nullptr;
+    return known ? std::optional(Spot{known->position, known->seenAt}) : std::nullopt;
+}
+
 // Who stands beside a thing stands a little before it, and shows us his face.
-map::Location StoryActions::PlaceOf(const MapActionWithPlace& action) const {
+map::Location StoryActions::PlaceOf(const MapActionWithPlace& action, const map::Map& map) const {
     constexpr float before = 60, towardsUs = 45;
-    auto* thing = on.areas.GetMapComponent<map::MapComponent>(action.thing);
+    const auto thing = Find(action.thing);
     if (!thing) return {{action.target.x, 0, action.target.y}, action.angle};
     const Vec3 right = glm::normalize(Vec3(1, 0, 1)), nearer = glm::normalize(Vec3(1, 0, -1));
-    const Vec3 wish = thing->GetTransform().Position() + right * action.aside + nearer * before;
-    return {thing->OwnerMap->Navigation.FindClosestPosition(wish).value_or(wish),
+    const Vec3 wish = thing->position + right * action.aside + nearer * before;
+    return {map.Navigation.FindClosestPosition(wish).value_or(wish),
             towardsUs + std::copysign(30.f, action.aside) + action.angle};
+}
+
+// Nobody waits for a long way: who is out of sight is at once not far from where he is bound for.
+static void ComeNearer(MapMoveable& who, const Vec3& target) {
+    constexpr float near = 420;
+    auto& map = *who.OwnerMap;
+    const Vec3 way = who.Position() - target;
+    const auto isSeen = [&](const Vec3& place) {
+        const Vec3 foot = map::ClientGameSetup::Get().FromWorld(place);
+        return map.Camera.Sees({foot.x - 50, foot.y, 100, 140});
+    };
+    if (glm::length(way) <= near || isSeen(who.Position())) return;
+    const Vec3 wish = target + glm::normalize(way) * near;
+    const Vec3 place = map.Navigation.FindClosestPosition(wish).value_or(wish);
+    if (!isSeen(place)) who.SetPosition(place);
 }
 
 Routine<> StoryActions::Move(const MapActionMove* action) const {
     auto* who = on.areas.GetMapComponent<MapMoveable>(action->moveableId);
     if (!who) co_return;
     who->MovementSpeedMultiplier = action->speedMultiplier;
-    const auto target = PlaceOf(*action);
+    const auto target = PlaceOf(*action, *who->OwnerMap);
+    ComeNearer(*who, target.Position);
     co_await who->MoveToPos(target.Position, target.Direction());
 }
 
@@ -174,7 +199,7 @@ void StoryActions::Place(const MapActionPlace& action) const {
     With<MapMoveable>(action.moveableId, [&](MapMoveable& who) {
         who.StopMoving();
         who.StopFollow();
-        const auto target = PlaceOf(action);
+        const auto target = PlaceOf(action, *who.OwnerMap);
         who.SetPosition(target.Position);
         who.SetDirection(target.Direction());
     });

@@ -48,7 +48,13 @@ private:
     template <class T> void With(const std::string& id, auto does) const {
         if (auto* found = on.areas.GetMapComponent<T>(id)) does(*found);
     }
-    map::Location PlaceOf(const MapActionWithPlace& action) const;
+    // Of a thing or somebody; of things also before their place has arrived.
+    struct Spot {
+        Vec3 position;
+        Rect seenAt;
+    };
+    std::optional<Spot> Find(const std::string& id) const;
+    map::Location PlaceOf(const MapActionWithPlace& action, const map::Map& map) const;
 
     Routine<> Fade(const MapActionFade* action) const;
     Routine<> Message(const MapActionMessage* action, TaskRunContext* run) const;

@@ -130,6 +130,18 @@ void CheckLines(const MapTask& task, const std::string& file) {
     }
 }
 
+// What is named on the map.
+void CheckNames(const MapTask& task, const std::string& file, const Json& props) {
+    const auto people = engine::Resources::List("Figures");
+    for (auto* action : task.GetActions())
+        for (auto& name : action->Names()) {
+            const bool isThere =
+                name.empty() || std::ranges::count(people, "Figures/" + name) > 0 ||
+                std::ranges::any_of(props["props"].Items(), [&](auto& prop) { return prop["id"].Text() == name; });
+            if (!isThere) Log::Error("Story", "{}:{}: nothing on the map is called '{}'", file, action->line, name);
+        }
+}
+
 // What it leaves behind; see StoryProps.h.
 Json EffectsOf(const MapTask& task, const ITaskInfo& info) {
     Json changes{Json::Array{}};
@@ -144,7 +156,8 @@ Json EffectsOf(const MapTask& task, const ITaskInfo& info) {
                         {"propChanges", changes}, {"darknessModification", darkness}, {"lightingTheme", theme}};
 }
 
-std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, std::map<std::string, Json>& effects) {
+std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, const Json& props,
+                               std::map<std::string, Json>& effects) {
     std::vector<std::pair<FlowchartBox, ITaskInfo>> tasks;
     std::map<std::string, std::optional<bool>> requiresNextDay;
     for (auto& path : bundle.List()) {
@@ -167,6 +180,7 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
                           .Chapter = chapter.Chapter}});
         requiresNextDay[tasks.back().second.ID] = task.requiresNextDay;
         CheckLines(task, name + ".task");
+        CheckNames(task, name + ".task", props);
         effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second);
     }
     CalculateHierarchy(tasks);
@@ -225,7 +239,7 @@ Json ReadTask(std::string_view text, const std::string& file) {
     return Json::Parse(json + open + "]}", file);
 }
 
-std::map<std::string, Json> BakeStories() {
+std::map<std::string, Json> BakeStories(const Json& propsOnMap) {
     Json tasks{Json::Array{}}, props{Json::Array{}};
     std::map<std::string, Json> effects;
     std::map<std::string, Json::Array> chapters;  // the bundles of each storyline
@@ -241,7 +255,7 @@ std::map<std::string, Json> BakeStories() {
         try {
             if (chapter.Chapter != static_cast<int>(bundles.size()))
                 throw std::invalid_argument("a chapter before this one is missing");
-            auto infos = TasksOf(*bundle, chapter, effects);
+            auto infos = TasksOf(*bundle, chapter, propsOnMap, effects);
             if (infos.empty()) throw std::invalid_argument("a chapter needs tasks");
             for (auto& task : infos) {
                 const bool isLast = &task == &infos.back();

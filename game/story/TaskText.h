@@ -28,7 +28,7 @@ namespace story {
 Json ReadTask(std::string_view text, const std::string& file);
 
 // What the build writes into the content manifest: TaskInfoDatabase.json and StorylineDatabase.json, from the chapters'
-// bundles Story_STORYLINE_NN.
-std::map<std::string, Json> BakeStories();
+// bundles Story_STORYLINE_NN. What tasks name has to be in the PropsDatabase, or a figure.
+std::map<std::string, Json> BakeStories(const Json& propsOnMap);
 
 }  // namespace story

@@ -40,9 +40,10 @@ public:
     // While the player skips, an action is left out, or, if this is true, begun and ended at once, which must leave the
     // map as if it had played.
     virtual bool IsAllowedWhenSkipping() const { return false; }
-    virtual bool ResetsSkipping() const { return false; }  // from here on the task plays again
-    virtual std::string MoveableId() const { return {}; }  // whom it is about
-    virtual bool IsRestored() const { return false; }      // what it did to the map is done again after a restart
+    virtual bool ResetsSkipping() const { return false; }          // from here on the task plays again
+    virtual std::vector<std::string> Names() const { return {}; }  // props and people that have to be there
+    virtual std::string MoveableId() const { return {}; }          // whom it is about
+    virtual bool IsRestored() const { return false; }  // what it did to the map is done again after a restart
 };
 
 class COMPONENT() MapTask : public engine::Component {
