@@ -83,10 +83,7 @@ Routine<bool> PiggyBankSystem::ShowVault(views::IViewPresentation& views) {
 
 Routine<> PiggyBankSystem::ShowClaimed(Handle<PiggyBankView> view, ItemAmount content) {
     co_await view->AnimateContentClaimed();
-    const RewardGiver rewards{needs.transactions, needs.rewardFlows};
-    DefaultRewardData show;
-    show.BlockOtherViews = true;
-    co_await rewards.Show(rewards.Grant({content}, ""), show);
+    co_await needs.bought.Show(std::vector{content});
     if (view) view->Show(piggyBank, Price());
 }
 

@@ -3,8 +3,8 @@
 // How the piggy bank meets the game: coins come in with each won level, a button and a pop-up open it, the shop sells it.
 
 #include "game/economy/Shop.h"
+#include "game/feature/BoughtItems.h"
 #include "game/feature/MapButton.h"
-#include "game/feature/RewardGiver.h"
 #include "game/features/piggy-bank/PiggyBankViews.h"
 #include "game/levelplay/Aftermath.h"
 #include "game/liveops/FeatureManager.h"
@@ -53,8 +53,7 @@ struct PiggyBankSystem : composition::SystemComposer {
         ILocalStorage& storage;
         InventoryService& inventory;
         VisualInventory& visualInventory;
-        VisualInventoryDeltaValuesTransactionFactory& transactions;
-        IRewardFlowFactory& rewardFlows;
+        BoughtItems& bought;
         levelplay::MainLevelsManager& levels;
         levelplay::CoinAftermath& aftermath;
         levelplay::LevelCompletedSequenceFactory& wonLevels;

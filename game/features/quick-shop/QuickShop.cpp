@@ -13,14 +13,6 @@ bool QuickShop::HasEnoughCoins() const {
     return !item || needs.inventory.Coins() >= item->CoinPrice();
 }
 
-static std::vector<ItemAmount> ItemsOf(const Purchase& purchase) {
-    std::vector<ItemAmount> items;
-    for (auto& reward : purchase.Rewards)
-        if (reward.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE)
-            items.push_back({reward.ItemId, reward.Amount});
-    return items;
-}
-
 template <class E> void QuickShop::Tell(const CatalogItem& item, E event) const {
     event.Location = OutOfMoves;
     event.ShopItemIdentifier = item.Identifier;
@@ -34,7 +26,7 @@ void QuickShop::Fill(QuickShopWidget& widget) {
     auto* item = OfferAt(OutOfMoves);
     widget.GetObject().SetActive(item != nullptr);
     if (!item) return;
-    widget.rewards->Initialize(needs.inventory, ItemsOf(*item->Purchase), true);
+    widget.rewards->Initialize(needs.inventory, BoughtItems::InInventory(item->Purchase->Rewards), true);
     widget.buyButton->SetTitle(needs.shop.GetFormattedPrice(*item->Purchase));
     clicked = On(widget.OnPurchaseButtonClicked, [this, shown = Handle(&widget), offer = *item] {
         if (purchase.IsTerminated()) purchase.Start(Buy(shown, offer));
@@ -48,10 +40,7 @@ Routine<> QuickShop::Buy(Handle<QuickShopWidget> widget, CatalogItem item) {
     if (!result.Success) co_return;
     Tell(item, QuickShopBuyPurchasedEvent{});
     if (widget && HasEnoughCoins()) widget->GetObject().SetActive(false);
-    const RewardGiver giver{needs.transactions, needs.rewardFlows};
-    DefaultRewardData show;
-    show.BlockOtherViews = true;
-    co_await giver.Show(giver.Grant(ItemsOf(*item.Purchase), ""), show);
+    co_await needs.bought.Show(item.Purchase->Rewards);
     if (item.Identifier == QuickRefill)
         needs.leaveViews.AdditionalReasonTriggered.Raise(
             {needs.moves.GetMovesToAdd(), true, levelplay::ContinueType::Purchase});

@@ -5,7 +5,7 @@
 
 #include "game/economy/RewardGrid.h"
 #include "game/economy/Shop.h"
-#include "game/feature/RewardGiver.h"
+#include "game/feature/BoughtItems.h"
 #include "game/levelplay/Fails.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/views/Buttons.h"
@@ -44,8 +44,7 @@ struct QuickShop : composition::SystemComposer {
         Shop& shop;
         ShopCatalog& catalog;
         InventoryService& inventory;
-        VisualInventoryDeltaValuesTransactionFactory& transactions;
-        IRewardFlowFactory& rewardFlows;
+        BoughtItems& bought;
         levelplay::LeaveLevelViews& leaveViews;
         levelplay::MovesFromFails& moves;
         views::ContentAreas& areas;

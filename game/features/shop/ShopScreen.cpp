@@ -142,7 +142,7 @@ ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewI
     return {.Id = slot.Id,
             .Create = std::move(create),
             .RunPurchase = [this, bought] { return Buy(bought->With(Modify(bought->Rewards))); },
-            .AnimateRewards = [this, bought] { return ShowRewards(Modify(bought->Rewards)); }};
+            .AnimateRewards = [this, bought] { return services.bought.Show(Modify(bought->Rewards)); }};
 }
 
 PurchasableShopViewItem::Content ShopScreen::ContentOf(const PurchasableSlot& slot) const {
@@ -203,17 +203,6 @@ Routine<ShopViewPurchaseResults> ShopScreen::Buy(std::shared_ptr<Purchase> purch
     co_return ShopViewPurchaseResults{.success = result.Success, .purchase = purchase};
 }
 
-Routine<> ShopScreen::ShowRewards(std::vector<GameItem> rewards) {
-    std::vector<ItemAmount> items;
-    for (auto& reward : rewards)
-        if (reward.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE)
-            items.push_back({reward.ItemId, reward.Amount});
-    const RewardGiver giver{services.transactions, services.rewardFlows};
-    DefaultRewardData show;
-    show.BlockOtherViews = true;
-    co_await giver.Show(giver.Grant(items, ""), show);
-}
-
 // ---- The free gift ----
 
 ItemAmount ShopScreen::NextFreebie() const {
@@ -244,11 +233,7 @@ ShopItem ShopScreen::FreeReward() {
             },
             .ShouldBeVisible = [this] { return !config->ShopSlots.SmallSlots.FreeRewards.Freebies.empty(); },
             .RunPurchase = [this] { return BuyFreebie(); },
-            .AnimateRewards =
-                [this] {
-                    return ShowRewards({{InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, lastFreebie.ItemId,
-                                         lastFreebie.Amount}});
-                }};
+            .AnimateRewards = [this] { return services.bought.Show(std::vector{lastFreebie}); }};
 }
 
 Routine<ShopViewPurchaseResults> ShopScreen::BuyFreebie() {

@@ -8,9 +8,9 @@
 //
 // Who is short of coins comes here by himself (economy/Shop.h); a button opens it with IShopScreen.
 
+#include "game/feature/BoughtItems.h"
 #include "game/feature/FeatureBundle.h"
 #include "game/feature/MapButton.h"
-#include "game/feature/RewardGiver.h"
 #include "game/features/shop/ShopSlots.h"
 #include "game/features/shop/ShopView.h"
 #include "game/features/store/PurchaseTracking.h"
@@ -57,8 +57,7 @@ public:
         persistence::TimeTracker& timers;
         InventoryService& inventory;
         VisualInventory& visualInventory;
-        VisualInventoryDeltaValuesTransactionFactory& transactions;
-        IRewardFlowFactory& rewardFlows;
+        BoughtItems& bought;
         Shop& shop;
         store::Store& store;
         const store::PurchaseTracking& purchases;
@@ -102,7 +101,6 @@ private:
     ShopView::Page PageOf(bool isComplete) const;
     Routine<ShopViewPurchaseResults> Buy(std::shared_ptr<Purchase> purchase);
     Routine<ShopViewPurchaseResults> BuyFreebie();
-    Routine<> ShowRewards(std::vector<GameItem> rewards);
 
     const Services services;
     const ConfigGetter<ShopViewConfig> config;
@@ -120,8 +118,7 @@ struct ShopSystem : composition::SystemComposer {
         persistence::TimeTracker& timers;
         InventoryService& inventory;
         VisualInventory& visualInventory;
-        VisualInventoryDeltaValuesTransactionFactory& transactions;
-        IRewardFlowFactory& rewardFlows;
+        BoughtItems& bought;
         PurchasingSystem& purchasing;
         store::Store& store;
         store::PurchaseTracking& purchases;
@@ -136,8 +133,8 @@ struct ShopSystem : composition::SystemComposer {
     On boot{needs.life.BootCompleted, [this] { assets.StartDownload(); }};
     On foreground{needs.life.ApplicationWillEnterForeground, [this] { assets.StartDownload(); }};
     PROVIDES ShopScreen screen{{needs.configuration, needs.settings, needs.timers, needs.inventory,
-                                needs.visualInventory, needs.transactions, needs.rewardFlows, needs.purchasing.shop,
-                                needs.store, needs.purchases, assets, needs.flows, needs.views, needs.analytics}};
+                                needs.visualInventory, needs.bought, needs.purchasing.shop, needs.store,
+                                needs.purchases, assets, needs.flows, needs.views, needs.analytics}};
     composition::Step coins{
         [this] { needs.purchasing.coins.TryGetMore = [this](int price) { return screen.PushAndWait(price); }; }};
     MapButton button{needs.buttons,

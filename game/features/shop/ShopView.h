@@ -105,7 +105,7 @@ private:
 class COMPONENT() ShopView : public views::UIView {
 public:
     FIELD() Handle<ui::UIListPanel> list;
-    FIELD() Handle<engine::Template> smallSlots;    // a ShopViewDualSmallSlotContainer
+    FIELD() Handle<engine::Template> smallSlots;      // a ShopViewDualSmallSlotContainer
     FIELD() Handle<engine::Template> expandButton;    // the last row of the front page
     FIELD() Handle<engine::Template> collapseButton;  // and that of the complete one
     FIELD() float delayBetweenSlotAnimations = 0.06f;

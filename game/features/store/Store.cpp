@@ -256,17 +256,13 @@ Routine<> Store::Explain(PurchaseStatus status) {
 
 Routine<> StoreSystem::ShowArrived(PlacementViewMediator& views) {
     while (!store.records.Completed().empty()) {
-        std::vector<ItemAmount> items;
-        for (auto& item : store.records.Completed().front().GameItems)
-            if (item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE)
-                items.push_back({item.ItemId, item.Amount});
+        const auto items = store.records.Completed().front().GameItems;
         store.records.RemoveFirstCompleted();
         views::BasicDialogViewController dialog(views);
         dialog.ShowView(L::Get("Thank you!"),
                         L::Get("Your purchase was resolved and has been added to your inventory."));
         co_await dialog.WaitForResultAndClose();
-        const RewardGiver rewards{needs.transactions, needs.rewardFlows};
-        if (!items.empty()) co_await rewards.Show(rewards.Grant(items, ""), DefaultRewardData{});
+        co_await needs.bought.Show(items);
     }
 }
 

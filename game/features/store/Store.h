@@ -10,7 +10,7 @@
 // What comes without his waiting for it is shown to him on the map. PurchaseRecords.h says how a payment counts once.
 
 #include "game/economy/Shop.h"
-#include "game/feature/RewardGiver.h"
+#include "game/feature/BoughtItems.h"
 #include "game/features/store/PurchaseRecords.h"
 #include "game/features/store/StoreReports.h"
 #include "game/liveops/Placements.h"
@@ -111,8 +111,7 @@ struct StoreSystem : composition::SystemComposer {
         views::IViewPresentation& views;
         composition::ApplicationLifeCycleEvents& life;
         Placements& placements;
-        VisualInventoryDeltaValuesTransactionFactory& transactions;
-        IRewardFlowFactory& rewardFlows;
+        BoughtItems& bought;
     } needs;
     PROVIDES Store store{{needs.configuration, needs.settings, needs.storage, needs.items, needs.shop, needs.analytics,
                           needs.connection, needs.views, needs.life}};

@@ -3,8 +3,8 @@
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "game/feature/testing/TestGame.h"
-#include "game/persistence/UserSettings.h"
 #include "game/foundation/Random.h"
+#include "game/persistence/UserSettings.h"
 
 namespace features::store {
 

@@ -103,15 +103,7 @@ Routine<> WebShop::Deliver(WebshopProduct product, std::vector<GameItem> items) 
                                                .OrderId = product.InvoiceId,
                                                .IAPProvider = product.Network,
                                                .Store = product.Network});
-    std::vector<ItemAmount> shown;
-    for (auto& item : items)
-        if (item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE)
-            shown.push_back({item.ItemId, item.Amount});
-    const RewardGiver giver{needs.transactions, needs.rewardFlows};
-    DefaultRewardData show;
-    show.BlockOtherViews = true;
-    show.Context = "WebShopClaim";
-    co_await giver.Show(giver.Grant(shown, ""), show);
+    co_await needs.bought.Show(items, "WebShopClaim");
 }
 
 Routine<> WebShop::Redeem(WebshopProduct product) {

@@ -39,8 +39,7 @@ struct WebShop : composition::SystemComposer {
         ConfigurationService& configuration;
         GameItemsDistributor& items;
         InventoryService& inventory;
-        VisualInventoryDeltaValuesTransactionFactory& transactions;
-        IRewardFlowFactory& rewardFlows;
+        BoughtItems& bought;
         persistence::UserSettings& settings;
         store::Store& store;
         Placements& placements;

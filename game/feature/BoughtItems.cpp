@@ -1,0 +1,21 @@
+#include "game/feature/BoughtItems.h"
+
+namespace features {
+
+std::vector<ItemAmount> BoughtItems::InInventory(const std::vector<GameItem>& items) {
+    std::vector<ItemAmount> amounts;
+    for (auto& item : items)
+        if (item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE)
+            amounts.push_back({item.ItemId, item.Amount});
+    return amounts;
+}
+
+Routine<> BoughtItems::Show(std::vector<ItemAmount> items, std::string context) const {
+    if (items.empty()) co_return;
+    DefaultRewardData show;
+    show.BlockOtherViews = true;
+    show.Context = std::move(context);
+    co_await shows.Show(shows.Grant(items, ""), show);
+}
+
+}  // namespace features

@@ -1,0 +1,28 @@
+#pragma once
+
+// Shows the player what he has just bought, and already has:
+//
+//     const auto result = co_await needs.shop.Purchase(purchase, "Shop");
+//     if (result.Success) co_await needs.bought.Show(purchase->Rewards);
+
+#include "game/economy/GameItems.h"
+#include "game/feature/RewardGiver.h"
+
+namespace features {
+
+class BoughtItems {
+public:
+    BoughtItems(VisualInventoryDeltaValuesTransactionFactory& transactions, IRewardFlowFactory& flows)
+        : shows(transactions, flows) {}
+
+    Routine<> Show(std::vector<ItemAmount> items, std::string context = {}) const;
+    Routine<> Show(const std::vector<GameItem>& items, std::string context = {}) const {  // what is in the inventory
+        return Show(InInventory(items), std::move(context));
+    }
+    static std::vector<ItemAmount> InInventory(const std::vector<GameItem>& items);
+
+private:
+    const RewardGiver shows;
+};
+
+}  // namespace features
