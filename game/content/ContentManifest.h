@@ -6,13 +6,15 @@
 //     auto tiles = co_await assets.LoadAssetAsync<MapTileDatabase>(NameOf<MapTileDatabase>(mapId));
 //
 // Names are looked up without folder and extension; what is missing is none. Each asset is read once. The bundle comes
-// with the game, from assets/bundles/ExternalAssets_StoryContent_ContentManifest.
+// with the game, from assets/bundles/ExternalAssets_StoryContent_ContentManifest. A newer one may be listed as
+// "ContentManifest": it takes over while the screen changes (ContentManifestTransition), or at the next start.
 
 #include "game/analytics/Analytics.h"
 #include "game/composition/SystemComposer.h"
-#include "game/content/AssetIdentifier.h"
+#include "game/content/ListedBundles.h"
 #include "game/foundation/AssetLoader.h"
 #include "game/foundation/Constants.h"
+#include "game/foundation/FullScreenManager.h"
 
 namespace content {
 
@@ -87,7 +89,8 @@ public:
     BundleAssetLoader(Open open, std::vector<IUrlDatabaseObserver*> observers)
         : open(std::move(open)), observers(std::move(observers)) {}
     ~BundleAssetLoader() override { Reset(); }
-    void Reset();  // forgets everything; the next load opens the bundle that is current then
+    // The next load opens the bundle that is current then. What somebody still holds of the former one stays true.
+    void Reset();
 
 protected:
     Handle<engine::Asset> Load(const Type& type, const std::string& name) override;
@@ -99,8 +102,71 @@ private:
 
     const Open open;
     const std::vector<IUrlDatabaseObserver*> observers;
-    std::shared_ptr<engine::Bundle> bundle;
-    std::map<std::string, Handle<engine::Asset>> loaded;  // by the name as asked; none too
+    struct Content {
+        std::shared_ptr<engine::Bundle> bundle;
+        std::map<std::string, Handle<engine::Asset>> loaded;  // by the name as asked; none too
+    };
+    Content content;
+    std::vector<Content> former;
+};
+
+// ---- Which one is used ----
+
+struct DevicePrefsState {
+    KEY("enableDownloadedBundles") bool EnableDownloadedBundles = false;
+};
+
+struct BundleSource {
+    bool IsDownloaded = false;
+    std::string Filename, Url;  // no address: it came with the game
+    bool operator==(const BundleSource& other) const {
+        return IsDownloaded == other.IsDownloaded && Filename == other.Filename;
+    }
+};
+
+class BundleLocator {
+public:
+    static constexpr auto EmbeddedBundle = "ExternalAssets_StoryContent_ContentManifest.assetbundle";
+    static constexpr auto DownloadedBundle = "ContentManifest";
+    BundleLocator(ManualAssetBundlesHandler& bundles, ILocalStorage& storage);
+
+    Event<> Updated;  // another one may have come
+    const BundleSource& GetSource() const { return source; }
+    bool WillSourceChange() const { return !(FindValidSource() == source); }
+    bool CheckForNewSource();  // true if it is another one from now on
+    std::shared_ptr<engine::Bundle> Open() const;
+
+    // For good: the player has come to content that did not come with the game.
+    void EnableDownloadedManifests();
+
+private:
+    BundleSource FindValidSource() const;
+    ManualAssetBundlesHandler& bundles;
+    const std::shared_ptr<ILocalStorageString> stored;
+    DevicePrefsState prefs;
+    BundleSource source;
+};
+
+// While nobody sees the screen. Whoever holds what came from the manifest drops it in the first hook, and gets it anew in
+// the second.
+class ContentManifestTransition {
+public:
+    ContentManifestTransition(BundleLocator& locator, BundleAssetLoader& assets, FullScreenManager& screens);
+
+    std::function<bool(const ChangeInfo&)> CanApplyNewManifestOnTransition;  // never, until somebody says so
+    HookList<> NewManifestWillLoad, NewManifestLoaded;
+
+private:
+    Routine<> Apply(ChangeInfo change);
+    BundleLocator& locator;
+    BundleAssetLoader& assets;
+    On midChange;
+};
+
+// By which people know a manifest again. The game's own needs none.
+class ASSET() ManifestRevisionAsset : public engine::DataAsset {
+public:
+    FIELD() std::string revision;
 };
 
 // Events that depend on what the story and the map are made of.
@@ -108,21 +174,38 @@ struct EVENT() BasicManifestEvent : analytics::BasicEvent {
     std::string ContentManifestFilename, ContentManifestUrl, ContentManifestRevision;
 };
 
+class ContentRevision {
+public:
+    ContentRevision(const BundleLocator& locator, BundleAssetLoader& assets, std::string ownRevision)
+        : locator(locator), assets(assets), ownRevision(std::move(ownRevision)) {}
+    std::string Get() const;
+    std::string Describe() const;  // with the file that it came in
+
+private:
+    const BundleLocator& locator;
+    BundleAssetLoader& assets;
+    const std::string ownRevision;
+};
+
 struct VistelContentManifestSystem : composition::SystemComposer {
-    static constexpr auto EmbeddedBundle = "ExternalAssets_StoryContent_ContentManifest.assetbundle";
     struct Needs {
         UrlDatabaseRegistry& urlDatabaseRegistry;
         analytics::IAnalytics& analytics;
         IBuildProperties& build;
+        ManualAssetBundlesHandler& bundles;
+        ILocalStorage& storage;
+        FullScreenManager& screens;
     } needs;
     UrlDatabaseRegistrator registrator{needs.urlDatabaseRegistry};
-    PROVIDES BundleAssetLoader assetLoader{
-        [] { return engine::Bundle::Open(engine::Bundle::Packaged(EmbeddedBundle)); }, {&registrator}};
+    PROVIDES BundleLocator locator{needs.bundles, needs.storage};
+    PROVIDES BundleAssetLoader assetLoader{[this] { return locator.Open(); }, {&registrator}};
+    PROVIDES ContentManifestTransition transition{locator, assetLoader, needs.screens};
+    PROVIDES ContentRevision revision{locator, assetLoader, std::to_string(needs.build.GetBuildId())};
     composition::Step events{[this] {
         needs.analytics.RegisterDecorator<BasicManifestEvent>([this](auto& event) {
-            event.ContentManifestFilename = EmbeddedBundle;
-            event.ContentManifestUrl = engine::Bundle::Packaged(EmbeddedBundle);
-            event.ContentManifestRevision = std::to_string(needs.build.GetBuildId());
+            event.ContentManifestFilename = locator.GetSource().Filename;
+            event.ContentManifestUrl = locator.GetSource().Url;
+            event.ContentManifestRevision = revision.Get();
         });
     }};
 };

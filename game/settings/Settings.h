@@ -11,6 +11,7 @@
 
 #include "game/audio/AudioSettings.h"
 #include "game/composition/SystemComposer.h"
+#include "game/content/ContentManifest.h"
 #include "game/foundation/FlowStack.h"
 #include "game/liveops/ButtonAreas.h"
 #include "game/platform/Notifications.h"
@@ -76,7 +77,7 @@ public:
     std::shared_ptr<IFlow> CreateFlow();  // until the screen is closed
     Event<> ForcedClose;                  // by whoever needs the place
 
-    std::function<std::string()> ContentRevision;  // of the story, set by whoever delivers it
+    std::function<std::string()> ContentRevision;  // of the story
     SettingsViewData Data() const;
 
 private:
@@ -98,8 +99,11 @@ struct SettingsSystem : composition::SystemComposer {
         views::IViewPresentation& views;
         ConfigurationService& configuration;
         FlowStack& flows;
+        content::ContentRevision& content;
     } needs;
     PROVIDES SettingsFlowFactory settingsFlowFactory{needs.views, needs.configuration};
+    composition::Step content{
+        [this] { settingsFlowFactory.ContentRevision = [this] { return needs.content.Describe(); }; }};
     SettingsButton button{needs.areas, needs.flows, settingsFlowFactory};
     SettingsSwitch sound{needs.areas, "Settings/SoundToggleButton", [this] { return needs.audio.Sound(); },
                          [this](bool on) { needs.audio.SetSound(on); }};

@@ -206,6 +206,11 @@ bool StorylineProgression::CheckAndApplyChanges() {
     return LockUnreleasedTasks() || activated || removed;
 }
 
+void StorylineProgression::TakeNewContent() {
+    LoadTasks();
+    CheckAndApplyChanges();
+}
+
 std::vector<const ITaskInfo*> StorylineProgression::GetTasks(TaskState state, std::optional<TaskType> type) const {
     std::vector<const ITaskInfo*> found;
     for (auto* task : tasks)

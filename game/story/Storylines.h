@@ -123,6 +123,7 @@ public:
 
     // After the record, the content or the releases have changed. True if that changed something here.
     bool CheckAndApplyChanges();
+    void TakeNewContent();  // the tasks are read again, how far the player is stays
 
     // For jumps: no event of completion, and nothing is saved.
     void JumpTo(int chapter, const ITaskInfo* task = nullptr);  // it is open, what follows is not, all else is done

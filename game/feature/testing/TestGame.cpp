@@ -80,6 +80,7 @@ void TestGame::Start() {
 }
 
 void TestGame::Stop() {
+    engine::Application::Quitting.Raise();
     if (auto* flows = container->Find<FlowStack>()) flows->TerminateAll();
     FiberCtrl::TerminateAll();
     engine::Scene::Clear();

@@ -1,0 +1,54 @@
+#include "game/home/ContentUpdate.h"
+
+#include "engine/base/Clock.h"
+
+namespace home {
+
+bool ContentUpdate::LeadsToMap(const ChangeInfo& change) { return dynamic_cast<MainMapState*>(change.NextOwner.get()); }
+
+void ContentUpdate::ApplyChapterRules() const {
+    if (!needs.storylines.DoesStorylineExist(story::StorylineDatabase::Main)) return;
+    const int chapter = needs.storylines.GetMainStorylineProgression().CurrentChapter();
+    if (!map::SproutworkSetup::Get().streamingSettings.IsChapterLocal(chapter))
+        needs.manifest.EnableDownloadedManifests();
+}
+
+Routine<> ContentUpdate::LeaveMap() {
+    shownMap = needs.locations.GetCurrentMapId();
+    co_await needs.loader.UnloadMap();
+}
+
+Routine<> ContentUpdate::EnterMap() {
+    needs.storylines.BuildStorylines();
+    for (auto* story : needs.storylines.GetAllStorylines()) story->TakeNewContent();
+    co_await needs.locations.Load(shownMap);
+}
+
+bool ContentUpdate::ShouldPromptToUpdateManifest() const {
+    constexpr auto main = story::StorylineDatabase::Main;
+    return needs.manifest.WillSourceChange() && needs.storylines.DoesStorylineExist(main) &&
+           needs.storylines.GetMainStorylineProgression().GetActiveTasks().empty() &&
+           needs.chapters.GetMaxAvailableChapter(main) < needs.chapters.GetMaxReleasedChapter(main);
+}
+
+Routine<bool> ContentUpdate::TellIfNews() {
+    if (!telling.IsTerminated()) co_return true;
+    if (!ShouldPromptToUpdateManifest()) co_return false;
+    telling.Start(Tell());
+    co_return true;
+}
+
+Routine<> ContentUpdate::Tell() const {
+    co_await needs.views.ShowViewAndWait(
+        engine::Create<ContentManifestUpdateView>("ContentManifestUpdate/ContentManifestUpdateView"));
+    co_await needs.screens.ChangeToSameScreen();
+}
+
+Routine<> ContentUpdate::CheckForDownloads(ChangeInfo change) {
+    const double now = engine::Clock::RealTime();
+    if (!LeadsToMap(change) || now - lastChecked < cooldown) co_return;
+    lastChecked = now;
+    needs.bundles.CheckForDownloads();
+}
+
+}  // namespace home

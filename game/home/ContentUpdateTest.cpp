@@ -1,0 +1,133 @@
+#include "game/home/ContentUpdate.h"
+
+#include "engine/base/Files.h"
+#include "engine/device/WebRequest.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/home/HomeStory.h"
+#include "game/persistence/UserSettings.h"
+
+using namespace home;
+using engine::Files;
+
+namespace {
+
+class ContentUpdateTest : public testing::Test {
+protected:
+    void Begin(int chapter) {
+        game.Get<ContentUpdate>();
+        game.Get<HomeStory>();
+        game.ShowMap();
+        Main().JumpTo(chapter);
+        game.Get<story::StoryEvents>().ChapterCompleted.Raise("Main", chapter - 1);
+        game.Frames(30);
+    }
+    story::StorylineProgression& Main() {
+        return game.Get<story::StorylineProgressionCollection>().GetMainStorylineProgression();
+    }
+    // The game's own, with other titles.
+    static std::string Manifest(const std::string& title) {
+        auto own = engine::Bundle::Open(engine::Bundle::Packaged(content::BundleLocator::EmbeddedBundle));
+        std::vector<std::pair<std::string, std::string>> entries;
+        for (auto& path : own->List())
+            for (auto* kind : {".json", ".view"})
+                if (auto text = own->ReadFile(path, kind)) {
+                    if (path == "TaskInfoDatabase") {
+                        Json tasks = Json::Parse(*text);
+                        Json renamed{Json::Array{}};
+                        for (Json task : tasks["tasks"].Items()) {
+                            task["Title"] = title;
+                            renamed.Append(task);
+                        }
+                        tasks["tasks"] = renamed;
+                        text = tasks.Write();
+                    }
+                    entries.emplace_back(path + kind, *text);
+                }
+        const std::string file = fmt::format("{}/manifest-{}", testing::TempDir(), getpid());
+        engine::PackBundle(file, entries);
+        auto bytes = Files::Read(file).value();
+        Files::Delete(file);
+        return bytes;
+    }
+    void List(const std::string& name) {
+        backend::AssetBundlesGetResult list{.Version = ++version};
+        if (!name.empty())
+            list.AssetBundles["ContentManifest"] = {.URL = "https://news.garden/" + name, .Filename = name};
+        game.Get<content::ManualAssetBundlesHandler>().TakeOver(list);
+        game.Frames(5);
+    }
+    std::string TitleAfterAChangeOfScreen() {
+        Fiber change(game.Get<FullScreenManager>().ChangeToSameScreen());
+        const auto start = std::chrono::steady_clock::now();  // pictures are read in their own time
+        while (!change.IsTerminated() && std::chrono::steady_clock::now() - start < std::chrono::seconds(60))
+            game.Frames(1);
+        EXPECT_TRUE(change.IsTerminated());
+        return Main().AllTasks().at(0)->Title;
+    }
+
+    std::map<std::string, std::string> files;
+    std::shared_ptr<void> site = engine::WebRequest::Serve("https://news.garden", [this](auto& question) {
+        return engine::WebAnswer{.body = files[question.path.substr(1)]};
+    });
+    features::TestGame game;
+    int version = 0;
+};
+
+}  // namespace
+
+TEST_F(ContentUpdateTest, NewContentTakesOverOnTheWayToTheMap) {
+    files = {{"a", Manifest("First")}, {"b", Manifest("Second")}, {"rubbish", "rubbish"}};
+    Begin(3);
+    Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
+    while (!loading.IsTerminated()) game.Frames(1);
+    const std::string own = Main().AllTasks().at(0)->Title;
+    List("a");
+    EXPECT_EQ(Main().AllTasks().at(0)->Title, own) << "not while he looks at it";
+    EXPECT_EQ(TitleAfterAChangeOfScreen(), "First");
+    EXPECT_EQ(Main().CurrentChapter(), 3);
+    EXPECT_EQ(game.Get<map::Map>().CurrentMap, "Main");
+    loading.Start(game.Get<map::MapLoader>().UnloadMap());  // it takes a while to read
+
+    List("b");
+    EXPECT_EQ(TitleAfterAChangeOfScreen(), "Second");
+    List("rubbish");
+    EXPECT_EQ(TitleAfterAChangeOfScreen(), own);
+    List("b");
+    game.Kill();
+    game.Get<HomeStory>();
+    game.ShowMap();
+    EXPECT_EQ(Main().AllTasks().at(0)->Title, "Second") << "from the start on";
+    List("");
+    EXPECT_EQ(game.Get<content::BundleLocator>().WillSourceChange(), true);
+}
+
+TEST_F(ContentUpdateTest, TheFirstDaysNeedNoDownload) {
+    files = {{"a", Manifest("First")}};
+    Begin(2);
+    List("a");
+    EXPECT_FALSE(game.Get<content::BundleLocator>().WillSourceChange());
+}
+
+// He has played on a phone with newer content, and takes up an old one.
+TEST_F(ContentUpdateTest, AGameOfTheFutureStartsOnTodaysContent) {
+    Begin(2);
+    auto& settings = game.Get<persistence::UserSettings>();
+    auto& state = *settings.GetSettings<story::MainStorylinePersistableState>();
+    state.CurrentChapter = 99;
+    state.TaskStates = {{"Main/99/Castle", story::TaskState::Active},
+                        {"Main/99/Intro", story::TaskState::IntroPending}};
+    state.LastCompletedTaskId = state.ClaimableTaskId = "Main/98/Moon";
+    settings.GetSettings<map::PropsPersistableState>()->PropSkins = {{"Castle", 7}, {"Fountain", 77}};
+    settings.SaveLocalSettings();
+    game.Frames(2);
+    game.Kill();
+    game.Get<ContentUpdate>();
+    game.Get<HomeStory>();
+    game.ShowMap();
+    Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
+    while (!loading.IsTerminated()) game.Frames(1);
+    game.Seconds(5);
+    EXPECT_EQ(Main().CurrentChapter(), 99);
+    EXPECT_TRUE(Main().GetActiveTasks().empty());
+    EXPECT_TRUE(game.ShowMap().IsMapIdle());
+}
