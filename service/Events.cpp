@@ -83,7 +83,7 @@ std::string Service::DescribeMissingEvents() {
     std::string lines;
     file.Each(
         "SELECT name, sum(told), sum(arrived) FROM (SELECT name, count AS told, 0 AS arrived FROM counted "
-        "UNION ALL SELECT name, 0, 1 FROM event) GROUP BY name HAVING sum(told) != sum(arrived) ORDER BY name",
+        "UNION ALL SELECT name, 0, 1 FROM event WHERE device != 'UNKNOWN') GROUP BY name HAVING sum(told) != sum(arrived) ORDER BY name",
         [&](const engine::Row& row) {
             lines += fmt::format("{}: {} were told, {} have arrived\n", row.Text(0), row.Int(1), row.Int(2));
         });

@@ -249,11 +249,11 @@ void AddAdvertising() {
     static Plugin& attribution = Plugin::Add("Attribution");
     static std::string component;
     attribution
-        .With("init",
-              [](const Arguments& a) {  // key, application, component
-                  component = a.at(2).Text();
-                  return Json();
-              })
+        .WithSecret("init",
+                    [](const Arguments& a) {  // key, application, component
+                        component = a.at(2).Text();
+                        return Json();
+                    })
         .With("start",
               [](auto&) {
                   attribution.Send(1, component, "onConversionDataSuccess", R"({"af_status":"Organic"})");

@@ -44,6 +44,7 @@ EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platf
       lastUser(storage.Unsigned("", "CorvaneAnalyticsLastUserId")),
       isFirstSession(storage.Unsigned("", "CorvaneAnalyticsIsFirstSession")),
       states(analytics, storage),
+      unregistered(storage),
       store(engine::Files::DataFolder() + "/CorvaneAnalytics/production/PersistedEvents"),
       counts(storage, store),
       address(AddressOf(SystemInfo::GetDeviceId(), collector ? collector->addresses.size() : 0)),
@@ -81,6 +82,7 @@ void EventReporter::NewSession() {
 void EventReporter::TellOfStart(bool coldBooted) {
     const std::string user = SystemInfo::GetDeviceId(), before = lastUser->Load();
     const bool isFirst = isFirstSession->Load() != "False" || user != before;
+    if (!installId.IsSet()) unregisteredStart = unregistered.Begin(SessionId(), Now());
     if (!isFirst) Record({"gameEnded", Json::Object{}}, lastActiveTime, PreviousSessionId());
     if (isFirst) {
         analytics.LogEvent(NewPlayerEvent{SystemInfo::GetStore()});
@@ -120,6 +122,7 @@ void EventReporter::Record(const LoggedEvent& event, double time, int64_t sessio
         record["sessionId"] = session;
         for (auto& [column, state] : definition->second.states) record[column] = states.Hash(state);
     }
+    if (!installId.IsSet()) unregistered.Count(event.Name, time);
     counts.Add(event.Name, definition->second.hash, time);
     store.Add(record.Write());
     lastActiveTime = std::max(lastActiveTime, time);
@@ -132,6 +135,7 @@ void EventReporter::Record(const LoggedEvent& event, double time, int64_t sessio
 void EventReporter::KeepForGood() {
     if (std::exchange(isActive, false)) lastActive->Save(fmt::format("{}", lastActiveTime));
     states.Keep();
+    unregistered.Keep();
     if (store.Flush()) counts.Keep(store.End());
 }
 
@@ -146,13 +150,18 @@ void EventReporter::SaveCounts() {
 
 Routine<> EventReporter::Upload() {
     co_await FiberHelper::WaitForRealtime(secondsToGather);
+    if (!unregisteredStart.empty() && collector && (!MayReport || MayReport())) {
+        const std::string event = fmt::format(R"({{"eventList":[{}]}})", unregisteredStart);
+        if (co_await Send("/collect/v6/", event, "UNKNOWN") > collectorIsBusy) unregisteredStart.clear();
+    }
     if (!CanUpload()) co_return;
     for (auto& pool : store.Pools()) {
         if (refused.contains(pool)) continue;
         std::string events = store.TakeForUpload(pool);
         SaveCounts();  // of what is on its way
         int code = 0;
-        if (!events.empty()) code = co_await Send("/collect/v6/", fmt::format(R"({{"eventList":{}}})", events));
+        if (!events.empty())
+            code = co_await Send("/collect/v6/", fmt::format(R"({{"eventList":{}}})", events), installId.Get());
         if (code <= collectorIsBusy) co_return;
         if (code == 0)
             store.Remove(pool);
@@ -167,12 +176,12 @@ Routine<> EventReporter::UploadCounts() {
     const std::vector<EventCountPackage> packages = counts.PackagesToSend();
     SaveCounts();  // under their ids, so that they can't be sent under others
     for (auto& package : packages) {
-        if (co_await Send("/count/v1/", JsonSerializer::Encode(package)) <= collectorIsBusy) co_return;
+        if (co_await Send("/count/v1/", JsonSerializer::Encode(package), installId.Get()) <= collectorIsBusy) co_return;
         counts.Accepted(package.PackageId);
     }
 }
 
-Routine<int> EventReporter::Send(std::string path, std::string body) {
+Routine<int> EventReporter::Send(std::string path, std::string body, std::string sender) {
     constexpr int connectionFailed = -10000, noAnswer = -20000;
     auto request = engine::WebRequest::Post(
         fmt::format("{}{}{}", collector->addresses.at(address), path, Constants::CORVANE_ANALYTICS_APP_ID),
@@ -184,7 +193,7 @@ Routine<int> EventReporter::Send(std::string path, std::string body) {
         {"x-corvane-analytics-app-version-code", SystemInfo::GetVersionCode()},
         {"x-corvane-analytics-secret-id", collector->secretId},
         {"x-corvane-analytics-signature", engine::ToHex(engine::HmacSha256(collector->secret, request->body))},
-        {"x-corvane-install-id", installId.Get()}};
+        {"x-corvane-install-id", std::move(sender)}};
     request->mostBytes = 1 << 16;
     request->Send();
     while (!request->IsDone()) co_await Frame{};

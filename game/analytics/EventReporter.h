@@ -7,6 +7,7 @@
 #include "game/analytics/DeviceFacts.h"
 #include "game/analytics/EventCounts.h"
 #include "game/analytics/GlobalStates.h"
+#include "game/analytics/UnregisteredDevice.h"
 #include "game/composition/Container.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Routine.h"
@@ -59,7 +60,7 @@ private:
     Routine<> Upload();
     bool CanUpload() const;
     Routine<> UploadCounts();
-    Routine<int> Send(std::string path, std::string body);
+    Routine<int> Send(std::string path, std::string body, std::string sender);
 
     Analytics& analytics;
     ILocalStorage& storage;
@@ -67,6 +68,8 @@ private:
     const std::optional<Collector> collector;
     const std::unique_ptr<ILocalStorageString> previousSession, currentSession, lastActive, lastUser, isFirstSession;
     GlobalStates states;
+    UnregisteredDevice unregistered;
+    std::string unregisteredStart;  // the event that tells of it, until the service has it
     DeviceFactsReader device;
     EventStore store;
     EventCounts counts;

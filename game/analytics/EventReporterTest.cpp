@@ -115,6 +115,28 @@ TEST_F(EventReporterTest, TellsOfAPlayersDay) {
     EXPECT_EQ(Arrived(), "coinsFound6 gameEnded gameStarted ");
 }
 
+TEST_F(EventReporterTest, APhoneWithoutAnIdSaysAtLeastThatItIsThere) {
+    installId.Delete();
+    {
+        Run run(*this);
+        Seconds(7);
+        run.Find(1);
+        Seconds(1);
+    }
+    arrived.clear();
+    Run next(*this);
+    Seconds(7);
+    ASSERT_EQ(arrived.size(), 1);
+    const auto& definition = Definitions().at("gameStartedUnregisteredDevice");
+    const Json told = definition.Decode(arrived[0]);
+    EXPECT_EQ(told["LastSessionTotalEvents"].Int(), 5);
+    EXPECT_EQ(told["LastSessionDuration"].Int(), 7);
+    arrived.clear();
+    installId.Set("i1");
+    Seconds(7);
+    EXPECT_EQ(Arrived(), "DeviceGlobalState newPlayer gameStarted coinsFound1 gameEnded gameStarted ");
+}
+
 TEST_F(EventReporterTest, EachEventArrivesOnceHoweverBadTheLineIs) {
     Run run(*this);
     Seconds(7);

@@ -1,0 +1,39 @@
+#pragma once
+
+// Events of a phone wait until the service has given it an id. Should that never happen, one would not even know of the
+// phone. So it says at each start that it is there, and how its last session went, without such an id.
+
+#include "game/analytics/Analytics.h"
+#include "game/foundation/LocalStorage.h"
+
+namespace analytics {
+
+struct EVENT("gameStartedUnregisteredDevice") GameStartedUnregisteredDevice {
+    std::string DeviceId;
+    std::optional<int64_t> LastSessionId;
+    std::optional<double> LastSessionDuration;  // seconds, to its last event
+    std::optional<int> LastSessionTotalEvents;
+};
+
+class UnregisteredDevice {
+public:
+    explicit UnregisteredDevice(ILocalStorage& storage);
+
+    std::string Begin(int64_t session, double now);  // a new session: gives the event, as it is sent
+    void Count(const std::string& event, double now);
+    void Keep();
+
+private:
+    struct Session {
+        KEY("sessionIdHash") int64_t Id = 0;
+        KEY("summedCount") int SummedCount = 0;
+        KEY("events") std::map<std::string, int> Events;
+        KEY("sessionDuration") double Duration = 0;
+    };
+    const std::unique_ptr<ILocalStorageString> stored;
+    Session session;
+    double since = 0;
+    bool isChanged = false;
+};
+
+}  // namespace analytics
