@@ -12,6 +12,7 @@ std::vector<ItemAmount> GetSortedRewards(std::vector<ItemAmount> rewards) {
 
 Routine<> RewardShow::Run(std::shared_ptr<DefaultRewardData> data, BasicRewardView::Steps steps,
                           std::string viewTemplate) {
+    if (data->Transaction->GetItems().empty()) co_return;
     auto gift = std::dynamic_pointer_cast<DefaultGiftRewardData>(data);
     auto& view = Create<BasicRewardView>(viewTemplate);
     view.BlockOtherViews = gift ? gift->BlockOtherViews : data->BlockOtherViews;

@@ -167,7 +167,7 @@ Routine<> BasicRewardView::PresentGift() {
 }
 
 Routine<> BasicRewardView::WaitForTap(Handle<Object> prompt) {
-    InputOpening open;  // whoever has locked the input waits for this tap too
+    InputOpening open;              // whoever has locked the input waits for this tap too
     prompt->SetActive(!hasTapped);  // who is in a hurry has tapped before
     while (!std::exchange(hasTapped, false)) co_await Frame{};
     prompt->SetActive(false);

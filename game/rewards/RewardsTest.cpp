@@ -77,9 +77,11 @@ TEST_F(RewardsTest, EachKindOfRecordHasItsFactory) {
     EXPECT_THROW(quick.CreateRewardFlow(large), std::invalid_argument);
     EXPECT_THROW(basic.CreateRewardFlow(small), std::invalid_argument);
     EXPECT_THROW(mixed.CreateRewardFlow(nullptr), std::invalid_argument);
-    EXPECT_TRUE(mixed.CreateRewardFlow(large));
-    Fiber show(mixed.CreateRewardFlow(small)->Run());
-    EXPECT_FALSE(show.Step()) << "nothing to show";
+    for (std::shared_ptr<IRewardData> record :
+         {std::shared_ptr<IRewardData>(small), std::shared_ptr<IRewardData>(large)}) {
+        Fiber show(mixed.CreateRewardFlow(record)->Run());
+        EXPECT_FALSE(show.Step()) << "there is nothing to show";
+    }
 }
 
 }  // namespace rewards
