@@ -13,9 +13,11 @@ bool AskForNotificationSystem::ShouldShow(int level) const {
 Routine<> AskForNotificationSystem::Run(views::IViewPresentation* views) const {
     if (!ShouldShow(needs.levels.GetFarthestUnlockedHumanNumber())) co_return;
     auto& view = Create<AskForNotificationView>("AskForNotification/AskForNotificationView");
-    if (co_await views::Ask<bool>(*views, view, views::Closes::InHandler,
-                                  {{view.Accepted, true}, {view.Dismissed, false}}))
-        needs.answer.UserNotificationAcceptance();
+    if (!co_await views::Ask<bool>(*views, view, views::Closes::InHandler,
+                                   {{view.Accepted, true}, {view.Dismissed, false}}))
+        co_return;
+    needs.answer.UserNotificationAcceptance();
+    needs.push.RequestAuthorization();
 }
 
 }  // namespace features::notifications

@@ -3,6 +3,7 @@
 // Asks the player at some levels whether the game may send him messages, before his phone does. He is asked again every
 // few levels, until he has said yes.
 
+#include "game/features/notifications/PushNotifications.h"
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
@@ -28,6 +29,7 @@ struct AskForNotificationSystem : composition::SystemComposer {
         levelplay::MainLevelsManager& levels;
         liveops::Placements& placements;
         platform::AskForNotifications& answer;
+        PushNotifications& push;
     } needs;
     struct Asked {
         KEY("LastLevelUsedForNotification") int LastLevel = 0;

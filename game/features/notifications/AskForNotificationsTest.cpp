@@ -3,6 +3,8 @@
 #include "game/feature/testing/TestGame.h"
 
 using namespace features::notifications;
+using engine::Json;
+using engine::On;
 
 TEST(AskForNotificationsTest, AsksEveryFifthLevelFromTheTenthOnUntilHeSaysYes) {
     features::TestGame game;
@@ -20,4 +22,44 @@ TEST(AskForNotificationsTest, AsksEveryFifthLevelFromTheTenthOnUntilHeSaysYes) {
         game.Play(level < 20 ? "tap close\nwait 1" : "tap yes\nwait 1");
     }
     EXPECT_EQ(asked, "10 15 20 ");
+    EXPECT_TRUE(game.Get<PushNotifications>().IsPushNotificationsEnabled()) << "the phone has given its token";
+}
+
+TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
+    struct Season : platform::IDeepLinkHandler {
+        std::string GetDomain() override { return "season"; }
+        void Handle(const platform::DeepLink&) override { ++opened; }
+        int opened = 0;
+    } season;
+    features::TestGame game;
+    auto& push = game.Get<PushNotifications>();
+    game.Get<platform::DeepLinksController>().Add(season);
+    auto& phone = *engine::Plugin::Find("org.corvane.notifications.CorvaneNotificationsPlugin");
+    constexpr auto message =
+        R"({"notificationId": "a", "title": "Hello", "data": {"source": "remote", "deepLinkUrl": "https://season/"}})";
+    int opened = 0;
+    On told{push.NotificationOpened, [&](const PushNotification& by) { opened += by.Title == "Hello"; }};
+
+    phone.Send(0, "NotificationsListener", "NotificationReceived", message);
+    phone.Send(0, "NotificationsListener", "NotificationReceived",
+               R"({"notificationId": "own", "data": {"deepLinkUrl": "https://season/"}})");
+    phone.Send(0, "NotificationsListener", "NotificationReceived", "rubbish");
+    game.Seconds(1);
+    EXPECT_EQ(season.opened, 1);
+
+    push.RequestAuthorization();
+    game.Seconds(1);
+    EXPECT_TRUE(push.IsAuthorized());
+    phone.Script("getLastNotificationOpened", {.answer = Json(message)});
+    auto& life = game.Get<composition::ApplicationLifeCycleEvents>();
+    for (int times = 0; times < 2; ++times) {
+        life.ApplicationWillEnterForeground.Raise();
+        game.Seconds(1);
+    }
+    EXPECT_EQ(opened, 1);
+    EXPECT_EQ(season.opened, 2);
+    push.Enable(false);
+    EXPECT_FALSE(push.IsPushNotificationsEnabled());
+    EXPECT_TRUE(push.IsAuthorized());
+    phone.Script("getLastNotificationOpened", {});
 }

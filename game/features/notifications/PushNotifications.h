@@ -1,0 +1,107 @@
+#pragma once
+
+// Messages that the service sends to the phone, also while the game is closed. The phone gives a token for them once the
+// player has allowed it; the service learns that with the device (backend/DeviceRegistration.h).
+//
+//     push.RequestAuthorization();                               // the phone asks him; the token comes later
+//     On opened{push.NotificationOpened, [](const PushNotification& by) { … }};
+//
+// A link in a message is followed, whether it has opened the game or comes while he plays.
+
+#include "engine/device/Plugin.h"
+#include "engine/scene/Component.h"
+#include "game/analytics/Analytics.h"
+#include "game/backend/DeviceRegistration.h"
+#include "game/composition/SystemComposer.h"
+#include "game/platform/DeepLinks.h"
+
+namespace features::notifications {
+
+using persistence::ILocalStorage;
+
+enum class AuthorizationState { NotDetermined, Authorized, Denied };
+
+struct PushNotification {
+    KEY("notificationId") std::string Id;
+    KEY("title") std::string Title;
+    KEY("body") std::string Body;
+    KEY("data") Json Data = Json::Object{};
+    bool IsRemote() const { return Data["source"].Text() == "remote"; }  // others are the phone's own
+    std::string DeeplinkUrl() const { return Data["deepLinkUrl"].Text(); }
+};
+
+struct PushNotificationEvent : analytics::BasicEvent {
+    std::string NotificationId, Title, Message;
+    std::optional<std::string> Metadata, DeeplinkUrl;
+};
+struct EVENT("pushNotificationReceivedWhileGameRunning", "PushNotifications") NotificationReceivedAnalyticEvent
+    : PushNotificationEvent {};
+struct EVENT("pushNotificationClicked", "PushNotifications") NotificationClickedAnalyticEvent : PushNotificationEvent {
+};
+struct EVENT("notificationsRegistered", "PushNotifications") NotificationsRegisteredEvent : analytics::BasicEvent {
+    std::string NewDeviceToken;
+};
+struct EVENT("notificationsDeregistered", "PushNotifications") NotificationsDeregisteredEvent : analytics::BasicEvent {
+};
+
+// Hears the phone's answers on a scene object of its own name.
+class COMPONENT() AndroidNativeListener : public engine::Component {
+public:
+    static constexpr auto objectName = "NotificationsListener";
+    Event<const Json&> Answered, Received;
+    HANDLER void AuthorizationResult(std::string response);
+    HANDLER void NotificationReceived(std::string response);
+};
+
+class PushNotifications final : public backend::IPushNotification {
+public:
+    PushNotifications(ILocalStorage& storage, analytics::IAnalytics& analytics, platform::DeepLinksController& links,
+                      composition::ApplicationLifeCycleEvents& life);
+
+    Event<const PushNotification&> NotificationOpened, NotificationReceived;
+    Event<bool> AuthorizationCompleted;  // whether he has allowed it
+
+    bool HasAuthorizationBeenRequested() const { return state.Authorization != AuthorizationState::NotDetermined; }
+    bool IsAuthorized() const { return state.Authorization == AuthorizationState::Authorized; }
+    void RequestAuthorization();
+    void OpenSettings() const;
+    void Enable(bool enabled);  // the player's own switch; the phone's stays as it is
+
+    bool IsPushNotificationsEnabled() const override { return state.IsEnabled && !state.DeviceToken.empty(); }
+    std::optional<std::string> GetPlayerId() const override { return {}; }
+    std::optional<std::string> GetToken() const override { return state.DeviceToken; }
+
+private:
+    struct State {
+        KEY("Notifications.DeviceToken") std::string DeviceToken;
+        KEY("Notifications.PushEnabled") bool IsEnabled = true;
+        KEY("Notifications.AuthorizationState") AuthorizationState Authorization = AuthorizationState::NotDetermined;
+    };
+    void Answer(const Json& result);
+    void Refresh();  // the player may have been in the phone's settings, or have opened the game by a message
+    void CheckLastOpened();
+    template <class T> void Report(const PushNotification& notification) const;
+
+    engine::Plugin* const service;  // none on a phone without it
+    const persistence::DeviceRecord<State> stored;
+    State state;
+    analytics::IAnalytics& analytics;
+    platform::DeepLinksController& links;
+    std::string lastOpened;  // its id; each is told once in a run
+    Handle<AndroidNativeListener> listener;
+    On answered, received, booted, returned;
+    Fiber first;
+};
+
+struct PushNotificationsSystem : composition::SystemComposer {
+    struct Needs {
+        ILocalStorage& storage;
+        analytics::IAnalytics& analytics;
+        platform::DeepLinksController& links;
+        composition::ApplicationLifeCycleEvents& life;
+    } needs;
+    PROVIDES PushNotifications push{needs.storage, needs.analytics, needs.links, needs.life};
+};
+using PushNotificationsSystemComposer = PushNotificationsSystem;
+
+}  // namespace features::notifications
