@@ -10,6 +10,12 @@ void EndOfStoryContentView::HandleButtons(bool notificationsIsTurnedOn) {
     facebookButton->SetActive(notificationsIsTurnedOn);
 }
 
+void EndOfStoryContentView::ShowNextDay(int day) {
+    endOfContent->SetActive(false);
+    nextDay->SetActive(true);
+    updateDescriptionLabel->SetText(L::Format("Day {0}", day));
+}
+
 std::string TimeUntil(DateTime nextUpdate) {
     const auto days = static_cast<int>((nextUpdate - DateTime::UtcNow()) / 86400);
     if (days < 1) return L::Get("Soon");
@@ -24,9 +30,11 @@ Routine<bool> EndOfStory::ShowIfDue() {
 }
 
 Routine<> EndOfStory::Show() {
-    if (needs.version.DoesVersionNeedUpdating()) co_return co_await needs.version.Offer(needs.views);
+    const auto day = NextDay();
+    if (!day && needs.version.DoesVersionNeedUpdating()) co_return co_await needs.version.Offer(needs.views);
     auto& view = Create<EndOfStoryContentView>("EndOfContent/EndOfStoryContentView");
-    view.nextUpdateLabel->SetText(TimeUntil(needs.version.config->ExpectedUtcDate));
+    if (day) view.ShowNextDay(*day);
+    view.nextUpdateLabel->SetText(TimeUntil(NextDate()));
     view.HandleButtons(needs.asking.HasUserAcceptedNotifications() || needs.asking.IsRegisteredForNotifications());
     On accepted{view.OnAcceptNotificationClicked, [&] {
                     AcceptNotifications();
@@ -40,9 +48,24 @@ Routine<> EndOfStory::Show() {
     if (page != pages.end()) engine::OpenAddress(page->AppURL);
 }
 
+std::optional<int> EndOfStory::NextDay() const {
+    const auto& story = needs.storylines.GetMainStorylineProgression();
+    const int next = story.CurrentChapter() + !story.AllTasks().empty();
+    const auto database = needs.assets.LoadAsset<story::StorylineDatabase>();
+    return database && next <= database->mainStorylineData.ChapterCount() ? std::optional(next) : std::nullopt;
+}
+
+DateTime EndOfStory::NextDate() const {
+    if (!NextDay()) return needs.version.config->ExpectedUtcDate;
+    std::optional<int64_t> first;
+    for (auto& release : needs.features.Schedule().upcoming)
+        if (release.Type == "vistel-release") first = std::min(first.value_or(INT64_MAX), release.StartUnixTime);
+    return first ? DateTime::FromUnix(static_cast<double>(*first)) : DateTime();
+}
+
 void EndOfStory::AcceptNotifications() {
     needs.asking.UserNotificationAcceptance();
-    const DateTime next = needs.version.config->ExpectedUtcDate;
+    const DateTime next = NextDate();
     if (next > DateTime::UtcNow())
         needs.notifications.ScheduleNotification({.Id = "next_update",
                                                   .UtcWhen = next,

@@ -1,11 +1,13 @@
 #pragma once
 
 // Whoever has done all that the story has so far hears when it goes on: right after the last task, and whenever he looks for
-// the next one. Where the newer version is already there, he is offered that.
+// the next one. Where the newer version is already there, he is offered that. A day that lies in the game, but opens later, is
+// told in the same way.
 
 #include "game/feature/SocialConfig.h"
 #include "game/features/live-version/LiveVersion.h"
 #include "game/home/HomeScreen.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/platform/Notifications.h"
 #include "game/story/Storylines.h"
 
@@ -14,12 +16,15 @@ namespace features::end_of_story {
 class COMPONENT() EndOfStoryContentView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> nextUpdateLabel;
+    FIELD() Handle<ui::UILabel> updateDescriptionLabel;
+    FIELD() Handle<Object> endOfContent, nextDay;               // what is seen and said of either
     FIELD() Handle<Object> notificationButton, facebookButton;  // one of them is there
     BUTTON(CloseClicked) Event<> OnCloseClicked;
     BUTTON(NotificationButtonClicked) Event<> OnAcceptNotificationClicked;
     BUTTON(FacebookButtonClicked) Event<> OnFacebookClicked;
 
     void HandleButtons(bool notificationsIsTurnedOn);
+    void ShowNextDay(int day);
 };
 
 std::string TimeUntil(DateTime nextUpdate);  // "3 days", or "Soon"
@@ -34,6 +39,8 @@ struct EndOfStory : composition::SystemComposer {
         live_version::LiveVersion& version;
         platform::LocalNotifications& notifications;
         platform::AskForNotifications& asking;
+        liveops::FeatureManager& features;
+        content::IVistelAssetLoader& assets;
     } needs;
     const ConfigGetter<SocialConfig> social = needs.configuration.GetConfiguration<SocialConfig>();
 
@@ -46,6 +53,8 @@ struct EndOfStory : composition::SystemComposer {
 private:
     Routine<bool> ShowIfDue();
     Routine<> Show();
+    std::optional<int> NextDay() const;  // none: the story has no more yet
+    DateTime NextDate() const;
     void AcceptNotifications();
 };
 

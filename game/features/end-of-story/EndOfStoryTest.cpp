@@ -18,6 +18,7 @@ protected:
     void FinishStory() {
         auto& main = game.Get<story::StorylineProgressionCollection>().GetMainStorylineProgression();
         while (!main.AllTasks().empty()) main.CompleteTask(*main.AllTasks().back());
+        main.GotoChapter(99);  // also behind the days that are not open yet
         game.Seconds(1);
     }
     void Configure(int newestVersion, double daysToNext) {
@@ -66,6 +67,22 @@ TEST_F(EndOfStoryTest, WhereTheNextVersionIsOutItIsOffered) {
     game.Await<live_version::LiveVersionUpdateView>().NotNow.Raise();
     game.Seconds(2);
     EXPECT_FALSE(game.View<EndOfStoryContentView>());
+}
+
+TEST_F(EndOfStoryTest, ADayThatOpensLaterIsNotTheEnd) {
+    game.Schedule({{.Id = "day-4", .Type = "vistel-release", .StartAt = game.Now() + 2 * 86400 + 3600}});
+    auto& main = game.Get<story::StorylineProgressionCollection>().GetMainStorylineProgression();
+    for (bool isDone = false; !isDone && !main.IsOutOfContent();) {
+        auto tasks = main.GetActiveTasks();
+        if (auto* intro = main.GetFirstPendingIntroTask()) tasks.push_back(intro);
+        for (auto* task : tasks) main.CompleteTask(*task);
+        isDone = tasks.empty();
+    }
+    EXPECT_LE(main.CurrentChapter(), 4);
+    auto& view = game.Await<EndOfStoryContentView>();
+    EXPECT_FALSE(view.endOfContent->IsActive());
+    EXPECT_EQ(view.updateDescriptionLabel->text, "Day 4");
+    EXPECT_EQ(view.nextUpdateLabel->text, "2 days");
 }
 
 TEST(NextUpdate, IsCountedInWholeDays) {
