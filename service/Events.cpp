@@ -81,6 +81,9 @@ std::string Service::DescribeEvents(int count, const std::string& name) {
 std::string Service::DescribeMissingEvents() {
     const auto lock = Lock();
     std::string lines;
+    bool isCounted = false;
+    file.Each("SELECT 1 FROM counted LIMIT 1", [&](const engine::Row&) { isCounted = true; });
+    if (!isCounted) return "The game has not told yet how many there were.";
     file.Each(
         "SELECT name, sum(told), sum(arrived) FROM (SELECT name, count AS told, 0 AS arrived FROM counted "
         "UNION ALL SELECT name, 0, 1 FROM event WHERE device != 'UNKNOWN') GROUP BY name HAVING sum(told) != sum(arrived) ORDER BY name",

@@ -1,8 +1,10 @@
 #include "game/attribution/AnalyticsSdk.h"
 #include "game/attribution/Attribution.h"
 
+#include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Scene.h"
+#include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 
 using namespace attribution;
@@ -54,4 +56,29 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     const Attribution later({}, storage, outside);
     EXPECT_EQ(later.GetAttribution().Campaign, "summer");
     engine::Scene::Clear();
+}
+
+TEST(ExternalAnalyticsTest, MilestonesArePassedOnUnderTheirNames) {
+    features::TestGame game;
+    game.Configure(R"({"ExternalAnalyticsProgressionEventsConfig": {"enabled": true,
+        "completedLevels": {"values": [5], "inFirst24Hours": [5]}}})");
+    std::string told;
+    On tracked{game.Get<ExternalAnalytics>().Tracked, [&](const std::string& name, auto&) { told += name + " "; }};
+    auto tell = [&](const char* event, const char* facts) {
+        game.Get<analytics::Analytics>().Tell(event, Json::Parse(facts));
+        return std::exchange(told, "");
+    };
+    EXPECT_EQ(tell("coinsUsed", R"({"AmountUsed": 50})"), "coins_used ");
+    EXPECT_EQ(tell("levelStarted", "{}"), "mission_started ");
+    EXPECT_EQ(tell("levelFailed", R"({"LevelCollection": "Main", "LevelNumber": 5})"), "");
+    const char* fifth = R"({"LevelCollection": "Main", "LevelNumber": 5})";
+    EXPECT_EQ(tell("levelCompleted", fifth), "level_completed level_completed_5 level_completed_24h_5 ");
+    EXPECT_EQ(tell("levelCompleted", R"({"LevelCollection": "Main", "LevelNumber": 6})"), "level_completed ");
+    EXPECT_EQ(tell("levelCompleted", R"({"LevelCollection": "Event", "LevelNumber": 5})"), "");
+    game.Get<story::StoryEvents>().ChapterCompleted.Raise("Main", 1);
+    EXPECT_EQ(std::exchange(told, ""), "chapter_completed ");
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 86'400'000);
+    EXPECT_EQ(tell("levelCompleted", fifth), "level_completed level_completed_5 ");
+    EXPECT_EQ(tell("unvalidatedTransaction", "{}"), "in_app_purchase first_purchase ");
+    EXPECT_EQ(tell("unvalidatedTransaction", "{}"), "in_app_purchase ");
 }
