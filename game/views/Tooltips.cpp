@@ -79,8 +79,8 @@ void RewardTooltip::Initialize(const std::vector<Item>& items) {
             if (!rewardItemTemplate) break;
             Object& made = rewardItemTemplate->Create(&list);
             made.SetLayerBelow(list.layer);
-            if (auto* sprite = made.FindBelow<UISprite>()) sprite->SetSprite(item.sprite);
-            if (auto* label = made.FindBelow<UILabel>()) label->SetText(item.amount);
+            if (auto* sprite = made.FindBelow<UISprite>(engine::Inactive::Include)) sprite->SetSprite(item.sprite);
+            if (auto* label = made.FindBelow<UILabel>(engine::Inactive::Include)) label->SetText(item.amount);
         }
         rewardLayout->Element().MarkNeedsLayout();
     }

@@ -40,6 +40,7 @@ public:
 
     int Day = 0;
     void Initialize(const InventoryService& inventory, const MilestoneRewardData& data);
+    void KeepTooltipWithin(float edge);
     void PlayClaimableIdleAnimation();
     Routine<> PlayClaimAnimation();
 
