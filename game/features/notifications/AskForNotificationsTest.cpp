@@ -62,4 +62,5 @@ TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
     EXPECT_FALSE(push.IsPushNotificationsEnabled());
     EXPECT_TRUE(push.IsAuthorized());
     phone.Script("getLastNotificationOpened", {});
+    EXPECT_EQ(game.Get<backend::DeviceRegistrator>().BuildDeviceInfo().PushNotificationToken, push.GetToken());
 }
