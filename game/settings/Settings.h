@@ -95,7 +95,6 @@ struct SettingsSystem : composition::SystemComposer {
     struct Needs {
         liveops::ButtonAreaModel& areas;
         audio::AudioToggle& audio;
-        platform::LocalNotifications& notifications;
         views::IViewPresentation& views;
         ConfigurationService& configuration;
         FlowStack& flows;
@@ -109,12 +108,6 @@ struct SettingsSystem : composition::SystemComposer {
                          [this](bool on) { needs.audio.SetSound(on); }};
     SettingsSwitch music{needs.areas, "Settings/MusicToggleButton", [this] { return needs.audio.Music(); },
                          [this](bool on) { needs.audio.SetMusic(on); }};
-    SettingsSwitch notifications{needs.areas, "Settings/NotificationsToggleButton",
-                                 [this] { return needs.notifications.AreNotificationsEnabled(); },
-                                 [this](bool on) {
-                                     on ? needs.notifications.EnableNotifications()
-                                        : needs.notifications.DisableNotifications();
-                                 }};
     On soundChanged{needs.audio.SoundChanged, [this] { sound.Refresh(); }};
     On musicChanged{needs.audio.MusicChanged, [this] { music.Refresh(); }};
 };

@@ -22,7 +22,7 @@ TEST(SettingsTest, SwitchesShowWhatHoldsAndLinesWithoutOneAreNotThere) {
     game.Play("tap SettingsButton");
     auto& view = game.Await<SettingsView>();
     game.Frames(30);
-    EXPECT_EQ(view.GetObject().FindAllBelow<ToggleButton>().size(), 3u);
+    EXPECT_EQ(view.GetObject().FindAllBelow<ToggleButton>().size(), 2u);
     EXPECT_FALSE(view.GetObject().FindChild("dialog/lines/haptics")->IsActive()) << "nothing here can vibrate";
     const auto& phone = engine::Phone::Get();
     EXPECT_EQ(view.configAndVersionCombinedLabel->text,
@@ -36,8 +36,6 @@ TEST(SettingsTest, SwitchesShowWhatHoldsAndLinesWithoutOneAreNotThere) {
     EXPECT_FALSE(audio.Sound() || sound.toggle->isOn);
     audio.SetSound(true);
     EXPECT_TRUE(sound.toggle->isOn) << "changed elsewhere";
-    game.Play("tap NotificationsSwitch");
-    EXPECT_FALSE(game.Get<platform::LocalNotifications>().AreNotificationsEnabled());
 
     game.Get<SettingsFlowFactory>().ForcedClose.Raise();
     game.Seconds(1);

@@ -1,5 +1,6 @@
 #include "game/features/notifications/AskForNotifications.h"
 
+#include "engine/device/Phone.h"
 #include "game/feature/testing/TestGame.h"
 
 using namespace features::notifications;
@@ -23,6 +24,28 @@ TEST(AskForNotificationsTest, AsksEveryFifthLevelFromTheTenthOnUntilHeSaysYes) {
     }
     EXPECT_EQ(asked, "10 15 20 ");
     EXPECT_TRUE(game.Get<PushNotifications>().IsPushNotificationsEnabled()) << "the phone has given its token";
+}
+
+TEST(NotificationsToggleTest, IsOnOnlyIfThePhoneAllowsIt) {
+    features::TestGame game;
+    auto& toggle = game.Get<NotificationsToggle>();
+    auto& phone = engine::Phone::Get();
+    phone.permissions.clear();
+    phone.grantsPermissions = false;
+    game.Get<settings::SettingsSystem>();
+    game.ShowMap();
+    game.Play(
+        "tap SettingsButton\nuntil SettingsView\nwait 1\ntap NotificationsSwitch\nuntil EnableSystemNotificationsView");
+    EXPECT_FALSE(toggle.IsOn());
+    game.Play("wait 1\ntap open\nwait 1");
+
+    phone.grantsPermissions = true;
+    game.Play("tap NotificationsSwitch\nwait 1");
+    EXPECT_TRUE(toggle.IsOn());
+    EXPECT_FALSE(game.View<EnableSystemNotificationsView>());
+    game.Play("tap NotificationsSwitch\nwait 1");
+    EXPECT_FALSE(toggle.IsOn());
+    EXPECT_FALSE(game.Get<platform::LocalNotifications>().AreNotificationsEnabled());
 }
 
 TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
