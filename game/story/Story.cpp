@@ -15,13 +15,15 @@ Routine<LoadedTask> ChapterTaskLoader::LoadTask(const ITaskInfo* task) {
                    task->Chapter, result.error);
         co_return LoadedTask{};
     }
-    auto* made = dynamic_cast<engine::Template*>(
+    const Handle<engine::Template> made = dynamic_cast<engine::Template*>(
         result.assetBundle->AssetSource::Load(TypeOf<engine::Template>, task->TemplateFileName));
     if (!made) co_return LoadedTask{};
     auto* found = made->Root().Get<MapTask>();
     found->StorylineId = task->StorylineId;
     found->Chapter = task->Chapter;
-    co_return LoadedTask{found, result.assetBundle};
+    // Without a handle it would go when the game makes room, also in the middle of the task.
+    co_return LoadedTask{found, std::make_shared<std::pair<decltype(result.assetBundle), Handle<engine::Template>>>(
+                                    result.assetBundle, made)};
 }
 
 }  // namespace story

@@ -32,6 +32,7 @@ TEST(StoryTest, WhereverAPlayerLeavesATaskItIsPaidAndDoneOrOpenAndFree) {
                 Fiber run;
                 run.Start(runner.RunTask(task, map));
                 game.Frames(frames);
+                engine::Resources::UnloadUnused();  // as on a phone that is short of memory
                 if (frames > 50) runs.SkipClicked.Raise();
                 game.Frames(5);
                 run.Terminate();
