@@ -25,6 +25,7 @@ void PlayLevelImplementation::CreateViews() {
 }
 
 void PlayLevelImplementation::CleanUp() {
+    loading.reset();
     boardStepFiber.Terminate();
     playFiber.Terminate();
     if (!gameView) return;
@@ -38,7 +39,6 @@ Routine<> PlayLevelImplementation::StepBoard() {
         gameView->board->Step();
         TellOfDecision();
         co_await Frame{};
-        loading.reset();
     }
 }
 
@@ -56,6 +56,7 @@ void PlayLevelImplementation::StartAttempt() {
 }
 
 Routine<LevelEndResult> PlayLevelImplementation::PlayUntilImmediateEndState() {
+    loading.reset();
     if (std::exchange(isStartOfAttempt, false)) co_await PlayTutorialPhase();
     GameBoard& board = *gameView->board;
     OnExit write([this] {

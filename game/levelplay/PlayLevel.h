@@ -97,7 +97,7 @@ private:
     int lastMoveCount = 0;
     On interactionEnabled, pauseClicked;
     Fiber playFiber{FiberBucket::Manual};  // the board's play, and above it what is pushed
-    std::optional<ProfiledStretch> loading;  // until its first picture
+    std::optional<ProfiledStretch> loading;  // until it can be played
     Fiber boardStepFiber;
 };
 
