@@ -8,6 +8,7 @@
 //     ActionLogic.h              plays a task's actions; Actions.h and Dialogs.h have their kinds
 //     StoryController.h          from a bought task to its end on the map
 //     StoryScreens.h, Choices.h  those that cover the screen, and those that ask the player
+//     Speech.h                   what people call out on the map
 //     StoryEvents.h              what all others hear of it
 //     StoryMaps.h                on which map it is, and how that looks after a restart
 //     StoryProps.h               what tasks leave behind, also where nobody has played them
@@ -17,6 +18,7 @@
 #include "game/story/Choices.h"
 #include "game/story/Gifts.h"
 #include "game/story/Release.h"
+#include "game/story/Speech.h"
 #include "game/story/StoryActions.h"
 #include "game/story/StoryController.h"
 #include "game/story/StoryProps.h"
@@ -70,6 +72,7 @@ struct StorySystem : composition::SystemComposer {
     StoryActions actions{{logics, needs.areas, needs.props, needs.assets, needs.screen, dialogs, screens, fades,
                           needs.music, needs.profiles}};
     StoryChoices choices{{logics, needs.areas, needs.views, dialogs, screens, storylines, loader, runEvents, skipping}};
+    StorySpeech speech{logics, needs.areas, events};
     On ended{events.TaskEnded, [this] {
                  dialogs.Destroy();
                  actions.StopMusic();

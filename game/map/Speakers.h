@@ -1,0 +1,66 @@
+#pragma once
+
+// Who stands on the map says a line, in a bubble that stays above his head wherever he goes.
+//
+//     co_await juno.Speak(L::Get("Over here!"), camera);  // until it has been typed
+//     co_await juno.HideSpeechBubble();
+//
+// The bubble lies before the map, on the layer that the camera shows, so that it is as large from near as from afar.
+
+#include "game/map/Figures.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
+
+namespace map {
+
+// It grows out of the mouth, to the right, as far as the screen allows.
+class COMPONENT() SpeechBubble : public Component {
+public:
+    FIELD() engine::Curve scaleInCurve;
+    FIELD() engine::Curve scaleOutCurve;
+    FIELD() Handle<Object> scalePivot;
+    FIELD() Handle<Object> box;  // the paper and the text; what points at the speaker stays where it is
+    FIELD() Handle<ui::UILabel> label;
+    FIELD() Handle<ui::UIElement> background;
+    FIELD() bool autoResizeBackground = true;
+    FIELD() Vec2 minBackgroundSize{50, 35};
+    FIELD() float backgroundPadding = 30;
+    FIELD() float widestText = 340;  // then it has several lines
+
+    Routine<> Say(std::string text);  // types it; a bubble that is there already stays
+    Routine<> FadeOut();
+    void Hide();
+    bool IsVisible() const { return scalePivot->IsActive(); }
+    void PlaceAt(const Vec3& mouth, const engine::Camera& camera);
+
+private:
+    Routine<> Scale(const engine::Curve& curve);
+    void RefreshText(const std::string& text);
+};
+
+class COMPONENT() ORDER(0, engine::Late::Followers) MapSpeaker : public MapComponent {
+public:
+    FIELD() Vec3 speechBubbleLocation{0, 110, 0};  // on whoever has no head
+
+    Event<bool> OnSpeakChange;
+    bool IsSpeaking() const { return isSpeaking; }
+    SpeechBubble* Bubble() const { return speechBubble.Get(); }  // none before his first line
+
+    Routine<> Speak(std::string text, Handle<engine::Camera> camera);
+    Routine<> HideSpeechBubble();
+    void HideSpeechBubbleInstantly();
+
+protected:
+    void LateUpdate() override;
+    void Disabled() override { HideSpeechBubbleInstantly(); }
+    void Destroyed() override;
+
+private:
+    void SetIsSpeaking(bool speaks);
+    Vec3 Mouth() const;
+    Handle<SpeechBubble> speechBubble;
+    Handle<engine::Camera> camera;
+    bool isSpeaking = false;
+};
+
+}  // namespace map

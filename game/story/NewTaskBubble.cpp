@@ -1,0 +1,89 @@
+#include "game/story/NewTaskBubble.h"
+
+#include "game/foundation/FiberAnimation.h"
+
+namespace story {
+
+// ---- The bubble ----
+
+void NewTaskBubble::StartAnimatingNewTasks(std::vector<const ITaskInfo*> tasks, TaskPanelView::Pictures pictures,
+                                           bool stays) {
+    if (std::ranges::any_of(tasks, [](auto* task) { return task->ActionType == TaskType::Default; }))
+        fiber.Start(AnimateNewTasks(std::move(tasks), std::move(pictures), stays));
+}
+
+// Waits while the buttons are away, or something lies over them.
+void NewTaskBubble::Update() {
+    const auto* camera = ui::UICamera::FindCameraForLayer(GetObject().layer);
+    const bool isOnTop = camera && camera->HandlesEvents();
+    if (isOnTop) fiber.Step();
+    pivot->SetActive(isOnTop && CurrentTask);
+}
+
+void NewTaskBubble::StopAnimating() { fiber.Terminate(); }
+
+void NewTaskBubble::Show(const ITaskInfo& task, const TaskPanelView::Pictures& pictures) {
+    const auto picture = pictures(task);
+    icon->GetObject().SetActive(static_cast<bool>(picture));
+    iconless->SetActive(!picture);
+    if (picture) icon->SetTexture(picture);
+    title->SetText(task.GetLocalizedTitle());
+    starPrice->SetText(std::to_string(task.StarsRequired));
+    starPivot->SetActive(task.StarsRequired > 0);
+    CurrentTask = &task;
+}
+
+Routine<> NewTaskBubble::AnimateNewTasks(std::vector<const ITaskInfo*> tasks, TaskPanelView::Pictures pictures,
+                                         bool stays) {
+    co_await FiberHelper::Wait(0.3f);
+    OnExit away{[this] {
+        CurrentTask = nullptr;
+        if (pivot) pivot->SetActive(false);
+    }};
+    auto scale = [this](float size) { pivot->transform.SetLocalScale({size, size, 1}); };
+    for (auto* task : tasks) {
+        Show(*task, pictures);
+        scale(0);
+        co_await FiberAnimation::Animate(appearing.Length(), appearing, scale);
+        while (stays) co_await Frame{};
+        co_await FiberHelper::Wait(shownFor);
+        co_await FiberAnimation::Animate(0.15f, [=](float part) { scale(1 - part); });
+    }
+}
+
+// ---- When it comes ----
+
+NewTaskBubble* NewTaskButton::Bubble() const {
+    auto* live = button.Live();
+    return live ? live->GetObject().Get<NewTaskBubble>() : nullptr;
+}
+
+bool NewTaskButton::HasBegun() const {
+    auto& main = needs.storylines.GetMainStorylineProgression();
+    return main.CurrentChapter() > StorylineProgression::FirstPlayableChapter || !main.IsFirstNonIntroTaskActive();
+}
+
+void NewTaskButton::Show(std::vector<const ITaskInfo*> tasks) {
+    if (auto* bubble = Bubble(); bubble && !tasks.empty())
+        bubble->StartAnimatingNewTasks(
+            std::move(tasks), [this](auto& task) { return needs.panel.PictureOf(task); }, !HasBegun());
+}
+
+// The player has come to the map.
+void NewTaskButton::Remind() {
+    if (needs.storylines.DoesStorylineExist(StorylineDatabase::Main) && !HasBegun())
+        Show(needs.storylines.GetMainStorylineProgression().GetActiveTasks(TaskType::Default));
+}
+
+void NewTaskButton::TaskEnded(const ITaskInfo& task) {
+    if (IsForMain(task)) Show(std::exchange(unlockedTasks, {}));
+}
+
+Routine<> NewTaskButton::Pressed() {
+    auto* bubble = Bubble();
+    if (!bubble || !bubble->CurrentTask) co_return;
+    needs.events.NewTaskButtonClicked.Raise(*bubble->CurrentTask);
+    co_await needs.panel.Show();
+}
+
+}  // namespace story

@@ -1,0 +1,56 @@
+#include "game/story/NewTaskBubble.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/home/HomeStory.h"
+
+using namespace story;
+using features::TestGame;
+
+namespace {
+
+// A new player, who has just seen how the story begins.
+struct NewTaskBubbleTest : testing::Test {
+    NewTaskBubbleTest() {
+        game.Get<home::HomeStory>();
+        game.Get<NewTaskButton>();
+        game.ShowMap();
+        game.Seconds(30);
+    }
+    const ITaskInfo* Shown() {
+        auto* bubble = game.Get<NewTaskButton>().Bubble();
+        return bubble && bubble->pivot->IsActive() ? bubble->CurrentTask : nullptr;
+    }
+    TestGame game;
+    StorylineProgression& Main() { return game.Get<StorylineProgressionCollection>().GetMainStorylineProgression(); }
+};
+
+}  // namespace
+
+TEST_F(NewTaskBubbleTest, TheFirstTaskIsShownUntilThePlayerSeesToIt) {
+    ASSERT_EQ(Shown(), Main().AllTasks().at(1));
+    game.Play("tap NewTaskBubble(Clone)/pivot/paper");
+    game.Await<TaskPanelView>();
+    game.Seconds(0.5f);
+    EXPECT_FALSE(Shown());
+}
+
+TEST_F(NewTaskBubbleTest, LaterOnesComeAndGoOneAfterTheOtherOnceATaskHasEnded) {
+    auto& main = Main();
+    auto& events = game.Get<StoryEvents>();
+    main.JumpTo(2);
+    events.BrowseTasksStarted.Raise();
+    ITaskInfo elsewhere = *main.AllTasks().at(1);
+    elsewhere.StorylineId = "Wedding";
+    const std::vector<const ITaskInfo*> unlocked{main.AllTasks().at(2), main.AllTasks().at(3)};
+    for (auto* task : {unlocked[0], const_cast<const ITaskInfo*>(&elsewhere), unlocked[1]})
+        events.NewTaskUnlocked.Raise(*task);
+    events.TaskEnded.Raise(elsewhere);
+    game.Seconds(1);
+    EXPECT_FALSE(Shown());
+
+    events.TaskEnded.Raise(*main.AllTasks().at(1));
+    std::vector<const ITaskInfo*> seen{nullptr};
+    for (int frame = 0; frame < 600; ++frame, game.Frames(1))
+        if (Shown() != seen.back()) seen.push_back(Shown());
+    EXPECT_EQ(seen, (std::vector<const ITaskInfo*>{nullptr, unlocked[0], unlocked[1], nullptr}));
+}

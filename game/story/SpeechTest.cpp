@@ -1,0 +1,76 @@
+#include "game/story/Story.h"
+
+#include "engine/scene/Outline.h"
+#include "engine/scene/Template.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/map/Speakers.h"
+
+using namespace story;
+using features::TestGame;
+using map::MapSpeaker;
+
+namespace {
+
+struct SpeechTest : testing::Test {
+    SpeechTest() {
+        game.Get<StorySystem>();
+        run.emplace(task, info, game.ShowMap());
+        run->Map.GetMap().AddArea(area->Create());
+        line.SpeakerId = "Juno";
+        line.Text = "Over here!";
+    }
+    MapSpeaker& juno() { return *game.Get<map::MapAreasService>().GetMapComponent<MapSpeaker>("Juno"); }
+    bool IsShown() { return juno().IsSpeaking() && juno().Bubble() && juno().Bubble()->IsVisible(); }
+    Routine<> Play(MapAction& action) { return game.Get<MapActionLogicRegistry>().Run(action, *run); }
+
+    TestGame game;
+    std::unique_ptr<engine::Template> area =
+        engine::Template::Read(engine::ReadOutline("object area\n    object Juno +MapObjectID +MapSpeaker", "A"), "A");
+    engine::Object& object = engine::Object::Create("Task");
+    MapTask& task = object.Add<MapTask>();
+    MapActionSpeak& line = object.Add<MapActionSpeak>();
+    ITaskInfo info;
+    std::optional<TaskRunContext> run;
+};
+
+}  // namespace
+
+TEST_F(SpeechTest, ALineStaysForItsTimeAboveWhoeverSaysIt) {
+    line.AutoStopTime = 2;
+    Fiber said(Play(line));
+    game.Seconds(1);
+    ASSERT_TRUE(IsShown());
+    const auto place = [&] { return juno().Bubble()->GetTransform().Position(); };
+    const Vec3 before = place();
+    juno().GetTransform().SetPosition(juno().GetTransform().Position() + Vec3(30, 0, 30));
+    game.Frames(2);
+    EXPECT_GT(place().x, before.x + 1);
+    game.Seconds(1.2f);
+    EXPECT_TRUE(IsShown()) << "the time counts from the last letter on";
+    game.Seconds(1);
+    EXPECT_FALSE(IsShown());
+    EXPECT_TRUE(said.IsTerminated());
+}
+
+TEST_F(SpeechTest, WithoutATimeItStaysUntilTheTaskEndsOrIsSkipped) {
+    auto say = [&] {
+        Fiber said(Play(line));
+        game.Seconds(1);
+        EXPECT_TRUE(said.IsTerminated());
+        EXPECT_TRUE(IsShown());
+    };
+    say();
+    auto& silence = object.Add<MapActionStopSpeak>();
+    silence.SpeakerId = "Juno";
+    Fiber stopped(Play(silence));
+    game.Seconds(0.5f);
+    EXPECT_FALSE(IsShown());
+    say();
+    game.Get<StoryEvents>().TaskEnded.Raise(info);
+    EXPECT_FALSE(IsShown());
+    say();
+    run->IsSkipping = true;
+    Fiber skipped(Play(line));
+    EXPECT_TRUE(skipped.IsTerminated());
+    EXPECT_FALSE(IsShown());
+}
