@@ -1,4 +1,5 @@
-// A player's life, as he meets it: one player, one phone, day after day. Each file in game/app/life is one run of the
+// A player's life, as he meets it: one player, day after day, on one phone; only what has "second-phone" in its name happens on
+// another one. Each file in game/app/life is one run of the
 // game, in the order of their names; at its end the game is killed, wherever it is just then. Whoever adds something that a
 // player meets adds a few lines to a day, or writes a day of its own: nothing else is to be done. Script.h has the
 // language, and a run that fails says in which line, and what was on screen.
@@ -31,9 +32,9 @@ namespace {
 class LifeTest : public testing::Test {
 protected:
     LifeTest() {
-        engine::Clock::MakeVirtual(1'772'438'400'000);  // Monday, 2 March 2026, 8:00
+        engine::Clock::MakeVirtual();
         engine::GlobalRandom::Seed(1);
-        Files::SetDataFolder(data);
+        setenv("GARDEN_WORLD", (root + "/world").c_str(), 1);  // both phones meet the same service
         engine::Input::Reset();
         engine::Device::SetScreenSize({720, 1280});
         engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
@@ -41,8 +42,9 @@ protected:
     ~LifeTest() override {
         Close();
         engine::Device::SetCurrent(nullptr);
-        Files::Delete(data);
+        Files::Delete(root);
         Files::SetDataFolder("");
+        unsetenv("GARDEN_WORLD");
     }
     // The phone ends a game in the background without a word: only what is saved by then is there next time.
     void Kill() {
@@ -60,6 +62,10 @@ protected:
         ui::UICamera::ResetState();
     }
     std::string Run(const std::string& file) {  // gives what went wrong
+        data = root + (file.contains("second-phone") ? "/second-phone" : "/phone");
+        Files::SetDataFolder(data);
+        // Ten minutes later by the phone's clock. The days that he has travelled are the service's to add.
+        engine::Clock::SetUtcMilliseconds(time += 600'000);
         auto script = app::Script::Load(file);
         engine::Create("FirstScene");
         while (script.BeforeFrame() && !script.HasFailed() && exception.empty()) Application::Step(1 / 60.f);
@@ -68,7 +74,9 @@ protected:
     }
 
 private:
-    const std::string data = fmt::format("{}/life-{}", testing::TempDir(), getpid());
+    const std::string root = fmt::format("{}/life-{}", testing::TempDir(), getpid());
+    std::string data;                  // of the phone in his hand
+    int64_t time = 1'772'438'400'000;  // Monday, 2 March 2026, 8:00
     std::string exception;
     engine::On thrown{engine::EngineLog::Written, [this](const engine::LogEntry& entry) {
                           if (entry.type == engine::LogType::Exception && exception.empty()) exception = entry.text;

@@ -1,5 +1,8 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/merge-board/MergeVisit.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/PlayLevel.h"
+#include "game/levelplay/StartView.h"
 #include "game/mergeboard/Headless.h"
 
 namespace features::merge_board {
@@ -14,6 +17,7 @@ protected:
             "EnergyRegenerationTime": )" +
                        std::to_string(regenerationTime) + R"(, "MergeEnergyConversionRate": 1.5,
             "MergeEnergyPerLevelAttemptsForRegularLevels": [{"LevelAttempt": 1, "MergeEnergy": 10}, {"LevelAttempt": 2, "MergeEnergy": 8}],
+            "MergeEnergyPerLevelAttemptsForHardLevels": [{"LevelAttempt": 1, "MergeEnergy": 15}, {"LevelAttempt": 2, "MergeEnergy": 12}],
             "MergeBubbledPiecesTutorialRequirementList": ["none"], "MergeEnergyShopConfig": {"OffersPerShopProgress":
             [{"ShopProgress": 1, "CoinPrice": 100, "EnergyAmount": 50}, {"ShopProgress": 2, "CoinPrice": 200, "EnergyAmount": 60}]},
             "MergeShopConfig": {"ShopRefreshTime": 480, "ManualRefreshCost": 50, "FreebieItems": [{"ItemId": "Tea3"}],
@@ -159,6 +163,33 @@ TEST_F(MergeBoardEventTest, AfterAKillEnergyComesBackExactlyWhileSomeIsMissing) 
     game.Frames(1);
     feature->energy.AddExtraEnergy(50);
     EXPECT_EQ(killed(), std::pair(0, true));  // nobody waits forever
+}
+
+// Levels 18 and 19: a plain one and a hard one.
+TEST_F(MergeBoardEventTest, WonLevelsGiveEnergyByTheirDifficultyAndTheAttempt) {
+    Join().CloseClicked();
+    game.Seconds(2);
+    struct Case {
+        int level, losses, energy;
+    };
+    for (auto [level, losses, energy] : {Case{18, 0, 10}, {18, 1, 8}, {19, 0, 15}, {19, 1, 12}}) {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level - 1);
+        const int before = feature->energy.CurrentEnergy();
+        game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+        for (int loss = 0; loss <= losses; ++loss) {
+            game.Await<levelplay::LevelStartView>().PlayButtonClicked.Raise();
+            game.Seconds(1);
+            auto& screen = game.Await<levelplay::GameView>();
+            for (int frame = 0; frame < 1200 && !screen.IsPauseButtonVisible(); ++frame) game.Frames(1);
+            if (loss == losses) break;
+            game.Play("move\nwait 1");
+            screen.board->CheatFail();
+            game.Await<levelplay::OutOfMovesView>().CloseClicked.Raise();
+        }
+        game.Play("win\nuntil LevelCompletedView");
+        EXPECT_EQ(feature->energy.CurrentEnergy() - before, energy) << "level " << level << ", losses " << losses;
+        game.Play("wait 3\ntap LevelCompletedView(Clone)/touch\nuntil MainMapButtonsView\nwait 2");
+    }
 }
 
 TEST_F(MergeBoardEventTest, ALevelThatWasWonWhileTheGameWasKilledGivesItsEnergyOnce) {
