@@ -99,4 +99,33 @@ TEST_F(AccountTest, WhoWasLoggedOutIsToldOnceAndComesBackWithOneTap) {
     EXPECT_FALSE(notices.pending);
 }
 
+// Nobody can sign in with Facebook any more, but who has done it before plays on, and is asked to move.
+TEST_F(AccountTest, WhoseAccountEndsIsWarnedAndMovesUntilHeHasFoundAFreeOne) {
+    game.Frames(1);  // a start would end what the service does not know yet
+    game.storage.Signed("FacebookSyncronization", "PersistedStateKey")
+        ->Save(R"({"cachedMe": {"id": "f1", "name": "Ann Green"}})");
+    game.Get<accounts::DetachedFacebookAccountSystem>();
+    Fiber known = Start([this] { return game.Get<accounts::UserRegistrator>().CreateOrUpdateUser(); });
+    game.Seconds(1);
+    ASSERT_TRUE(game.Get<accounts::Account>().IsInDetachedMode());
+
+    const auto free = game.backend.answers[backend::CreateOrUpdateUser.path];
+    game.backend.answers[backend::CreateOrUpdateUser.path] = [](const Json&) {
+        return Json(Json::Object{{"returnCode", -21}});  // somebody else plays with it
+    };
+    game.ShowMap();
+    game.Await<FacebookExpiringWarningView>();
+    game.Play(
+        "tap move\ngone FacebookExpiringWarningView\nuntil SwitchView\ntap google\n"
+        "until AlreadyLoggedInToThisAccountTypeView\nwait 1");
+    EXPECT_TRUE(game.Get<accounts::Account>().IsInDetachedMode());
+    game.backend.answers[backend::CreateOrUpdateUser.path] = free;
+    game.Play(
+        "tap again\ngone AlreadyLoggedInToThisAccountTypeView\nwait 1\ntap google\n"
+        "until AuthenticationResultView\nwait 1");
+    EXPECT_TRUE(game.View<AuthenticationResultView>()->info->text.contains("signed in to Google"));
+    EXPECT_TRUE(game.Get<accounts::Account>().IsLoggedInToPlatform("google"));
+    EXPECT_FALSE(game.Get<accounts::Account>().IsInDetachedMode());
+}
+
 }  // namespace features::account
