@@ -23,7 +23,7 @@ TEST(SettingsTest, SwitchesShowWhatHoldsAndLinesWithoutOneAreNotThere) {
     auto& view = game.Await<SettingsView>();
     game.Frames(30);
     EXPECT_EQ(view.GetObject().FindAllBelow<ToggleButton>().size(), 2u);
-    EXPECT_FALSE(view.GetObject().FindChild("dialog/lines/haptics")->IsActive()) << "nothing here can vibrate";
+    EXPECT_FALSE(view.GetObject().FindChild("dialog/lines/5-haptics")->IsActive()) << "nothing here can vibrate";
     const auto& phone = engine::Phone::Get();
     EXPECT_EQ(view.configAndVersionCombinedLabel->text,
               fmt::format("Version {}-{}    Config v{}", phone.versionName, phone.versionCode,

@@ -1,8 +1,20 @@
 #include "game/features/web-shop/WebShop.h"
 
+#include "engine/window/Window.h"
+#include "game/foundation/Localization.h"
 #include "game/home/HomeScreen.h"
 
 namespace features::web_shop {
+
+void WebShopClaimSettingsLabel::Initialize(std::string playerId) {
+    PlayerId = std::move(playerId);
+    GetObject().SetActive(!PlayerId.empty());
+    GetObject().Get<ui::UILabel>()->SetText("Player ID " + PlayerId);
+}
+void WebShopClaimSettingsLabel::OnClicked() {
+    engine::Window::CopyText(PlayerId);
+    GetObject().Get<ui::UILabel>()->SetText(L::Get("Copied!"));
+}
 
 std::vector<GameItem> ProductConfiguration::Items() const {
     std::vector<GameItem> items;

@@ -3,9 +3,12 @@
 // What the player has bought outside of the game, in the shop on the web. The service keeps it until the game has handed
 // it over; each sale counts once, as with the store of the phone (store/PurchaseRecords.h).
 
+#include "game/backend/DeviceRegistration.h"
 #include "game/backend/Gifts.h"
+#include "game/composition/ComponentLifecycle.h"
 #include "game/features/store/Store.h"
 #include "game/foundation/FlowStack.h"
+#include "game/ui/Label.h"
 
 namespace features::web_shop {
 
@@ -31,6 +34,24 @@ struct EVENT("webShopRewardClaimedEvent") WebShopRewardClaimedEvent : analytics:
 };
 struct EVENT("webShopInvalidProductEvent") WebShopInvalidProductEvent : analytics::BasicEvent {
     std::string ProductId, TransactionId, Network, Info;
+};
+
+// By this number the shop on the web knows who buys. A tap copies it.
+class COMPONENT() REQUIRES(ui::UILabel) WebShopClaimSettingsLabel : public engine::Component {
+public:
+    std::string PlayerId;
+    void Initialize(std::string playerId);
+    HANDLER void OnClicked();
+};
+
+struct WebShopClaimPlayerId : composition::SystemComposer {
+    struct Needs {
+        backend::DeviceRegistrator& device;
+    } needs;
+    composition::OnComponent<WebShopClaimSettingsLabel> labels{composition::Timing::Created, [this](auto& label) {
+                                                                   auto* known = needs.device.GetDevice();
+                                                                   label.Initialize(known ? known->PlayerId : "");
+                                                               }};
 };
 
 struct WebShop : composition::SystemComposer {
