@@ -35,7 +35,7 @@ void MultiTapView::AddTap(const SingleTapInfo& tap, Vec2 inView) {
     const Vec2 place = (inView - 0.5f) * GetObject().Get<ui::UIElement>()->Size();
     button.GetTransform().SetLocalPosition({place, button.GetTransform().LocalPosition().z});
     button.GetObject().SetActive(true);
-    if (!tap.thing.empty()) button.GetObject().name = tap.thing;
+    if (!tap.thing.empty() && tap.offset == Vec2(0)) button.GetObject().name = tap.thing;
     spots.push_back({&tap, &button, On(button.Clicked, [this, index = spots.size()] { Press(index); })});
 }
 

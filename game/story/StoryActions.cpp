@@ -138,10 +138,10 @@ Routine<> StoryActions::Zoom(const MapActionZoom* action, map::IMapController* m
     if (!action->objectId.empty()) {
         const auto spot = Find(action->objectId);
         if (!spot) co_return;
-        const Vec3 foot = map::ClientGameSetup::Get().FromWorld(spot->position);
         const Rect& seen = spot->seenAt;
         const float size = std::max(leastWidth, 1.6f * std::max(seen.width, seen.height));
-        target = {foot.x - size / 2, foot.y - size * 0.4f, size, size};
+        const float above = 0.7f * size;  // those who talk stand before the lower half
+        target = {seen.Center().x - size / 2, seen.Center().y - above, size, size};
     }
     co_await camera.ZoomAndPanCustom(action->duration, target, action->teleport, !action->noTranslation);
 }

@@ -172,14 +172,6 @@ std::string StoryProgressCheater::GoTo(int chapter, const std::string& name, boo
     return fmt::format("error: day {} has no task '{}', but:{}", chapter, name, known);
 }
 
-void StoryProgressCheater::BeginDay(int chapter) {
-    stories.GetMainStorylineProgression().GotoChapter(chapter);
-    events.NewTasksUnlocked.Raise();
-}
-
-void GoToDay(int day) {
-    if (ofTheGame) ofTheGame->BeginDay(day);
-}
 std::string GoToStory(int day, const std::string& task) {
     return ofTheGame ? ofTheGame->GoTo(day, task, false) : "error: the story has not begun yet";
 }

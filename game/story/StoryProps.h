@@ -60,7 +60,6 @@ public:
     ~StoryProgressCheater();
     void CheatToTask(const StorylineChapter& chapter, const ITaskInfo* startingTask = nullptr);
     std::string GoTo(int chapter, const std::string& task, bool plays);
-    void BeginDay(int chapter);  // as if the one before had just ended: the player sees what opens; the garden stays
 
 private:
     StorylineProgressionCollection& stories;
@@ -69,7 +68,6 @@ private:
     UserSettings& settings;
 };
 
-COMMAND("day", "Begins a day of the story: day 3") void GoToDay(int day);
 COMMAND("story", "Goes to a day of the story, or to one of its tasks: story DAY [TASK]") std::string GoToStory(
     int day, const std::string& task = {});
 COMMAND("play", "Goes to a task and plays it: play DAY TASK") std::string PlayTask(int day, const std::string& task);

@@ -17,7 +17,7 @@
 // The file's name begins with the task's place in the chapter: rows follow one another, and letters stand side by side
 // in a row. A task without a letter is as wide as the chapter; the last one must be.
 //
-//     garden --task FILE      plays it at once
+//     play 1 Bench            in the console: plays it at once
 
 #include "engine/base/Json.h"
 #include "game/story/Tasks.h"
