@@ -28,6 +28,7 @@ struct StoryEvents {
     Event<const ITaskInfo&> NewTaskButtonClicked;
     Event<> OutOfStoryContent;  // the player wants to go on, and all that is released is done
     Event<> PlayLevelClicked;   // he lacks stars, and would win some
+    HookList<StorylineChapter> LastRewardClaimed;  // the day has no further gift for him
 };
 
 enum class CustomSkipMapActionOption { Default, SkipIfPossible, ForceSkip };

@@ -115,10 +115,13 @@ bool TaskPanel::CanBuySomething() const {
 
 Routine<> TaskPanel::Greet(Handle<TaskPanelView> view, StorylineProgression* story) {
     const float reached = story->GetChapterProgressionNormalized();
+    const bool hadGifts = !needs.gifts.GetVisibleChapterRewards(*story).empty();
     co_await view->ShowWhatWasDone(reached);
     co_await needs.gifts.Give(story);
     if (view) view->RemoveGifts(reached);
     story->ResetClaiming();
+    if (hadGifts && needs.gifts.GetVisibleChapterRewards(*story).empty())
+        co_await needs.events.LastRewardClaimed.InvokeAll(story->Chapter());
 }
 
 Routine<> TaskPanel::Show() {

@@ -1,0 +1,84 @@
+#pragma once
+
+// Asks how the player liked a day of the story, once he has its last gift. The service says of which days; his answer goes to
+// analytics, and nothing is kept here.
+
+#include "game/analytics/Analytics.h"
+#include "game/liveops/FeatureHandler.h"
+#include "game/story/TaskPanel.h"
+#include "game/ui/InputFields.h"
+
+namespace features::chapter_rating {
+
+using namespace liveops;
+
+struct CONFIG("ChapterRating") ChapterRatingConfig {
+    KEY("Enabled") bool Enabled = false;
+};
+
+struct ChapterRatingMetaData : FeatureMetaData {
+    KEY("StartChapterNo") int StartChapterNo = 0;
+    KEY("EndChapterNo") int EndChapterNo = 0;  // the last one; if either is 0, all
+    bool CanChapterBeRated(int chapter) const;
+};
+
+struct EVENT("chapterRating") ChapterRatingEvent : analytics::BasicEvent {
+    std::string Id, StoryLineId;
+    int ChapterNo = 0;
+    int Rating = 0;  // stars; 0: he has closed it without a tap
+    std::optional<std::string> Message;
+    bool IsComplete = false;
+};
+
+class COMPONENT() ChapterRatingView : public views::UIView {
+public:
+    FIELD() std::vector<Handle<ui::UISprite>> stars;
+    FIELD() Handle<ui::UIButton> confirm;  // there once he has tapped a star
+    FIELD() Handle<ui::InputFieldsForm> form;
+    BUTTON(Close) Event<> CloseClicked;
+    BUTTON(Confirm) Event<> ConfirmClicked;
+    HANDLER void Rate(ui::UIEvent star) { SetRating(star.id); }
+
+    void SetRating(int rating);
+    int CurrentRating = 0;
+    std::optional<std::string> Message() const;
+
+protected:
+    void Started() override { SetRating(0); }
+};
+
+class ChapterRatingFeatureHandler : public FeatureHandler<ChapterRatingMetaData> {
+public:
+    explicit ChapterRatingFeatureHandler(FeatureManager& manager)
+        : FeatureHandler(manager, {.type = "chapter-rating", .metaVersion = 1}) {}
+};
+
+class ChapterRatingActivation : public FeatureActivation<ChapterRatingFeatureHandler> {
+public:
+    ChapterRatingActivation(ChapterRatingFeatureHandler& handler, ConfigGetter<ChapterRatingConfig> config)
+        : FeatureActivation(handler), config(config) {}
+    bool FeatureEnabled() const override { return config->Enabled; }
+
+private:
+    const ConfigGetter<ChapterRatingConfig> config;
+};
+
+struct ChapterRating : composition::SystemComposer {
+    struct Needs {
+        FeatureManager& features;
+        ConfigurationService& configuration;
+        views::IViewPresentation& views;
+        analytics::IAnalytics& analytics;
+        story::StoryEvents& story;
+    } needs;
+    ChapterRatingFeatureHandler handler{needs.features};
+    ChapterRatingActivation activation{handler, needs.configuration.GetConfiguration<ChapterRatingConfig>()};
+    On claimed{needs.story.LastRewardClaimed.Register(
+        [this](story::StorylineChapter chapter) { return Ask(std::move(chapter)); })};
+
+private:
+    Routine<> Ask(story::StorylineChapter chapter);
+};
+using ChapterRatingSystemBuilder = ChapterRating;
+
+}  // namespace features::chapter_rating
