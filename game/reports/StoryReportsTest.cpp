@@ -1,0 +1,35 @@
+#include "game/reports/StoryReports.h"
+
+#include "game/feature/testing/TestGame.h"
+
+using namespace reports;
+
+TEST(StoryReportsTest, ATaskIsToldFromItsBeginningToItsEnd) {
+    features::TestGame game;
+    game.Get<StoryReports>();
+    auto& analytics = game.Get<analytics::Analytics>();
+    auto& storylines = game.Get<story::StorylineProgressionCollection>();
+    auto& map = game.ShowMap();
+    storylines.BuildStorylines();
+    storylines.InitializeStorylines();
+    auto& main = storylines.GetMainStorylineProgression();
+    main.JumpTo(1);
+    auto* task = main.AllTasks().back();
+
+    Fiber run(game.Get<story::TaskRunner>().RunTask(task, map));
+    game.Seconds(3.5f);
+    const Json* begun = analytics.Last("taskStartedEvent");
+    ASSERT_TRUE(begun);
+    EXPECT_EQ((*begun)["TaskId"].Text(), task->ID);
+    EXPECT_EQ((*begun)["StarCost"].Int(), task->StarsRequired);
+    EXPECT_EQ((*begun)["AvailableMainStoryDays"].Int(), 3);
+    EXPECT_FALSE(analytics.Last("taskEndedEvent"));
+
+    game.Get<story::TaskRunEvents>().SkipClicked.Raise();
+    game.Frames(60);
+    const Json *skipped = analytics.Last("taskSkippedEvent"), *ended = analytics.Last("taskEndedEvent");
+    ASSERT_TRUE(skipped && ended);
+    EXPECT_EQ((*skipped)["SkipTo"].Text(), "MapActionLast");
+    EXPECT_TRUE((*ended)["Skipped"].Bool());
+    EXPECT_EQ((*ended)["TaskSecondsPlayed"].Int(), 3);
+}
