@@ -399,23 +399,30 @@ std::vector<FeatureData> FeatureManager::ForHandlers(std::vector<FeatureDTO> fea
 }
 
 void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vector<std::string>& reportedRunning) {
+    const auto running = GetAllActivatedFeaturesUnfiltered();
+    const auto isRunning = [&](const std::string& id) {
+        return std::ranges::count(running, id, [](auto* one) -> auto& { return one->Id(); }) > 0;
+    };
     for (auto* list : {&answer.Available, &answer.Unavailable})
         for (auto& feature : *list) {
             if (State().IsDeactivated(feature.Id)) continue;
-            SetMetaData(feature.Id, feature.Meta, feature.MetaVersion);
             auto* handler = FindHandler(feature.Type);
+            // What runs goes on with what this version understands.
+            const bool isTooNew = handler && feature.MetaVersion > handler->facts.metaVersion;
+            if (isTooNew && isRunning(feature.Id) && IsCompatible(feature.Id, *handler)) continue;
+            SetMetaData(feature.Id, feature.Meta, feature.MetaVersion);
             if (handler && !UpgradeMetaData(*handler, feature.Id)) metaData.erase(feature.Id);  // nobody could read it
         }
     schedule = {ForHandlers(answer.Available), ForHandlers(answer.Upcoming), ForHandlers(answer.Unavailable),
                 ForHandlers(answer.Unsupported)};
-    const auto running = GetAllActivatedFeaturesUnfiltered();
     std::erase_if(metaData, [&](auto& entry) {
-        return std::ranges::count(running, entry.first, [](auto* one) -> auto& { return one->Id(); }) == 0 &&
-               std::ranges::count(schedule.available, entry.first, &FeatureData::Id) == 0;
+        return !isRunning(entry.first) && std::ranges::count(schedule.available, entry.first, &FeatureData::Id) == 0;
     });
     storedMetaData.Save({metaData});
 
-    const auto listed = schedule.All();
+    std::vector<FeatureData> listed;  // also those that the schedule leaves out, behind another of their type
+    for (auto* list : {&answer.Available, &answer.Unavailable, &answer.Upcoming, &answer.Unsupported})
+        std::ranges::transform(*list, std::back_inserter(listed), ToFeatureData);
     for (auto& feature : schedule.available) reports.LogReceived(feature);
     reports.LogDisappeared(listed);
     std::erase_if(State().DeactivatedFeatures, [&](auto& id) { return std::ranges::count(answer.Ended, id) > 0; });
@@ -451,6 +458,7 @@ void FeatureManager::EndWhatWasRemoved(const std::vector<FeatureData>& listed,
             if (std::ranges::count(reportedRunning, one.Id()) == 0 || Find(listed, one.Feature())) continue;
             reports.Log<FeatureRemovedFromDashboardEvent>(one.Feature());
             handler->FeatureRemovedFromDashboard(one);
+            ScheduleNotifications(*handler, one);
         }
 }
 
@@ -473,6 +481,7 @@ static std::string NotificationId(const std::string& id, int seconds) {
 }
 
 void FeatureManager::ScheduleNotifications(const Handler& handler, const Running& running) {
+    CancelNotifications(handler, running.Id());  // it may end earlier than it did
     const int64_t left = GetTimeLeftToFeatureDurationEnd(running);
     for (int seconds : handler.NotificationTimes()) {
         if (seconds >= left) continue;

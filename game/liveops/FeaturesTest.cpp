@@ -127,8 +127,20 @@ TEST_F(FeaturesTest, WhatTheServiceTakesAwayEndsAsItsTypeWants) {
     game.Schedule({});
     EXPECT_TRUE(activation->ShouldDeactivateFeature());
     EXPECT_TRUE(Reported("featureRemovedFromDashboard"));
-    activation->EndOrBegin();
     EXPECT_FALSE(game.Get<platform::LocalNotifications>().Contains("r1_expires_3600"));
+}
+
+TEST_F(FeaturesTest, WhatRunsIsNotDisturbedByWhatIsScheduledLater) {
+    game.Schedule({Race("r1", day)});
+    activation->EndOrBegin();
+    auto earlier = Race("r0", day), newer = Race("r1", day, Json::Object{{"aim", 20}});
+    earlier.StartAt = game.Now() - day;
+    newer.StartAt = game.Now() - hour;
+    newer.MetaVersion = 3;
+    game.Schedule({earlier, newer});
+    activation->EndOrBegin();
+    EXPECT_EQ(activation->FeatureID(), "r1") << "another of its type comes before it, and its metadata is too new";
+    EXPECT_EQ(handler->GetMetaData()->Goal, 20);
 }
 
 TEST_F(FeaturesTest, TheGameMayBeginOneByItself) {
