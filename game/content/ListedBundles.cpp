@@ -108,7 +108,12 @@ std::optional<ManualAssetBundle> ManualAssetBundlesHandler::GetAssetBundle(const
 
 void LocalizationClientSystem::TakeOver() const {
     const auto bundle = needs.bundles.GetAssetBundle(Bundle);
-    if (!bundle) return;
+    if (!bundle) {
+        if (const auto broken = needs.bundles.GetCachedAssetBundleInfo(Bundle))  // it is here, and can't be read
+            needs.analytics.LogEvent(analytics::ClientErrorEvent{
+                .errorName = "LocalizationMissingAssetBundle", .data0 = broken->Url, .data1 = broken->Filename});
+        return;
+    }
     needs.texts.UpdateTranslations([&](const std::string& name) {
         return bundle->EngineBundle->ReadFile(name.substr(0, name.rfind('.')), ".json");
     });

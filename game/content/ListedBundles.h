@@ -9,6 +9,7 @@
 // The list is asked for with each new session. While a newer version is on its way the former one serves; whoever gets a
 // bundle unloads it.
 
+#include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/content/AssetBundleDownloader.h"
 #include "game/foundation/Localization.h"
@@ -76,6 +77,7 @@ struct LocalizationClientSystem : composition::SystemComposer {
     struct Needs {
         ManualAssetBundlesHandler& bundles;
         LocalizationRuntime& texts;
+        analytics::IAnalytics& analytics;
     } needs;
     composition::Step registration{[this] {
         needs.bundles.RegisterForAutomaticDownload(Bundle, [this] { TakeOver(); });
