@@ -519,6 +519,9 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
         add(here.empty() ? nullptr : &here.front(), there.empty() ? nullptr : &there.front());
     }
     here = std::move(merged);
+    // What runs there goes on here once its metadata has come.
+    if (!std::ranges::all_of(here, [&](auto& one) { return GetMetaData(one.Id()); }))
+        nextUpdate = engine::Clock::RealTime();
 }
 
 std::optional<FeatureManager::Running> FeatureManager::MergeSingle(Handler& handler,

@@ -175,6 +175,19 @@ TEST_F(FeaturesTest, AVersionWithNewerMetadataLiftsWhatRuns) {
     EXPECT_EQ(handler->GetMetaData()->Goal, 8);
 }
 
+TEST_F(FeaturesTest, WhatRunsOnAnotherDeviceGoesOnHereAtOnce) {
+    game.Schedule({Race("r1", day), Race("r2", day)});
+    auto state = game.Get<persistence::UserSettings>().GetSettings<FeatureManagerPersistableState>();
+    auto cloud = *state;
+    ActivatedFeatureInstanceData there;
+    there.Feature() = {"r2", "race", game.Now() - hour, game.Now() + day};
+    cloud.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas = {there};
+    state->MergeFromOther(cloud, nullptr);
+    game.Frames(4);
+    EXPECT_EQ(activation->FeatureID(), "r2");
+    EXPECT_EQ(handler->GetMetaData()->Goal, 20);
+}
+
 TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     game.Schedule({Race("r1", day)});
     activation->EndOrBegin();
