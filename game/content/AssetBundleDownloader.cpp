@@ -1,9 +1,12 @@
 #include "game/content/AssetBundleDownloader.h"
 
+#include <filesystem>
+
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Threads.h"
 #include "engine/device/WebRequest.h"
+#include "game/content/DiskRoom.h"
 
 namespace content {
 
@@ -143,7 +146,15 @@ static void CheckContent(const std::string& file, const std::string& digest) {
     throw std::runtime_error("What has arrived is damaged");
 }
 
+bool HasRoomForDownloads() {
+    std::error_code unknown;
+    const auto space = std::filesystem::space(engine::Files::DataFolder(), unknown);
+    return unknown || space.available >= static_cast<uintmax_t>(keptFree);
+}
+
 BundleRequest::Fetching FetchFromWeb(const std::string& address, const std::string& file) {
+    if (!HasRoomForDownloads())
+        return [](BundleRequest::Download&) -> bool { throw std::runtime_error("The disk is full"); };
     auto request = std::make_shared<engine::WebRequest>(address);
     request->file = file;
     request->mostBytes = 512 << 20;

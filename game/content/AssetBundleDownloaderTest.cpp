@@ -9,6 +9,7 @@
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
 #include "game/composition/Container.h"
+#include "game/content/DiskRoom.h"
 #include "game/content/ListedBundles.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 
@@ -170,6 +171,17 @@ TEST_F(AssetBundleDownloaderTest, NobodyReadsWhatItsNameDoesNotPromise) {
     content = emptyBundle;
     EXPECT_TRUE(Run(downloader.DownloadAssetBundle(name)).Success());
     engine::Clock::MakeReal();
+}
+
+TEST_F(AssetBundleDownloaderTest, DownloadsLeaveRoomForWhatThePlayerHas) {
+    auto site =
+        engine::WebRequest::Serve("https://test.garden", [&](auto&) { return engine::WebAnswer{.body = emptyBundle}; });
+    BundleRequest::SetFetch(FetchFromWeb);
+    Files::Write(folder + "/data/save", "");
+    const int64_t usual = std::exchange(keptFree, std::numeric_limits<int64_t>::max());
+    EXPECT_THAT(Run(downloader.DownloadAssetBundle("https://test.garden/a")).error, testing::HasSubstr("disk is full"));
+    keptFree = usual;
+    EXPECT_TRUE(Run(downloader.DownloadAssetBundle("https://test.garden/a")).Success()) << "once there is room";
 }
 
 TEST_F(AssetBundleDownloaderTest, TheGamesOwnBundlesNeedNoWeb) {

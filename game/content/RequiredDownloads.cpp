@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Template.h"
+#include "game/content/DiskRoom.h"
 #include "game/content/StreamingAsset.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
@@ -96,7 +97,8 @@ Routine<bool> RequiredDownloads::Fetch(PrerequisiteList wanted, Observer observe
         if (shown && IsClosed(*shown)) co_return false;
         const size_t left = prerequisites.GetUnresolvedPrerequisites(wanted).size();
         if (observer.completed) observer.completed(wanted, static_cast<int>(wanted.size() - left));
-        if (left > 0 && !co_await AskToRetry("Areas/DownloadErrorView")) co_return false;
+        const char* why = HasRoomForDownloads() ? "Areas/DownloadErrorView" : "Areas/DiskFullView";
+        if (left > 0 && !co_await AskToRetry(why)) co_return false;
     }
 }
 
