@@ -97,4 +97,8 @@ const std::string& ConstantsProvider::GetConstantValue(std::string_view constant
     return found->second;
 }
 
+std::string Constants::LegalPage(std::string_view page) {
+    return fmt::format("{}/legal/{}.html", LEGAL_PAGES_URL, page);
+}
+
 }  // namespace foundation

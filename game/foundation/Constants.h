@@ -22,7 +22,8 @@ struct CONSTANTS Constants {
     static const std::string HMAC_SIGNATURE_SECRET;
     static const std::string GAME_SERVICE_URL;          // empty: the game brings its own service
     static const std::string GAME_SERVICE_CERTIFICATE;  // a file, if nobody else vouches for it
-    static const std::string LEGAL_PAGES_URL;           // where legal/privacy.html and legal/tos.html lie
+    static const std::string LEGAL_PAGES_URL;
+    static std::string LegalPage(std::string_view page);  // the address of "tos" or "privacy"
 
     static const std::string GAME_ID;
     static const std::string GAME_URL_SCHEME;

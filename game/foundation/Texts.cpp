@@ -16,6 +16,12 @@ std::string CreateMd5(std::string_view text) {
     return digest;
 }
 
+std::string_view Trim(std::string_view text) {
+    constexpr const char* whiteSpace = " \t\r\n\v\f";
+    text.remove_prefix(std::min(text.find_first_not_of(whiteSpace), text.size()));
+    return text.substr(0, text.find_last_not_of(whiteSpace) + 1);
+}
+
 std::string StripEmojis(std::string_view text) {
     std::u16string units = ToUtf16(text);
     std::erase_if(units, [](char16_t unit) { return unit >= 0xD800 && unit < 0xE000; });

@@ -10,6 +10,8 @@ namespace foundation {
 // counts as "?".
 std::string CreateMd5(std::string_view text);
 
+std::string_view Trim(std::string_view text);  // without white space around it
+
 // Without the characters beyond the basic plane, emoji among them.
 std::string StripEmojis(std::string_view text);
 

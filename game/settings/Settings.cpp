@@ -39,9 +39,7 @@ void SettingsView::Started() {
         area->GetObject().SetActive(!area->GetObject().Children().empty());
 }
 
-void SettingsView::OpenLegalPage(std::string_view page) {
-    engine::OpenAddress(fmt::format("{}/legal/{}.html", Constants::LEGAL_PAGES_URL, page));
-}
+void SettingsView::OpenLegalPage(std::string_view page) { engine::OpenAddress(Constants::LegalPage(page)); }
 
 SettingsViewData SettingsFlowFactory::Data() const {
     const auto& phone = engine::Phone::Get();

@@ -37,12 +37,7 @@ void InputField::LateUpdate() {
     caret->transform.SetLocalPosition({Label().EndOfText() + Vec2(2, 0), caret->transform.LocalPosition().z});
 }
 
-std::string InputFieldAccessorBase::Input() const {
-    constexpr const char* whiteSpace = " \t\r\n\v\f";
-    const std::string& text = Field().Text();
-    const size_t first = text.find_first_not_of(whiteSpace);
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(whiteSpace) - first + 1);
-}
+std::string InputFieldAccessorBase::Input() const { return std::string(foundation::Trim(Field().Text())); }
 
 void InputEmojiSanitizer::Sanitize() { Field().SetText(StripEmojis(Input())); }
 bool InputDefaultOrEmptyValidator::IsValid() const { return !Input().empty() && Input() != Field().DefaultValue(); }

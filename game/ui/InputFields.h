@@ -26,6 +26,7 @@ public:
     UILabel& Label() const { return *GetObject().Get<UILabel>(); }
     const std::string& DefaultValue() const;  // the placeholder
     const std::string& Text() const { return Label().text; }
+    std::string Typed() const { return Text() == DefaultValue() ? "" : Text(); }  // by the player
     void SetText(const std::string& text);
     void Select();    // an untouched field becomes empty,
     void Deselect();  // an empty one shows its placeholder again

@@ -78,9 +78,8 @@ Routine<> AgeInfoManager::TryShowPopup() {
     auto& view = required.RequireAge ? Create<AgeInfoView>("Consent/AgeInfoView")
                                      : Create<UserConsentView>("Consent/UserConsentView");
     Handle<AgeInfoView> ageView = dynamic_cast<AgeInfoView*>(&view);
-    const auto opens = [](Event<>& clicked, std::string address, const char* page) {
-        if (address.empty()) address = fmt::format("{}/legal/{}.html", Constants::LEGAL_PAGES_URL, page);
-        return On(clicked, [address] { engine::OpenAddress(address); });
+    const auto opens = [](Event<>& clicked, const std::string& address, const char* page) {
+        return On(clicked, [=] { engine::OpenAddress(address.empty() ? Constants::LegalPage(page) : address); });
     };
     On terms = opens(view.TermsClicked, config->TermsOfServiceURL, "tos");
     On privacy = opens(view.PrivacyClicked, config->PrivacyPolicyURL, "privacy");

@@ -1,6 +1,7 @@
 #include "game/features/nameables/Nameables.h"
 
 #include "game/foundation/Assets.h"
+#include "game/foundation/Texts.h"
 #include "game/map/Pictures.h"
 #include "game/map/Props.h"
 
@@ -73,12 +74,7 @@ private:
 
 // ---- What the player sees ----
 
-std::string NameForm::TypedName() const {
-    const auto& field = *form->fields.at(0);
-    std::string name = field.Text() == field.DefaultValue() ? "" : field.Text();
-    const size_t begin = name.find_first_not_of(' ');
-    return begin == name.npos ? "" : name.substr(begin, name.find_last_not_of(' ') - begin + 1);
-}
+std::string NameForm::TypedName() const { return std::string(Trim(form->fields.at(0)->Typed())); }
 
 void Nameables::Begin() {
     if (SingletonAsset<NameablesDatabase>::Instance().nameables.empty()) return;

@@ -7,9 +7,7 @@
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
-#include "game/platform/Activity.h"
 #include "game/platform/Notifications.h"
-#include "game/settings/Settings.h"
 
 namespace features::notifications {
 
@@ -46,33 +44,5 @@ struct AskForNotificationSystem : composition::SystemComposer {
     Routine<> Run(views::IViewPresentation* views) const;
 };
 using AskForNotificationSystemBuilder = AskForNotificationSystem;
-
-// Says that the phone keeps the game's messages back, and leads to where he can change that.
-class COMPONENT() EnableSystemNotificationsView : public views::UIView {
-public:
-    BUTTON(EnableNotifications) Event<> EnableNotificationsTriggered;
-    BUTTON(CloseClicked) Event<> CloseViewTriggered;
-};
-
-// The switch in the settings: messages come only if both the player and his phone allow them.
-struct NotificationsToggle : composition::SystemComposer {
-    struct Needs {
-        liveops::ButtonAreaModel& areas;
-        views::IViewPresentation& views;
-        platform::LocalNotifications& local;
-        platform::AskForNotifications& phone;
-        PushNotifications& push;
-    } needs;
-    Fiber asking;
-    settings::SettingsSwitch line{needs.areas, "Settings/NotificationsToggleButton", [this] { return IsOn(); },
-                                  [this](bool on) { Set(on); }};
-    On answered{platform::ActivityManager::onRequestPermissionsResultEvent, [this](bool) { line.Refresh(); }};
-    bool IsOn() const { return needs.local.AreNotificationsEnabled() && needs.phone.IsRegisteredForNotifications(); }
-
-private:
-    void Set(bool on);
-    Routine<> AskPhone();
-};
-using NotificationsToggleSystemComposer = NotificationsToggle;
 
 }  // namespace features::notifications

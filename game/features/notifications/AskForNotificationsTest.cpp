@@ -1,4 +1,5 @@
 #include "game/features/notifications/AskForNotifications.h"
+#include "game/features/notifications/NotificationsToggle.h"
 
 #include "engine/device/Phone.h"
 #include "game/feature/testing/TestGame.h"

@@ -41,10 +41,7 @@ void ProfileEditView::Select(const Avatar& avatar) {
         choice.tile->selectionFrame->SetActive(choice.avatar.Id == avatar.Id && choice.avatar.Type == avatar.Type);
 }
 
-std::string ProfileEditView::GetTypedName() const {
-    const auto& field = *nameInputFieldsForm->fields.at(0);
-    return field.Text() == field.DefaultValue() ? "" : field.Text();
-}
+std::string ProfileEditView::GetTypedName() const { return nameInputFieldsForm->fields.at(0)->Typed(); }
 
 void EditProfileButton::Show(const accounts::Profile& profile) const {
     face->Show(profile.Avatar);

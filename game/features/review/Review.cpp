@@ -1,16 +1,11 @@
 #include "game/features/review/Review.h"
 
 #include "game/foundation/Localization.h"
+#include "game/foundation/Texts.h"
 
 namespace features::review {
 
-std::string FeedbackView::Message() const {
-    const auto& field = *form->fields.at(0);
-    const std::string& text = field.Text();
-    const size_t begin = text.find_first_not_of(" \n\t");
-    if (text == field.DefaultValue() || begin == text.npos) return "";
-    return text.substr(begin, text.find_last_not_of(" \n\t") - begin + 1);
-}
+std::string FeedbackView::Message() const { return std::string(Trim(form->fields.at(0)->Typed())); }
 
 void Review::SetShouldAskAgain(bool should) const {
     auto data = stored.Load();
@@ -74,12 +69,14 @@ Routine<> Review::AskForFeedback(views::IViewPresentation* views, bool dontAskAg
         co_return;
     }
     // Nobody waits for the answer.
-    FiberCtrl::Pool.Run([](this auto, backend::Backend* backend, std::string text) -> Routine<> {
-        co_await backend->Call(backend::UserSupportConversationsSubmit,
-                               {{.Body = std::move(text), .Context = "Review"}});
-    }(&needs.backend, std::move(message)), true);
-    auto& thanks = Create<AskForFeedbackView>("AskForReview/ReviewThankYouView");
-    co_await views::Ask<bool>(*views, thanks, views::Closes::InHandler, {{thanks.Now, true}});
+    FiberCtrl::Pool.Run(
+        [](this auto, backend::Backend* backend, std::string text) -> Routine<> {
+            co_await backend->Call(backend::UserSupportConversationsSubmit,
+                                   {{.Body = std::move(text), .Context = "Review"}});
+        }(&needs.backend, std::move(message)),
+        true);
+    auto& thanks = Create<ReviewThankYouView>("AskForReview/ReviewThankYouView");
+    co_await views::Ask<bool>(*views, thanks, views::Closes::InHandler, {{thanks.Closed, true}});
 }
 
 }  // namespace features::review

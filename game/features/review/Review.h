@@ -38,6 +38,10 @@ public:
     BUTTON(NotNowClicked) Event<> NotNow;
     BUTTON(NeverClicked) Event<> Never;
 };
+class COMPONENT() ReviewThankYouView : public views::UIView {
+public:
+    BUTTON(Close) Event<> Closed;
+};
 class COMPONENT() FeedbackView : public views::UIView {
 public:
     FIELD() Handle<ui::InputFieldsForm> form;  // with one field, "Message"
