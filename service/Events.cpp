@@ -80,13 +80,12 @@ std::string Service::DescribeEvents(int count, const std::string& name) {
 
 std::string Service::DescribeMissingEvents() {
     const auto lock = Lock();
+    if (!file.Find("SELECT 1 FROM counted LIMIT 1")) return "The game has not told yet how many there were.";
     std::string lines;
-    bool isCounted = false;
-    file.Each("SELECT 1 FROM counted LIMIT 1", [&](const engine::Row&) { isCounted = true; });
-    if (!isCounted) return "The game has not told yet how many there were.";
     file.Each(
         "SELECT name, sum(told), sum(arrived) FROM (SELECT name, count AS told, 0 AS arrived FROM counted "
-        "UNION ALL SELECT name, 0, 1 FROM event WHERE device != 'UNKNOWN') GROUP BY name HAVING sum(told) != sum(arrived) ORDER BY name",
+        "UNION ALL SELECT name, 0, 1 FROM event WHERE device != 'UNKNOWN') "
+        "GROUP BY name HAVING sum(told) != sum(arrived) ORDER BY name",
         [&](const engine::Row& row) {
             lines += fmt::format("{}: {} were told, {} have arrived\n", row.Text(0), row.Int(1), row.Int(2));
         });

@@ -46,57 +46,67 @@ static void AddDevices(Service& service) {
     });
 }
 
+// Who has logged in on this device with another account moves to this one, with all that he has. The former one still
+// leads to him: the answer may get lost, and then he comes back with that.
+static bool IsMove(Service& service, const Device& device, const Account& account, const UserInformationDTO& info) {
+    const CloudUserDTO current = service.records.Get<User>(device.User).Record;
+    return info.MigrateFromExternalId.value_or("") == current.ExternalId && !device.User.empty() &&
+           account.User != device.User;
+}
+
+// Who played without a user until now takes his profile along.
+static void TakeProfileAlong(Service& service, const std::string& device, const std::string& user) {
+    if (service.records.Find<Profile>(user)) return;
+    if (auto own = service.records.Find<Profile>(device)) {
+        own->Record.UserId = user;
+        service.records.Save(user, *own);
+    }
+}
+
+static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked, const UserInformationDTO& info) {
+    if (info.ExternalId.empty()) throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "Which account is this?");
+    const std::string name = info.AccountType + "/" + info.ExternalId;
+    Account account = service.records.Get<Account>(name);
+    Device device = service.records.Get<Device>(asked.device);
+    const bool isMove = IsMove(service, device, account, info);
+    if (isMove && !account.User.empty())
+        throw Refusal(ReturnCode::ExternalIDMigrationConflict, "Both accounts have a user");
+    if (isMove) account.User = device.User;
+    if (account.User.empty()) account.User = service.NewId();
+
+    User user = service.records.Get<User>(account.User);
+    if (isMove) user.Record.AuthSecret.clear();  // his other devices hear of it
+    if (user.Record.AuthSecret.empty()) user.Record.AuthSecret = service.NewId();
+    if (user.FirstSeen == 0) user.FirstSeen = device.FirstSeen;
+    user.Record.Id = account.User;
+    user.Record.ExternalId = info.ExternalId;
+    user.Record.DisplayName = info.DisplayName;
+    user.Record.AccountType = info.AccountType;
+    user.Record.PushEnabled = info.PushEnabled.value_or(false);
+    if (!std::ranges::count(user.Accounts, name)) user.Accounts.push_back(name);
+    service.records.Save(account.User, user);
+    service.records.Save(name, account);
+    TakeProfileAlong(service, asked.device, account.User);
+    device.User = device.LatestUser = account.User;
+    service.records.Save(asked.device, device);
+    return {user.Record};
+}
+
+static void LogOut(Service& service, const std::string& uid) {
+    Device device = service.records.Get<Device>(uid);
+    device.User.clear();
+    service.records.Save(uid, device);
+}
+
 static void AddUsers(Service& service) {
     service.On(CreateOrUpdateUser, [&](Asked& asked, const CreateOrUpdateUserParameters& wanted) {
-        const UserInformationDTO& info = wanted.User;
-        if (info.ExternalId.empty()) throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "Which account is this?");
-        const std::string name = info.AccountType + "/" + info.ExternalId;
-        Account account = service.records.Get<Account>(name);
-        Device device = service.records.Get<Device>(asked.device);
-        // Who has logged in there moves to this account, with all that he has. The former one still leads to him: the
-        // answer may get lost, and then he comes back with that.
-        const CloudUserDTO current = service.records.Get<User>(device.User).Record;
-        const bool isMove = info.MigrateFromExternalId.value_or("") == current.ExternalId && !device.User.empty() &&
-                            account.User != device.User;
-        if (isMove && !account.User.empty())
-            throw Refusal(ReturnCode::ExternalIDMigrationConflict, "Both accounts have a user");
-        if (isMove) account.User = device.User;
-        if (account.User.empty()) account.User = service.NewId();
-
-        User user = service.records.Get<User>(account.User);
-        if (isMove) user.Record.AuthSecret.clear();  // his other devices hear of it
-        if (user.Record.AuthSecret.empty()) user.Record.AuthSecret = service.NewId();
-        if (user.FirstSeen == 0) user.FirstSeen = device.FirstSeen;
-        user.Record.Id = account.User;
-        user.Record.ExternalId = info.ExternalId;
-        user.Record.DisplayName = info.DisplayName;
-        user.Record.AccountType = info.AccountType;
-        user.Record.PushEnabled = info.PushEnabled.value_or(false);
-        if (!std::ranges::count(user.Accounts, name)) user.Accounts.push_back(name);
-        service.records.Save(account.User, user);
-        service.records.Save(name, account);
-
-        // Who played without a user until now takes his profile along.
-        if (!service.records.Find<Profile>(account.User)) {
-            if (auto own = service.records.Find<Profile>(asked.device)) {
-                own->Record.UserId = account.User;
-                service.records.Save(account.User, *own);
-            }
-        }
-        device.User = device.LatestUser = account.User;
-        service.records.Save(asked.device, device);
-        return CreateOrUpdateUserResult{user.Record};
+        return LogIn(service, asked, wanted.User);
     });
-    auto logOut = [&service](const std::string& uid) {
-        Device device = service.records.Get<Device>(uid);
-        device.User.clear();
-        service.records.Save(uid, device);
-    };
-    service.On(LogoutFromDeviceUser, [logOut](Asked& asked, const NullParameters&) {
-        logOut(asked.device);
+    service.On(LogoutFromDeviceUser, [&](Asked& asked, const NullParameters&) {
+        LogOut(service, asked.device);
         return NullResult();
     });
-    service.On(UserDelete, [&, logOut](Asked& asked, const UserDeleteParameters& wanted) {
+    service.On(UserDelete, [&](Asked& asked, const UserDeleteParameters& wanted) {
         // He has logged out before, so that nothing of the deleted one comes back.
         const Device device = service.records.Get<Device>(asked.device);
         if (wanted.UserId.empty() || wanted.UserId != device.LatestUser)
@@ -108,17 +118,20 @@ static void AddUsers(Service& service) {
         service.records.Delete<ReceivedItems>(wanted.UserId);
         service.records.Delete<Profile>(asked.device);
         service.records.Delete<User>(wanted.UserId);
-        logOut(asked.device);
+        LogOut(service, asked.device);
         return NullResult();
     });
 }
 
+static Profile ProfileOf(const Service& service, const Asked& asked) {
+    auto profile = service.records.Find<Profile>(OwnerOf(asked));
+    if (!profile) throw Refusal(ReturnCode::ProfileMissing, "There is no profile yet");
+    return std::move(*profile);
+}
+
 static void AddProfiles(Service& service) {
-    service.On(GetProfile, [&](Asked& asked, const NullParameters&) {
-        const auto profile = service.records.Find<Profile>(OwnerOf(asked));
-        if (!profile) throw Refusal(ReturnCode::ProfileMissing, "There is no profile yet");
-        return ProfileResult{profile->Record};
-    });
+    service.On(GetProfile,
+               [&](Asked& asked, const NullParameters&) { return ProfileResult{ProfileOf(service, asked).Record}; });
     // What a request leaves out stays as it is.
     auto change = [&](Asked& asked, const CreateOrUpdateProfileParameters& wanted, Profile profile) {
         ProfileDTO& record = profile.Record;
@@ -137,9 +150,7 @@ static void AddProfiles(Service& service) {
         return change(asked, wanted, service.records.Get<Profile>(OwnerOf(asked)));
     });
     service.On(UpdateProfile, [&, change](Asked& asked, const CreateOrUpdateProfileParameters& wanted) {
-        const auto profile = service.records.Find<Profile>(OwnerOf(asked));
-        if (!profile) throw Refusal(ReturnCode::ProfileMissing, "There is no profile yet");
-        return change(asked, wanted, *profile);
+        return change(asked, wanted, ProfileOf(service, asked));
     });
 }
 

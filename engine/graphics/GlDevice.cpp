@@ -1,13 +1,6 @@
-#include <GLES3/gl3.h>
-
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
-#include "engine/base/Threads.h"
-#include "engine/graphics/Graphics.h"
-
-#ifndef GL_BGRA_EXT
-#define GL_BGRA_EXT 0x80E1
-#endif
+#include "engine/graphics/GlTextures.h"
 
 namespace engine {
 
@@ -98,9 +91,7 @@ constexpr Variant variants[] = {
 
 class GlDevice final : public Device {
 public:
-    explicit GlDevice(std::function<void(bool)> useSecond) : useSecond(std::move(useSecond)) {
-        static int count = 0;
-        generation = ++count;
+    explicit GlDevice(std::function<void(bool)> useSecond) : textures(std::move(useSecond)) {
         isSoftware = std::string_view(reinterpret_cast<const char*>(glGetString(GL_RENDERER))).contains("llvmpipe");
         glGenVertexArrays(1, &arrays);
         glBindVertexArray(arrays);
@@ -119,20 +110,15 @@ public:
         glDisable(GL_CULL_FACE);
     }
 
-    ~GlDevice() override {
-        while (bringing && !bringing->IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-
     void Draw(const Target& target, std::span<const ScreenVertex> vertices, std::span<const uint32_t> indices,
               std::span<const DrawCall> calls) override {
         if (!target.texture && warmed < std::size(variants)) WarmUp(variants[warmed++]);
-        if (std::exchange(frame, Clock::FrameCount()) != Clock::FrameCount())
-            useSecond ? BringOneBeside() : BringPieces();
+        if (std::exchange(frame, Clock::FrameCount()) != Clock::FrameCount()) textures.BringLargeOnes();
         if (target.texture || IsScreenSeen) DrawNow(target, vertices, indices, calls);
     }
 
     void Free(const Texture& texture) override {
-        if (texture.deviceGeneration != generation) return;
+        if (!textures.Has(texture)) return;
         glDeleteTextures(1, &texture.deviceId);
         if (auto found = frames.find(texture.deviceId); found != frames.end()) {
             glDeleteFramebuffers(1, &found->second);
@@ -184,24 +170,28 @@ private:
         int width = 0, height = 0;
     };
     Vec2 BindWindow() {
-        const Vec2 size =
-            ResolutionScale < 1 ? glm::max(glm::floor(ScreenSize() * ResolutionScale), 1.f) : ScreenSize();
-        const int width = ResolutionScale < 1 ? static_cast<int>(size.x) : 0, height = static_cast<int>(size.y);
-        if (small.width != width || (width && small.height != height)) {
-            glDeleteFramebuffers(1, &small.frame);
-            glDeleteRenderbuffers(1, &small.colour);
-            small = {.width = width, .height = height};
-            if (width) {
-                glGenRenderbuffers(1, &small.colour);
-                glBindRenderbuffer(GL_RENDERBUFFER, small.colour);
-                glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, width, height);
-                glGenFramebuffers(1, &small.frame);
-                glBindFramebuffer(GL_FRAMEBUFFER, small.frame);
-                glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, small.colour);
-            }
-        }
+        const bool isSmaller = ResolutionScale < 1;
+        const Vec2 size = isSmaller ? glm::max(glm::floor(ScreenSize() * ResolutionScale), 1.f) : ScreenSize();
+        isSmaller ? MakeSmall(static_cast<int>(size.x), static_cast<int>(size.y)) : RemoveSmall();
         glBindFramebuffer(GL_FRAMEBUFFER, small.frame);
         return size;
+    }
+    void MakeSmall(int width, int height) {
+        if (small.width == width && small.height == height) return;
+        RemoveSmall();
+        small = {.width = width, .height = height};
+        glGenRenderbuffers(1, &small.colour);
+        glBindRenderbuffer(GL_RENDERBUFFER, small.colour);
+        glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, width, height);
+        glGenFramebuffers(1, &small.frame);
+        glBindFramebuffer(GL_FRAMEBUFFER, small.frame);
+        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, small.colour);
+    }
+    void RemoveSmall() {
+        if (!small.frame) return;
+        glDeleteFramebuffers(1, &small.frame);
+        glDeleteRenderbuffers(1, &small.colour);
+        small = {};
     }
 
     void DrawNow(const Target& target, std::span<const ScreenVertex> vertices, std::span<const uint32_t> indices,
@@ -246,139 +236,9 @@ private:
         if (!calls.back().isUpright && flushes > 0) glFlush();
     }
 
-    // Room for a large picture takes the driver many times as long as a frame may last.
-    void BringOneBeside() {
-        if (bringing && !bringing->IsDone()) return;
-        if (std::exchange(bringing, nullptr)) {
-            if (brought) {
-                brought->deviceId = broughtId;
-                brought->deviceGeneration = generation;
-                brought->Uploaded();
-            } else {
-                glDeleteTextures(1, &broughtId);
-            }
-        }
-        auto& arriving = Texture::Arriving();
-        std::erase_if(arriving, [](auto& texture) { return !texture || !texture->isArriving; });
-        if (arriving.empty()) return;
-        if (LevelOf(*arriving.front()) > 0) return BringPieces();
-        auto file = std::make_shared<std::string>(arriving.front()->TakeFile());
-        if (file->empty()) return BringPieces();
-        brought = arriving.front();
-        bringing = Background::Run([this, file, width = brought->width, height = brought->height] {
-            useSecond(true);
-            glGenTextures(1, &broughtId);
-            glBindTexture(GL_TEXTURE_2D, broughtId);
-            SetFilters();
-            SetWrap(false);
-            glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, width, height, 0, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
-                         Texture::RowsOf(*file));
-            glFinish();
-            useSecond(false);
-        });
-    }
-
-    // A piece of those that are on their way; the first ones first.
-    void BringPieces() {
-        constexpr int mostBytes = 3 << 20;
-        auto& arriving = Texture::Arriving();
-        for (int bytes = mostBytes; bytes > 0 && !arriving.empty();) {
-            if (Texture* texture = arriving.front().Get(); texture && texture->isArriving) {
-                const int rows = std::max(bytes / (texture->width * 4), 1);
-                bytes -= std::min(rows, texture->changedTo - texture->changedFrom) * texture->width * 4;
-                Update(*texture, rows);
-            } else {
-                arriving.erase(arriving.begin());
-            }
-        }
-    }
-
-    static void SetFilters() {
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
-    }
-    static void SetWrap(bool repeats) {
-        const GLint wrap = repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE;
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
-    }
-
-    GLuint Prepare(Texture& texture) {
-        if (!texture.isArriving) Update(texture, texture.height);
-        return texture.deviceId;
-    }
-
-    // Hands over what has changed, but not more rows than these.
-    void Update(Texture& texture, int mostRows) {
-        const bool isNew = texture.deviceGeneration != generation;
-        const bool wrapsAnew = isNew || texture.repeats != texture.repeatsOnDevice;
-        if (!wrapsAnew && texture.changedFrom >= texture.changedTo) return;
-        if (isNew) {
-            glGenTextures(1, &texture.deviceId);
-            texture.deviceGeneration = generation;
-        }
-        glActiveTexture(GL_TEXTURE0);
-        glBindTexture(GL_TEXTURE_2D, texture.deviceId);
-        if (wrapsAnew) {
-            SetWrap(texture.repeats);
-            texture.repeatsOnDevice = texture.repeats;
-        }
-        if (isNew) texture.halvedOnDevice = LevelOf(texture);
-        const int level = texture.halvedOnDevice;
-        const bool isWhole = isNew && mostRows >= texture.height && level == 0;
-        if (isNew) {
-            SetFilters();
-            glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, texture.width >> level, texture.height >> level, 0, GL_BGRA_EXT,
-                         GL_UNSIGNED_BYTE, isWhole ? texture.Row(0) : nullptr);
-        }
-        const int rows = std::min(mostRows, texture.changedTo - texture.changedFrom);
-        if (!isWhole && rows > 0 && texture.Row(0)) {
-            if (level > 0)
-                UpdateHalved(texture, rows, level);
-            else
-                glTexSubImage2D(GL_TEXTURE_2D, 0, 0, texture.changedFrom, texture.width, rows, GL_BGRA_EXT,
-                                GL_UNSIGNED_BYTE, texture.Row(texture.changedFrom));
-        }
-        texture.changedFrom += rows;
-        if (texture.changedFrom >= texture.changedTo) texture.Uploaded();
-    }
-
-    // Small ones stay as they are, and letters.
-    static int LevelOf(const Texture& texture) {
-        constexpr int smallest = 64;
-        int level = 0;
-        while (level < Texture::skippedLevels && texture.IsPacked() &&
-               std::min(texture.width, texture.height) >> (level + 1) >= smallest)
-            ++level;
-        return level;
-    }
-
-    // Each pixel of the halved picture is the mean of those that it stands for.
-    static void UpdateHalved(const Texture& texture, int rows, int level) {
-        const int step = 1 << level, width = texture.width >> level;
-        const int from = texture.changedFrom >> level;
-        const int to = std::min((texture.changedFrom + rows + step - 1) >> level, texture.height >> level);
-        std::vector<Pixel> halved;
-        halved.reserve(static_cast<size_t>(width) * std::max(to - from, 0));
-        const Pixel* const pixels = texture.Row(0);
-        for (int y = from; y < to; ++y) {
-            for (int x = 0; x < width; ++x) {
-                std::array<int, 4> sum{};
-                for (int i = 0; i < step * step; ++i) {
-                    const Pixel& p = pixels[(y * step + i / step) * texture.width + x * step + i % step];
-                    sum = {sum[0] + p.b, sum[1] + p.g, sum[2] + p.r, sum[3] + p.a};
-                }
-                auto mean = [&](int part) { return static_cast<uint8_t>(sum[part] >> 2 * level); };
-                halved.push_back({mean(0), mean(1), mean(2), mean(3)});
-            }
-        }
-        if (!halved.empty())
-            glTexSubImage2D(GL_TEXTURE_2D, 0, 0, from, width, to - from, GL_BGRA_EXT, GL_UNSIGNED_BYTE, halved.data());
-    }
-
     Vec2 Bind(const Handle<Texture>& target) {
         if (!target) return BindWindow();
-        GLuint& frame = frames[Prepare(*target)];
+        GLuint& frame = frames[textures.Prepare(*target)];
         if (!frame) {
             glGenFramebuffers(1, &frame);
             glBindFramebuffer(GL_FRAMEBUFFER, frame);
@@ -439,7 +299,7 @@ private:
                 }
                 case GL_SAMPLER_2D: {
                     auto* texture = Find(call, &ShaderValues::textures, uniform.name);
-                    const GLuint id = Prepare(texture && *texture ? **texture : *Texture::White());
+                    const GLuint id = textures.Prepare(texture && *texture ? **texture : *Texture::White());
                     glActiveTexture(GL_TEXTURE0 + unit);
                     glBindTexture(GL_TEXTURE_2D, id);
                     glUniform1i(uniform.place, unit++);
@@ -478,7 +338,7 @@ private:
         if (std::exchange(program.lastUpwards, upwards) != upwards) glUniform1f(program.upwards, upwards);
         if (text) SetUniforms(program, call, target);
         if (text || call.texture) {
-            const GLuint id = Prepare(call.texture ? *call.texture : *Texture::White());
+            const GLuint id = textures.Prepare(call.texture ? *call.texture : *Texture::White());
             glActiveTexture(GL_TEXTURE0);
             glBindTexture(GL_TEXTURE_2D, id);
         }
@@ -519,11 +379,7 @@ private:
     }
 
     Small small;
-    const std::function<void(bool)> useSecond;
-    std::shared_ptr<Background> bringing;
-    Handle<Texture> brought;
-    GLuint broughtId = 0;
-    int generation = 0;
+    GlTextures textures;
     bool isSoftware = false;
     size_t warmed = 0;
     int frame = -1;

@@ -94,7 +94,7 @@ Routine<bool> Account::Logout(LogoutOptions options) {
     const bool isDone = co_await (options.SilentLogout ? externalAccounts.PerformSilentLogout(external)
                                                        : externalAccounts.PerformLogout(external));
     if (!isDone) co_return false;
-    co_await users.ClearUser(options.LogoutEverywhere);
+    co_await users.ClearUser();
     profiles.ClearCache();
     co_return true;
 }
@@ -102,7 +102,7 @@ Routine<bool> Account::Logout(LogoutOptions options) {
 Routine<> Account::Clear() {
     device.ResetDevice();
     profiles.ClearCache();
-    return users.ClearUser(true);
+    return users.ClearUser();
 }
 
 // ---- Moving to another account ----
@@ -215,7 +215,7 @@ AccountMonitors::AccountMonitors(Account& account, ExternalAccountRepository& ex
 Routine<> AccountMonitors::LoggedOutNatively(std::string accountType) {
     if (!users.HasValidUser() || users.GetUser()->AccountType != accountType) co_return;
     Log::Info(category, "Account of type {} was logged out, logging out from device.", accountType);
-    co_await users.ClearUser(true);
+    co_await users.ClearUser();
     profiles.ClearCache();
     notices.pending = {LogoutNotices::Reason::Natively, accountType};
 }

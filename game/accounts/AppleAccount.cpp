@@ -1,5 +1,6 @@
 #include "game/accounts/AppleAccount.h"
 
+#include "game/accounts/AskPhone.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/SystemInfo.h"
 
@@ -41,21 +42,10 @@ std::optional<ExternalUser> AppleAccount::GetUser() const {
                         .AccountType = AccountType()};
 }
 
-// The phone answers under the method's name, some frames later.
-Routine<Json> AppleAccount::Ask(std::string method, std::string userId) {
-    std::optional<Json> answer;
-    On told{phone->Told, [&](const std::string& what, const Json& data) {
-                if (what == method) answer = data;
-            }};
-    phone->Call(method, userId);
-    while (!answer) co_await Frame{};
-    co_return std::move(*answer);
-}
-
 Routine<bool> AppleAccount::DoLogin() {
     isSigningIn = true;  // the old credentials may go now
     OnExit done{[this] { isSigningIn = false; }};
-    const Json answer = co_await Ask("logIn");
+    const Json answer = co_await AskPhone(*phone, "logIn");
     if (answer.Has("error")) {
         Log::Error(category, "Native login failed: {}", answer["error"].Text());
         co_return false;
@@ -79,7 +69,7 @@ Routine<bool> AppleAccount::DoLogout(bool everywhere) {
 }
 
 Routine<> AppleAccount::UpdateCredentials(std::string userId) {
-    const Json answer = co_await Ask("credentialState", userId);
+    const Json answer = co_await AskPhone(*phone, "credentialState", userId);
     if (answer.Has("error")) {  // nobody knows: it stays as it was
         Log::Info(category, "Credential update failed: {}", answer["error"].Text());
     } else if (state.AppleUser && state.AppleUser->UserId == userId) {

@@ -35,7 +35,6 @@ private:
     };
     void Save() const { stored.Save(state); }
     void Forget();
-    Routine<Json> Ask(std::string method, std::string userId = {});
     Routine<> UpdateCredentials(std::string userId);
 
     engine::Plugin* const phone;

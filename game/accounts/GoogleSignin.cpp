@@ -1,5 +1,6 @@
 #include "game/accounts/GoogleSignin.h"
 
+#include "game/accounts/AskPhone.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/Activity.h"
 
@@ -127,17 +128,6 @@ std::string OAuthSignin::GetRedirectUrl(std::string_view webClientId) {
 
 // ---- By the phone itself ----
 
-// The answer comes under the method's name, with a status.
-Routine<Json> GoogleSignin::Ask(std::string method) {
-    std::optional<Json> answer;
-    On told{phone.Told, [&](const std::string& what, const Json& data) {
-                if (what == method) answer = data;
-            }};
-    phone.Call(method, data.WebClientId, data.Scopes);
-    while (!answer) co_await Frame{};
-    co_return std::move(*answer);
-}
-
 static std::optional<GoogleUser> UserOf(const Json& answer) {
     const Json& user = answer["user"];
     if (!user.IsObject()) return std::nullopt;
@@ -146,7 +136,7 @@ static std::optional<GoogleUser> UserOf(const Json& answer) {
 }
 
 Routine<LoginResult> GoogleSignin::Login() {
-    const Json answer = co_await Ask("logIn");
+    const Json answer = co_await AskPhone(phone, "logIn", data.WebClientId, data.Scopes);
     const std::string &status = answer["status"].Text(), &message = answer["message"].Text();
     if (auto user = UserOf(answer); user && status == "Success")
         co_return LoginResult{.Success = true, .GoogleUser = std::move(user)};
@@ -162,7 +152,7 @@ Routine<bool> GoogleSignin::Logout(bool everywhere) {
 }
 
 Routine<RefreshResult> GoogleSignin::RefreshLogin() {
-    const Json answer = co_await Ask("silentLogIn");
+    const Json answer = co_await AskPhone(phone, "silentLogIn", data.WebClientId, data.Scopes);
     const std::string& status = answer["status"].Text();
     if (auto user = UserOf(answer); user && status == "Success")
         co_return RefreshResult{{.Success = true, .GoogleUser = std::move(user)}, RefreshResult::Refreshed};

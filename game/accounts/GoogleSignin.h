@@ -81,7 +81,6 @@ public:
     Routine<RefreshResult> RefreshLogin() override;
 
 private:
-    Routine<Json> Ask(std::string method);
     const GoogleSigninSetupData data;
     engine::Plugin& phone;
 };

@@ -102,17 +102,17 @@ Routine<UserRegistrator::Reply> UserRegistrator::RunRequest(backend::UserInforma
 }
 
 Routine<UserRegistrator::Result> UserRegistrator::CreateOrUpdateUser() {
-    auto info = BuildUserInfo(externalAccounts.GetUser());
-    if (!info) co_return Result::Failed;
-    const Reply reply = co_await RunRequest(std::move(*info), false);
-    Take(reply);
-    co_return reply.result;
+    return Register(externalAccounts.GetUser(), false);
 }
 
-Routine<UserRegistrator::Result> UserRegistrator::MoveUserTo(std::string accountType) {
-    auto info = BuildUserInfo(externalAccounts.GetUserOf(accountType));
+Routine<UserRegistrator::Result> UserRegistrator::MoveUserTo(const std::string& accountType) {
+    return Register(externalAccounts.GetUserOf(accountType), true);
+}
+
+Routine<UserRegistrator::Result> UserRegistrator::Register(std::optional<ExternalUser> user, bool migrates) {
+    auto info = BuildUserInfo(user);
     if (!info) co_return Result::Failed;
-    const Reply reply = co_await RunRequest(std::move(*info), true);
+    const Reply reply = co_await RunRequest(std::move(*info), migrates);
     Take(reply);
     co_return reply.result;
 }
@@ -141,7 +141,7 @@ void UserRegistrator::Take(const Reply& reply) {
 
 // ---- Leaving ----
 
-Routine<> UserRegistrator::ClearUser(bool /*everywhere: the service has one way to log out*/) {
+Routine<> UserRegistrator::ClearUser() {
     if (isLoggingOut) co_return;
     isLoggingOut = true;
     ++logouts;
@@ -172,10 +172,10 @@ Routine<cloud::CloudDelivery> UserRegistrator::CheckUser() {
     if (!externalAccounts.IsAccountTypeSupported(user.AccountType)) {
         analytics.LogEvent(ExternalUserDeregisteredDueToUnsupportedEvent{.AccountType = user.AccountType,
                                                                          .ExternalId = user.ExternalId});
-        co_await ClearUser(false);
+        co_await ClearUser();
         notices.pending = {LogoutNotices::Reason::UnsupportedAccountType, user.AccountType};
     } else if (!externalAccounts.IsSessionValid()) {
-        co_await ClearUser(true);
+        co_await ClearUser();
     }
     co_return nullptr;
 }

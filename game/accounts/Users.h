@@ -53,8 +53,8 @@ public:
     // Tells the service who has logged in elsewhere, and keeps the user that it knows him as.
     Routine<Result> CreateOrUpdateUser();
     // The same user gets this account in place of the one that he had before. He is logged in with both meanwhile.
-    Routine<Result> MoveUserTo(std::string accountType);
-    Routine<> ClearUser(bool everywhere);  // here; the service is told, but need not hear it
+    Routine<Result> MoveUserTo(const std::string& accountType);
+    Routine<> ClearUser();  // here; the service is told, but need not hear it
     struct DeleteUserResult {
         bool succeed = false;
         std::string error;
@@ -76,6 +76,7 @@ private:
     void Load();
     void Save() const;
     std::optional<backend::UserInformationDTO> BuildUserInfo(const std::optional<ExternalUser>& user) const;
+    Routine<Result> Register(std::optional<ExternalUser> user, bool migrates);
     Routine<Reply> RunRequest(backend::UserInformationDTO info, bool migrates);
     void Take(const Reply& reply);
     Routine<cloud::CloudDelivery> Synchronize();

@@ -73,6 +73,14 @@ Json EventDefinition::Encode(const Json& given) const {
     return record;
 }
 
+Json EventDefinition::Record(const Json& given, double time) const {
+    Json record = Encode(given);
+    record["eventName"] = eventName;
+    record["eventTimestamp"] = time;
+    record["eventSchemaHash"] = hash;
+    return record;
+}
+
 Json EventDefinition::Decode(const Json& record) const {
     Json given = Json::Object{};
     for (auto& [encodedName, parameterName] : parameters)

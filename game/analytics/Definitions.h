@@ -20,8 +20,9 @@ struct EventDefinition {
     std::vector<Column> states;  // with which id each state was told last
     bool isState = false;
 
-    Json Encode(const Json& parameters) const;  // from names to columns
-    Json Decode(const Json& record) const;      // and back; other entries are left out
+    Json Encode(const Json& parameters) const;               // from names to columns
+    Json Record(const Json& parameters, double time) const;  // the same, with its name and time
+    Json Decode(const Json& record) const;                   // and back; other entries are left out
 };
 
 // Of all classes with the mark EVENT and a name. Throws for a parameter that no column can take.

@@ -112,10 +112,7 @@ void EventReporter::PauseChanged(bool isPaused) {
 void EventReporter::Record(const LoggedEvent& event, double time, int64_t session) {
     const auto definition = Definitions().find(event.Name);
     if (definition == Definitions().end()) return Log::Error(category, "No event definition for {}", event.Name);
-    Json record = definition->second.Encode(event.Parameters);
-    record["eventName"] = event.Name;
-    record["eventTimestamp"] = time;
-    record["eventSchemaHash"] = definition->second.hash;
+    Json record = definition->second.Record(event.Parameters, time);
     if (definition->second.isState) {
         record["globalStateIdHash"] = states.Hash(event.Name);
     } else {

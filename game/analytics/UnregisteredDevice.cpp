@@ -26,11 +26,7 @@ std::string UnregisteredDevice::Begin(int64_t id, double now) {
     const std::string name = "gameStartedUnregisteredDevice";
     Count(name, now);
 
-    const EventDefinition& definition = Definitions().at(name);
-    Json record = definition.Encode(ParametersOf(TypeOf<GameStartedUnregisteredDevice>, &event));
-    record["eventName"] = name;
-    record["eventTimestamp"] = now;
-    record["eventSchemaHash"] = definition.hash;
+    Json record = Definitions().at(name).Record(ParametersOf(TypeOf<GameStartedUnregisteredDevice>, &event), now);
     record["sessionId"] = id;
     record["userId"] = event.DeviceId;
     record["platform"] = SystemInfo::IsKindleFire() ? "FIREOS" : "ANDROID";

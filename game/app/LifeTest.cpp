@@ -1,8 +1,8 @@
-// A player's life, as he meets it: one player, day after day, on one phone; only what has "second-phone" in its name happens on
-// another one. Each file in game/app/life is one run of the
-// game, in the order of their names; at its end the game is killed, wherever it is just then. Whoever adds something that a
-// player meets adds a few lines to a day, or writes a day of its own: nothing else is to be done. Script.h has the
-// language, and a run that fails says in which line, and what was on screen.
+// A player's life, as he meets it, day after day. Each file in game/app/life is one run of the game, in the order of their
+// names; at its end the game is killed, wherever it is just then. All happens on one phone, but for files that have
+// "second-phone" in their names. Whoever adds something that a player meets adds a few lines to a day, or writes a day of
+// its own: nothing else is to be done. Script.h has the language, and a run that fails says in which line, and what was on
+// screen.
 //
 //     travel 1d                 a night
 //     item Coin 0 => 220        what he has: checks that the answer contains 220

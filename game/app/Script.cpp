@@ -19,6 +19,7 @@ namespace {
 
 constexpr double patience = 10;  // seconds of game time until something must have come
 constexpr int64_t finger = Input::Mouse;
+constexpr Vec2 nowhere{-1, -1};
 
 Object* FindActive(const std::string& name) {
     std::function<Object*(Object&)> search = [&](Object& object) -> Object* {
@@ -119,6 +120,65 @@ void Script::AfterFrame() {
     picture.clear();
 }
 
+bool Script::GiveUp() {
+    if (Clock::Time() - started < patience) return false;
+    Complain(fmt::format("'{}' did not come true. On screen: {}", lines[next], WhatIsOnScreen()));
+    return true;
+}
+
+Vec2 Script::RestingPlaceOf(const std::string& name) {
+    auto* object = FindActive(name);
+    if (!object || ui::UICamera::InputDisabled()) return nowhere;
+    const Vec2 screen = Device::ScreenSize(), now = PlaceOf(*object).value_or(nowhere);
+    const bool isSeen = now.x >= 0 && now.y >= 0 && now.x < screen.x && now.y < screen.y;
+    return isSeen && glm::distance(now, std::exchange(seenAt, now)) < 1 ? now : nowhere;
+}
+
+bool Script::Tap(const std::string& name, Vec2 at, int heldFrames) {
+    if (frames == 0 || place == nowhere) {
+        place = at == nowhere && frames > 0 ? RestingPlaceOf(name) : at;
+        if (place == nowhere) return GiveUp();
+        frames = 0;
+        Input::PointerDown(finger, place);
+        return false;
+    }
+    if (frames == heldFrames) Input::PointerUp(finger, place);
+    return frames >= heldFrames + 2;
+}
+
+bool Script::Dismiss(const std::string& name) {
+    auto* object = FindActive(name);
+    const int beat = frames % 20;
+    if (object && beat == 0) Input::PointerDown(finger, place = PlaceOf(*object).value_or(place));
+    if (!object || beat == 2) Input::PointerUp(finger, place);
+    return !object || (frames >= 3600 && GiveUp());
+}
+
+bool Script::Drag(Vec2 from, Vec2 to) const {
+    constexpr int steps = 12;
+    if (frames == 0)
+        Input::PointerDown(finger, from);
+    else if (frames <= steps)
+        Input::PointerMoved(finger, glm::mix(from, to, frames / float(steps)));
+    else
+        Input::PointerUp(finger, to);
+    return frames > steps + 1;
+}
+
+void Script::Ask(const std::string& line) {
+    try {
+        const size_t arrow = line.find(" => ");
+        const std::string answer = engine::Console::Run(line.substr(0, arrow));
+        if (arrow == line.npos) {
+            if (!answer.empty()) LogInfo("{}", answer);
+        } else if (!answer.contains(line.substr(arrow + 4))) {
+            Complain(fmt::format("'{}': the answer was '{}'", line, answer));
+        }
+    } catch (const std::exception& error) {
+        Complain(fmt::format("'{}': {}", line, error.what()));
+    }
+}
+
 bool Script::Run(const std::string& line) {
     std::istringstream words(line);
     std::string command, name;
@@ -128,51 +188,12 @@ bool Script::Run(const std::string& line) {
     float a = 0, b = 0, c = 0, d = 0;
     const bool hasPlace = static_cast<bool>(numbers >> a >> b);
     numbers >> c >> d;
-    const Vec2 screen = Device::ScreenSize();
-    auto giveUp = [&] {
-        if (Clock::Time() - started < patience) return false;
-        Complain(fmt::format("'{}' did not come true. On screen: {}", line, WhatIsOnScreen()));
-        return true;
-    };
+    const Vec2 screen = Device::ScreenSize(), from = Vec2(a, b) * screen, to = Vec2(c, d) * screen;
 
-    if (command == "tap" || command == "hold") {
-        const int held = command == "hold" ? 90 : 2;
-        if (frames == 0 || place == Vec2(-1)) {
-            place = {-1, -1};
-            if (hasPlace) {
-                place = Vec2(a, b) * screen;
-            } else if (auto* object = FindActive(name); object && frames > 0 && !ui::UICamera::InputDisabled()) {
-                // Where it rests: what is on its way is missed.
-                const Vec2 now = PlaceOf(*object).value_or(Vec2(-1));
-                const bool isSeen = now.x >= 0 && now.y >= 0 && now.x < screen.x && now.y < screen.y;
-                if (isSeen && glm::distance(now, std::exchange(seenAt, now)) < 1) place = now;
-            }
-            if (place == Vec2(-1)) return giveUp();
-            frames = 0;
-            Input::PointerDown(finger, place);
-            return false;
-        }
-        if (frames == held) Input::PointerUp(finger, place);
-        return frames >= held + 2;
-    }
-    if (command == "dismiss") {
-        auto* object = FindActive(name);
-        const int beat = frames % 20;
-        if (object && beat == 0) Input::PointerDown(finger, place = PlaceOf(*object).value_or(place));
-        if (!object || beat == 2) Input::PointerUp(finger, place);
-        return !object || (frames >= 3600 && giveUp());
-    }
-    if (command == "drag") {
-        constexpr int steps = 12;
-        const Vec2 from = Vec2(a, b) * screen, to = Vec2(c, d) * screen;
-        if (frames == 0)
-            Input::PointerDown(finger, from);
-        else if (frames <= steps)
-            Input::PointerMoved(finger, glm::mix(from, to, frames / float(steps)));
-        else
-            Input::PointerUp(finger, to);
-        return frames > steps + 1;
-    }
+    if (command == "tap") return Tap(name, hasPlace ? from : nowhere, 2);
+    if (command == "hold") return Tap(name, hasPlace ? from : nowhere, 90);
+    if (command == "dismiss") return Dismiss(name);
+    if (command == "drag") return Drag(from, to);
     if (command == "type") {
         if (frames == 0) Input::Typed(name);
         return frames > 0;
@@ -185,8 +206,8 @@ bool Script::Run(const std::string& line) {
     }
     if (command == "step") return frames >= static_cast<int>(std::atoi(name.c_str()));
     if (command == "wait") return Clock::Time() - started >= std::atof(name.c_str());
-    if (command == "until") return FindActive(name) || giveUp();
-    if (command == "gone") return !FindActive(name) || giveUp();
+    if (command == "until") return FindActive(name) || GiveUp();
+    if (command == "gone") return !FindActive(name) || GiveUp();
     if (command == "shot") {
         if (frames == 0) picture = name;
         return frames > 0;
@@ -199,17 +220,7 @@ bool Script::Run(const std::string& line) {
         next = lines.size() - 1;
         return true;
     }
-    try {
-        const size_t arrow = line.find(" => ");
-        const std::string answer = engine::Console::Run(line.substr(0, arrow));
-        if (arrow == line.npos) {
-            if (!answer.empty()) LogInfo("{}", answer);
-        } else if (!answer.contains(line.substr(arrow + 4))) {
-            Complain(fmt::format("'{}': the answer was '{}'", line, answer));
-        }
-    } catch (const std::exception& error) {
-        Complain(fmt::format("'{}': {}", line, error.what()));
-    }
+    Ask(line);
     return true;
 }
 

@@ -38,7 +38,15 @@ public:
     const std::string& Complaint() const { return complaint; }  // the first: file, line, and what went wrong
 
 private:
-    bool Run(const std::string& line);  // true when it is done
+    // Each of these does its part of a line in this frame, and gives true when the line is done.
+    bool Run(const std::string& line);
+    bool Tap(const std::string& name, engine::Vec2 at, int heldFrames);
+    bool Dismiss(const std::string& name);
+    bool Drag(engine::Vec2 from, engine::Vec2 to) const;
+    bool GiveUp();  // complains, once it has waited long enough
+
+    void Ask(const std::string& line);                     // the console
+    engine::Vec2 RestingPlaceOf(const std::string& name);  // on the screen; what is on its way would be missed
     void Complain(const std::string& what);
     void Measure();
     std::string Pace();

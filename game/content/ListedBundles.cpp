@@ -106,6 +106,10 @@ std::optional<ManualAssetBundle> ManualAssetBundlesHandler::GetAssetBundle(const
 
 // ---- Texts ----
 
+LocalizationRuntime::TextReader TextsOf(engine::Bundle& bundle) {
+    return [&bundle](const std::string& name) { return bundle.ReadFile(name.substr(0, name.rfind('.')), ".json"); };
+}
+
 void LocalizationClientSystem::TakeOver() const {
     const auto bundle = needs.bundles.GetAssetBundle(Bundle);
     if (!bundle) {
@@ -114,9 +118,7 @@ void LocalizationClientSystem::TakeOver() const {
                 .errorName = "LocalizationMissingAssetBundle", .data0 = broken->Url, .data1 = broken->Filename});
         return;
     }
-    needs.texts.UpdateTranslations([&](const std::string& name) {
-        return bundle->EngineBundle->ReadFile(name.substr(0, name.rfind('.')), ".json");
-    });
+    needs.texts.UpdateTranslations(TextsOf(*bundle->EngineBundle));
     bundle->EngineBundle->Unload(true);
 }
 

@@ -71,6 +71,9 @@ struct ManualAssetBundlesSystem : composition::SystemComposer {
     static int GameVersion();
 };
 
+// The translations in a bundle, for LocalizationRuntime::UpdateTranslations while it is open.
+LocalizationRuntime::TextReader TextsOf(engine::Bundle& bundle);
+
 // Texts that were translated or mended after the game was built.
 struct LocalizationClientSystem : composition::SystemComposer {
     static constexpr auto Bundle = "LocalizedTranslations";

@@ -52,8 +52,7 @@ void MissingAreasView::UpdateUI(const std::vector<std::string>& missingAreas) {
 
 static bool IsClosed(const views::UIViewState& shown) { return !shown.View || shown.View->IsClosing(); }
 
-Routine<bool> RequiredDownloads::AskToRetry(const char* viewTemplate) {
-    auto& view = engine::Create<RetryView>(viewTemplate);
+Routine<bool> RequiredDownloads::AskToRetry(RetryView& view) {
     return views::Ask<bool>(services.views, view, views::Closes::InHandler, {{view.Retried, true}});
 }
 
@@ -70,7 +69,7 @@ Routine<PrerequisiteList> RequiredDownloads::LeaveOutUnknown(PrerequisiteList wa
     if (missingAreas.empty()) co_return wanted;
     auto& view = engine::Create<MissingAreasView>("Areas/MissingAreasView");
     view.UpdateUI(missingAreas);
-    co_await views::Ask<bool>(services.views, view, views::Closes::InHandler, {{view.Retried, true}});
+    co_await AskToRetry(view);
     co_return wanted;
 }
 
@@ -89,7 +88,7 @@ Routine<bool> RequiredDownloads::Fetch(PrerequisiteList wanted, Observer observe
         const PrerequisiteList missing = prerequisites.GetUnresolvedPrerequisites(wanted);
         if (missing.empty()) co_return true;
         if (!services.connection.IsConnected()) {
-            if (!co_await AskToRetry("Areas/DownloadAreasNoInternetView")) co_return false;
+            if (!co_await AskToRetry(engine::Create<RetryView>("Areas/DownloadAreasNoInternetView"))) co_return false;
             continue;
         }
         if (observer.started) observer.started(missing);
@@ -98,7 +97,7 @@ Routine<bool> RequiredDownloads::Fetch(PrerequisiteList wanted, Observer observe
         const size_t left = prerequisites.GetUnresolvedPrerequisites(wanted).size();
         if (observer.completed) observer.completed(wanted, static_cast<int>(wanted.size() - left));
         const char* why = HasRoomForDownloads() ? "Areas/DownloadErrorView" : "Areas/DiskFullView";
-        if (left > 0 && !co_await AskToRetry(why)) co_return false;
+        if (left > 0 && !co_await AskToRetry(engine::Create<RetryView>(why))) co_return false;
     }
 }
 

@@ -90,7 +90,7 @@ private:
     using Shown = std::shared_ptr<views::UIViewState>;
     Routine<PrerequisiteList> LeaveOutUnknown(PrerequisiteList wanted);
     Routine<Shown> Load(PrerequisiteList missing, Shown shown);
-    Routine<bool> AskToRetry(const char* viewTemplate);
+    Routine<bool> AskToRetry(RetryView& view);
 
     const Services services;
     int waiting = 0;

@@ -1,13 +1,11 @@
 #include "game/home/ContentUpdate.h"
 
-#include "engine/base/Files.h"
-#include "engine/device/WebRequest.h"
+#include "game/content/ListedBundlesTestTypes.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
 #include "game/persistence/UserSettings.h"
 
 using namespace home;
-using engine::Files;
 
 namespace {
 
@@ -43,17 +41,10 @@ protected:
                     }
                     entries.emplace_back(path + kind, *text);
                 }
-        const std::string file = fmt::format("{}/manifest-{}", testing::TempDir(), getpid());
-        engine::PackBundle(file, entries);
-        auto bytes = Files::Read(file).value();
-        Files::Delete(file);
-        return bytes;
+        return content::ListedSite::Pack(entries);
     }
     void List(const std::string& name) {
-        backend::AssetBundlesGetResult list{.Version = ++version};
-        if (!name.empty())
-            list.AssetBundles["ContentManifest"] = {.URL = "https://news.garden/" + name, .Filename = name};
-        game.Get<content::ManualAssetBundlesHandler>().TakeOver(list);
+        site.List(game.Get<content::ManualAssetBundlesHandler>(), {{"ContentManifest", name}});
         game.Frames(5);
     }
     std::string TitleAfterAChangeOfScreen() {
@@ -65,18 +56,14 @@ protected:
         return Main().AllTasks().at(0)->Title;
     }
 
-    std::map<std::string, std::string> files;
-    std::shared_ptr<void> site = engine::WebRequest::Serve("https://news.garden", [this](auto& question) {
-        return engine::WebAnswer{.body = files[question.path.substr(1)]};
-    });
+    content::ListedSite site;
     features::TestGame game;
-    int version = 0;
 };
 
 }  // namespace
 
 TEST_F(ContentUpdateTest, NewContentTakesOverOnTheWayToTheMap) {
-    files = {{"a", Manifest("First")}, {"b", Manifest("Second")}, {"rubbish", "rubbish"}};
+    site.files = {{"a", Manifest("First")}, {"b", Manifest("Second")}, {"rubbish", "rubbish"}};
     Begin(3);
     Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
     while (!loading.IsTerminated()) game.Frames(1);
@@ -102,7 +89,7 @@ TEST_F(ContentUpdateTest, NewContentTakesOverOnTheWayToTheMap) {
 }
 
 TEST_F(ContentUpdateTest, TheFirstDaysNeedNoDownload) {
-    files = {{"a", Manifest("First")}};
+    site.files = {{"a", Manifest("First")}};
     Begin(2);
     List("a");
     EXPECT_FALSE(game.Get<content::BundleLocator>().WillSourceChange());

@@ -32,7 +32,7 @@ engine::Camera* MainMapButtonsView::UICamera() const {
 // ---- Buttons ----
 
 void MainMapUI::ScreenAcquired() {
-    if (IgnoreScreenStackChange || buttonsView) return;
+    if (buttonsView) return;
     buttonsView = &Create<MainMapButtonsView>("VistelMap/MainMapButtonsView");
     views.ShowView(*buttonsView);
     back = On(backButton.OnBackButtonDown, [this] { OnBackButtonDown(); });
@@ -97,14 +97,10 @@ void MainMapState::ScreenReady() {
 Routine<> MainMapState::Run() {
     co_await screens.Push(shared_from_this());
     while (true) {
-        if (!customFlow.IsTerminated()) {
-            customFlow.Step();
-        } else {
-            Stepped.Raise(engine::Clock::FrameTime());
-            if (flowHasFocus && !IsStoryInProgress()) {
-                co_await MapIdleHook.InvokeAll(*this);
-                co_await MapIdleUiAnimationsHook.InvokeAll(*this);
-            }
+        Stepped.Raise(engine::Clock::FrameTime());
+        if (flowHasFocus && !IsStoryInProgress()) {
+            co_await MapIdleHook.InvokeAll(*this);
+            co_await MapIdleUiAnimationsHook.InvokeAll(*this);
         }
         co_await Frame{};
     }

@@ -36,15 +36,11 @@ public:
 
     void ScreenAcquired();
     void ScreenLost();
-    bool IgnoreScreenStackChange = false;
     MainMapButtonsView* ButtonsView() const { return buttonsView.Get(); }
 
     // All buttons away, and back again.
     Routine<> HideUI() override { return Toggle(false); }
     Routine<> ShowUI() override { return Toggle(true); }
-    void SetUIActive(bool active) override {
-        if (buttonsView) buttonsView->GetButtonAreaRoot().SetActive(active);
-    }
     engine::Camera* UICamera() const override { return buttonsView ? buttonsView->UICamera() : nullptr; }
 
 private:
@@ -77,7 +73,6 @@ public:
     std::function<bool()> IsStoryInProgress = [] { return false; };
 
     bool IsMapIdle() const { return screenIsReady && flowHasFocus; }
-    void StartCustomFlow(Routine<> routine) { customFlow.Start(std::move(routine)); }  // the map stands still meanwhile
 
     MainMapUI UI;
     map::Map& GetMap() override { return map; }
@@ -98,7 +93,6 @@ private:
     std::unique_ptr<map::IChoosePropController> choosing;  // while the map is shown
     bool flowHasFocus = false, screenIsReady = false;
     std::optional<ProfiledStretch> measured;  // while it has the focus
-    Fiber customFlow{FiberBucket::Manual};
 };
 
 class MainMapStateFactory {

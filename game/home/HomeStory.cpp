@@ -8,8 +8,7 @@ void HomeStory::Join(MainMapState& state) {
     needs.props.EnsureAllUnlockedPropsArePickable(needs.storylines.GetAllStorylines());
     state.IsStoryInProgress = [this] { return controller && controller->IsStoryInProgress(); };
     acquired = On(state.MainScreenAcquired, [this, &state] {
-        controller.emplace(story::StoryController::Services{needs.events, needs.runner}, state,
-                           needs.storylines.GetAllStorylines());
+        controller.emplace(needs.events, needs.runner, state, needs.storylines.GetAllStorylines());
         controller->TryPlayPendingIntro();
         Step(state);
     });

@@ -135,10 +135,14 @@ void CharacterChoice::StartViewCreated(CharacterSwitchButton& created) {
     switched = On(created.Clicked, [this] { model.SetCurrentCharacterId(GetNextId()); });
 }
 
-// The level with which choosing begins is for getting to know the newest one.
+// Where choosing begins, and the player gets to know the newest character.
+bool CharacterChoice::IsFirstLevelWithChoice() const {
+    return flow && flow->LevelProxy.HumanNumber() == model.Database().unlockChoosingAtLevel;
+}
+
 const std::string& CharacterChoice::GetNextId() const {
     const auto& all = model.Database().characters;
-    if (flow && flow->LevelProxy.HumanNumber() == model.Database().unlockChoosingAtLevel) return all.back().id;
+    if (IsFirstLevelWithChoice()) return all.back().id;
     const auto current = std::ranges::find(all, model.Current().id, &RpgCharacterDefinition::id);
     return all[static_cast<size_t>(current - all.begin() + 1) % all.size()].id;
 }
@@ -152,8 +156,7 @@ Routine<> CharacterChoice::StartViewShown() {
     if (!IsOffered()) co_return;
     const bool isNew = model.GetUnlockedIds().size() < model.Database().characters.size();
     for (auto& character : model.Database().characters) model.Unlock(character.id);
-    const bool isFirst = flow->LevelProxy.HumanNumber() == model.Database().unlockChoosingAtLevel;
-    if ((isNew || isFirst) && !std::exchange(hasTaughtSwitching, true)) co_await TeachSwitching();
+    if ((isNew || IsFirstLevelWithChoice()) && !std::exchange(hasTaughtSwitching, true)) co_await TeachSwitching();
     const auto suggestion = suggestions.find(flow->LevelProxy.Index());
     if (suggestion != suggestions.end() && !std::exchange(suggestion->second, true)) co_await Suggest();
 }

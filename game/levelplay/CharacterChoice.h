@@ -83,6 +83,7 @@ private:
     void Changed();
     void Follow(CorePlayFlow& created);
     void StartViewCreated(CharacterSwitchButton& created);
+    bool IsFirstLevelWithChoice() const;
     const std::string& GetNextId() const;
     void ShowCharacter(bool instantly);
     Routine<> StartViewShown();

@@ -40,9 +40,7 @@ Handle<LevelDatabase> ManagedLevelBundles::Load(const std::string& id) const {
     }
     database->AssetBundle = bundle->EngineBundle;
     database->AssetBundleInfo = bundle->Info;
-    needs.texts.UpdateTranslations([&](const std::string& name) {
-        return bundle->EngineBundle->ReadFile(name.substr(0, name.rfind('.')), ".json");
-    });
+    needs.texts.UpdateTranslations(content::TextsOf(*bundle->EngineBundle));
     return database;
 }
 

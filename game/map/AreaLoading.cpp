@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/device/Phone.h"
+#include "game/map/Pictures.h"
 
 namespace map {
 
@@ -29,15 +30,9 @@ void AreaLoadingSystem::Show(MapAreaScene& area) {
     const auto database = engine::Resources::Load<AreaLoadingDatabase>("AreaLoading/AreaLoadingDatabase");
     auto* look = database ? database->Find(area.Info.areaName) : nullptr;
     if (!look || indicators.contains(&area)) return;
-    constexpr float drawnFor = 720, forward = 300;
     auto& ui = look->Create<AreaLoadingUI>();
-    Object& object = ui.GetObject();
-    object.SetLayerBelow(Map::Layer);
-    auto& view = ClientGameSetup::Get();
-    const Rect& place = area.Info.seenAt;
-    object.transform.SetPosition(view.OnGround(place.Center()) - forward * view.Forward());
-    object.transform.SetLocalRotation(view.Rotation());
-    object.transform.SetLocalScale(Vec3(place.width / drawnFor));
+    ui.GetObject().SetLayerBelow(Map::Layer);
+    PlaceInFront(ui.GetObject(), area.Info.seenAt.Center(), area.Info.seenAt.width);
     indicators[&area] = {ui, On(area.LoadingProgressChanged, [ui = Handle(ui)](float progress) {
                              if (ui) ui->SetLoadingProgress(progress);
                          })};

@@ -16,10 +16,12 @@ namespace {
 
 Json ToJson(const Rect& rect) { return Json::Array{rect.x, rect.y, rect.width, rect.height}; }
 
-Rect Around(const Rect& a, const Rect& b) {
-    if (a.width <= 0) return b;
-    const float x = std::min(a.x, b.x), y = std::min(a.y, b.y);
-    return {x, y, std::max(a.Right(), b.Right()) - x, std::max(a.Top(), b.Top()) - y};
+// Of all its pictures, whether they are shown now or not.
+Rect SeenAtMost(const Object& object) {
+    Rect all;
+    for (auto* picture : object.FindAllBelow<MapProjectedImage>(engine::Inactive::Include))
+        all = Around(all, picture->SeenAt());
+    return all;
 }
 
 template <class Points> Json ToJson(const Points& points) {
@@ -76,12 +78,9 @@ struct Baker {
     }
 
     void AddArea(Json& database, const std::string& name, const std::string& bundleId, const MapArea& area) {
-        Rect seen;
         std::set<engine::Texture*> textures;
-        for (auto* picture : area.GetObject().FindAllBelow<MapProjectedImage>(engine::Inactive::Include)) {
-            seen = Around(seen, picture->SeenAt());
+        for (auto* picture : area.GetObject().FindAllBelow<MapProjectedImage>(engine::Inactive::Include))
             if (picture->Picture()) textures.insert(picture->Picture().Get());
-        }
         double megabytes = 0;
         for (auto* texture : textures) megabytes += texture->width * texture->height * 4. / (1 << 20);
         Json::Array own;
@@ -90,20 +89,17 @@ struct Baker {
             for (auto& one : prop->Variations())
                 variations.push_back(Json::Object{
                     {"id", one->id}, {"name", one->Name()}, {"theme", one->theme}, {"isPickable", one->IsPickable()}});
-            Rect its;
-            for (auto* picture : prop->GetObject().FindAllBelow<MapProjectedImage>(engine::Inactive::Include))
-                its = Around(its, picture->SeenAt());
             const Vec3 foot = prop->GetTransform().Position();
             props.push_back(Json::Object{{"id", IdOf(*prop)},
                                          {"area", name},
                                          {"position", Json::Array{foot.x, foot.y, foot.z}},
-                                         {"seenAt", ToJson(its)},
+                                         {"seenAt", ToJson(SeenAtMost(prop->GetObject()))},
                                          {"variations", variations}});
             own.push_back(IdOf(*prop));
         }
         database["areaScenes"].Append(Json::Object{{"areaName", name},
                                                    {"assetBundleId", Json::Object{{"id", bundleId}}},
-                                                   {"seenAt", ToJson(seen)},
+                                                   {"seenAt", ToJson(SeenAtMost(area.GetObject()))},
                                                    {"videoRamUsage", megabytes},
                                                    {"props", own}});
     }

@@ -14,7 +14,7 @@ void MapLightingSetup::SetTheme(std::string_view id) {
 }
 
 const MapLightingLodLevel& MapLightingSetup::CurrentLod() const {
-    return tier == TierType::Low ? lowLodSettings : tier == TierType::High ? highLodSettings : defaultLodSettings;
+    return ForTier(tier, lowLodSettings, defaultLodSettings, highLodSettings);
 }
 
 void MapLighting::SetDarkness(float to) {

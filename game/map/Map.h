@@ -80,7 +80,6 @@ public:
     virtual ~IMapUI() = default;
     virtual Routine<> HideUI() = 0;
     virtual Routine<> ShowUI() = 0;
-    virtual void SetUIActive(bool active) = 0;     // the same at once
     virtual engine::Camera* UICamera() const = 0;  // none while there are no buttons
 };
 

@@ -65,20 +65,19 @@ std::vector<Handle<Object>> Pictures(const Handle<MapArea>& area, std::string_vi
 
 }  // namespace
 
-Routine<> ShowOnBoard(std::string text, Vec2 place, float size) {
+Routine<> ShowOnBoard(std::string text, Vec2 place, float screenWidth) {
     if (text.empty()) co_return;
     const Handle<Object> board = Resources::Load<Template>("VistelMap/PlaceOpened")->Create();
     OnExit remove{[=] {
         if (board) board->Destroy();
     }};
     board->SetLayerBelow(Map::Layer);
-    auto& view = ClientGameSetup::Get();
-    board->transform.SetPosition(view.OnGround(place) - 300.f * view.Forward());
-    board->transform.SetLocalRotation(view.Rotation());
+    PlaceInFront(*board, place, screenWidth);
+    const Vec3 size = board->transform.LocalScale();
     if (auto* label = board->FindBelow<ui::UILabel>()) label->SetText(text);
-    co_await FiberAnimation::ScaleTransform(board, Vec3(0), Vec3(size), popUp, 0.5f);
+    co_await FiberAnimation::ScaleTransform(board, Vec3(0), size, popUp, 0.5f);
     co_await Wait{1.5f};
-    co_await FiberAnimation::ScaleTransform(board, Vec3(size), Vec3(0), swellAndGo, 0.25f);
+    co_await FiberAnimation::ScaleTransform(board, size, Vec3(0), swellAndGo, 0.25f);
 }
 
 Routine<> ShowOpening(Map& map, std::string areaName) {
@@ -113,7 +112,7 @@ Routine<> ShowOpening(Map& map, std::string areaName) {
     area->SetVividness(0);
     std::vector<Routine<>> coming;
     const std::string name = area->title.empty() ? "" : L::Get(area->title);
-    coming.push_back(ShowOnBoard(name, seenAt.Center() + Vec2(0, 0.2f * seenAt.height), seenAt.width / 720));
+    coming.push_back(ShowOnBoard(name, seenAt.Center() + Vec2(0, 0.2f * seenAt.height), seenAt.width));
     coming.push_back(FiberAnimation::Animate(0.7f, [=](float part) {
         if (area) area->SetVividness(part);
     }));

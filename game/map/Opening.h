@@ -7,8 +7,8 @@
 
 namespace map {
 
-// A short text above the map, for a moment: its place on the map's pictures, and its size, 1 where a unit is a pixel.
-Routine<> ShowOnBoard(std::string text, Vec2 place, float size);
+// A short text above the map, for a moment: see PlaceInFront.
+Routine<> ShowOnBoard(std::string text, Vec2 place, float screenWidth);
 
 Routine<> ShowOpening(Map& map, std::string areaName);
 

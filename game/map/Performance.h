@@ -30,6 +30,10 @@ struct CONFIG("MapAreaSceneControllerConfig") MapAreaSceneControllerConfig {
     KEY("HighTier") MapAreaSceneControllerTieredConfig HighTier;
 };
 
+template <class T> const T& ForTier(TierType tier, const T& low, const T& normal, const T& high) {
+    return tier == TierType::Low ? low : tier == TierType::High ? high : normal;
+}
+
 class PerformanceConfigGetter {
 public:
     PerformanceConfigGetter(const ConfigurationService& configuration, TierType tier)
@@ -37,17 +41,13 @@ public:
 
     const VistelMapPerformanceConfigEntry& Get() const {
         const auto& all = performance.Get();
-        return tier == TierType::Low    ? all.LowPerformanceConfig
-               : tier == TierType::High ? all.HighPerformanceConfig
-                                          : all.NormalPerformanceConfig;
+        return ForTier(tier, all.LowPerformanceConfig, all.NormalPerformanceConfig, all.HighPerformanceConfig);
     }
     const VistelMapPerformanceConfigEntry* operator->() const { return &Get(); }
 
     float MaximumMemory() const {  // megabytes, for all areas together
         const auto& all = areas.Get();
-        const auto& own = tier == TierType::Low    ? all.LowTier
-                          : tier == TierType::High ? all.HighTier
-                                                     : all.NormalTier;
+        const auto& own = ForTier(tier, all.LowTier, all.NormalTier, all.HighTier);
         return static_cast<float>(std::clamp(own.MaxMemoryPercentage, 0, 50)) / 100 * graphicsMegabytes;
     }
 

@@ -30,8 +30,12 @@ Rect MapPetArea::SeenAt() const {
     return {low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
+MapPetAreaBlocker* MapPetArea::Blocker() const {
+    return GetObject().FindBelow<MapPetAreaBlocker>(engine::Inactive::Include);
+}
+
 bool MapPetArea::IsOffered() const {
-    auto* blocker = GetObject().FindBelow<MapPetAreaBlocker>(engine::Inactive::Include);
+    auto* blocker = Blocker();
     return GetObject().IsActiveInHierarchy() && !(blocker && blocker->IsAreaLocked());
 }
 

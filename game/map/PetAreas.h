@@ -29,8 +29,9 @@ public:
     int RemainingCapacity = MaxCapacity;
 
     PetAreaGeometry Geometry() const;
-    Rect SeenAt() const;     // on the map's pictures
-    bool IsOffered() const;  // its place is open, and nothing blocks it
+    MapPetAreaBlocker* Blocker() const;  // may be none
+    Rect SeenAt() const;                 // on the map's pictures
+    bool IsOffered() const;              // its place is open, and nothing blocks it
 };
 
 }  // namespace map

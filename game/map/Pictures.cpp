@@ -102,11 +102,23 @@ Rect SeenAt(const Object& object) {
     for (auto* picture : object.FindAllBelow<MapProjectedImage>()) {
         const Rect one = picture->SeenAt();
         if (picture->zLayer == MapZLayer::Flat || one.width <= 0) continue;
-        if (all.width <= 0) all = one;
-        const float x = std::min(all.x, one.x), y = std::min(all.y, one.y);
-        all = {x, y, std::max(all.Right(), one.Right()) - x, std::max(all.Top(), one.Top()) - y};
+        all = Around(all, one);
     }
     return all;
+}
+
+Rect Around(const Rect& a, const Rect& b) {
+    if (a.width <= 0) return b;
+    const float x = std::min(a.x, b.x), y = std::min(a.y, b.y);
+    return {x, y, std::max(a.Right(), b.Right()) - x, std::max(a.Top(), b.Top()) - y};
+}
+
+void PlaceInFront(Object& object, Vec2 onPicture, float screenWidth) {
+    constexpr float drawnFor = 720, forward = 300;
+    auto& view = ClientGameSetup::Get();
+    object.transform.SetPosition(view.OnGround(onPicture) - forward * view.Forward());
+    object.transform.SetLocalRotation(view.Rotation());
+    object.transform.SetLocalScale(Vec3(screenWidth / drawnFor));
 }
 
 Handle<engine::Texture> MapProjectedImage::Picture() const {

@@ -98,4 +98,9 @@ private:
 // All that stands and is shown of an object, on the map's pictures; empty if nothing is.
 Rect SeenAt(const Object& object);
 
+Rect Around(const Rect& a, const Rect& b);  // both; the first one may be empty
+
+// Puts what is drawn for the screen in front of the map, at a place of its pictures; a whole screen would be so wide there.
+void PlaceInFront(Object& object, Vec2 onPicture, float screenWidth);
+
 }  // namespace map

@@ -8,7 +8,6 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "game/foundation/Logging.h"
-#include "game/performance/DeviceTier.h"
 #include "game/platform/SystemInfo.h"
 
 namespace performance {
@@ -19,9 +18,6 @@ using engine::Phone;
 
 static const Category category = "LiveProfiler";
 
-static int Kilobytes(int64_t bytes) {
-    return static_cast<int>(std::min<int64_t>(bytes / 1024, std::numeric_limits<int>::max()));
-}
 static void KeepLarger(int& most, int now) { most = std::max(most, now); }
 
 // ---- A stretch of play ----
@@ -93,17 +89,16 @@ LiveProfiler::LiveProfiler(ConfigGetter<LiveProfilerConfig> config, analytics::I
       booted(life.BootCompleted, [this] { TellOfBoot(); }),
       returned(life.ApplicationWillEnterForeground, [this] { samples.clear(); }),  // the pause would count
       started(downloads.OnDownloadStarted,
-              [this] { ForAll([](auto& sample) { ++sample.Result().AssetBundleDownloadsStarted; }); }),
+              [this] { ForRunning([](auto& sample) { ++sample.Result().AssetBundleDownloadsStarted; }); }),
       completed(downloads.OnDownloadCompleted,
                 [this](int bytes) {
-                    for (auto& [_, sample] : samples) {
-                        if (sample.IsPaused()) continue;
+                    ForRunning([bytes](auto& sample) {
                         ++sample.Result().AssetBundleDownloadsCompleted;
                         sample.Result().AssetBundleKbDownloaded += bytes / 1024;
-                    }
+                    });
                 }),
       failed(downloads.OnDownloadFailed,
-             [this] { ForAll([](auto& sample) { ++sample.Result().AssetBundleDownloadsFailed; }); }) {
+             [this] { ForRunning([](auto& sample) { ++sample.Result().AssetBundleDownloadsFailed; }); }) {
     LiveProfilerHooks::LiveProfiler = this;
 }
 
@@ -117,7 +112,7 @@ LiveProfilerSample* LiveProfiler::Find(const std::string& key) {
     return found == samples.end() ? nullptr : &found->second;
 }
 
-void LiveProfiler::ForAll(void (*change)(LiveProfilerSample&)) {
+void LiveProfiler::ForRunning(const std::function<void(LiveProfilerSample&)>& change) {
     for (auto& [_, sample] : samples)
         if (!sample.IsPaused()) change(sample);
 }
@@ -129,13 +124,12 @@ void LiveProfiler::Frame() {
     sinceMemory += seconds;
     const bool asksMemory = sinceMemory > secondsToMemory, isTouched = engine::Input::AnythingWentDown();
     if (asksMemory) sinceMemory = 0;
-    for (auto& [_, sample] : samples) {
-        if (sample.IsPaused()) continue;
+    ForRunning([&](LiveProfilerSample& sample) {
         sample.OnFrame(seconds);
         if (isTouched) sample.OnInteraction();
         if (asksMemory) sample.RecordMemory();
         sample.RecordDownloads(downloads.NumActiveDownloads());
-    }
+    });
 }
 
 void LiveProfiler::BeginSample(const std::string& id, const std::string& trigger, const std::string& context,
@@ -223,57 +217,11 @@ void ANRDetector::Frame() {
                                                    .data0 = fmt::format("Frame Time {:.2f} > {}", seconds, longest)});
 }
 
-// ---- The hardware ----
+// ---- The system ----
 
 int LiveProfilingSystem::HashOfDevice() {
     const int hash = engine::StableHash(std::string_view(platform::SystemInfo::GetDeviceId()));
     return hash < 0 ? -(hash + 1) : hash;
-}
-
-void LiveProfilingSystem::TellCapabilities(analytics::IAnalytics& analytics) {
-    using platform::DeviceUtilsAndroid;
-    const Phone& phone = Phone::Get();
-    const Phone::Memory memory = Phone::GetMemory();
-    const Phone::Processor processor = Phone::GetProcessor();
-    const auto graphics = engine::Device::Current() ? engine::Device::Current()->GetFacts() : engine::Device::Facts{};
-    auto has = [&](std::string_view part) {
-        return std::ranges::any_of(graphics.extensions, [&](auto& name) { return name.contains(part); });
-    };
-    constexpr int megabyte = 1 << 20, shaderLevel = 35;  // that of OpenGL ES 3.0, which the game needs
-    analytics.LogEvent(DeviceCapabilitiesEvent{.SupportsTextureFormat_ETC2_RGB = true,  // so are these
-                                               .SupportsTextureFormat_ETC2_RGBA1 = true,
-                                               .SupportsTextureFormat_ETC2_RGBA8 = true,
-                                               .SupportsTextureFormat_ASTC_RGBA_4x4 = has("texture_compression_astc"),
-                                               .SupportsTextureFormat_DXT5 = has("texture_compression_s3tc"),
-                                               .SupportsTextureFormat_A8 = true,
-                                               .GraphicsShaderLevel = shaderLevel,
-                                               .DeviceModel = phone.manufacturer + " " + phone.model,
-                                               .Model = platform::SystemInfo::GetModel(),
-                                               .Device = platform::SystemInfo::GetDevice(),
-                                               .NpotSupport = "Full",
-                                               .ProcessorFrequency = processor.megahertz,
-                                               .ProcessorType = processor.name,
-                                               .ProcessorCount = processor.count,
-                                               .OperatingSystem = phone.operatingSystem,
-                                               .SupportsShadows = true,
-                                               .SupportsInstancing = true,
-                                               .SystemMemorySize = static_cast<int>(memory.total / megabyte),
-                                               .GraphicsMemorySize = static_cast<int>(GraphicsMegabytes()),
-                                               .SupportedRenderTargetCount = graphics.renderTargets,
-                                               .MaxTextureSize = graphics.largestTexture,
-                                               .GraphicsDeviceName = graphics.name,
-                                               .SupportsImageEffects = true,
-                                               .CopyTextureSupport = "Basic, TextureToRT, RTToTexture",
-                                               .AndroidAvailMemKb = Kilobytes(memory.available),
-                                               .AndroidLowMemoryThresholdKb = Kilobytes(memory.threshold),
-                                               .AndroidTotalMemoryKb = Kilobytes(memory.total),
-                                               .ScreenWidthPixels = DeviceUtilsAndroid::getWidthPixels(),
-                                               .ScreenHeightPixels = DeviceUtilsAndroid::getHeightPixels(),
-                                               .ScreenWidthPPI = DeviceUtilsAndroid::getXDPI(),
-                                               .ScreenHeightPPI = DeviceUtilsAndroid::getYDPI(),
-                                               .ScreenWidthInches = DeviceUtilsAndroid::getWidthInches(),
-                                               .ScreenHeightInches = DeviceUtilsAndroid::getHeightInches(),
-                                               .ScreenSizeInches = DeviceUtilsAndroid::getScreenInches()});
 }
 
 }  // namespace performance

@@ -10,6 +10,7 @@
 #include "game/content/AssetBundleDownloader.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/LiveProfilerHooks.h"
+#include "game/performance/DeviceCapabilities.h"
 
 namespace performance {
 
@@ -81,7 +82,7 @@ private:
     void Report(const LiveProfilerSample& sample) const;
     void TellOfBoot() const;
     LiveProfilerSample* Find(const std::string& key);
-    void ForAll(void (*change)(LiveProfilerSample&));  // those that run
+    void ForRunning(const std::function<void(LiveProfilerSample&)>& change);
 
     const ConfigGetter<LiveProfilerConfig> config;
     analytics::IAnalytics& analytics;
@@ -120,30 +121,7 @@ struct LiveProfilingSystem : composition::SystemComposer {
     composition::Step capabilities{[this] { TellCapabilities(needs.analytics); }};
 
     static int HashOfDevice();
-    static void TellCapabilities(analytics::IAnalytics& analytics);
 };
 using LiveProfilingSystemBuilder = LiveProfilingSystem;
-
-// What the phone's hardware can do, once in each run.
-struct EVENT("deviceCapabilities", "LiveProfiling") DeviceCapabilitiesEvent {
-    bool SupportsTextureFormat_ETC2_RGB = false, SupportsTextureFormat_ETC2_RGBA1 = false;
-    bool SupportsTextureFormat_ETC2_RGBA8 = false, SupportsTextureFormat_ASTC_RGBA_4x4 = false;
-    bool SupportsTextureFormat_DXT5 = false, SupportsTextureFormat_A8 = false;
-    int GraphicsShaderLevel = 0;
-    std::string DeviceModel, Model, Device, NpotSupport;
-    int ProcessorFrequency = 0;
-    std::string ProcessorType;
-    int ProcessorCount = 0;
-    std::string OperatingSystem;
-    bool SupportsShadows = false, SupportsInstancing = false;
-    int SystemMemorySize = 0, GraphicsMemorySize = 0, SupportedRenderTargetCount = 0, MaxTextureSize = 0;
-    int GraphicsDeviceVendorID = 0;
-    std::string GraphicsDeviceName;
-    bool SupportsImageEffects = false;
-    std::string CopyTextureSupport;
-    std::optional<int> AndroidAvailMemKb, AndroidLowMemoryThresholdKb, AndroidTotalMemoryKb;
-    int ScreenWidthPixels = 0, ScreenHeightPixels = 0;
-    std::optional<double> ScreenWidthPPI, ScreenHeightPPI, ScreenWidthInches, ScreenHeightInches, ScreenSizeInches;
-};
 
 }  // namespace performance

@@ -4,6 +4,7 @@
 #include "engine/device/Phone.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/scene/Application.h"
+#include "game/performance/DeviceCapabilities.h"
 #include "game/platform/Activity.h"
 
 namespace performance {
@@ -11,8 +12,8 @@ namespace performance {
 using engine::Application;
 using platform::ActivityManager;
 
-int MemoryMonitor::CurrentRamKb() { return static_cast<int>(engine::Phone::GetGameMemory().resident / 1024); }
-int MemoryMonitor::CurrentVRamKb() { return static_cast<int>(engine::Texture::TotalBytes() / 1024); }
+int MemoryMonitor::CurrentRamKb() { return Kilobytes(engine::Phone::GetGameMemory().resident); }
+int MemoryMonitor::CurrentVRamKb() { return Kilobytes(engine::Texture::TotalBytes()); }
 
 MemoryMonitor::MemoryMonitor(analytics::IAnalytics& analytics, ILocalStorage& storage)
     : analytics(analytics),

@@ -142,7 +142,7 @@ Routine<> BasicRewardView::Run() {
     if (gift) co_await PresentGift();
     co_await AnimateRewardsIn();
     co_await AnimateItemContainersIn();
-    if (steps.tapToContinue) co_await WaitForTap(tapToContinue);
+    if (steps.tapToContinue) co_await WaitForTap();
     titleObject->SetActive(false);
     co_await AnimateGiveRewards();
     co_await Wait{steps.pauseAtTheEnd};
@@ -163,30 +163,30 @@ Routine<> BasicRewardView::PresentGift() {
     co_await visualGift->Appear();
     if (!steps.tapToOpen) co_return co_await Wait{delayUntilPresentOpening};
     On tapped{visualGift->Click, [this] { Tap(); }};
-    co_await WaitForTap(tapToContinue);
+    co_await WaitForTap();
 }
 
-Routine<> BasicRewardView::WaitForTap(Handle<Object> prompt) {
-    InputOpening open;              // whoever has locked the input waits for this tap too
-    prompt->SetActive(!hasTapped);  // who is in a hurry has tapped before
+Routine<> BasicRewardView::WaitForTap() {
+    InputOpening open;                     // whoever has locked the input waits for this tap too
+    tapToContinue->SetActive(!hasTapped);  // who is in a hurry has tapped before
     while (!std::exchange(hasTapped, false)) co_await Frame{};
-    prompt->SetActive(false);
+    tapToContinue->SetActive(false);
 }
 
 Routine<> BasicRewardView::AnimateRewardsIn() {
-    std::vector<Routine<>> steps;
+    std::vector<Routine<>> movements;
     float delay = 0;
     if (visualGift) {
-        steps.push_back(visualGift->AnimateOpen());
+        movements.push_back(visualGift->AnimateOpen());
         delay = delayBetweenPresentOpeningAndRewardsComingOut;
     }
     rewardGrid->itemArea->Layout();
     rewardGrid->itemArea->SetEnabled(false);  // from now on each thing moves by itself
     for (auto& slot : rewardGrid->GetSlotItems()) {
-        steps.push_back(ComeOut(slot.RewardItem, slot.RewardItem->GetTransform().Position(), delay));
+        movements.push_back(ComeOut(slot.RewardItem, slot.RewardItem->GetTransform().Position(), delay));
         delay += delayBetweenRewardsComingOutOfPresent;
     }
-    co_await FiberHelper::RunParallel(std::move(steps));
+    co_await FiberHelper::RunParallel(std::move(movements));
     if (visualGift) co_await visualGift->Disappear();
 }
 

@@ -86,7 +86,7 @@ protected:
 private:
     Routine<> Run();
     Routine<> PresentGift();
-    Routine<> WaitForTap(Handle<Object> prompt);
+    Routine<> WaitForTap();
     Routine<> AnimateRewardsIn();
     Routine<> ComeOut(Handle<RewardItem> item, Vec3 place, float delay);
     Routine<> AnimateItemContainersIn();

@@ -28,14 +28,10 @@ Routine<> ActionsRunner::Logic(MapAction& action) { co_await logics.Run(action, 
 
 Routine<> ActionsRunner::RunActions(std::vector<MapAction*> actions) {
     wasSkipped = isSkipOpen = context->IsSkipping = false;
-    OnExit done{[this] {
-        EndAll();
-        context->Task.CurrentAction = nullptr;
-    }};
+    OnExit done{[this] { EndAll(); }};
     {
         On skip{events.SkipClicked, [this] { Skip(); }};
         for (auto* action : actions) {
-            context->Task.CurrentAction = action;
             const auto custom = events.CheckForCustomSkipMapActionCriteria(*action);
             if (custom == CustomSkipMapActionOption::SkipIfPossible) Skip();
             if (custom == CustomSkipMapActionOption::ForceSkip) continue;

@@ -49,9 +49,9 @@ PrerequisiteList ChapterDownloads::Content(const StorylineChapter& chapter) cons
     PrerequisiteList all;
     const auto storylines = needs.assets.LoadAsset<StorylineDatabase>();
     if (!storylines) return all;
-    const auto& bundles = storylines->GetStoryline(chapter.StorylineId).chapterAssetBundleIDs;
-    if (chapter.Chapter < 1 || chapter.Chapter > static_cast<int>(bundles.size())) return all;
-    all.push_back(content::BundlePrerequisite(bundles[chapter.Chapter - 1]));
+    const auto* tasks = storylines->GetStoryline(chapter.StorylineId).BundleOf(chapter.Chapter);
+    if (!tasks) return all;
+    all.push_back(content::BundlePrerequisite(*tasks));
     for (auto& place : PlacesOf(chapter, needs.assets)) all.push_back(content::BundlePrerequisite(place));
     if (const auto listed = needs.assets.LoadAsset<RequiredDownloadsDatabase>())
         for (auto& one : listed->assetsRequiredByChapters)

@@ -71,9 +71,7 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
     Handle<MultiTapView> view = &Create<MultiTapView>("MultiTapView");
     view->Initialize(*action, L::Get(action->prompt, run->Task.TextContext()));
     on.views.ShowView(*view);
-    OnExit done{[=] {
-        if (view && !view->IsClosing()) view->Close();
-    }};
+    views::ScopedView open{view};
     co_await Frame{};  // its size is that of the screen now
 
     const Rect seen = run->Map.GetMap().Camera.View();
@@ -151,20 +149,8 @@ Routine<> StoryChoices::Choose(const MapActionStoryChoices* action, TaskRunConte
     const std::any answer = co_await on.views.ShowViewAndWait(*view);
     const int* index = std::any_cast<int>(&answer);
     auto* chosen = choices[index ? std::clamp(*index, 0, static_cast<int>(choices.size()) - 1) : 0];
-    co_await Play(chosen, run);
+    co_await on.runner.RunWithinTask(chosen, run->Map);
     story.CompleteTask(*chosen, false);
-}
-
-// A task within the task.
-Routine<> StoryChoices::Play(const ITaskInfo* task, TaskRunContext* run) {
-    const LoadedTask loaded = co_await on.loader.LoadTask(task);
-    if (!loaded.task) co_return;
-    auto inner = std::make_shared<TaskRunContext>(*loaded.task, *task, run->Map);
-    inner->Content = loaded.content;
-    on.runs.TaskRunStarted.Raise(*inner);
-    while (inner->IsBlocked()) co_await Frame{};
-    ActionsRunner runner(inner, on.logics, on.runs, on.skipping);
-    co_await runner.RunActions(loaded.task->GetActions());
 }
 
 }  // namespace story

@@ -91,9 +91,7 @@ public:
         DialogPlayer& dialogs;
         StoryScreens& screens;
         StorylineProgressionCollection& storylines;
-        ITaskLoader& loader;
-        TaskRunEvents& runs;
-        SkipController& skipping;
+        TaskRunner& runner;
     };
     explicit StoryChoices(const Services& services);
 
@@ -101,7 +99,6 @@ private:
     Routine<> MultiTap(const MapActionMultiTap* action, TaskRunContext* run);
     Routine<> Answer(const SingleTapInfo* tap, TaskRunContext* run);
     Routine<> Choose(const MapActionStoryChoices* action, TaskRunContext* run);
-    Routine<> Play(const ITaskInfo* task, TaskRunContext* run);
     const Services on;
 };
 

@@ -6,9 +6,9 @@ namespace story {
 
 Routine<LoadedTask> ChapterTaskLoader::LoadTask(const ITaskInfo* task) {
     auto database = assets.LoadAsset<StorylineDatabase>();
-    const auto& bundles = database->GetStoryline(task->StorylineId).chapterAssetBundleIDs;
-    if (task->Chapter < 1 || task->Chapter > static_cast<int>(bundles.size())) co_return LoadedTask{};
-    const std::string name = bundles[task->Chapter - 1];
+    const auto* bundle = database->GetStoryline(task->StorylineId).BundleOf(task->Chapter);
+    if (!bundle) co_return LoadedTask{};
+    const std::string name = *bundle;
     auto result = co_await requests.CreateRequest({name}).Download();
     if (!result.Success()) {
         Log::Error("Story", "Failed to load asset bundle {} for storyline {} chapter {}: {}", name, task->StorylineId,

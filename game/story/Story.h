@@ -12,6 +12,7 @@
 //     StoryEvents.h              what all others hear of it
 //     StoryMaps.h                on which map it is, and how that looks after a restart
 //     StoryProps.h               what tasks leave behind, also where nobody has played them
+//     StoryJumps.h               takes developers to any task
 //     TaskPanel.h                where the player buys tasks with stars
 
 #include "game/content/AssetBundleDownloader.h"
@@ -21,7 +22,7 @@
 #include "game/story/Speech.h"
 #include "game/story/StoryActions.h"
 #include "game/story/StoryController.h"
-#include "game/story/StoryProps.h"
+#include "game/story/StoryJumps.h"
 
 namespace story {
 
@@ -71,7 +72,7 @@ struct StorySystem : composition::SystemComposer {
     StoryScreens screens{{logics, needs.screen, dialogs, skipping, needs.storage}};
     StoryActions actions{{logics, needs.areas, needs.props, needs.assets, needs.screen, dialogs, screens, fades,
                           needs.music, needs.profiles}};
-    StoryChoices choices{{logics, needs.areas, needs.views, dialogs, screens, storylines, loader, runEvents, skipping}};
+    StoryChoices choices{{logics, needs.areas, needs.views, dialogs, screens, storylines, runner}};
     StorySpeech speech{logics, needs.areas, events};
     On ended{events.TaskEnded, [this] {
                  dialogs.Destroy();

@@ -50,18 +50,17 @@ Routine<> StoryActions::Fade(const MapActionFade* action) const {
 Routine<> StoryActions::Message(const MapActionMessage* action, TaskRunContext* run) const {
     constexpr float fading = 0.5f;
     co_await on.dialogs.CloseDialog();
-    Handle<StoryMessageView> view = &Create<StoryMessageView>("Story/StoryMessageView");
-    OnExit done{[&] {
-        if (view && !view->IsClosing()) view->Close();
-        on.screen.SetFrontFill(0);
-    }};
-    view->label->SetText(L::Get(action->message, run->Task.TextContext()));
-    on.screen.SetFrontFill(1);
-    on.screen.ShowViewInstance(*view);
-    co_await on.screen.FadeCameraFrontFill(0, fading);
-    co_await Wait{action->duration};
-    co_await on.screen.FadeCameraFrontFill(1, fading);
-    if (view && !view->IsClosing()) view->Close();
+    OnExit clear{[this] { on.screen.SetFrontFill(0); }};
+    {
+        auto& view = Create<StoryMessageView>("Story/StoryMessageView");
+        views::ScopedView open{&view};
+        view.label->SetText(L::Get(action->message, run->Task.TextContext()));
+        on.screen.SetFrontFill(1);
+        on.screen.ShowViewInstance(view);
+        co_await on.screen.FadeCameraFrontFill(0, fading);
+        co_await Wait{action->duration};
+        co_await on.screen.FadeCameraFrontFill(1, fading);
+    }
     co_await Frame{};
     co_await on.screen.FadeCameraFrontFill(0, fading);
 }
@@ -276,15 +275,18 @@ Routine<> StoryActions::ChangeProp(const MapActionChangeProp* action, TaskRunCon
     if (prop && action->waitForAnimation && !run->IsSkipping) co_await prop->WaitForBuildAnimation();
 }
 
-constexpr float patience = 10;  // seconds for a thing's area to load
+// For areas to load; some never do.
+static Routine<> Await(std::function<bool()> isThere) {
+    constexpr float patience = 10;  // seconds
+    for (float waited = 0; waited < patience && !isThere(); co_await Frame{}) waited += engine::Clock::FrameTime();
+}
 
 Routine<> StoryActions::Choose(const MapActionChoose* action, TaskRunContext* run) const {
     Handle<MapProp> prop;
-    for (float waited = 0; waited < patience; waited += engine::Clock::FrameTime()) {
+    co_await Await([&] {
         prop = on.areas.GetMapComponent<MapProp>(action->mapDecorationId);
-        if (prop) break;
-        co_await Frame{};
-    }
+        return static_cast<bool>(prop);
+    });
     co_await on.screens.HideBars();
     co_await on.dialogs.CloseDialog();
     if (auto* choosing = run->Map.GetChoosePropController())
@@ -309,8 +311,7 @@ Routine<> StoryActions::UpgradeProp(const MapActionUpgradeProp* action, TaskRunC
             unlocked.push_back(one.id);
         }
     auto isThere = [&](int id) { return !prop || prop->ContainsVariationId(id); };
-    for (float waited = 0; waited < patience && !std::ranges::all_of(unlocked, isThere); co_await Frame{})
-        waited += engine::Clock::FrameTime();
+    co_await Await([&] { return std::ranges::all_of(unlocked, isThere); });
     if (auto* choosing = run->Map.GetChoosePropController())
         co_await choosing->ChooseProp({.prop = prop, .isForced = true, .contextId = run->Info.ID});
 }
@@ -334,8 +335,7 @@ void StoryActions::SyncProps(const MapActionSyncPropVariations& action) const {
 
 Routine<> StoryActions::WaitForAreas(map::IMapController* map) const {
     float progress = 0;
-    for (float waited = 0; waited < patience && map->GetMap().IsLoading(progress); co_await Frame{})
-        waited += engine::Clock::FrameTime();
+    co_await Await([&] { return !map->GetMap().IsLoading(progress); });
 }
 
 void StoryActions::AddThings() {

@@ -20,7 +20,16 @@ Routine<> TaskRunner::RunTask(const ITaskInfo* task, map::IMapController& map, s
         TaskWillEnd.Raise(*task);
         events.TaskEnded.Raise(*task);
     }};
-    auto context = std::make_shared<TaskRunContext>(*loaded.task, *task, map);
+    co_await Play(std::move(loaded), task, &map);
+}
+
+Routine<> TaskRunner::RunWithinTask(const ITaskInfo* task, map::IMapController& map) {
+    LoadedTask loaded = co_await loader.LoadTask(task);
+    if (loaded.task) co_await Play(std::move(loaded), task, &map);
+}
+
+Routine<> TaskRunner::Play(LoadedTask loaded, const ITaskInfo* task, map::IMapController* map) {
+    auto context = std::make_shared<TaskRunContext>(*loaded.task, *task, *map);
     context->Content = loaded.content;
     runEvents.TaskRunStarted.Raise(*context);
     while (context->IsBlocked()) co_await Frame{};
@@ -51,34 +60,25 @@ void TaskCompletion::TaskWillEnd(const ITaskInfo& task) {
 
 // ---- StoryController ----
 
-StoryController::StoryController(Services services, map::IMapController& map,
+StoryController::StoryController(StoryEvents& events, TaskRunner& runner, map::IMapController& map,
                                  std::vector<StorylineProgression*> storylines)
-    : services(services),
+    : runner(runner),
       map(map),
       storylines(std::move(storylines)),
-      bought(services.events.TaskCompletedByCurrency, [this](auto& task, auto) { logic.Start(PlayTask(&task)); }) {}
+      bought(events.TaskCompletedByCurrency, [this](auto& task, auto) { Start(&task); }) {}
 
-Routine<> StoryController::PlayTask(const ITaskInfo* task, std::function<void()> onComplete, bool showUiOnComplete) {
+Routine<> StoryController::PlayTask(const ITaskInfo* task, std::function<void()> onComplete) {
     const ProfiledStretch playing{"StoryTask", task->ID, task->ID};
-    TaskStarted.Raise(*task);
     auto allowTouch = [this](bool allowed) {
         map.GetMap().SetInteractionEnabled(allowed);
         map.GetMap().Camera.LimitsEnabled = allowed;
     };
-    OnExit done{[&] {
-        allowTouch(true);
-        TaskEnded.Raise(*task);
-    }};
+    OnExit done{[&] { allowTouch(true); }};
     allowTouch(false);
     co_await map.GetUI().HideUI();
-    co_await services.runner.RunTask(task, map, onComplete);
+    co_await runner.RunTask(task, map, onComplete);
     if (auto* next = PendingIntro(); next && next != task) co_return;  // the buttons stay away until it has played
-
-    const bool isAnimated = !services.afterTask || co_await services.afterTask(task);
-    if (!isAnimated)
-        map.GetUI().SetUIActive(true);
-    else if (showUiOnComplete)
-        co_await map.GetUI().ShowUI();
+    co_await map.GetUI().ShowUI();
 }
 
 const ITaskInfo* StoryController::PendingIntro() const {
@@ -93,11 +93,6 @@ bool StoryController::TryPlayPendingIntro() {
     auto* story = *std::ranges::find(storylines, intro->StorylineId, &StorylineProgression::StorylineId);
     logic.Start(PlayTask(intro, [=] { story->SetTaskActive(*intro); }));
     return true;
-}
-
-Routine<> StoryController::TryStartAndWaitForPendingIntro() {
-    if (!TryPlayPendingIntro()) co_return;
-    while (Step()) co_await Frame{};
 }
 
 // A fault in one task must not end the map's own flow.

@@ -42,8 +42,10 @@ public:
 
     // `preEnded` is called when the run ends, before all others hear of it.
     Routine<> RunTask(const ITaskInfo* task, map::IMapController& map, std::function<void()> preEnded = {});
+    Routine<> RunWithinTask(const ITaskInfo* task, map::IMapController& map);  // as a part of the one that runs
 
 private:
+    Routine<> Play(LoadedTask loaded, const ITaskInfo* task, map::IMapController* map);
     StorylineProgressionCollection& storylines;
     ITaskLoader& loader;
     const MapActionLogicRegistry& logics;
@@ -69,27 +71,19 @@ private:
 
 class StoryController {
 public:
-    struct Services {
-        StoryEvents& events;
-        TaskRunner& runner;
-        // What comes before the map is quiet again. If it answers false the buttons are back at once, not animated.
-        std::function<Routine<bool>(const ITaskInfo*)> afterTask{};
-    };
-    StoryController(Services services, map::IMapController& map, std::vector<StorylineProgression*> storylines);
-
-    Event<const ITaskInfo&> TaskStarted, TaskEnded;
+    StoryController(StoryEvents& events, TaskRunner& runner, map::IMapController& map,
+                    std::vector<StorylineProgression*> storylines);
 
     // The map can't be touched meanwhile, and its buttons are away.
-    Routine<> PlayTask(const ITaskInfo* task, std::function<void()> onComplete = {}, bool showUiOnComplete = true);
     void Start(const ITaskInfo* task) { logic.Start(PlayTask(task)); }
     bool TryPlayPendingIntro();  // unless something plays; true if one begins
-    Routine<> TryStartAndWaitForPendingIntro();
     bool IsStoryInProgress() const { return !logic.IsTerminated(); }
     bool Step();  // once a frame, while the map runs; a second call in the same frame does nothing
 
 private:
+    Routine<> PlayTask(const ITaskInfo* task, std::function<void()> onComplete = {});
     const ITaskInfo* PendingIntro() const;
-    const Services services;
+    TaskRunner& runner;
     map::IMapController& map;
     const std::vector<StorylineProgression*> storylines;
     Fiber logic{FiberBucket::Manual};

@@ -52,24 +52,4 @@ private:
     On jumped;
 };
 
-// Goes to a task without playing what lies before it. Without one: to the first of the chapter.
-class StoryProgressCheater {
-public:
-    StoryProgressCheater(StorylineProgressionCollection& stories, StoryProps& props, StoryEvents& events,
-                         UserSettings& settings);
-    ~StoryProgressCheater();
-    void CheatToTask(const StorylineChapter& chapter, const ITaskInfo* startingTask = nullptr);
-    std::string GoTo(int chapter, const std::string& task, bool plays);
-
-private:
-    StorylineProgressionCollection& stories;
-    StoryProps& props;
-    StoryEvents& events;
-    UserSettings& settings;
-};
-
-COMMAND("story", "Goes to a day of the story, or to one of its tasks: story DAY [TASK]") std::string GoToStory(
-    int day, const std::string& task = {});
-COMMAND("play", "Goes to a task and plays it: play DAY TASK") std::string PlayTask(int day, const std::string& task);
-
 }  // namespace story

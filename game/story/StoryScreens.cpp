@@ -49,9 +49,7 @@ StoryScreens::StoryScreens(const Services& services) : on(services) {
 void StoryScreens::End() {
     Close(bars);
     Close(Handle<SplitView>(on.screen.FindView<SplitView>()));
-    Close(std::exchange(cover, nullptr));
-    shownTemplate.Unload();
-    if (auto* map = std::exchange(covered, nullptr)) map->GetMap().SetVisible(true);
+    RemoveCover();
     on.skipping.SetIsHidden(false);
 }
 
@@ -111,12 +109,16 @@ Routine<> StoryScreens::Cover(Handle<UIView> view, map::IMapController* map, boo
     co_await on.screen.FadeCameraFrontFill(0, fading);
 }
 
+void StoryScreens::RemoveCover() {
+    Close(std::exchange(cover, nullptr));
+    shownTemplate.Unload();
+    if (auto* map = std::exchange(covered, nullptr)) map->GetMap().SetVisible(true);
+}
+
 Routine<> StoryScreens::Uncover(bool fades) {
     if (!cover) co_return;
     OnExit clear{[=, this] {
-        Close(std::exchange(cover, nullptr));
-        shownTemplate.Unload();
-        if (auto* map = std::exchange(covered, nullptr)) map->GetMap().SetVisible(true);
+        RemoveCover();
         if (fades) on.screen.SetFrontFill(0);
     }};
     if (!fades) co_return;

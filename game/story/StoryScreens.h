@@ -187,6 +187,7 @@ private:
     void RefreshBars();
     Routine<> Cover(Handle<views::UIView> view, map::IMapController* map, bool fades);
     Routine<> Uncover(bool fades);
+    void RemoveCover();
     Routine<> ShowImage(const MapActionShowImage* action, TaskRunContext* run);
     Routine<> ShowTemplate(const MapActionShowTemplate* action, TaskRunContext* run);
     Routine<> HideTemplate(const MapActionHideTemplate* action);

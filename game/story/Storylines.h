@@ -25,6 +25,9 @@ struct StorylineData {
     FIELD() std::string storylineId;
     FIELD() std::vector<std::string> chapterAssetBundleIDs;  // the first is chapter 1
     int ChapterCount() const { return static_cast<int>(chapterAssetBundleIDs.size()); }
+    const std::string* BundleOf(int chapter) const {  // none if there is no such chapter
+        return chapter < 1 || chapter > ChapterCount() ? nullptr : &chapterAssetBundleIDs[chapter - 1];
+    }
 };
 struct StorylinesInMap {
     FIELD() std::string MapId;

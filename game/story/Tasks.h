@@ -30,7 +30,6 @@ struct TaskPropChange {
 class COMPONENT() MapAction : public engine::Component {
 public:
     FIELD() bool dontWait = false;  // the next action begins at once
-    FIELD() bool mute = false;      // left out when a writer tries the task from its middle
     FIELD() int line = 0;           // of its file
 
     virtual std::optional<TaskPropChange> PropChange() const { return {}; }
@@ -57,8 +56,6 @@ public:
 
     std::string StorylineId;  // set by who loads it
     int Chapter = 0;
-    MapAction* StartAction = nullptr;  // where a writer's trial begins; all before it is set up at once
-    MapAction* CurrentAction = nullptr;
 
     std::string TextContext() const;                               // where its texts stand, for their translation
     std::vector<MapAction*> GetActions() const;                    // in the order of their lines

@@ -47,6 +47,12 @@ Routine<BasicDialogResult> BasicDialogViewController::WaitForResultAndClose() {
     co_return std::exchange(answer, BasicDialogResult::Undefined);
 }
 
+Routine<> Tell(IViewPresentation& presentation, std::string header, std::string message, std::string button) {
+    BasicDialogViewController dialog(presentation);
+    dialog.ShowView(header, message, button);
+    co_await dialog.WaitForResultAndClose();
+}
+
 void SpinnerViewController::ShowView(const std::string& message) {
     if (view && !view->IsClosing()) return;
     view = &Create<SpinnerView>("SharedViewControllers/SpinnerView");

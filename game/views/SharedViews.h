@@ -2,8 +2,7 @@
 
 // Two plain screens that every feature needs: a dialog that asks, and a spinner that asks to wait.
 //
-//     dialogs.ShowView(L::Get("Oh no!"), L::Get("The picture is too large."));        // one button, "Okay"
-//     co_await dialogs.WaitForResultAndClose();
+//     co_await views::Tell(presentation, L::Get("Oh no!"), L::Get("The picture is too large."));
 //
 //     dialogs.ShowView(header, message, L::Get("Delete"), L::Get("Keep"));
 //     if (co_await dialogs.WaitForResultAndClose() == BasicDialogResult::FirstButtonClicked) …
@@ -72,6 +71,9 @@ private:
     std::shared_ptr<UIViewState> state;
     BasicDialogResult answer = BasicDialogResult::Undefined;  // also given before anybody waited for it
 };
+
+// Ends when the player has pressed the only button, or others have closed the dialog.
+Routine<> Tell(IViewPresentation& presentation, std::string header, std::string message, std::string button = "Okay");
 
 class SpinnerViewController {
 public:

@@ -13,8 +13,7 @@ void AccountButton::HandleLoginStateChanged(bool isLoggedIn) const {
 
 void AccountPopupView::Initialize(const Data& data) {
     const bool isDetached = data.isDetachedMode;
-    googlePivot->SetActive(!isDetached && data.accountType == "google");
-    applePivot->SetActive(!isDetached && data.accountType == "apple");
+    ShowSign(data.accountType, googlePivot, applePivot);
     detachedModePivot->SetActive(isDetached);
     logoutPivot->SetActive(!isDetached);
     switchPivot->SetActive(isDetached);

@@ -11,9 +11,9 @@ using accounts::NameOfAccountType;
 
 // ---- Views ----
 
-static void ShowSign(const std::string& type, Handle<Object> google, Handle<Object> apple) {
-    if (google) google->SetActive(type == "google");
-    if (apple) apple->SetActive(type == "apple");
+void ShowSign(const std::string& accountType, Handle<Object> google, Handle<Object> apple) {
+    if (google) google->SetActive(accountType == "google");
+    if (apple) apple->SetActive(accountType == "apple");
 }
 
 void PlatformButton::Initialize(AuthenticationType type, const std::string& externalAccountType) {
@@ -154,8 +154,6 @@ Routine<AuthenticationResult> Authentication::Logout() {
 // Its result reads as a login: to the player it is one, by another account.
 Routine<AuthenticationResult> Authentication::Switch() {
     AuthenticationResult result{AuthenticationType::Login};
-    isSwitching = true;
-    OnExit done{[this] { isSwitching = false; }};
     for (bool triesAgain = true; triesAgain;) {
         triesAgain = false;
         result = {AuthenticationType::Login};

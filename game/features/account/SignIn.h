@@ -24,6 +24,9 @@ struct AuthenticationResult {
 
 // ---- Views ----
 
+// Shows the one of two signs that belongs to such an account; neither for others.
+void ShowSign(const std::string& accountType, Handle<Object> google, Handle<Object> apple);
+
 class COMPONENT() PlatformButton : public engine::Component {
 public:
     FIELD() Handle<Object> googlePivot, applePivot;
@@ -91,7 +94,6 @@ public:
     Routine<AuthenticationResult> Switch();
 
     std::vector<std::string> GetValidExternalAccountTypes() const;  // that this phone has and the service allows
-    bool IsSwitching() const { return isSwitching; }
 
 private:
     struct Info {
@@ -107,7 +109,6 @@ private:
     views::IViewPresentation& views;
     const persistence::DeviceRecord<Info> info;
     const ConfigGetter<economy::LivesConfig> lives;
-    bool isSwitching = false;
 };
 
 struct PlatformAuthenticationSystem : composition::SystemComposer {

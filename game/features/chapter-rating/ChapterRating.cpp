@@ -15,9 +15,8 @@ void ChapterRatingView::SetRating(int rating) {
 }
 
 std::optional<std::string> ChapterRatingView::Message() const {
-    const auto& field = *form->fields.at(0);
-    if (field.Text().empty() || field.Text() == field.DefaultValue()) return std::nullopt;
-    return field.Text();
+    const std::string typed = form->fields.at(0)->Typed();
+    return typed.empty() ? std::nullopt : std::optional(typed);
 }
 
 Routine<> ChapterRating::Ask(story::StorylineChapter chapter) {

@@ -4,6 +4,11 @@ namespace features::daily_reward {
 
 static bool IsOpen(const Handle<DailyRewardView>& view) { return view && !view->IsClosing(); }
 
+// None if they can't be bought back. From a week on the price stays the same.
+static const CatalogItem* FindOffer(const ShopCatalog& catalog, Days lost) {
+    return catalog.GetCatalogItem(CatalogItemIdentifier::RestoreDailyProgress(std::min(lost.Count(), 7)));
+}
+
 Routine<> DailyRewardSystem::Run(views::IViewPresentation& views) {
     const DateTime now = DateTime::LocalNow();
     if (!daily.IsThereOne(now)) co_return;
@@ -35,7 +40,7 @@ Routine<Days> DailyRewardSystem::DecideAboutLostDays(Handle<DailyRewardView> vie
     };
     On restores{view->OnProgressRestore, [&] { decide(Decision::Restore); }};
     On resets{view->OnProgressReset, [&] { decide(Decision::Reset); }};
-    auto* item = needs.catalog.GetCatalogItem(CatalogItemIdentifier::RestoreDailyProgress(std::min(lost.Count(), 7)));
+    auto* item = FindOffer(needs.catalog, lost);
     view->ShowLostDays(lost, item ? needs.shop.GetFormattedPrice(*item->Purchase) : "-");
     while (IsOpen(view)) {
         if (decision == Decision::Reset) {
@@ -50,12 +55,11 @@ Routine<Days> DailyRewardSystem::DecideAboutLostDays(Handle<DailyRewardView> vie
 }
 
 Routine<bool> DailyRewardSystem::BuyBack(Handle<DailyRewardView> view, Days lost) {
-    const auto id = CatalogItemIdentifier::RestoreDailyProgress(std::min(lost.Count(), 7));
-    auto* item = needs.catalog.GetCatalogItem(id);
+    auto* item = FindOffer(needs.catalog, lost);
     if (!item) co_return false;
     auto price = needs.visualInventory.CreateAnimator(
         {.filter = [](const std::string& paid, int change) { return paid == InventoryItem::Coin && change < 0; }});
-    const auto result = co_await needs.shop.Purchase(item->Purchase, id);
+    const auto result = co_await needs.shop.Purchase(item->Purchase, item->Identifier);
     if (!result.Success || !view) co_return result.Success;
     co_await price->Animate(
         [place = view->restoreProgressPriceLabel->GetTransform().Position()](auto&) { return place; });

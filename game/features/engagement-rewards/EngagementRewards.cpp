@@ -1,5 +1,6 @@
 #include "game/features/engagement-rewards/EngagementRewards.h"
 
+#include "game/feature/RewardsText.h"
 #include "game/foundation/Localization.h"
 #include "game/views/SharedViews.h"
 
@@ -26,6 +27,12 @@ void PendingRewards::Remove(const std::string& identifier) {
     stored.Save(record);
 }
 
+static std::vector<ItemAmount> ItemsOf(const backend::EngagementRewardDTO& reward) {
+    std::vector<ItemAmount> items;
+    for (auto& prize : reward.Prizes) items.push_back({prize.GameEnum, prize.Amount});
+    return items;
+}
+
 Routine<> EngagementRewards::Claim(views::IViewPresentation& views) {
     const std::string id = pending.First();
     if (id.empty()) co_return;
@@ -35,9 +42,7 @@ Routine<> EngagementRewards::Claim(views::IViewPresentation& views) {
     const Answer answer = co_await Ask(id);
     spinner.CloseView();
 
-    std::string items;
-    for (auto& prize : answer.reward.Prizes)
-        items += fmt::format("{}{}x{}", items.empty() ? "" : ",", prize.Amount, prize.GameEnum);
+    const std::string items = RewardsText(ItemsOf(answer.reward));
     const bool isError = answer.state == "Error";
     needs.analytics.LogEvent(EngagementRewardsRequestedEvent{.Rewards = isError ? "" : items,
                                                              .Source = isError ? "Error" : answer.reward.Network,
@@ -71,9 +76,7 @@ Routine<EngagementRewards::Answer> EngagementRewards::Ask(std::string identifier
     if (!claim.WasSuccessful()) co_return answer;
     pending.Remove(identifier);  // with the gift, in one frame
     if (!claim.result.Claimed) co_return answer;
-    std::vector<ItemAmount> items;
-    for (auto& prize : answer.reward.Prizes) items.push_back({prize.GameEnum, prize.Amount});
-    answer.granted = needs.rewards.Grant(items, "EngagementReward");
+    answer.granted = needs.rewards.Grant(ItemsOf(answer.reward), "EngagementReward");
     answer.state = "Success";
     co_return answer;
 }

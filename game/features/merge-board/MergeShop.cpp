@@ -193,6 +193,22 @@ static void ShowItem(Object& place, const MergeShopOfferItem& item, const mergeb
                                                                                      : "");
 }
 
+static void ShowBasket(Object& basket, const MergeShopOffer& offer, const mergeboard::PieceSet& pieces,
+                       InventoryService& inventory) {
+    const auto& items = offer.Config.OfferedItems;
+    const auto& goods = basket.FindChild("goods")->Children();
+    const float step = 76;
+    for (size_t i = 0; i < goods.size(); ++i) {
+        Object& good = *goods[i];
+        good.SetActive(i < items.size());
+        if (i >= items.size()) continue;
+        good.transform.SetLocalPosition(
+            {(static_cast<float>(i) - static_cast<float>(items.size() - 1) / 2) * step, 0, 0});
+        ShowItem(good, items[i], pieces, inventory, false);
+    }
+    basket.FindBelow<views::AnimatedButton>(engine::Inactive::Include)->SetPrice(offer.Config.Price);
+}
+
 void MergeShopView::Show(const MergeShop& shop, const mergeboard::PieceSet& pieces, InventoryService& inventory) {
     const auto offers = shop.GetOffers(), packed = shop.GetBaskets();
     for (size_t i = 0; i < places.size(); ++i) {
@@ -210,21 +226,8 @@ void MergeShopView::Show(const MergeShop& shop, const mergeboard::PieceSet& piec
         buy.SetPrice(offer.IsSoldOut() || isFree ? 0 : offer.Config.Price);
     }
     for (size_t i = 0; i < baskets.size(); ++i) {
-        Object& basket = *baskets[i];
-        basket.SetActive(i < packed.size());
-        if (i >= packed.size()) continue;
-        const auto& items = packed[i].Config.OfferedItems;
-        const auto& goods = basket.FindChild("goods")->Children();
-        const float step = 76;
-        for (size_t k = 0; k < goods.size(); ++k) {
-            Object& good = *goods[k];
-            good.SetActive(k < items.size());
-            if (k >= items.size()) continue;
-            good.transform.SetLocalPosition(
-                {(static_cast<float>(k) - static_cast<float>(items.size() - 1) / 2) * step, 0, 0});
-            ShowItem(good, items[k], pieces, inventory, false);
-        }
-        basket.FindBelow<views::AnimatedButton>(engine::Inactive::Include)->SetPrice(packed[i].Config.Price);
+        baskets[i]->SetActive(i < packed.size());
+        if (i < packed.size()) ShowBasket(*baskets[i], packed[i], pieces, inventory);
     }
     ShowTime(shop);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 // The stall beside the board: pieces and boosters for coins, and one thing for nothing. Every few hours it has other
-// goods; what it has depends on the hour alone, so that closing the game changes nothing.
+// goods; what it has follows from the hour and from what was paid for there, so that closing the game changes nothing.
 
 #include "game/economy/Shop.h"
 #include "game/features/merge-board/MergeEnergy.h"

@@ -164,13 +164,9 @@ Routine<> MergeVisit::Pay(PiecePtr piece) {
         OnExit goesOn{[this, piece] {
             if (game) game->Unpause(piece);
         }};
-        auto purchase = std::make_shared<CoinPurchase>();
-        purchase->CoinPrice = *price;
-        purchase->isGivenByBuyer = true;
         const bool isBubble = game->BubbleOver(*piece) != nullptr, isWait = piece->Spawner && game->IsWaiting(*piece);
         const char* context = isBubble ? "BubbleWaitSkipped" : isWait ? "WaitSkipped" : "CoverRemoved";
-        const auto result =
-            co_await event.needs.shop.Purchase(purchase, std::string("MergeBoardEngine_ConsumeCurrency-") + context);
+        const auto result = co_await PayCoins(*price, std::string("MergeBoardEngine_ConsumeCurrency-") + context);
         if (!result.Success || !view || !game) co_return;
         const Vec3 place = view->board->WorldPosition(piece->At);
         view->GiveBought(piece);  // in the frame of the payment
@@ -178,6 +174,14 @@ Routine<> MergeVisit::Pay(PiecePtr piece) {
         co_return;
     }
     view->GiveBought(piece);
+}
+
+// For what is no item: the caller gives it, in the same frame.
+Routine<PurchaseResult> MergeVisit::PayCoins(int price, const std::string& tag) {
+    auto purchase = std::make_shared<CoinPurchase>();
+    purchase->CoinPrice = price;
+    purchase->isGivenByBuyer = true;
+    return event.needs.shop.Purchase(purchase, tag);
 }
 
 // It has happened: coins fly from their counter to what they have paid for, and what was bought from there to its own.
@@ -251,10 +255,7 @@ Routine<> MergeVisit::ShowShop() {
             show();
         }
         if (const auto price = event.shop.RefreshPrice(); std::exchange(wantsOther, false) && price) {
-            auto purchase = std::make_shared<CoinPurchase>();
-            purchase->CoinPrice = *price;
-            purchase->isGivenByBuyer = true;
-            if ((co_await event.needs.shop.Purchase(purchase, "MergeShopRefresh")).Success) {
+            if ((co_await PayCoins(*price, "MergeShopRefresh")).Success) {
                 event.shop.ForceRegenerate();
                 if (shop) co_await ShowTrade(*price, {}, shop->refresh->GetTransform().Position());
             }
@@ -266,28 +267,31 @@ Routine<> MergeVisit::ShowShop() {
     if (view && game) view->board->RefreshAll();
 }
 
+static std::shared_ptr<Purchase> MakePurchase(const MergeShopOffer& offer) {
+    std::shared_ptr<Purchase> purchase;
+    if (offer.Config.Type == OfferType::IAP) {
+        auto money = std::make_shared<IAPPurchase>();
+        money->IAPIdentifier = offer.Config.IapId;
+        purchase = money;
+    } else {
+        auto coins = std::make_shared<CoinPurchase>();
+        coins->CoinPrice = offer.Config.Price;
+        purchase = coins;
+    }
+    purchase->Rewards = offer.Rewards();
+    return purchase;
+}
+
 Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     const auto found = event.shop.OfferAt(place);
     const bool isBasket = place >= static_cast<int>(MergeShop::places);
     if (!found || (found->IsSoldOut() && !isBasket)) co_return;
     const MergeShopOffer offer = *found;
     const int seed = event.shop.Seed();
-    int price = 0;
     if (offer.Config.Type == OfferType::Free) {
         event.needs.items.GiveItems(offer.Rewards(), {.AnalyticsTag = MergeShop::TagOf(offer)});
-    } else {
-        std::shared_ptr<Purchase> purchase;
-        if (offer.Config.Type == OfferType::IAP) {
-            auto money = std::make_shared<IAPPurchase>();
-            money->IAPIdentifier = offer.Config.IapId;
-            purchase = money;
-        } else {
-            auto coins = std::make_shared<CoinPurchase>();
-            price = coins->CoinPrice = offer.Config.Price;
-            purchase = coins;
-        }
-        purchase->Rewards = offer.Rewards();
-        if (!(co_await event.needs.shop.Purchase(purchase, MergeShop::TagOf(offer))).Success) co_return;
+    } else if (!(co_await event.needs.shop.Purchase(MakePurchase(offer), MergeShop::TagOf(offer))).Success) {
+        co_return;
     }
     event.shop.RegisterBought(offer.Config.OfferId, seed);
     if (!shop || !view || !game) co_return;
@@ -302,6 +306,7 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
         else
             others.push_back({items[i].PieceId, items[i].Quantity});
     }
+    const int price = offer.Config.Type == OfferType::CoinPurchase ? offer.Config.Price : 0;
     co_await ShowTrade(price, others, shop->ItemPosition(place, 0));
 }
 

@@ -41,6 +41,7 @@ private:
     Routine<> ShowEnergyShop();
     Routine<> ShowShop();
     Routine<> BuyOffer(Handle<MergeShopView> shop, int place);
+    Routine<PurchaseResult> PayCoins(int price, const std::string& tag);
     Routine<> ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place);
     void Ask(Routine<> answer);
 

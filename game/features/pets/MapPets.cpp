@@ -44,7 +44,7 @@ bool MapPetController::PlaceOnMesh(Pet& pet, map::MapPetArea& area) {
     --area.RemainingCapacity;
     pet.area = area;
     pet.pet->AssignedAreaGeometry = geometry;
-    pet.pet->AssignedAreaBlocker = area.GetObject().FindBelow<map::MapPetAreaBlocker>(engine::Inactive::Include);
+    pet.pet->AssignedAreaBlocker = area.Blocker();
     pet.pet->WarpTo(*place);
     pet.pet->GetObject().SetActive(true);
     pet.state = Pet::Spawned;
@@ -189,7 +189,7 @@ Routine<> MapPetSystem::Introduce(std::string petType) {
     auto* item = needs.items.GetItemMetaData(petType);
     co_await map::ShowOnBoard(L::Format("{0} will now stay in your garden!", item ? L::Get(item->Title) : petType),
                               Vec2(map::ClientGameSetup::Get().FromWorld(pet->Position())) + Vec2(0, above),
-                              camera.View().width / 720);
+                              camera.View().width);
 }
 
 void MapPetSystem::TaskStarted(story::TaskRunContext& run) {

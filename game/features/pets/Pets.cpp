@@ -20,8 +20,8 @@ PetInventory::PetInventory(persistence::UserSettings& settings)
     for (auto& pet : state->Pets) known.insert(pet.Id);
 }
 
-int PetInventory::AmountOf(std::string_view petType) const {
-    return static_cast<int>(std::ranges::count(state->Pets, petType, &PetInstanceData::Type));
+bool PetInventory::IsPetUnlocked(std::string_view petType) const {
+    return std::ranges::count(state->Pets, petType, &PetInstanceData::Type) > 0;
 }
 
 void PetInventory::Add(const std::string& petType, std::optional<std::string> shopItemProduct,

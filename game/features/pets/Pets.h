@@ -57,12 +57,11 @@ public:
 
     Event<const PetAddedParameters&> PetAdded;  // also when he got it on another device
 
-    bool IsPetUnlocked(std::string_view petType) const { return AmountOf(petType) > 0; }
+    bool IsPetUnlocked(std::string_view petType) const;
     void Add(const std::string& petType, std::optional<std::string> shopItemProduct,
              std::optional<std::string> transactionId);
 
 private:
-    int AmountOf(std::string_view petType) const;
     void TellOfMerged();
     const persistence::Saved<PetInventoryPersistableState> state;
     std::set<std::string> known;  // ids that have been told

@@ -61,9 +61,7 @@ std::optional<Avatar> Profile::OwnPicture() const {
 }
 
 Routine<> Profile::Tell(std::string message) {
-    views::BasicDialogViewController dialog(needs.views);
-    dialog.ShowView(L::Get("Error"), L::Get(message), L::Get("OK"));
-    co_await dialog.WaitForResultAndClose();
+    co_await views::Tell(needs.views, L::Get("Error"), L::Get(message), "OK");
 }
 
 Routine<bool> Profile::ShowEditView() {
@@ -76,7 +74,7 @@ Routine<bool> Profile::ShowEditView() {
         OnExit arrived{[this] { needs.spinner.CloseView(); }};
         co_await needs.profiles.Synchronize();
     }
-    auto& view = engine::Resources::Load<engine::Template>("ProfileViews/ProfileEditView")->Create<ProfileEditView>();
+    auto& view = Create<ProfileEditView>("ProfileViews/ProfileEditView");
     const accounts::Profile current = needs.profiles.GetLocalProfile();
     const auto user = needs.externalAccounts.GetUser();
     view.title->SetText(L::Get(current.IsValid() ? "Edit Profile" : "Create Profile"));

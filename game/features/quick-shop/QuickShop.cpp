@@ -1,5 +1,7 @@
 #include "game/features/quick-shop/QuickShop.h"
 
+#include "game/feature/RewardsText.h"
+
 namespace features::quick_shop {
 
 const CatalogItem* QuickShop::OfferAt(const std::string& location) const {
@@ -17,8 +19,7 @@ template <class E> void QuickShop::Tell(const CatalogItem& item, E event) const 
     event.Location = OutOfMoves;
     event.ShopItemIdentifier = item.Identifier;
     if (auto* iap = dynamic_cast<const IAPPurchase*>(item.Purchase.get())) event.IAPIdentifier = iap->IAPIdentifier;
-    for (auto& reward : item.Purchase->Rewards)
-        event.Rewards += fmt::format("{}{}x{}", event.Rewards.empty() ? "" : ",", reward.Amount, reward.ItemId);
+    event.Rewards = RewardsText(item.Purchase->Rewards);
     needs.analytics.LogEvent(std::move(event));
 }
 

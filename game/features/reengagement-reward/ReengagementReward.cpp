@@ -1,5 +1,6 @@
 #include "game/features/reengagement-reward/ReengagementReward.h"
 
+#include "game/feature/RewardsText.h"
 #include "game/foundation/Localization.h"
 
 namespace features::reengagement_reward {
@@ -49,11 +50,8 @@ Routine<> ReengagementReward::Claim() {
     auto& view = Create<views::UIView>("ReengagementReward/ReengagementRewardView");
     needs.views.ShowView(view);  // stays behind the gift
     views::ScopedView closes{&view};
-    std::string items;
-    for (auto& item : due->tier.Items)
-        items += fmt::format("{}{}x{}", items.empty() ? "" : ",", item.Amount, item.ItemId);
     needs.analytics.LogEvent(ReengagementRewardClaimedEvent{
-        .Tier = due->index + 1, .DaysAway = due->secondsAway / 86'400, .Rewards = items});
+        .Tier = due->index + 1, .DaysAway = due->secondsAway / 86'400, .Rewards = RewardsText(due->tier.Items)});
     auto granted = needs.rewards.Grant(due->tier.Items, "ReengagementReward");
     Reset();  // with the gift, so that nobody gets it twice
     DefaultGiftRewardData gift;

@@ -33,9 +33,7 @@ Routine<CompletedPurchaseResult> RewardedVideos::Purchase(std::shared_ptr<econom
         result.Success = co_await Show(context);
         RequestVideo();
     } else {
-        views::BasicDialogViewController dialog(views);
-        dialog.ShowView(L::Get("Oh no!"), L::Get("There is no video now. Please try again later."));
-        co_await dialog.WaitForResultAndClose();
+        co_await views::Tell(views, L::Get("Oh no!"), L::Get("There is no video now. Please try again later."));
     }
     co_return result;
 }

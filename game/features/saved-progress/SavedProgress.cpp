@@ -27,8 +27,7 @@ Routine<> UserSettingsCompatibilitySystem::TellOnce(views::IViewPresentation& vi
 }
 
 Routine<> UserSettingsCompatibilitySystem::Tell(views::IViewPresentation& views, std::string minVersion) {
-    auto& view = engine::Resources::Load<engine::Template>("SavedProgress/UserSettingsIncompatibilityView")
-                     ->Create<UserSettingsIncompatibilityView>();
+    auto& view = Create<UserSettingsIncompatibilityView>("SavedProgress/UserSettingsIncompatibilityView");
     view.Initialize(platform::SystemInfo::GetVersionName(), minVersion);
     if (co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.OnUpdateGameClicked, true}}))
         needs.store.OpenCurrentStore();
@@ -73,13 +72,11 @@ void UserSettingsDiffView::Initialize(const SettingsState& local, const Settings
 Routine<LoginPickResult> UserSettingsProvider::ChooseUserSettingsForUserSwitch(Json local, Json remote) {
     const SettingsState here = SettingsState::From(local), there = SettingsState::From(remote);
     for (;; co_await Wait{1}) {
-        auto& question = engine::Resources::Load<engine::Template>("SavedProgress/UserSettingsSecondaryLoginView")
-                             ->Create<UserSettingsSecondaryLoginView>();
+        auto& question = Create<UserSettingsSecondaryLoginView>("SavedProgress/UserSettingsSecondaryLoginView");
         question.Initialize(accounts::NameOfAccountType(externalAccounts.GetLoggedInAccountType().value_or("")));
         if (!co_await views::Ask<bool>(views, question, views::Closes::InHandler, {{question.OnShowDiffClicked, true}}))
             continue;
-        auto& comparison = engine::Resources::Load<engine::Template>("SavedProgress/UserSettingsDiffView")
-                               ->Create<UserSettingsDiffView>();
+        auto& comparison = Create<UserSettingsDiffView>("SavedProgress/UserSettingsDiffView");
         comparison.Initialize(here, there);
         const std::any answer = co_await views.ShowViewAndWait(comparison);
         if (auto* pick = std::any_cast<LoginPickResult>(&answer)) co_return *pick;

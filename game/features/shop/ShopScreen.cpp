@@ -20,9 +20,8 @@ struct ShopScreen::Visit : IFlow {
 
     Routine<> Run() override {
         if (!co_await IsReady()) {
-            views::BasicDialogViewController dialog(shop.services.views);
-            dialog.ShowView(L::Get("Oh no!"), L::Get("The shop can't be reached. Please try again later."));
-            co_await dialog.WaitForResultAndClose();
+            co_await views::Tell(shop.services.views, L::Get("Oh no!"),
+                                 L::Get("The shop can't be reached. Please try again later."));
             co_return;
         }
         shop.AddConfigured();

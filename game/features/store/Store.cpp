@@ -243,13 +243,12 @@ void Store::End(PurchaseStatus status, std::string error) {
 // Who has cancelled knows why nothing came.
 Routine<> Store::Explain(PurchaseStatus status) {
     if (status == PurchaseStatus::Succeeded || status == PurchaseStatus::Cancelled) co_return;
-    views::BasicDialogViewController dialog(services.views);
     if (status == PurchaseStatus::Failed) {
-        dialog.ShowView(L::Get("Oh no!"), L::Get("The shop can't be reached. Please try again later."));
+        co_await views::Tell(services.views, L::Get("Oh no!"),
+                             L::Get("The shop can't be reached. Please try again later."));
     } else {
-        dialog.ShowView(L::Get("Nearly yours"), L::Get("It comes to you as soon as it is paid."));
+        co_await views::Tell(services.views, L::Get("Nearly yours"), L::Get("It comes to you as soon as it is paid."));
     }
-    co_await dialog.WaitForResultAndClose();
 }
 
 // ---- What came later ----
@@ -258,10 +257,8 @@ Routine<> StoreSystem::ShowArrived(PlacementViewMediator& views) {
     while (!store.records.Completed().empty()) {
         const auto items = store.records.Completed().front().GameItems;
         store.records.RemoveFirstCompleted();
-        views::BasicDialogViewController dialog(views);
-        dialog.ShowView(L::Get("Thank you!"),
-                        L::Get("Your purchase was resolved and has been added to your inventory."));
-        co_await dialog.WaitForResultAndClose();
+        co_await views::Tell(views, L::Get("Thank you!"),
+                             L::Get("Your purchase was resolved and has been added to your inventory."));
         co_await needs.bought.Show(items);
     }
 }

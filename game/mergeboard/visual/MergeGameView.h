@@ -101,11 +101,11 @@ private:
     void Handled(const MergeInputResult& result);
     Routine<> Serve(Handle<ObjectiveView> slot);
     Routine<> FloatMessage(std::string text, Vec3 from);
+    Routine<> ScaleLesson(float to, float duration);
     Routine<> MoveFinger(Vec3 from, Vec3 to);
 
     MergeGame* game = nullptr;
     std::vector<On> subscriptions;
-    Routine<> ScaleLesson(float to, float duration);
     Fiber serving, floating, pointing, explaining;
     float untilRefresh = 0;
 };

@@ -1,61 +1,12 @@
-#include <cxxabi.h>
+#include "game/reports/LevelReports.h"
 
 #include "engine/assets/Resources.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/levelplay/QuitConsequences.h"
-#include "game/reports/CommonFacts.h"
-#include "game/reports/InventoryReports.h"
-#include "game/reports/LevelReports.h"
 
 namespace reports {
 
 using namespace levelplay;
-
-// ---- Common facts ----
-
-// Also of a class that only one source file knows.
-static std::string NameOf(const IFlow& flow) {
-    int status = 0;
-    const std::unique_ptr<char, void (*)(void*)> whole(
-        abi::__cxa_demangle(typeid(flow).name(), nullptr, nullptr, &status), std::free);
-    const std::string_view name = whole ? whole.get() : "";
-    const size_t space = name.rfind(':');
-    return std::string(space == name.npos ? name : name.substr(space + 1));
-}
-
-std::string PathOf(const FlowStack& flows) {
-    std::string path;
-    for (auto& flow : flows.TraverseStack())
-        if (flow) path += (path.empty() ? "" : "/") + NameOf(*flow);
-    return path;
-}
-
-// ---- Inventory ----
-
-void InventoryReports::Tell(const economy::ItemChangeInfo& change) const {
-    if (!change.ProductOrCause || change.ChangeByAmount == 0) return;
-    auto log = [&](auto event) {
-        event.TotalAmount = needs.inventory.GetAmount(change.Item);
-        event.ShopItemProduct = *change.ProductOrCause;
-        if constexpr (requires { event.ItemType; }) event.ItemType = change.Item;
-        if constexpr (requires { event.AmountUsed; }) {
-            event.AmountUsed = -change.ChangeByAmount;
-        } else {
-            event.AmountReceived = change.ChangeByAmount;
-            if (change.TransactionId && !change.TransactionId->empty()) event.TransactionId = change.TransactionId;
-            if (change.PurchaseSessionId && !change.PurchaseSessionId->empty())
-                event.PurchaseSessionId = change.PurchaseSessionId;
-        }
-        needs.analytics.LogEvent(event);
-    };
-    const bool isCoin = change.Item == economy::InventoryItem::Coin, isUsed = change.ChangeByAmount < 0;
-    if (isCoin)
-        isUsed ? log(CoinsUsedEvent()) : log(CoinsReceivedEvent());
-    else
-        isUsed ? log(ItemsUsedEvent()) : log(ItemsReceivedEvent());
-}
-
-// ---- Levels ----
 
 void LevelReports::Follow(CorePlayFlow& flow) {
     hooks.clear();
@@ -161,10 +112,16 @@ Routine<> LevelReports::Started(LevelAttempt& attempt) {
     co_return;
 }
 
+static int PiecesLeft(const LevelPlayedInfo& stats) {
+    int pieces = 0;
+    for (auto& goal : stats.GoalsLeft) pieces += goal.Goal;
+    return pieces;
+}
+
 Routine<> LevelReports::Continued(LevelAttempt& attempt, KeepPlayingResult how) const {
     LevelContinuedEvent event;
     Describe(event, attempt);
-    for (auto& goal : attempt.Stats.GoalsLeft) event.LevelGoalsRemaining += goal.Goal;
+    event.LevelGoalsRemaining = PiecesLeft(attempt.Stats);
     event.CoinBalance = needs.inventory.Coins();
     event.OutOfMovesType = how.continueType;
     event.MovesAddedByLastContinue = how.moves;
@@ -175,11 +132,9 @@ Routine<> LevelReports::Continued(LevelAttempt& attempt, KeepPlayingResult how) 
 
 void LevelReports::TellOfOutOfMoves(const LevelAttempt& attempt, const std::string& how) const {
     static const auto settings = engine::Resources::Load<NearWinRatioSettings>("Settings/NearWinRatioSettings");
-    int left = 0;
-    for (auto& goal : attempt.Stats.GoalsLeft) left += goal.Goal;
     LevelOutOfMovesEvent event;
     Describe(event, attempt);
-    event.SoClose = settings && settings->IsNearWin(event.LevelGoalPiecesTotal, left);
+    event.SoClose = settings && settings->IsNearWin(event.LevelGoalPiecesTotal, PiecesLeft(attempt.Stats));
     event.CoinBalance = needs.inventory.Coins();
     event.OutOfMovesType = how.empty() ? "fail" : how;
     needs.analytics.LogEvent(event);

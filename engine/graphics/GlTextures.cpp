@@ -1,0 +1,150 @@
+#include "engine/graphics/GlTextures.h"
+
+namespace engine {
+
+namespace {
+
+void SetFilters() {
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+}
+
+void SetWrap(bool repeats) {
+    const GLint wrap = repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
+}
+
+// Small ones stay as they are, and letters.
+int LevelOf(const Texture& texture) {
+    constexpr int smallest = 64;
+    int level = 0;
+    while (level < Texture::skippedLevels && texture.IsPacked() &&
+           std::min(texture.width, texture.height) >> (level + 1) >= smallest)
+        ++level;
+    return level;
+}
+
+// Each pixel of the halved picture is the mean of those that it stands for.
+void UpdateHalved(const Texture& texture, int rows, int level) {
+    const int step = 1 << level, width = texture.width >> level;
+    const int from = texture.changedFrom >> level;
+    const int to = std::min((texture.changedFrom + rows + step - 1) >> level, texture.height >> level);
+    std::vector<Pixel> halved;
+    halved.reserve(static_cast<size_t>(width) * std::max(to - from, 0));
+    const Pixel* const pixels = texture.Row(0);
+    for (int y = from; y < to; ++y) {
+        for (int x = 0; x < width; ++x) {
+            std::array<int, 4> sum{};
+            for (int i = 0; i < step * step; ++i) {
+                const Pixel& p = pixels[(y * step + i / step) * texture.width + x * step + i % step];
+                sum = {sum[0] + p.b, sum[1] + p.g, sum[2] + p.r, sum[3] + p.a};
+            }
+            auto mean = [&](int part) { return static_cast<uint8_t>(sum[part] >> 2 * level); };
+            halved.push_back({mean(0), mean(1), mean(2), mean(3)});
+        }
+    }
+    if (!halved.empty())
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, from, width, to - from, GL_BGRA_EXT, GL_UNSIGNED_BYTE, halved.data());
+}
+
+}  // namespace
+
+static int count = 0;  // of the devices that there have been
+
+GlTextures::GlTextures(std::function<void(bool)> useSecond) : useSecond(std::move(useSecond)), generation(++count) {}
+
+GlTextures::~GlTextures() {
+    while (bringing && !bringing->IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
+
+void GlTextures::BringLargeOnes() { useSecond ? BringOneBeside() : BringPieces(); }
+
+// Room for a large picture takes the driver many times as long as a frame may last.
+void GlTextures::BringOneBeside() {
+    if (bringing && !bringing->IsDone()) return;
+    if (std::exchange(bringing, nullptr)) {
+        if (brought) {
+            brought->deviceId = broughtId;
+            brought->deviceGeneration = generation;
+            brought->Uploaded();
+        } else {
+            glDeleteTextures(1, &broughtId);
+        }
+    }
+    auto& arriving = Texture::Arriving();
+    std::erase_if(arriving, [](auto& texture) { return !texture || !texture->isArriving; });
+    if (arriving.empty()) return;
+    if (LevelOf(*arriving.front()) > 0) return BringPieces();
+    auto file = std::make_shared<std::string>(arriving.front()->TakeFile());
+    if (file->empty()) return BringPieces();
+    brought = arriving.front();
+    bringing = Background::Run([this, file, width = brought->width, height = brought->height] {
+        useSecond(true);
+        glGenTextures(1, &broughtId);
+        glBindTexture(GL_TEXTURE_2D, broughtId);
+        SetFilters();
+        SetWrap(false);
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, width, height, 0, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
+                     Texture::RowsOf(*file));
+        glFinish();
+        useSecond(false);
+    });
+}
+
+// A piece of those that are on their way; the first ones first.
+void GlTextures::BringPieces() {
+    constexpr int mostBytes = 3 << 20;
+    auto& arriving = Texture::Arriving();
+    for (int bytes = mostBytes; bytes > 0 && !arriving.empty();) {
+        if (Texture* texture = arriving.front().Get(); texture && texture->isArriving) {
+            const int rows = std::max(bytes / (texture->width * 4), 1);
+            bytes -= std::min(rows, texture->changedTo - texture->changedFrom) * texture->width * 4;
+            Update(*texture, rows);
+        } else {
+            arriving.erase(arriving.begin());
+        }
+    }
+}
+
+GLuint GlTextures::Prepare(Texture& texture) {
+    if (!texture.isArriving) Update(texture, texture.height);
+    return texture.deviceId;
+}
+
+// Hands over what has changed, but not more rows than these.
+void GlTextures::Update(Texture& texture, int mostRows) {
+    const bool isNew = texture.deviceGeneration != generation;
+    const bool wrapsAnew = isNew || texture.repeats != texture.repeatsOnDevice;
+    if (!wrapsAnew && texture.changedFrom >= texture.changedTo) return;
+    if (isNew) {
+        glGenTextures(1, &texture.deviceId);
+        texture.deviceGeneration = generation;
+    }
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, texture.deviceId);
+    if (wrapsAnew) {
+        SetWrap(texture.repeats);
+        texture.repeatsOnDevice = texture.repeats;
+    }
+    if (isNew) texture.halvedOnDevice = LevelOf(texture);
+    const int level = texture.halvedOnDevice;
+    const bool isWhole = isNew && mostRows >= texture.height && level == 0;
+    if (isNew) {
+        SetFilters();
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, texture.width >> level, texture.height >> level, 0, GL_BGRA_EXT,
+                     GL_UNSIGNED_BYTE, isWhole ? texture.Row(0) : nullptr);
+    }
+    const int rows = std::min(mostRows, texture.changedTo - texture.changedFrom);
+    if (!isWhole && rows > 0 && texture.Row(0)) {
+        if (level > 0)
+            UpdateHalved(texture, rows, level);
+        else
+            glTexSubImage2D(GL_TEXTURE_2D, 0, 0, texture.changedFrom, texture.width, rows, GL_BGRA_EXT,
+                            GL_UNSIGNED_BYTE, texture.Row(texture.changedFrom));
+    }
+    texture.changedFrom += rows;
+    if (texture.changedFrom >= texture.changedTo) texture.Uploaded();
+}
+
+}  // namespace engine
