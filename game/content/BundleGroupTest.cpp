@@ -1,0 +1,50 @@
+#include "game/content/BundleGroup.h"
+
+#include "engine/device/WebTrouble.h"
+#include "game/content/ListedBundlesTestTypes.h"
+#include "game/feature/testing/TestGame.h"
+
+using namespace content;
+using engine::TextAsset;
+
+TEST(BundleGroupTest, FetchesWhatIsListedAndTriesAgainWhatHasFailed) {
+    features::TestGame game;
+    ListedSite site;
+    auto& listed = game.Get<ManualAssetBundlesHandler>();
+    auto& downloader = game.Get<AssetBundleDownloader>();
+    BundleGroup pictures{listed, downloader, "Pictures"};
+    int most = 0;
+    On started{game.Get<DownloadStatsTracker>().OnDownloadStarted,
+               [&] { most = std::max(most, game.Get<DownloadStatsTracker>().NumActiveDownloads()); }};
+    const auto seen = [&] {
+        std::string text;
+        for (const char* name : {"Snow", "Rain", "Sun"}) {
+            const auto words = pictures.Load<TextAsset>(name, "words");
+            text += fmt::format("{}{} ", pictures.IsCached(name) ? "+" : "-", words ? words->text : "");
+        }
+        return text;
+    };
+    for (const char* name : {"snow", "rain", "sun"}) site.files[name] = ListedSite::Pack({{"Art/Words.txt", name}});
+    pictures.Want({"Snow", "Rain", "Sun"});
+    game.Frames(10);
+    EXPECT_EQ(seen(), "- - - ") << "nothing is listed yet";
+
+    engine::WebFail(500, "/snow");
+    site.List(listed, {{"PicturesSnow", "snow"}, {"PicturesRain", "rain"}});
+    game.Seconds(1);
+    EXPECT_EQ(seen(), "- +rain - ");
+    EXPECT_EQ(most, 1) << "one after the other";
+    engine::WebOk();
+    pictures.Want({"Snow"});
+    game.Seconds(1);
+    EXPECT_EQ(seen(), "+snow +rain - ");
+
+    site.List(listed, {{"PicturesSnow", "snow"}, {"PicturesSun", "sun"}});
+    game.Seconds(1);
+    EXPECT_EQ(seen(), "+snow -rain +sun ") << "what is open stays";
+
+    const auto snow = pictures.Load<TextAsset>("Snow", "Words");
+    pictures.Unload("Snow", true);
+    EXPECT_FALSE(snow);
+    EXPECT_EQ(pictures.Load<TextAsset>("Snow", "Words")->text, "snow");
+}
