@@ -6,7 +6,6 @@
 #include "game/levelplay/Tutorial.h"
 #include "game/match3/Goals.h"
 #include "game/match3/Headless.h"
-#include "game/match3/LevelAnalytics.h"
 #include "game/match3/Matching.h"
 #include "game/match3/Shuffle.h"
 #include "game/ui/UICamera.h"
@@ -29,6 +28,7 @@ void GameBoard::Initialize(LevelProxy level) {
     session->Reset(-1);
     simulation = std::make_unique<match3::LevelSimulation>(pieces);
     if (!ClusterPowers.empty()) simulation->ClusterPowers = ClusterPowers;
+    turnsWorth.emplace(*simulation);
     visualLevelSimulation->Initialize(*simulation);
     animator->Initialize();
     movesCounter->Initialize(*session, *animator);
@@ -53,6 +53,7 @@ void GameBoard::End() {
     subscriptions.clear();
     movesCounter->End();
     visualLevelSimulation->End();
+    turnsWorth.reset();
     simulation.reset();
     session->Ended.Raise();
 }
@@ -98,14 +99,13 @@ Routine<match3::Point> GameBoard::WaitForClick() {
 LevelEndResult GameBoard::Decide() const {
     using enum match3::LevelSimulation::SimulationResult;
     const auto result = simulation->GetResult();
-    if (result == GoalComplete || cheatState == LevelEndState::Completed) return {LevelEndState::Completed};
+    if (result == GoalComplete || isWonByCheat) return {LevelEndState::Completed};
     if (result == NoPossibleMatches) return {LevelEndState::Failed, true};
-    if (cheatState == LevelEndState::Failed || session->MovesLeft <= 0) return {LevelEndState::Failed};
+    if (session->MovesLeft <= 0) return {LevelEndState::Failed};
     return {};
 }
 
 Routine<> GameBoard::PlayLevel() {
-    if (levelEndResult.state == LevelEndState::Failed) cheatState = LevelEndState::Undetermined;  // it goes on
     levelEndResult = {LevelEndState::Abandoned};
     co_await animator->Enable();
     {
@@ -168,11 +168,19 @@ void GameBoard::WriteToPlayedLevelResult(LevelPlayedInfo& result) const {
     result.MovesLeftBeforeAftermath = session->MovesLeft;
     result.MovesUsed = session->MovesUsed;
     result.Shuffles = session->Shuffles;
+    result.TotalUselessMoves = turnsWorth->TotalUselessMoves;
+    result.BiggestStreakOfUselessMoves = turnsWorth->BiggestStreakOfUselessMoves;
+    result.GoalsDistancePerMove = turnsWorth->GoalsDistancePerMove;
     result.extraMovesAdded = session->ExtraMoves();
     result.GoalsLeft.clear();
     const std::vector<match3::RemainingGoal> work = match3::GetRemainingGoals(*simulation);
     for (size_t i = 0; i < work.size(); ++i)
         result.GoalsLeft.push_back({work[i].goal.id, goals.Goals()[i]->AmountLeft(), work[i].remaining});
+}
+
+void GameBoard::CheatFail() {
+    session->MovesLeft = 0;
+    session->MovesChanged.Raise();
 }
 
 static GameBoard& RunningBoard() {

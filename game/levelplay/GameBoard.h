@@ -6,6 +6,7 @@
 #include "game/levelplay/BoardAnimator.h"
 #include "game/levelplay/LevelSession.h"
 #include "game/levelplay/MovesCounter.h"
+#include "game/match3/LevelAnalytics.h"
 #include "game/match3/visual/VisualSimulation.h"
 #include "game/views/Presentation.h"
 
@@ -53,8 +54,8 @@ public:
     void DisablePieceClicking() { touched.End(); }
     Routine<match3::Point> WaitForClick();
 
-    void CheatComplete() { cheatState = LevelEndState::Completed; }
-    void CheatFail() { cheatState = LevelEndState::Failed; }
+    void CheatComplete() { isWonByCheat = true; }
+    void CheatFail();  // takes its moves away
 
     int MovesUsed() const { return session->MovesUsed; }
     int MovesLeft() const { return session->MovesLeft; }
@@ -73,8 +74,9 @@ private:
 
     std::unique_ptr<LevelSession> session;
     std::unique_ptr<match3::LevelSimulation> simulation;
+    std::optional<match3::TurnsWorth> turnsWorth;
     LevelEndResult levelEndResult;
-    LevelEndState cheatState = LevelEndState::Undetermined;
+    bool isWonByCheat = false;
     On touched;
     std::vector<On> subscriptions;
 };

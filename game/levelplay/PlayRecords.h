@@ -54,8 +54,8 @@ struct LevelStartInfo {
 
 // A goal of a level, for statistics.
 struct CollectGoalData {
-    KEY("type") std::string Type;  // of the pieces
-    KEY("goal") int Goal = 0;      // how many; once the level is played, those that are left
+    KEY("type") std::string Type;        // of the pieces
+    KEY("goal") int Goal = 0;            // how many; once the level is played, those that are left
     KEY("distance") float Distance = 0;  // the work that this still is, see GetRemainingGoals
 };
 
@@ -66,6 +66,8 @@ struct LevelPlayedInfo {
     int Score = 0, Stars = 0;
     int MovesUsed = 0, MovesLeftBeforeAftermath = 0;
     int Shuffles = 0, GoalPiecesCollected = 0, IngameBoostersUsed = 0;
+    int TotalUselessMoves = 0, BiggestStreakOfUselessMoves = 0;
+    std::vector<int> GoalsDistancePerMove;
     std::vector<CollectGoalData> GoalsLeft;
     std::map<std::string, int> extraMovesAdded;  // by source
 

@@ -92,4 +92,29 @@ std::vector<RemainingGoal> GetRemainingGoals(const LevelSimulation& simulation) 
     return remaining;
 }
 
+TurnsWorth::TurnsWorth(LevelSimulation& simulation)
+    : simulation(simulation),
+      started(simulation.SimulationStarted, [this] { before = Look(); }),  // boosters have changed the board since
+      ended(simulation.System<LevelAnalyticsDataGatherSystem>().RemainingGoalsUpdated, [this](auto&) { Judge(); }) {}
+
+TurnsWorth::Standing TurnsWorth::Look() const {
+    Standing now{.piecesCollected = simulation.System<CollectSlotAssignSystem>().GetTotalGoalProgress(),
+                 .powers = simulation.LevelSimulationStats()};
+    for (auto& goal : GetRemainingGoals(simulation)) now.distance += static_cast<int>(goal.remaining);
+    for (const Entity* piece : simulation.System<CollectableSystem>().Entities())
+        now.collectables.push_back(piece->GetComponent<BoardPosition>()->Position());
+    return now;
+}
+
+void TurnsWorth::Judge() {
+    if (simulation.TurnCounter() == 0) return;  // the level has just been loaded
+    const Standing now = Look();
+    GoalsDistancePerMove.push_back(now.distance);
+    const bool isUseful = now.distance < before.distance || now.piecesCollected > before.piecesCollected ||
+                          now.collectables != before.collectables || now.powers != before.powers;
+    streak = isUseful ? 0 : streak + 1;
+    TotalUselessMoves += !isUseful;
+    BiggestStreakOfUselessMoves = std::max(BiggestStreakOfUselessMoves, streak);
+}
+
 }  // namespace match3

@@ -42,4 +42,27 @@ private:
     bool isNewLevel = false;
 };
 
+// What each turn was worth. One was useless if it brought no goal nearer and made no power piece.
+class TurnsWorth {
+public:
+    explicit TurnsWorth(LevelSimulation& simulation);
+
+    std::vector<int> GoalsDistancePerMove;  // the work that was left after it
+    int TotalUselessMoves = 0, BiggestStreakOfUselessMoves = 0;
+
+private:
+    struct Standing {
+        int distance = 0, piecesCollected = 0;
+        std::vector<Point> collectables;  // they come nearer by falling
+        ClientSpecificGameBoardStats powers;
+    };
+    Standing Look() const;
+    void Judge();
+
+    const LevelSimulation& simulation;
+    Standing before;
+    int streak = 0;
+    On started, ended;
+};
+
 }  // namespace match3

@@ -201,6 +201,24 @@ TEST(AnalyticsTest, GoalsAreMeasuredByWhatTheyCost) {
     }
 }
 
+TEST(AnalyticsTest, MovesThatBringNothingAreCounted) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Rock", "count": 1}, {"piece": "Milk", "count": 1}],
+        "colors": {"Red": 0}, "legend": {"R": {"piece": "Rock", "Health": {"Hitpoints": 2}}, "M": "Milk"},
+        "board": ["M        ", "b  rrrrrR", "bgg    vv", "bvv      ", "brr      "]})");
+    LevelSimulation simulation(pieces);
+    const TurnsWorth turns(simulation);
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    std::vector<std::string> told;
+    // Two that bring nothing, one that makes a power piece and hits the rock, one for nothing, and the milk falls out.
+    for (const Point tap : {Point{1, 1}, Point{1, 1}, Point{4, 3}, Point{1, 0}, Point{0, 2}}) {
+        simulation.Simulate(tap);
+        told.push_back(fmt::format("{} {}", turns.TotalUselessMoves, turns.BiggestStreakOfUselessMoves));
+    }
+    EXPECT_EQ(told, (std::vector<std::string>{"1 1", "2 2", "2 2", "3 2", "3 2"})) << ToText(simulation);
+    EXPECT_EQ(turns.GoalsDistancePerMove, (std::vector{3, 3, 2, 2, 1}));
+}
+
 TEST(AttackTest, RaysTravelOutwardAndPassHoles) {
     static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
     for (auto& [row, expected] : std::vector<std::pair<const char*, const char*>>{

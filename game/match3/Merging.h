@@ -110,6 +110,7 @@ struct ClientSpecificGameBoardStats {
     int Bomb2MagicsCreatedFromMerge = 0;
     int Magic2MagicsCreatedFromMerge = 0;
 
+    bool operator==(const ClientSpecificGameBoardStats&) const = default;
     void OnPieceMerged(const Entity& created);
 };
 

@@ -87,6 +87,9 @@ void LevelReports::Describe(MissionEndEvent& event, const LevelAttempt& attempt)
     event.MovesAddedByPreGameBooster = stats.GetMovesAddedBySource(ExtraMovesSource::PreGameBooster);
     event.MovesLeft = stats.MovesLeftBeforeAftermath;
     event.MovesUsed = stats.MovesUsed;
+    event.TotalUselessMoves = stats.TotalUselessMoves;
+    event.BiggestStreakOfUselessMoves = stats.BiggestStreakOfUselessMoves;
+    event.GoalsDistancePerMove = fmt::format("{}", fmt::join(stats.GoalsDistancePerMove, ", "));
 }
 
 static std::string IdsOf(const std::vector<BoosterInfo>& boosters) {

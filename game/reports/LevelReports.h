@@ -53,6 +53,8 @@ struct EVENT() MissionEndEvent : BasicMissionEvent {
     int MovesAddedByContinue = 0, MovesAddedByGamePiece = 0, MovesAddedByInGameBooster = 0;
     int MovesAddedByPreGameBooster = 0;
     int MovesLeft = 0, MovesUsed = 0;
+    int TotalUselessMoves = 0, BiggestStreakOfUselessMoves = 0;
+    std::string GoalsDistancePerMove;  // "12, 9, 9": what was still to do after each
 };
 struct EVENT("levelContinued", "LevelPlaying") LevelContinuedEvent : MissionEndEvent {
     int LevelGoalsRemaining = 0;
