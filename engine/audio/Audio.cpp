@@ -14,6 +14,7 @@ namespace {
 
 ALCdevice* device = nullptr;
 ALCcontext* context = nullptr;
+const AudioSource* soloist = nullptr;
 
 const bool reader = Resources::AddReader(TypeOf<Sound>, {".ogg"}, [](auto& bytes, auto& path) {
     auto sound = Sound::Decode(bytes);
@@ -67,6 +68,8 @@ void Audio::Close() {
 void Audio::SetMuted(bool muted) {
     if (context) alListenerf(AL_GAIN, muted ? 0.0f : 1.0f);
 }
+
+void Audio::SetSolo(const AudioSource* source) { soloist = source; }
 
 AudioSource::AudioSource() = default;
 AudioSource::~AudioSource() { Stop(); }
@@ -156,7 +159,7 @@ void AudioSource::SetLoop(bool value) {
 
 void AudioSource::Apply() {
     if (!voice || !context) return;
-    alSourcef(voice, AL_GAIN, std::clamp(volume, 0.0f, 1.0f));
+    alSourcef(voice, AL_GAIN, soloist && soloist != this ? 0 : std::clamp(volume, 0.0f, 1.0f));
     alSourcef(voice, AL_PITCH, pitch);
     if (!stream) alSourcei(voice, AL_LOOPING, loop);
 }

@@ -73,7 +73,9 @@ private:
 struct Audio {
     static void Open();  // the sound card, if there is one; nothing is heard before, or on a virtual clock
     static void Close();
-    static void SetMuted(bool muted);  // everything, whatever the player's settings: for videos and the background
+    static void SetMuted(bool muted);  // everything, whatever the player's settings: for the background
+    // All others play on unheard, each from the next time on that its volume is set. None: they are heard again.
+    static void SetSolo(const AudioSource* source);
 };
 
 }  // namespace engine

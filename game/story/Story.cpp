@@ -21,6 +21,7 @@ Routine<LoadedTask> ChapterTaskLoader::LoadTask(const ITaskInfo* task) {
     auto* found = made->Root().Get<MapTask>();
     found->StorylineId = task->StorylineId;
     found->Chapter = task->Chapter;
+    found->FileName = task->TemplateFileName;
     // Without a handle it would go when the game makes room, also in the middle of the task.
     co_return LoadedTask{found, std::make_shared<std::pair<decltype(result.assetBundle), Handle<engine::Template>>>(
                                     result.assetBundle, made)};

@@ -54,6 +54,7 @@ struct StorySystem : composition::SystemComposer {
         features::RewardGiver& rewards;
         audio::MusicTrackStack& music;
         map::PostProcessingProfileStack& profiles;
+        video::VideoPlayer& videos;
     } needs;
     PROVIDES StoryEvents events;
     PROVIDES TaskRunEvents runEvents;
@@ -69,7 +70,7 @@ struct StorySystem : composition::SystemComposer {
     PROVIDES ChapterTaskLoader loader{needs.assets, needs.requests};
     PROVIDES TaskRunner runner{storylines, loader, logics, skipping, events, runEvents};
     TaskCompletion completion{events, runner, storylines, needs.inventory};
-    StoryScreens screens{{logics, needs.screen, dialogs, skipping, needs.storage}};
+    StoryScreens screens{{logics, needs.screen, dialogs, skipping, needs.storage, needs.videos}};
     StoryActions actions{{logics, needs.areas, needs.props, needs.assets, needs.screen, dialogs, screens, fades,
                           needs.music, needs.profiles}};
     StoryChoices choices{{logics, needs.areas, needs.views, dialogs, screens, storylines, runner}};

@@ -6,6 +6,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/map/Map.h"
+#include "game/video/Video.h"
 
 namespace story {
 
@@ -31,6 +32,8 @@ StoryScreens::StoryScreens(const Services& services) : on(services) {
     logics.Add<MapActionHideImageWithoutFading>([this](auto&) { return Uncover(false); });
     logics.Add<MapActionShowTemplate>([this](auto& action, auto& run) { return ShowTemplate(&action, &run); });
     logics.Add<MapActionHideTemplate>([this](auto& action) { return HideTemplate(&action); });
+
+    logics.Add<MapActionPlayVideo>([this](auto& action, auto& run) { return PlayVideo(&action, &run); });
 
     logics.Add<MapActionImageReveal>([this](auto& action, auto& run) { return Reveal(&action, &run); });
     logics.Add<MapActionImageRevealSetProgress>([this](auto& action) {
@@ -116,12 +119,11 @@ void StoryScreens::RemoveCover() {
 }
 
 Routine<> StoryScreens::Uncover(bool fades) {
-    if (!cover) co_return;
     OnExit clear{[=, this] {
         RemoveCover();
         if (fades) on.screen.SetFrontFill(0);
     }};
-    if (!fades) co_return;
+    if (!cover || !fades) co_return;
     co_await on.screen.FadeCameraFrontFill(1, fading);
     Close(cover);
     covered->GetMap().SetVisible(true);
@@ -130,6 +132,10 @@ Routine<> StoryScreens::Uncover(bool fades) {
 }
 
 Routine<> StoryScreens::ShowImage(const MapActionShowImage* action, TaskRunContext* run) {
+    if (run->IsSkipping) {  // it would have ended the black before it
+        if (action->doInitialFade) on.screen.SetFrontFill(0);
+        co_return;
+    }
     co_await on.dialogs.CloseDialog();
     auto& view = Create<StoryImageView>("Story/StoryImageView");
     view.image->Show(action->image);
@@ -163,6 +169,20 @@ Routine<> StoryScreens::HideTemplate(const MapActionHideTemplate* action) {
             if (action->autoContinueAfter > 0 && waited >= action->autoContinueAfter) break;
         }
     }
+    co_await Uncover(true);
+}
+
+Routine<> StoryScreens::PlayVideo(const MapActionPlayVideo* action, TaskRunContext* run) {
+    if (action->video.empty()) co_return;
+    co_await on.dialogs.CloseDialog();
+    OnTerminate cut{[this] {
+        End();
+        on.screen.SetFrontFill(0);
+    }};
+    co_await on.screen.FadeCameraFrontFill(1, fading);
+    Handle<video::PlayVideoView> view = &Create<video::PlayVideoView>("VideoForVistel/PlayVideoView");
+    co_await Cover(view, &run->Map, true);
+    co_await on.videos.Play(action->video, view);
     co_await Uncover(true);
 }
 

@@ -6,12 +6,17 @@
 //     ShowImage image=Story/Letter
 //     HideImage
 //     ImageReveal imageBefore=Story/LetterWet imageAfter=Story/Letter prompt="Tap to dry"
+//     PlayVideo video=OldDays
 
 #include "game/content/StreamingAsset.h"
 #include "game/story/ActionLogic.h"
 #include "game/story/Dialogs.h"
 #include "game/ui/Modifiers.h"
 #include "game/ui/SpriteVariants.h"
+
+namespace video {
+class VideoPlayer;
+}
 
 namespace story {
 
@@ -55,7 +60,7 @@ private:
     content::StreamingAsset asset;
 };
 
-class COMPONENT() MapActionShowImage : public MapAction {
+class COMPONENT() MapActionShowImage : public MapActionOnce {
 public:
     FIELD() content::StreamingAsset image;
     FIELD() bool preserveBlackBars = false;
@@ -86,6 +91,12 @@ class COMPONENT() MapActionTemplateView : public views::UIView {
 public:
     FIELD() Handle<Object> tapToContinue;  // says that a tap goes on
     BUTTON(OnSkipClicked) Event<> DismissClicked;
+};
+
+class COMPONENT() MapActionPlayVideo : public MapActionOnce {  // see video/Video.h; who skips stops at it
+public:
+    FIELD() std::string video;
+    bool ResetsSkipping() const override { return true; }
 };
 
 // ---- One picture comes off another ----
@@ -176,6 +187,7 @@ public:
         DialogPlayer& dialogs;
         SkipController& skipping;
         ILocalStorage& storage;
+        video::VideoPlayer& videos;
     };
     explicit StoryScreens(const Services& services);
 
@@ -191,6 +203,7 @@ private:
     Routine<> ShowImage(const MapActionShowImage* action, TaskRunContext* run);
     Routine<> ShowTemplate(const MapActionShowTemplate* action, TaskRunContext* run);
     Routine<> HideTemplate(const MapActionHideTemplate* action);
+    Routine<> PlayVideo(const MapActionPlayVideo* action, TaskRunContext* run);
     Routine<> Reveal(const MapActionImageReveal* action, TaskRunContext* run);
     Routine<> AwaitTap(Handle<ImageRevealView> view, ImageRevealSpeedSetting speed);
     Routine<> Split(const MapActionSplit* action);

@@ -6,7 +6,7 @@ namespace story {
 
 std::vector<MapAction*> MapTask::GetActions() const { return GetObject().GetAll<MapAction>(); }
 
-std::string MapTask::TextContext() const { return ChapterContext({StorylineId, Chapter}); }
+std::string MapTask::TextContext() const { return ChapterContext({StorylineId, Chapter}) + "/" + FileName; }
 
 std::string ChapterContext(const StorylineChapter& chapter) {
     return fmt::format("{}Chapter {:02}", chapter.StorylineId == "Main" ? "" : chapter.StorylineId + " ",

@@ -56,8 +56,9 @@ public:
 
     std::string StorylineId;  // set by who loads it
     int Chapter = 0;
+    std::string FileName;  // without .task
 
-    std::string TextContext() const;                               // where its texts stand, for their translation
+    std::string TextContext() const;                               // of its texts: "Chapter 05/3a-Bench"
     std::vector<MapAction*> GetActions() const;                    // in the order of their lines
     template <class T> std::vector<T*> GetActionsOfType() const {  // also of an interface
         std::vector<T*> found;

@@ -89,8 +89,7 @@ Routine<> Nameables::SetName(const MapActionSetName* action, const story::TaskRu
     auto* nameable = SingletonAsset<NameablesDatabase>::Instance().Find(action->nameable);
     if (!nameable) co_return;
     co_await needs.dialogs.CloseDialog();
-    co_await Ask(nameable, L::Get(action->title, story::ChapterContext({run->Info.StorylineId, run->Info.Chapter})),
-                 nameable->DefaultName());
+    co_await Ask(nameable, L::Get(action->title, run->Task.TextContext()), nameable->DefaultName());
 }
 
 void Nameables::ShowPicture(ui::UITextureQuad& picture, const Nameable& nameable) const {

@@ -1,0 +1,76 @@
+#pragma once
+
+// Films on the whole screen, with subtitles in the player's language. Read this first; Film.h has what they are made of.
+//
+//     auto& view = Create<PlayVideoView>("VideoForVistel/PlayVideoView");
+//     screen.ShowViewInstance(view);
+//     co_await videos.Play("OldDays", view);        // the bundle Film_OldDays; the caller closes the view
+//
+// A film that does not come with the game is fetched like all other content. If that can't be done, Play ends and the log
+// says why. The player may tap, which shows the button to skip it.
+
+#include "game/audio/AudioSettings.h"
+#include "game/content/AssetBundleDownloader.h"
+#include "game/ui/Label.h"
+#include "game/video/Film.h"
+#include "game/views/ViewManager.h"
+
+namespace video {
+
+struct Subtitle {
+    FIELD() std::string text;  // in English; [L] begins a new line
+    FIELD() float startPoint = 0;
+    FIELD() float endPoint = 0;
+};
+
+class ASSET() Subtitles : public engine::DataAsset {
+public:
+    FIELD() std::vector<Subtitle> subtitles;  // by time
+    // What is read at that moment, in the player's language; empty between two lines. Translators find the line by its
+    // context: the asset's name and the line's number, such as "OldDaysSubtitles_03".
+    std::string TextAt(float time) const;
+};
+
+class COMPONENT() PlayVideoView : public views::UIView {
+public:
+    FIELD() Handle<ui::UIWidget> curtain;  // black before and after the film
+    FIELD() Handle<Object> spinner;
+    FIELD() Handle<Object> skipButton;
+    FIELD() Handle<ui::UILabel> subtitlesLabel;
+    BUTTON(SkipButtonClicked) Event<> SkipClicked;
+    BUTTON(ScreenButtonClicked) Event<> ScreenClicked;
+};
+
+class VideoPlayer {
+public:
+    struct Services {
+        content::DownloadRequestFactory& requests;
+        content::ExistenceQuerier& existence;
+        views::UIViewManager& screen;
+        audio::AudioSettings& settings;
+    };
+    explicit VideoPlayer(const Services& services) : on(services) {}
+
+    Routine<> Play(std::string name, Handle<PlayVideoView> view);  // to its end, or until the player skips it
+    float Time() const { return time; }                            // of the film, in seconds
+
+private:
+    struct Reel;
+    Routine<> Fetch(Reel* reel, std::string name) const;
+    Routine<> Run(Handle<Film> film, Handle<PlayVideoView> view, const bool* isSkipped);
+
+    const Services on;
+    float time = 0;
+};
+
+struct VideoForVistelSystem : composition::SystemComposer {
+    struct Needs {
+        content::DownloadRequestFactory& requests;
+        content::ExistenceQuerier& existence;
+        views::UIViewManager& screen;
+        audio::AudioSettings& settings;
+    } needs;
+    PROVIDES VideoPlayer videoPlayer{{needs.requests, needs.existence, needs.screen, needs.settings}};
+};
+
+}  // namespace video
