@@ -4,33 +4,46 @@
 
 namespace features {
 
-FeatureBundle::~FeatureBundle() {
-    if (bundle) bundle->Unload(false);  // what was made of it may still be on screen
+FeatureBundle::FeatureBundle(const content::DownloadRequestFactory& requests,
+                             composition::ApplicationLifeCycleEvents& life, Choice chosen)
+    : requests(requests),
+      chosen(std::move(chosen)),
+      boot(life.BootCompleted, [this] { StartDownload(); }),
+      foreground(life.ApplicationWillEnterForeground, [this] { StartDownload(); }) {}
+
+void FeatureBundle::Close() {
+    if (bundle) std::exchange(bundle, nullptr)->Unload(false);  // what was made of it may still be on screen
 }
 
 void FeatureBundle::StartDownload() {
-    if (!bundle && download.IsTerminated()) download.Start(Download());
+    if (download.IsTerminated()) download.Start(Download());
 }
 
 Routine<> FeatureBundle::Download() {
-    std::string problem;
-    try {
-        const auto result = co_await requests.CreateRequest(identifier).Download();
-        if (result.Success()) bundle = result.assetBundle;
-        problem = result.error;
-    } catch (const std::exception& error) {  // no database knows it
-        problem = error.what();
+    while (!AreAssetsReady()) {  // another one may have been chosen meanwhile
+        const std::string id = chosen();
+        content::DownloadResult result;
+        try {
+            result = co_await requests.CreateRequest({id, {}}).Download();
+        } catch (const std::exception& error) {  // no database knows it
+            result.error = error.what();
+        }
+        if (!result.Success()) {
+            Log::Warning("Features", "'{}' did not arrive, so its feature waits: {}", id, result.error);
+            co_return;
+        }
+        Close();
+        openId = id;
+        bundle = result.assetBundle;
+        AssetsDownloaded.Raise();
     }
-    if (bundle) co_return AssetsDownloaded.Raise();
-    Log::Warning("Features", "'{}' did not arrive, so its feature waits: {}", identifier.id, problem);
 }
 
 Handle<engine::Template> FeatureBundle::GetTemplate(const std::string& path) const {
-    if (!bundle)
-        throw std::logic_error(
-            fmt::format("'{}' is wanted before the bundle '{}' was downloaded", path, identifier.id));
+    if (!AreAssetsReady())
+        throw std::logic_error(fmt::format("'{}' is wanted before the bundle '{}' was downloaded", path, chosen()));
     auto found = bundle->Load<engine::Template>(path);
-    if (!found) throw std::logic_error(fmt::format("There is no '{}' in the bundle '{}'", path, identifier.id));
+    if (!found) throw std::logic_error(fmt::format("There is no '{}' in the bundle '{}'", path, openId));
     return found;
 }
 

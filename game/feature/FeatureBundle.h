@@ -2,27 +2,31 @@
 
 // What a feature shows, if it is not packed with the game but arrives later, in a bundle of its own:
 //
-//     FeatureBundle assets{needs.bundles, "PiggyBankAssets"};                       // assets/bundles/PiggyBankAssets
-//     On boot{needs.life.BootCompleted, [this] { assets.StartDownload(); }};
-//     On foreground{needs.life.ApplicationWillEnterForeground, [this] { assets.StartDownload(); }};
+//     FeatureBundle assets{needs.bundles, needs.life, "PiggyBankAssets"};           // assets/bundles/PiggyBankAssets
 //
 //     if (assets.AreAssetsReady()) co_await Show(assets.Create<PiggyBankView>("Views/PiggyBankView"));
 //
-// Until it is there the feature does nothing; MapButton waits for it by itself.
+// Until it is there the feature does nothing; MapButton waits for it by itself. It is fetched when the game has started, and
+// whenever the player comes back. With SkinnedBundle.h the service chooses among several such bundles.
 
 #include "engine/scene/Template.h"
+#include "game/composition/LifeCycle.h"
 #include "game/content/AssetBundleDownloader.h"
 
 namespace features {
 
 class FeatureBundle {
 public:
-    FeatureBundle(const content::DownloadRequestFactory& requests, std::string id)
-        : requests(requests), identifier{std::move(id)} {}
-    ~FeatureBundle();
+    using Choice = std::function<std::string()>;  // which one it is now; asked again at each use
+    FeatureBundle(const content::DownloadRequestFactory& requests, composition::ApplicationLifeCycleEvents& life,
+                  Choice chosen);
+    FeatureBundle(const content::DownloadRequestFactory& requests, composition::ApplicationLifeCycleEvents& life,
+                  std::string id)
+        : FeatureBundle(requests, life, [id = std::move(id)] { return id; }) {}
+    ~FeatureBundle() { Close(); }
 
     Event<> AssetsDownloaded;
-    bool AreAssetsReady() const { return bundle != nullptr; }
+    bool AreAssetsReady() const { return bundle && openId == chosen(); }
     void StartDownload();  // unless it is there, or under way; what has failed is tried again
 
     // Throws if the bundle has not arrived, or has no such template.
@@ -31,10 +35,13 @@ public:
 
 private:
     Routine<> Download();
+    void Close();
     const content::DownloadRequestFactory& requests;
-    const content::AssetIdentifier identifier;
+    const Choice chosen;
+    std::string openId;
     std::shared_ptr<engine::Bundle> bundle;
     Fiber download;
+    On boot, foreground;
 };
 
 }  // namespace features

@@ -1,4 +1,5 @@
 #include "game/feature/FeatureTestTypes.h"
+#include "game/feature/SkinnedBundle.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/liveops/Conditions.h"
 
@@ -107,6 +108,18 @@ TEST(FeatureTest, ARewardIsThePlayersBeforeItIsShown) {
     game.Get<RewardGiver>().Grant({{InventoryItem::Coin, 50}}, "Gift");
     game.Away(60);
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 100);
+}
+
+TEST(FeatureTest, EverySkinOfAFeatureCanBeHad) {
+    TestGame game;
+    const auto exists = [&](const std::string& id) {
+        return game.Get<content::ExistenceQuerier>().DoesAssetBundleExist({id, {}});
+    };
+    for (auto& [feature, skins] :
+         engine::Resources::Load<FeatureAssetIdentifiersMap>("FeatureAssetIdentifiersMap")->map) {
+        EXPECT_TRUE(exists(SkinOf(feature, ""))) << feature;
+        for (auto& skin : skins) EXPECT_TRUE(exists(skin)) << skin;
+    }
 }
 
 TEST(FeatureTest, ConditionsAreAskedInTheirOrder) {

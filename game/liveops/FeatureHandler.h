@@ -67,6 +67,16 @@ public:
         if (isNew) entry->second = Read(id);
         return entry->second;
     }
+    // Of the instances that are on, and those that could begin.
+    std::vector<std::shared_ptr<const Meta>> AllMetaData() const {
+        std::set<std::string> ids;
+        for (auto& feature : manager.GetAvailableFeatures(*this)) ids.insert(feature.Id);
+        for (auto* running : manager.GetActivatedFeatures(*this)) ids.insert(running->Id());
+        std::vector<std::shared_ptr<const Meta>> all;
+        for (auto& id : ids)
+            if (auto meta = MetaDataOf(id)) all.push_back(std::move(meta));
+        return all;
+    }
 
     FeatureManager& manager;
 

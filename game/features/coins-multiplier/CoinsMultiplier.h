@@ -3,6 +3,7 @@
 // For some days the shop gives more coins for the same money: until the time is up, or the player has bought some. It
 // begins for him with a pop-up that leads to the shop.
 
+#include "game/feature/SkinnedBundle.h"
 #include "game/features/shop/ShopScreen.h"
 #include "game/home/MapIdle.h"
 #include "game/levelplay/MainLevels.h"
@@ -17,6 +18,7 @@ struct CONFIG("ShopCoinsMultiplierConfig") ShopCoinsMultiplierConfig {
 };
 struct ShopCoinsMultiplierMetadata : FeatureMetaData {
     KEY("multiplier") int Multiplier = 2;
+    KEY("skin") std::string Skin;  // how it looks this time
 };
 struct ShopCoinsMultiplierActivationData {  // of this device
     KEY("hasStartedFeature") bool HasStartedFeature = false;
@@ -64,19 +66,18 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
         Placements& placements;
         content::DownloadRequestFactory& bundles;
         composition::ApplicationLifeCycleEvents& life;
+        composition::Prerequisites& prerequisites;
         views::IViewPresentation& views;
         shop::ShopScreen& shop;
     } needs;
-    FeatureBundle assets{needs.bundles, "ShopCoinsMultiplierAssets"};
     ShopCoinsMultiplierFeatureHandler handler{needs.features};
+    SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "ShopCoinsMultiplier", handler};
     ShopCoinsMultiplierActivation activation{handler, needs.configuration.GetConfiguration<ShopCoinsMultiplierConfig>(),
                                              needs.levels};
     const persistence::DeviceRecord<ShopCoinsMultiplierActivationData> started{needs.storage, "ShopCoinsMultiplier",
                                                                                "ActivationData"};
     bool isStarted = started.Load().HasStartedFeature;
 
-    On boot{needs.life.BootCompleted, [this] { assets.StartDownload(); }};
-    On foreground{needs.life.ApplicationWillEnterForeground, [this] { assets.StartDownload(); }};
     On ended{activation.FeatureDeactivated, [this](auto&) { SetStarted(false); }};
     On atMap{needs.map.MapReturned, [this] { activation.EndOrBegin(); }};
     NoBreakPopUp popUp{needs.placements, "ShopCoinsMultiplier", [this](auto& views) { return Begin(views); }};

@@ -1,24 +1,30 @@
 #include "game/features/coins-multiplier/CoinsMultiplier.h"
 
 #include "engine/base/Clock.h"
+#include "engine/device/WebTrouble.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::coins_multiplier {
 
 class CoinsMultiplierTest : public testing::Test {
 protected:
-    CoinsMultiplierTest() { Begin(); }
-    void Begin() {
+    void Begin(const std::string& skin = "") {
         game.Configure(R"({"ShopCoinsMultiplierConfig": {"Enabled": true, "Level Requirement": 2}})");
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(2);
         game.Get<ShopCoinsMultiplier>();
+        Schedule(skin);
+        game.Seconds(1);  // its pictures arrive
+        game.ShowMap();
+    }
+    void Schedule(const std::string& skin) {
         game.Schedule({{.Id = "more",
                         .Type = "shop-coins-multiplier",
                         .EndAt = end,
-                        .Meta = Json::Parse(R"({"multiplier": 3})"),
+                        .Meta = Json::Parse(fmt::format(R"({{"multiplier": 3, "skin": "{}"}})", skin)),
                         .MetaVersion = 1}});
-        game.Seconds(1);  // its pictures arrive
-        game.ShowMap();
+    }
+    bool HasBarrow() {
+        return game.Await<ShopCoinsMultiplierEventStartedView>().GetObject().FindChild("event/coins") != nullptr;
     }
     int Multiplier() { return game.Get<ShopCoinsMultiplier>().Multiplier(); }
     int Coins() { return game.Get<InventoryService>().Coins(); }
@@ -28,6 +34,7 @@ protected:
 };
 
 TEST_F(CoinsMultiplierTest, CoinsForMoneyComeThreefoldOnce) {
+    Begin();
     game.Await<ShopCoinsMultiplierEventStartedView>().UsePressed.Raise();
     game.Await<shop::ShopView>().CloseClicked.Raise();
     game.Seconds(2);
@@ -47,6 +54,7 @@ TEST_F(CoinsMultiplierTest, CoinsForMoneyComeThreefoldOnce) {
 }
 
 TEST_F(CoinsMultiplierTest, ItEndsInTimeEvenIfTheShopIsOpenedInTheLastSecond) {
+    Begin();
     game.Await<ShopCoinsMultiplierEventStartedView>().UsePressed.Raise();
     game.Await<shop::ShopView>().CloseClicked.Raise();
     game.Seconds(2);
@@ -55,6 +63,31 @@ TEST_F(CoinsMultiplierTest, ItEndsInTimeEvenIfTheShopIsOpenedInTheLastSecond) {
     game.Get<shop::ShopScreen>().Push(0);
     game.Await<shop::ShopView>();
     EXPECT_EQ(Multiplier(), 1);
+}
+
+TEST_F(CoinsMultiplierTest, ItLooksAsTheServiceSays) {
+    engine::WebOffline("*/ShopCoinsMultiplierHarvest*");
+    Begin("ShopCoinsMultiplierHarvest");
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<ShopCoinsMultiplierEventStartedView>()) << "it waits for its look";
+    engine::WebOk();
+    game.Away(60);
+    Begin("ShopCoinsMultiplierHarvest");
+    EXPECT_FALSE(HasBarrow());
+}
+
+TEST_F(CoinsMultiplierTest, ItTakesNoLookOfAnotherFeature) {
+    Begin("PiggyBankAssets");
+    EXPECT_TRUE(HasBarrow());
+}
+
+TEST_F(CoinsMultiplierTest, ItsLookIsThereBeforeItBegins) {
+    game.Get<content::RequiredDownloads>();
+    game.Get<ShopCoinsMultiplier>();
+    Schedule("ShopCoinsMultiplierHarvest");
+    Fiber fetching(game.Get<composition::Prerequisites>().ResolveAllProviders());
+    game.Seconds(1);
+    EXPECT_TRUE(game.Get<content::ExistenceQuerier>().IsAssetBundleCached({"ShopCoinsMultiplierHarvest", {}}));
 }
 
 }  // namespace features::coins_multiplier

@@ -67,9 +67,7 @@ struct PiggyBankSystem : composition::SystemComposer {
         FeatureManager& features;
         analytics::IAnalytics& analytics;
     } needs;
-    FeatureBundle assets{needs.bundles, "PiggyBankAssets"};
-    On boot{needs.life.BootCompleted, [this] { assets.StartDownload(); }};
-    On foreground{needs.life.ApplicationWillEnterForeground, [this] { assets.StartDownload(); }};
+    FeatureBundle assets{needs.bundles, needs.life, "PiggyBankAssets"};
     PROVIDES PiggyBank piggyBank{needs.configuration.GetConfiguration<PiggyBankConfig>(), needs.settings,
                                  needs.inventory, needs.levels, assets};
     composition::Step sold{[this] { needs.items.RegisterSupportedGameItems(piggyBank); }};

@@ -129,9 +129,7 @@ struct ShopSystem : composition::SystemComposer {
         ButtonAreaRegistration& buttons;
         analytics::IAnalytics& analytics;
     } needs;
-    FeatureBundle assets{needs.bundles, "ShopViewAssets"};
-    On boot{needs.life.BootCompleted, [this] { assets.StartDownload(); }};
-    On foreground{needs.life.ApplicationWillEnterForeground, [this] { assets.StartDownload(); }};
+    FeatureBundle assets{needs.bundles, needs.life, "ShopViewAssets"};
     PROVIDES ShopScreen screen{{needs.configuration, needs.settings, needs.timers, needs.inventory,
                                 needs.visualInventory, needs.bought, needs.purchasing.shop, needs.store,
                                 needs.purchases, assets, needs.flows, needs.views, needs.analytics}};

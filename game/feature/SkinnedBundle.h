@@ -1,0 +1,80 @@
+#pragma once
+
+// A feature that comes again and again may look different each time. It has several bundles with the same views, its skins,
+// and the service names one of them in what it says of an instance:
+//
+//     struct RaceMetaData : FeatureMetaData { KEY("skin") std::string Skin; };
+//     …
+//     RaceHandler handler{needs.features};
+//     SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "Race", handler};
+//
+// assets/resources/FeatureAssetIdentifiersMap.json says which skins a feature has, and FallbackAssetIds.json which of them it
+// shows while the service names none of these. A skin is fetched as soon as its instance could begin. Until it is there the
+// feature waits: nothing changes its look on the way.
+
+#include "engine/assets/Resources.h"
+#include "game/content/RequiredDownloads.h"
+#include "game/feature/FeatureBundle.h"
+#include "game/liveops/FeatureHandler.h"
+
+namespace features {
+
+class ASSET() FeatureAssetIdentifiersMap : public engine::DataAsset {
+public:
+    struct StorageData {
+        FIELD() std::string featureName;
+        FIELD() std::vector<std::string> ids;
+    };
+    FIELD() std::vector<StorageData> map;
+};
+
+class ASSET() FallbackAssetIdAsset : public engine::DataAsset {
+public:
+    struct FeatureFallbackId {
+        FIELD() std::string FeatureName;
+        FIELD() std::string FallbackId;
+    };
+    FIELD() std::vector<FeatureFallbackId> featureFallbackIds;
+};
+
+// The bundle with a feature's skin: the one that was named if the feature has it, or else its usual one. Empty if it has
+// none.
+std::string SkinOf(std::string_view feature, const std::string& named);
+
+// What the instances of a feature need that are on or could begin, each by what the service says of it.
+template <class Handler>
+composition::PrerequisiteList NeededBy(
+    const Handler& handler,
+    std::type_identity_t<std::function<composition::PrerequisiteList(const typename Handler::MetaData&)>> needs) {
+    composition::PrerequisiteList all;
+    for (auto& meta : handler.AllMetaData()) std::ranges::copy(needs(*meta), std::back_inserter(all));
+    return all;
+}
+
+class SkinnedBundle : public FeatureBundle {
+public:
+    struct Services {
+        const content::DownloadRequestFactory& bundles;
+        composition::ApplicationLifeCycleEvents& life;
+        composition::Prerequisites& prerequisites;
+    };
+    template <class Handler>
+    SkinnedBundle(Services services, std::string feature, const Handler& handler)
+        : FeatureBundle(services.bundles, services.life,
+                        [feature, &handler] {
+                            const auto meta = handler.GetMetaData();
+                            return SkinOf(feature, meta ? meta->Skin : "");
+                        }),
+          begun(handler.manager.OnFeatureActivated, [this] { StartDownload(); }) {
+        services.prerequisites.RegisterProvider([feature, &handler] {
+            return NeededBy(handler, [&](auto& meta) {
+                return composition::PrerequisiteList{content::BundlePrerequisite(SkinOf(feature, meta.Skin))};
+            });
+        });
+    }
+
+private:
+    On begun;
+};
+
+}  // namespace features
