@@ -15,6 +15,9 @@ void HomeStory::Join(MainMapState& state) {
     loaded = On(needs.loader.MapLoaded, [this, &state] {
         if (!state.IsStoryInProgress()) restoring.Start(needs.places.Restore(&state));
     });
+    bought = On(needs.events.DayBought, [this, &state](auto shown) {
+        if (controller) controller->Start(needs.day.Play(shown, &state));
+    });
     unlocked = On(needs.events.NewTasksUnlocked, [this] { hasNewTasks = true; });
     lost = On(state.MainScreenLost, [this] { controller.reset(); });
     stepped = On(state.Stepped, [this, &state](float) {
@@ -29,6 +32,7 @@ void HomeStory::Step(MainMapState& state) {
         controller->TryPlayPendingIntro();
     }
     const bool isPlaying = controller->IsStoryInProgress();
+    if (isPlaying) restoring.Terminate();  // people are where the story puts them now
     auto& map = state.GetMap();
     // The whole place is seen again, with what is new in it.
     if (std::exchange(map.IsStoryPlaying, isPlaying) && !isPlaying) homecoming.Start(map.Camera.ZoomOut(1.2f, false));

@@ -7,7 +7,7 @@
 #include "game/home/HomeScreen.h"
 #include "game/home/MapButtons.h"
 #include "game/map/Locations.h"
-#include "game/story/StoryMaps.h"
+#include "game/story/WholeDay.h"
 
 namespace home {
 
@@ -22,6 +22,7 @@ struct HomeStory : composition::SystemComposer {
         map::IMapLoader& loader;
         story::StoryMaps& places;
         story::StoryProps& props;
+        story::WholeDay& day;
         PlayButton& playButton;
     } needs;
     std::optional<story::StoryController> controller;  // while the map has the screen
@@ -39,7 +40,7 @@ struct HomeStory : composition::SystemComposer {
 
     bool hasNewTasks = false;
     Fiber restoring{FiberBucket::Update}, homecoming{FiberBucket::Update};
-    On acquired, lost, stepped, unlocked, loaded;
+    On acquired, lost, stepped, bought, unlocked, loaded;
     void Join(MainMapState& state);
     void Step(MainMapState& state);
 };

@@ -10,7 +10,11 @@ void StoryReports::Fill(BasicTaskEvent& event, const story::ITaskInfo& task) con
     event.TaskNameFromFlowChart = task.TemplateFileName;
     event.StarCost = task.StarsRequired;
     event.AvailableMainMapLevels = needs.levels.NumberOfAvailableLevels();
-    event.AvailableMainStoryDays = needs.chapters.GetMaxAvailableChapter(story::StorylineDatabase::Main);
+    event.AvailableMainStoryDays = AvailableDays();
+}
+
+int StoryReports::AvailableDays() const {
+    return needs.chapters.GetMaxAvailableChapter(story::StorylineDatabase::Main);
 }
 
 void StoryReports::Started(const story::ITaskInfo& task) {
@@ -27,13 +31,35 @@ void StoryReports::Skipped(const story::ITaskInfo& task, std::string to) const {
     needs.analytics.LogEvent(event);
 }
 
-Routine<> StoryReports::Ended(story::TaskRunEndedInfo info) const {
+void StoryReports::Ended(const story::ITaskInfo& task, bool wasSkipped, int seconds) const {
     TaskEndedEvent event;
-    Fill(event, *info.Task);
-    event.Skipped = info.Skipped;
-    event.TaskSecondsPlayed = static_cast<int>(engine::DateTime::UtcNow() - begun);
+    Fill(event, task);
+    event.Skipped = wasSkipped;
+    event.TaskSecondsPlayed = seconds;
     needs.analytics.LogEvent(event);
-    co_return;
+}
+
+// ---- A whole day ----
+
+void StoryReports::Fill(CompleteWholeChapterBasicEvent& event, const story::WholeDay::Run& run) const {
+    event.AvailableMainStoryDays = AvailableDays();
+    event.DayX = run.chapter;
+    event.StarCost = run.stars;
+    event.SkipOptionName = TypeOf<story::DayShow>.NameOf(static_cast<long long>(run.shown));
+}
+
+void StoryReports::DayBegan(const story::WholeDay::Run& run) {
+    CompleteWholeChapterStartedEvent event;
+    Fill(event, run);
+    needs.analytics.LogEvent(event);
+    dayBegun = engine::DateTime::UtcNow();
+}
+
+void StoryReports::DayEnded(const story::WholeDay::Run& run) const {
+    CompleteWholeChapterEndedEvent event;
+    Fill(event, run);
+    event.ChapterSecondsPlayed = static_cast<int>(engine::DateTime::UtcNow() - dayBegun);
+    needs.analytics.LogEvent(event);
 }
 
 }  // namespace reports

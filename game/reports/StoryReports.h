@@ -1,12 +1,13 @@
 #pragma once
 
-// Tells of each task of the story: when it begins, whether and where to the player skips, and when it is over.
+// Tells of each task of the story: when it begins, whether and where to the player skips, and when it is over. The same of a
+// whole day that he finishes at once.
 
 #include "engine/base/DateTime.h"
 #include "game/analytics/Analytics.h"
 #include "game/content/ContentManifest.h"
 #include "game/levelplay/MainLevels.h"
-#include "game/story/Story.h"
+#include "game/story/WholeDay.h"
 
 namespace reports {
 
@@ -27,6 +28,15 @@ struct EVENT("taskEndedEvent") TaskEndedEvent : BasicTaskEvent {
     int TaskSecondsPlayed = 0;
 };
 
+struct EVENT() CompleteWholeChapterBasicEvent {
+    int AvailableMainStoryDays = 0, DayX = 0, StarCost = 0;
+    std::string SkipOptionName;
+};
+struct EVENT("completeWholeChapterStartedEvent") CompleteWholeChapterStartedEvent : CompleteWholeChapterBasicEvent {};
+struct EVENT("completeWholeChapterEndedEvent") CompleteWholeChapterEndedEvent : CompleteWholeChapterBasicEvent {
+    int ChapterSecondsPlayed = 0;
+};
+
 struct StoryReports : composition::SystemComposer {
     struct Needs {
         analytics::IAnalytics& analytics;
@@ -34,18 +44,33 @@ struct StoryReports : composition::SystemComposer {
         story::StorylineProgressionCollection& storylines;
         story::AvailableChapters& chapters;
         levelplay::MainLevelsManager& levels;
+        story::StoryEvents& events;
+        story::WholeDay& day;
     } needs;
-    engine::DateTime begun{};
+    engine::DateTime begun{}, dayBegun{};
 
     void Fill(BasicTaskEvent& event, const story::ITaskInfo& task) const;
     void Started(const story::ITaskInfo& task);
     void Skipped(const story::ITaskInfo& task, std::string to) const;
-    Routine<> Ended(story::TaskRunEndedInfo info) const;
+    void Ended(const story::ITaskInfo& task, bool wasSkipped, int seconds) const;
+    int AvailableDays() const;
+    void Fill(CompleteWholeChapterBasicEvent& event, const story::WholeDay::Run& run) const;
     On started{needs.runs.TaskRunStarted, [this](auto& run) { Started(run.Info); }};
     On skipped{needs.runs.TaskSkippedToAction, [this](auto& run, auto* action, bool isLast) {
                    Skipped(run.Info, isLast ? "MapActionLast" : std::string(engine::Type::Of(*action).Name()));
                }};
-    On ended{needs.runs.TaskRunEnded.Register([this](story::TaskRunEndedInfo info) { return Ended(std::move(info)); })};
+    On ended{needs.runs.TaskRunEnded.Register([this](story::TaskRunEndedInfo info) {
+        Ended(*info.Task, info.Skipped, static_cast<int>(engine::DateTime::UtcNow() - begun));
+        return Routine<>();
+    })};
+    On passedOver{needs.events.TaskPassedOver, [this](auto& task) {
+                      Started(task);
+                      Ended(task, true, 0);
+                  }};
+    On dayStarted{needs.day.Began, [this](auto& run) { DayBegan(run); }},
+        dayEnded{needs.day.Ended, [this](auto& run) { DayEnded(run); }};
+    void DayBegan(const story::WholeDay::Run& run);
+    void DayEnded(const story::WholeDay::Run& run) const;
 };
 
 }  // namespace reports

@@ -33,3 +33,26 @@ TEST(StoryReportsTest, ATaskIsToldFromItsBeginningToItsEnd) {
     EXPECT_TRUE((*ended)["Skipped"].Bool());
     EXPECT_EQ((*ended)["TaskSecondsPlayed"].Int(), 3);
 }
+
+TEST(StoryReportsTest, OfAWholeDayEachTaskIsToldToo) {
+    features::TestGame game;
+    game.Get<StoryReports>();
+    auto& analytics = game.Get<analytics::Analytics>();
+    auto& storylines = game.Get<story::StorylineProgressionCollection>();
+    auto& map = game.ShowMap();
+    storylines.BuildStorylines();
+    storylines.InitializeStorylines();
+    auto& main = storylines.GetMainStorylineProgression();
+    main.JumpTo(1, main.AllTasks().at(1));
+    const auto* last = game.Get<story::WholeDay>().GetTasks().back();
+
+    Fiber run(game.Get<story::WholeDay>().Play(story::DayShow::NoStoryOrCustomization, &map));
+    game.Seconds(5);
+    const Json *task = analytics.Last("taskEndedEvent"), *day = analytics.Last("completeWholeChapterEndedEvent");
+    ASSERT_TRUE(task && day && analytics.Last("completeWholeChapterStartedEvent"));
+    EXPECT_EQ((*task)["TaskId"].Text(), last->ID);
+    EXPECT_TRUE((*task)["Skipped"].Bool());
+    EXPECT_EQ((*day)["SkipOptionName"].Text(), "NoStoryOrCustomization");
+    EXPECT_EQ((*day)["StarCost"].Int(), 7);
+    EXPECT_EQ((*day)["ChapterSecondsPlayed"].Int(), 1);
+}

@@ -27,12 +27,15 @@ StoryRewards::Gifts StoryRewards::GetClaimableRewards(const StorylineProgression
     return gifts;
 }
 
-// Those that the latest task has reached are still there, until it has been shown how.
+// Those that he has just reached are still there, until it has been shown how.
 StoryRewards::Gifts StoryRewards::GetVisibleChapterRewards(const StorylineProgression& story) const {
     const float shown = story.GetClaimableTask() ? story.GetPreviousChapterProgressionNormalized()
                                                  : story.GetChapterProgressionNormalized();
+    const Gifts claimable = GetClaimableRewards(story);
     Gifts gifts = GetRewardsForChapter(story.CurrentChapter());
-    std::erase_if(gifts, [&](auto* gift) { return gift->NormalizedProgression <= shown; });
+    std::erase_if(gifts, [&](auto* gift) {
+        return gift->NormalizedProgression <= shown && std::ranges::find(claimable, gift) == claimable.end();
+    });
     return gifts;
 }
 

@@ -76,7 +76,9 @@ void NewTaskButton::Remind() {
 }
 
 void NewTaskButton::TaskEnded(const ITaskInfo& task) {
-    if (IsForMain(task)) Show(std::exchange(unlockedTasks, {}));
+    if (!IsForMain(task)) return;
+    if (auto* bubble = Bubble()) bubble->StopAnimating();  // of a whole day one task after the other is new, and done
+    Show(std::exchange(unlockedTasks, {}));
 }
 
 Routine<> NewTaskButton::Pressed() {

@@ -11,6 +11,7 @@
 //     Speech.h                   what people call out on the map
 //     StoryEvents.h              what all others hear of it
 //     StoryMaps.h                on which map it is, and how that looks after a restart
+//     WholeDay.h                 all that is left of a day, at once
 //     StoryProps.h               what tasks leave behind, also where nobody has played them
 //     StoryJumps.h               takes developers to any task
 //     TaskPanel.h                where the player buys tasks with stars
@@ -69,7 +70,7 @@ struct StorySystem : composition::SystemComposer {
     StoryProgressCheater cheater{storylines, storyProps, events, needs.settings};
     PROVIDES ChapterTaskLoader loader{needs.assets, needs.requests};
     PROVIDES TaskRunner runner{storylines, loader, logics, skipping, events, runEvents};
-    TaskCompletion completion{events, runner, storylines, needs.inventory};
+    PROVIDES TaskCompletion completion{events, runner, storylines, needs.inventory};
     StoryScreens screens{{logics, needs.screen, dialogs, skipping, needs.storage, needs.videos}};
     StoryActions actions{{logics, needs.areas, needs.props, needs.assets, needs.screen, dialogs, screens, fades,
                           needs.music, needs.profiles}};

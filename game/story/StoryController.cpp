@@ -44,17 +44,22 @@ TaskCompletion::TaskCompletion(StoryEvents& events, TaskRunner& runner, Storylin
                                economy::InventoryService& inventory)
     : storylines(storylines),
       inventory(inventory),
-      buying(events.TaskCompletedByCurrency,
-             [this](auto& task, auto price) {
-                 bought = &task;
-                 cost = price;
-             }),
+      buying(events.TaskCompletedByCurrency, [this](auto& task, auto price) { Buy(task, std::move(price)); }),
       ending(runner.TaskWillEnd, [this](auto& task) { TaskWillEnd(task); }) {}
+
+void TaskCompletion::Buy(const ITaskInfo& task, std::optional<TaskCost> price) {
+    bought = &task;
+    cost = std::move(price);
+}
 
 void TaskCompletion::TaskWillEnd(const ITaskInfo& task) {
     if (&task != bought) return;
     bought = nullptr;
-    if (cost) inventory.Consume(cost->Currency, cost->Amount, cost->AnalyticsTag);
+    Complete(task, cost);
+}
+
+void TaskCompletion::Complete(const ITaskInfo& task, const std::optional<TaskCost>& price) {
+    if (price) inventory.Consume(price->Currency, price->Amount, price->AnalyticsTag);
     storylines.GetStorylineForTask(task).CompleteTask(task);
 }
 
@@ -69,6 +74,10 @@ StoryController::StoryController(StoryEvents& events, TaskRunner& runner, map::I
 
 Routine<> StoryController::PlayTask(const ITaskInfo* task, std::function<void()> onComplete) {
     const ProfiledStretch playing{"StoryTask", task->ID, task->ID};
+    co_await Perform(runner.RunTask(task, map, std::move(onComplete)), task);
+}
+
+Routine<> StoryController::Perform(Routine<> story, const ITaskInfo* task) {
     auto allowTouch = [this](bool allowed) {
         map.GetMap().SetInteractionEnabled(allowed);
         map.GetMap().Camera.LimitsEnabled = allowed;
@@ -76,7 +85,7 @@ Routine<> StoryController::PlayTask(const ITaskInfo* task, std::function<void()>
     OnExit done{[&] { allowTouch(true); }};
     allowTouch(false);
     co_await map.GetUI().HideUI();
-    co_await runner.RunTask(task, map, onComplete);
+    co_await std::move(story);
     if (auto* next = PendingIntro(); next && next != task) co_return;  // the buttons stay away until it has played
     co_await map.GetUI().ShowUI();
 }

@@ -59,6 +59,8 @@ class TaskCompletion {
 public:
     TaskCompletion(StoryEvents& events, TaskRunner& runner, StorylineProgressionCollection& storylines,
                    economy::InventoryService& inventory);
+    void Buy(const ITaskInfo& task, std::optional<TaskCost> price);  // as soon as its run ends
+    void Complete(const ITaskInfo& task, const std::optional<TaskCost>& price);
 
 private:
     void TaskWillEnd(const ITaskInfo& task);
@@ -76,12 +78,14 @@ public:
 
     // The map can't be touched meanwhile, and its buttons are away.
     void Start(const ITaskInfo* task) { logic.Start(PlayTask(task)); }
+    void Start(Routine<> story) { logic.Start(Perform(std::move(story))); }
     bool TryPlayPendingIntro();  // unless something plays; true if one begins
     bool IsStoryInProgress() const { return !logic.IsTerminated(); }
     bool Step();  // once a frame, while the map runs; a second call in the same frame does nothing
 
 private:
     Routine<> PlayTask(const ITaskInfo* task, std::function<void()> onComplete = {});
+    Routine<> Perform(Routine<> story, const ITaskInfo* task = nullptr);
     const ITaskInfo* PendingIntro() const;
     TaskRunner& runner;
     map::IMapController& map;

@@ -16,18 +16,23 @@ struct TaskCost {
     std::string AnalyticsTag;
 };
 
+// What the player sees of a day that he finishes at once; see WholeDay.h.
+enum class DayShow { NoStoryOrCustomization, CustomizationOnly, DialoguesOnly };
+
 struct StoryEvents {
     Event<const ITaskInfo&, std::optional<TaskCost>> TaskCompletedByCurrency;  // bought: now it plays
+    Event<DayShow> DayBought;                                                  // and now all that is left of it
     Event<> NewTasksUnlocked;  // after each completion, also if none was
     Event<const ITaskInfo&> NewTaskUnlocked;
     Event<> TaskJumpedTo;  // states were set without playing
     Event<const ITaskInfo&> TaskStarted, TaskEnded;
+    Event<const ITaskInfo&> TaskPassedOver;    // in place of TaskStarted: it was completed without being played
     Event<std::string, int> ChapterCompleted;  // the storyline, and the chapter that is over
     Event<> BrowseTasksStarted;
     Event<const ITaskInfo&> TaskCompleted;
     Event<const ITaskInfo&> NewTaskButtonClicked;
-    Event<> OutOfStoryContent;  // the player wants to go on, and all that is released is done
-    Event<> PlayLevelClicked;   // he lacks stars, and would win some
+    Event<> OutOfStoryContent;                     // the player wants to go on, and all that is released is done
+    Event<> PlayLevelClicked;                      // he lacks stars, and would win some
     HookList<StorylineChapter> LastRewardClaimed;  // the day has no further gift for him
 };
 

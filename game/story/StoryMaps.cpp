@@ -10,14 +10,22 @@ Routine<> StoryMaps::Restore(map::IMapController* shown) {
     const auto light = last ? needs.props.LightAfter(*last, *story) : StoryProps::Light();
     map::MapLighting::SetDarkness(light.darkness);
     map::MapLightingSetup::Get().SetTheme(light.theme);
-    if (!last || last->MapId != needs.map.CurrentMap) co_return;
+    if (last && last->MapId == needs.map.CurrentMap)
+        co_await Replay(last, shown, [](auto& action) { return action.IsRestored(); });
+}
 
-    const LoadedTask loaded = co_await needs.tasks.LoadTask(last);
-    if (!loaded.task || needs.map.IsStoryPlaying) co_return;
+Routine<> StoryMaps::Replay(const ITaskInfo* task, map::IMapController* shown, Chosen isPlayed) {
+    const LoadedTask loaded = co_await needs.tasks.LoadTask(task);
+    if (!loaded.task) co_return;
     auto actions = loaded.task->GetActions();
-    std::erase_if(actions, [](auto* action) { return !action->IsRestored(); });
-    auto run = std::make_shared<TaskRunContext>(*loaded.task, *last, *shown);
+    std::erase_if(actions, [&](auto* action) { return !isPlayed(*action); });
+    auto run = std::make_shared<TaskRunContext>(*loaded.task, *task, *shown);
     ActionsRunner(run, needs.logics, needs.runs, needs.skipping).SimulateActions(actions);
+}
+
+Routine<> StoryMaps::SetUp(const ITaskInfo* task, map::IMapController* shown, Chosen isPlayed) {
+    if (task->MapId != needs.map.CurrentMap) co_await needs.locations.Load(task->MapId);
+    co_await Replay(task, shown, std::move(isPlayed));
 }
 
 void StoryMaps::Prepare(TaskRunContext& run) {

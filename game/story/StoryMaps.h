@@ -26,6 +26,9 @@ struct StoryMaps : composition::SystemComposer {
         views::UIViewManager& screen;
     } needs;
     Routine<> Restore(map::IMapController* shown);  // as the last completed task has left it
+    // In the dark: goes to the task's map, and sets it up as if these actions had been played.
+    using Chosen = std::function<bool(const MapAction&)>;
+    Routine<> SetUp(const ITaskInfo* task, map::IMapController* shown, Chosen isPlayed);
 
     std::string awaited{};  // the running task's map, until it is there
     std::vector<std::shared_ptr<void>> holds{};
@@ -39,6 +42,7 @@ struct StoryMaps : composition::SystemComposer {
                  SendOthersAway();
              }};
     On ended{needs.events.TaskEnded, [this] { End(); }};
+    Routine<> Replay(const ITaskInfo* task, map::IMapController* shown, Chosen isPlayed);
     void Prepare(TaskRunContext& run);
     void Go(bool isDark);
     void SendOthersAway();

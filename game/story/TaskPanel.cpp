@@ -4,6 +4,7 @@
 #include "game/foundation/Localization.h"
 #include "game/map/Pictures.h"
 #include "game/map/Props.h"
+#include "game/story/FlyingStars.h"
 
 namespace story {
 
@@ -43,12 +44,10 @@ TaskRow& TaskPanelView::AddRow(const ITaskInfo& task, const Pictures& pictures) 
     return row;
 }
 
-void TaskPanelView::Fill(const StorylineProgression& story, const Pictures& pictures) {
+void TaskPanelView::Fill(const StorylineProgression& story, const Pictures& pictures, float progressBefore) {
     day->SetText(L::Format("Day {0}", story.CurrentChapter()));
     auto* last = story.GetClaimableTask();
-    const float reached =
-        last ? story.GetPreviousChapterProgressionNormalized() : story.GetChapterProgressionNormalized();
-    progress->SetValue(reached * 100, 100);
+    progress->SetValue(progressBefore * 100, 100);
     if (last && last->StarsRequired > 0) {
         done = &AddRow(*last, pictures);
         done->buy->GetObject().SetActive(false);
@@ -61,21 +60,78 @@ void TaskPanelView::Fill(const StorylineProgression& story, const Pictures& pict
         row.take->GetObject().SetActive(isFree);
         for (auto& button : {row.buy, row.take})
             clicks.emplace_back(button->Clicked, [=, this, place = Handle(button)] {
-                Chose.Raise(*task, place->GetTransform().Position());
+                Chose.Raise({.task = task, .stars = task->StarsRequired, .place = place->GetTransform().Position()});
             });
     }
     Arrange(0);
 }
 
-void TaskPanelView::Arrange(float part) {
-    constexpr float head = 214, foot = 24;
-    const float room = done ? 1 - part : 0;
-    const float height = head + foot + distance * std::max(1.f, static_cast<float>(open.size()) + room);
+static constexpr float moving = 0.3f, later = 0.1f;  // seconds: a row to its place, and each after the one above it
+
+float TaskPanelView::TimeToCloseUp() const {
+    return moving + later * static_cast<float>(std::max<size_t>(open.size(), 1) - 1);
+}
+
+void TaskPanelView::Arrange(float seconds) {
+    constexpr float head = 214, foot = 24, forDay = 96, forOptions = 390;
+    const auto room = [&](float begins) {  // that the done one leaves
+        return done ? 1 - std::clamp((seconds - begins) / moving, 0.f, 1.f) : 0;
+    };
+    const float last = TimeToCloseUp() - moving;
+    const bool hasOptions = dayOptions->IsActive(), hasDay = dayButton->GetObject().IsActive();
+    const float tasks = distance * std::max(1.f, static_cast<float>(open.size()) + room(last)) + (hasDay ? forDay : 0);
+    const float height = head + foot + (hasOptions ? forOptions : tasks);
     dialog->SetSizeAndDoLayout({dialog->Size().x, height});
-    float y = height / 2 - head - distance / 2;
-    if (done) done->GetTransform().SetLocalPosition({0, y, 0});
-    y -= distance * room;
-    for (auto& row : open) row->GetTransform().SetLocalPosition({0, std::exchange(y, y - distance), 0});
+    const float top = height / 2 - head - distance / 2;
+    if (done) done->GetTransform().SetLocalPosition({0, top, -10});
+    for (int i = 0; auto& row : open) {
+        const auto place = static_cast<float>(i++);
+        row->GetTransform().SetLocalPosition({0, top - distance * (place + room(later * place)), 0});
+    }
+    noTasks->GetTransform().SetLocalPosition({0, top, -1});
+    dayButton->GetTransform().SetLocalPosition({0, (forDay - height) / 2 + foot, -2});
+    dayOptions->transform.SetLocalPosition({0, (height - forOptions) / 2 - head, -1});
+}
+
+// ---- The whole day ----
+
+void TaskPanelView::OfferDay(int stars, bool canPay) {
+    dayStars = stars;
+    canPayDay = canPay;
+    dayPrice->SetText(std::to_string(stars));
+    dayButton->SetGrayed(!canPay);
+    auto& button = dayButton->Button();
+    clicks.emplace_back(button.PressedDown, [this](auto&) {
+        holding.Start([](this auto, Handle<views::HideableTooltip> tip) -> Routine<> {
+            co_await FiberHelper::Wait(0.5f);
+            if (tip) tip->Show();
+        }(dayTooltip));
+    });
+    clicks.emplace_back(button.ButtonReleased, [this](auto&) { holding.Terminate(); });
+    dayButton->GetObject().SetActive(true);
+    Arrange(0);
+}
+
+// Who can't pay is told so, as with a single task.
+void TaskPanelView::DayClicked() {
+    if (canPayDay)
+        ShowDayOptions(true);
+    else
+        Chose.Raise({.stars = dayStars});
+}
+
+void TaskPanelView::ShowDayOptions(bool shown) {
+    dayOptions->SetActive(shown);
+    rows->SetActive(!shown);
+    dayButton->GetObject().SetActive(!shown);
+    Arrange(TimeToCloseUp());
+}
+
+void TaskPanelView::DayOptionClicked(ui::UIEvent option) {
+    const auto shown = TypeOf<DayShow>.ValueOf(option.payload);
+    Chose.Raise({.stars = dayStars,
+                 .place = option.sender->transform.Position(),
+                 .day = static_cast<DayShow>(shown.value_or(0))});
 }
 
 Routine<> TaskPanelView::ShowWhatWasDone(float progressNow) {
@@ -85,14 +141,21 @@ Routine<> TaskPanelView::ShowWhatWasDone(float progressNow) {
         if (self) done->tick->SetActive(true);
         co_await FiberHelper::Wait(0.6f);
         if (!self) co_return;
-        co_await FiberAnimation::Animate(0.3f, [self](float part) {
-            if (!self) return;
-            self->done->GetTransform().SetLocalScale({1 - part, 1 - part, 1});
-            self->Arrange(part);
+        co_await FiberAnimation::Animate(0.3f, [self](float part) {  // away to the side
+            constexpr float out = 660;
+            if (self)
+                self->done->GetTransform().SetLocalPosition(
+                    {out * part * part, self->done->GetTransform().LocalPosition().y, -10});
         });
         if (!self) co_return;
         done->GetObject().SetActive(false);
+        const float time = TimeToCloseUp();
+        co_await FiberAnimation::Animate(time, [=](float part) {
+            if (self) self->Arrange(part * time);
+        });
+        if (!self) co_return;
     }
+    noTasks->GetObject().SetActive(open.empty());
     const int before = static_cast<int>(std::lround(progress->fillAmount * 100));
     co_await progress->Animate(before, static_cast<int>(std::lround(progressNow * 100)), 100, 0.8f);
 }
@@ -113,6 +176,14 @@ bool TaskPanel::CanBuySomething() const {
     return std::ranges::any_of(tasks, [&](auto* task) { return task->StarsRequired <= Stars(); });
 }
 
+// Several tasks may have been done since.
+float TaskPanel::ProgressBefore() const {
+    auto& story = needs.storylines.GetMainStorylineProgression();
+    if (!story.GetClaimableTask()) return story.GetChapterProgressionNormalized();
+    const float previous = story.GetPreviousChapterProgressionNormalized();
+    return seenChapter == story.Chapter() ? std::min(seenProgress, previous) : previous;
+}
+
 Routine<> TaskPanel::Greet(Handle<TaskPanelView> view, StorylineProgression* story) {
     const float reached = story->GetChapterProgressionNormalized();
     const bool hadGifts = !needs.gifts.GetVisibleChapterRewards(*story).empty();
@@ -120,6 +191,8 @@ Routine<> TaskPanel::Greet(Handle<TaskPanelView> view, StorylineProgression* sto
     co_await needs.gifts.Give(story);
     if (view) view->RemoveGifts(reached);
     story->ResetClaiming();
+    seenChapter = story->Chapter();
+    seenProgress = reached;
     if (hadGifts && needs.gifts.GetVisibleChapterRewards(*story).empty())
         co_await needs.events.LastRewardClaimed.InvokeAll(story->Chapter());
 }
@@ -132,36 +205,31 @@ Routine<> TaskPanel::Show() {
         co_return;
     }
     Handle<TaskPanelView> view = &Create<TaskPanelView>("Story/TaskPanelView");
-    view->Fill(story, [this](auto& task) { return PictureOf(task); });
+    view->Fill(story, [this](auto& task) { return PictureOf(task); }, ProgressBefore());
     for (auto* gift : needs.gifts.GetVisibleChapterRewards(story)) view->AddGift(*gift, needs.inventory);
     views::ScopedView open{view};
+    if (!needs.day.GetTasks().empty()) view->OfferDay(needs.day.GetStars(), needs.day.GetStars() <= Stars());
     auto state = needs.views.ShowView(*view);
     needs.events.BrowseTasksStarted.Raise();
     co_await Greet(view, &story);
 
-    const ITaskInfo *chosen = nullptr, *bought = nullptr;
-    Vec3 place;
+    std::optional<TaskOrder> chosen, bought;
     bool isLeaving = !hasTasks, wantsToPlay = false;
     On close{view->Closed, [&] { isLeaving = true; }};
-    On choose{view->Chose, [&](const ITaskInfo& task, const Vec3& at) {
-                  chosen = &task;
-                  place = at;
-              }};
+    On choose{view->Chose, [&](auto& order) { chosen = order; }};
     bool isPaying = false;  // the stars are taken at the task's end: until the counter has gone, it shows them gone
     OnExit paid{[&] {
         if (isPaying) needs.visualInventory.UnpauseUpdates();
     }};
     for (; !isLeaving && !state->ClosingResult.has_value(); co_await Frame{}) {
-        auto* task = std::exchange(chosen, nullptr);
-        if (!task) continue;
-        if (const int owned = Stars(); owned >= task->StarsRequired) {
-            bought = task;
-            isPaying = task->StarsRequired > 0;
+        const auto order = std::exchange(chosen, std::nullopt);
+        if (!order) continue;
+        if (Stars() >= order->stars) {
+            bought = order;
+            isPaying = order->stars > 0;
             if (!isPaying) break;
             needs.visualInventory.PauseUpdates();
-            auto stars = needs.visualInventory.CreateAnimator({.initialize = false});
-            stars->AddAnimatingItem("star", owned, owned - task->StarsRequired);
-            co_await stars->Animate([=](auto&) { return place; });
+            co_await Pay(*order);
             break;
         }
         auto& question = Create<NotEnoughStarsView>("Story/NotEnoughStarsView");
@@ -174,9 +242,21 @@ Routine<> TaskPanel::Show() {
     if (!hasTasks) needs.events.OutOfStoryContent.Raise();
     if (wantsToPlay) needs.events.PlayLevelClicked.Raise();
     if (!bought) co_return;
-    needs.events.TaskCompletedByCurrency.Raise(
-        *bought, TaskCost{"star", bought->StarsRequired, fmt::format("CompleteTask '{}'", bought->ID)});
+    Begin(*bought);
     if (isPaying) co_await FiberHelper::Wait(1);
+}
+
+Routine<> TaskPanel::Pay(TaskOrder order) {
+    auto stars = needs.visualInventory.CreateAnimator(
+        {.flyingItemsAnimator = std::make_shared<TaskStarFlyingItemAnimator>(), .initialize = false});
+    stars->AddAnimatingItem("star", Stars(), Stars() - order.stars);
+    co_await stars->Animate([=](auto&) { return order.place; });
+}
+
+void TaskPanel::Begin(const TaskOrder& order) {
+    if (!order.task) return needs.events.DayBought.Raise(order.day);
+    needs.events.TaskCompletedByCurrency.Raise(
+        *order.task, TaskCost{"star", order.stars, fmt::format("CompleteTask '{}'", order.task->ID)});
 }
 
 }  // namespace story

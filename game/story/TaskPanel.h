@@ -4,13 +4,17 @@
 //
 // What he has done since he was here last comes first: the task is ticked off and goes, the others close up, the day's bar
 // moves on, and the gifts that it reaches are his.
+//
+// Below the tasks stands what all that is left of the day costs together. Who takes that says next what he wants to see of
+// it (WholeDay.h).
 
 #include "game/economy/RewardGrid.h"
 #include "game/feature/MapButton.h"
-#include "game/story/Story.h"
-#include "game/ui/Button.h"
+#include "game/story/WholeDay.h"
 #include "game/ui/SpriteVariants.h"
+#include "game/views/Buttons.h"
 #include "game/views/Progress.h"
+#include "game/views/Tooltips.h"
 
 namespace story {
 
@@ -34,6 +38,14 @@ public:
     float Place = 0;  // on the bar
 };
 
+// What the player wants to pay for.
+struct TaskOrder {
+    const ITaskInfo* task = nullptr;  // none: all that is left of the day
+    int stars = 0;
+    Vec3 place{0, 0, 0};  // where they fly to
+    DayShow day = DayShow::NoStoryOrCustomization;
+};
+
 class COMPONENT() TaskPanelView : public views::UIView {
 public:
     FIELD() Handle<ui::UIElement> dialog;  // as high as its tasks
@@ -42,23 +54,38 @@ public:
     FIELD() Handle<Object> rows;
     FIELD() Handle<ui::UILabel> day;
     FIELD() Handle<views::AnimatedProgressBar> progress;  // of the day
+    FIELD() Handle<ui::UILabel> noTasks;                  // in their place: why there are none
     FIELD() float distance = 138;                         // from task to task
+    FIELD() Handle<views::AnimatedButton> dayButton;      // for all of them at once
+    FIELD() Handle<ui::UILabel> dayPrice;
+    FIELD() Handle<views::HideableTooltip> dayTooltip;  // while he holds the button
+    FIELD() Handle<Object> dayOptions;                  // in place of the tasks
     BUTTON(Closed) Event<> Closed;
-    Event<const ITaskInfo&, Vec3> Chose;  // and where its stars fly to
+    Event<const TaskOrder&> Chose;
 
     using Pictures = std::function<Handle<engine::Texture>(const ITaskInfo&)>;
-    void Fill(const StorylineProgression& story, const Pictures& pictures);
+    void Fill(const StorylineProgression& story, const Pictures& pictures, float progressBefore);
     void AddGift(const IStoryRewardDefinition& gift, const economy::InventoryService& inventory);
     void RemoveGifts(float upTo);
+    void OfferDay(int stars, bool canPay);
     Routine<> ShowWhatWasDone(float progressNow);  // ends at once if that was nothing
 
+    HANDLER void DayClicked();
+    HANDLER void BackToTasks() { ShowDayOptions(false); }
+    HANDLER void DayOptionClicked(ui::UIEvent option);  // its payload is one of DayShow
+
 private:
+    void ShowDayOptions(bool shown);
     TaskRow& AddRow(const ITaskInfo& task, const Pictures& pictures);
-    void Arrange(float part);  // 0: there is room for the done one; 1: the others have closed up
+    void Arrange(float seconds);  // since the done one has gone; the others close up, one after the other
+    float TimeToCloseUp() const;
     std::vector<Handle<TaskRow>> open;
     Handle<TaskRow> done;
     std::vector<Handle<StoryRewardIndicator>> gifts;
     std::vector<On> clicks;
+    int dayStars = 0;
+    bool canPayDay = false;
+    Fiber holding;
 };
 
 class COMPONENT() NotEnoughStarsView : public views::UIView {
@@ -78,6 +105,7 @@ struct TaskPanel : composition::SystemComposer {
         StoryProps& props;
         StoryRewards& gifts;
         map::MapAreasService& areas;
+        WholeDay& day;
     } needs;
     features::MapButton button{
         needs.buttons,
@@ -85,15 +113,20 @@ struct TaskPanel : composition::SystemComposer {
          .look = "Story/TasksButton",
          .isThere = [this] { return needs.storylines.DoesStorylineExist(StorylineDatabase::Main); },
          .clicked = [this] { return Show(); },
-
          .badge = {.greenSign = [this] { return CanBuySomething(); }}}};
     Routine<> Show();
     Handle<engine::Texture> PictureOf(const ITaskInfo& task) const;  // none while the place is not there
 
+    StorylineChapter seenChapter{};  // when the player was here last,
+    float seenProgress = 0;          // and how far he was then
+
 private:
+    float ProgressBefore() const;
     bool CanBuySomething() const;
     int Stars() const { return needs.inventory.GetAmount("star"); }
     Routine<> Greet(Handle<TaskPanelView> view, StorylineProgression* story);
+    Routine<> Pay(TaskOrder order);
+    void Begin(const TaskOrder& order);
 };
 
 }  // namespace story

@@ -43,11 +43,11 @@ struct TaskPanelTest : testing::Test {
 TEST_F(TaskPanelTest, WhoLacksStarsIsAskedToPlayAndWhoHasThemPaysOnce) {
     auto& view = Open();
     auto& task = *main.GetActiveTasks().front();
-    view.Chose.Raise(task, Vec3{});
+    view.Chose.Raise({.task = &task, .stars = task.StarsRequired});
     game.Await<NotEnoughStarsView>().Closed.Raise();
     game.Seconds(1);
     EXPECT_FALSE(view.IsClosing()) << "he may still choose another one";
-    view.Chose.Raise(task, Vec3{});
+    view.Chose.Raise({.task = &task, .stars = task.StarsRequired});
     game.Await<NotEnoughStarsView>().PlayClicked.Raise();
     game.Seconds(1);
     EXPECT_EQ(levels, 1);
@@ -55,8 +55,8 @@ TEST_F(TaskPanelTest, WhoLacksStarsIsAskedToPlayAndWhoHasThemPaysOnce) {
 
     inventory.Set("star", task.StarsRequired, std::nullopt);
     auto& next = Open();
-    next.Chose.Raise(task, Vec3{});
-    next.Chose.Raise(task, Vec3{});
+    next.Chose.Raise({.task = &task, .stars = task.StarsRequired});
+    next.Chose.Raise({.task = &task, .stars = task.StarsRequired});
     game.Seconds(5);
     EXPECT_EQ(bought, fmt::format("{} {}, ", task.ID, task.StarsRequired));
     EXPECT_TRUE(visit.IsTerminated());
