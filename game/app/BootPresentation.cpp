@@ -42,35 +42,50 @@ void BootPresentationStartButton::Update() {
 }
 
 Routine<> BootPresentationFlow::Run() {
-    screens.PushInstantly(shared_from_this());
+    on.screens.PushInstantly(shared_from_this());
+    co_await (introFilm.empty() ? AwaitStart() : ShowIntro());
+    finished();
+}
+
+Routine<> BootPresentationFlow::AwaitStart() {
     bool started = false;
     On clicked{view->StartClicked, [&] { started = true; }};
     view->ShowStartButton();
     while (!started) co_await Frame{};
-    finished();
+}
+
+Routine<> BootPresentationFlow::ShowIntro() {
+    intro = &Create<video::PlayVideoView>("VideoForVistel/PlayVideoView");
+    on.views.ShowView(*intro);
+    On skipped{intro->SkipClicked,
+               [this] { on.analytics.LogEvent(IntroSkippedEvent{.SecondsWatched = on.videos.Time()}); }};
+    On tapped{intro->ScreenClicked,
+              [this] { on.analytics.LogEvent(IntroTappedEvent{.SecondsWatched = on.videos.Time()}); }};
+    co_await on.videos.Play(introFilm, intro);
 }
 
 Routine<> BootPresentationFlow::ScreenAcquired() {
+    if (!introFilm.empty()) co_return;
     view = &Create<BootPresentationView>("BootPresentation/BootPresentationView");
     view->Initialize();
-    views.ShowView(*view);
-    back = On(backButton.OnBackButtonDown, [this] { OnBackButtonDown(); });
-    co_return;
+    on.views.ShowView(*view);
+    back = On(on.backButton.OnBackButtonDown, [this] { OnBackButtonDown(); });
 }
 
 void BootPresentationFlow::ScreenLost() {
     back.End();
-    if (view) views.CloseAndDestroyView(*view);
+    if (view) on.views.CloseAndDestroyView(*view);
+    if (intro) on.views.CloseAndDestroyView(*intro);
 }
 
 void BootPresentationFlow::OnBackButtonDown() {
-    if (view && backButton.IsViewOnTop(*view)) flows.Push(std::make_shared<QuitGameFromBootController>(views));
+    if (view && on.backButton.IsViewOnTop(*view)) on.flows.Push(std::make_shared<QuitGameFromBootController>(on.views));
 }
 
-Routine<> BootPresentation::Run() {
+Routine<> BootPresentation::Run(std::string introFilm) {
     bool isDone = false;
-    flows.Push(std::make_shared<BootPresentationFlow>(views, screens, flows, backButton, [&] {
-        flows.TerminateAll();
+    needs.flows.Push(std::make_shared<BootPresentationFlow>(needs, std::move(introFilm), [&] {
+        needs.flows.TerminateAll();
         isDone = true;
     }));
     while (!isDone) co_await Frame{};

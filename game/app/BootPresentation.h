@@ -1,8 +1,11 @@
 #pragma once
 
-// What the player sees between the loading bar and the map: the start screen with its button.
+// What the player sees between the loading bar and the map: the start screen with its button, or a film.
 
+#include "game/analytics/Analytics.h"
 #include "game/foundation/FlowStack.h"
+#include "game/foundation/Schema.h"
+#include "game/video/Video.h"
 #include "game/views/Presentation.h"
 
 namespace app {
@@ -41,14 +44,34 @@ public:
     BUTTON(Clicked) Event<> Dismissed;
 };
 
-// Holds the screen until the player has pressed start; the back key asks whether to quit.
+// What those do who watch an intro film. The seconds are those of the film.
+struct EVENT("introSkipped") IntroSkippedEvent : analytics::BasicEvent {
+    REQUIRED double SecondsWatched = 0;
+};
+struct EVENT("introTapped") IntroTappedEvent : analytics::BasicEvent {  // which shows the button that skips it
+    REQUIRED double SecondsWatched = 0;
+};
+
+struct BootPresentation : composition::SystemComposer {
+    struct Needs {
+        views::IViewPresentation& views;
+        FullScreenManager& screens;
+        FlowStack& flows;
+        views::ViewBackButtonListener& backButton;
+        video::VideoPlayer& videos;
+        analytics::IAnalytics& analytics;
+    } needs;
+    // Until the player has pressed start, or has seen the film if one is named; the flow stack is empty then.
+    Routine<> Run(std::string introFilm = {});
+};
+
+// Holds the screen meanwhile; on the start screen the back key asks whether to quit.
 class BootPresentationFlow final : public IFlow,
                                    public IFullScreenOwner,
                                    public std::enable_shared_from_this<BootPresentationFlow> {
 public:
-    BootPresentationFlow(views::IViewPresentation& views, FullScreenManager& screens, FlowStack& flows,
-                         views::ViewBackButtonListener& backButton, std::function<void()> finished)
-        : views(views), screens(screens), flows(flows), backButton(backButton), finished(std::move(finished)) {}
+    BootPresentationFlow(const BootPresentation::Needs& needs, std::string introFilm, std::function<void()> finished)
+        : on(needs), introFilm(std::move(introFilm)), finished(std::move(finished)) {}
 
     Routine<> Run() override;
     Routine<> ScreenAcquired() override;
@@ -56,29 +79,16 @@ public:
     void ScreenReady() override {}
 
 private:
+    Routine<> AwaitStart();
+    Routine<> ShowIntro();
     void OnBackButtonDown();
 
-    views::IViewPresentation& views;
-    FullScreenManager& screens;
-    FlowStack& flows;
-    views::ViewBackButtonListener& backButton;
+    const BootPresentation::Needs& on;
+    const std::string introFilm;
     const std::function<void()> finished;
     Handle<BootPresentationView> view;
+    Handle<video::PlayVideoView> intro;
     On back;
-};
-
-class BootPresentation {
-public:
-    BootPresentation(views::IViewPresentation& views, FullScreenManager& screens, FlowStack& flows,
-                     views::ViewBackButtonListener& backButton)
-        : views(views), screens(screens), flows(flows), backButton(backButton) {}
-    Routine<> Run();  // until the player has pressed start; the flow stack is empty then
-
-private:
-    views::IViewPresentation& views;
-    FullScreenManager& screens;
-    FlowStack& flows;
-    views::ViewBackButtonListener& backButton;
 };
 
 }  // namespace app

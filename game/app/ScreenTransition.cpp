@@ -5,7 +5,9 @@ namespace app {
 Routine<> ClientFullScreenTransition::TransitionOut() {
     if (StoryControlsFades) co_return;
     if (std::exchange(firstTransitionOut, false) || !IsInAbTestGroup || UseSimpleLoadingScreen()) {
-        co_await FadeToBlack(0);
+        views.SetFrontFill(0);
+        co_await views.FadeCameraFrontFill(1);
+        co_await FadedToBlack.InvokeAll();
     } else {
         loadingScreen = std::make_unique<LoadingScreen>(Foregrounds);
         co_await loadingScreen->InitializeLoadingScreen();
@@ -18,19 +20,8 @@ Routine<> ClientFullScreenTransition::TransitionIn() {
         co_await loadingScreen->RunLoadingScreen();
         loadingScreen = nullptr;
     } else if (!StoryControlsFades) {
-        co_await views.FadeCameraFrontFill(0, 0);
+        co_await views.FadeCameraFrontFill(0);
     }
-}
-
-Routine<> ClientFullScreenTransition::FadeToBlack(float duration) {
-    RemoveBlack();
-    co_await views.FadeCameraFrontFill(1, duration);
-    co_await FadedToBlack.InvokeAll();
-}
-
-Routine<> ClientFullScreenTransition::FadeToMap(float duration) {
-    InstantBlack();
-    co_await views.FadeCameraFrontFill(0, duration);
 }
 
 }  // namespace app

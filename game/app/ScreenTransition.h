@@ -22,13 +22,7 @@ public:
     bool IsInAbTestGroup = false;  // loading screens from the second change on
     std::function<bool()> UseSimpleLoadingScreen = [] { return false; };
 
-    // For the story, which fades in its own time: while it does, changes of the screen are not covered.
-    bool StoryControlsFades = false;
-    void RemoveBlack() { views.SetFrontFill(0); }
-    void InstantBlack() { views.SetFrontFill(1); }
-    bool IsCurrentlyBlack() const { return views.FrontFill() == 1; }
-    Routine<> FadeToBlack(float duration);
-    Routine<> FadeToMap(float duration);
+    bool StoryControlsFades = false;  // a task plays and fades in its own time: changes of the screen are not covered
 
 private:
     views::UIViewManager& views;
