@@ -83,6 +83,11 @@ std::optional<std::string> Phone::Unseal(std::string_view sealed) const {
     return encrypted ? Decrypt(KeyOfDevice(id), *encrypted) : std::nullopt;
 }
 
+std::string Phone::Country() const {
+    const size_t at = locale.rfind('_');
+    return at == locale.npos ? "" : locale.substr(at + 1);
+}
+
 SystemLanguage Phone::Language() const {
     static constexpr std::string_view codes =
         "af ar eu be bg ca __ cs da nl en et fo fi fr de el he hu is id it ja ko lv lt no pl pt ro ru sh sk sl es sv "

@@ -95,6 +95,7 @@ public:
     std::optional<std::string> Unseal(std::string_view sealed) const;
 
     SystemLanguage Language() const;  // of the locale
+    std::string Country() const;      // the same, such as DE; empty if it names none
     int Reachability() const;
     float Battery() const;
 

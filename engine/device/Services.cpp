@@ -8,12 +8,12 @@
 //                    purchaseConfirmed. Outcomes of purchase: paid, twice (it is told so), later (paid after a minute),
 //                    lost (only the reply), or a reason to fail, such as cancelled. Nothing comes without a connection.
 //   AdMediation      start(key, settings) isInitialized load(format, id) isReady(format, id) show(format, id, space)
-//                    createBanner(id) showBanner(id) hideBanner(id) track(kind, space) openDebugger
+//                    setConsent(mayPersonalize) createBanner(id) showBanner(id) hideBanner(id) track(kind, space) openDebugger
 //                    tells started loaded loadFailed showed impression earnedReward dismissed failedToShow
 //                    Outcomes of load: filled, empty; of show: finished, closed, clicked, failed
 //   AdQuality, AdVerification   initialize; tells success
 //   Attribution      calls are kept in the record; its component hears onConversionDataSuccess after start
-//   ConsentForm      update(underAge) load show; tells updated loaded closed with the status
+//   ConsentForm      see ConsentForm.cpp
 //   LocalNotifications   registerChannel(channel) post({fireTime, …}) update(id, …) cancel(id) cancelAll lastOpened
 //                    permission; tells delivered when one is due while the game runs
 //   CrashTelemetry   start(app) didLastRunCrash, the rest is kept in the record
@@ -225,6 +225,7 @@ void AddAdvertising() {
                   });
                   return Json();
               })
+        .With("setConsent", Nothing)
         .With("track", Nothing)
         .With("createBanner", Nothing)
         .With("showBanner", Nothing)
@@ -238,13 +239,6 @@ void AddAdvertising() {
             return Json();
         });
     }
-
-    static Plugin& consent = Plugin::Add("ConsentForm");
-    for (auto [method, told] : {std::pair("update", "updated"), {"load", "loaded"}, {"show", "closed"}})
-        consent.With(method, [told](auto&) {
-            consent.Tell(0.1, told, consent.Outcome("notRequired"));
-            return Json();
-        });
 
     static Plugin& attribution = Plugin::Add("Attribution");
     static std::string component;
@@ -261,7 +255,7 @@ void AddAdvertising() {
               })
         .With("ownId", [](auto&) { return Json("attribution-test"); });
     for (const char* method :
-         {"setDebug", "setSandbox", "setCustomerId", "waitForCustomerId", "setConsent", "collectId",
+         {"setDebug", "setSandbox", "setCustomerId", "waitForTrackingAnswer", "setConsent", "collectId",
           "setInviteTemplate", "setDomains", "logEvent", "logAdRevenue", "makeInviteLink",
           "logCrossPromotionImpression", "openCrossPromotion", "observePurchases"})
         attribution.With(method, Nothing);
@@ -425,6 +419,7 @@ void AddServices() {
     AddBilling();
     AddSignIns();
     AddAdvertising();
+    AddConsentForm();
     AddLocalNotifications();
     AddOthers();
 }

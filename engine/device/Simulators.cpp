@@ -55,12 +55,7 @@ void AddPhoneFacts(Plugin& plugin) {
 
     plugin.With("getTypeAllocationCode", [](auto&) { return Json(""); })
         .With("getAdvertisingIdType", [](auto&) { return Json("google"); })
-        .With("getLocaleCountryCode",
-              [](auto&) {
-                  const std::string& locale = Phone::Get().locale;
-                  const size_t at = locale.rfind('_');
-                  return Json(at == locale.npos ? "" : locale.substr(at + 1));
-              })
+        .With("getLocaleCountryCode", [](auto&) { return Json(Phone::Get().Country()); })
         .With("isPackageInstalled",
               [](const Arguments& a) { return Json(Contains(Phone::Get().installedPackages, a.at(0).Text())); })
         .With("externalStorageAvailable", [](auto&) { return Json(true); });
@@ -123,20 +118,6 @@ void AddActivity() {
         });
 }
 
-// The button that the player pressed, from the left; 0 also when there is no way to ask.
-int AskInWindow(const std::string& title, const std::string& text, const std::vector<std::string>& buttons) {
-    std::vector<SDL_MessageBoxButtonData> shown;
-    for (int i = 0; i < static_cast<int>(buttons.size()); ++i) shown.push_back({0, i, buttons[i].c_str()});
-    const SDL_MessageBoxData box{.flags = SDL_MESSAGEBOX_INFORMATION,
-                                 .title = title.c_str(),
-                                 .message = text.c_str(),
-                                 .numbuttons = static_cast<int>(shown.size()),
-                                 .buttons = shown.data()};
-    int pressed = 0;
-    if (SDL_ShowMessageBox(&box, &pressed) != 0) LogWarning("No alert can be shown: {}: {}", title, text);
-    return std::max(pressed, 0);
-}
-
 void AddAlerts() {
     Plugin& alerts = Plugin::Add("org.corvane.platformalertview.AlertView");
     // title, text, one or two buttons, object, method
@@ -149,11 +130,8 @@ void AddAlerts() {
         }
         std::vector<std::string> buttons{a[2].Text()};
         if (a.size() == 6) buttons.push_back(a[3].Text());
-        Background::Run([&alerts, object, method, buttons, title = a[0].Text(), text = a[1].Text()] {
-            const int pressed = AskInWindow(title, text, buttons);
-            MainThread::Post([&alerts, object, method, pressed] {
-                alerts.Send(0, object, method, pressed == 0 ? "accepted" : "cancelled");
-            });
+        AskInWindow(a[0].Text(), a[1].Text(), buttons, [&alerts, object, method](int pressed) {
+            alerts.Send(0, object, method, pressed <= 0 ? "accepted" : "cancelled");
         });
         return Json();
     });
@@ -183,17 +161,6 @@ void AddNotifications() {
                   return Json();
               })
         .With("clearAllNotifications", [](auto&) { return Json(); });
-
-    Plugin::Add("org.corvane.googleusermessagingplatform.GoogleUserMessagingPlatformPlugin")
-        .With("getConsent", [](auto&) {
-            return Json(Json(Json::Object{{"IABTCF_gdprApplies", 0},
-                                          {"IABTCF_PublisherCC", "AA"},
-                                          {"IABTCF_PurposeConsents", ""},
-                                          {"IABTCF_PurposeLegitimateInterests", ""},
-                                          {"IABTCF_TCString", ""},
-                                          {"IABTCF_UserConsentRecordId", ""}})
-                            .Write());
-        });
 }
 
 // Authorization, token exchange and refresh of one test user. Each step ends after a moment, exactly once.
@@ -292,6 +259,22 @@ void CoverGame(double seconds, std::function<void()> closed) {
     activity.Later(seconds, [closed = std::move(closed)] {
         if (closed) closed();
         Application::SetFocus(true);
+    });
+}
+
+void AskInWindow(const std::string& title, const std::string& text, std::vector<std::string> buttons,
+                 std::function<void(int)> answered) {
+    Background::Run([=, answered = std::move(answered)] {
+        std::vector<SDL_MessageBoxButtonData> shown;
+        for (int i = 0; i < static_cast<int>(buttons.size()); ++i) shown.push_back({0, i, buttons[i].c_str()});
+        const SDL_MessageBoxData box{.flags = SDL_MESSAGEBOX_INFORMATION,
+                                     .title = title.c_str(),
+                                     .message = text.c_str(),
+                                     .numbuttons = static_cast<int>(shown.size()),
+                                     .buttons = shown.data()};
+        int pressed = -1;
+        if (SDL_ShowMessageBox(&box, &pressed) != 0) LogWarning("No alert can be shown: {}: {}", title, text);
+        MainThread::Post([=] { answered(pressed); });
     });
 }
 

@@ -10,10 +10,16 @@ namespace engine {
 
 void AddSimulators();
 void AddServices();
+void AddConsentForm();
 
 // Something of the phone lies over the game for a while: a store, a sign-in, a settings page. However it ends, and
 // whatever the player's real windows do meanwhile, the game hears of exactly one return.
 void CoverGame(double seconds, std::function<void()> closed = {});
+
+// A small window asks, and says which button was pressed, from the left; -1: the player has closed it, or there is no way to
+// ask.
+void AskInWindow(const std::string& title, const std::string& text, std::vector<std::string> buttons,
+                 std::function<void(int)> answered);
 
 // Shows a page (http, https) in the browser or a store's page, as the phone would.
 void OpenAddress(const std::string& url);

@@ -31,10 +31,19 @@ void AnalyticsSdk::LogEvent(const std::string& name, const Json& parameters) con
     if (plugin) plugin->Call("logEvent", name, taken);
 }
 
-void AnalyticsSdk::SetConsent(const std::map<ConsentType, bool>& isGranted) const {
-    Json consent = Json::Object{};
-    for (auto& [type, granted] : isGranted) consent[TypeOf<ConsentType>.NameOf(static_cast<int64_t>(type))] = granted;
-    if (plugin) plugin->Call("setConsent", consent);
+void AnalyticsSdk::SetConsent(const platform::UserConsent& consent) const {
+    Log::Info(category, "GoogleUserMessagingPlatformOnOnUserConsent -> User consent received");
+    Json told = Json::Object{};
+    for (auto& [type, granted] : GetConsentFromCmp(consent))
+        told[TypeOf<ConsentType>.NameOf(static_cast<int64_t>(type))] = granted;
+    if (plugin) plugin->Call("setConsent", told);
+}
+
+std::map<ConsentType, bool> GetConsentFromCmp(const platform::UserConsent& consent) {
+    return {{ConsentType::ANALYTICS_STORAGE, true},
+            {ConsentType::AD_STORAGE, consent.IsGranted(1)},
+            {ConsentType::AD_USER_DATA, consent.MayUseData()},
+            {ConsentType::AD_PERSONALIZATION, consent.MayPersonalizeAds()}};
 }
 
 }  // namespace attribution

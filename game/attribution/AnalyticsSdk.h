@@ -4,6 +4,7 @@
 
 #include "engine/device/Plugin.h"
 #include "game/attribution/ExternalAnalytics.h"
+#include "game/platform/UserMessagingPlatform.h"
 
 namespace attribution {
 
@@ -14,18 +15,25 @@ public:
     explicit AnalyticsSdk(ExternalAnalytics& outside);
 
     void LogEvent(const std::string& name, const Json& parameters) const;  // only texts and real numbers
-    void SetConsent(const std::map<ConsentType, bool>& isGranted) const;   // for whoever asks the player
+    void SetConsent(const platform::UserConsent& consent) const;
 
 private:
     engine::Plugin* const plugin;
     On tracked;
 };
 
+std::map<ConsentType, bool> GetConsentFromCmp(const platform::UserConsent& consent);  // true: granted
+
 struct AnalyticsSdkSystem : composition::SystemComposer {
     struct Needs {
         ExternalAnalytics& outside;
+        platform::UserMessagingPlatform& consent;
     } needs;
     PROVIDES AnalyticsSdk sdk{needs.outside};
+    composition::Step agreedBefore{[this] {
+        if (needs.consent.HasUserConsentBefore()) sdk.SetConsent(needs.consent.GetUserConsent());
+    }};
+    On agreed{needs.consent.OnUserConsent, [this](const platform::UserConsent& consent) { sdk.SetConsent(consent); }};
 };
 using AnalyticsSdkSystemComposer = AnalyticsSdkSystem;
 

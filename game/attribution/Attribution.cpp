@@ -73,37 +73,44 @@ void AttributionSdkComponent::Fail(const char* what, const std::string& error) {
 
 // ---- The service ----
 
-Attribution::Attribution(const AttributionSdkConfig& config, ILocalStorage& storage, ExternalAnalytics& outside)
-    : mediation(config.MediationNetwork),
+Attribution::Attribution(const AttributionSdkConfig& config, ILocalStorage& storage, ExternalAnalytics& outside,
+                         platform::UserMessagingPlatform& consent)
+    : consent(consent),
+      mediation(config.MediationNetwork),
       scheme(config.UriScheme + "://invite"),
       shortLinkDomain(config.ShortLinkDomain),
       stored(storage, "MobileMeasurementPartner", "Attribution"),
       known(stored.Load()) {
     running = this;
     if (config.DevKey.empty()) return;
-    Start(config);
+    if (!config.AppId.starts_with("id")) throw std::invalid_argument("AppId missing or missing prefix id");
+    if (consent.IsInitialized()) Start(config);
+    consentChanged = On(consent.Changed, [this, config] { sdk ? TellConsent() : Start(config); });
     tracked = On(outside.Tracked,
                  [this](const std::string& name, const ExternalAnalytics::Value& value) { Forward(name, value); });
 }
 
 void Attribution::Start(const AttributionSdkConfig& config) {
-    if (!config.AppId.starts_with("id")) throw std::invalid_argument("AppId missing or missing prefix id");
+    constexpr int longestWait = 300;  // seconds
     sdk = Plugin::Find("Attribution");
     Hear(engine::Object::Create(AttributionSdkComponent::objectName).Add<AttributionSdkComponent>());
-    constexpr bool hasAgreed = false;  // nobody has asked the player yet
-    constexpr int longestWait = 300;   // seconds
     sdk->Call("setDebug", false);
     sdk->Call("setSandbox", false);
     sdk->Call("init", config.DevKey, config.AppId, std::string(AttributionSdkComponent::objectName));
-    sdk->Call("setCustomerId", SystemInfo::GetDeviceId());
-    sdk->Call("waitForCustomerId", longestWait);
-    sdk->Call("setConsent", hasAgreed, hasAgreed);
-    sdk->Call("collectId", hasAgreed);
+    sdk->Call("waitForTrackingAnswer", longestWait);
+    TellConsent();
     sdk->Call("observePurchases", "GooglePlay");
     sdk->Call("setInviteTemplate", config.LinkTemplateId);
     if (!config.BrandedDomains.empty())
         sdk->Call("setDomains", fmt::format("{}", fmt::join(config.BrandedDomains, ",")));
     sdk->Call("start");
+}
+
+void Attribution::TellConsent() const {
+    const platform::UserConsent allowed = consent.GetUserConsent();
+    sdk->Call("setConsent", allowed.MayUseData(), allowed.MayPersonalizeAds());
+    sdk->Call("collectId", allowed.MayUseData());
+    sdk->Call("setCustomerId", allowed.MayUseData() ? SystemInfo::GetDeviceId() : "");
 }
 
 void Attribution::Hear(AttributionSdkComponent& component) {
@@ -149,9 +156,13 @@ void Attribution::GenerateUserInviteLink(const DeepLinkParams& params) {
                                                   {"deep_link_sub1", params.ProfileId}}));
 }
 
+void Attribution::Promote(const char* method, const std::string& game) const {
+    if (sdk) sdk->Call(method, game, "cross-promotion");
+}
+
 // Purchases it finds by itself.
 void Attribution::Forward(const std::string& name, const ExternalAnalytics::Value& value) const {
-    if (name == "in_app_purchase") return;
+    if (!sdk || name == "in_app_purchase") return;
     if (auto* ad = std::get_if<AdRevenueDTO>(&value)) {
         sdk->Call(
             "logAdRevenue", ad->NetworkName, mediation, ad->CurrencyCode, ad->Revenue,

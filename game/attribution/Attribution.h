@@ -5,14 +5,15 @@
 //
 //     On invited{attribution.UserInvited, [](const std::string& by) { … }};      // earlier ones: attribution.Invites()
 //
-// It runs only in builds that have an account there (ATTRIBUTION_DEV_KEY), and collects nothing about the player before he
-// has agreed.
+// It runs only in builds that have an account there (ATTRIBUTION_DEV_KEY). It begins once it is known whether the player must
+// agree to that, and collects nothing about him before he has.
 
 #include "engine/device/Plugin.h"
 #include "engine/scene/Component.h"
 #include "game/analytics/TransactionIds.h"
 #include "game/attribution/ExternalAnalytics.h"
 #include "game/backend/Backend.h"
+#include "game/platform/UserMessagingPlatform.h"
 
 namespace attribution {
 
@@ -77,7 +78,8 @@ struct AttributionSdkConfig {
 
 class Attribution {
 public:
-    Attribution(const AttributionSdkConfig& config, ILocalStorage& storage, ExternalAnalytics& outside);
+    Attribution(const AttributionSdkConfig& config, ILocalStorage& storage, ExternalAnalytics& outside,
+                platform::UserMessagingPlatform& consent);
 
     ~Attribution() { running = nullptr; }
     static inline Attribution* running = nullptr;  // for the console
@@ -92,19 +94,26 @@ public:
 
     void GenerateUserInviteLink(const DeepLinkParams& params);  // and offers to send it
 
+    // Another game of ours, by its id there.
+    void PromotionShown(const std::string& game) const { Promote("logCrossPromotionImpression", game); }
+    void PromotionClicked(const std::string& game) const { Promote("openCrossPromotion", game); }
+
 private:
     void Start(const AttributionSdkConfig& config);
+    void TellConsent() const;
+    void Promote(const char* method, const std::string& game) const;
     void Hear(AttributionSdkComponent& component);
     void AddInvite(const std::string& by);
     void Forward(const std::string& name, const ExternalAnalytics::Value& value) const;
 
     engine::Plugin* sdk = nullptr;  // once it runs
+    const platform::UserMessagingPlatform& consent;
     const std::string mediation, scheme, shortLinkDomain;
     const persistence::DeviceRecord<PersistableAttribution> stored;
     PersistableAttribution known;
     std::vector<std::string> invites;
     DeepLinkParams sharing;
-    On tracked;
+    On tracked, consentChanged;
     std::vector<On> heard;
 };
 
@@ -114,8 +123,9 @@ struct AttributionSystem : composition::SystemComposer {
         ILocalStorage& storage;
         backend::TargetingParameters& targeting;
         analytics::IAnalytics& analytics;
+        platform::UserMessagingPlatform& consent;
     } needs;
-    PROVIDES Attribution attribution{ConfigOfThisBuild(), needs.storage, needs.outside};
+    PROVIDES Attribution attribution{ConfigOfThisBuild(), needs.storage, needs.outside, needs.consent};
     composition::Step tells{[this] { Tell(); }};
 
     static AttributionSdkConfig ConfigOfThisBuild();

@@ -3,6 +3,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/device/Phone.h"
 #include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
@@ -23,19 +24,25 @@ TEST(DeepLinkTest, IsUnwrapped) {
 }
 
 TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
+    features::TestGame game;
+    const std::string locale = std::exchange(engine::Phone::Get().locale, "de_DE");
     MemoryStorage storage;
     ExternalAnalytics outside;
     auto calls = [](std::string_view of) {
         return std::ranges::count_if(Plugin::Record(), [&](auto& call) { return call.contains(of); });
     };
+    platform::UserMessagingPlatform consent;
     Plugin::ClearRecord();
     {
-        Attribution off({}, storage, outside);
+        Attribution off({}, storage, outside, consent);
         outside.Track("mission_started");
         EXPECT_EQ(calls("Attribution"), 0) << "a build without an account there";
     }
-    Attribution attribution({.DevKey = "key", .AppId = "id1"}, storage, outside);
-    EXPECT_EQ(calls("setConsent(false, false)"), 1) << "nobody has asked the player";
+    Attribution attribution({.DevKey = "key", .AppId = "id1"}, storage, outside, consent);
+    EXPECT_EQ(calls("Attribution"), 0) << "it is not known yet whether the player must agree";
+    game.Seconds(1);
+    EXPECT_EQ(calls("setConsent(false, false)"), 1) << "he must, and nobody has asked him";
+    EXPECT_EQ(calls(R"(setCustomerId(""))"), 1);
     outside.Track("coins_used", -50);
     outside.Track("first_purchase", InAppPurchaseDTO{.Identifier = "coins1"});
     outside.Track("in_app_purchase", InAppPurchaseDTO{.Identifier = "coins1"});
@@ -53,9 +60,25 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     service.onConversionDataSuccess("rubbish");
     engine::EngineLog::SetTerminal(true);
     EXPECT_EQ(attribution.Invites(), (std::vector<std::string>{"odrin", "juno"}));
-    const Attribution later({}, storage, outside);
+    const Attribution later({}, storage, outside, consent);
     EXPECT_EQ(later.GetAttribution().Campaign, "summer");
-    engine::Scene::Clear();
+    engine::Phone::Get().locale = locale;
+}
+
+TEST(AnalyticsSdkTest, HearsWhatThePlayerHasAgreedTo) {
+    struct Case {
+        std::vector<int> refused;
+        const char* granted;  // analytics storage, ad storage, user data, personalization
+    };
+    for (auto& [refused, granted] : std::vector<Case>{
+             {{}, "1111"}, {{1}, "1001"}, {{3}, "1110"}, {{4}, "1110"}, {{7}, "1101"}, {{1, 3, 4, 7}, "1000"}}) {
+        platform::UserConsent consent;
+        consent.PurposesConsent.set();
+        for (const int purpose : refused) consent.PurposesConsent.reset(static_cast<size_t>(purpose - 1));
+        std::string told;
+        for (auto& [type, isGranted] : GetConsentFromCmp(consent)) told += isGranted ? "1" : "0";
+        EXPECT_EQ(told, granted);
+    }
 }
 
 TEST(ExternalAnalyticsTest, MilestonesArePassedOnUnderTheirNames) {

@@ -8,6 +8,7 @@
 //   Install.h                      which installation this is, and since when
 //   StoreLauncher.h, Alerts.h      the store's page; alerts outside of the game's own views
 //   Notifications.h                messages at a later time, also while the game is closed
+//   UserMessagingPlatform.h        what the player lets advertisers do with his data
 //   GameSession.h                  when the player begins to play anew
 //
 // Below them all, engine/device plays the phone.

@@ -98,6 +98,11 @@ TEST_F(ElementTest, LayoutsArrangeTheirChildren) {
     stack.Layout();
     EXPECT_EQ(Places(stack.GetObject()), (std::vector<Vec2>{{0, 0}, {0, -35}}));
     EXPECT_EQ(GetElementSize(*stack.GetObject().Children()[0]), Vec2(80, 20));
+    auto& crowd = Fill<UIVerticalLayout>({80, 100}, {{10, 100}, {10, 60}, {10, 40}});
+    crowd.shrinkToFit = true;
+    crowd.Layout();
+    EXPECT_EQ(Places(crowd.GetObject()), (std::vector<Vec2>{{0, 25}, {0, -15}, {0, -40}}));
+    EXPECT_EQ(crowd.GetObject().Children()[0]->transform.LocalScale().y, 0.5f);
 
     auto& advanced = Fill<UIAdvancedFlowLayout>({100, 100}, {{40, 20}, {40, 20}, {40, 20}});
     advanced.HorizontalAlignment = HorizontalFlowAlignment::Center;

@@ -24,10 +24,12 @@ void UIVerticalLayout::Layout() {
         children[i]->SetLocalPosition({0, size.y / 2 - used - height / 2});
         used += height;
     }
-    const float offset =
-        alignment == VAlignment::Top ? 0 : (used - size.y) * (alignment == VAlignment::Center ? 0.5f : 1);
+    const float scale = shrinkToFit && used > size.y ? size.y / used : 1;
+    const float top = size.y / 2, free = size.y - used * scale;
+    const float offset = alignment == VAlignment::Top ? 0 : free * (alignment == VAlignment::Center ? 0.5f : 1);
     for (auto* child : children) {
-        child->SetLocalPosition(child->LocalPosition() + Vec2(0, offset));
+        child->SetLocalPosition({0, top - (top - child->LocalPosition().y) * scale - offset});
+        if (shrinkToFit) child->GetTransform().SetLocalScale({scale, scale, 1});
         child->SetSizeAndDoLayout({size.x, child->Size().y});
     }
 }

@@ -67,6 +67,7 @@ class COMPONENT() UIVerticalLayout : public UILayout {
 public:
     FIELD() VAlignment alignment = VAlignment::Top;
     FIELD() float spacing = 0;
+    FIELD() bool shrinkToFit = false;  // all alike, when they are too many
     void Layout() override;
 };
 

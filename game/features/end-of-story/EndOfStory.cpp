@@ -36,6 +36,8 @@ Routine<> EndOfStory::Show() {
     if (day) view.ShowNextDay(*day);
     view.nextUpdateLabel->SetText(TimeUntil(NextDate()));
     view.HandleButtons(needs.asking.HasUserAcceptedNotifications() || needs.asking.IsRegisteredForNotifications());
+    needs.promotion.Initialize(*view.crossPromoButton);
+    On promoted{view.OnCrossPromoClicked, [this] { needs.promotion.OnCrossPromoClicked(); }};
     On accepted{view.OnAcceptNotificationClicked, [&] {
                     AcceptNotifications();
                     view.HandleButtons(true);

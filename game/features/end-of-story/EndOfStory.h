@@ -5,6 +5,7 @@
 // told in the same way.
 
 #include "game/feature/SocialConfig.h"
+#include "game/features/cross-promotion/CrossPromotion.h"
 #include "game/features/live-version/LiveVersion.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/FeatureManager.h"
@@ -19,9 +20,11 @@ public:
     FIELD() Handle<ui::UILabel> updateDescriptionLabel;
     FIELD() Handle<Object> endOfContent, nextDay;               // what is seen and said of either
     FIELD() Handle<Object> notificationButton, facebookButton;  // one of them is there
+    FIELD() Handle<Object> crossPromoButton;
     BUTTON(CloseClicked) Event<> OnCloseClicked;
     BUTTON(NotificationButtonClicked) Event<> OnAcceptNotificationClicked;
     BUTTON(FacebookButtonClicked) Event<> OnFacebookClicked;
+    BUTTON(CrossPromoButtonClicked) Event<> OnCrossPromoClicked;
 
     void HandleButtons(bool notificationsIsTurnedOn);
     void ShowNextDay(int day);
@@ -37,6 +40,7 @@ struct EndOfStory : composition::SystemComposer {
         home::MainMapStateFactory& maps;
         views::IViewPresentation& views;
         live_version::LiveVersion& version;
+        cross_promotion::CrossPromotion& promotion;
         platform::LocalNotifications& notifications;
         platform::AskForNotifications& asking;
         liveops::FeatureManager& features;

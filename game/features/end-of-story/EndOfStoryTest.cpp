@@ -35,6 +35,7 @@ TEST_F(EndOfStoryTest, TellsAfterTheLastTaskAndAtEachLookForAnother) {
     EXPECT_FALSE(game.View<EndOfStoryContentView>()) << "there is a lot to do";
     FinishStory();
     EXPECT_EQ(game.Await<EndOfStoryContentView>().nextUpdateLabel->text, "3 days");
+    EXPECT_FALSE(game.View<EndOfStoryContentView>()->crossPromoButton->IsActive()) << "we have no other game yet";
     game.Await<EndOfStoryContentView>().OnCloseClicked.Raise();
     game.Seconds(3);
     EXPECT_FALSE(game.View<EndOfStoryContentView>());

@@ -8,14 +8,25 @@ namespace features::rewarded_videos {
 constexpr auto format = "rewarded", unit = "garden";
 
 RewardedVideos::RewardedVideos(composition::ApplicationLifeCycleEvents& life, views::IViewPresentation& views,
-                               Shop& shop)
-    : views(views), ads(*engine::Plugin::Find("AdMediation")) {
+                               Shop& shop, platform::UserMessagingPlatform& platform,
+                               consent::PersonalizedAdsForm& form)
+    : views(views), platform(platform), form(form), ads(*engine::Plugin::Find("AdMediation")) {
     shop.RegisterPurchaseHandler<RewardedVideoPurchase>(*this);
     told = On(ads.Told, [this](const std::string& what, const Json&) {
         if (what == "started") RequestVideo();
         if (what == "loaded" || what == "loadFailed") isLoading = false;
     });
-    boot = On(life.BootCompleted, [this] { ads.Call("start", "", ""); });
+    boot = On(life.BootCompleted, [this] {
+        TellConsent();
+        ads.Call("start", "", "");
+    });
+    consentChanged = On(platform.Changed, [this] { TellConsent(); });
+}
+
+// Without it he sees any advertisement, not one that was chosen for him.
+void RewardedVideos::TellConsent() const {
+    const auto allowed = platform.GetUserConsent();
+    ads.Call("setConsent", allowed.MayUseData() && allowed.MayPersonalizeAds());
 }
 
 std::string RewardedVideos::GetFormattedPrice(const economy::Purchase&) const { return L::Get("Watch a video"); }
@@ -32,6 +43,7 @@ Routine<CompletedPurchaseResult> RewardedVideos::Purchase(std::shared_ptr<econom
     if (co_await WaitUntilReady()) {
         result.Success = co_await Show(context);
         RequestVideo();
+        if (asking.IsTerminated()) asking.Start(form.AskIfDue());
     } else {
         co_await views::Tell(views, L::Get("Oh no!"), L::Get("There is no video now. Please try again later."));
     }
