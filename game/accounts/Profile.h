@@ -18,7 +18,7 @@
 namespace accounts {
 
 struct AvatarFeatures {
-    KEY("frame") std::string Frame;
+    std::string Frame;
 };
 
 struct Avatar {
@@ -26,7 +26,8 @@ struct Avatar {
     KEY("type") std::string Type;  // "game", or an account's with a picture of its own
     KEY("features") Json Features = Json::Object{};
 
-    template <class T = AvatarFeatures> T GetAvatarFeatures() const { return JsonSerializer::FromJson<T>(Features); }
+    // What does not fit counts as none: it may have come from anybody's game.
+    AvatarFeatures GetAvatarFeatures() const { return {.Frame = Features["frame"].Text()}; }
 };
 
 struct ProfileData {

@@ -54,7 +54,7 @@ void DeviceFactsReader::Fill(DeviceFacts& facts, const std::string& installId) {
         known->TypeAllocationCode = SystemInfo::GetTypeAllocationCode();
         if (known->TypeAllocationCode.empty()) known->TypeAllocationCode = "N/A";
         known->userId = SystemInfo::GetDeviceId();
-        known->versionCode = platform::ParseIntOrZero(SystemInfo::GetVersionCode());
+        known->versionCode = SystemInfo::GetVersionCode();
         known->versionName = SystemInfo::GetVersionName();
     }
     constexpr int64_t minute = 60'000;

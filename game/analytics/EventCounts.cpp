@@ -38,7 +38,7 @@ void EventCounts::Add(const std::string& eventName, const std::string& schemaHas
         counts.Counting, [&](auto& one) { return one.EventDate == day && one.VersionName == version; },
         EventCountPackage{.EventDate = day,
                           .VersionName = version,
-                          .VersionCode = platform::ParseIntOrZero(SystemInfo::GetVersionCode()),
+                          .VersionCode = SystemInfo::GetVersionCode(),
                           .Platform = SystemInfo::IsKindleFire() ? "FIREOS" : "ANDROID"});
     auto isIt = [&](auto& one) { return one.EventName == eventName && one.EventSchemaHash == schemaHash; };
     ++FindOrAdd(package.EventCounts, isIt, EventCount{schemaHash, eventName}).Count;

@@ -187,7 +187,7 @@ Routine<int> EventReporter::Send(std::string path, std::string body, std::string
         {"Content-Type", "application/json"},
         {"x-corvane-analytics-bundle-identifier", SystemInfo::GetPackageName()},
         {"x-corvane-analytics-app-version-name", SystemInfo::GetVersionName()},
-        {"x-corvane-analytics-app-version-code", SystemInfo::GetVersionCode()},
+        {"x-corvane-analytics-app-version-code", std::to_string(SystemInfo::GetVersionCode())},
         {"x-corvane-analytics-secret-id", collector->secretId},
         {"x-corvane-analytics-signature", engine::ToHex(engine::HmacSha256(collector->secret, request->body))},
         {"x-corvane-install-id", std::move(sender)}};

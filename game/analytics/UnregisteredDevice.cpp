@@ -31,7 +31,7 @@ std::string UnregisteredDevice::Begin(int64_t id, double now) {
     record["userId"] = event.DeviceId;
     record["platform"] = SystemInfo::IsKindleFire() ? "FIREOS" : "ANDROID";
     record["versionName"] = SystemInfo::GetVersionName();
-    record["versionCode"] = SystemInfo::GetVersionCode();
+    record["versionCode"] = std::to_string(SystemInfo::GetVersionCode());
     return record.Write();
 }
 

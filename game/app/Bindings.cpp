@@ -1,7 +1,6 @@
 // Later rows replace earlier ones; a consumer's own win over those for all.
 
 #include "engine/base/Log.h"
-#include "engine/device/Phone.h"
 #include "game/app/Systems.h"
 #include "game/content/AssetIdentifier.h"
 #include "game/foundation/Constants.h"
@@ -166,7 +165,7 @@ const std::vector<Binding> bindings = {
 
     // What this application is.
     {"ConfigurationSystemBuilder", "int", "= the version code", "versionCode",
-     Value<int, [] { return engine::Phone::Get().versionCode; }>},
+     Value<int, platform::SystemInfo::GetVersionCode>},
     {"LocalizationSystemBuilder", "bool", "= no developer's build", "isDeveloperBuild",
      Value<bool, [] { return false; }>},
     {"LocalizationSystemBuilder", "DeviceLanguage", "= the phone's", "", Value<DeviceLanguage, LanguageOfPhone>},

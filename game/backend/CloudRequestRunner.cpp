@@ -159,7 +159,7 @@ Json CloudRequestRunner::MakeBody(const CloudRequest& request) const {
 
     Json& context = body["context"];  // a request may have one of its own
     context["packageName"] = SystemInfo::GetPackageName();
-    context["versionCode"] = platform::ParseIntOrZero(SystemInfo::GetVersionCode());
+    context["versionCode"] = SystemInfo::GetVersionCode();
     context["versionName"] = SystemInfo::GetVersionName();
     context["deviceUid"] = deviceUid;
     if (installId.IsSet()) context["installId"] = installId.Get();

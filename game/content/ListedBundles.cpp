@@ -3,14 +3,13 @@
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
-#include "game/platform/DeviceUtils.h"
 #include "game/platform/SystemInfo.h"
 
 namespace content {
 
 static const Category category = "ManualAssetBundles";
 
-int ManualAssetBundlesSystem::GameVersion() { return platform::ParseIntOrZero(platform::SystemInfo::GetVersionCode()); }
+int ManualAssetBundlesSystem::GameVersion() { return platform::SystemInfo::GetVersionCode(); }
 
 ManualAssetBundlesHandler::ManualAssetBundlesHandler(AssetBundleDownloader& downloader, ILocalStorage& storage,
                                                      int gameVersion)

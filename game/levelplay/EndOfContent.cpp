@@ -116,7 +116,7 @@ void EndOfContentLevelsSystem::CheckForNewLevels() {
 }
 
 std::shared_ptr<ILevelFlow> EndOfContentLevelsSystem::MakeNextFlow() {
-    const int version = std::stoi(platform::SystemInfo::GetVersionCode());
+    const int version = platform::SystemInfo::GetVersionCode();
     if (played->LevelsPlayedSinceReachedEOC == 0 && seen.Load().LastRevisionSeen != version) {
         seen.Save({version});
         return std::make_shared<MainLevelOutOfContentFlow>(needs.views);

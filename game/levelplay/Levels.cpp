@@ -74,12 +74,7 @@ LevelDifficulty LevelDatabase::GetLevelDifficulty(int index) const {
     return level && level->difficulty != LevelDifficulty::Unspecified ? level->difficulty : LevelDifficulty::Normal;
 }
 
-int LevelDatabase::DatabaseRevision() const {
-    const std::string version = platform::SystemInfo::GetVersionCode();
-    int revision = -1;
-    std::from_chars(version.data(), version.data() + version.size(), revision);
-    return revision;
-}
+int LevelDatabase::DatabaseRevision() const { return platform::SystemInfo::GetVersionCode(); }
 
 static LevelDatabaseCollection::Source downloaded;
 

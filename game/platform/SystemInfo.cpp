@@ -40,8 +40,8 @@ std::string SystemInfo::GetSystemLanguage() {
 std::string SystemInfo::GetAdvertisingIdType() { return Text("getAdvertisingIdType"); }
 std::string SystemInfo::GetPackageName() { return Kept("getPackageName"); }
 std::string SystemInfo::GetVersionName() { return Kept("getPackageVersionName"); }
-std::string SystemInfo::GetVersionCode() {
-    static const std::string code = std::to_string(Info().Call<int>("getPackageVersionCode"));
+int SystemInfo::GetVersionCode() {
+    static const int code = Info().Call<int>("getPackageVersionCode");
     return code;
 }
 

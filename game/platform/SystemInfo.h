@@ -53,7 +53,7 @@ public:
     // The installed game: its package (BundleIdentifier), the number of its version (BundleVersion) and the dotted
     // name of it (BundleShortVersion).
     static std::string GetPackageName();
-    static std::string GetVersionCode();
+    static int GetVersionCode();
     static std::string GetVersionName();
     static int GetMajorVersion() { return ParseMajorVersion(GetVersionName()); }
     static int GetMinorVersion() { return ParseMinorVersion(GetVersionName()); }

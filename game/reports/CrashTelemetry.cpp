@@ -93,12 +93,10 @@ Routine<> CrashAttachments::SendStored() const {
             Files::Delete(path);
             continue;
         }
-        const Json context = Json::Object{{"packageName", SystemInfo::GetPackageName()},
-                                          {"versionCode", platform::ParseIntOrZero(SystemInfo::GetVersionCode())},
-                                          {"versionName", SystemInfo::GetVersionName()},
-                                          {"deviceUid", SystemInfo::GetDeviceId()},
-                                          {"deviceType", SystemInfo::GetDeviceType()},
-                                          {"installId", to.installId}};
+        const Json context =
+            Json::Object{{"packageName", SystemInfo::GetPackageName()}, {"versionCode", SystemInfo::GetVersionCode()},
+                         {"versionName", SystemInfo::GetVersionName()}, {"deviceUid", SystemInfo::GetDeviceId()},
+                         {"deviceType", SystemInfo::GetDeviceType()},   {"installId", to.installId}};
         const auto request = engine::WebRequest::Post(
             to.url,
             Json(Json::Object{

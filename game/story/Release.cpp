@@ -23,7 +23,7 @@ int AvailableChapters::GetMaxReleasedChapter(const std::string& storylineId) {
     int chapter = entry == inGame.end() ? 0 : entry->MaxAvailableChapter;
     if (chapter == 0) return 0;
     const auto meta = handler.GetMetaData();
-    if (meta && atoi(platform::SystemInfo::GetVersionCode().c_str()) >= meta->MinimumLevelDatabaseRevision)
+    if (meta && platform::SystemInfo::GetVersionCode() >= meta->MinimumLevelDatabaseRevision)
         for (auto& one : meta->MaxChapterForStories)
             if (one.StoryId == storylineId) chapter = std::max(chapter, one.MaxAvailableChapter);
     int& highest = released->MaxReleasedChapters[storylineId];

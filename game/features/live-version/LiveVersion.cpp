@@ -4,14 +4,12 @@
 
 namespace features::live_version {
 
-namespace {
-
-int InstalledVersion() { return std::stoi(platform::SystemInfo::GetVersionCode()); }
-
-}  // namespace
-
-bool LiveVersion::DoesVersionNeedUpdating() const { return InstalledVersion() < config->VersionNumber; }
-bool LiveVersion::IsMandatoryUpdateAvailable() const { return InstalledVersion() < config->ForceUpdateVersionNumber; }
+bool LiveVersion::DoesVersionNeedUpdating() const {
+    return platform::SystemInfo::GetVersionCode() < config->VersionNumber;
+}
+bool LiveVersion::IsMandatoryUpdateAvailable() const {
+    return platform::SystemInfo::GetVersionCode() < config->ForceUpdateVersionNumber;
+}
 
 bool LiveVersion::IsAllowedToNotify() const {
     return config->NotifyAll ||

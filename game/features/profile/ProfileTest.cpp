@@ -93,7 +93,7 @@ TEST_F(ProfileTest, APictureFromElsewhereShowsOnceItHasArrivedUnlessItIsTooLarge
     for (auto [url, isShown] : {std::pair("https://faces.example/ann", true),
                                 {"https://faces.example/large", false},
                                 {"http://faces.example/ann", false}}) {
-        widget.image->Show({.Id = url, .Type = "google"});
+        widget.image->Show({.Id = url, .Type = "google", .Features = "rubbish"});
         game.Seconds(1);
         EXPECT_EQ(widget.image->texture->GetObject().IsActive(), isShown) << url;
         EXPECT_EQ(widget.image->picture->GetObject().IsActive(), !isShown) << url;
