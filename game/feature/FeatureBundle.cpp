@@ -1,5 +1,6 @@
 #include "game/feature/FeatureBundle.h"
 
+#include "engine/types/Tables.h"
 #include "game/foundation/Logging.h"
 
 namespace features {
@@ -19,6 +20,40 @@ void FeatureBundle::StartDownload() {
     if (download.IsTerminated()) download.Start(Download());
 }
 
+// ---- Is it for this version? ----
+
+namespace {
+
+// The reference that a feature's component relies on and does not have; empty if there is none.
+std::string MissingBelow(const Object& object) {
+    for (auto& component : object.Components()) {
+        const Type& type = Type::Of(*component);
+        for (auto* member : type.Members()) {
+            const auto* field = member->Find("Field");
+            if (!field || member->type->GetKind() != Type::Kind::Pointer) continue;
+            if (!member->owner->Module().starts_with("game/features/")) continue;  // common classes do without
+            if (!field->arguments.empty() && field->arguments[0].kind == engine::Argument::Kind::Number) continue;
+            if (!member->type->Operations().held(type.MemberAddress(Type::Whole(*component), *member)))
+                return fmt::format("{} of {} on {}", member->name, type.Name(), object.Path());
+        }
+    }
+    for (auto& child : object.Children())
+        if (auto missing = MissingBelow(*child); !missing.empty()) return missing;
+    return {};
+}
+
+std::string WhyUnusable(engine::Bundle& bundle) {
+    for (auto& path : bundle.List()) {
+        if (!bundle.ReadFile(path, ".view")) continue;
+        const auto view = bundle.Load<engine::Template>(path);
+        if (!view) return path + " can't be read";
+        if (auto missing = MissingBelow(view->Root()); !missing.empty()) return path + " lacks " + missing;
+    }
+    return {};
+}
+
+}  // namespace
+
 Routine<> FeatureBundle::Download() {
     while (!AreAssetsReady()) {  // another one may have been chosen meanwhile
         const std::string id = chosen();
@@ -28,8 +63,9 @@ Routine<> FeatureBundle::Download() {
         } catch (const std::exception& error) {  // no database knows it
             result.error = error.what();
         }
+        if (result.Success()) result.error = WhyUnusable(*result.assetBundle);
         if (!result.Success()) {
-            Log::Warning("Features", "'{}' did not arrive, so its feature waits: {}", id, result.error);
+            Log::Warning("Features", "'{}' is not there, so its feature waits: {}", id, result.error);
             co_return;
         }
         Close();

@@ -8,6 +8,11 @@
 //
 // Until it is there the feature does nothing; MapButton waits for it by itself. It is fetched when the game has started, and
 // whenever the player comes back. With SkinnedBundle.h the service chooses among several such bundles.
+//
+// A bundle may be newer than the game: one whose views lack what the feature's components refer to is refused. What they
+// can do without is marked:
+//
+//     FIELD(0) Handle<Object> badge;
 
 #include "engine/scene/Template.h"
 #include "game/composition/LifeCycle.h"

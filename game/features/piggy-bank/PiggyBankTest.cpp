@@ -1,6 +1,8 @@
 #include "game/features/piggy-bank/PiggyBankSystem.h"
 
+#include "engine/base/Files.h"
 #include "engine/device/Phone.h"
+#include "engine/device/WebRequest.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/store/Store.h"
 
@@ -47,6 +49,30 @@ protected:
     PiggyBankSystem* feature;
     PiggyBank* bank;
 };
+
+TEST(PiggyBankAssetsTest, ABundleThatLacksWhatTheCodeNeedsIsRefused) {
+    std::string view;
+    const auto site = engine::WebRequest::Serve("https://content.garden", [&](auto&) {
+        const std::string file = engine::Files::DataFolder() + "/newer";
+        engine::PackBundle(file, {{"UI/Button.view", view}});
+        return engine::WebAnswer{.body = engine::Files::Read(file).value()};
+    });
+    for (auto [text, isUsable] : {std::pair("object a +PiggyBankMapButton coinsLabel=/b\n    text b \"1\"", true),
+                                  {"object a +PiggyBankMapButton\n    text b \"1\"", false},
+                                  {"object a +PiggyBankMapButton coinsLabel=/c\n    text b \"1\"", false}}) {
+        view = text;
+        TestGame game;
+        content::AssetBundleUrlDatabase newer;
+        const content::AssetIdentifier identifier{"PiggyBankAssets", {}};
+        newer.entries = {{.AssetId = identifier.GetHashCode(), .Filename = "Newer.assetbundle"}};
+        game.Get<content::UrlDatabaseRegistry>().RegisterDatabase(newer);
+        FeatureBundle assets{game.Get<content::DownloadRequestFactory>(),
+                             game.Get<composition::ApplicationLifeCycleEvents>(), identifier.id};
+        assets.StartDownload();
+        game.Seconds(1);
+        EXPECT_EQ(assets.AreAssetsReady(), isUsable) << text;
+    }
+}
 
 TEST_F(PiggyBankTest, ItTakesCoinsOnceThePlayerKnowsIt) {
     bank->AddCoins(50);

@@ -36,15 +36,15 @@ private:
 class COMPONENT() PurchasableShopViewItem : public ShopViewItem {
 public:
     FIELD() std::vector<Handle<engine::Object>> images;  // one of them is shown
-    FIELD() Handle<ui::UILabel> title;
+    FIELD(0) Handle<ui::UILabel> title;
     FIELD() Handle<ui::UILabel> coinAmountLabel;
     FIELD() Handle<ui::UILabel> oldCoinAmountLabel;  // while there are more than usual
     FIELD() Handle<views::AnimatedButton> buyButton;
-    FIELD() Handle<RewardGrid> rewardGrid;  // all but the coins
-    FIELD() Handle<engine::Object> mostPopularBadge;
-    FIELD() Handle<engine::Object> bestValueBadge;
-    FIELD() Handle<engine::Object> bonusBadge;  // "+20%"
-    FIELD() Handle<ui::UILabel> bonusLabel;
+    FIELD(0) Handle<RewardGrid> rewardGrid;  // all but the coins
+    FIELD(0) Handle<engine::Object> mostPopularBadge;
+    FIELD(0) Handle<engine::Object> bestValueBadge;
+    FIELD(0) Handle<engine::Object> bonusBadge;  // "+20%"
+    FIELD(0) Handle<ui::UILabel> bonusLabel;
 
     struct Content {
         int image = 0;
@@ -88,7 +88,7 @@ class COMPONENT() CoinsMultiplierBadge : public engine::Component {
 public:
     FIELD() Handle<engine::Object> pivot;
     FIELD() Handle<ui::UILabel> multiplierLabel;
-    FIELD() Handle<ui::UILabel> timerText;
+    FIELD(0) Handle<ui::UILabel> timerText;
     HANDLER void OnClicked() { Tell(); }
 
     std::function<int()> Multiplier;  // 1: it isn't on
