@@ -384,17 +384,13 @@ Routine<> FeatureManager::AskForFeatures() {
     Log::Warning(category, "Failed to get upcoming features: {}", reply.errorInfo);
 }
 
-// Each id once, and of a type that runs one at a time only the first.
+// Each id once. Of a type that runs one at a time all are kept: the next one begins when the first is over for him.
 std::vector<FeatureData> FeatureManager::ForHandlers(std::vector<FeatureDTO> features) const {
     std::ranges::stable_sort(features, {}, &FeatureDTO::StartAt);
     std::vector<FeatureData> kept;
-    for (auto& feature : features) {
-        auto* handler = FindHandler(feature.Type);
-        const bool isKnown = std::ranges::any_of(kept, [&](auto& one) {
-            return one.Id == feature.Id || (handler && !handler->facts.many && one.Type == feature.Type);
-        });
-        if (handler && !isKnown) kept.push_back(ToFeatureData(feature));
-    }
+    for (auto& feature : features)
+        if (FindHandler(feature.Type) && std::ranges::count(kept, feature.Id, &FeatureData::Id) == 0)
+            kept.push_back(ToFeatureData(feature));
     return kept;
 }
 
@@ -420,9 +416,7 @@ void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vect
     });
     storedMetaData.Save({metaData});
 
-    std::vector<FeatureData> listed;  // also those that the schedule leaves out, behind another of their type
-    for (auto* list : {&answer.Available, &answer.Unavailable, &answer.Upcoming, &answer.Unsupported})
-        std::ranges::transform(*list, std::back_inserter(listed), ToFeatureData);
+    const auto listed = schedule.All();
     for (auto& feature : schedule.available) reports.LogReceived(feature);
     reports.LogDisappeared(listed);
     std::erase_if(State().DeactivatedFeatures, [&](auto& id) { return std::ranges::count(answer.Ended, id) > 0; });

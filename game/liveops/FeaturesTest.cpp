@@ -143,6 +143,16 @@ TEST_F(FeaturesTest, WhatRunsIsNotDisturbedByWhatIsScheduledLater) {
     EXPECT_EQ(handler->GetMetaData()->Goal, 20);
 }
 
+TEST_F(FeaturesTest, OfTwoAtTheSameTimeTheSecondBeginsWhenTheFirstIsOver) {
+    game.Schedule({Race("r1", day), Race("r2", 2 * day)});
+    activation->EndOrBegin();
+    EXPECT_EQ(activation->FeatureID(), "r1");
+    activation->DeactivateFeature();  // the player is through with it
+    activation->EndOrBegin();
+    EXPECT_EQ(activation->FeatureID(), "r2");
+    EXPECT_EQ(handler->GetMetaData()->Goal, 20);
+}
+
 TEST_F(FeaturesTest, TheGameMayBeginOneByItself) {
     EXPECT_FALSE(activation->ShouldActivateLocalFeature(4));
     ASSERT_TRUE(activation->ShouldActivateLocalFeature(5));
