@@ -21,7 +21,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "game/app/Script.h"
-#include "game/foundation/Routine.h"
+#include "game/foundation/Shutdown.h"
 #include "game/ui/UICamera.h"
 
 using engine::Application;
@@ -57,7 +57,7 @@ protected:
         Application::SetHidden(false);
     }
     static void Close() {
-        foundation::FiberCtrl::TerminateAll();
+        foundation::TerminateAllFibers();
         engine::Scene::Clear();
         ui::UICamera::ResetState();
     }

@@ -31,7 +31,7 @@
 #include "game/app/Script.h"
 #include "game/app/Start.h"
 #include "game/foundation/Logging.h"
-#include "game/foundation/Routine.h"
+#include "game/foundation/Shutdown.h"
 #include "game/levelplay/TestPlay.h"
 
 using namespace engine;
@@ -128,7 +128,7 @@ int main(int count, char** values) {
             Window::Show();
         }
         Application::Finish();
-        foundation::FiberCtrl::TerminateAll();  // flows end while all that they use is still there
+        foundation::TerminateAllFibers();
         Scene::Clear();
         Window::Close();
         return app::Boot_DI::HasFailed() || (script && script->HasFailed()) ? 1 : 0;

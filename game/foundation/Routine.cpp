@@ -4,6 +4,7 @@
 #include "engine/base/Log.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Application.h"
+#include "game/foundation/Shutdown.h"
 
 // How it works. A routine's promise is its entry on the fiber's stack. Step resumes the top routine again and again,
 // until one waits for a frame or the stack is empty. Taking a routine off the stack clears its `fiber`; whoever looks
@@ -407,6 +408,10 @@ void FiberCtrl::ForceUpdate() {
     pooled.Step();
 }
 void FiberCtrl::TerminateAll() { updated.TerminateAll(); }
+void TerminateAllFibers() {
+    FiberCtrl::TerminateAll();
+    pooled.TerminateAll();
+}
 std::string FiberCtrl::ToStringStatic() {
     return "FiberCtrl:\nFiberPool: " + pooled.ToString() + "\nUpdate Bucket: " + updated.ToString() + "\n";
 }

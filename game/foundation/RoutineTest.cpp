@@ -1,6 +1,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/Shutdown.h"
 
 using namespace foundation;
 
@@ -233,6 +234,14 @@ const std::vector<Case> cases{
          FiberCtrl::ForceUpdate();
      },
      "a0 c0 a1 reported aend c1 pool0 cend poolend"},
+    {"with the game all end, also those that nobody waits for",
+     [] {
+         Fiber mine(Frames(2, "mine"));
+         FiberCtrl::Pool.Run(Layer(2), true);
+         TerminateAllFibers();
+         FiberCtrl::ForceUpdate();
+     },
+     "mine0 C.exit C.terminate"},
     {"a pushed routine lies above, and the one below waits",
      [] {
          Fiber fiber;

@@ -18,6 +18,7 @@
 #include "game/composition/LifeCycle.h"
 #include "game/content/AssetBundleDownloader.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Shutdown.h"
 #include "game/home/MapIdle.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/ui/UICamera.h"
@@ -82,7 +83,7 @@ void TestGame::Start() {
 void TestGame::Stop() {
     engine::Application::Quitting.Raise();
     if (auto* flows = container->Find<FlowStack>()) flows->TerminateAll();
-    FiberCtrl::TerminateAll();
+    TerminateAllFibers();
     engine::Scene::Clear();
     container.reset();
     ui::UICamera::ResetState();
