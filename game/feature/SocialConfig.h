@@ -16,6 +16,7 @@ struct CONFIG("SocialConfig") SocialConfig {
         KEY("Rewards") std::vector<economy::ItemAmount> Rewards;
     };
     KEY("Platforms") std::vector<Page> Platforms;
+    KEY("LevelRequired") int LevelRequired = 0;  // nobody likes what he has not seen yet
     KEY("DeleteAccountEnabled") bool DeleteAccountEnabled = true;
 };
 

@@ -1,15 +1,22 @@
 #include "game/home/MapIdle.h"
 
+#include "engine/base/Clock.h"
+
 namespace home {
 
 MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements, FullScreenManager& screens,
-                               liveops::ButtonAreaRegistration& buttons, ConfigurationService& configuration)
+                               liveops::ButtonAreaRegistration& buttons, const liveops::FeatureManager& features,
+                               ConfigurationService& configuration)
     : placements(placements),
       buttons(buttons),
+      features(features),
       config(configuration.GetConfiguration<liveops::FeatureSideButtonAnimationsConfig>()),
       returned(screens.MidChange.Register([this](ChangeInfo change) { return AtChangeOfScreen(std::move(change)); })) {
     created = On(maps.StateCreated, [this](MainMapState& map) {
-        ready = On(map.FullScreenReady, [this] { isWaitingToRunHook = isWaitingForNews = true; });
+        ready = On(map.FullScreenReady, [this] {
+            isWaitingToRunHook = isWaitingForNews = true;
+            readySince = engine::Clock::RealTime();
+        });
         idle = map.MapIdleHook.Register([this](MainMapState&) { return OnMapIdle(); });
         animations = map.MapIdleUiAnimationsHook.Register([this](MainMapState&) { return ShowNews(); });
     });
@@ -21,6 +28,8 @@ Routine<> MapIdleHandler::AtChangeOfScreen(ChangeInfo change) {
 }
 
 Routine<bool> MapIdleHandler::OnMapIdle() {
+    constexpr double longestWait = 3;  // for the service; seconds
+    if (features.IsUpdatingFeatureLists() && engine::Clock::RealTime() < readySince + longestWait) co_return false;
     if (!std::exchange(isWaitingToRunHook, false)) co_return false;
     ActivateFeatures.Raise();
     if (!std::ranges::all_of(checkers, [](auto& doesAllow) { return doesAllow(); })) co_return false;

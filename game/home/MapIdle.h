@@ -5,9 +5,13 @@
 // news jump.
 //
 //     On atMap{map.MapReturned, [this] { activation.EndOrBegin(); }};
+//
+// Who has just started the game may be on the map before the service has said what is on today: then all that waits for a
+// moment, so that an event does not greet him on his second visit only.
 
 #include "game/home/HomeScreen.h"
 #include "game/liveops/ButtonRegistration.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/liveops/Placements.h"
 
 namespace home {
@@ -15,7 +19,8 @@ namespace home {
 class MapIdleHandler {
 public:
     MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements, FullScreenManager& screens,
-                   liveops::ButtonAreaRegistration& buttons, ConfigurationService& configuration);
+                   liveops::ButtonAreaRegistration& buttons, const liveops::FeatureManager& features,
+                   ConfigurationService& configuration);
 
     Event<> MapReturned;       // unseen, before the map is there again
     Event<> ActivateFeatures;  // it is there and quiet; once each time
@@ -29,9 +34,11 @@ private:
 
     liveops::Placements& placements;
     liveops::ButtonAreaRegistration& buttons;
+    const liveops::FeatureManager& features;
     const ConfigGetter<liveops::FeatureSideButtonAnimationsConfig> config;
     std::vector<std::function<bool()>> checkers;
     bool isWaitingToRunHook = false, isWaitingForNews = false;
+    double readySince = 0;
     On created, returned, ready, idle, animations;
     Fiber news{FiberBucket::Update};
 };

@@ -101,6 +101,7 @@ public:
 
     // ---- The service, and other devices ----
     void UpdateFeatureLists();  // unless that is under way
+    bool IsUpdatingFeatureLists() const { return !update.IsTerminated(); }
     void Merge(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& own, FeatureTypeData cloud);
     void EndFeaturesOfAccount();  // the player logs out
 

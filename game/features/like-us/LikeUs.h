@@ -1,11 +1,12 @@
 #pragma once
 
-// The game's pages elsewhere: who visits one gets a gift, once for each page. The button on the map shows the next one,
-// and is gone after the last.
+// The game's pages elsewhere: who visits one gets a gift, once for each page. The button on the map comes after some
+// levels, shows the next page, and is gone after the last.
 
 #include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
 #include "game/feature/SocialConfig.h"
+#include "game/levelplay/MainLevels.h"
 #include "game/persistence/UserSettings.h"
 
 namespace features::like_us {
@@ -38,13 +39,14 @@ struct LikeUsSystem : composition::SystemComposer {
         ButtonAreaRegistration& buttons;
         views::IViewPresentation& views;
         RewardGiver& rewards;
+        levelplay::MainLevelsManager& levels;
     } needs;
     const ConfigGetter<SocialConfig> config = needs.configuration.GetConfiguration<SocialConfig>();
     const persistence::Saved<LikeUsPersistableState> state{needs.settings};
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::TopRight,
                       .look = "Social/LikeUsButton",
-                      .isThere = [this] { return CurrentPlatform() != nullptr; },
+                      .isThere = [this] { return CurrentPlatform() && KnowsTheGame(); },
                       .clicked = [this] { return Show(); },
                       .created = [this](auto&) { Refresh(); }}};
     On synced{needs.settings.SettingsSynced, [this] { Refresh(); }};
@@ -53,6 +55,7 @@ struct LikeUsSystem : composition::SystemComposer {
     Routine<> Show();
 
 private:
+    bool KnowsTheGame() const { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }
     void Refresh();
 };
 using LikeUsSystemBuilder = LikeUsSystem;
