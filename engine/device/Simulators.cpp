@@ -137,6 +137,8 @@ void AddAlerts() {
     });
 }
 
+std::string openedMessage;  // the latest
+
 void AddNotifications() {
     static bool isAllowed = true, wasAsked = false;
     Plugin& notifications = Plugin::Add("org.corvane.notifications.CorvaneNotificationsPlugin");
@@ -154,7 +156,7 @@ void AddNotifications() {
                   const int state = !wasAsked ? 0 : isAllowed ? 1 : 2;
                   return Json(Json(Json::Object{{"authorizationState", state}}).Write());
               })
-        .With("getLastNotificationOpened", [](auto&) { return Json(""); })
+        .With("getLastNotificationOpened", [](auto&) { return Json(openedMessage); })
         .With("openNotificationSettings",
               [](auto&) {
                   CoverGame(1);
@@ -293,12 +295,24 @@ void OpenLink(const std::string& url) {
     linkIsNew = true;
 }
 
-void OpenLinkCommand(const std::string& url) {
+// The player does something elsewhere on his phone that leads to the game.
+static void ComeFrom(const std::function<void()>& elsewhere) {
     const bool wasHidden = Application::IsPaused();
     Application::SetFocus(false);
-    OpenLink(url);
+    elsewhere();
     Window::BringToFront();
     wasHidden ? Application::SetHidden(false) : Application::SetFocus(true);
+}
+
+void OpenLinkCommand(const std::string& url) {
+    ComeFrom([&] { OpenLink(url); });
+}
+
+void OpenMessage(const std::string& url, const std::string& title) {
+    ComeFrom([&] {
+        const Json data = Json::Object{{"source", "remote"}, {"deepLinkUrl", url}};
+        openedMessage = Json(Json::Object{{"notificationId", NewUuid()}, {"title", title}, {"data", data}}).Write();
+    });
 }
 
 std::string PhoneCommand(const std::string& fact, const std::string& value) {

@@ -28,6 +28,8 @@ void OpenAddress(const std::string& url);
 void OpenLink(const std::string& url);
 
 COMMAND("link", "Opens the game from a link: link ADDRESS") void OpenLinkCommand(const std::string& url);
+COMMAND("message", "Opens the game from a message that the service has sent: message ADDRESS [TITLE]") void OpenMessage(
+    const std::string& url, const std::string& title = {});
 COMMAND("phone", "What the game is told about the phone, or changes it: phone [FACT [VALUE]]") std::string PhoneCommand(
     const std::string& fact = {}, const std::string& value = {});
 

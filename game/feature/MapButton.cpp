@@ -56,13 +56,8 @@ Routine<> MapButton::Jump() {
 }
 
 void MapButton::Clicked() {
-    struct Flow : IFlow {
-        explicit Flow(std::function<Routine<>()> run) : run(std::move(run)) {}
-        Routine<> Run() override { return run(); }
-        const std::function<Routine<>()> run;
-    };
     if (!options.clicked || !flow.expired()) return;
-    auto clicked = std::make_shared<Flow>(options.clicked);
+    auto clicked = FlowOf(options.clicked);
     flow = clicked;
     registration.Flows().Push(std::move(clicked));
 }

@@ -2,6 +2,15 @@
 
 namespace foundation {
 
+std::shared_ptr<IFlow> FlowOf(std::function<Routine<>()> run) {
+    struct Flow : IFlow {
+        explicit Flow(std::function<Routine<>()> run) : run(std::move(run)) {}
+        Routine<> Run() override { return run(); }
+        const std::function<Routine<>()> run;
+    };
+    return std::make_shared<Flow>(std::move(run));
+}
+
 void FlowStack::Push(std::shared_ptr<IFlow> flow) { fiberRunner.Run(PushRunAndPop(std::move(flow))); }
 
 Routine<> FlowStack::PushAndWait(std::shared_ptr<IFlow> flow) {

@@ -13,6 +13,7 @@
 namespace foundation {
 
 class IFlow : public IFiberRunnable {};
+std::shared_ptr<IFlow> FlowOf(std::function<Routine<>()> run);  // for those that are one routine and no more
 
 // Told when it comes on top and when another does; the other flow is none at the ends of the stack.
 class INotifiedFlow : public IFlow {

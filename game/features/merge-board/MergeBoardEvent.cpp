@@ -33,14 +33,17 @@ Routine<> MergeBoardEvent::AtMap(PlacementViewMediator& views, bool& breakFlow) 
                                       }}));
     const bool wantsToPlay =
         co_await views::Ask<bool>(views, *view, views::Closes::InHandler, {{view->Confirmed, true}}, false);
-    if (!wantsToPlay) co_return;
+    if (wantsToPlay) Enter(breakFlow);
+}
+
+Routine<> MergeBoardEvent::Linked(bool& breakFlow) {
+    if (activation.GetSecondsLeft() > 0) Enter(breakFlow);
+    co_return;
+}
+
+void MergeBoardEvent::Enter(bool& breakFlow) {
     breakFlow = true;
-    struct Flow : IFlow {
-        explicit Flow(MergeBoardEvent& event) : event(event) {}
-        Routine<> Run() override { return event.Visit(); }
-        MergeBoardEvent& event;
-    };
-    needs.flows.Push(std::make_shared<Flow>(*this));
+    needs.flows.Push(FlowOf([this] { return Visit(); }));
 }
 
 void MergeBoardEvent::ShowEnergy() {

@@ -15,7 +15,7 @@
 #include "game/home/HomeStory.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
-#include "game/liveops/Placements.h"
+#include "game/liveops/LinkedPopUps.h"
 #include "game/mergeboard/visual/MergeGameView.h"
 
 namespace features::merge_board {
@@ -60,6 +60,7 @@ struct MergeBoardEvent : composition::SystemComposer {
         levelplay::UncompletedLevelAttempts& attempts;
         levelplay::LevelCompletedSequenceFactory& wonLevels;
         Placements& placements;
+        LinkedPopUps& linked;
         ButtonAreaRegistration& buttons;
         views::IViewPresentation& views;
         FullScreenManager& screens;
@@ -83,6 +84,7 @@ struct MergeBoardEvent : composition::SystemComposer {
 
     CanBreakPopUp popUp{needs.placements, "MergeBoard",
                         [this](auto& views, bool& breakFlow) { return AtMap(views, breakFlow); }};
+    LinkedPopUp link{needs.linked, "merge-board", [this](auto&, bool& breakFlow) { return Linked(breakFlow); }};
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::MapLeft,
                       .look = "MergeBoard/MergeBoardButton",
@@ -103,6 +105,8 @@ struct MergeBoardEvent : composition::SystemComposer {
 
     void ShowEnergy();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
+    Routine<> Linked(bool& breakFlow);  // from a message on the phone; before his first visit he is greeted as usual
+    void Enter(bool& breakFlow);
     Routine<> Clicked();
     int CoinsForEnergy() const;
     std::unique_ptr<mergeboard::MergeContent> content;  // read when the player first comes

@@ -1,5 +1,6 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/merge-board/MergeVisit.h"
+#include "game/home/MapIdle.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
@@ -25,7 +26,7 @@ protected:
                 "BundlesTop": [
                     {"OfferId": "picnic", "CoinPrice": 40, "OfferedItems": [{"ItemId": "Tea3", "Quantity": 2}, {"ItemId": "Box2"}]},
                     {"OfferId": "snack", "CoinPrice": 40, "OfferedItems": [{"ItemId": "Tea2"}]}]}},
-            "Placements": {"MapIdle": {"Unskippable": [{"ID": "MergeBoard", "Enabled": true}]}}})");
+            "Placements": {"MapIdle": {"Unskippable": [{"ID": "DeepLink", "Enabled": true}, {"ID": "MergeBoard", "Enabled": true}]}}})");
         feature = &game.Get<MergeBoardEvent>();
         game.Frames(1);
     }
@@ -91,6 +92,21 @@ TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
 }
 
 // Whatever the player does, and whenever the game is killed: it comes back as it was at one moment, never mixed of two.
+TEST_F(MergeBoardEventTest, AMessageOnThePhoneLeadsToTheBoardOnce) {
+    Join();
+    game.Away(3600);
+    Begin();
+    auto& links = game.Get<platform::DeepLinksController>();
+    links.NotifyDeepLinkHandlers("https://merge-board/?from=message");
+    game.Get<home::MapIdleHandler>();
+    game.Get<FlowStack>().Push(game.Get<home::MainMapStateFactory>().CreateState());
+    game.Await<MergeGameView>().CloseClicked();
+    links.NotifyDeepLinkHandlers("https://merge-board/");
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<MergeGameView>());
+    EXPECT_TRUE(game.ShowMap().IsMapIdle());
+}
+
 TEST_F(MergeBoardEventTest, KillsLoseAndDoubleNothing) {
     regenerationTime = 1'000'000'000;  // none comes back by itself, which could hide one that was lost or doubled
     game.Kill();

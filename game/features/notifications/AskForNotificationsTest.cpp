@@ -1,5 +1,6 @@
 #include "game/features/notifications/AskForNotifications.h"
 #include "game/features/notifications/NotificationsToggle.h"
+#include "game/features/notifications/PushConsole.h"
 
 #include "engine/device/Phone.h"
 #include "game/feature/testing/TestGame.h"
@@ -82,6 +83,9 @@ TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
     }
     EXPECT_EQ(opened, 1);
     EXPECT_EQ(season.opened, 2);
+    EXPECT_EQ(GetLastOpenedNotification(),
+              "---- Notification ----\nId: a\nTitle: Hello\nBody: \n--- Data\nsource: remote\n"
+              "deepLinkUrl: https://season/\n");
     push.Enable(false);
     EXPECT_FALSE(push.IsPushNotificationsEnabled());
     EXPECT_TRUE(push.IsAuthorized());

@@ -21,6 +21,7 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
       state(stored.Load()),
       analytics(analytics),
       links(links) {
+    instance = this;
     if (!service) return;
     listener = &engine::Object::Create(AndroidNativeListener::objectName).Add<AndroidNativeListener>();
     answered = On(listener->Answered, [this](const Json& result) { Answer(result); });
@@ -39,6 +40,10 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
         }(this));
     });
     returned = On(life.ApplicationWillEnterForeground, [this] { Refresh(); });
+}
+
+PushNotifications::~PushNotifications() {
+    if (instance == this) instance = nullptr;
 }
 
 void PushNotifications::RequestAuthorization() {
@@ -78,14 +83,26 @@ void PushNotifications::Answer(const Json& result) {
     AuthorizationCompleted.Raise(IsAuthorized());
 }
 
+std::optional<PushNotification> PushNotifications::OpenedOnPhone() const {
+    const auto told =
+        service ? JsonSerializer::ParseText(service->Call<std::string>("getLastNotificationOpened")) : std::nullopt;
+    if (!told) return std::nullopt;
+    auto notification = JsonSerializer::FromJson<PushNotification>(*told);
+    return notification.IsRemote() ? std::optional(std::move(notification)) : std::nullopt;
+}
+
+std::optional<PushNotification> PushNotifications::GetLastOpenedNotification() const {
+    auto opened = OpenedOnPhone();
+    return opened ? opened : lastOpened;
+}
+
 void PushNotifications::CheckLastOpened() {
-    const auto told = JsonSerializer::ParseText(service->Call<std::string>("getLastNotificationOpened"));
-    if (!told) return;
-    const auto notification = JsonSerializer::FromJson<PushNotification>(*told);
-    if (!notification.IsRemote() || std::exchange(lastOpened, notification.Id) == notification.Id) return;
-    if (!notification.DeeplinkUrl().empty()) links.NotifyDeepLinkHandlers(notification.DeeplinkUrl());
-    NotificationOpened.Raise(notification);
-    Report<NotificationClickedAnalyticEvent>(notification);
+    const auto opened = OpenedOnPhone();
+    if (!opened || (lastOpened && lastOpened->Id == opened->Id)) return;
+    lastOpened = opened;
+    if (!opened->DeeplinkUrl().empty()) links.NotifyDeepLinkHandlers(opened->DeeplinkUrl());
+    NotificationOpened.Raise(*opened);
+    Report<NotificationClickedAnalyticEvent>(*opened);
 }
 
 template <class T> void PushNotifications::Report(const PushNotification& notification) const {

@@ -57,14 +57,18 @@ class PushNotifications final : public backend::IPushNotification {
 public:
     PushNotifications(ILocalStorage& storage, analytics::IAnalytics& analytics, platform::DeepLinksController& links,
                       composition::ApplicationLifeCycleEvents& life);
+    ~PushNotifications();
+    static PushNotifications* Instance() { return instance; }  // for the console
 
     Event<const PushNotification&> NotificationOpened, NotificationReceived;
     Event<bool> AuthorizationCompleted;  // whether he has allowed it
 
+    AuthorizationState Authorization() const { return state.Authorization; }
     bool HasAuthorizationBeenRequested() const { return state.Authorization != AuthorizationState::NotDetermined; }
     bool IsAuthorized() const { return state.Authorization == AuthorizationState::Authorized; }
     void RequestAuthorization();
     void OpenSettings() const;
+    std::optional<PushNotification> GetLastOpenedNotification() const;
     void Enable(bool enabled);  // the player's own switch; the phone's stays as it is
 
     bool IsPushNotificationsEnabled() const override { return state.IsEnabled && !state.DeviceToken.empty(); }
@@ -80,6 +84,7 @@ private:
     void Answer(const Json& result);
     void Refresh();  // the player may have been in the phone's settings, or have opened the game by a message
     void CheckLastOpened();
+    std::optional<PushNotification> OpenedOnPhone() const;
     template <class T> void Report(const PushNotification& notification) const;
 
     engine::Plugin* const service;  // none on a phone without it
@@ -87,10 +92,11 @@ private:
     State state;
     analytics::IAnalytics& analytics;
     platform::DeepLinksController& links;
-    std::string lastOpened;  // its id; each is told once in a run
+    std::optional<PushNotification> lastOpened;  // each is told once in a run
     Handle<AndroidNativeListener> listener;
     On answered, received, booted, returned;
     Fiber first;
+    static inline PushNotifications* instance = nullptr;
 };
 
 struct PushNotificationsSystem : composition::SystemComposer {

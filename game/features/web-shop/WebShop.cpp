@@ -47,13 +47,8 @@ Routine<> WebShop::AskRepeatedly(int times) {
 
 // Who is on the map already need not come back to it first.
 void WebShop::ClaimOnMap() {
-    struct Flow : IFlow {
-        explicit Flow(WebShop& shop) : shop(shop) {}
-        Routine<> Run() override { return shop.Claim(shop.needs.views); }
-        WebShop& shop;
-    };
     auto* map = dynamic_cast<home::MainMapState*>(needs.flows.Top());
-    if (map && map->IsMapIdle()) needs.flows.Push(std::make_shared<Flow>(*this));
+    if (map && map->IsMapIdle()) needs.flows.Push(FlowOf([this] { return Claim(needs.views); }));
 }
 
 // ---- Handing over ----

@@ -1,0 +1,18 @@
+#include "game/liveops/LinkedPopUps.h"
+
+namespace liveops {
+
+Routine<> LinkedPopUps::Run(PlacementViewMediator& views, bool& breakFlow) {
+    if (!std::exchange(hadItsTurn, true) && wanted) co_await wanted->show(views, breakFlow);
+}
+
+LinkedPopUp::LinkedPopUp(LinkedPopUps& all, std::string domain, Show show)
+    : all(all), domain(std::move(domain)), show(std::move(show)) {
+    all.links.Add(*this);
+}
+
+void LinkedPopUp::Handle(const platform::DeepLink&) {
+    if (!all.wanted) all.wanted = this;
+}
+
+}  // namespace liveops
