@@ -47,6 +47,7 @@ public:
 class DefaultGiftRewardData : public DefaultRewardData {
 public:
     GiftRewardTier RewardTier = GiftRewardTier::Bronze;
+    std::vector<GiftRewardTier> MoreGifts;  // stand beside it, and open with it
     bool TapToOpen = true;
     std::string RewardText;
     bool BlockOtherViews = true;  // of the gift's view; the other one is for those who know only the plain record

@@ -149,21 +149,47 @@ Routine<> BasicRewardView::Run() {
     if (!IsClosing()) Close();
 }
 
-Routine<> BasicRewardView::PresentGift() {
-    visualGift = gift->CustomVisualGift;
-    if (!visualGift) {
-        auto& wrapping = gift->HasChestVisuals ? chestVisualGift : basicVisualGift;
-        visualGift = &wrapping->Create<BasicVisualGift>(rewardsPresenter.Get());
-    }
-    Object& object = visualGift->GetSceneObject();
+Handle<IVisualGift> BasicRewardView::AddGift(Handle<IVisualGift> added, GiftRewardTier tier) {
+    auto& wrapping = gift->HasChestVisuals ? chestVisualGift : basicVisualGift;
+    if (!added) added = &wrapping->Create<BasicVisualGift>(rewardsPresenter.Get());
+    Object& object = added->GetSceneObject();
     object.SetParent(rewardsPresenter.Get(), engine::Keep::Local);
     object.transform.SetLocalPosition({0, 0, 0});
     object.SetLayerBelow(GetObject().layer);
-    visualGift->Init(static_cast<int>(gift->RewardTier));
-    co_await visualGift->Appear();
+    added->Init(static_cast<int>(tier));
+    visualGifts.push_back(added);
+    return added;
+}
+
+Routine<> BasicRewardView::PresentGift() {
+    const auto first = AddGift(gift->CustomVisualGift, gift->RewardTier);
+    for (auto tier : gift->MoreGifts) AddGift(nullptr, tier);
+    co_await first->Appear();
+    if (!gift->MoreGifts.empty()) co_await SetGiftsSideBySide();
     if (!steps.tapToOpen) co_return co_await Wait{delayUntilPresentOpening};
-    On tapped{visualGift->Click, [this] { Tap(); }};
+    std::vector<On> taps;
+    for (auto& one : visualGifts) taps.emplace_back(one->Click, [this] { Tap(); });
     co_await WaitForTap();
+}
+
+// The first one makes room, then the others come.
+Routine<> BasicRewardView::SetGiftsSideBySide() {
+    constexpr float width = 560, smaller = 0.78f;
+    const auto count = static_cast<float>(visualGifts.size());
+    const auto place = [=](size_t i) { return width / count * (static_cast<float>(i) - (count - 1) / 2); };
+    Handle<Object> first = &visualGifts.front()->GetSceneObject();
+    const Vec3 size = first->transform.LocalScale();
+    co_await FiberAnimation::Animate(0.35f, engine::Curve::EaseInOut(), [=](float t) {
+        if (!first) return;
+        first->transform.SetLocalPosition({place(0) * t, 0, 0});
+        first->transform.SetLocalScale(size * (1 + (smaller - 1) * t));
+    });
+    for (size_t i = 1; i < visualGifts.size(); ++i) {
+        auto& transform = visualGifts[i]->GetSceneObject().transform;
+        transform.SetLocalPosition({place(i), 0, 0});
+        transform.SetLocalScale(transform.LocalScale() * smaller);
+        co_await visualGifts[i]->Appear();
+    }
 }
 
 Routine<> BasicRewardView::WaitForTap() {
@@ -176,8 +202,8 @@ Routine<> BasicRewardView::WaitForTap() {
 Routine<> BasicRewardView::AnimateRewardsIn() {
     std::vector<Routine<>> movements;
     float delay = 0;
-    if (visualGift) {
-        movements.push_back(visualGift->AnimateOpen());
+    for (auto& one : visualGifts) {
+        movements.push_back(one->AnimateOpen());
         delay = delayBetweenPresentOpeningAndRewardsComingOut;
     }
     rewardGrid->itemArea->Layout();
@@ -187,7 +213,9 @@ Routine<> BasicRewardView::AnimateRewardsIn() {
         delay += delayBetweenRewardsComingOutOfPresent;
     }
     co_await FiberHelper::RunParallel(std::move(movements));
-    if (visualGift) co_await visualGift->Disappear();
+    movements.clear();
+    for (auto& one : visualGifts) movements.push_back(one->Disappear());
+    co_await FiberHelper::RunParallel(std::move(movements));
 }
 
 Routine<> BasicRewardView::ComeOut(Handle<RewardItem> item, Vec3 place, float delay) {

@@ -86,6 +86,8 @@ protected:
 private:
     Routine<> Run();
     Routine<> PresentGift();
+    Handle<IVisualGift> AddGift(Handle<IVisualGift> added, GiftRewardTier tier);
+    Routine<> SetGiftsSideBySide();
     Routine<> WaitForTap();
     Routine<> AnimateRewardsIn();
     Routine<> ComeOut(Handle<RewardItem> item, Vec3 place, float delay);
@@ -102,7 +104,7 @@ private:
     std::vector<ItemAmount> items;
     std::shared_ptr<const DefaultGiftRewardData> gift;
     Steps steps;
-    Handle<IVisualGift> visualGift;
+    std::vector<Handle<IVisualGift>> visualGifts;
     std::map<std::string, Handle<RewardReceiverAnimator>> receivers;  // by item
     bool hasTapped = false;
     Fiber show;

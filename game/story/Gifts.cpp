@@ -45,7 +45,9 @@ Routine<> StoryRewards::Give(StorylineProgression* story) const {
     std::vector<economy::ItemAmount> items;
     for (auto* gift : gifts) items.insert(items.end(), gift->Items.begin(), gift->Items.end());
     economy::DefaultGiftRewardData parcel;
-    parcel.RewardTier = static_cast<economy::GiftRewardTier>(gifts.back()->RewardType);
+    parcel.RewardTier = static_cast<economy::GiftRewardTier>(gifts.front()->RewardType);
+    for (auto* gift : gifts | std::views::drop(1))
+        parcel.MoreGifts.push_back(static_cast<economy::GiftRewardTier>(gift->RewardType));
     auto granted = giver.Grant(items, "storyRewardGifts");
     story->SetLastClaimedReward(story->GetChapterProgressionNormalized() + static_cast<float>(story->CurrentChapter()));
     settings.SaveLocalSettings();

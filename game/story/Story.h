@@ -14,7 +14,7 @@
 //     WholeDay.h                 all that is left of a day, at once
 //     StoryProps.h               what tasks leave behind, also where nobody has played them
 //     StoryJumps.h               takes developers to any task
-//     TaskPanel.h                where the player buys tasks with stars
+//     TaskPanel.h                where the player buys tasks with stars; FlyingStars.h shows them
 
 #include "game/content/AssetBundleDownloader.h"
 #include "game/story/Choices.h"
