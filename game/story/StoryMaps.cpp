@@ -26,6 +26,8 @@ Routine<> StoryMaps::Replay(const ITaskInfo* task, map::IMapController* shown, C
 Routine<> StoryMaps::SetUp(const ITaskInfo* task, map::IMapController* shown, Chosen isPlayed) {
     if (task->MapId != needs.map.CurrentMap) co_await needs.locations.Load(task->MapId);
     co_await Replay(task, shown, std::move(isPlayed));
+    constexpr float patience = 5;
+    co_await needs.map.WaitForAreas(patience);
 }
 
 void StoryMaps::Prepare(TaskRunContext& run) {

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/home/HomeStory.h"
 
 using namespace story;
 using features::TestGame;
@@ -12,77 +13,90 @@ constexpr int stars = 20;
 
 struct WholeDayTest : testing::Test {
     TestGame game;
-    WholeDay& day = game.Get<WholeDay>();
-    economy::InventoryService& inventory = game.Get<economy::InventoryService>();
-    map::PropsModel& props = game.Get<map::PropsModel>();
-    home::MainMapState& map = game.ShowMap();
-    StorylineProgression& main = Begin();
-    StorylineProgression& Begin() {
-        auto& storylines = game.Get<StorylineProgressionCollection>();
-        storylines.BuildStorylines();
-        storylines.InitializeStorylines();
-        return storylines.GetMainStorylineProgression();
+    WholeDay& Day() { return game.Get<WholeDay>(); }
+    StorylineProgression& Main() { return game.Get<StorylineProgressionCollection>().GetMainStorylineProgression(); }
+    int Stars() { return game.Get<economy::InventoryService>().GetAmount("star"); }
+    bool IsPlaying() { return game.Get<home::HomeStory>().controller->IsStoryInProgress(); }
+
+    void Enter() {
+        game.Get<home::HomeStory>();
+        game.ShowMap();
     }
     // The first day, from its first task that costs something.
-    std::vector<const ITaskInfo*> Open() {
-        main.JumpTo(1, main.AllTasks().at(1));
-        props.ClearSetVariations();
-        inventory.Set("star", stars, std::nullopt);
-        return day.GetTasks();
+    std::vector<const ITaskInfo*> Begin(DayShow shown) {
+        Main().JumpTo(1, Main().AllTasks().at(1));
+        game.Get<map::PropsModel>().ClearSetVariations();
+        game.Get<economy::InventoryService>().Set("star", stars, std::nullopt);
+        auto tasks = Day().GetTasks();
+        game.Get<StoryEvents>().DayBought.Raise(shown);
+        return tasks;
     }
     // Each is paid and has left its mark, or is open and free. Gives how many are done.
-    int Check(const std::vector<const ITaskInfo*>& tasks) {
+    int Check(const std::vector<std::string>& tasks) {
         int done = 0, left = stars;
-        for (auto* task : tasks) {
-            if (!main.IsTaskCompleted(task->ID)) continue;
+        for (auto& id : tasks) {
+            if (!Main().IsTaskCompleted(id)) continue;
+            const auto& task = **std::ranges::find(Main().AllTasks(), id, &ITaskInfo::ID);
             ++done;
-            left -= task->StarsRequired;
-            for (auto& change : game.Get<StoryProps>().ChangesOf(*task))
-                EXPECT_GE(props.GetPropSkin(change.propID), 0) << task->ID;
+            left -= task.StarsRequired;
+            for (auto& change : game.Get<StoryProps>().ChangesOf(task))
+                EXPECT_GE(game.Get<map::PropsModel>().GetPropSkin(change.propID), 0) << task.TemplateFileName;
         }
-        EXPECT_EQ(inventory.GetAmount("star"), left);
+        EXPECT_EQ(Stars(), left);
         EXPECT_EQ(game.Get<views::UIViewManager>().FrontFill(), 0);
         EXPECT_FALSE(game.Get<TaskRunEvents>().CustomSkipMapActionCriteria);
         return done;
     }
 };
 
+std::vector<std::string> IdsOf(const std::vector<const ITaskInfo*>& tasks) {
+    std::vector<std::string> ids;
+    for (auto* task : tasks) ids.push_back(task->ID);
+    return ids;
+}
+
 }  // namespace
 
 TEST_F(WholeDayTest, WhoFinishesItHasAllButTheLastTaskForTheirStars) {
+    Enter();
     for (auto shown : {DayShow::NoStoryOrCustomization, DayShow::CustomizationOnly, DayShow::DialoguesOnly}) {
-        const auto tasks = Open();
-        const int price = day.GetStars();
+        const auto tasks = Begin(shown);
+        const int price = Day().GetStars();
         EXPECT_EQ(price, 7);
-        Fiber run(day.Play(shown, &map));
         if (shown != DayShow::NoStoryOrCustomization) game.Play("tap skipAll");
-        for (int second = 0; second < 10 && !run.IsTerminated(); ++second) game.Seconds(1);
-        EXPECT_EQ(Check(tasks), static_cast<int>(tasks.size()));
-        EXPECT_EQ(inventory.GetAmount("star"), stars - price);
-        EXPECT_EQ(main.CurrentChapter(), 1);
-        EXPECT_EQ(main.GetActiveTasks(), std::vector{main.AllTasks().back()});
-        EXPECT_TRUE(day.GetTasks().empty());
+        for (int second = 0; second < 10 && IsPlaying(); ++second) game.Seconds(1);
+        EXPECT_FALSE(IsPlaying());
+        EXPECT_EQ(Check(IdsOf(tasks)), static_cast<int>(tasks.size()));
+        EXPECT_EQ(Stars(), stars - price);
+        EXPECT_EQ(Main().CurrentChapter(), 1);
+        EXPECT_EQ(Main().GetActiveTasks(), std::vector{Main().AllTasks().back()});
+        EXPECT_TRUE(Day().GetTasks().empty());
     }
 }
 
-TEST_F(WholeDayTest, WhereverHeLeavesItEachTaskIsPaidAndDoneOrOpenAndFree) {
-    std::set<int> done;
-    for (auto shown : {DayShow::NoStoryOrCustomization, DayShow::CustomizationOnly, DayShow::DialoguesOnly})
-        for (int skips : {0, 1, 3})
-            for (int frames : {20, 110}) {
-                SCOPED_TRACE(fmt::format("{} after {} tasks and {} frames", static_cast<int>(shown), skips, frames));
-                const auto tasks = Open();
-                Fiber run(day.Play(shown, &map));
-                for (int i = 0; i < skips; ++i) {
-                    game.Frames(150);
-                    game.Get<TaskRunEvents>().SkipClicked.Raise();
-                }
-                game.Frames(frames);
-                run.Terminate();
-                game.Frames(1);
-                done.insert(Check(tasks));
-            }
-    EXPECT_GE(done.size(), 3u);
+TEST_F(WholeDayTest, WhereverHeLosesTheGameEachTaskIsPaidAndDoneOrOpenAndFree) {
+    struct Moment {
+        DayShow shown;
+        int skips, frames, done;
+    };
+    using enum DayShow;
+    for (auto [shown, skips, frames, done] : {Moment{NoStoryOrCustomization, 0, 20, 0},
+                                              {NoStoryOrCustomization, 0, 80, 6},
+                                              {CustomizationOnly, 1, 40, 1},
+                                              {DialoguesOnly, 0, 110, 0},
+                                              {DialoguesOnly, 2, 20, 2}}) {
+        SCOPED_TRACE(fmt::format("{} after {} tasks and {} frames", static_cast<int>(shown), skips, frames));
+        Enter();
+        const auto tasks = IdsOf(Begin(shown));
+        for (int i = 0; i < skips; ++i) {
+            game.Frames(150);
+            game.Get<TaskRunEvents>().SkipClicked.Raise();
+        }
+        game.Frames(frames);
+        game.Kill();
+        Enter();
+        EXPECT_EQ(Check(tasks), done);
+    }
 }
 
 TEST(OnlyChoicesTest, TheCameraMovesOnlyFromOneQuestionToTheNext) {
