@@ -1,8 +1,8 @@
 // A player's life, as he meets it, day after day. Each file in game/app/life is one run of the game, in the order of their
-// names; at its end the game is killed, wherever it is just then. All happens on one phone, but for files that have
-// "second-phone" in their names. Whoever adds something that a player meets adds a few lines to a day, or writes a day of
-// its own: nothing else is to be done. Script.h has the language, and a run that fails says in which line, and what was on
-// screen.
+// names; at its end the game is killed, wherever it is just then. All happens on one phone, but for files with "on-a-" in
+// their names: what follows is another phone. Whoever adds something that a player meets adds a few lines to a day, or
+// writes a day of its own: nothing else is to be done. Script.h has the language, and a run that fails says in which line,
+// and what was on screen.
 //
 //     travel 1d                 a night
 //     item Coin 0 => 220        what he has: checks that the answer contains 220
@@ -62,7 +62,8 @@ protected:
         ui::UICamera::ResetState();
     }
     std::string Run(const std::string& file) {  // gives what went wrong
-        data = root + (file.contains("second-phone") ? "/second-phone" : "/phone");
+        const size_t other = file.find("on-a-");
+        data = root + "/" + (other == file.npos ? "phone" : file.substr(other));
         Files::SetDataFolder(data);
         // Ten minutes later by the phone's clock. The days that he has travelled are the service's to add.
         engine::Clock::SetUtcMilliseconds(time += 600'000);
