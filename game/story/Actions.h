@@ -42,6 +42,7 @@ class COMPONENT() MapActionMessage : public MapAction {
 public:
     FIELD() std::string message;  // in English
     FIELD("seconds") float duration = 2;
+    std::vector<std::string> Texts() const override { return {message}; }
 };
 class COMPONENT() StoryMessageView : public views::UIView {
 public:

@@ -23,6 +23,13 @@ std::vector<std::string> MapActionMultiTap::Names() const {
     return names;
 }
 
+std::vector<std::string> MapActionMultiTap::Texts() const {
+    std::vector<std::string> texts{prompt};
+    for (auto& tap : taps)
+        if (!tap.text.empty()) texts.push_back(tap.text);
+    return texts;
+}
+
 void MultiTapView::Initialize(const MapActionMultiTap& action, std::string prompt) {
     condition = action.condition;
     promptLabel->SetText(std::move(prompt));

@@ -40,6 +40,7 @@ public:
     FIELD() std::string prompt = "Tap to reveal";
     bool ResetsSkipping() const override { return true; }
     std::vector<std::string> Names() const override;
+    std::vector<std::string> Texts() const override;
 };
 
 class COMPONENT() MultiTapView : public views::UIView {

@@ -15,6 +15,7 @@ public:
     FIELD() std::string speaker;  // one of DialogCharacterDatabase
     FIELD() std::string pose;     // the mood of the face, such as happy; empty: he just talks
     FIELD() std::string text;     // in English
+    std::vector<std::string> Texts() const override { return {text}; }
 };
 class COMPONENT() MapActionCloseDialog : public MapAction {};
 

@@ -18,6 +18,7 @@ public:
     FIELD("who") std::string SpeakerId;
     FIELD("text") std::string Text;           // in English
     FIELD("seconds") float AutoStopTime = 0;  // from its last letter on; 0: until StopSpeak
+    std::vector<std::string> Texts() const override { return {Text}; }
 };
 class COMPONENT() MapActionStopSpeak : public MapActionAlways {
 public:

@@ -112,6 +112,7 @@ public:
     FIELD("speed") ImageRevealSpeedSetting speedSetting = ImageRevealSpeedSetting::Standard;
     FIELD() MapActionImageReveal::ImageRevealMode mode = ImageRevealMode::TapToReveal;
     bool ResetsSkipping() const override { return true; }
+    std::vector<std::string> Texts() const override { return {prompt}; }
 };
 class COMPONENT() MapActionImageRevealSetProgress : public MapAction {
 public:

@@ -41,6 +41,7 @@ public:
     virtual bool IsAllowedWhenSkipping() const { return false; }
     virtual bool ResetsSkipping() const { return false; }          // from here on the task plays again
     virtual std::vector<std::string> Names() const { return {}; }  // props and people that have to be there
+    virtual std::vector<std::string> Texts() const { return {}; }  // that the player reads, in English
     virtual std::string MoveableId() const { return {}; }          // whom it is about
     virtual bool IsRestored() const { return false; }  // what it did to the map is done again after a restart
 };

@@ -92,6 +92,7 @@ public:
     FIELD() std::string title;  // in English
     bool IsAllowedWhenSkipping() const override { return true; }
     bool ResetsSkipping() const override { return true; }
+    std::vector<std::string> Texts() const override { return {title}; }
 };
 
 struct Nameables : composition::SystemComposer {

@@ -1,0 +1,32 @@
+#include "game/feature/testing/TestGame.h"
+#include "game/foundation/Localization.h"
+#include "game/story/Story.h"
+
+using namespace story;
+
+// A line that has been changed in English falls back to English everywhere, and nobody notices.
+TEST(StoryTranslationsTest, EveryLineOfTheStoryIsThereInEachLanguage) {
+    features::TestGame game;
+    auto& loader = game.Get<ChapterTaskLoader>();
+    const auto database = game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>();
+    std::map<foundation::LanguageCode, LocalizationRuntime> languages;
+    for (auto code : {foundation::LanguageCode::DE, foundation::LanguageCode::JA}) languages[code].Choose(code);
+    size_t lines = 0;
+    auto check = [&](const std::string& text, const std::string& context) {
+        ++lines;
+        for (auto& [code, language] : languages)
+            EXPECT_NE(language.Get(text, context), text) << context << " in language " << static_cast<int>(code);
+    };
+    for (auto& info : database->tasks) {
+        Fiber loading([&](this auto) -> Routine<> {
+            const LoadedTask loaded = co_await loader.LoadTask(&info);
+            if (!loaded.task) throw std::runtime_error(info.ID + " can't be read");
+            for (auto* action : loaded.task->GetActions())
+                for (auto& text : action->Texts()) check(text, loaded.task->TextContext());
+        }());
+        for (int i = 0; i < 600 && !loading.IsTerminated(); ++i) game.Frames(1);
+        ASSERT_TRUE(loading.IsTerminated()) << info.ID;
+        if (info.StarsRequired > 0) check(info.Title, ChapterContext({info.StorylineId, info.Chapter}) + "/Task Title");
+    }
+    EXPECT_GT(lines, 150u);
+}
