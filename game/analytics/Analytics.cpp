@@ -1,6 +1,7 @@
 #include "game/analytics/Analytics.h"
 
 #include "engine/base/DateTime.h"
+#include "engine/base/Text.h"
 #include "engine/types/Tables.h"
 #include "game/foundation/Logging.h"
 
@@ -9,6 +10,14 @@ namespace analytics {
 namespace {
 
 constexpr size_t kept = 1000;
+
+// No text may spoil the events that travel with it, by its length or by characters that are broken.
+std::string Sound(std::string_view text) {
+    constexpr size_t longest = 1 << 16;
+    text = text.substr(0, longest);
+    const bool isPlain = std::ranges::all_of(text, [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+    return isPlain ? std::string(text) : engine::ToUtf8(engine::ToUtf16(text));
+}
 
 Json ValueOf(const Type& type, const void* value) {
     using Kind = Type::Kind;
@@ -21,7 +30,7 @@ Json ValueOf(const Type& type, const void* value) {
         case Kind::Bool:
             return *static_cast<const bool*>(value);
         case Kind::Text:
-            return *static_cast<const std::string*>(value);
+            return Sound(*static_cast<const std::string*>(value));
         case Kind::Real:
             return type.Size() == sizeof(float) ? *static_cast<const float*>(value)
                                                 : *static_cast<const double*>(value);

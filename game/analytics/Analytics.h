@@ -23,6 +23,7 @@
 
 #include "engine/base/Event.h"
 #include "engine/base/Json.h"
+#include "engine/base/Threads.h"
 #include "engine/types/Marks.h"
 #include "engine/types/Type.h"
 #include "game/foundation/Routine.h"
@@ -59,7 +60,11 @@ public:
     virtual ~IAnalytics() = default;
     Event<const LoggedEvent&> EventLogged;
 
-    template <class E> void LogEvent(E event) { Report(TypeOf<E>, &event); }
+    // From any thread; of others, the event is told in the next frame.
+    template <class E> void LogEvent(E event) {
+        if (engine::MainThread::IsCurrent()) return Report(TypeOf<E>, &event);
+        engine::MainThread::Post([this, event = std::move(event)]() mutable { Report(TypeOf<E>, &event); });
+    }
 
     // For every event that is an E or derives from it.
     template <class E> void RegisterDecorator(std::function<void(E&)> decorate) {

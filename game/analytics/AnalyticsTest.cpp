@@ -1,3 +1,4 @@
+#include "engine/base/Threads.h"
 #include "game/analytics/AnalyticsTestTypes.h"
 
 using namespace analytics;
@@ -16,4 +17,26 @@ TEST(Analytics, AnEventTellsWhatWasSetAndWhatAllEventsHaveInCommon) {
     service.RegisterDecorator<CoinsFoundEvent>([](auto&) { throw std::runtime_error("no inventory"); });
     service.LogEvent(CoinsFoundEvent{});  // told in the log, and nowhere else
     EXPECT_EQ(service.Recent().size(), 1u);
+}
+
+TEST(Analytics, NoTextSpoilsTheEventsBesideIt) {
+    Analytics service;
+    auto told = [&](std::string text) {
+        service.LogEvent(CoinsFoundEvent{.Where = std::move(text)});
+        return (*service.Last("coinsFound"))["Where"].Text();
+    };
+    EXPECT_EQ(told("caf\u00e9"), "caf\u00e9");
+    EXPECT_EQ(told("caf\xc3"), "caf\ufffd") << "cut in the middle of a character";
+    EXPECT_LT(told(std::string(20'000'000, 'x')).size(), 100'000u);
+}
+
+TEST(Analytics, OtherThreadsTellInTheNextFrame) {
+    Analytics service;
+    std::thread([&] {
+        for (int i = 1; i <= 3; ++i) service.LogEvent(CoinsFoundEvent{.Amount = i});
+    }).join();
+    EXPECT_TRUE(service.Recent().empty());
+    engine::MainThread::RunPosted();
+    ASSERT_EQ(service.Recent().size(), 3u);
+    EXPECT_EQ((*service.Last("coinsFound"))["Amount"].Int(), 3);
 }

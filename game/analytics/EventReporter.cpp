@@ -23,6 +23,7 @@ static const Category category = "CorvaneAnalytics";
 constexpr double longestAbsence = 60 * 60;  // seconds, then a new session begins
 constexpr float secondsToGather = 5;        // so that one request carries many events
 constexpr float secondsBetweenCounts = 60;
+constexpr double longestRequest = 60;
 constexpr int collectorIsBusy = -1000;  // and all codes below: try later
 
 static double Now() { return static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000; }
@@ -193,13 +194,15 @@ Routine<int> EventReporter::Send(std::string path, std::string body, std::string
         {"x-corvane-install-id", std::move(sender)}};
     request->mostBytes = 1 << 16;
     request->Send();
-    while (!request->IsDone()) co_await Frame{};
-    if (!request->Error().empty()) {
-        Log::Warning(category, "Events wait for a better line: {}", request->Error());
-        co_return connectionFailed;
+    const double start = engine::Clock::RealTime();
+    while (!request->IsDone() && engine::Clock::RealTime() - start < longestRequest) co_await Frame{};
+    int code = connectionFailed;
+    if (request->IsDone() && request->Error().empty()) {
+        const auto answer = JsonSerializer::ParseText(request->Body());
+        code = answer && answer->IsObject() ? static_cast<int>((*answer)["rc"].Int()) : noAnswer;
+    } else {
+        Log::Warning(category, "Events wait for a better line: {}", request->IsDone() ? request->Error() : "no answer");
     }
-    const auto answer = JsonSerializer::ParseText(request->Body());
-    const int code = answer && answer->IsObject() ? static_cast<int>((*answer)["rc"].Int()) : noAnswer;
     if (code <= collectorIsBusy) address = (address + 1) % collector->addresses.size();
     co_return code;
 }

@@ -16,7 +16,7 @@
 namespace analytics {
 
 // Who takes the events, and how he knows that they are the game's. Where there are several addresses, each phone has its
-// own, and goes on to the next one when that is busy, until the player comes back.
+// own, and goes on to the next one when that is busy or silent, until the player comes back.
 struct Collector {
     std::vector<std::string> addresses;
     std::string secretId, secret;

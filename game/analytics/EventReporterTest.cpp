@@ -157,14 +157,32 @@ TEST_F(EventReporterTest, EachEventArrivesOnceHoweverBadTheLineIs) {
     EXPECT_EQ(Arrived(), all);
 }
 
+TEST_F(EventReporterTest, WhereNobodyAnswersTheNextOneIsAsked) {
+    const auto broken =
+        engine::WebRequest::Serve("https://broken.garden", [](auto&) { return engine::WebAnswer{.status = 500}; });
+    for (const auto& addresses : {std::vector<std::string>{"https://test.garden", "https://broken.garden"},
+                                  std::vector<std::string>{"https://broken.garden", "https://test.garden"}}) {
+        arrived.clear();
+        const Collector both{addresses, "game", "secret"};
+        Analytics analytics;
+        const EventReporter reporter(analytics, storage, installId, &both);
+        Seconds(7);
+        analytics.LogEvent(CoinsFoundEvent{.Amount = 9});
+        Seconds(14);
+        EXPECT_TRUE(Arrived().contains("gameStarted coinsFound9 ")) << addresses[0];
+    }
+}
+
 TEST_F(EventReporterTest, AnEventThatWasCutOffCostsNoOther) {
     const std::string folder = data + "/store";
     Files::Write(folder + "/134000000000000000.rawevents", R"({"a":"}{,\""},{"b":[1,{}]},{"c":"cut o)");
-    Files::Write(folder + "/134000000000000001.rawevents", R"({"d)");
+    const std::string hole(9, '\0');
+    Files::Write(folder + "/134000000000000001.rawevents",
+                 R"({"d":1},{"d":)" + hole + R"(},{"d":3},)" + hole + R"({"d)");
     EventStore store(folder, 3);
     ASSERT_EQ(store.Pools().size(), 2u);
     EXPECT_EQ(store.TakeForUpload(store.Pools()[0]), R"([{"a":"}{,\""},{"b":[1,{}]}])");
-    EXPECT_EQ(store.TakeForUpload(store.Pools()[1]), "");
+    EXPECT_EQ(store.TakeForUpload(store.Pools()[1]), R"([{"d":1},{"d":3}])");
     store.Add(R"({"e":1})");
     EXPECT_EQ(store.TakeForUpload(store.Pools()[0]), R"([{"a":"}{,\""},{"b":[1,{}]}])") << "it takes no more";
     EXPECT_EQ(store.TakeForUpload(store.Pools()[2]), R"([{"e":1}])");

@@ -4,6 +4,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
 
 namespace analytics {
@@ -13,6 +14,7 @@ using engine::Files;
 static const Category category = "CorvaneAnalytics";
 constexpr int64_t longestPool = 16000;
 constexpr size_t longestWait = 1 << 20;
+constexpr double secondsToNextTry = 5;
 
 EventStore::EventStore(std::string folder, size_t mostPools) : folder(std::move(folder)), mostPools(mostPools) {
     pools = Files::List(this->folder, "*.rawevents");  // their names are times of one length
@@ -35,6 +37,7 @@ void EventStore::BeginPool() {
 }
 
 bool EventStore::Flush() {
+    if (engine::Clock::RealTime() < nextTry) return waiting.empty();
     while (!waiting.empty()) {
         if (current.empty() || end.Length >= longestPool) BeginPool();
         try {
@@ -47,12 +50,14 @@ bool EventStore::Flush() {
             std::error_code ignored;  // what was written in part comes again
             if (Files::Length(folder + "/" + current) > end.Length)
                 std::filesystem::resize_file(folder + "/" + current, static_cast<uintmax_t>(end.Length), ignored);
+            if (end.Length == 0) Remove(current);
             current.clear();
-            if (isFull && pools.size() > 1) {
+            if (isFull && !pools.empty()) {
                 Remove(pools.front());
                 continue;
             }
             if (waiting.size() > longestWait) waiting.clear();
+            nextTry = engine::Clock::RealTime() + secondsToNextTry;
             return false;
         }
     }
@@ -61,25 +66,41 @@ bool EventStore::Flush() {
 
 std::vector<std::string> EventStore::Pools() const { return pools; }
 
-// A kill may have cut the last event short: only whole ones count.
-static std::string_view WholeEvents(std::string_view text) {
-    size_t end = 0;
+// Behind the object that begins there; npos if it has no end.
+static size_t EndOfObject(std::string_view text, size_t begin) {
     int depth = 0;
     bool isText = false;
-    for (size_t i = 0; i < text.size(); ++i) {
+    for (size_t i = begin; i < text.size(); ++i) {
         const char c = text[i];
         if (isText) {
             if (c == '\\') ++i;
             if (c == '"') isText = false;
         } else if (c == '"') {
             isText = true;
-        } else if (c == '{' || c == '[') {
+        } else if (c == '{') {
             ++depth;
-        } else if ((c == '}' || c == ']') && --depth == 0) {
-            end = i + 1;
+        } else if (c == '}' && --depth == 0) {
+            return i + 1;
         }
     }
-    return text.substr(0, end);
+    return text.npos;
+}
+
+// A kill may have cut the last event short, and a phone whose battery died may have left a hole: only what can be read
+// counts.
+static std::string WholeEvents(std::string_view text) {
+    std::string events;
+    for (size_t at = 0; (at = text.find('{', at)) != text.npos;) {
+        const size_t end = EndOfObject(text, at);
+        const std::string_view event = end == text.npos ? "" : text.substr(at, end - at);
+        if (JsonSerializer::ParseText(event)) {
+            events += (events.empty() ? "" : ",") + std::string(event);
+            at = end;
+        } else {
+            ++at;
+        }
+    }
+    return events;
 }
 
 std::string EventStore::Since(const Place& place) {
@@ -89,8 +110,8 @@ std::string EventStore::Since(const Place& place) {
         if (pool < place.Pool) continue;
         const std::string text = Files::Read(folder + "/" + pool).value_or("");
         const size_t from = pool == place.Pool ? std::min(text.size(), static_cast<size_t>(place.Length)) : 0;
-        const std::string_view whole = WholeEvents(std::string_view(text).substr(from));
-        if (!whole.empty()) events += (events.empty() ? "" : ",") + std::string(whole);
+        const std::string whole = WholeEvents(std::string_view(text).substr(from));
+        if (!whole.empty()) events += (events.empty() ? "" : ",") + whole;
     }
     return "[" + events + "]";
 }
@@ -98,8 +119,7 @@ std::string EventStore::Since(const Place& place) {
 std::string EventStore::TakeForUpload(const std::string& pool) {
     Flush();
     if (pool == current) current.clear();
-    const std::string text = Files::Read(folder + "/" + pool).value_or("");
-    const std::string_view whole = WholeEvents(text);
+    const std::string whole = WholeEvents(Files::Read(folder + "/" + pool).value_or(""));
     return whole.empty() ? "" : fmt::format("[{}]", whole);
 }
 

@@ -37,6 +37,7 @@ private:
     std::vector<std::string> pools;
     std::string current;  // the pool that is written to; empty: the next event begins one
     std::string waiting;  // not on the disk yet
+    double nextTry = 0;   // after it could not be written
     Place end;
 };
 

@@ -92,7 +92,9 @@ void InventoryService::TellOfMerged() {
     const auto before = std::exchange(known, state->items);
     for (auto& [item, amount] : std::map(known)) {
         const auto found = before.find(item);
-        if (found == before.end() || found->second != amount) InventoryChanged.Raise({item, amount, "merge"});
+        if (found != before.end() && found->second == amount) continue;
+        ItemMerged.Raise(item, amount - (found == before.end() ? 0 : found->second));
+        InventoryChanged.Raise({item, amount, ItemChangeInfo::Merged});
     }
 }
 

@@ -27,6 +27,7 @@ struct RECORD("in") InventoryPersistableState {
 };
 
 struct ItemChangeInfo {
+    static constexpr auto Merged = "merge";  // as a cause: what other devices did; the amount is the new one
     std::string Item;
     int ChangeByAmount = 0;                     // what Set reports is the new amount
     std::optional<std::string> ProductOrCause;  // none: not for statistics
@@ -45,6 +46,8 @@ public:
     // At once, and in the order of subscription. A handler may change the inventory again: others then hear of the
     // later change first.
     Event<const ItemChangeInfo&> InventoryChanged;
+    // Before that: by how much the player's other devices have changed an item.
+    Event<const std::string&, int> ItemMerged;
 
     using Tag = std::optional<std::string>;
     // An item that is not defined is passed over; a negative amount throws.

@@ -172,7 +172,7 @@ void LiveProfiler::EndSample(const std::string& key) {
     auto* sample = Find(key);  // none: it was not measured, or the player was away
     if (!sample) return;
     sample->End();
-    Report(*sample);
+    if (IsEnabled()) Report(*sample);
     samples.erase(key);
 }
 

@@ -113,6 +113,13 @@ Routine<> CrashAttachments::SendStored() const {
 
 // ---- The system ----
 
+// Only the first error: what follows is its consequence.
+void CrashTelemetrySystem::KeepCrash() {
+    crashed.End();
+    attachments.Store();
+    if (sending.IsTerminated()) sending.Start(attachments.SendStored());
+}
+
 CrashAttachments::Upload CrashTelemetrySystem::UploadOfThisBuild() const {
     return {Constants::CRASH_ATTACHMENTS_URL, Constants::GAME_ID, Constants::HMAC_SIGNATURE_SECRET,
             needs.installId.Get()};

@@ -73,12 +73,13 @@ struct CrashTelemetrySystem : composition::SystemComposer {
     Fiber sending;
     composition::Step start{[this] { Start(); }};
     On crashed{engine::EngineLog::Written, [this](const engine::LogEntry& entry) {
-                   if (entry.type == engine::LogType::Exception) attachments.Store();
+                   if (entry.type == engine::LogType::Exception) KeepCrash();
                }};
     On appears{needs.views.ViewWillAppear, [](views::UIView& view) { TellOfView("startView", view); }};
     On disappears{needs.views.ViewWillDisappear, [](views::UIView& view) { TellOfView("endView", view); }};
 
     void Start();
+    void KeepCrash();
     CrashAttachments::Upload UploadOfThisBuild() const;
     static void TellOfView(const std::string& what, const views::UIView& view);
 };

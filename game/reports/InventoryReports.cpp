@@ -4,6 +4,7 @@ namespace reports {
 
 void InventoryReports::Tell(const economy::ItemChangeInfo& change) const {
     if (!change.ProductOrCause || change.ChangeByAmount == 0) return;
+    if (change.ProductOrCause == economy::ItemChangeInfo::Merged) return;  // told for itself
     auto log = [&](auto event) {
         event.TotalAmount = needs.inventory.GetAmount(change.Item);
         event.ShopItemProduct = *change.ProductOrCause;

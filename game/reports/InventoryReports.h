@@ -6,6 +6,7 @@
 #include "game/composition/Container.h"
 #include "game/economy/GameItems.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/TimedItems.h"
 
 namespace reports {
 
@@ -33,6 +34,23 @@ struct EVENT("itemsUsed", "Inventory") ItemsUsedEvent : ItemsChangedEvent {
     int AmountUsed = 0;
 };
 
+// Something costs nothing for a while.
+struct EVENT("unlimitedItemActivated", "Inventory") UnlimitedItemActivatedEvent : analytics::BasicEvent {
+    std::string ItemType;
+    int TimeUnlimited = 0;         // seconds that came on top
+    bool CurrentlyActive = false;  // before
+    int TotalTimeUnlimited = 0;
+    std::string ShopItemProduct;
+};
+
+// What the player has won or spent on his other devices.
+struct EVENT("itemsAndCoinsReceivedFromCloudMerging", "Inventory") ItemsAndCoinsReceivedFromCloudMergingEvent
+    : analytics::BasicEvent {
+    std::string ItemType;
+    int AmountReceived = 0;  // may be negative
+    int TotalAmount = 0;
+};
+
 // Gifts of kinds that are not the inventory's.
 struct EVENT("gameItemsReceived") GameItemsReceivedEvent {
     std::string PackageId, Domain, Item;
@@ -58,8 +76,21 @@ struct InventoryReports : composition::SystemComposer {
     struct Needs {
         analytics::IAnalytics& analytics;
         economy::InventoryService& inventory;
+        economy::UnlimitedItemsService& unlimitedItems;
     } needs;
     On changed{needs.inventory.InventoryChanged, [this](const economy::ItemChangeInfo& change) { Tell(change); }};
+    On merged{needs.inventory.ItemMerged, [this](const std::string& item, int change) {
+                  needs.analytics.LogEvent(ItemsAndCoinsReceivedFromCloudMergingEvent{
+                      .ItemType = item, .AmountReceived = change, .TotalAmount = needs.inventory.GetAmount(item)});
+              }};
+    On unlimited{needs.unlimitedItems.UnlimitedItemAdded, [this](const economy::ItemChangeInfo& change, int before) {
+                     needs.analytics.LogEvent(
+                         UnlimitedItemActivatedEvent{.ItemType = change.Item,
+                                                     .TimeUnlimited = change.ChangeByAmount,
+                                                     .CurrentlyActive = before > 0,
+                                                     .TotalTimeUnlimited = before + change.ChangeByAmount,
+                                                     .ShopItemProduct = change.ProductOrCause.value_or("")});
+                 }};
 
     void Tell(const economy::ItemChangeInfo& change) const;
 };

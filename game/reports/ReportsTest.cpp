@@ -25,7 +25,7 @@ TEST(ReportsTest, EveryChangeWithACauseIsTold) {
     economy::InventorySystem system{.needs = {settings, timers, life}};
     economy::InventoryService& inventory = system.inventoryService;
     analytics::Analytics analytics;
-    InventoryReports reports{.needs = {analytics, inventory}};
+    InventoryReports reports{.needs = {analytics, inventory, system.unlimitedItemsService}};
     auto told = [&](const char* name) {
         const Json* event = analytics.Last(name);
         return event ? fmt::format("{} {} {}", (*event)["TotalAmount"].Int(), (*event)["ShopItemProduct"].Text(),
@@ -40,6 +40,17 @@ TEST(ReportsTest, EveryChangeWithACauseIsTold) {
     EXPECT_EQ(told("itemsReceived"), "");
     inventory.Add("Life", 2, "gift");
     EXPECT_EQ((*analytics.Last("itemsReceived"))["ItemType"].Text(), "Life");
+
+    settings.GetSettings<economy::InventoryPersistableState>()->items["Coin"] = 75;
+    settings.SettingsSynced.Raise();
+    EXPECT_EQ(told("coinsReceived"), "100 levelWon 100") << "no gift";
+    EXPECT_EQ(analytics.Last("itemsAndCoinsReceivedFromCloudMerging")->Write(),
+              R"({"ItemType":"Coin","AmountReceived":5,"TotalAmount":75})");
+    system.unlimitedItemsService.Add("BoosterBomb_Unlimited", 600);
+    system.unlimitedItemsService.Add("BoosterBomb_Unlimited", 3600, "gift");
+    EXPECT_EQ(analytics.Last("unlimitedItemActivated")->Write(),
+              R"({"ItemType":"BoosterBomb_Unlimited","TimeUnlimited":3600,"CurrentlyActive":true,)"
+              R"("TotalTimeUnlimited":4200,"ShopItemProduct":"gift"})");
 }
 
 TEST(ReportsTest, ViewsTellHowLongTheyWereSeen) {

@@ -1,10 +1,10 @@
 #pragma once
 
 // Tells of each task of the story: when it begins, whether and where to the player skips, and when it is over. The same of a
-// whole day that he finishes at once.
+// whole day that he finishes at once; and which of the day's gifts he looks into.
 
 #include "engine/base/DateTime.h"
-#include "game/analytics/Analytics.h"
+#include "game/analytics/TooltipEvent.h"
 #include "game/content/ContentManifest.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/story/WholeDay.h"
@@ -59,6 +59,10 @@ struct StoryReports : composition::SystemComposer {
     On skipped{needs.runs.TaskSkippedToAction, [this](auto& run, auto* action, bool isLast) {
                    Skipped(run.Info, isLast ? "MapActionLast" : std::string(engine::Type::Of(*action).Name()));
                }};
+    On lookedAt{needs.events.GiftLookedAt, [this](int gift, int of) {
+                    needs.analytics.LogEvent(
+                        analytics::TooltipEvent{.FeatureType = "Story", .RewardID = gift, .RewardQuantity = of});
+                }};
     On ended{needs.runs.TaskRunEnded.Register([this](story::TaskRunEndedInfo info) {
         Ended(*info.Task, info.Skipped, static_cast<int>(engine::DateTime::UtcNow() - begun));
         return Routine<>();

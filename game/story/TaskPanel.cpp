@@ -24,6 +24,9 @@ void TaskPanelView::AddGift(const IStoryRewardDefinition& gift, const economy::I
     if (auto* goal = shown.GetObject().Get<views::ProgressBarGoal>())
         progress->AddGoal(static_cast<int>(shown.Place * 100), *goal, static_cast<int>(gifts.size()));
     gifts.emplace_back(&shown);
+    clicks.emplace_back(shown.Opened, [this, number = static_cast<int>(gifts.size())] {
+        GiftLookedAt.Raise(number, static_cast<int>(gifts.size()));
+    });
 }
 
 void TaskPanelView::RemoveGifts(float upTo) {
@@ -207,6 +210,7 @@ Routine<> TaskPanel::Show() {
     Handle<TaskPanelView> view = &Create<TaskPanelView>("Story/TaskPanelView");
     view->Fill(story, [this](auto& task) { return PictureOf(task); }, ProgressBefore());
     for (auto* gift : needs.gifts.GetVisibleChapterRewards(story)) view->AddGift(*gift, needs.inventory);
+    On lookedAt{view->GiftLookedAt, [this](int gift, int of) { needs.events.GiftLookedAt.Raise(gift, of); }};
     views::ScopedView open{view};
     if (!needs.day.GetTasks().empty()) view->OfferDay(needs.day.GetStars(), needs.day.GetStars() <= Stars());
     auto state = needs.views.ShowView(*view);

@@ -36,6 +36,10 @@ public:
     FIELD() Handle<economy::RewardGrid> rewardGrid;
     void Initialize(const IStoryRewardDefinition& gift, const economy::InventoryService& inventory);
     float Place = 0;  // on the bar
+    Event<> Opened;
+
+protected:
+    void OnTooltipShown() override { Opened.Raise(); }
 };
 
 // What the player wants to pay for.
@@ -62,6 +66,7 @@ public:
     FIELD() Handle<Object> dayOptions;                  // in place of the tasks
     BUTTON(Closed) Event<> Closed;
     Event<const TaskOrder&> Chose;
+    Event<int, int> GiftLookedAt;  // see StoryEvents
 
     using Pictures = std::function<Handle<engine::Texture>(const ITaskInfo&)>;
     void Fill(const StorylineProgression& story, const Pictures& pictures, float progressBefore);
