@@ -7,6 +7,7 @@ Routine<> ClientFullScreenTransition::TransitionOut() {
     if (std::exchange(firstTransitionOut, false) || !IsInAbTestGroup || UseSimpleLoadingScreen()) {
         views.SetFrontFill(0);
         co_await views.FadeCameraFrontFill(1);
+        isBlack = true;
         co_await FadedToBlack.InvokeAll();
     } else {
         loadingScreen = std::make_unique<LoadingScreen>(Foregrounds);
@@ -14,12 +15,13 @@ Routine<> ClientFullScreenTransition::TransitionOut() {
     }
 }
 
-// A loading screen that is there goes away here, whatever the settings say by now: nobody else would take it off.
+// What covers the screen goes away here, whatever the settings say by now, and if a task has begun behind it: nobody else
+// would take it off.
 Routine<> ClientFullScreenTransition::TransitionIn() {
     if (loadingScreen) {
         co_await loadingScreen->RunLoadingScreen();
         loadingScreen = nullptr;
-    } else if (!StoryControlsFades) {
+    } else if (std::exchange(isBlack, false) || !StoryControlsFades) {
         co_await views.FadeCameraFrontFill(0);
     }
 }

@@ -27,6 +27,7 @@ public:
 private:
     views::UIViewManager& views;
     bool firstTransitionOut = true;
+    bool isBlack = false;  // by this
     std::unique_ptr<LoadingScreen> loadingScreen;
 };
 

@@ -110,6 +110,7 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
     Frames(300);  // the story's first scene, which plays by itself
     EXPECT_TRUE(map->GetObject().FindBelow<home::PlayLevelButtonAnimations>());
     EXPECT_FALSE(Scene::FindFirst<BootPresentationView>());
+    EXPECT_EQ(game->Get<views::UIViewManager>().FrontFill(), 0) << "the garden can be seen";
 
     // A second change of the screen, behind a loading screen that goes although the setting changes meanwhile.
     auto& transition = game->Get<ClientFullScreenTransition>();
