@@ -50,34 +50,25 @@ void BundleAssetLoader::Reset() {
 
 // ---- Which one is used ----
 
-BundleLocator::BundleLocator(ManualAssetBundlesHandler& bundles, ILocalStorage& storage)
-    : bundles(bundles), stored(storage.Unsigned("VistelContentManifest", "DevicePrefsState")) {
-    persistence::ReadRecord(*stored, TypeOf<DevicePrefsState>, &prefs, "The content's preferences");
-    source = FindValidSource();
-    bundles.RegisterForAutomaticDownload(DownloadedBundle, [this] { Updated.Raise(); });
+static std::shared_ptr<ILocalStorageString> StoredPrefs(ILocalStorage& storage) {
+    return storage.Unsigned("VistelContentManifest", "DevicePrefsState");
 }
 
-BundleSource BundleLocator::FindValidSource() const {
-    const auto downloaded =
-        prefs.EnableDownloadedBundles ? bundles.GetCachedAssetBundleInfo(DownloadedBundle) : std::nullopt;
-    return downloaded ? BundleSource{true, downloaded->Filename, downloaded->Url} : BundleSource{false, EmbeddedBundle};
+static bool AreDownloadsEnabled(ILocalStorageString& stored) {
+    DevicePrefsState prefs;
+    persistence::ReadRecord(stored, TypeOf<DevicePrefsState>, &prefs, "The content's preferences");
+    return prefs.EnableDownloadedBundles;
 }
 
-bool BundleLocator::CheckForNewSource() {
-    const bool isOther = WillSourceChange();
-    if (isOther) source = FindValidSource();
-    return isOther;
-}
-
-// One that can't be read must not keep the player from the garden.
-std::shared_ptr<engine::Bundle> BundleLocator::Open() const {
-    if (source.IsDownloaded)
-        if (auto downloaded = bundles.GetAssetBundle(DownloadedBundle)) return downloaded->EngineBundle;
-    return engine::Bundle::Open(engine::Bundle::Packaged(EmbeddedBundle));
-}
+BundleLocator::BundleLocator(ManualAssetBundlesHandler& listed, AssetBundleDownloader& downloader,
+                             ILocalStorage& storage)
+    : UpdateableBundle(listed, downloader, DownloadedBundle, EmbeddedBundle,
+                       AreDownloadsEnabled(*StoredPrefs(storage))),
+      stored(StoredPrefs(storage)) {}
 
 void BundleLocator::EnableDownloadedManifests() {
-    if (std::exchange(prefs.EnableDownloadedBundles, true)) return;
+    if (std::exchange(takesDownloaded, true)) return;
+    const DevicePrefsState prefs{.EnableDownloadedBundles = true};
     persistence::WriteRecord(*stored, TypeOf<DevicePrefsState>, &prefs);
 }
 
@@ -89,7 +80,7 @@ ContentManifestTransition::ContentManifestTransition(BundleLocator& locator, Bun
 
 Routine<> ContentManifestTransition::Apply(ChangeInfo change) {
     if (!CanApplyNewManifestOnTransition || !CanApplyNewManifestOnTransition(change)) co_return;
-    if (!locator.CheckForNewSource()) co_return;
+    if (!locator.ApplyChange()) co_return;
     co_await NewManifestWillLoad.InvokeAll();
     assets.Reset();
     co_await NewManifestLoaded.InvokeAll();

@@ -11,7 +11,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/composition/SystemComposer.h"
-#include "game/content/ListedBundles.h"
+#include "game/content/UpdateableBundle.h"
 #include "game/foundation/AssetLoader.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/FullScreenManager.h"
@@ -116,35 +116,17 @@ struct DevicePrefsState {
     KEY("enableDownloadedBundles") bool EnableDownloadedBundles = false;
 };
 
-struct BundleSource {
-    bool IsDownloaded = false;
-    std::string Filename, Url;  // no address: it came with the game
-    bool operator==(const BundleSource& other) const {
-        return IsDownloaded == other.IsDownloaded && Filename == other.Filename;
-    }
-};
-
-class BundleLocator {
+class BundleLocator : public UpdateableBundle {
 public:
     static constexpr auto EmbeddedBundle = "ExternalAssets_StoryContent_ContentManifest.assetbundle";
     static constexpr auto DownloadedBundle = "ContentManifest";
-    BundleLocator(ManualAssetBundlesHandler& bundles, ILocalStorage& storage);
-
-    Event<> Updated;  // another one may have come
-    const BundleSource& GetSource() const { return source; }
-    bool WillSourceChange() const { return !(FindValidSource() == source); }
-    bool CheckForNewSource();  // true if it is another one from now on
-    std::shared_ptr<engine::Bundle> Open() const;
+    BundleLocator(ManualAssetBundlesHandler& listed, AssetBundleDownloader& downloader, ILocalStorage& storage);
 
     // For good: the player has come to content that did not come with the game.
     void EnableDownloadedManifests();
 
 private:
-    BundleSource FindValidSource() const;
-    ManualAssetBundlesHandler& bundles;
     const std::shared_ptr<ILocalStorageString> stored;
-    DevicePrefsState prefs;
-    BundleSource source;
 };
 
 // While nobody sees the screen. Whoever holds what came from the manifest drops it in the first hook, and gets it anew in
@@ -193,11 +175,12 @@ struct VistelContentManifestSystem : composition::SystemComposer {
         analytics::IAnalytics& analytics;
         IBuildProperties& build;
         ManualAssetBundlesHandler& bundles;
+        AssetBundleDownloader& downloader;
         ILocalStorage& storage;
         FullScreenManager& screens;
     } needs;
     UrlDatabaseRegistrator registrator{needs.urlDatabaseRegistry};
-    PROVIDES BundleLocator locator{needs.bundles, needs.storage};
+    PROVIDES BundleLocator locator{needs.bundles, needs.downloader, needs.storage};
     PROVIDES BundleAssetLoader assetLoader{[this] { return locator.Open(); }, {&registrator}};
     PROVIDES ContentManifestTransition transition{locator, assetLoader, needs.screens};
     PROVIDES ContentRevision revision{locator, assetLoader, std::to_string(needs.build.GetBuildId())};

@@ -26,7 +26,7 @@ Routine<> ContentUpdate::EnterMap() {
 
 bool ContentUpdate::ShouldPromptToUpdateManifest() const {
     constexpr auto main = story::StorylineDatabase::Main;
-    return needs.manifest.WillSourceChange() && needs.storylines.DoesStorylineExist(main) &&
+    return needs.manifest.IsChangePending() && needs.storylines.DoesStorylineExist(main) &&
            needs.storylines.GetMainStorylineProgression().GetActiveTasks().empty() &&
            needs.chapters.GetMaxAvailableChapter(main) < needs.chapters.GetMaxReleasedChapter(main);
 }

@@ -85,14 +85,14 @@ TEST_F(ContentUpdateTest, NewContentTakesOverOnTheWayToTheMap) {
     game.ShowMap();
     EXPECT_EQ(Main().AllTasks().at(0)->Title, "Second") << "from the start on";
     List("");
-    EXPECT_EQ(game.Get<content::BundleLocator>().WillSourceChange(), true);
+    EXPECT_EQ(game.Get<content::BundleLocator>().IsChangePending(), true);
 }
 
 TEST_F(ContentUpdateTest, TheFirstDaysNeedNoDownload) {
     site.files = {{"a", Manifest("First")}};
     Begin(2);
     List("a");
-    EXPECT_FALSE(game.Get<content::BundleLocator>().WillSourceChange());
+    EXPECT_FALSE(game.Get<content::BundleLocator>().IsChangePending());
 }
 
 // He has played on a phone with newer content, and takes up an old one.

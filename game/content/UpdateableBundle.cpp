@@ -1,0 +1,38 @@
+#include "game/content/UpdateableBundle.h"
+
+#include "game/foundation/Logging.h"
+
+namespace content {
+
+UpdateableBundle::UpdateableBundle(ManualAssetBundlesHandler& listed, AssetBundleDownloader& downloader, std::string id,
+                                   std::string embedded, bool takesDownloaded)
+    : takesDownloaded(takesDownloaded),
+      listed(listed),
+      downloader(downloader),
+      id(std::move(id)),
+      embedded(std::move(embedded)) {
+    source = Select();
+    listed.RegisterForAutomaticDownload(this->id, [this] { Updated.Raise(); });
+}
+
+BundleSource UpdateableBundle::Select() const {
+    const auto downloaded = takesDownloaded ? listed.GetCachedAssetBundleInfo(id) : std::nullopt;
+    return downloaded ? BundleSource{true, downloaded->Filename, downloaded->Url} : BundleSource{false, embedded, ""};
+}
+
+bool UpdateableBundle::ApplyChange() {
+    const bool isOther = IsChangePending();
+    if (isOther) source = Select();
+    return isOther;
+}
+
+std::shared_ptr<engine::Bundle> UpdateableBundle::Open() const {
+    if (source.IsDownloaded) {
+        const DownloadResult downloaded = downloader.LoadAssetBundle(source.Url, id);
+        if (downloaded.Success()) return downloaded.assetBundle;
+        Log::Error("ManualAssetBundles", "'{}' can't be read: {}", id, downloaded.error);
+    }
+    return engine::Bundle::Open(engine::Bundle::Packaged(embedded));
+}
+
+}  // namespace content
