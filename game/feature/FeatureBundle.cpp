@@ -59,11 +59,12 @@ Routine<> FeatureBundle::Download() {
         const std::string id = chosen();
         content::DownloadResult result;
         try {
-            result = co_await requests.CreateRequest({id, {}}).Download();
+            result = co_await requests.CreateRequest({id, {}}).Download([this](float part) { progress = part; });
         } catch (const std::exception& error) {  // no database knows it
             result.error = error.what();
         }
         if (result.Success()) result.error = WhyUnusable(*result.assetBundle);
+        progress = 0;
         if (!result.Success()) {
             Log::Warning("Features", "'{}' is not there, so its feature waits: {}", id, result.error);
             co_return;
@@ -81,6 +82,19 @@ Handle<engine::Template> FeatureBundle::GetTemplate(const std::string& path) con
     auto found = bundle->Load<engine::Template>(path);
     if (!found) throw std::logic_error(fmt::format("There is no '{}' in the bundle '{}'", path, openId));
     return found;
+}
+
+CompositeFeatureBundle::CompositeFeatureBundle(std::vector<FeatureBundle*> all) : bundles(std::move(all)) {
+    for (auto* one : bundles)
+        downloaded.emplace_back(one->AssetsDownloaded, [this] {
+            if (AreAssetsReady()) AssetsDownloaded.Raise();
+        });
+}
+
+float CompositeFeatureBundle::DownloadProgress() const {
+    float sum = 0;
+    for (auto* one : bundles) sum += one->DownloadProgress();
+    return bundles.empty() ? 1 : sum / static_cast<float>(bundles.size());
 }
 
 }  // namespace features

@@ -32,6 +32,7 @@ public:
 
     Event<> AssetsDownloaded;
     bool AreAssetsReady() const { return bundle && openId == chosen(); }
+    float DownloadProgress() const { return AreAssetsReady() ? 1 : progress; }  // 0 to 1
     void StartDownload();  // unless it is there, or under way; what has failed is tried again
 
     // Throws if the bundle has not arrived, or has no such template.
@@ -45,8 +46,26 @@ private:
     const Choice chosen;
     std::string openId;
     std::shared_ptr<engine::Bundle> bundle;
+    float progress = 0;
     Fiber download;
     On boot, foreground;
+};
+
+// Several as one, for a feature that needs them all.
+class CompositeFeatureBundle {
+public:
+    explicit CompositeFeatureBundle(std::vector<FeatureBundle*> bundles);
+
+    Event<> AssetsDownloaded;  // all are there
+    bool AreAssetsReady() const { return std::ranges::all_of(bundles, &FeatureBundle::AreAssetsReady); }
+    float DownloadProgress() const;
+    void StartDownload() {
+        for (auto* one : bundles) one->StartDownload();
+    }
+
+private:
+    const std::vector<FeatureBundle*> bundles;
+    std::vector<On> downloaded;
 };
 
 }  // namespace features

@@ -1,4 +1,6 @@
 #include "game/feature/FeatureTestTypes.h"
+
+#include "engine/device/WebTrouble.h"
 #include "game/feature/SkinnedBundle.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/liveops/Conditions.h"
@@ -108,6 +110,29 @@ TEST(FeatureTest, ARewardIsThePlayersBeforeItIsShown) {
     game.Get<RewardGiver>().Grant({{InventoryItem::Coin, 50}}, "Gift");
     game.Away(60);
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 100);
+}
+
+TEST(FeatureTest, SeveralBundlesCountAsOne) {
+    TestGame game;
+    auto& requests = game.Get<content::DownloadRequestFactory>();
+    auto& life = game.Get<composition::ApplicationLifeCycleEvents>();
+    FeatureBundle packed{requests, life, "Story_Main_01"}, fetched{requests, life, "Story_Main_03"};
+    CompositeFeatureBundle both{{&packed, &fetched}};
+    int told = 0;
+    On downloaded{both.AssetsDownloaded, [&] { ++told; }};
+    EXPECT_EQ(both.DownloadProgress(), 0);
+    engine::WebNarrow(1000, "*/Story_Main_03*");
+    both.StartDownload();
+    game.Seconds(1);
+    EXPECT_GT(both.DownloadProgress(), 0.5f);
+    EXPECT_LT(both.DownloadProgress(), 1);
+    EXPECT_FALSE(both.AreAssetsReady());
+    EXPECT_EQ(told, 0);
+    engine::WebOk();
+    game.Seconds(30);
+    EXPECT_EQ(both.DownloadProgress(), 1);
+    EXPECT_TRUE(both.AreAssetsReady());
+    EXPECT_EQ(told, 1);
 }
 
 TEST(FeatureTest, EverySkinOfAFeatureCanBeHad) {

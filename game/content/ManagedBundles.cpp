@@ -1,0 +1,53 @@
+#include "game/content/ManagedBundles.h"
+
+#include "game/foundation/Logging.h"
+
+namespace content {
+
+On ManagedAssetBundleManager::Register(const std::string& name, std::function<void(const Bundle&)> handler) {
+    auto& one = managed[name];
+    if (one.bundle.expired()) one.url.clear();
+    if (const Bundle open = one.bundle.lock()) handler(open);
+    On registration(one.HandOver, std::move(handler));
+    Load();
+    return registration;
+}
+
+// The name of a bundle that has to be opened, first of those that need no download; empty if there is none.
+std::string ManagedAssetBundleManager::FindNewer(const std::set<std::string>& failed) {
+    std::string newer;
+    for (auto& [name, one] : managed) {
+        if (!one.HandOver.HasHandlers()) continue;
+        const auto found = listed.AvailableAssetBundles().find(name);
+        if (found == listed.AvailableAssetBundles().end()) {
+            if (!std::exchange(one.url, "").empty()) one.HandOver.Raise(nullptr);
+        } else if (const std::string& url = found->second.Url; url != one.url && !failed.contains(url)) {
+            if (downloader.IsAssetBundleCached(url)) return name;
+            if (newer.empty()) newer = name;
+        }
+    }
+    return newer;
+}
+
+Routine<> ManagedAssetBundleManager::LoadAll() {
+    std::set<std::string> failed;  // tried again with the next list
+    for (;;) {
+        while (isPaused()) co_await Frame{};
+        const std::string name = FindNewer(failed);
+        if (name.empty()) co_return;
+        const std::string url = listed.AvailableAssetBundles().at(name).Url;
+        const DownloadResult result = co_await downloader.DownloadAssetBundle(url, name);
+        if (!result.Success()) {
+            Log::Info("ManagedAssetBundles", "'{}' can't be opened: {}", name, result.error);
+            failed.insert(url);
+            continue;
+        }
+        while (isPaused()) co_await Frame{};
+        auto& one = managed[name];
+        one.url = url;
+        one.bundle = result.assetBundle;
+        one.HandOver.Raise(result.assetBundle);
+    }
+}
+
+}  // namespace content
