@@ -91,6 +91,9 @@ Routine<> WholeDay::TalkAbout(const ITaskInfo* task, map::IMapController* map) {
         if (!AsksForLook(action) && !dynamic_cast<const MapActionStoryChoices*>(&action))
             return CustomSkipMapActionOption::Default;
         needs.props.ApplyPropStateForTask(*task);
+        for (auto& name : action.Names())  // it is built before his eyes
+            if (auto* built = needs.areas.GetMapComponent<map::MapProp>(name))
+                FiberCtrl::Pool.Run(built->WaitForBuildAnimation(), true);
         return CustomSkipMapActionOption::ForceSkip;
     };
     co_await PlayTask(task, map);

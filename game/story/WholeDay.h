@@ -28,6 +28,7 @@ struct WholeDay : composition::SystemComposer {
         TaskCompletion& completion;
         ChapterTaskLoader& tasks;
         StoryMaps& maps;
+        map::MapAreasService& areas;
         views::UIViewManager& screen;
     } needs;
 
