@@ -11,6 +11,7 @@ void HomeStory::Join(MainMapState& state) {
         controller.emplace(needs.events, needs.runner, state, needs.storylines.GetAllStorylines());
         controller->TryPlayPendingIntro();
         Step(state);
+        if (std::exchange(wasCutOff, false) && !state.IsStoryInProgress()) restoring.Start(needs.places.Restore(&state));
     });
     loaded = On(needs.loader.MapLoaded, [this, &state] {
         if (!state.IsStoryInProgress()) restoring.Start(needs.places.Restore(&state));
@@ -19,7 +20,10 @@ void HomeStory::Join(MainMapState& state) {
         if (controller) controller->Start(needs.day.Play(shown, &state));
     });
     unlocked = On(needs.events.NewTasksUnlocked, [this] { hasNewTasks = true; });
-    lost = On(state.MainScreenLost, [this] { controller.reset(); });
+    lost = On(state.MainScreenLost, [this] {
+        wasCutOff = controller && controller->IsStoryInProgress();
+        controller.reset();
+    });
     stepped = On(state.Stepped, [this, &state](float) {
         if (controller) Step(state);
     });

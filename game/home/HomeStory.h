@@ -38,7 +38,7 @@ struct HomeStory : composition::SystemComposer {
     // in how far the player is. Without the map on screen, or without such a task, nothing plays.
     Routine<> PlayTask(std::string storyline, std::string name);
 
-    bool hasNewTasks = false;
+    bool hasNewTasks = false, wasCutOff = false;
     Fiber restoring{FiberBucket::Update}, homecoming{FiberBucket::Update};
     On acquired, lost, stepped, bought, unlocked, loaded;
     void Join(MainMapState& state);

@@ -51,6 +51,11 @@ bool PropsModel::SetPropSkinNoSave(const std::string& mapObjectId, int skin) {
     return true;
 }
 
+bool PropsModel::ForgetPropSkin(const std::string& mapObjectId) {
+    State().PropChangeTimestamps.erase(mapObjectId);
+    return State().PropSkins.erase(mapObjectId) > 0;
+}
+
 bool PropsModel::IsVariationUnlocked(const std::string& mapObjectId, int variationId) const {
     auto& states = State().PropStates;
     auto found = states.find(mapObjectId);

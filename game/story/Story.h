@@ -78,7 +78,7 @@ struct StorySystem : composition::SystemComposer {
     StorySpeech speech{logics, needs.areas, events};
     On ended{events.TaskEnded, [this] {
                  dialogs.Destroy();
-                 actions.StopMusic();
+                 actions.End();
                  screens.End();
              }};
 };

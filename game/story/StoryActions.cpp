@@ -79,10 +79,22 @@ void StoryActions::AddLight() {
     on.logics.Add<MapActionDayNight>([](auto& action) { return FadeDarkness(*action.Darkness(), action.Duration); });
     on.logics.Add<MapActionLightingTheme>([](auto& action) { map::MapLightingSetup::Get().SetTheme(action.themeID); });
     on.logics.Add<MapActionPostProcessingProfile>([this](auto& action) {
-        if (action.removePreviousProfile) return on.profiles.Pop();
+        if (action.removePreviousProfile) return EndProfile();
+        ++profiles;
         on.profiles.Push(engine::Resources::Load<map::MapPostProcessingProfile>("VistelMap/Profiles/" +
                                                                                 action.postProcessingProfileName));
     });
+}
+
+void StoryActions::EndProfile() {
+    if (profiles == 0) return;
+    --profiles;
+    on.profiles.Pop();
+}
+
+void StoryActions::End() {
+    StopMusic();
+    while (profiles > 0) EndProfile();
 }
 
 // ---- The camera ----

@@ -35,9 +35,11 @@ public:
         map::PostProcessingProfileStack& profiles;
     };
     explicit StoryActions(const Services& services);
-    void StopMusic();  // that a task has begun
+    void End();  // of a task: its music and its look of the map go with it
 
 private:
+    void StopMusic();
+    void EndProfile();
     void AddLight();
     void AddCamera();
     void AddPeople();
@@ -70,6 +72,7 @@ private:
 
     const Services on;
     std::vector<std::shared_ptr<audio::MusicTrack>> tracks;  // of the task
+    int profiles = 0;                                         // that it has put over the map
 };
 
 }  // namespace story

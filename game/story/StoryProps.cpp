@@ -105,6 +105,16 @@ void StoryProps::ApplyPropStateForTask(const ITaskInfo& info) {
     props.NotifyPropStateChanged();
 }
 
+bool StoryProps::ResetUnbuilt(const std::map<std::string, const TaskPropChange*>& built) {
+    bool isChanged = false;
+    const auto database = assets.LoadAsset<TaskPropInfoDatabase>();
+    if (!database) return false;
+    for (auto& task : database->tasks)
+        for (auto& change : task.propChanges)
+            if (!built.contains(change.propID)) isChanged |= props.ForgetPropSkin(change.propID);
+    return isChanged;
+}
+
 void StoryProps::EnsureAllUnlockedPropsArePickable(const std::vector<StorylineProgression*>& stories) {
     auto database = assets.LoadAsset<map::PropsDatabase>();
     if (!database) return;
@@ -122,6 +132,7 @@ void StoryProps::EnsureAllUnlockedPropsArePickable(const std::vector<StorylinePr
                     isChanged = true;
                 }
             }
+    isChanged |= ResetUnbuilt(latest);
     for (auto& [id, change] : latest) {
         auto* prop = database->GetProp(id);
         if (!prop) continue;

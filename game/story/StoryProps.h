@@ -24,7 +24,10 @@ public:
 class StoryProps {
 public:
     StoryProps(map::PropsModel& props, content::IVistelAssetLoader& assets, StoryEvents& events)
-        : props(props), assets(assets), jumped(events.TaskJumpedTo, [this] { this->props.NotifyPropStateChanged(); }) {}
+        : props(props),
+          assets(assets),
+          jumped(events.TaskJumpedTo, [this] { this->props.NotifyPropStateChanged(); }),
+          ended(events.TaskEnded, [this](auto& task) { ApplyPropStateForTask(task); }) {}
 
     // As if all that is completed had been played. What the player has chosen himself stays.
     void ApplyPropStateForStorylineProgress(const StorylineProgression& story);
@@ -39,17 +42,20 @@ public:
     // What the latest task has left, or else those that the player has played before it on that day.
     Light LightAfter(const ITaskInfo& task, const StorylineProgression& story) const;
 
-    // At a start. Whatever the player could choose shows something that he may choose, and has all looks he has earned.
+    // At a start. Whatever the player could choose shows something that he may choose, and has all looks he has earned. What
+    // he has chosen in a task that was lost on its way is not built yet.
     void EnsureAllUnlockedPropsArePickable(const std::vector<StorylineProgression*>& stories);
 
 private:
     std::vector<const TaskPropInfo*> PlayedTasks(const StorylineProgression& story) const;
+    bool ResetUnbuilt(const std::map<std::string, const TaskPropChange*>& built);
     bool Apply(const TaskPropInfo& task, const map::PropsDatabase& database);
     const map::PropVariationInfo* Shown(const map::PropInfo& prop) const;
 
     map::PropsModel& props;
     content::IVistelAssetLoader& assets;
     On jumped;
+    On ended;  // a task may have been cut off before it had built anything
 };
 
 }  // namespace story

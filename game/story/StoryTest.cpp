@@ -1,54 +1,223 @@
+// Plays the story as it is written, in the garden as it is. Whoever skips, leaves or loses the game in the middle of a task
+// must find the garden as if he had watched it, or as it was before. Only some of all moments are tried;
+//
+//     KILLS=1000 ./test game/story        # each action of each task
+
 #include "game/story/Story.h"
 
+#include "engine/base/Random.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/nameables/Nameables.h"
+#include "game/features/pets/MapPets.h"
+#include "game/home/HomeStory.h"
+#include "game/map/Lighting.h"
+#include "game/map/Profiles.h"
+#include "game/persistence/UserSettings.h"
+#include "game/story/Places.h"
 
 using namespace story;
 using features::TestGame;
 
-// Plays the story as it is written, and goes away in the middle.
-TEST(StoryTest, WhereverAPlayerLeavesATaskItIsPaidAndDoneOrOpenAndFree) {
-    constexpr int stars = 5;
-    TestGame game;
-    auto& storylines = game.Get<StorylineProgressionCollection>();
-    auto& runner = game.Get<TaskRunner>();
-    auto& events = game.Get<StoryEvents>();
-    auto& runs = game.Get<TaskRunEvents>();
-    auto& inventory = game.Get<economy::InventoryService>();
-    auto& screen = game.Get<views::UIViewManager>();
-    auto& map = game.ShowMap();
-    storylines.BuildStorylines();
-    storylines.InitializeStorylines();
-    auto& main = storylines.GetMainStorylineProgression();
+namespace {
 
-    int played = 0;
-    for (int chapter = 1; main.JumpTo(chapter), !main.AllTasks().empty(); ++chapter) {
-        const auto tasks = main.AllTasks();
-        for (auto* task : tasks)
-            for (int frames : {1, 30, 90}) {
-                SCOPED_TRACE(fmt::format("{} after {} frames", task->ID, frames));
-                main.JumpTo(chapter, task);
-                inventory.Set("star", stars, std::nullopt);
-                events.TaskCompletedByCurrency.Raise(*task, TaskCost{"star", task->StarsRequired, "Test"});
-                Fiber run;
-                run.Start(runner.RunTask(task, map));
-                game.Frames(frames);
-                engine::Resources::UnloadUnused();  // as on a phone that is short of memory
-                if (frames > 50) runs.SkipClicked.Raise();
-                game.Frames(5);
-                run.Terminate();
-                game.Frames(1);
-                const bool isDone = main.CurrentChapter() > chapter || main.IsTaskCompleted(task->ID);
-                EXPECT_EQ(inventory.GetAmount("star"), stars - (isDone ? task->StarsRequired : 0));
-                EXPECT_EQ(screen.FrontFill(), 0);
-                played += isDone;
-            }
+class StoryTest : public testing::Test {
+protected:
+    using Garden = std::map<std::string, std::string>;  // all that can be seen of it
+
+    StoryTest() {
+        game.frameTime = 0.1f;
+        engine::Device::IsScreenSeen = false;
+        Open();
     }
-    EXPECT_GT(played, 60);
+    ~StoryTest() override { engine::Device::IsScreenSeen = true; }
+
+    // A start of the game, up to the garden; the story has not gone on yet.
+    void Open() {
+        game.Get<AreaUnlockSystem>();
+        game.Get<features::pets::PetInventorySystem>();
+        game.Get<features::pets::MapPetSystem>();
+        game.Get<features::nameables::Nameables>();
+        home = &game.Get<home::HomeStory>();
+        game.Get<persistence::UserSettings>().GetSettings<ReleasedChaptersState>()->MaxReleasedChapters["Main"] = 99;
+        screen = game.Get<home::MainMapStateFactory>().CreateState();
+        Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
+        game.Frames(10);
+        main = &game.Get<StorylineProgressionCollection>().GetMainStorylineProgression();
+        auto& events = game.Get<StoryEvents>();
+        started = On(events.TaskStarted, [this] { isPlaying = true; });
+        ended = On(events.TaskEnded, [this] { isPlaying = false; });
+        game.Get<TaskRunEvents>().CustomSkipMapActionCriteria = [this](auto&) {
+            ++begun;
+            return CustomSkipMapActionOption::Default;
+        };
+    }
+    void Enter() {
+        game.Get<FlowStack>().Push(screen);
+        while (!screen->IsMapIdle()) game.Frames(1);
+    }
+    void Kill() {
+        screen.reset();
+        game.Kill();
+        Open();
+    }
+
+    Garden Look() {
+        Garden seen;
+        auto& areas = screen->GetMap().AreasService;
+        for (auto* one : areas.IterateComponents<map::MapObjectID>())
+            seen[one->Id()] = one->GetObject().IsActive() ? "there" : "hidden";
+        for (auto* prop : areas.IterateComponents<map::MapProp>())
+            seen[map::IdOf(*prop)] += fmt::format(" look {}", prop->CurrentVariationId());
+        for (auto* who : areas.IterateComponents<map::Map3DModel>())
+            if (auto* body = who->GetObject().Get<map::MapMoveable>();
+                body && !who->GetObject().Get<features::pets::MapPet>()) {
+                const Vec3 place = body->TargetPosition(), to = body->Direction();
+                seen[map::IdOf(*who)] += fmt::format(" at {:.0f} {:.0f} turned to {:.1f} {:.1f} on {}", place.x,
+                                                     place.z, to.x, to.z, who->GetObject().Parent()->name);
+            }
+        const auto profile = game.Get<map::PostProcessingProfileStack>().PostProcessingProfile();
+        seen["light"] = fmt::format("{:.2f} {} {}", map::MapLighting::Darkness(),
+                                    map::MapLightingSetup::Get().CurrentTheme(), profile ? profile->name : "");
+        seen["black"] = std::to_string(game.Get<views::UIViewManager>().FrontFill());
+        seen["stars"] = std::to_string(game.Get<economy::InventoryService>().GetAmount("star"));
+        return seen;
+    }
+    // Of what is there in both: places come one after the other.
+    static std::string Differences(const Garden& expected, const Garden& seen) {
+        std::string all;
+        for (auto& [what, how] : expected)
+            if (auto found = seen.find(what); found != seen.end() && found->second != how)
+                all += fmt::format("\n  {}: {}\n    in place of {}", what, found->second, how);
+        return all;
+    }
+
+    // Somebody who only wants to go on.
+    void TapWhateverThereIs() {
+        if (auto view = game.View<DialogOverlayView>()) view->Dismissed.Raise();
+        if (auto view = game.View<map::ChoosePropView>(); view && view->ManualSelectionEnabled) {
+            auto cards = view->fixedContainer->GetObject().FindAllBelow<map::ChoosePropVariationButton>();
+            view->SelectVariation(*cards.front()->Variation);
+            view->Confirmed.Raise();
+        }
+        if (auto view = game.View<MultiTapView>())
+            for (auto* button : view->GetObject().FindAllBelow<ui::UIButton>()) button->Clicked.Raise(*button);
+        if (auto view = game.View<StoryChoiceSelectionView>()) view->Close(0);
+        if (auto view = game.View<ImageRevealView>()) view->Tapped.Raise();
+        if (auto view = game.View<features::nameables::NameForm>()) view->ConfirmClicked.Raise();
+    }
+
+    // The garden just before this task, with everybody at home.
+    const ITaskInfo& Prepare(int chapter, size_t task) {
+        constexpr int stars = 9;
+        home->controller.reset();
+        main->JumpTo(chapter);
+        main->JumpTo(chapter, main->AllTasks()[task]);
+        game.Get<StoryProps>().ResetPropStateForStorylineProgress(*main);
+        game.Get<StoryEvents>().TaskJumpedTo.Raise();
+        game.Get<economy::InventoryService>().Set("star", stars, std::nullopt);
+        map::MapLighting::SetDarkness(0);
+        for (auto* who : screen->GetMap().AreasService.IterateComponents<map::MapMoveable>()) {
+            auto* model = who->GetObject().Get<map::Map3DModel>();
+            if (!model) continue;
+            auto [place, _] = homes.try_emplace(map::IdOf(*who), who->Position(), who->Direction());
+            who->StopFollow();
+            who->Halt();
+            who->SetPosition(place->second.first);
+            who->SetDirection(place->second.second);
+            model->StopAnimation();
+        }
+        return *main->AllTasks()[task];
+    }
+
+    void Begin(const ITaskInfo& task) {
+        begun = 0;
+        screen->MainScreenAcquired.Raise();  // an intro begins by itself
+        if (task.ActionType != TaskType::Intro)
+            game.Get<StoryEvents>().TaskCompletedByCurrency.Raise(task, TaskCost{"star", task.StarsRequired, "Test"});
+        game.Frames(1);
+    }
+    // Up to the first moment at which so many actions have begun. False if the task has ended before.
+    bool PlayUntil(int actions) {
+        for (int frame = 0; isPlaying && begun < actions; ++frame) {
+            if (frame == 3000) throw std::runtime_error("it never ends");
+            TapWhateverThereIs();
+            game.Frames(1);
+        }
+        return isPlaying;
+    }
+    void PlayToTheEnd() { PlayUntil(1000); }
+
+    // `tries` gets a task and a number of actions; it answers false if there are not so many.
+    void ForSomeMoments(int count, const std::function<bool(int chapter, size_t task, int actions)>& tries) {
+        constexpr int all = 640;
+        const int every = std::max(1, all / (getenv("KILLS") ? atoi(getenv("KILLS")) : count));
+        int moment = 0;
+        for (int chapter = 1; main->JumpTo(chapter), !main->AllTasks().empty(); ++chapter)
+            for (size_t task = 0, tasks = main->AllTasks().size(); task < tasks; ++task)
+                for (int actions = 1; actions < 20; ++actions)
+                    if (++moment % every == 0 && !tries(chapter, task, actions)) break;
+    }
+
+    TestGame game;
+    std::shared_ptr<home::MainMapState> screen;
+    home::HomeStory* home = nullptr;
+    StorylineProgression* main = nullptr;
+    std::map<std::string, std::pair<Vec3, Vec3>> homes;
+    int begun = 0;  // actions of the task that plays
+    bool isPlaying = false;
+    On started, ended;
+};
+
+}  // namespace
+
+TEST_F(StoryTest, WhoSkipsOrLeavesSeesTheSameAsWhoWatches) {
+    Enter();
+    ForSomeMoments(20, [&](int chapter, size_t index, int actions) {
+        Begin(Prepare(chapter, index));
+        PlayToTheEnd();
+        auto watched = Look();
+        for (bool skips : {true, false}) {
+            auto& task = Prepare(chapter, index);
+            Begin(task);
+            if (!PlayUntil(actions)) return false;
+            SCOPED_TRACE(fmt::format("{} {} after {} actions", skips ? "skips" : "leaves", task.ID, begun));
+            if (skips) {
+                if (game.Get<SkipController>().CanSkip()) game.Get<TaskRunEvents>().SkipClicked.Raise();
+                PlayToTheEnd();
+            } else {
+                screen->MainScreenLost.Raise();
+                screen->MainScreenAcquired.Raise();
+                if (screen->IsStoryInProgress()) continue;  // already the next one
+                game.Frames(5);
+                watched.erase("Cake");  // he has not said what becomes of it
+            }
+            EXPECT_EQ(Differences(watched, Look()), "");
+        }
+        return true;
+    });
 }
 
-TEST(StoryTest, EveryKindOfActionThatAWriterMayUseDoesSomething) {
-    TestGame game;
-    game.Get<StorySystem>();
+// It costs no star, and he can play it again.
+TEST_F(StoryTest, WhoLosesTheGameInATaskFindsTheGardenAsItWasBefore) {
+    ForSomeMoments(2, [&](int chapter, size_t index, int actions) {
+        Prepare(chapter, index);
+        game.Get<persistence::UserSettings>().SaveLocalSettings();
+        game.Frames(1);
+        Kill();
+        const auto before = Look();
+        Enter();
+        const auto* task = main->AllTasks()[index];
+        Begin(*task);
+        if (!PlayUntil(actions)) return false;
+        SCOPED_TRACE(fmt::format("kills {} after {} actions", task->ID, begun));
+        Kill();
+        EXPECT_EQ(Differences(before, Look()), "");
+        EXPECT_FALSE(main->IsTaskCompleted(main->AllTasks()[index]->ID));
+        return true;
+    });
+}
+
+TEST_F(StoryTest, EveryKindOfActionThatAWriterMayUseDoesSomething) {
     auto& logics = game.Get<MapActionLogicRegistry>();
     int kinds = 0;
     for (auto* type : engine::Type::Implementing(engine::TypeOf<MapAction>)) {

@@ -92,7 +92,7 @@ void TestGame::Stop() {
 void TestGame::Frames(int count) {
     if (!std::exchange(hasStarted, true)) Get<composition::ApplicationLifeCycleEvents>().BootWasCompleted();
     while (count-- > 0) {
-        engine::Application::Step(1 / 60.f);
+        engine::Application::Step(frameTime);
         if (!problem.empty()) throw std::runtime_error(std::exchange(problem, {}));
     }
 }

@@ -40,7 +40,7 @@ public:
     void GetAll() { container->ResolveRemainingSystems(); }  // as when the game starts
 
     void Frames(int count);
-    void Seconds(float seconds) { Frames(static_cast<int>(std::ceil(seconds * 60))); }
+    void Seconds(float seconds) { Frames(static_cast<int>(std::ceil(seconds / frameTime))); }
     void Configure(const std::string& modules);
     void Play(const std::string& script);
     // What has begun goes on until its end, the others come up in their time. Without a start they have just begun.
@@ -66,6 +66,7 @@ public:
 
     MemoryStorage storage;
     backend::FakeBackend backend;
+    float frameTime = 1 / 60.f;  // seconds; who plays long stories may take larger steps
 
 private:
     struct Cut;

@@ -6,7 +6,6 @@
 #include "game/foundation/Logging.h"
 #include "game/foundation/Random.h"
 #include "game/map/Opening.h"
-#include "game/story/ActionLogic.h"
 #include "game/views/ViewManager.h"
 
 namespace features::pets {
@@ -42,12 +41,11 @@ bool MapPetController::PlaceOnMesh(Pet& pet, map::MapPetArea& area) {
     const auto place = map.Navigation.FindClosestPosition(geometry.GetRandomPosition());
     if (!place) return false;
     --area.RemainingCapacity;
-    pet.area = area;
     pet.pet->AssignedAreaGeometry = geometry;
     pet.pet->AssignedAreaBlocker = area.Blocker();
     pet.pet->WarpTo(*place);
     pet.pet->GetObject().SetActive(true);
-    pet.state = Pet::Spawned;
+    pet.isOut = true;
     return true;
 }
 
@@ -85,13 +83,13 @@ void MapPetController::Step() {
     if (!map.Visible() || !map.InteractionEnabled() || runningTasks > 0) return;
     TrySpawnPets();
     for (auto& pet : pets)
-        if (pet.state == Pet::Spawned && pet.pet && pet.pet->IsReadyForInstructions()) SetRandomDestination(pet);
+        if (pet.isOut && pet.pet && pet.pet->IsReadyForInstructions()) SetRandomDestination(pet);
 }
 
 void MapPetController::TrySpawnPets() {
     std::vector<Pet*> waiting;
     for (auto& pet : pets)
-        if (pet.state == Pet::Waiting && pet.pet) waiting.push_back(&pet);
+        if (!pet.isOut && pet.pet) waiting.push_back(&pet);
     if (waiting.empty() || map.Navigation.IsBuildingMesh() || engine::Clock::Time() < nextTry) return;
     nextTry = engine::Clock::Time() + 1;  // all may be full
     const auto areas = GetPrioritisedPetAreas();
@@ -120,25 +118,16 @@ void MapPetController::SetRandomDestination(Pet& pet) {
 
 // ---- The story ----
 
-// The story moves those that it names; all others are away meanwhile.
-void MapPetController::TaskStarted(const std::set<std::string>& objectsInTask) {
+void MapPetController::TaskStarted() {
     ++runningTasks;
-    for (auto& pet : pets) {
-        if (!pet.pet) continue;
-        pet.pet->GetObject().SetActive(false);
-        if (objectsInTask.contains(map::IdOf(*pet.pet))) {
-            pet.state = Pet::InTask;
-            if (auto left = std::exchange(pet.area, nullptr)) ++left->RemainingCapacity;
-        } else if (pet.state == Pet::InTask) {
-            pet.state = Pet::Waiting;
-        }
-    }
+    for (auto& pet : pets)
+        if (pet.pet) pet.pet->GetObject().SetActive(false);
 }
 
 void MapPetController::TaskEnded() {
     if (--runningTasks > 0) return;
     for (auto& pet : pets)
-        if (pet.state == Pet::Spawned && pet.pet) {
+        if (pet.isOut && pet.pet) {
             auto& blocker = pet.pet->AssignedAreaBlocker;
             if (!blocker || !blocker->IsAreaLocked()) pet.pet->GetObject().SetActive(true);
         }
@@ -190,22 +179,6 @@ Routine<> MapPetSystem::Introduce(std::string petType) {
     co_await map::ShowOnBoard(L::Format("{0} will now stay in your garden!", item ? L::Get(item->Title) : petType),
                               Vec2(map::ClientGameSetup::Get().FromWorld(pet->Position())) + Vec2(0, above),
                               camera.View().width);
-}
-
-void MapPetSystem::TaskStarted(story::TaskRunContext& run) {
-    std::set<std::string> moved;
-    for (auto* action : run.Task.GetActions()) {
-        auto* member = Type::Of(*action).FindMember("moveableId");
-        if (member)
-            member->Read(dynamic_cast<void*>(action),
-                         [&](const void* id) { moved.insert(*static_cast<const std::string*>(id)); });
-    }
-    mapPets.TaskStarted(moved);
-}
-
-Routine<> MapPetSystem::TaskEnded() {
-    mapPets.TaskEnded();
-    co_return;
 }
 
 }  // namespace features::pets

@@ -1,7 +1,8 @@
 #pragma once
 
 // All animals of the player on the present map. Each waits until there is room for it in a part of the garden, first where the
-// player looks, and goes about there. While a story plays they are away, except those that the story itself moves.
+// player looks, and goes about there. While a story plays they are away, unless it calls one of them; afterwards that one walks
+// home from where the story has left it.
 
 #include "game/features/pets/MapPet.h"
 #include "game/features/pets/Pets.h"
@@ -22,7 +23,7 @@ public:
     void Add(const PetDefinition& pet, bool isNew);  // a new one comes at once, however full it is
     void Clear();
     void Step();
-    void TaskStarted(const std::set<std::string>& objectsInTask);
+    void TaskStarted();
     void TaskEnded();
     MapPet* GetPetByType(const std::string& petType) const;
 
@@ -30,8 +31,7 @@ private:
     struct Pet {
         std::string type;
         Handle<MapPet> pet;
-        enum { Waiting, Spawned, InTask } state = Waiting;
-        Handle<map::MapPetArea> area;     // where it lives
+        bool isOut = false;               // it has found a place, also while it is hidden
         std::optional<Vec3> destination;  // the last one; others keep away from it
     };
     std::vector<map::MapPetArea*> GetPrioritisedPetAreas() const;
@@ -53,7 +53,7 @@ struct MapPetSystem : composition::SystemComposer {
         PetInventory& inventory;
         InventoryService& items;
         content::IVistelAssetLoader& assets;
-        story::TaskRunEvents& runs;
+        story::StoryEvents& story;
         views::UIViewManager& views;
     } needs;
     PROVIDES MapPetController mapPets{needs.map};
@@ -67,8 +67,8 @@ struct MapPetSystem : composition::SystemComposer {
                        IntroduceNew(state);
                    });
                }};
-    On started{needs.runs.TaskRunStarted, [this](story::TaskRunContext& run) { TaskStarted(run); }};
-    On ended{needs.runs.TaskRunEnded.Register([this](const story::TaskRunEndedInfo&) { return TaskEnded(); })};
+    On started{needs.story.TaskStarted, [this] { mapPets.TaskStarted(); }};
+    On ended{needs.story.TaskEnded, [this] { mapPets.TaskEnded(); }};  // also if it was cut off
 
     // Once the player looks at the map, he sees who has moved in.
     std::vector<std::string> newcomers{};
@@ -78,8 +78,6 @@ struct MapPetSystem : composition::SystemComposer {
 
     void LoadPets();
     void LoadPet(const std::string& petType);
-    void TaskStarted(story::TaskRunContext& run);
-    Routine<> TaskEnded();
 };
 using MapPetSystemBuilder = MapPetSystem;
 

@@ -79,10 +79,10 @@ TEST_F(PetsAtHomeTest, WhileAStoryPlaysOnlyThoseInItAreThere) {
     Give("Rabbit");
     Give("Fox");
     game.Seconds(1);
-    pets->TaskStarted({"Fox"});
+    pets->TaskStarted();
     EXPECT_FALSE(IsOut("Rabbit"));
     pets->GetPetByType("Fox")->GetObject().SetActive(true);  // as the story does
-    pets->TaskStarted({});
+    pets->TaskStarted();
     pets->TaskEnded();
     game.Seconds(1);
     EXPECT_FALSE(IsOut("Rabbit") || IsOut("Fox"));  // another one still plays
