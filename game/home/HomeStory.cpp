@@ -11,7 +11,8 @@ void HomeStory::Join(MainMapState& state) {
         controller.emplace(needs.events, needs.runner, state, needs.storylines.GetAllStorylines());
         controller->TryPlayPendingIntro();
         Step(state);
-        if (std::exchange(wasCutOff, false) && !state.IsStoryInProgress()) restoring.Start(needs.places.Restore(&state));
+        if (std::exchange(wasCutOff, false) && !state.IsStoryInProgress())
+            restoring.Start(needs.places.Restore(&state));
     });
     loaded = On(needs.loader.MapLoaded, [this, &state] {
         if (!state.IsStoryInProgress()) restoring.Start(needs.places.Restore(&state));

@@ -39,7 +39,7 @@ public:
     int GetPropSkin(const std::string& mapObjectId) const;
     void SetPropSkin(const std::string& mapObjectId, int skin);
     bool SetPropSkinNoSave(const std::string& mapObjectId, int skin);  // true if it is another one
-    bool ForgetPropSkin(const std::string& mapObjectId);  // as if he had never chosen; the same
+    bool ForgetPropSkin(const std::string& mapObjectId);               // as if he had never chosen; the same
     bool IsVariationUnlocked(const std::string& mapObjectId, int variationId) const;
     void UnlockVariation(const std::string& mapObjectId, int variationId);
     void Save() { saved.Save(); }

@@ -5,10 +5,11 @@
 
 #include "game/story/Story.h"
 
-#include "engine/base/Random.h"
+#include "engine/graphics/Graphics.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/nameables/Nameables.h"
 #include "game/features/pets/MapPets.h"
+#include "game/foundation/Localization.h"
 #include "game/home/HomeStory.h"
 #include "game/map/Lighting.h"
 #include "game/map/Profiles.h"
@@ -17,6 +18,7 @@
 
 using namespace story;
 using features::TestGame;
+using foundation::L, foundation::LanguageCode;
 
 namespace {
 
@@ -215,6 +217,37 @@ TEST_F(StoryTest, WhoLosesTheGameInATaskFindsTheGardenAsItWasBefore) {
         EXPECT_FALSE(main->IsTaskCompleted(main->AllTasks()[index]->ID));
         return true;
     });
+}
+
+// With the names that he has given, in the real fonts.
+TEST_F(StoryTest, AllThatIsSaidIsLargeEnoughToRead) {
+    constexpr float readable = 26;  // units; it shrinks until it fits
+    auto& names = game.Get<features::nameables::NameablesModel>();
+    auto& view = Create<DialogOverlayView>("Story/DialogView");
+    game.Get<views::UIViewManager>().ShowViewInstance(view);
+    auto read = [&](const MapTask& task, const std::string& text) {
+        view.message->SetText(L::Get(text, task.TextContext()));
+        game.Frames(1);
+        EXPECT_GE(view.message->ShownSize(), readable) << view.message->text;
+    };
+    for (auto& [language, name] : {std::pair(LanguageCode::EN, "🌹🌹🌹🌹🌹🌹🌹🌹🌹🌹🌹🌹🌹🌹🌹🌹🌹🌹"),
+                                   {LanguageCode::DE, "WWWWWWWWWWWWWWWWWW"},
+                                   {LanguageCode::JA, "さくらまる第三世号さくらまる第三世号"}}) {
+        L::Runtime()->Choose(language);
+        for (auto& one : foundation::SingletonAsset<features::nameables::NameablesDatabase>::Instance().nameables)
+            names.SetName(one, name);
+        for (auto& info : game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>()->tasks) {
+            LoadedTask loaded;
+            auto load = [to = &loaded, from = &game.Get<ChapterTaskLoader>(), task = &info](this auto) -> Routine<> {
+                *to = co_await from->LoadTask(task);
+            };
+            for (Fiber loading(load()); !loaded.task;) game.Frames(1);
+            for (auto* said : loaded.task->GetActionsOfType<MapActionDialog>()) read(*loaded.task, said->text);
+            for (auto* search : loaded.task->GetActionsOfType<MapActionMultiTap>())
+                for (auto& tap : search->taps) read(*loaded.task, tap.text);
+        }
+    }
+    L::Runtime()->Choose(std::nullopt);
 }
 
 TEST_F(StoryTest, EveryKindOfActionThatAWriterMayUseDoesSomething) {

@@ -54,7 +54,6 @@ Routine<> WholeDay::Darken(bool isDark) {
 // Whoever passes over a task has it as if he had played it.
 void WholeDay::PassOver(const ITaskInfo& task) {
     needs.completion.Complete(task, CostOf(task));
-    needs.props.ApplyPropStateForTask(task);
     needs.events.TaskJumpedTo.Raise();
     needs.events.TaskPassedOver.Raise(task);
     needs.events.TaskEnded.Raise(task);
@@ -68,9 +67,6 @@ void WholeDay::SkipAll() {
 
 Routine<> WholeDay::PlayTask(const ITaskInfo* task, map::IMapController* map) {
     needs.completion.Buy(*task, CostOf(*task));
-    OnExit built{[&] {  // also what was gone over
-        if (Story().IsTaskCompleted(task->ID)) needs.props.ApplyPropStateForTask(*task);
-    }};
     co_await needs.runner.RunTask(task, *map);
 }
 

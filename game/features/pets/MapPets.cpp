@@ -125,7 +125,8 @@ void MapPetController::TaskStarted() {
 }
 
 void MapPetController::TaskEnded() {
-    if (--runningTasks > 0) return;
+    runningTasks = std::max(0, runningTasks - 1);  // some are passed over, and never began
+    if (runningTasks > 0) return;
     for (auto& pet : pets)
         if (pet.isOut && pet.pet) {
             auto& blocker = pet.pet->AssignedAreaBlocker;
