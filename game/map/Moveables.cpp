@@ -78,9 +78,11 @@ Routine<> MapMoveable::Move(Vec3 target, Vec3 targetDirection, bool ignoreTarget
     MovementStarted.Raise(*this);
     OnTerminate terminated{[this] { MovementTerminated.Raise(*this); }};
     OnExit stopped{[this] { MovementStopped.Raise(*this); }};
-    if (glm::distance(Position(), target) < arrived) co_return;
-
     auto* movement = GetObject().Get<IMapMoveableMovement>();
+    if (glm::distance(Position(), target) < arrived) {
+        if (!movement && !ignoreTargetDirection) SetDirection(targetDirection);
+        co_return;
+    }
     OnTerminate arrive{[=, this] {
         if (isStartingMovement) return;
         SetPosition(target);

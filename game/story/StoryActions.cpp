@@ -179,28 +179,39 @@ map::Location StoryActions::PlaceOf(const MapActionWithPlace& action, const map:
             towardsUs + std::copysign(30.f, action.aside) + action.angle};
 }
 
-// Nobody waits for a long way: who is out of sight is at once not far from where he is bound for.
-static void ComeNearer(MapMoveable& who, const Vec3& target) {
-    constexpr float near = 420;
+// Nobody waits for a long way: as soon as he is out of sight he is not far from where he is bound for. True if he was moved.
+static bool ComeNearer(MapMoveable& who, const Vec3& target) {
+    constexpr std::array distances{420.f, 560.f, 700.f};  // the first that we don't see
     auto& map = *who.OwnerMap;
     const Vec3 way = who.Position() - target;
     const auto isSeen = [&](const Vec3& place) {
         const Vec3 foot = map::ClientGameSetup::Get().FromWorld(place);
         return map.Camera.Sees({foot.x - 50, foot.y, 100, 140});
     };
-    if (glm::length(way) <= near || isSeen(who.Position())) return;
-    const Vec3 wish = target + glm::normalize(way) * near;
-    const Vec3 place = map.Navigation.FindClosestPosition(wish).value_or(wish);
-    if (!isSeen(place)) who.SetPosition(place);
+    for (float distance : distances) {
+        if (glm::length(way) <= 1.2f * distance || isSeen(who.Position())) return false;
+        const Vec3 wish = target + glm::normalize(way) * distance;
+        const Vec3 place = map.Navigation.FindClosestPosition(wish).value_or(wish);
+        if (isSeen(place) || glm::distance(place, target) >= glm::length(way)) continue;
+        who.SetPosition(place);
+        return true;
+    }
+    return false;
 }
 
 Routine<> StoryActions::Move(const MapActionMove* action) const {
-    auto* who = on.areas.GetMapComponent<MapMoveable>(action->moveableId);
+    const Handle<MapMoveable> who = on.areas.GetMapComponent<MapMoveable>(action->moveableId);
     if (!who) co_return;
     who->MovementSpeedMultiplier = action->speedMultiplier;
     const auto target = PlaceOf(*action, *who->OwnerMap);
+    OnExit there{[=] {
+        if (who) who->StopMoving();
+    }};
     ComeNearer(*who, target.Position);
-    co_await who->MoveToPos(target.Position, target.Direction());
+    do {
+        who->SetOut(target.Position, target.Direction());
+        while (who && who->IsMoving() && !ComeNearer(*who, target.Position)) co_await Frame{};
+    } while (who && who->IsMoving());
 }
 
 void StoryActions::Place(const MapActionPlace& action) const {
