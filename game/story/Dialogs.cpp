@@ -56,9 +56,8 @@ std::string DialogOverlayView::PoseOfListener(const Actor& actor) {
 }
 
 Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::string pose, std::string text) {
-    bool isDismissed = false;  // also while they still turn to each other: then all of it is there at once
+    bool isDismissed = false;  // before the end: then all of it is there at once
     On tapped{Dismissed, [&] { isDismissed = true; }};
-    message->SetText("");
     more->SetActive(false);
     const int side = speaker && speaker->side == DialogCharacter::Side::Right;
     std::vector<Routine<>> turns;
@@ -76,16 +75,18 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
         const Vec3 place = plate.LocalPosition();
         plate.SetLocalPosition({side ? std::abs(place.x) : -std::abs(place.x), place.y, place.z});
     }
-    co_await FiberHelper::RunParallel(std::move(turns));
-
-    message->SetTypingProgress(0);
+    // He speaks at once, while they still turn to each other.
+    Fiber turning(FiberHelper::RunParallel(std::move(turns)), FiberBucket::Manual);
     message->SetText(std::move(text));
     message->SetTypingProgress(0);
-    while (!isDismissed && message->typingProgress < 1) co_await Frame{};
+    while (!isDismissed && message->typingProgress < 1) {
+        turning.Step();
+        co_await Frame{};
+    }
     message->SetTypingProgress(1);
     more->SetActive(true);
     isDismissed = false;
-    while (!isDismissed) co_await Frame{};
+    while (turning.Step() || !isDismissed) co_await Frame{};
 }
 
 // ---- The player ----
