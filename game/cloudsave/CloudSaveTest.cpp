@@ -110,6 +110,28 @@ TEST_F(CloudSaveTest, AnotherPlayerIsAskedWhoseProgressItShallBe) {
     }
 }
 
+// Somebody else tries his account here, and thinks better of it.
+TEST_F(CloudSaveTest, WhoComesBackAfterAnotherHasWhatHeEarnedOnBothPhones) {
+    DiskStorage third;
+    PhoneRun phone(*service, first, "one"), tablet(*service, second, "two"), bobs(*service, third, "three", "bob");
+    for (auto* each : {&phone, &tablet, &bobs}) {
+        each->LogIn();
+        each->Sync();
+    }
+    tablet.Earn(50);
+    tablet.Sync();
+    phone.Earn(100);
+    phone.picks.pick = LoginPickResult::Cancel;
+    for (const char* player : {"bob", "ann"}) {
+        phone.google.name = player;
+        phone.google.isSignedIn = true;
+        phone.LogIn();
+        phone.Sync();
+    }
+    EXPECT_EQ(phone.picks.asked, 1);
+    EXPECT_EQ(phone.Coins(), 150);
+}
+
 // Each record's rule, whatever has happened on either phone, and whoever comes first.
 TEST_F(CloudSaveTest, TwoPhonesAgreeAboutEveryRecord) {
     std::mt19937 random(5);

@@ -94,11 +94,7 @@ UserSettingsCloudSynchronizer::UserSettingsCloudSynchronizer(
       attachedUser(userStore.Load().AttachedUserId) {
     returned = On(life.ApplicationWillEnterForeground, [this] { hasDownloadedThisSession = false; });
     loggedIn = On(account.LoggedIn, [this] { FiberCtrl::Pool.Run(SynchronizeAlone(), false); });
-    userChanged = On(account.UserChanged, [this](const accounts::CloudUser* user) {
-        unansweredCreation.Delete();
-        // Somebody else's copy is no base for this device's changes.
-        if (user && !attachedUser.empty() && user->CloudId != attachedUser) this->settings.SetCloudCopy(std::nullopt);
-    });
+    userChanged = On(account.UserChanged, [this](const accounts::CloudUser*) { unansweredCreation.Delete(); });
     synchronizer.Register({.name = "UserSettingsSynchronizer",
                            .auth = backend::Auth::User,
                            .frequency = cloud::SynchronizationFrequency::Resume,
@@ -129,12 +125,18 @@ Routine<bool> UserSettingsCloudSynchronizer::Run() {
         co_return false;
     }
     co_await Frame{};
-    if (!settings.CloudCopy()) co_return co_await FirstTimeDownload();
+    if (!HasOwnCopy()) co_return co_await FirstTimeDownload();
     if (unanswered.Exists() && !co_await Resolve()) co_return false;
     const auto changes = Changes();
     if (!changes.Set.Entries().empty() || !changes.Unset.Entries().empty()) co_return co_await SendChanges();
     if (!hasDownloadedThisSession) co_return co_await DownloadForThisSession();
     co_return false;
+}
+
+// Somebody else's copy is no base for this player's changes. It stays, though: its owner may come back.
+bool UserSettingsCloudSynchronizer::HasOwnCopy() const {
+    const auto* user = account.GetCloudUser();
+    return settings.CloudCopy() && (!user || attachedUser.empty() || user->CloudId == attachedUser);
 }
 
 // ---- Up ----

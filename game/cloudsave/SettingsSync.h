@@ -103,6 +103,7 @@ private:
     Routine<cloud::CloudDelivery> InPass();
     Routine<> SynchronizeAlone();
     Routine<bool> Run();
+    bool HasOwnCopy() const;
     Routine<bool> Resolve();  // a patch that was not answered; false if it is still not
     Routine<bool> SendChanges();
     Routine<bool> FirstTimeDownload();
