@@ -90,7 +90,8 @@ Routine<UserRegistrator::Reply> UserRegistrator::RunRequest(backend::UserInforma
     Reply reply{.hash = BuildHash(info)};
     const int before = logouts;
     auto answer = co_await backend.Call(backend::CreateOrUpdateUser, {.User = std::move(info)});
-    if (answer.code == ReturnCode::InvalidFacebookAccessToken) UserExpired.Raise(GetUser());
+    // Where he only wants to move to, a refusal says nothing about the account that he has.
+    if (answer.code == ReturnCode::InvalidFacebookAccessToken && !migrates) UserExpired.Raise(GetUser());
     if (!answer.WasSuccessful()) Log::Error(category, "{}", answer.errorInfo);
     reply.result = answer.code == ReturnCode::NoErrorAlreadyLatestVersion                 ? Result::AlreadyUpToDate
                    : answer.code == ReturnCode::ExternalIDMigrationConflict               ? Result::MigrationBlocked

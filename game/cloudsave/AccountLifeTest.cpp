@@ -85,6 +85,48 @@ TEST_F(AccountLifeTest, AMoveThatBreaksLosesNothing) {
     EXPECT_EQ(told, 2);
 }
 
+// The game is killed in any frame of signing in, moving or deleting: all that he had is there when he comes back.
+TEST_F(AccountLifeTest, AKillOnTheWayLosesNothing) {
+    enum Way { SignIn, Move, MoveFromFacebook, Delete, End };
+    int players = 0;
+    for (int way = SignIn; way != End; ++way)
+        for (int frames = 0; frames < 40; ++frames) {
+            const std::string player = fmt::format("player {}", ++players),
+                              from = way == MoveFromFacebook ? "facebook" : "google";
+            DiskStorage storage;
+            std::map<std::string, bool> isSignedIn;
+            {
+                PhoneRun phone(*service, storage, player, player);
+                phone.google.isSignedIn = way == Move || way == Delete;
+                phone.facebook.isSignedIn = way == MoveFromFacebook;
+                if (way != SignIn) phone.LogIn();
+                phone.Earn(10);
+                if (way == Move || way == Delete) phone.Sync();
+                phone.Earn(100);
+                Application::Step(1 / 60.f);
+                if (way == SignIn) PhoneRun::Finish(phone.account.DoLogin("google"), frames);
+                if (way == Move || way == MoveFromFacebook)
+                    PhoneRun::Finish(phone.account.DoMigrateAccount("apple"), frames);
+                if (way == Delete) PhoneRun::Finish(phone.account.DeleteUser(), frames);
+                for (auto* account : {&phone.google, &phone.apple, &phone.facebook})
+                    isSignedIn[account->type] = account->isSignedIn;
+            }
+            storage.Kill();
+            PhoneRun phone(*service, storage, player, player);
+            for (auto* account : {&phone.google, &phone.apple, &phone.facebook})
+                account->isSignedIn = isSignedIn[account->type];
+            for (int pass = 0; pass < 2; ++pass) PhoneRun::Finish(phone.synchronizer.Synchronize(true));
+            for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+            if (!phone.account.IsUserLoggedIn()) EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
+            if (phone.account.IsInDetachedMode())
+                EXPECT_EQ(PhoneRun::Await(phone.account.DoMigrateAccount("apple")).State, MigrateResult::Success);
+            phone.Sync();
+            const std::string type = phone.externalAccounts.GetLoggedInAccountType().value_or("");
+            EXPECT_EQ(phone.Coins(), 110) << way << " " << frames;
+            EXPECT_EQ(CoinsOnAFreshPhone(type, player), 110) << way << " " << frames << " " << type;
+        }
+}
+
 TEST_F(AccountLifeTest, AnAccountOfSomebodyElseIsNotTaken) {
     PhoneRun phone(*service, first, "one"), others(*service, second, "two", "bob");
     others.google.isSignedIn = false;
@@ -172,6 +214,22 @@ TEST_F(AccountLifeTest, WhoIsDetachedKeepsHisProgressHereUntilHeMoves) {
     EXPECT_TRUE(phone.synchronizer.IsSynchronizationEnabledForUserAuthenticatedSynchronisers());
     phone.Sync();
     EXPECT_EQ(CoinsOnAFreshPhone("google"), 30);
+}
+
+// He could never come back to it.
+TEST_F(AccountLifeTest, AnAccountThatIsRefusedInAMoveCostsNotTheOldOne) {
+    PhoneRun phone(*service, first, "one");
+    phone.google.isSignedIn = false;
+    phone.facebook.isSignedIn = true;
+    phone.LogIn();
+    site = engine::WebRequest::Serve(address, [&](const engine::WebQuestion& question) {
+        return question.path.starts_with("/users/v4") ? engine::WebAnswer{.body = R"({"returnCode": -13})"}
+                                                      : service->Answer(question);
+    });
+    EXPECT_EQ(PhoneRun::Await(phone.account.DoMigrateAccount("google")).State, MigrateResult::GwsLoginFailed);
+    for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+    EXPECT_TRUE(phone.account.IsInDetachedMode());
+    EXPECT_EQ(Told(phone), "");
 }
 
 TEST_F(AccountLifeTest, WhatAnotherPlayerSendsIsUsedOnceAlsoWithoutANetwork) {
