@@ -70,6 +70,7 @@ struct SocialSystem : composition::SystemComposer {
                           .created = [this](auto&) { Refresh(); }}};
     On loggedIn{needs.account.LoggedIn, [this] { Refresh(); }};
     On loggedOut{needs.account.LoggedOut, [this] { Refresh(); }};
+    On userChanged{needs.account.UserChanged, [this](auto*) { Refresh(); }};  // also without his doing
 
     Routine<> ShowAccountPopup();
     Routine<> DeleteAccount();  // once he has said yes

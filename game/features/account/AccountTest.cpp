@@ -4,6 +4,7 @@
 #include "engine/device/Plugin.h"
 #include "game/accounts/AccountSystems.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/settings/Settings.h"
 
 namespace features::account {
 
@@ -67,6 +68,26 @@ TEST_F(AccountTest, TheFirstSignInOnADeviceExplainsItselfAndAllSayHowTheyWent) {
     first = Authenticate();
     game.Play("until LoginView\nwait 1\ntap close\nwait 1");
     EXPECT_TRUE(first.IsTerminated());
+}
+
+// As who keeps this phone's progress when his account has one of its own.
+TEST_F(AccountTest, WhoIsSignedOutBehindTheResultIsNotToldThatHeIsSignedIn) {
+    game.ShowMap();
+    Fiber login = Authenticate();
+    game.Play("until InfoView\nwait 2\ntap go\nuntil LoginView\ntap google\nuntil AuthenticationResultView\nwait 1");
+    Fiber kept = Start([this] { return game.Get<accounts::Account>().DoLogout({.SilentLogout = true}); });
+    game.Seconds(2);
+    EXPECT_TRUE(game.View<AuthenticationResultView>()->info->text.contains("signed out"));
+}
+
+// Such as by the phone's settings.
+TEST_F(AccountTest, TheLineInTheSettingsKnowsAlsoOfALogoutThatNobodyAskedFor) {
+    SignIn();
+    game.Get<settings::SettingsSystem>();
+    game.ShowMap();
+    game.Play("tap SettingsButton\nuntil AccountButton(Clone)/in\nwait 1");
+    game.Get<accounts::ExternalAccountRepository>().AccountLoggedOut.Raise("google");
+    game.Play("gone AccountButton(Clone)/in\nuntil AccountButton(Clone)/out");
 }
 
 TEST_F(AccountTest, AnAccountIsDeletedOnlyAfterAQuestionAndThePlayerHearsWhatCameOfIt) {

@@ -132,6 +132,7 @@ Routine<AuthenticationResult> Authentication::Login() {
     result.ExternalAccountType = view->Chosen;
     result.Succeeded = co_await account.DoLogin(view->Chosen);
     co_await ShowResult(result);
+    result.Succeeded = result.Succeeded && account.IsUserLoggedIn();
     co_return result;
 }
 
@@ -197,6 +198,10 @@ Routine<> Authentication::ShowInfo(std::vector<std::string> accountTypes) {
 Routine<> Authentication::ShowResult(AuthenticationResult result) {
     auto& view = Create<AuthenticationResultView>("PlatformAuthentication/AuthenticationResultView");
     view.Show(result);
+    // Who is asked meanwhile which progress he wants, and keeps this phone's, is not signed in any more.
+    On loggedOut{account.LoggedOut, [shown = Handle(&view)] {
+                     if (shown) shown->Show({AuthenticationType::Logout, true});
+                 }};
     co_await views.ShowViewAndWait(view);
 }
 
