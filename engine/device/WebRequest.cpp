@@ -50,6 +50,9 @@ struct WebRequest::Transfer {
         }
         if (!output) {
             if (status != 206) fromStart = 0;  // the server begins anew
+            // What a cancelled request has still written since would come twice.
+            std::error_code unable;
+            if (Files::Length(file) > fromStart) std::filesystem::resize_file(file, fromStart, unable);
             output.reset(fopen(file.c_str(), fromStart > 0 ? "ab" : "wb"));
         }
         if (output && fwrite(bytes.data(), 1, bytes.size(), output.get()) == bytes.size()) return true;

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Threads.h"
@@ -152,6 +153,23 @@ bool HasRoomForDownloads() {
     return unknown || space.available >= static_cast<uintmax_t>(keptFree);
 }
 
+namespace {
+
+// A phone that changes its network may never hear that the line has gone.
+struct Silence {
+    static constexpr double longest = 30;  // seconds of the game
+    int64_t received = 0;
+    double since = engine::Clock::Time();
+
+    void Check(int64_t now) {
+        const double time = engine::Clock::Time();
+        if (std::exchange(received, now) != now) since = time;
+        if (time - since > longest) throw std::runtime_error("Nothing comes any more");
+    }
+};
+
+}  // namespace
+
 BundleRequest::Fetching FetchFromWeb(const std::string& address, const std::string& file) {
     if (!HasRoomForDownloads())
         return [](BundleRequest::Download&) -> bool { throw std::runtime_error("The disk is full"); };
@@ -159,10 +177,10 @@ BundleRequest::Fetching FetchFromWeb(const std::string& address, const std::stri
     request->file = file;
     request->mostBytes = 512 << 20;
     request->Send();
-    return [=, digest = DigestInName(address),
+    return [=, digest = DigestInName(address), silence = Silence(),
             check = std::shared_ptr<engine::Background>()](BundleRequest::Download& download) mutable {
         download = {request->Progress(), request->ReceivedBytes()};
-        if (!request->IsDone()) return false;
+        if (!request->IsDone()) return silence.Check(download.received), false;
         if (!request->Error().empty()) throw std::runtime_error(request->Error());
         if (digest.empty()) return true;
         if (!check) check = engine::Background::Run([=] { CheckContent(file, digest); });

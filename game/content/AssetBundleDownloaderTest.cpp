@@ -155,6 +155,21 @@ TEST_F(AssetBundleDownloaderTest, ADownloadGoesOnWhereItBroke) {
     engine::Clock::MakeReal();
 }
 
+TEST_F(AssetBundleDownloaderTest, ALineThatHasFallenSilentIsGivenUp) {
+    engine::Clock::MakeVirtual();
+    auto site =
+        engine::WebRequest::Serve("https://test.garden", [&](auto&) { return engine::WebAnswer{.body = emptyBundle}; });
+    BundleRequest::SetFetch(FetchFromWeb);
+    engine::WebSlow(100'000);
+    Fiber fiber([](this auto, auto& downloader) -> Routine<> {
+        co_await downloader.DownloadAssetBundle("https://test.garden/silent.bundle");
+    }(downloader));
+    for (int quarter = 0; quarter < 4 * 40 && !fiber.IsTerminated(); ++quarter) engine::Application::Step(0.25f);
+    EXPECT_EQ(Heard(), "started ; failed Nothing comes any more; ");
+    engine::WebOk();
+    engine::Clock::MakeReal();
+}
+
 TEST_F(AssetBundleDownloaderTest, NobodyReadsWhatItsNameDoesNotPromise) {
     engine::Clock::MakeVirtual();
     const std::string digest = engine::ToHex(engine::Sha256(emptyBundle)).substr(0, 16);

@@ -2,23 +2,38 @@
 
 namespace content {
 
-Routine<> ContentAhead::FetchAll() const {
-    constexpr float pause = 30;  // seconds, after a failure
+// The first one that is not here; empty if there is none.
+std::string ContentAhead::FindMissing(const std::set<std::string>& failed) {
     for (auto& entry : needs.databases.Entries()) {
-        const std::string url = entry.IsLocal ? "" : needs.urls.GetCloudUrl(entry.Filename);
-        while (!url.empty() && !needs.downloader.IsAssetBundleCached(url))
-            if (!co_await Fetch(url, entry.Filename)) co_await Wait{pause};
+        const bool isHere = own.IsBundleLocal(entry) || engine::BundleCache::Contains(entry.Filename);
+        if (!isHere && !failed.contains(entry.Filename)) return entry.Filename;
+    }
+    return "";
+}
+
+Routine<> ContentAhead::FetchAll() {
+    constexpr float pause = 30;  // seconds, after a failure
+    if (needs.urls.GetCloudUrl("").empty()) co_return;
+    for (std::set<std::string> failed;;) {  // they come last
+        const std::string name = FindMissing(failed);
+        if (name.empty()) {
+            if (failed.empty()) co_return;
+            failed.clear();
+        } else if (!co_await Fetch(name)) {
+            failed.insert(name);
+            co_await Wait{pause};
+        }
     }
 }
 
 // False if the download has failed. One that is interrupted goes on where it was.
-Routine<bool> ContentAhead::Fetch(std::string url, std::string name) const {
+Routine<bool> ContentAhead::Fetch(std::string name) const {
     while (IsPaused()) co_await Frame{};
     bool isFetched = false;
     Fiber download([](this auto, AssetBundleDownloader& downloader, std::string url, std::string name,
                       bool* isFetched) -> Routine<> {
         *isFetched = co_await downloader.DownloadAssetBundleIntoCache(url, name);
-    }(needs.downloader, url, name, &isFetched));
+    }(needs.downloader, needs.urls.GetCloudUrl(name), name, &isFetched));
     while (!download.IsTerminated() && !IsPaused()) co_await Frame{};
     co_return isFetched || !download.IsTerminated();
 }

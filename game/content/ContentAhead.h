@@ -2,7 +2,8 @@
 
 // Fetches what does not come with the game before the player gets there: one bundle after the other, in the order of the
 // build's list, from the moment when he can play. A line that breaks costs a pause, and the next try goes on from there. So
-// does a level, which nothing shall disturb, and a player who waits for something else.
+// does a level, which nothing shall disturb, and a player who waits for something else. What can't be had keeps nothing else
+// waiting.
 
 #include "game/analytics/Analytics.h"
 #include "game/backend/WebQueue.h"
@@ -20,12 +21,21 @@ struct ContentAhead : composition::SystemComposer {
         backend::CloudRequestBlocker& levels;
         RequiredDownloads& required;
     } needs;
+    LocalBundles own{};
     Fiber fetching{};
-    On booted{needs.life.BootCompleted, [this] { fetching.Start(FetchAll()); }};
-    On returned{needs.life.ApplicationWillEnterForeground, [this] { fetching.Start(FetchAll()); }};
+    On newer{};  // content that names further bundles
+    On booted{needs.life.BootCompleted, [this] {
+                  newer = On(needs.databases.RegisteredUrlsChanged, [this] { Begin(); });
+                  Begin();
+              }};
+    On returned{needs.life.ApplicationWillEnterForeground, [this] { Begin(); }};
 
-    Routine<> FetchAll() const;
-    Routine<bool> Fetch(std::string url, std::string name) const;
+    void Begin() {
+        if (fetching.IsTerminated()) fetching.Start(FetchAll());
+    }
+    Routine<> FetchAll();
+    std::string FindMissing(const std::set<std::string>& failed);
+    Routine<bool> Fetch(std::string name) const;
     bool IsPaused() const { return needs.levels.ShouldRequestsBeBlocked() || needs.required.IsPlayerWaiting(); }
 };
 
