@@ -4,6 +4,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Text.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/foundation/LineEnds.h"
 #include "game/foundation/Logging.h"
 
 namespace foundation {
@@ -113,17 +114,7 @@ bool EastAsianWordWrapping::DoesApplyToLanguage(LanguageCode language) const {
 }
 
 std::string EastAsianWordWrapping::ApplyFormatting(const std::string& text) const {
-    struct Rules {
-        std::u16string_view noLineStart, noLineEnd, noSplit;
-    };
-    static constexpr Rules chinese{u"!%),.:;?]}¢°·’'\"†‡›℃∶、。〃〆〕〗〞﹚﹜！＂％＇），．：；？］｝～",
-                                   u"$(£¥·‘\"〈《「『【〔〖〝﹙﹛＄（．［｛￡￥", u""};
-    static constexpr Rules japanese{
-        u")]"
-        u"｝〕〉》」』】〙〗〟’\"｠»ヽヾーァィゥェォッャュョヮヵヶぁぃぅぇぉっゃゅょゎゕゖㇰㇱㇲㇳㇴㇵㇶㇷㇸㇹㇺㇻㇼㇽ"
-        u"ㇾㇿ々〻‐゠–〜?？!！‼⁇⁈⁉・、:;,。.",
-        u"([｛〔〈《「『【〘〖〝‘\"｟«", u"—ー…‥〳〴〵"};
-    const Rules& rules = kind == Kind::Chinese ? chinese : japanese;
+    const LineEndRules& rules = kind == Kind::Chinese ? chineseLineEnds : japaneseLineEnds;
     constexpr int shortestLine = 4;
     constexpr std::u16string_view blanks = u" \t\r\n\u0085\u00A0\u1680\u2028\u2029\u202F\u205F\u3000";
 
@@ -135,11 +126,7 @@ std::string EastAsianWordWrapping::ApplyFormatting(const std::string& text) cons
         wrapped += unit;
         if (++count < shortestLine || unit < 0x80 || rules.noLineEnd.contains(unit)) continue;
         if (unit >= 0xD800 && unit < 0xDC00) continue;  // the first half of a character
-        if (i + 1 < units.size()) {
-            const char16_t next = units[i + 1];
-            if (rules.noLineStart.contains(next) || rules.noSplit.contains(unit) || rules.noSplit.contains(next))
-                continue;
-        }
+        if (i + 1 < units.size() && !rules.MayEndBetween(unit, units[i + 1])) continue;
         if (!blanks.contains(unit)) wrapped += u'\r';
         count = 0;
     }

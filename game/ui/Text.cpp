@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "game/foundation/LineEnds.h"
 #include "game/ui/Settings.h"
 
 namespace ui {
@@ -141,8 +142,12 @@ std::u16string UIFont::WordWrapText(std::u16string_view text, float areaWidth, f
             const bool isSecondHalf =
                 c >= 0xDC00 && c < 0xE000 && !result.empty() && result.back() >= 0xD800 && result.back() < 0xDC00;
             if (!isSecondHalf) {
-                result += u'\n';
+                const auto line = std::u16string_view(result).substr(result.rfind(u'\n') + 1);
+                const size_t first = result.size() - foundation::CharactersBeforeLineEnd(line, c);
+                result.insert(first, 1, u'\n');
                 startLine(0);
+                for (size_t i = first + 1; i < result.size(); ++i) cursor += GetWidth(result[i], size);
+                wordWidth = cursor;
             }
             result += c;
             cursor += advance;

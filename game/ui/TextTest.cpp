@@ -31,6 +31,9 @@ TEST(Text, WrapsAtSpacesAndDashes) {
         {u"a\xD83D\xDE00"
          u"b",
          1, "a|\xF0\x9F\x98\x80|b"},  // an emoji is not torn apart
+        {u"あそぼう。またね", 4, "あそぼ|う。また|ね"},  // no line begins with a full stop
+        {u"はい「どうぞ」。", 3, "はい|「どう|ぞ」。"},
+        {u"。。。。", 3, "。。。|。"},
     };
     for (auto& [text, width, wanted] : cases)
         EXPECT_EQ(Letters::Shown(letters.font.WordWrapText(text, width, 2)), wanted) << wanted;

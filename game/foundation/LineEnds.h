@@ -1,0 +1,34 @@
+#pragma once
+
+// Where lines of Japanese and Chinese may end. These have no blanks, so any character may be the last of a line, but for a
+// few: no line begins with a full stop, and none ends with an opening bracket.
+
+#include <string_view>
+
+namespace foundation {
+
+struct LineEndRules {
+    std::u16string_view noLineStart, noLineEnd, noSplit;  // the last: neither before nor behind them
+    bool MayEndBetween(char16_t last, char16_t next) const {
+        return !noLineEnd.contains(last) && !noLineStart.contains(next) && !noSplit.contains(last) &&
+               !noSplit.contains(next);
+    }
+};
+
+inline constexpr LineEndRules chineseLineEnds{u"!%),.:;?]}¢°·’'\"†‡›℃∶、。〃〆〕〗〞﹚﹜！＂％＇），．：；？］｝～",
+                                              u"$(£¥·‘\"〈《「『【〔〖〝﹙﹛＄（．［｛￡￥", u""};
+inline constexpr LineEndRules japaneseLineEnds{
+    u")]"
+    u"｝〕〉》」』】〙〗〟’\"｠»ヽヾーァィゥェォッャュョヮヵヶぁぃぅぇぉっゃゅょゎゕゖㇰㇱㇲㇳㇴㇵㇶㇷㇸㇹㇺㇻㇼㇽ"
+    u"ㇾㇿ々〻‐゠–〜?？!！‼⁇⁈⁉・、:;,。.",
+    u"([｛〔〈《「『【〘〖〝‘\"｟«", u"—ー…‥〳〴〵"};
+
+// Of a text in any language that has no better place to end the line, as far as it is written: how many of its last
+// characters move to the next line together with `next`. 0 also if they would be all of the line.
+inline size_t CharactersBeforeLineEnd(std::u16string_view line, char16_t next) {
+    for (size_t moved = 0; moved < line.size(); ++moved, next = line[line.size() - moved])
+        if (japaneseLineEnds.MayEndBetween(line[line.size() - moved - 1], next)) return moved;
+    return 0;
+}
+
+}  // namespace foundation
