@@ -20,9 +20,22 @@ const mergeboard::MergeContent& MergeBoardEvent::Content() {
 Routine<> MergeBoardEvent::AtMap(PlacementViewMediator& views, bool& breakFlow) {
     if (activation.HasActiveFeature() && !activation.FeatureEnabled()) activation.DeactivateFeature();
     if (activation.ShouldDeactivateFeature()) co_await End(views);
-    if (!activation.ShouldActivateFeature() || !activation.ActivateFeature()) co_return;
-    energy.EnsureHasEnoughEnergy();
+    if (activation.ShouldActivateFeature() && activation.ActivateFeature()) {
+        energy.EnsureHasEnoughEnergy();
+        SetWaitsForGreeting(true);
+    }
+    if (WaitsForGreeting() && activation.GetSecondsLeft() > 0) co_await Greet(views, breakFlow);
+}
+
+void MergeBoardEvent::SetWaitsForGreeting(bool waits) {
+    if (WaitsForGreeting() == waits) return;
+    handler.Data()->WaitsForGreeting = waits;
+    handler.Save();
+}
+
+Routine<> MergeBoardEvent::Greet(PlacementViewMediator& views, bool& breakFlow) {
     co_await needs.story.PlayTask(storyline, "Intro");
+    SetWaitsForGreeting(false);
 
     auto& made = engine::Create<MergeBoardStartView>("MergeBoard/MergeBoardStartView");
     Handle<MergeBoardStartView> view = &made;
@@ -37,7 +50,7 @@ Routine<> MergeBoardEvent::AtMap(PlacementViewMediator& views, bool& breakFlow) 
 }
 
 Routine<> MergeBoardEvent::Linked(bool& breakFlow) {
-    if (activation.GetSecondsLeft() > 0) Enter(breakFlow);
+    if (activation.GetSecondsLeft() > 0 && !WaitsForGreeting()) Enter(breakFlow);
     co_return;
 }
 
@@ -54,6 +67,7 @@ void MergeBoardEvent::ShowEnergy() {
 Routine<> MergeBoardEvent::Clicked() { return activation.GetSecondsLeft() > 0 ? Visit() : End(needs.views); }
 
 Routine<> MergeBoardEvent::Visit() {
+    SetWaitsForGreeting(false);
     auto visit = std::make_shared<MergeVisit>(*this);
     open.visit = visit;
     co_await needs.screens.Push(visit);

@@ -105,6 +105,9 @@ struct MergeBoardEvent : composition::SystemComposer {
 
     void ShowEnergy();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
+    Routine<> Greet(PlacementViewMediator& views, bool& breakFlow);
+    bool WaitsForGreeting() const { return handler.Data() && handler.Data()->WaitsForGreeting; }
+    void SetWaitsForGreeting(bool waits);
     Routine<> Linked(bool& breakFlow);  // from a message on the phone; before his first visit he is greeted as usual
     void Enter(bool& breakFlow);
     Routine<> Clicked();

@@ -91,7 +91,24 @@ TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
     EXPECT_TRUE(feature->boards->Boards.Guids.empty());
 }
 
-// Whatever the player does, and whenever the game is killed: it comes back as it was at one moment, never mixed of two.
+TEST_F(MergeBoardEventTest, WhoeverClosesTheGameDuringTheFirstTalkIsGreetedAgain) {
+    Schedule();
+    game.ShowMap();
+    game.Play("until DialogView");
+    game.Kill();
+    Begin();
+    game.ShowMap();
+    SkipStory();
+    EXPECT_EQ(feature->energy.CurrentEnergy(), 50);
+    game.Await<MergeBoardStartView>();
+    game.Kill();
+    Begin();
+    game.ShowMap();
+    game.Seconds(3);
+    EXPECT_TRUE(feature->button.Live()) << "he has heard all of it";
+    EXPECT_FALSE(game.View<MergeBoardStartView>());
+}
+
 TEST_F(MergeBoardEventTest, AMessageOnThePhoneLeadsToTheBoardOnce) {
     Join();
     game.Away(3600);
@@ -107,6 +124,7 @@ TEST_F(MergeBoardEventTest, AMessageOnThePhoneLeadsToTheBoardOnce) {
     EXPECT_TRUE(game.ShowMap().IsMapIdle());
 }
 
+// Whatever the player does, and whenever the game is killed: it comes back as it was at one moment, never mixed of two.
 TEST_F(MergeBoardEventTest, KillsLoseAndDoubleNothing) {
     regenerationTime = 1'000'000'000;  // none comes back by itself, which could hide one that was lost or doubled
     game.Kill();

@@ -9,6 +9,7 @@ void MergeBoardFeatureHandler::MergeInstance(Instance& into, const Instance& her
     into.ShopProgress = std::max(here.ShopProgress, there.ShopProgress);
     into.LastShopProgressDate = std::max(here.LastShopProgressDate, there.LastShopProgressDate);
     into.WasFreeBubbleGranted |= there.WasFreeBubbleGranted;
+    into.WaitsForGreeting &= there.WaitsForGreeting;
     into.FreeCooldownGrantedAmount = std::max(here.FreeCooldownGrantedAmount, there.FreeCooldownGrantedAmount);
     into.FreeWindUpsGrantedAmount = std::max(here.FreeWindUpsGrantedAmount, there.FreeWindUpsGrantedAmount);
     auto& queue = into.RewardedPiecesQueue;

@@ -82,6 +82,7 @@ struct MergeBoardInstanceCustomData : FeatureInstanceCustomData {
     KEY("wfbg") bool WasFreeBubbleGranted = false;
     KEY("fcga") int FreeCooldownGrantedAmount = 0;
     KEY("fwuga") int FreeWindUpsGrantedAmount = 0;
+    KEY("wg") bool WaitsForGreeting = false;                  // who closed the game in the middle of it hears it again
     KEY("rpq") std::vector<std::string> RewardedPiecesQueue;  // waiting in the chest on the board
 };
 
