@@ -138,22 +138,25 @@ void AddAlerts() {
 }
 
 std::string openedMessage;  // the latest
+constexpr auto mayNotify = "android.permission.POST_NOTIFICATIONS";
 
 void AddNotifications() {
-    static bool isAllowed = true, wasAsked = false;
+    static bool wasAsked = false;
+    static const auto isAllowed = [] { return Contains(Phone::Get().permissions, mayNotify); };
     Plugin& notifications = Plugin::Add("org.corvane.notifications.CorvaneNotificationsPlugin");
     notifications.With("initialize", [](auto&) { return Json(); })
         .With("requestAuthorization",
               [&notifications](auto&) {
                   wasAsked = true;
-                  const Json answer =
-                      Json::Object{{"granted", isAllowed}, {"deviceToken", "device-" + Phone::Get().id}};
+                  if (!isAllowed() && Phone::Get().grantsPermissions) Phone::Get().permissions.emplace_back(mayNotify);
+                  Json answer = Json::Object{{"granted", isAllowed()}};
+                  if (isAllowed()) answer["deviceToken"] = "device-" + Phone::Get().id;
                   notifications.Send(0.1, "NotificationsListener", "AuthorizationResult", answer.Write());
                   return Json();
               })
         .With("getNotificationSettings",
               [](auto&) {
-                  const int state = !wasAsked ? 0 : isAllowed ? 1 : 2;
+                  const int state = isAllowed() ? 1 : wasAsked ? 2 : 0;
                   return Json(Json(Json::Object{{"authorizationState", state}}).Write());
               })
         .With("getLastNotificationOpened", [](auto&) { return Json(openedMessage); })

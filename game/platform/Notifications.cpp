@@ -24,7 +24,9 @@ LocalNotifications::LocalNotifications(ILocalStorage& storage, composition::Appl
 
 void LocalNotifications::Receive(const Json& delivered, bool hasOpenedGame) {
     auto notification = JsonSerializer::FromJson<Notification>(delivered["notification"]);
-    std::erase_if(state.Scheduled, [&](auto& one) { return one.Id == notification.Id; });
+    // Not the one that was planned under the same id meanwhile.
+    std::erase_if(state.Scheduled,
+                  [&](auto& one) { return one.Id == notification.Id && one.UtcWhen == notification.UtcWhen; });
     stored.Save(state);
     NotificationReceived.Raise(notification, hasOpenedGame);
 }
@@ -53,8 +55,9 @@ void LocalNotifications::ScheduleNotification(Notification notification) {
         state.Scheduled.erase(old);
     }
     Post(notification);
-    state.Scheduled.push_back(std::move(notification));
+    state.Scheduled.push_back(notification);
     stored.Save(state);
+    if (notification.UtcWhen >= DateTime::UtcNow()) NotificationScheduled.Raise(notification);
 }
 
 void LocalNotifications::Cancel(const std::function<bool(const Notification&)>& which) {
@@ -95,7 +98,9 @@ void LocalNotifications::DisableNotifications() {
 
 constexpr auto permission = "android.permission.POST_NOTIFICATIONS";
 
-bool AskForNotifications::IsRegisteredForNotifications() const { return ActivityAndroid::checkSelfPermission(permission); }
+bool AskForNotifications::IsRegisteredForNotifications() const {
+    return ActivityAndroid::checkSelfPermission(permission);
+}
 
 void AskForNotifications::UserNotificationAcceptance() {
     stored.Save({.Accepted = true});

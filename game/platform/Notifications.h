@@ -34,6 +34,7 @@ public:
 
     // True: the player has opened the game by it; false: it came while he was playing.
     Event<const Notification&, bool> NotificationReceived;
+    Event<const Notification&> NotificationScheduled;
 
     void ScheduleNotification(Notification notification);  // without an id nothing happens
     void CancelNotification(const std::string& id);

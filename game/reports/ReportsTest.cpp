@@ -11,6 +11,7 @@
 #include "game/reports/CrashTelemetry.h"
 #include "game/reports/InventoryReports.h"
 #include "game/reports/LevelReports.h"
+#include "game/reports/NotificationReports.h"
 #include "game/reports/ViewReports.h"
 
 using namespace reports;
@@ -51,6 +52,33 @@ TEST(ReportsTest, EveryChangeWithACauseIsTold) {
     EXPECT_EQ(analytics.Last("unlimitedItemActivated")->Write(),
               R"({"ItemType":"BoosterBomb_Unlimited","TimeUnlimited":3600,"CurrentlyActive":true,)"
               R"("TotalTimeUnlimited":4200,"ShopItemProduct":"gift"})");
+}
+
+TEST(ReportsTest, NotificationsAreToldWhenTheyArePlannedAndWhenTheyCome) {
+    engine::Clock::MakeVirtual();
+    engine::Clock::SetUtcMilliseconds(1'772'438'400'000);
+    MemoryStorage storage;
+    MemoryString boot;
+    Event<> resumed;
+    composition::ApplicationLifeCycleEvents life(boot, resumed);
+    platform::LocalNotifications notifications(storage, life);
+    analytics::Analytics analytics;
+    NotificationReports reports{.needs = {analytics, notifications}};
+    const auto now = engine::DateTime::UtcNow();
+    notifications.ScheduleNotification({.Id = "late", .UtcWhen = now.AddSeconds(-1), .Body = "Too late"});
+    EXPECT_FALSE(analytics.Last("localNotificationScheduled"));
+    notifications.ScheduleNotification({.Id = "gift",
+                                        .UtcWhen = now.AddSeconds(1.5),
+                                        .Title = "Hello",
+                                        .Body = "A gift",
+                                        .CustomData = {{"originId", "DailyGift"}}});
+    EXPECT_EQ(analytics.Last("localNotificationScheduled")->Write(),
+              R"({"NotificationId":"gift","NotificationOrigin":"DailyGift","Notification":"A gift","Time":"1772438401.5"})");
+    notifications.NotificationReceived.Raise({.Id = "gift", .Title = "Hello", .Body = "A gift"}, true);
+    EXPECT_EQ(analytics.Last("localNotificationClicked")->Write(),
+              R"({"NotificationId":"gift","Title":"Hello","Body":"A gift"})");
+    EXPECT_FALSE(analytics.Last("localNotificationReceived"));
+    engine::Clock::MakeReal();
 }
 
 TEST(ReportsTest, ViewsTellHowLongTheyWereSeen) {

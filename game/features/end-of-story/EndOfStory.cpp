@@ -67,6 +67,7 @@ DateTime EndOfStory::NextDate() const {
 
 void EndOfStory::AcceptNotifications() {
     needs.asking.UserNotificationAcceptance();
+    needs.push.RequestAuthorization();
     const DateTime next = NextDate();
     if (next > DateTime::UtcNow())
         needs.notifications.ScheduleNotification({.Id = "next_update",

@@ -7,6 +7,7 @@
 #include "game/feature/SocialConfig.h"
 #include "game/features/cross-promotion/CrossPromotion.h"
 #include "game/features/live-version/LiveVersion.h"
+#include "game/features/notifications/PushNotifications.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/platform/Notifications.h"
@@ -43,6 +44,7 @@ struct EndOfStory : composition::SystemComposer {
         cross_promotion::CrossPromotion& promotion;
         platform::LocalNotifications& notifications;
         platform::AskForNotifications& asking;
+        notifications::PushNotifications& push;
         liveops::FeatureManager& features;
         content::IVistelAssetLoader& assets;
     } needs;

@@ -50,6 +50,24 @@ TEST(NotificationsToggleTest, IsOnOnlyIfThePhoneAllowsIt) {
     EXPECT_FALSE(game.Get<platform::LocalNotifications>().AreNotificationsEnabled());
 }
 
+TEST(PushNotificationsTest, WhoseOldPhoneAllowsMessagesWithoutAskingGetsThem) {
+    auto& phone = engine::Phone::Get();
+    phone.permissions = {"android.permission.POST_NOTIFICATIONS"};
+    features::TestGame game;
+    auto& push = game.Get<PushNotifications>();
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(1);
+    EXPECT_TRUE(push.IsPushNotificationsEnabled());
+
+    phone.permissions.clear();  // in the phone's settings
+    phone.grantsPermissions = false;
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(push.IsAuthorized());
+    EXPECT_EQ(push.GetToken(), "");
+    phone.grantsPermissions = true;
+}
+
 TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
     struct Season : platform::IDeepLinkHandler {
         std::string GetDomain() override { return "season"; }
@@ -64,6 +82,10 @@ TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
         R"({"notificationId": "a", "title": "Hello", "data": {"source": "remote", "deepLinkUrl": "https://season/"}})";
     int opened = 0;
     On told{push.NotificationOpened, [&](const PushNotification& by) { opened += by.Title == "Hello"; }};
+    std::string reported;
+    On logged{game.Get<analytics::IAnalytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
+                  if (event.Name == "pushNotificationClicked") reported += event.Parameters["NotificationId"].Text();
+              }};
 
     phone.Send(0, "NotificationsListener", "NotificationReceived", message);
     phone.Send(0, "NotificationsListener", "NotificationReceived",
@@ -82,6 +104,7 @@ TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
         game.Seconds(1);
     }
     EXPECT_EQ(opened, 1);
+    EXPECT_EQ(reported, "a");
     EXPECT_EQ(season.opened, 2);
     EXPECT_EQ(GetLastOpenedNotification(),
               "---- Notification ----\nId: a\nTitle: Hello\nBody: \n--- Data\nsource: remote\n"

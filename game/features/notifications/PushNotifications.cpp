@@ -58,18 +58,21 @@ void PushNotifications::Enable(bool enabled) {
 }
 
 void PushNotifications::Refresh() {
-    if (!HasAuthorizationBeenRequested()) return;
+    if (!HasAuthorizationBeenRequested() && AuthorizationOnPhone() == AuthorizationState::NotDetermined) return;
     RequestAuthorization();
     CheckLastOpened();
 }
 
-void PushNotifications::Answer(const Json& result) {
-    const State before = state;
+AuthorizationState PushNotifications::AuthorizationOnPhone() const {
     const Json settings =
         JsonSerializer::ParseText(service->Call<std::string>("getNotificationSettings")).value_or(Json());
+    return static_cast<AuthorizationState>(std::clamp<int64_t>(settings["authorizationState"].Int(), 0, 2));
+}
+
+void PushNotifications::Answer(const Json& result) {
+    const State before = state;
     state.DeviceToken = result["deviceToken"].Text();
-    state.Authorization =
-        static_cast<AuthorizationState>(std::clamp<int64_t>(settings["authorizationState"].Int(), 0, 2));
+    state.Authorization = AuthorizationOnPhone();
     stored.Save(state);
     if (state.DeviceToken != before.DeviceToken || state.Authorization != before.Authorization) {
         if (IsAuthorized() && !state.DeviceToken.empty()) {

@@ -30,7 +30,7 @@ struct PushNotification {
     std::string DeeplinkUrl() const { return Data["deepLinkUrl"].Text(); }
 };
 
-struct PushNotificationEvent : analytics::BasicEvent {
+struct EVENT() PushNotificationEvent : analytics::BasicEvent {
     std::string NotificationId, Title, Message;
     std::optional<std::string> Metadata, DeeplinkUrl;
 };
@@ -81,6 +81,7 @@ private:
         KEY("Notifications.PushEnabled") bool IsEnabled = true;
         KEY("Notifications.AuthorizationState") AuthorizationState Authorization = AuthorizationState::NotDetermined;
     };
+    AuthorizationState AuthorizationOnPhone() const;  // it may have been granted without the game's asking
     void Answer(const Json& result);
     void Refresh();  // the player may have been in the phone's settings, or have opened the game by a message
     void CheckLastOpened();
