@@ -39,8 +39,13 @@ void HomeStory::Step(MainMapState& state) {
     const bool isPlaying = controller->IsStoryInProgress();
     if (isPlaying) restoring.Terminate();  // people are where the story puts them now
     auto& map = state.GetMap();
-    // The whole place is seen again, with what is new in it.
-    if (std::exchange(map.IsStoryPlaying, isPlaying) && !isPlaying) homecoming.Start(map.Camera.ZoomOut(1.2f, false));
+    if (std::exchange(map.IsStoryPlaying, isPlaying) && !isPlaying) homecoming.Start(ComeHome(&map));
+}
+
+// The whole place is seen again, with what is new in it, also if the task has ended in the dark.
+Routine<> HomeStory::ComeHome(map::Map* map) const {
+    if (needs.screen.FrontFill() > 0) co_await needs.screen.FadeCameraFrontFill(0, 0.5f);
+    co_await map->Camera.ZoomOut(1.2f, false);
 }
 
 // Also while a pop-up of the map has its turn, when the map itself takes no step.

@@ -24,6 +24,7 @@ struct HomeStory : composition::SystemComposer {
         story::StoryProps& props;
         story::WholeDay& day;
         PlayButton& playButton;
+        views::UIViewManager& screen;
     } needs;
     std::optional<story::StoryController> controller;  // while the map has the screen
     On created{needs.maps.StateCreated, [this](auto& state) { Join(state); }};
@@ -43,6 +44,7 @@ struct HomeStory : composition::SystemComposer {
     On acquired, lost, stepped, bought, unlocked, loaded;
     void Join(MainMapState& state);
     void Step(MainMapState& state);
+    Routine<> ComeHome(map::Map* map) const;
 };
 
 }  // namespace home

@@ -104,7 +104,7 @@ bool StoryController::TryPlayPendingIntro() {
     return true;
 }
 
-// A fault in one task must not end the map's own flow.
+// A fault in one task must not end the map's own flow, nor leave the player without buttons.
 bool StoryController::Step() {
     const int frame = engine::Clock::FrameCount();
     if (std::exchange(steppedInFrame, frame) == frame) return IsStoryInProgress();
@@ -112,8 +112,8 @@ bool StoryController::Step() {
         return logic.Step();
     } catch (const std::exception& error) {
         Log::Error("Story", "A task ended early: {}", error.what());
-        logic.Terminate();
-        return false;
+        logic.Start(map.GetUI().ShowUI());
+        return true;
     }
 }
 

@@ -260,3 +260,26 @@ TEST_F(StoryTest, EveryKindOfActionThatAWriterMayUseDoesSomething) {
     }
     EXPECT_GT(kinds, 45);
 }
+
+// The log has the fault; the player has his garden, its buttons, and what he has paid for.
+TEST_F(StoryTest, ATaskThatFailsLeavesAGardenThatCanBePlayed) {
+    Enter();
+    auto& task = Prepare(1, 2);
+    ASSERT_EQ(task.ActionType, TaskType::Default);
+    auto& screenFill = game.Get<views::UIViewManager>();
+    Begin(task);
+    ASSERT_TRUE(PlayUntil(2));
+    screenFill.SetFrontFill(1);  // it has just made the screen black
+    game.Get<TaskRunEvents>().CustomSkipMapActionCriteria = [](auto&) -> CustomSkipMapActionOption {
+        throw std::runtime_error("a fault in an action");
+    };
+    for (int frame = 0; isPlaying && frame < 3000; ++frame) {
+        TapWhateverThereIs();
+        game.Frames(1);
+    }
+    game.Seconds(3);
+    EXPECT_TRUE(main->IsTaskCompleted(task.ID));
+    EXPECT_TRUE(screen->UI.ButtonsView()->GetButtonAreaRoot().IsActive());
+    EXPECT_EQ(screenFill.FrontFill(), 0);
+    EXPECT_TRUE(screen->IsMapIdle());
+}
