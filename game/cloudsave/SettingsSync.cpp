@@ -28,7 +28,9 @@ Compatibility::Compatibility(ILocalStorage& storage, composition::ILifeCycle& li
             Tell(required);
         }
     });
-    loggedOut = On(account.LoggedOut, [this] { Require(""); });
+    loggedOut = On(account.UserChanged, [this](const accounts::CloudUser* user) {
+        if (!user) Require("");
+    });
 }
 
 CompatibilityStatus Compatibility::GetCompatibilityStatus() const { return {!IsBlocked(), required}; }

@@ -113,11 +113,21 @@ TEST_F(AccountTest, WhoWasLoggedOutIsToldOnceAndComesBackWithOneTap) {
     game.Await<LogoutNotificationView>();
     game.Play("tap again\nwait 3");
     EXPECT_TRUE(IsLoggedIn());
+    EXPECT_FALSE(game.View<AuthenticationResultView>());
     notices.pending = {LogoutNotices::Reason::FromGws, "google"};
     Fiber back(game.Get<FullScreenManager>().ChangeToSameScreen());
     game.Seconds(3);
     EXPECT_FALSE(game.View<LogoutNotificationView>());
     EXPECT_FALSE(notices.pending);
+}
+
+TEST_F(AccountTest, WhoDoesNotComeBackWithThatTapIsTold) {
+    game.backend.answers.erase(backend::CreateOrUpdateUser.path);
+    game.Get<LogoutNotices>().pending = {LogoutNotices::Reason::Natively, "google"};
+    game.ShowMap();
+    game.Await<LogoutNotificationView>();
+    game.Play("tap again\nuntil AuthenticationResultView\nwait 1");
+    EXPECT_TRUE(game.View<AuthenticationResultView>()->info->text.contains("error"));
 }
 
 // Nobody can sign in with Facebook any more, but who has done it before plays on, and is asked to move.

@@ -21,7 +21,8 @@ Routine<> PlatformAuthenticationViewsClientSystem::TellOfLogout(views::IViewPres
                       accounts::NameOfAccountType(notice.accountType)));
     if (!co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Confirm, true}})) co_return;
     if (isNatively) {
-        co_await needs.account.DoLogin(notice.accountType);
+        if (!co_await needs.account.DoLogin(notice.accountType))
+            co_await needs.authentication.ShowResult({AuthenticationType::Login, false, notice.accountType});
     } else {
         co_await needs.authentication.Login();
     }

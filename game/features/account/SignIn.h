@@ -92,6 +92,7 @@ public:
     Routine<AuthenticationResult> Login();  // explains itself once on each device
     Routine<AuthenticationResult> Logout();
     Routine<AuthenticationResult> Switch();
+    Routine<> ShowResult(AuthenticationResult result);
 
     std::vector<std::string> GetValidExternalAccountTypes() const;  // that this phone has and the service allows
 
@@ -101,7 +102,6 @@ private:
     };
     Routine<> Choose(PlatformView& view);  // until something is chosen or the view is closed
     Routine<> ShowInfo(std::vector<std::string> accountTypes);
-    Routine<> ShowResult(AuthenticationResult result);
     Routine<bool> ShowAlreadyLoggedIn(std::string accountType);  // true: he wants to try another one
 
     accounts::Account& account;
