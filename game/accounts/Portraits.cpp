@@ -2,6 +2,7 @@
 
 #include "engine/base/StableHash.h"
 #include "engine/base/Text.h"
+#include "game/accounts/RightToLeft.h"
 
 namespace accounts {
 
@@ -106,7 +107,9 @@ std::string NameToShow(std::string_view name) {
 void ShowName(ui::UILabel& label, std::string_view name) {
     label.supportEncoding = false;
     label.dontLocalize = true;
-    label.SetText(NameToShow(name));
+    const std::string text = NameToShow(name), drawn = engine::ToUtf8(InDrawnOrder(engine::ToUtf16(text)));
+    if (drawn != text) label.multiLine = false;  // else its end would stand in the first line
+    label.SetText(drawn);
 }
 
 }  // namespace accounts
