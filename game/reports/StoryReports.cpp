@@ -39,6 +39,19 @@ void StoryReports::Ended(const story::ITaskInfo& task, bool wasSkipped, int seco
     needs.analytics.LogEvent(event);
 }
 
+void StoryReports::Said(const story::ITaskInfo& task, const std::string& text,
+                        const story::DialogOverlayResult& read) const {
+    DialogClosedEvent event;
+    event.TaskId = task.ID;
+    event.Text = text;
+    event.TaskName = task.Title;
+    event.Skipped = read.WasSkipped;
+    event.SecondsWaited = read.SecondsWaited;
+    event.TotalDuration = read.TotalDuration;
+    event.DayX = needs.storylines.GetStorylineForTask(task).CurrentChapter();
+    needs.analytics.LogEvent(event);
+}
+
 // ---- A whole day ----
 
 void StoryReports::Fill(CompleteWholeChapterBasicEvent& event, const story::WholeDay::Run& run) const {

@@ -1,7 +1,7 @@
 #pragma once
 
-// Tells of each task of the story: when it begins, whether and where to the player skips, and when it is over. The same of a
-// whole day that he finishes at once; and which of the day's gifts he looks into.
+// Tells of each task of the story: when it begins, how long each line is read, whether and where to the player skips, and when
+// it is over. The same of a whole day that he finishes at once; and which of the day's gifts he looks into.
 
 #include "engine/base/DateTime.h"
 #include "game/analytics/TooltipEvent.h"
@@ -27,6 +27,12 @@ struct EVENT("taskEndedEvent") TaskEndedEvent : BasicTaskEvent {
     bool Skipped = false;
     int TaskSecondsPlayed = 0;
 };
+struct EVENT("dialogClosedEvent") DialogClosedEvent : content::BasicManifestEvent {
+    std::string TaskId, Text, TaskName;  // in English
+    bool Skipped = false;                // before all of the line was there
+    double SecondsWaited = 0, TotalDuration = 0;
+    int DayX = 0;
+};
 
 struct EVENT() CompleteWholeChapterBasicEvent {
     int AvailableMainStoryDays = 0, DayX = 0, StarCost = 0;
@@ -46,6 +52,7 @@ struct StoryReports : composition::SystemComposer {
         levelplay::MainLevelsManager& levels;
         story::StoryEvents& events;
         story::WholeDay& day;
+        story::DialogPlayer& dialogs;
     } needs;
     engine::DateTime begun{}, dayBegun{};
 
@@ -53,12 +60,14 @@ struct StoryReports : composition::SystemComposer {
     void Started(const story::ITaskInfo& task);
     void Skipped(const story::ITaskInfo& task, std::string to) const;
     void Ended(const story::ITaskInfo& task, bool wasSkipped, int seconds) const;
+    void Said(const story::ITaskInfo& task, const std::string& text, const story::DialogOverlayResult& read) const;
     int AvailableDays() const;
     void Fill(CompleteWholeChapterBasicEvent& event, const story::WholeDay::Run& run) const;
     On started{needs.runs.TaskRunStarted, [this](auto& run) { Started(run.Info); }};
     On skipped{needs.runs.TaskSkippedToAction, [this](auto& run, auto* action, bool isLast) {
                    Skipped(run.Info, isLast ? "MapActionLast" : std::string(engine::Type::Of(*action).Name()));
                }};
+    On said{needs.dialogs.LineEnded, [this](auto& task, auto& text, auto& read) { Said(task, text, read); }};
     On lookedAt{needs.events.GiftLookedAt, [this](int gift, int of) {
                     needs.analytics.LogEvent(
                         analytics::TooltipEvent{.FeatureType = "Story", .RewardID = gift, .RewardQuantity = of});

@@ -34,6 +34,37 @@ TEST(StoryReportsTest, ATaskIsToldFromItsBeginningToItsEnd) {
     EXPECT_EQ((*ended)["TaskSecondsPlayed"].Int(), 3);
 }
 
+TEST(StoryReportsTest, EachLineIsToldWithTheTimeThatItWasRead) {
+    features::TestGame game;
+    game.Get<StoryReports>();
+    auto& analytics = game.Get<analytics::Analytics>();
+    auto& storylines = game.Get<story::StorylineProgressionCollection>();
+    auto& map = game.ShowMap();
+    storylines.BuildStorylines();
+    storylines.InitializeStorylines();
+    auto& main = storylines.GetMainStorylineProgression();
+    main.JumpTo(1);
+    Fiber run(game.Get<story::TaskRunner>().RunTask(main.AllTasks().at(1), map));
+    auto tap = [&](float afterSeconds) {
+        game.Seconds(afterSeconds);
+        game.View<story::DialogOverlayView>()->Dismissed.Raise();
+        game.Frames(2);
+    };
+    game.Await<story::DialogOverlayView>();
+    tap(8);
+    const Json read = *analytics.Last("dialogClosedEvent");
+    EXPECT_EQ(read["Text"].Text(), "Good morning! You put up a sign. \"Gardener wanted.\"");
+    EXPECT_FALSE(read["Skipped"].Bool());
+    EXPECT_GT(read["SecondsWaited"].Number(), 1);
+    EXPECT_GT(read["TotalDuration"].Number(), read["SecondsWaited"].Number());
+    EXPECT_EQ(read["DayX"].Int(), 1);
+
+    tap(0.1f);  // the rest of the line
+    tap(1);
+    EXPECT_TRUE((*analytics.Last("dialogClosedEvent"))["Skipped"].Bool());
+    EXPECT_NEAR((*analytics.Last("dialogClosedEvent"))["SecondsWaited"].Number(), 1, 0.2);
+}
+
 TEST(StoryReportsTest, OfAWholeDayEachTaskIsToldToo) {
     features::TestGame game;
     game.Get<StoryReports>();

@@ -107,7 +107,7 @@ Routine<> StoryChoices::Answer(const SingleTapInfo* tap, TaskRunContext* run) {
     for (auto& id : tap->tapVisualEffects)
         if (auto* effect = on.areas.GetMapComponent<PlayableParticleEffectMapComponent>(id)) effect->Play();
     if (tap->text.empty()) co_return;
-    co_await on.dialogs.Say(tap->speaker, tap->pose, L::Get(tap->text, run->Task.TextContext()));
+    co_await on.dialogs.Say(run, tap->speaker, tap->pose, tap->text);
     co_await on.dialogs.CloseDialog();
 }
 

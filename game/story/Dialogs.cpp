@@ -1,5 +1,6 @@
 #include "game/story/Dialogs.h"
 
+#include "engine/base/Clock.h"
 #include "game/foundation/Assets.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
@@ -16,26 +17,46 @@ const DialogCharacter* DialogCharacterDatabase::Find(std::string_view name) cons
 
 // ---- The picture ----
 
+Routine<> DialogOverlayView::Slide(int side, bool in) {
+    constexpr float duration = 0.25f, away = 420;
+    const float direction = side ? 1 : -1;
+    co_await FiberAnimation::Animate(duration, [&](float t) {
+        const Vec3 aside(direction * away * (in ? 1 - t : t), 0, 0);
+        Figure(side).GetTransform().SetLocalPosition(actors[side].place + aside);
+    });
+}
+
+Routine<> DialogOverlayView::ShowBubble(bool shown) {
+    co_await FiberAnimation::Animate(
+        0.1f, [&](float t) { bubble->transform.SetLocalScale(Vec3(shown ? t : 1 - t, shown ? t : 1 - t, 1)); });
+}
+
+Routine<> DialogOverlayView::Leave() {
+    skip->SetActive(false);
+    more->SetActive(false);
+    std::vector<Routine<>> leaving;
+    for (int side : {0, 1})
+        if (actors[side].character) leaving.push_back(Slide(side, false));
+    co_await FiberHelper::RunParallel(std::move(leaving));
+    co_await ShowBubble(false);  // until then it covers where the figures end
+}
+
 Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, std::string pose, bool speaks) {
-    constexpr float slide = 0.25f, away = 420, listening = 0.92f;
+    constexpr float listening = 0.92f;
     Actor& actor = actors[side];
     auto& figure = Figure(side);
     auto& transform = figure.GetTransform();
-    const float direction = side ? 1 : -1;
     actor.pose = pose;
     if (!actor.character) actor.place = transform.LocalPosition();
     if (actor.character != character) {
-        if (actor.character)
-            co_await FiberAnimation::Animate(
-                slide, [&](float t) { transform.SetLocalPosition(actor.place + Vec3(direction * away * t, 0, 0)); });
+        if (actor.character) co_await Slide(side, false);
         actor.character = character;
         figure.data = character->skeleton;
         figure.Initialize(true);
         transform.SetLocalScale(Vec3(character->scale));
         figure.GetObject().SetActive(true);
         figure.SetAnimationName(pose);
-        co_await FiberAnimation::Animate(
-            slide, [&](float t) { transform.SetLocalPosition(actor.place + Vec3(direction * away * (1 - t), 0, 0)); });
+        co_await Slide(side, true);
     }
     figure.SetAnimationName(pose);
     const float from = actor.focus, to = speaks ? 1 : 0;
@@ -55,12 +76,14 @@ std::string DialogOverlayView::PoseOfListener(const Actor& actor) {
     return actor.character->skeleton && actor.character->skeleton->FindAnimation("Listen") ? "Listen" : "Idle";
 }
 
-Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::string pose, std::string text) {
+Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::string pose, std::string text,
+                                      DialogOverlayResult* result) {
     bool isDismissed = false;  // before the end: then all of it is there at once
     On tapped{Dismissed, [&] { isDismissed = true; }};
     more->SetActive(false);
     const int side = speaker && speaker->side == DialogCharacter::Side::Right;
     std::vector<Routine<>> turns;
+    if (!actors[0].character && !actors[1].character) turns.push_back(ShowBubble(true));
     if (pose.empty()) pose = "Talk";
     pose[0] = static_cast<char>(toupper(pose[0]));
     if (speaker) turns.push_back(Turn(side, speaker, pose, true));
@@ -84,6 +107,8 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
         co_await Frame{};
     }
     message->SetTypingProgress(1);
+    result->WasSkipped = isDismissed;
+    result->AllShown = engine::Clock::Time();
     more->SetActive(true);
     isDismissed = false;
     while (turning.Step() || !isDismissed) co_await Frame{};
@@ -91,25 +116,44 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
 
 // ---- The player ----
 
-Routine<> DialogPlayer::Say(std::string speaker, std::string pose, std::string text) {
+Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std::string pose, std::string text) {
     while (isRunning) co_await Frame{};
     isRunning = true;
-    OnExit done{[&] { isRunning = false; }};
+    isCut = false;
+    DialogOverlayResult result;
+    const double begun = engine::Clock::Time();
+    OnExit done{[&] {
+        isRunning = false;
+        result.WasSkipped |= isCut;
+        result.TotalDuration = engine::Clock::Time() - begun;
+        if (result.AllShown) result.SecondsWaited = engine::Clock::Time() - *result.AllShown;
+        LineEnded.Raise(run->Info, text, result);
+    }};
     if (!view) {
         view = &Create<DialogOverlayView>("Story/DialogView");
         views.ShowView(*view);
-        skipped = On(view->SkipClicked, [this] { runs.SkipClicked.Raise(); });
+        skipped = On(view->SkipClicked, [this] {
+            isCut = true;
+            runs.SkipClicked.Raise();
+        });
         skippability = On(skipping.SkippabilityChanged, [this] { ShowSkip(); });
     }
     ShowSkip();
     if (text.empty()) co_return;
     auto& database = SingletonAsset<DialogCharacterDatabase>::Instance();
-    co_await view->PlayLine(database.Find(speaker), std::move(pose), std::move(text));
+    co_await view->PlayLine(database.Find(speaker), std::move(pose), L::Get(text, run->Task.TextContext()), &result);
 }
 
+// They go as they came; who is cut off is gone at once.
 Routine<> DialogPlayer::CloseDialog() {
     while (isRunning) co_await Frame{};
-    Destroy();
+    if (!view) co_return;
+    isRunning = true;
+    OnExit gone{[this] {
+        isRunning = false;
+        Destroy();
+    }};
+    co_await view->Leave();
 }
 
 void DialogPlayer::ShowSkip() {

@@ -33,6 +33,14 @@ public:
     const DialogCharacter* Find(std::string_view name) const;
 };
 
+// How a line was read.
+struct DialogOverlayResult {
+    bool WasSkipped = false;         // the player went on before all of it was there
+    std::optional<double> AllShown;  // when it was, by the game's clock
+    double SecondsWaited = 0;        // from then on
+    double TotalDuration = 0;
+};
+
 class COMPONENT() DialogOverlayView : public views::UIView {
 public:
     FIELD() Handle<engine::SkeletalAnimation> left;
@@ -40,12 +48,14 @@ public:
     FIELD() Handle<ui::UILabel> nameLabel;
     FIELD() Handle<Object> namePlate;
     FIELD() Handle<ui::UILabel> message;
-    FIELD() Handle<Object> more;  // all has been said: a tap goes on
-    FIELD() Handle<Object> skip;  // the button, there while the player may skip
+    FIELD() Handle<Object> bubble;  // all that he says, with his name
+    FIELD() Handle<Object> more;    // all has been said: a tap goes on
+    FIELD() Handle<Object> skip;    // the button, there while the player may skip
     BUTTON(Dismiss) Event<> Dismissed;
     BUTTON(Skip) Event<> SkipClicked;
 
-    Routine<> PlayLine(const DialogCharacter* speaker, std::string pose, std::string text);
+    Routine<> PlayLine(const DialogCharacter* speaker, std::string pose, std::string text, DialogOverlayResult* result);
+    Routine<> Leave();
 
 private:
     struct Actor {
@@ -54,6 +64,8 @@ private:
         float focus = 0;   // 1: he speaks
         Vec3 place{0, 0, 0};
     };
+    Routine<> Slide(int side, bool in);
+    Routine<> ShowBubble(bool shown);
     Routine<> Turn(int side, const DialogCharacter* character, std::string pose, bool speaks);
     static std::string PoseOfListener(const Actor& actor);
     engine::SkeletalAnimation& Figure(int side) { return side ? *right : *left; }
@@ -67,7 +79,8 @@ public:
         : views(views), runs(runs), skipping(skipping) {}
     bool IsDialogRunning() const { return isRunning; }
     bool IsDialogOpen() const { return static_cast<bool>(view); }
-    Routine<> Say(std::string speaker, std::string pose, std::string text);
+    Event<const ITaskInfo&, const std::string&, const DialogOverlayResult&> LineEnded;  // the text as it was written
+    Routine<> Say(const TaskRunContext* run, std::string speaker, std::string pose, std::string text);
     Routine<> CloseDialog();
     void Destroy();  // at once
 
@@ -78,7 +91,7 @@ private:
     SkipController& skipping;
     Handle<DialogOverlayView> view;
     On skipped, skippability;
-    bool isRunning = false;
+    bool isRunning = false, isCut = false;
 };
 using IMapScriptDialogPresenter = DialogPlayer;
 

@@ -30,9 +30,8 @@ StoryActions::StoryActions(const Services& services) : on(services) {
     logics.Add<MapActionFade>([this](auto& action) { return Fade(&action); });
     logics.Add<MapActionMessage>([this](auto& action, auto& run) { return Message(&action, &run); });
     logics.Add<MapActionCloseDialog>([this](auto&) { return on.dialogs.CloseDialog(); });
-    logics.Add<MapActionDialog>([this](auto& action, auto& run) {
-        return on.dialogs.Say(action.speaker, action.pose, L::Get(action.text, run.Task.TextContext()));
-    });
+    logics.Add<MapActionDialog>(
+        [this](auto& action, auto& run) { return on.dialogs.Say(&run, action.speaker, action.pose, action.text); });
 }
 
 Routine<> StoryActions::Fade(const MapActionFade* action) const {
