@@ -2,11 +2,12 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "game/backend/LiveContent.h"
+#include "service/Publish.h"
 #include "service/Service.h"
 
-// The game's content that does not come with it: files beside the service's program, handed out from any byte on. Those in
-// the folder "online" are listed by their names, for whoever knows a bundle by that alone: "Texts.0123456789abcdef.assetbundle"
-// is "Texts". A change needs another file name, since games keep what they have by it.
+// The game's content that does not come with it, handed out from any byte on: what lies beside the service's program, and what
+// was published later (Publish.h). Of that, some bundles are listed by name, for whoever knows them by that alone. A change
+// needs another file name, since games keep what they have by it.
 
 namespace service {
 
@@ -15,18 +16,20 @@ using engine::Files;
 using engine::WebAnswer;
 using engine::WebQuestion;
 
-static std::string FolderOfListed() { return Files::AssetFolder() + "/online"; }
-
-// The same files have the same number, on every service.
-static AssetBundlesGetResult ListBundles(const std::string& address) {
+// The same files have the same number, on every service. Nothing for a game that has newer content of its own.
+static AssetBundlesGetResult ListBundles(const Service& service, int64_t gameVersion) {
     AssetBundlesGetResult list;
     std::string all;
-    for (auto& file : Files::List(FolderOfListed())) {
-        const std::string path = FolderOfListed() + "/" + file;
-        const auto written = engine::DateTime::FromUnix(static_cast<double>(Files::WrittenAt(path)));
-        all += fmt::format("{} {} ", file, Files::Length(path));
-        list.AssetBundles[file.substr(0, file.find('.'))] = {
-            .URL = address + "/bundles/" + file, .Filename = file, .UpdatedAt = written.Format("yyyy-MM-ddTHH:mm:ssZ")};
+    const std::string folder = service.contentFolder + "/";
+    const auto text = Files::Read(folder + PublishedContent::file);
+    const auto published = JsonSerializer::Decode<PublishedContent>(text.value_or("{}")).value_or(PublishedContent());
+    for (auto& [id, file] : published.Bundles) {
+        if (gameVersion > published.Version) break;
+        const auto written = engine::DateTime::FromUnix(static_cast<double>(Files::WrittenAt(folder + file)));
+        all += fmt::format("{} {} ", file, Files::Length(folder + file));
+        list.AssetBundles[id] = {.URL = service.address + "/bundles/" + file,
+                                 .Filename = file,
+                                 .UpdatedAt = written.Format("yyyy-MM-ddTHH:mm:ssZ")};
     }
     const std::string digest = engine::Md5(all);
     std::memcpy(&list.Version, digest.data(), sizeof list.Version);
@@ -50,12 +53,12 @@ static WebAnswer HandOut(const std::string& file, const std::string& range) {
 
 void AddBundles(Service& service) {
     service.On(AssetBundlesGet, [&](Asked& asked, const AssetBundlesGetParameters& wanted) {
-        const AssetBundlesGetResult list = ListBundles(service.address);
+        const AssetBundlesGetResult list = ListBundles(service, asked.context["versionCode"].Int());
         if (wanted.Version != list.Version) return list;
         asked.code = ReturnCode::NoErrorAlreadyLatestVersion;
         return AssetBundlesGetResult{.Version = list.Version};
     });
-    service.OnPath("/bundles/", [](const WebQuestion& question) -> WebAnswer {
+    service.OnPath("/bundles/", [&](const WebQuestion& question) -> WebAnswer {
         const std::string path = question.path.substr(0, question.path.find('?')),
                           name = path.substr(path.rfind('/') + 1);
         const bool isPlain = !name.starts_with('.') && std::ranges::all_of(name, [](unsigned char c) {
@@ -63,7 +66,7 @@ void AddBundles(Service& service) {
         });
         if (name.empty() || !isPlain) return {404, {}, ""};
         for (const std::string& folder :
-             {FolderOfListed(), Files::AssetFolder() + "/fetched", Files::AssetFolder() + "/bundles"})
+             {service.contentFolder, Files::AssetFolder() + "/fetched", Files::AssetFolder() + "/bundles"})
             if (const std::string file = folder + "/" + name; Files::Exists(file))
                 return HandOut(file, question.Header("Range"));
         return {404, {}, ""};

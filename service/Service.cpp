@@ -54,7 +54,8 @@ Json PackagedFiles(const std::string& path) {
 
 // ---- Answers ----
 
-Service::Service(const std::string& path, std::string secret) : file(path), gameSecret(std::move(secret)) {
+Service::Service(const std::string& path, std::string secret)
+    : contentFolder(path.substr(0, path.rfind('/') + 1) + "content"), file(path), gameSecret(std::move(secret)) {
     // What a device was told last, for the case that it did not hear it.
     file.Do(
         "CREATE TABLE IF NOT EXISTS told (device TEXT, question TEXT, answer TEXT, isLost INTEGER, "

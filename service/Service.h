@@ -92,7 +92,8 @@ public:
 
     engine::WebAnswer Answer(const engine::WebQuestion& question);
     const std::string& GameSecret() const { return gameSecret; }
-    std::string address;  // by which games reach it; for what it tells them to fetch
+    std::string address;              // by which games reach it; for what it tells them to fetch
+    const std::string contentFolder;  // what was published for them; see Publish.h
     double Now();
     void Travel(double seconds);
     void Configure(const std::string& module, const Json& settings);  // from the next pass on, for all games

@@ -15,9 +15,11 @@
 #include "game/backend/DeviceRegistration.h"
 #include "game/backend/Gifts.h"
 #include "game/backend/LiveContent.h"
+#include "game/content/ContentManifest.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/Preferences.h"
 #include "service/InGame.h"
+#include "service/Publish.h"
 
 using namespace service;
 using namespace backend;
@@ -248,26 +250,58 @@ TEST_F(ServiceTest, GiftsAreGivenOnce) {
     EXPECT_TRUE(phone.Call(EmailSubscriptionsSubscribe, {"news", "ann@home"}).WasSuccessful());
 }
 
-TEST_F(ServiceTest, ContentIsListedAndHandedOut) {
-    const std::string assets = folder + "/assets";
-    Files::Write(assets + "/online/Chapter3.bundle", "0123456789");
-    Files::Write(assets + "/secret", "not for you");
-    Files::SetAssetFolder(assets);
-    TestPhone phone(*service, "one");
-    const auto list = phone.Call(AssetBundlesGet).result;
-    EXPECT_EQ(list.AssetBundles.at("Chapter3").Filename, "Chapter3.bundle");
-    EXPECT_EQ(phone.Call(AssetBundlesGet, {list.Version}).code, ReturnCode::NoErrorAlreadyLatestVersion);
-
-    auto get = [&](const std::string& path, const std::string& range = {}) {
-        const WebAnswer answer = service->Answer({"GET", path, {{"range", range}}});
-        return fmt::format("{} {}", answer.status, answer.body);
+// Two builds follow each other; both have a pond, which differs.
+TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
+    const std::string build = folder + "/build";
+    auto publish = [&](const std::string& pond) {
+        engine::PackBundle(build + "/bundles/Pond.assetbundle", {{"Pond.txt", pond}});
+        engine::PackBundle(build + "/bundles/" + content::BundleLocator::EmbeddedBundle, {{"Tasks.txt", "Mend it"}});
+        const std::string file =
+            fmt::format("Pond.{}.assetbundle",
+                        engine::ToHex(engine::Sha256(*Files::Read(build + "/bundles/Pond.assetbundle"))).substr(0, 16));
+        Files::Write(
+            build + "/resources/AutomaticAssetBundleUrlDatabase.json",
+            fmt::format(R"({{"class": "AssetBundleUrlDatabase", "entries": [{{"AssetId": 7, "Filename": "{}"}}]}})",
+                        file));
+        Files::Write(build + "/resources/Localization/Texts.json", R"({"Play": {"DE": "Spielen"}})");
+        Files::Write(build + "/resources/Mainleveldatabase.json", "{}");
+        Files::SetAssetFolder(build);
+        engine::Resources::Reset();
+        Publish(folder);
+        return file;
     };
-    EXPECT_EQ(get("/bundles/garden/Chapter3.bundle?a=b"), "200 0123456789");
-    EXPECT_EQ(get("/bundles/Chapter3.bundle", "bytes=7-"), "206 789");
-    EXPECT_EQ(get("/bundles/Chapter3.bundle", "bytes=10-"), "416 ");
-    for (const char* path : {"/bundles/", "/bundles/../secret", "/bundles/..%2Fsecret", "/bundles/secret"})
-        EXPECT_EQ(get(path), "404 ") << path;
+    const std::string first = publish("small");
+    TestPhone phone(*service, "one");
+    const auto before = phone.Call(AssetBundlesGet).result;
+    EXPECT_EQ(before.AssetBundles.size(), 3u);
+    EXPECT_EQ(phone.Call(AssetBundlesGet, {before.Version}).code, ReturnCode::NoErrorAlreadyLatestVersion);
+    const std::string second = publish("large");
+    const auto after = phone.Call(AssetBundlesGet).result;
+    EXPECT_EQ(after.AssetBundles.at("LocalizedTranslations").URL, before.AssetBundles.at("LocalizedTranslations").URL);
+    EXPECT_NE(after.AssetBundles.at("ContentManifest").URL, before.AssetBundles.at("ContentManifest").URL);
+    const std::string published = folder + "/content/" + PublishedContent::file;
+    auto older = JsonSerializer::Decode<PublishedContent>(*Files::Read(published)).value();
+    --older.Version;
+    Files::Write(published, JsonSerializer::Encode(older));
+    EXPECT_TRUE(phone.Call(AssetBundlesGet).result.AssetBundles.empty()) << "it has newer content of its own";
+
+    auto get = [&](const std::string& name, const std::string& range = {}) {
+        return service->Answer({"GET", "/bundles/" + name, {{"range", range}}});
+    };
+    Files::Write(folder + "/got", get(after.AssetBundles.at("ContentManifest").Filename).body);
+    const auto manifest = engine::Bundle::Open(folder + "/got");
+    ASSERT_TRUE(manifest);
+    EXPECT_EQ(manifest->ReadFile("Tasks", ".txt"), "Mend it");
+    EXPECT_TRUE(manifest->ReadFile("AssetBundleUrlDatabase", ".json")->contains(second));
+    manifest->Unload(true);
+
+    const std::string whole = get("garden/" + first + "?a=b").body;  // a game may still be fetching it
+    EXPECT_GT(whole.size(), 100u);
+    EXPECT_EQ(get(first, "bytes=70-").body, whole.substr(70));
+    EXPECT_EQ(get(first, fmt::format("bytes={}-", whole.size())).status, 416);
+    for (const char* name : {"", "../world.db", "..%2Fworld.db", "world.db"}) EXPECT_EQ(get(name).status, 404) << name;
     Files::SetAssetFolder("");
+    engine::Resources::Reset();
 }
 
 TEST_F(ServiceTest, SettingsChangeForAllGames) {

@@ -110,6 +110,13 @@ std::optional<std::string> Bundle::Read(const std::string& file) const {
     return bytes;
 }
 
+std::vector<std::pair<std::string, std::string>> Bundle::ReadAll() {
+    std::vector<std::pair<std::string, std::string>> all;
+    for (auto& file : Files())
+        if (auto bytes = Read(file)) all.emplace_back(file, std::move(*bytes));
+    return all;
+}
+
 void Bundle::UnloadFromAny(Asset& asset) {
     for (auto* bundle : OpenBundles()) bundle->AssetSource::Unload(asset);
     std::erase_if(Orphans(), [&](auto& orphan) { return orphan.get() == &asset; });
@@ -124,8 +131,11 @@ int Bundle::UnloadUnusedOfAll() {
 void PackBundle(const std::string& file, const std::vector<std::pair<std::string, std::string>>& entries) {
     Files::Write(file, "");
     zip_t* zip = zip_open(file.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
-    for (auto& [name, text] : entries)
-        if (zip) zip_file_add(zip, name.c_str(), zip_source_buffer(zip, text.data(), text.size(), 0), 0);
+    for (auto& [name, text] : entries) {
+        const auto place =
+            zip ? zip_file_add(zip, name.c_str(), zip_source_buffer(zip, text.data(), text.size(), 0), 0) : -1;
+        if (place >= 0) zip_file_set_mtime(zip, static_cast<zip_uint64_t>(place), 315532800, 0);
+    }
     if (!zip || zip_close(zip) != 0) throw std::runtime_error("Can't write " + file);
 }
 

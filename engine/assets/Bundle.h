@@ -39,6 +39,7 @@ public:
         return std::make_shared<AssetRequest>(shared_from_this(), TypeOf<T>, std::move(name));
     }
     std::vector<std::string> Scenes() { return List("Scenes"); }
+    std::vector<std::pair<std::string, std::string>> ReadAll();  // its files, as PackBundle takes them
 
     // Closes it. With its objects, all handles to them read none; copies made from its templates stay.
     void Unload(bool withObjects);
@@ -57,7 +58,7 @@ private:
     zip* archive;
 };
 
-// Writes one, from texts and other files by their paths.
+// Writes one, from texts and other files by their paths. The same ones always give the same file.
 void PackBundle(const std::string& file, const std::vector<std::pair<std::string, std::string>>& entries);
 
 // Downloaded bundles, kept across runs by the last part of their address.

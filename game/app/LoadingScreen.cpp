@@ -45,9 +45,10 @@ Routine<> LoadingScreenElement::ShowEndVisuals() {
 }
 
 LoadingScreenElement& LoadingScreenForegrounds::Get() const {
-    const int drawn = engine::GlobalRandom::Int(0, static_cast<int>(downloaded.size()) + 1);
+    const auto fetched = Fetched();
+    const int drawn = engine::GlobalRandom::Int(0, static_cast<int>(fetched.size()) + 1);
     if (drawn > 0)
-        if (auto* made = downloaded[static_cast<size_t>(drawn) - 1]()) return *made;
+        if (auto* made = fetched[static_cast<size_t>(drawn) - 1]()) return *made;
     return Create<LoadingScreenForeground>(IsSlowDevice ? "VistelLoadingScreens/ClientLoadingForegroundLow"
                                                         : "VistelLoadingScreens/ClientLoadingForeground");
 }

@@ -48,16 +48,13 @@ public:
     void Initialize();
 };
 
-// The foregrounds to choose from: the built-in one, and those that somebody has downloaded.
+// The foregrounds to choose from: the built-in one, and those that have been fetched (LoadingScreenRules.h).
 class LoadingScreenForegrounds {
 public:
-    using Maker = std::function<LoadingScreenElement*()>;  // none: not there after all
+    using Maker = std::function<LoadingScreenElement*()>;  // none: it can't be read
     bool IsSlowDevice = false;                             // few things move
-    void Add(Maker maker) { downloaded.push_back(std::move(maker)); }
+    std::function<std::vector<Maker>()> Fetched = [] { return std::vector<Maker>(); };  // those that suit the player now
     LoadingScreenElement& Get() const;
-
-private:
-    std::vector<Maker> downloaded;
 };
 
 class LoadingScreen {

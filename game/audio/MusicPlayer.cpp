@@ -23,7 +23,7 @@ std::optional<size_t> MusicPlayer::PickNext() {
     }
     std::vector<size_t> playable;
     for (size_t i = 0; i < tunes.size(); ++i)
-        if (tunes[i].sound) playable.push_back(i);
+        if (tunes[i].IsThere()) playable.push_back(i);
     if (playable.empty()) return std::nullopt;
 
     float total = 0;
@@ -43,8 +43,8 @@ std::optional<size_t> MusicPlayer::PickNext() {
 bool MusicPlayer::Start(std::optional<size_t> index, float from, float fadeIn) {
     if (!index) return false;
     auto& tune = music->audioData[*index];
-    auto source = std::make_unique<AudioSource>();
-    source->sound = tune.sound;
+    auto source = std::make_unique<Clip>();
+    if (!source->Take(tune)) return false;
     source->SetTime(from);
     source->SetVolume(fadeIn > 0 ? 0 : tune.volume);
     source->Play();

@@ -38,7 +38,7 @@ public:
 
 private:
     struct Voice {
-        std::unique_ptr<AudioSource> source;
+        std::unique_ptr<Clip> source;
         float volume, part, fading;  // by which the part changes each second
     };
     bool IsAllowedToPlay() const;

@@ -3,6 +3,8 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/audio/SoundTestTypes.h"
+#include "game/content/StreamingAsset.h"
+#include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 
 namespace audio {
@@ -111,6 +113,30 @@ TEST_F(MusicTest, TunesFollowEachOtherWithoutAPause) {
     engine::Clock::Advance(60);  // the machine has slept
     player.Step(1);
     EXPECT_TRUE(player.IsPlaying());
+}
+
+TEST_F(MusicTest, ATuneJoinsTheOthersOnceItsBundleIsThere) {
+    features::TestGame game;
+    auto& bundles = game.Get<content::DownloadController>();
+    const char* id = "Music_Level3";
+    auto& music = *collections["View"];
+    music.audioData = {{.bundle = id}};
+    MusicPlayer player(&music, Channel::Music, settings);
+    player.PlayShuffledPlayList();
+    EXPECT_FALSE(player.IsPlaying());
+
+    foundation::Fiber fetching([](this auto, content::DownloadingAsset& asset) -> foundation::Routine<> {
+        co_await asset.Download({});
+    }(bundles.Get(id)));
+    for (int frame = 0; frame < 600 && !bundles.IsAssetCached(id); ++frame) game.Frames(1);
+    player.PlayShuffledPlayList();
+    ASSERT_TRUE(player.IsPlaying());
+    EXPECT_GT(player.Playing()->Length(), 60);
+    bundles.ReloadAllAssets();  // other content has come
+    EXPECT_TRUE(player.IsPlaying());
+    player.Stop();
+    bundles.ReloadAllAssets();
+    EXPECT_FALSE(bundles.GetAsset(id)) << "nobody plays it";
 }
 
 struct SlowTransition : foundation::IFullScreenTransition {

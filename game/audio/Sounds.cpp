@@ -3,29 +3,50 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "game/content/StreamingAsset.h"
 
 namespace audio {
 
 namespace {
 
 // The sources that each asset has at work. They are freed when the next sound looks for one.
-std::map<const SoundEffectAsset*, std::vector<std::shared_ptr<AudioSource>>> playing;
+std::map<const SoundEffectAsset*, std::vector<std::shared_ptr<Clip>>> playing;
 
 void Tidy() {
     for (auto& [asset, sources] : playing) std::erase_if(sources, [](auto& source) { return !source->IsPlaying(); });
 }
 
-std::shared_ptr<AudioSource> TakeSource(const SoundEffectAsset& asset) {
+std::shared_ptr<Clip> TakeSource(const SoundEffectAsset& asset) {
     Tidy();
     auto& sources = playing[&asset];
     if (static_cast<int>(sources.size()) >= asset.maxPool) {
         if (asset.ignoreAtMaxPoolSize) return nullptr;
         sources.erase(std::ranges::max_element(sources, {}, [](auto& source) { return source->Progress(); }));
     }
-    return sources.emplace_back(std::make_shared<AudioSource>());
+    return sources.emplace_back(std::make_shared<Clip>());
 }
 
 }  // namespace
+
+bool AudioData::IsThere() const {
+    auto* bundles = content::DownloadController::Instance();
+    return sound || (!bundle.empty() && bundles && bundles->IsAssetCached(bundle));
+}
+
+Clip::~Clip() {
+    Stop();
+    sound = nullptr;
+}
+
+bool Clip::Take(const AudioData& data) {
+    sound = data.sound;
+    if (!sound && data.IsThere()) {
+        auto& bundles = *content::DownloadController::Instance();
+        use = bundles.Get(data.bundle).Load({});  // at once, since it is there
+        sound = dynamic_cast<engine::Sound*>(bundles.GetAsset(data.bundle).Get());
+    }
+    return sound != nullptr;
+}
 
 SoundPlayer::SoundPlayer(const std::string& name) : asset(Sounds::Find(name)) {}
 
@@ -48,7 +69,7 @@ void SoundPlayer::PlaySequential() {
 
 void SoundPlayer::Play(size_t index) {
     auto& variation = asset->audioData[index];
-    if (!Sounds::AreOn || !variation.sound) return;
+    if (!Sounds::AreOn || !variation.IsThere()) return;
     if (asset->cooldown > 0) {
         const double now = engine::Clock::Time();
         if (now - lastPlayedTimestamp < asset->cooldown) return;
@@ -56,8 +77,7 @@ void SoundPlayer::Play(size_t index) {
     }
     const float crowd = asset->lowerVolumePerPlayingSound * static_cast<float>(Sounds::NumOfAudioSourcesPlaying());
     source = TakeSource(*asset);
-    if (!source) return;
-    source->sound = variation.sound;
+    if (!source || !source->Take(variation)) return;
     source->SetVolume(variation.volume - crowd);
     source->SetPitch(CalculatePitch());
     source->Play();

@@ -20,8 +20,20 @@ using engine::AudioSource;
 // One of several that may be heard.
 struct AudioData {
     FIELD() Handle<engine::Sound> sound;
+    FIELD() std::string bundle;  // in place of a sound: it lies alone in this one, and is left out until that is there
     FIELD() float volume = 1;
     FIELD() float randomWeight = 1;
+    bool IsThere() const;
+};
+
+// Plays one of them, and keeps its bundle open meanwhile.
+class Clip : public AudioSource {
+public:
+    ~Clip();
+    bool Take(const AudioData& data);  // false: it can't be read
+
+private:
+    On use;
 };
 
 // A sound with variations. A plain sound file does without.
@@ -55,7 +67,7 @@ private:
     float CalculatePitch() const;
 
     Handle<SoundEffectAsset> asset;
-    std::shared_ptr<AudioSource> source;
+    std::shared_ptr<Clip> source;
     int sequentialStep = -1;
     double lastPlayedTimestamp = 0;
 };

@@ -133,14 +133,6 @@ std::shared_ptr<engine::Bundle> AssetBundleDownloader::LoadAssetBundleFromCache(
     return request.TakeBundle();
 }
 
-// Bundles are named by what they hold: "Woods.0123456789abcdef.assetbundle". Nobody reads one that holds something else.
-static std::string DigestInName(std::string_view address) {
-    const size_t end = address.rfind('.'), begin = end ? address.rfind('.', end - 1) : address.npos;
-    if (end == address.npos || begin == address.npos || end - begin != 17) return "";
-    const std::string digest(address.substr(begin + 1, 16));
-    return digest.find_first_not_of("0123456789abcdef") == digest.npos ? digest : "";
-}
-
 static void CheckContent(const std::string& file, const std::string& digest) {
     if (engine::ToHex(engine::Sha256(engine::Files::Read(file).value_or(""))).starts_with(digest)) return;
     engine::Files::Delete(file);  // or else the next try would go on with it
@@ -177,7 +169,7 @@ BundleRequest::Fetching FetchFromWeb(const std::string& address, const std::stri
     request->file = file;
     request->mostBytes = 512 << 20;
     request->Send();
-    return [=, digest = DigestInName(address), silence = Silence(),
+    return [=, digest = std::string(DigestIn(address)), silence = Silence(),
             check = std::shared_ptr<engine::Background>()](BundleRequest::Download& download) mutable {
         download = {request->Progress(), request->ReceivedBytes()};
         if (!request->IsDone()) return silence.Check(download.received), false;
@@ -201,9 +193,8 @@ Routine<bool> DownloadRequest::DownloadIntoCache(AssetBundleDownloader::OnProgre
     return downloader.DownloadAssetBundleIntoCache(url, id, std::move(onProgress));
 }
 
-bool ExistenceQuerier::IsAssetBundleCached(const AssetIdentifier& asset) const {
-    auto& entry = databases.GetEntry(asset);
-    return localBundles.IsBundleLocal(entry) || BundleCache::Contains(entry.Filename);
+bool ExistenceQuerier::IsThere(const AssetBundleDatabaseEntry& bundle) const {
+    return localBundles.IsBundleLocal(bundle) || BundleCache::Contains(bundle.Filename);
 }
 
 }  // namespace content

@@ -129,7 +129,8 @@ public:
 
     bool DoesAssetBundleExist(const AssetIdentifier& asset) const { return databases.IdExists(asset); }
     // Or comes with the game. Throws if no database knows it.
-    bool IsAssetBundleCached(const AssetIdentifier& asset) const;
+    bool IsAssetBundleCached(const AssetIdentifier& asset) const { return IsThere(databases.GetEntry(asset)); }
+    bool IsThere(const AssetBundleDatabaseEntry& bundle) const;
 
 private:
     const UrlDatabaseRegistry& databases;

@@ -40,6 +40,13 @@ std::string GetFilenameFriendlyName(std::string_view name) {
     return ToUtf8(units);
 }
 
+std::string_view DigestIn(std::string_view filename) {
+    const size_t end = filename.rfind('.'), begin = end ? filename.rfind('.', end - 1) : filename.npos;
+    if (end == filename.npos || begin == filename.npos || end - begin != 17) return "";
+    const std::string_view digest = filename.substr(begin + 1, 16);
+    return digest.find_first_not_of("0123456789abcdef") == digest.npos ? digest : "";
+}
+
 // ---- Databases ----
 
 AssetBundleUrlDatabase& AssetBundleUrlDatabase::Load(std::string_view resource) {
@@ -136,7 +143,10 @@ std::string AssetIdentifierUrlGetter::GetCloudUrl(std::string_view filename) con
 }
 
 std::string AssetIdentifierUrlGetter::GetLocalUrl(std::string_view filename) {
-    return fmt::format("jar:file://{}!/assets/{}", engine::Files::AssetFolder(), filename);
+    std::string name(filename);
+    if (const auto digest = DigestIn(filename); !digest.empty())
+        name.erase(static_cast<size_t>(digest.data() - filename.data()), digest.size() + 1);
+    return fmt::format("jar:file://{}!/assets/{}", engine::Files::AssetFolder(), name);
 }
 
 }  // namespace content

@@ -26,6 +26,10 @@ struct AssetIdentifier {
 // What is no letter, digit or underscore becomes an underscore.
 std::string GetFilenameFriendlyName(std::string_view name);
 
+// Files of bundles are named by what they hold, "Woods.0123456789abcdef.assetbundle": a change is another file, and nobody
+// reads one that holds something else. Empty if there is no digest.
+std::string_view DigestIn(std::string_view filename);
+
 struct AssetBundleDatabaseEntry {
     FIELD() int32_t AssetId = 0;  // the identifier's hash
     FIELD() std::string Filename;
@@ -98,7 +102,7 @@ public:
     std::string GetUrl(const AssetIdentifier& asset) const;  // throws if no database knows it
     // Empty without a server that is reached by https: bundles from elsewhere could be anybody's.
     std::string GetCloudUrl(std::string_view filename) const;
-    static std::string GetLocalUrl(std::string_view filename);
+    static std::string GetLocalUrl(std::string_view filename);  // there it has no digest
 
 private:
     const UrlDatabaseRegistry& databases;

@@ -2,40 +2,54 @@
 
 namespace content {
 
-// The first one that is not here; empty if there is none.
-std::string ContentAhead::FindMissing(const std::set<std::string>& failed) {
-    for (auto& entry : needs.databases.Entries()) {
-        const bool isHere = own.IsBundleLocal(entry) || engine::BundleCache::Contains(entry.Filename);
-        if (!isHere && !failed.contains(entry.Filename)) return entry.Filename;
-    }
-    return "";
+// The first one that is not here.
+std::optional<AssetBundleDatabaseEntry> ContentAhead::FindMissing(const std::set<std::string>& failed) const {
+    for (auto& entry : needs.databases.Entries())
+        if (!needs.existence.IsThere(entry) && !failed.contains(entry.Filename)) return entry;
+    return std::nullopt;
 }
 
-Routine<> ContentAhead::FetchAll() {
+Routine<> ContentAhead::FetchAll() const {
     constexpr float pause = 30;  // seconds, after a failure
     if (needs.urls.GetCloudUrl("").empty()) co_return;
     for (std::set<std::string> failed;;) {  // they come last
-        const std::string name = FindMissing(failed);
-        if (name.empty()) {
+        const auto missing = FindMissing(failed);
+        if (!missing) {
             if (failed.empty()) co_return;
             failed.clear();
-        } else if (!co_await Fetch(name)) {
-            failed.insert(name);
+        } else if (!co_await Fetch(*missing)) {
+            failed.insert(missing->Filename);
             co_await Wait{pause};
         }
     }
 }
 
-// False if the download has failed. One that is interrupted goes on where it was.
-Routine<bool> ContentAhead::Fetch(std::string name) const {
-    while (IsPaused()) co_await Frame{};
-    bool isFetched = false;
-    Fiber download([](this auto, AssetBundleDownloader& downloader, std::string url, std::string name,
-                      bool* isFetched) -> Routine<> {
-        *isFetched = co_await downloader.DownloadAssetBundleIntoCache(url, name);
-    }(needs.downloader, needs.urls.GetCloudUrl(name), name, &isFetched));
-    while (!download.IsTerminated() && !IsPaused()) co_await Frame{};
-    co_return isFetched || !download.IsTerminated();
+Routine<bool> ContentAhead::FetchReplaced(AssetBundleInfo manifest) const {
+    const DownloadResult opened = needs.downloader.LoadAssetBundle(manifest.Url);
+    if (!opened.Success()) co_return false;
+    std::set<int32_t> owned;
+    for (auto& entry : needs.databases.Entries())
+        if (needs.existence.IsThere(entry)) owned.insert(entry.AssetId);
+    const auto newer = opened.assetBundle->Load<AssetBundleUrlDatabase>(TypeOf<AssetBundleUrlDatabase>.Name());
+    const auto entries = newer ? newer->entries : std::vector<AssetBundleDatabaseEntry>();
+    opened.assetBundle->Unload(true);
+    for (auto& entry : entries)
+        if (owned.contains(entry.AssetId) && !co_await Fetch(entry)) co_return false;
+    co_return true;
+}
+
+// A download that has to make way for something goes on where it was.
+Routine<bool> ContentAhead::Fetch(AssetBundleDatabaseEntry bundle) const {
+    const std::string url = needs.urls.GetCloudUrl(bundle.Filename);
+    while (!url.empty() && !needs.existence.IsThere(bundle)) {
+        while (IsPaused()) co_await Frame{};
+        Fiber download([](this auto, AssetBundleDownloader& downloader, std::string url, std::string id) -> Routine<> {
+            co_await downloader.DownloadAssetBundleIntoCache(url, id);
+        }(needs.downloader, url, bundle.Filename));
+        while (!download.IsTerminated() && !IsPaused()) co_await Frame{};
+        if (download.IsTerminated() && !needs.existence.IsThere(bundle)) co_return false;
+    }
+    co_return true;
 }
 
 void DownloadReports::Tell(const DownloadReport& report) const {

@@ -4,10 +4,14 @@
 // build's list, from the moment when he can play. A line that breaks costs a pause, and the next try goes on from there. So
 // does a level, which nothing shall disturb, and a player who waits for something else. What can't be had keeps nothing else
 // waiting.
+//
+// A newer manifest of the story brings newer versions of what he has. Those are fetched before it takes over, so that nothing is
+// missing then.
 
 #include "game/analytics/Analytics.h"
 #include "game/backend/WebQueue.h"
 #include "game/composition/LifeCycle.h"
+#include "game/content/ContentManifest.h"
 #include "game/content/RequiredDownloads.h"
 
 namespace content {
@@ -17,11 +21,12 @@ struct ContentAhead : composition::SystemComposer {
         AssetBundleDownloader& downloader;
         UrlDatabaseRegistry& databases;
         AssetIdentifierUrlGetter& urls;
+        ExistenceQuerier& existence;
+        ManualAssetBundlesHandler& listed;
         composition::IApplicationLifeCycleEvents& life;
         backend::CloudRequestBlocker& levels;
         RequiredDownloads& required;
     } needs;
-    LocalBundles own{};
     Fiber fetching{};
     On newer{};  // content that names further bundles
     On booted{needs.life.BootCompleted, [this] {
@@ -29,13 +34,18 @@ struct ContentAhead : composition::SystemComposer {
                   Begin();
               }};
     On returned{needs.life.ApplicationWillEnterForeground, [this] { Begin(); }};
+    composition::Step preparation{[this] {
+        needs.listed.PrepareWith(BundleLocator::DownloadedBundle,
+                                 [this](AssetBundleInfo manifest) { return FetchReplaced(std::move(manifest)); });
+    }};
 
     void Begin() {
         if (fetching.IsTerminated()) fetching.Start(FetchAll());
     }
-    Routine<> FetchAll();
-    std::string FindMissing(const std::set<std::string>& failed);
-    Routine<bool> Fetch(std::string name) const;
+    Routine<> FetchAll() const;
+    std::optional<AssetBundleDatabaseEntry> FindMissing(const std::set<std::string>& failed) const;
+    Routine<bool> FetchReplaced(AssetBundleInfo manifest) const;
+    Routine<bool> Fetch(AssetBundleDatabaseEntry bundle) const;  // true if it is there already
     bool IsPaused() const { return needs.levels.ShouldRequestsBeBlocked() || needs.required.IsPlayerWaiting(); }
 };
 

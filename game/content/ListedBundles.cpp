@@ -74,24 +74,25 @@ void ManualAssetBundlesHandler::Remember(const std::string& id, const AssetBundl
 
 // A failure is tried again with the next list, or when the player comes back to the map.
 Routine<> ManualAssetBundlesHandler::Fetch(std::string id, AssetBundleInfo info) {
-    if (downloader.IsAssetBundleCached(info.Url)) {
-        if (auto known = remembered.find(id); known != remembered.end() && known->second.Url == info.Url) co_return;
-    } else {
-        if (!downloading.insert(info.Url).second) co_return;
-        OnExit ended{[&] { downloading.erase(info.Url); }};
-        if (!co_await downloader.DownloadAssetBundleIntoCache(info.Url, id)) co_return;
-    }
+    const bool isCached = downloader.IsAssetBundleCached(info.Url);
+    if (auto known = remembered.find(id); isCached && known != remembered.end() && known->second.Url == info.Url)
+        co_return;
+    if (!onTheirWay.insert(info.Url).second) co_return;
+    OnExit ended{[&] { onTheirWay.erase(info.Url); }};
+    if (!isCached && !co_await downloader.DownloadAssetBundleIntoCache(info.Url, id)) co_return;
+    if (const auto found = preparations.find(id); found != preparations.end())
+        if (!co_await found->second(info)) co_return;
     Remember(id, &info);
     Tell(id);
 }
 
 std::optional<AssetBundleInfo> ManualAssetBundlesHandler::GetCachedAssetBundleInfo(const std::string& id) const {
-    const auto listed = list.AvailableAssetBundles.find(id);
-    if (listed == list.AvailableAssetBundles.end()) return {};
-    if (downloader.IsAssetBundleCached(listed->second.Url)) return listed->second;
-    const auto known = remembered.find(id);
-    if (known != remembered.end() && downloader.IsAssetBundleCached(known->second.Url)) return known->second;
-    return {};
+    // What is fetched here serves once it is complete; all else as soon as somebody has fetched it.
+    const auto& from = listeners.contains(id) ? remembered : list.AvailableAssetBundles;
+    const auto found = from.find(id);
+    const bool isThere = found != from.end() && list.AvailableAssetBundles.contains(id) &&
+                         downloader.IsAssetBundleCached(found->second.Url);
+    return isThere ? std::optional(found->second) : std::nullopt;
 }
 
 std::optional<ManualAssetBundle> ManualAssetBundlesHandler::GetAssetBundle(const std::string& id) {

@@ -22,7 +22,7 @@ struct AvailableBundlesState {
     KEY("AvailableAssetBundlesVersion") int AvailableAssetBundlesVersion = 0;
     KEY("LastSeenBundleVersion") int LastSeenBundleVersion = 0;  // of the game: an update begins with an empty list
 };
-// The version of each that was last fetched.
+// The version of each that was last fetched: the one that serves.
 struct RememberedAssetBundlesState {
     KEY("bundles") std::map<std::string, AssetBundleInfo> RememberedAssetBundles;
 };
@@ -44,6 +44,9 @@ public:
 
     // ---- Single bundles ----
     void RegisterForAutomaticDownload(const std::string& id, std::function<void()> onChange);  // one listener for each
+    // One that leads to others: it takes over only once this has fetched what has to come with it. False: it has failed.
+    using Preparation = std::function<Routine<bool>(AssetBundleInfo info)>;
+    void PrepareWith(const std::string& id, Preparation preparation) { preparations[id] = std::move(preparation); }
     void CheckForDownloads();
     std::optional<AssetBundleInfo> GetCachedAssetBundleInfo(const std::string& id) const;
     std::optional<ManualAssetBundle> GetAssetBundle(const std::string& id);  // at once; none if it can't be read either
@@ -59,7 +62,8 @@ private:
     AvailableBundlesState list;
     std::map<std::string, AssetBundleInfo> remembered;
     std::map<std::string, std::function<void()>> listeners;
-    std::set<std::string> downloading;  // addresses
+    std::map<std::string, Preparation> preparations;
+    std::set<std::string> onTheirWay;  // addresses
 };
 
 struct ManualAssetBundlesSystem : composition::SystemComposer {

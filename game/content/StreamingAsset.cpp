@@ -1,7 +1,6 @@
 #include "game/content/StreamingAsset.h"
 
 #include "engine/scene/Fields.h"
-#include "engine/scene/Template.h"
 
 namespace content {
 
@@ -114,10 +113,8 @@ void DownloadingAsset::UnloadIfUnused() {
 }
 
 void DownloadingAsset::UnloadAsset() {
-    // Copies of a template live on without it; all else goes with the bundle.
-    const bool withObjects = !dynamic_cast<engine::Template*>(asset.Get());
     if (asset) SetAsset(nullptr);
-    if (auto unloaded = std::exchange(bundle, nullptr)) unloaded->Unload(withObjects);
+    if (auto unloaded = std::exchange(bundle, nullptr)) unloaded->Unload(false);  // what is still shown or heard stays
 }
 
 void DownloadingAsset::Reload() {

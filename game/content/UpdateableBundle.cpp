@@ -11,8 +11,8 @@ UpdateableBundle::UpdateableBundle(ManualAssetBundlesHandler& listed, AssetBundl
       downloader(downloader),
       id(std::move(id)),
       embedded(std::move(embedded)) {
-    source = Select();
     listed.RegisterForAutomaticDownload(this->id, [this] { Updated.Raise(); });
+    source = Select();
 }
 
 BundleSource UpdateableBundle::Select() const {

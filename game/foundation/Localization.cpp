@@ -200,18 +200,7 @@ void LocalizationRuntime::Choose(std::optional<LanguageCode> code) {
     LoadBestFittingTranslations();
 }
 
-// English needs no translations. The language DEBUG takes the longest text of all languages.
-std::optional<LocalizationRuntime::Texts> LocalizationRuntime::TryLoadTranslations(LanguageCode code) {
-    const std::string name = NameOf(code);
-    Texts found;
-    const auto take = [&](const std::string& key, const Json::Object& translations) {
-        for (auto& [language, translation] : translations) {
-            if (language != name && code != LanguageCode::DEBUG) continue;
-            if (IsBlank(translation.Text())) continue;
-            auto& text = found[key];
-            if (text.size() < translation.Text().size()) text = translation.Text();
-        }
-    };
+void ForEachTranslation(const std::function<void(const std::string& key, const Json::Object& translations)>& take) {
     for (auto& path : Resources::List("Localization")) {
         auto file = Resources::ReadFile(path, ".json");
         if (!file) continue;
@@ -229,6 +218,20 @@ std::optional<LocalizationRuntime::Texts> LocalizationRuntime::TryLoadTranslatio
             Log::Error(logCategory, "Texts that can't be read: {}", error.what());
         }
     }
+}
+
+// English needs no translations. The language DEBUG takes the longest text of all languages.
+std::optional<LocalizationRuntime::Texts> LocalizationRuntime::TryLoadTranslations(LanguageCode code) {
+    const std::string name = NameOf(code);
+    Texts found;
+    ForEachTranslation([&](const std::string& key, const Json::Object& translations) {
+        for (auto& [language, translation] : translations) {
+            if (language != name && code != LanguageCode::DEBUG) continue;
+            if (IsBlank(translation.Text())) continue;
+            auto& text = found[key];
+            if (text.size() < translation.Text().size()) text = translation.Text();
+        }
+    });
     if (found.empty() && code != LanguageCode::EN) return std::nullopt;
     return found;
 }

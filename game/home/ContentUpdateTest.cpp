@@ -1,5 +1,7 @@
 #include "game/home/ContentUpdate.h"
 
+#include "engine/device/WebTrouble.h"
+#include "game/content/ContentAhead.h"
 #include "game/content/ListedBundlesTestTypes.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
@@ -22,25 +24,22 @@ protected:
     story::StorylineProgression& Main() {
         return game.Get<story::StorylineProgressionCollection>().GetMainStorylineProgression();
     }
-    // The game's own, with other titles.
-    static std::string Manifest(const std::string& title) {
-        auto own = engine::Bundle::Open(engine::Bundle::Packaged(content::BundleLocator::EmbeddedBundle));
-        std::vector<std::pair<std::string, std::string>> entries;
-        for (auto& path : own->List())
-            for (auto* kind : {".json", ".view"})
-                if (auto text = own->ReadFile(path, kind)) {
-                    if (path == "TaskInfoDatabase") {
-                        Json tasks = Json::Parse(*text);
-                        Json renamed{Json::Array{}};
-                        for (Json task : tasks["tasks"].Items()) {
-                            task["Title"] = title;
-                            renamed.Append(task);
-                        }
-                        tasks["tasks"] = renamed;
-                        text = tasks.Write();
-                    }
-                    entries.emplace_back(path + kind, *text);
-                }
+    // The game's own, with other titles, and perhaps a list of bundles.
+    static std::string Manifest(const std::string& title, const std::string& bundles = {}) {
+        auto entries =
+            engine::Bundle::Open(engine::Bundle::Packaged(content::BundleLocator::EmbeddedBundle))->ReadAll();
+        for (auto& [name, text] : entries) {
+            if (name != "TaskInfoDatabase.json") continue;
+            Json tasks = Json::Parse(text);
+            Json renamed{Json::Array{}};
+            for (Json task : tasks["tasks"].Items()) {
+                task["Title"] = title;
+                renamed.Append(task);
+            }
+            tasks["tasks"] = renamed;
+            text = tasks.Write();
+        }
+        if (!bundles.empty()) entries.emplace_back("AssetBundleUrlDatabase.json", bundles);
         return content::ListedSite::Pack(entries);
     }
     void List(const std::string& name) {
@@ -86,6 +85,30 @@ TEST_F(ContentUpdateTest, NewContentTakesOverOnTheWayToTheMap) {
     EXPECT_EQ(Main().AllTasks().at(0)->Title, "Second") << "from the start on";
     List("");
     EXPECT_EQ(game.Get<content::BundleLocator>().IsChangePending(), true);
+}
+
+TEST_F(ContentUpdateTest, WhatThePlayerHasIsNeverMissingAfterwards) {
+    engine::WebOffline("*/Woods_Clearing*");
+    game.Get<content::ContentAhead>();
+    auto& urls = game.Get<content::UrlDatabaseRegistry>();
+    const std::string coming = urls.GetEntry({"Woods_Clearing", {}}).Filename;
+    const auto bundles = [&](const char* id) {  // it has another file now
+        return fmt::format(R"({{"class": "AssetBundleUrlDatabase", "entries": [{{"AssetId": {}, "Filename": "{}"}}]}})",
+                           content::AssetIdentifier{id, {}}.GetHashCode(), coming);
+    };
+    site.files = {{"owned", Manifest("First", bundles("Main_Ground"))},
+                  {"other", Manifest("Second", bundles("Nothing"))}};
+    Begin(3);
+    auto& content = game.Get<content::BundleLocator>();
+    List("owned");
+    game.Seconds(3);
+    EXPECT_FALSE(content.IsChangePending()) << "its ground has not come yet";
+    List("other");
+    EXPECT_TRUE(content.IsChangePending()) << "what he doesn't have may come later";
+    engine::WebOk();
+    List("owned");
+    game.Seconds(3);
+    EXPECT_EQ(TitleAfterAChangeOfScreen(), "First");
 }
 
 TEST_F(ContentUpdateTest, TheFirstDaysNeedNoDownload) {

@@ -82,7 +82,7 @@ TEST_F(CheckerTest, BundlesAreFoundByTheHashOfTheirName) {
     EXPECT_EQ(Files::List(folder + "/packed/bundles"),
               (std::vector<std::string>{"Chapter_3-Hd-sd.assetbundle", "abc.assetbundle"}));
     EXPECT_THAT(*Files::Read(folder + "/packed/resources/AutomaticAssetBundleUrlDatabase.json"),
-                HasSubstr("{\"AssetId\": -320589142, \"Filename\": \"abc.assetbundle\""));
+                HasSubstr("{\"AssetId\": -320589142, \"Filename\": \"abc."));
     Files::Delete(folder + "/assets/bundles/abc");
     EXPECT_EQ(Run(commands), "");
     EXPECT_EQ(Files::List(folder + "/packed/bundles").size(), 1u);

@@ -132,8 +132,8 @@ std::vector<std::string> FetchedBundles(const fs::path& bundles) {
     return fetched;
 }
 
-// What is fetched is named by what it holds, so that a change is another file: "Woods.0123456789abcdef.assetbundle".
-std::string FetchedName(const std::string& file, const fs::path& packed) {
+// The tables name a bundle by what it holds, so that a change is another file: "Woods.0123456789abcdef.assetbundle".
+std::string NameByContent(const std::string& file, const fs::path& packed) {
     const std::string bytes = Read(packed);
     char* digest =
         g_compute_checksum_for_data(G_CHECKSUM_SHA256, reinterpret_cast<const guchar*>(bytes.data()), bytes.size());
@@ -154,11 +154,10 @@ void WriteTables(const fs::path& bundles, const fs::path& packed, const fs::path
         const BundleName name(folder);
         if (auto [other, isNew] = known.emplace(name.hash, name.id); !isNew)
             Fail(folder.string() + ": the game can't tell it from the bundle '" + other->second + "'");
-        std::string file = name.file;
+        const std::string file = NameByContent(name.file, packed / name.file);
         if (isLocal) {
             names += (names.empty() ? "\"" : ", \"") + file + "\"";
         } else {
-            file = FetchedName(file, packed / file);
             fs::create_hard_link(packed / name.file, fetchedFolder / file);
         }
         entries += std::string(entries.empty() ? "" : ",") + "\n{\"AssetId\": " + std::to_string(name.hash) +
@@ -245,8 +244,9 @@ void PackBundle(const fs::path& folder, const fs::path& out) {
         const std::string name = file.lexically_relative(folder).string();
         const auto index = zip_file_add(zip, name.c_str(), zip_source_file(zip, file.c_str(), 0, -1), ZIP_FL_ENC_UTF_8);
         if (index < 0) Fail(out.string() + ": " + zip_strerror(zip));
-        zip_file_set_mtime(zip, index, 315532800, 0);  // so that equal contents give equal files
-        zip_set_file_compression(zip, index, ZIP_CM_DEFLATE, 1);
+        zip_file_set_mtime(zip, index, 315532800, 0);     // so that equal contents give equal files
+        const bool isSmall = file.extension() == ".ogg";  // as it is
+        zip_set_file_compression(zip, index, isSmall ? ZIP_CM_STORE : ZIP_CM_DEFLATE, 1);
     }
     if (zip_close(zip) != 0) Fail(out.string() + ": " + zip_strerror(zip));
     fs::rename(half, out);

@@ -1,13 +1,13 @@
 // Makes the game's sounds and music: short, soft, and all in C major, so that whatever plays together fits.
 //
-//     sounds FOLDER        writes one Ogg file for each
+//     sounds ASSETS        writes one Ogg file for each
 
 #include <filesystem>
 #include <iostream>
 
 #include "Sound.h"
 
-void WriteMusic(const std::string& folder);  // Tunes.cpp
+void WriteMusic(const std::string& assets);  // Tunes.cpp
 
 namespace {
 
@@ -195,8 +195,8 @@ std::vector<Effect> Effects() {
 }  // namespace
 
 int main(int count, char** words) {
-    if (count != 2) return std::cerr << "sounds FOLDER\n", 2;
-    const std::string folder = words[1];
+    if (count != 2) return std::cerr << "sounds ASSETS\n", 2;
+    const std::string assets = words[1], folder = assets + "/resources/Audio";
     std::filesystem::create_directories(folder + "/Music");
     for (auto& effect : Effects()) {
         Sound sound(effect.seconds + 0.15);
@@ -204,5 +204,5 @@ int main(int count, char** words) {
         sound.Room(0.22);
         sound.Write(folder + "/" + effect.name + ".ogg", effect.peak, 0.1f);
     }
-    WriteMusic(folder + "/Music/");
+    WriteMusic(assets);
 }

@@ -126,7 +126,11 @@ Sound Breeze() {
 
 }  // namespace
 
-void WriteMusic(const std::string& folder) {
-    for (auto& tune : tunes) Play(tune).WriteMusic(folder + tune.name + ".ogg", 0.1f);
+void WriteMusic(const std::string& assets) {
+    const std::string folder = assets + "/resources/Audio/Music/";
+    for (auto& tune : tunes) {
+        const std::string bundle = assets + "/bundles/Music_" + tune.name + "/";  // if the tune has one of its own
+        Play(tune).WriteMusic((std::filesystem::exists(bundle) ? bundle : folder) + tune.name + ".ogg", 0.1f);
+    }
     Breeze().WriteMusic(folder + "Breeze.ogg", 0.03f);
 }

@@ -73,6 +73,7 @@ std::vector<LocationHubEntry> LocationHub::GetEntries() const {
 
 Routine<> LocationHub::Show() {
     needs.analytics.LogEvent(LocationsTabClickedEvent{});
+    if (co_await needs.content.TellIfNews()) co_return;  // the map comes anew after that
     const auto entries = GetEntries();
     auto& made = Create<LocationHubView>("LocationHub/LocationHubView");
     const Handle<LocationHubView> view = made;

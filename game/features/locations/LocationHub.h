@@ -8,6 +8,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/feature/MapButton.h"
 #include "game/foundation/Configuration.h"
+#include "game/home/ContentUpdate.h"
 #include "game/map/Locations.h"
 #include "game/persistence/Saved.h"
 #include "game/story/Storylines.h"
@@ -81,6 +82,7 @@ struct LocationHub : composition::SystemComposer {
         map::MainMapLocationSwitch& locations;
         story::StorylineProgressionCollection& storylines;
         ILocalStorage& storage;
+        home::ContentUpdate& content;
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
     } needs;
@@ -92,7 +94,8 @@ struct LocationHub : composition::SystemComposer {
          .look = "LocationHub/LocationHubButton",
          .isThere = [this] { return needs.locations.IsCurrentlyOnMainMap() && !GetEntries().empty(); },
          .clicked = [this] { return Show(); },
-         .hasNews = [this] { return std::ranges::any_of(GetEntries(), &LocationHubEntry::shouldShowNewButton); }}};
+         .hasNews = [this] { return std::ranges::any_of(GetEntries(), &LocationHubEntry::shouldShowNewButton); },
+         .badge = {.redSign = [this] { return needs.content.ShouldPromptToUpdateManifest(); }}}};
 
     std::vector<LocationHubEntry> GetEntries() const;  // where he may go, or will be able to
     Routine<> Show();

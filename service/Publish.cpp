@@ -1,0 +1,104 @@
+#include "service/Publish.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/base/Digest.h"
+#include "engine/base/Files.h"
+#include "game/content/ContentManifest.h"
+#include "game/foundation/Translations.h"
+#include "game/platform/SystemInfo.h"
+
+namespace service {
+
+using content::BundleLocator;
+using engine::Bundle;
+using engine::Files;
+using engine::Resources;
+
+using Entries = std::vector<std::pair<std::string, std::string>>;  // files of a bundle, and what they hold
+
+static std::string DigestOf(std::string_view bytes) { return engine::ToHex(engine::Sha256(bytes)).substr(0, 16); }
+
+static std::string ReadResource(const std::string& path) {
+    if (auto text = Resources::ReadFile(path, ".json")) return std::move(*text);
+    throw std::runtime_error(fmt::format("This build has no '{}'", path));
+}
+
+// Each language as a list, in the order of the keys; empty where a text is not translated.
+static Entries Texts() {
+    std::map<std::string, std::map<std::string, std::string>> texts;  // by key and language
+    std::set<std::string> languages{"EN"};
+    ForEachTranslation([&](const std::string& key, const Json::Object& translations) {
+        for (auto& [language, text] : translations) {
+            texts[key][language] = text.Text();
+            languages.insert(language);
+        }
+    });
+    Json keys{Json::Array{}};
+    for (auto& [key, _] : texts) keys.Append(key);
+    Entries entries{{"Keys.json", keys.Write()}};
+    for (auto& language : languages) {
+        Json list{Json::Array{}};
+        for (auto& [_, translations] : texts) {
+            const auto found = translations.find(language);
+            list.Append(found == translations.end() ? "" : found->second);
+        }
+        entries.emplace_back(language + ".json", list.Write());
+    }
+    return entries;
+}
+
+static Entries Levels() {
+    Entries entries{{"Mainleveldatabase.json", ReadResource("Mainleveldatabase")}};
+    for (auto& path : Resources::List("Levels")) entries.emplace_back(path + ".json", ReadResource(path));
+    return entries;
+}
+
+static std::string PackagedFile(const content::AssetBundleDatabaseEntry& bundle) {
+    return Bundle::Packaged(content::AssetIdentifierUrlGetter::GetLocalUrl(bundle.Filename));
+}
+
+// All that the story's manifest leads to.
+static std::vector<content::AssetBundleDatabaseEntry> Content() {
+    auto all = content::AssetBundleUrlDatabase::Load("AutomaticAssetBundleUrlDatabase").Entries();
+    std::erase_if(all, [](auto& bundle) { return PackagedFile(bundle).ends_with(BundleLocator::EmbeddedBundle); });
+    return all;
+}
+
+// The game's own, and where the bundles lie that belong to it.
+static Entries Manifest() {
+    const auto own = Bundle::Open(Bundle::Packaged(BundleLocator::EmbeddedBundle));
+    if (!own) throw std::runtime_error("This build has no story");
+    Entries entries = own->ReadAll();
+    Json places{Json::Array{}};
+    for (auto& bundle : Content())
+        places.Append(Json::Object{{"AssetId", bundle.AssetId}, {"Filename", bundle.Filename}});
+    entries.emplace_back("AssetBundleUrlDatabase.json",
+                         Json(Json::Object{{"class", "AssetBundleUrlDatabase"}, {"entries", places}}).Write());
+    std::string all;
+    for (auto& [name, bytes] : entries) all += name + DigestOf(bytes);
+    entries.emplace_back("ManifestRevisionAsset.json",
+                         fmt::format(R"({{"class": "ManifestRevisionAsset", "revision": "{}"}})", DigestOf(all)));
+    return entries;
+}
+
+void Publish(const std::string& folder) {
+    const std::string content = folder + "/content/";
+    for (auto& bundle : Content())
+        if (!Files::Exists(content + bundle.Filename))
+            Files::Write(content + bundle.Filename, Files::Read(PackagedFile(bundle)).value());
+    PublishedContent published{.Version = platform::SystemInfo::GetVersionCode()};
+    auto list = [&](const std::string& id, const Entries& entries) {
+        const std::string packed = content + id + ".new";
+        engine::PackBundle(packed, entries);
+        const std::string file = fmt::format("{}.{}.assetbundle", id, DigestOf(Files::Read(packed).value()));
+        Files::Rename(packed, content + file);
+        published.Bundles[id] = file;
+    };
+    list(content::LocalizationClientSystem::Bundle, Texts());
+    list("Main", Levels());
+    list(BundleLocator::DownloadedBundle, Manifest());
+    // The last step: from now on games hear of it.
+    Files::Write(content + PublishedContent::file, JsonSerializer::Encode(published));
+}
+
+}  // namespace service

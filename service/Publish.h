@@ -1,0 +1,24 @@
+#pragma once
+
+// Gives what this build shows to the games that were installed before it: texts, levels, and the story with its places.
+//
+//     build/release/garden-service --publish [FOLDER]        the folder of the service's world
+//
+// Nothing has to be stopped for it: games ask for the list when they are opened. Bundles are named by what they hold, so a
+// game fetches only what differs from its own, and those of former builds stay for games that still look for them.
+// Publish each build that players get.
+
+#include "game/foundation/JsonSerializer.h"
+
+namespace service {
+
+// What lies in the folder "content" of a world, beside the bundles.
+struct PublishedContent {
+    static constexpr auto file = "published.json";
+    KEY("version") int Version = 0;                             // of the game; a newer one has newer content of its own
+    KEY("bundles") std::map<std::string, std::string> Bundles;  // the file of each that is known by name
+};
+
+void Publish(const std::string& folder);
+
+}  // namespace service
