@@ -29,6 +29,8 @@ Routine<> SocialSystem::Open() {
 }
 
 void SocialSystem::Refresh() {
+    const bool hasBooted = needs.lives.LifeRegenerationMaxCount() > 0;  // else it is still to be found out
+    if (hasBooted) needs.lives.MaxLivesMayHaveChanged();
     atStart.Refresh();
     if (auto* live = dynamic_cast<AccountButton*>(inSettings.Live()))
         live->HandleLoginStateChanged(needs.account.IsUserLoggedIn());

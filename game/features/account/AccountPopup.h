@@ -68,7 +68,10 @@ struct SocialSystem : composition::SystemComposer {
                           .isThere = [this] { return needs.account.IsUserLoggedIn() || CanSignIn(); },
                           .clicked = [this] { return Open(); },
                           .created = [this](auto&) { Refresh(); }}};
-    On loggedIn{needs.account.LoggedIn, [this] { Refresh(); }};
+    On loggedIn{needs.account.LoggedIn, [this] {
+                    Refresh();
+                    needs.lives.HandleLogin();
+                }};
     On loggedOut{needs.account.LoggedOut, [this] { Refresh(); }};
     On userChanged{needs.account.UserChanged, [this](auto*) { Refresh(); }};  // also without his doing
 

@@ -80,6 +80,22 @@ TEST_F(AccountTest, WhoIsSignedOutBehindTheResultIsNotToldThatHeIsSignedIn) {
     EXPECT_TRUE(game.View<AuthenticationResultView>()->info->text.contains("signed out"));
 }
 
+TEST_F(AccountTest, TheFirstSignInFillsTheLivesAndWhoIsSignedInHasMore) {
+    game.Configure(R"({"AccountTypes": {"AccountTypeConfigurations": [{"AccountType": "google", "Enabled": true}]},
+                       "LivesConfig": {"NotLoggedInMaxlives": 5, "LoggedInMaxlives": 8, "LifeRegenerationTime": 1800}})");
+    game.ShowMap();
+    auto& lives = game.Get<economy::LivesManager>();
+    SignIn();
+    EXPECT_EQ(lives.GetLivesCount(), 8);
+    EXPECT_EQ(lives.LifeRegenerationMaxCount(), 8);
+    Fiber out = Start([this] { return game.Get<accounts::Account>().DoLogout(); });
+    game.Seconds(2);
+    EXPECT_EQ(lives.LifeRegenerationMaxCount(), 5);
+    lives.ConsumeOneLife("Test");
+    SignIn();
+    EXPECT_EQ(lives.GetLivesCount(), 7) << "only the first time";
+}
+
 // Such as by the phone's settings.
 TEST_F(AccountTest, TheLineInTheSettingsKnowsAlsoOfALogoutThatNobodyAskedFor) {
     SignIn();
