@@ -39,6 +39,19 @@ Routine<> Review::Run(views::IViewPresentation* views) {
     if (rating == Rating::FourOrLess) co_await AskForFeedback(views, dontAskAgain);
 }
 
+Routine<> Review::SendLetter() const {
+    const std::string letter = stored.Load().Letter;
+    if (letter.empty()) co_return;
+    const auto reply =
+        co_await needs.backend.Call(backend::UserSupportConversationsSubmit, {{.Body = letter, .Context = "Review"}});
+    const bool isRefused = reply.code == backend::ReturnCode::ValidationError ||
+                           reply.code == backend::ReturnCode::InvalidOrMissingDataInBody;
+    if (!reply.WasSuccessful() && !isRefused) co_return;
+    auto data = stored.Load();
+    if (data.Letter == letter) data.Letter.clear();
+    stored.Save(data);
+}
+
 Routine<> Review::Thank() {
     auto data = stored.Load();
     if (data.WasRewarded || config->CoinsRewardAmount < 1) co_return;
@@ -68,13 +81,10 @@ Routine<> Review::AskForFeedback(views::IViewPresentation* views, bool dontAskAg
         if (!dontAskAgain) SetShouldAskAgain(true);
         co_return;
     }
-    // Nobody waits for the answer.
-    FiberCtrl::Pool.Run(
-        [](this auto, backend::Backend* backend, std::string text) -> Routine<> {
-            co_await backend->Call(backend::UserSupportConversationsSubmit,
-                                   {{.Body = std::move(text), .Context = "Review"}});
-        }(&needs.backend, std::move(message)),
-        true);
+    auto data = stored.Load();
+    data.Letter = std::move(message);
+    stored.Save(data);
+    sending.Start(SendLetter());  // nobody waits for the answer
     auto& thanks = Create<ReviewThankYouView>("AskForReview/ReviewThankYouView");
     co_await views::Ask<bool>(*views, thanks, views::Closes::InHandler, {{thanks.Closed, true}});
 }

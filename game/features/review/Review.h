@@ -4,6 +4,7 @@
 // thanked once with coins; all others may write to us what would be better.
 
 #include "game/backend/Support.h"
+#include "game/composition/LifeCycle.h"
 #include "game/feature/RewardGiver.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
@@ -22,6 +23,7 @@ struct PersistentData {  // of this device
     KEY("ReviewManagerShouldAskAgain") bool ShouldAskAgain = true;
     KEY("ReviewManagerLastLevelShown") int LastLevelShown = 0;
     KEY("ReviewManagerWasRewarded") bool WasRewarded = false;
+    KEY("ReviewManagerLetter") std::string Letter;  // until the service has it
 };
 
 class COMPONENT() ReviewView : public views::UIView {
@@ -63,14 +65,22 @@ struct Review : composition::SystemComposer {
         platform::StoreLauncher& store;
         RewardGiver& rewards;
         backend::Backend& backend;
+        composition::ApplicationLifeCycleEvents& life;
     } needs;
     const ConfigGetter<ReviewConfig> config = needs.configuration.GetConfiguration<ReviewConfig>();
     const persistence::DeviceRecord<PersistentData> stored{needs.storage, "AskForReview", ""};
     liveops::NoBreakPopUp popUp{needs.placements, "ReviewManager", [this](auto& views) { return Run(&views); }};
 
+    Fiber sending;  // what he has written, again at each start until it has arrived
+    On booted{needs.life.BootCompleted, [this] { sending.Start(SendLetter()); }},
+        returned{needs.life.ApplicationWillEnterForeground, [this] {
+                     if (sending.IsTerminated()) sending.Start(SendLetter());
+                 }};
+
 private:
     Routine<> Run(views::IViewPresentation* views);
     Routine<> Thank();
+    Routine<> SendLetter() const;
     Routine<> AskForFeedback(views::IViewPresentation* views, bool dontAskAgain);
     void SetShouldAskAgain(bool should) const;
 };

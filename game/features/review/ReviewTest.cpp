@@ -57,6 +57,22 @@ TEST_F(ReviewTest, WhoIsNotHappyMayWriteOrBeLeftAlone) {
     EXPECT_FALSE(IsAskedAt(9));
 }
 
+TEST_F(ReviewTest, ALetterWaitsForAConnection) {
+    const auto post = std::exchange(game.backend.answers[backend::UserSupportConversationsSubmit.path],
+                                    [](const Json&) { return Json(Json::Object{{"returnCode", -10000}}); });
+    ASSERT_TRUE(IsAskedAt(3));
+    game.Play("tap no\nuntil AskForFeedbackView\nwait 1\ntap now\nuntil FeedbackView\nwait 1\ntap message\nwait 0.5");
+    game.Play("type More hens\nwait 0.5\ntap send\nuntil ReviewThankYouView");
+    game.backend.answers[backend::UserSupportConversationsSubmit.path] = post;
+    for (int starts = 0; starts < 2; ++starts) {
+        game.Away(3600);
+        game.Get<Review>();
+        game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+        game.Seconds(1);
+        EXPECT_EQ(letters, "More hens/Review");
+    }
+}
+
 TEST_F(ReviewTest, ATickMeansNeverAgain) {
     ASSERT_TRUE(IsAskedAt(3));
     game.Play("wait 1\ntap box\ntap close\nwait 1");
