@@ -7,6 +7,7 @@
 #include "game/content/ContentManifest.h"
 #include "game/home/HomeScreen.h"
 #include "game/map/Locations.h"
+#include "game/persistence/UserSettings.h"
 #include "game/story/Release.h"
 #include "game/story/StoryEvents.h"
 
@@ -28,11 +29,13 @@ struct ContentUpdate : composition::SystemComposer {
         FullScreenManager& screens;
         views::IViewPresentation& views;
         composition::IApplicationLifeCycleEvents& life;
+        persistence::UserSettings& settings;
     } needs;
 
     // ---- When ----
     On booted{needs.life.BootCompleted, [this] { ApplyChapterRules(); }};
     On nextDay{needs.events.ChapterCompleted, [this](auto&&...) { ApplyChapterRules(); }};
+    On synced{needs.settings.SettingsSynced, [this] { ApplyChapterRules(); }};  // he was further on another phone
     composition::Step rule{
         [this] { needs.transition.CanApplyNewManifestOnTransition = [](auto& change) { return LeadsToMap(change); }; }};
     static bool LeadsToMap(const ChangeInfo& change);

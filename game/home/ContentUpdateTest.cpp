@@ -118,6 +118,16 @@ TEST_F(ContentUpdateTest, TheFirstDaysNeedNoDownload) {
     EXPECT_FALSE(game.Get<content::BundleLocator>().IsChangePending());
 }
 
+TEST_F(ContentUpdateTest, WhoWasFurtherOnAnotherPhoneGetsTheNewestAtOnce) {
+    site.files = {{"a", Manifest("First")}};
+    Begin(2);
+    List("a");
+    auto& settings = game.Get<persistence::UserSettings>();
+    settings.GetSettings<story::MainStorylinePersistableState>()->CurrentChapter = 3;
+    settings.SettingsSynced.Raise();
+    EXPECT_TRUE(game.Get<content::BundleLocator>().IsChangePending());
+}
+
 // He has played on a phone with newer content, and takes up an old one.
 TEST_F(ContentUpdateTest, AGameOfTheFutureStartsOnTodaysContent) {
     Begin(2);
