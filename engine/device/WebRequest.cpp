@@ -271,7 +271,11 @@ void WebRequest::Trust(std::string address, std::string certificateFile) {
 }
 
 WebRequest::~WebRequest() {
-    if (!transfer || transfer->isDone) return;
+    if (!transfer) return;
+    if (transfer->isDone) {  // on a narrow line only a part would have come by now
+        if (const float part = transfer->PartOfWait(); part < 1) transfer->Keep(part);
+        return;
+    }
     transfer->isCancelled = true;
     Web::Get().Wake();
 }

@@ -209,6 +209,19 @@ TEST(WebRequestTest, ABadLineIsMadeOnCommand) {
         EXPECT_EQ(asked, times);
         WebOk();
     }
+    const std::string file = testing::TempDir() + "/half-a-download";
+    Files::Delete(file);
+    WebNarrow(5);
+    {
+        WebRequest interrupted("https://garden.here/");
+        interrupted.file = file;
+        interrupted.Send();
+        Clock::Advance(1);
+        EXPECT_FALSE(interrupted.IsDone());
+    }
+    EXPECT_EQ(Files::Read(file), "01234") << "the rest had not come yet";
+    Files::Delete(file);
+    WebOk();
     WebLose();
     EXPECT_EQ(WebRequest::StartGet("https://garden.here/")->Status(), 0);
     EXPECT_EQ(WebRequest::StartGet("https://garden.here/")->Status(), 200) << "only the next answer gets lost";
