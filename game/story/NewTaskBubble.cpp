@@ -81,6 +81,13 @@ void NewTaskButton::TaskEnded(const ITaskInfo& task) {
     Show(std::exchange(unlockedTasks, {}));
 }
 
+void NewTaskButton::DropOutdated() {
+    auto* bubble = Bubble();
+    if (!bubble || !bubble->CurrentTask) return;
+    const auto active = needs.storylines.GetMainStorylineProgression().GetActiveTasks();
+    if (std::ranges::find(active, bubble->CurrentTask) == active.end()) bubble->StopAnimating();
+}
+
 Routine<> NewTaskButton::Pressed() {
     auto* bubble = Bubble();
     if (!bubble || !bubble->CurrentTask) co_return;

@@ -53,6 +53,7 @@ struct NewTaskButton : composition::SystemComposer {
                     if (IsForMain(task)) unlockedTasks.push_back(&task);
                 }};
     On ended{needs.events.TaskEnded, [this](auto& task) { TaskEnded(task); }};
+    On moved{needs.events.NewTasksUnlocked, [this] { DropOutdated(); }};
     On opened{needs.events.BrowseTasksStarted, [this] {
                   if (auto* bubble = Bubble()) bubble->StopAnimating();
               }};
@@ -63,6 +64,7 @@ private:
     void Remind();
     void TaskEnded(const ITaskInfo& task);
     void Show(std::vector<const ITaskInfo*> tasks);
+    void DropOutdated();  // the story went on elsewhere, such as on another phone
     Routine<> Pressed();
 };
 

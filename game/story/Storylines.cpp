@@ -90,7 +90,7 @@ void StorylineProgression::LoadTasks() {
 }
 
 void StorylineProgression::Initialize() {
-    if (CurrentChapter() == 0) {
+    if (CurrentChapter() < 1) {
         StartChapter(1);
     } else {
         LoadTasks();
@@ -265,6 +265,9 @@ float StorylineProgression::Progress(int more) const {
 
 // ---- StorylineProgressionCollection ----
 
+StorylineProgressionCollection::StorylineProgressionCollection(StorylineProgression::Services services)
+    : services(services), synced(services.settings.SettingsSynced, [this] { TakeMergedProgress(); }) {}
+
 void StorylineProgressionCollection::BuildStorylines() {
     auto database = services.assets.LoadAsset<StorylineDatabase>();
     if (!database) return;
@@ -275,6 +278,13 @@ void StorylineProgressionCollection::BuildStorylines() {
 void StorylineProgressionCollection::InitializeStorylines() {
     for (auto& progression : progressions) progression->Initialize();
     StorylinesInitialized.Raise();
+}
+
+void StorylineProgressionCollection::TakeMergedProgress() {
+    bool isChanged = false;
+    for (auto& progression : progressions) isChanged = progression->CheckAndApplyChanges() || isChanged;
+    if (isChanged) services.settings.SaveLocalSettings();
+    services.props.NotifyPropStateChanged();
 }
 
 StorylineProgression* StorylineProgressionCollection::Find(const std::string& id) const {

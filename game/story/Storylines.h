@@ -152,7 +152,7 @@ private:
 
 class StorylineProgressionCollection {
 public:
-    explicit StorylineProgressionCollection(StorylineProgression::Services services) : services(services) {}
+    explicit StorylineProgressionCollection(StorylineProgression::Services services);
 
     Event<> StorylinesInitialized;
     void BuildStorylines();  // those of the database that are not there yet
@@ -173,8 +173,10 @@ public:
 
 private:
     StorylineProgression* Find(const std::string& id) const;
+    void TakeMergedProgress();  // the player was further on another phone
     const StorylineProgression::Services services;
     std::vector<std::unique_ptr<StorylineProgression>> progressions;
+    On synced;
 };
 
 }  // namespace story

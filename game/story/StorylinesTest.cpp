@@ -117,6 +117,24 @@ TEST_F(StorylinesTest, ASaveOfNewerContentStillStarts) {
     EXPECT_EQ(story.GetChapterProgressionNormalized(), 0);
 }
 
+TEST_F(StorylinesTest, ProgressOfAnotherPhoneIsThereAtOnce) {
+    released.chapters = 2;
+    assets.Add<StorylineDatabase>().mainStorylineData.storylineId = "Main";
+    StorylineProgressionCollection stories({settings, assets, props, events, released});
+    stories.BuildStorylines();
+    stories.InitializeStorylines();
+    int looked = 0;
+    On garden{props.PropStateChanged, [&] { ++looked; }};
+    auto& state = *settings.GetSettings<MainStorylinePersistableState>();
+    state.CurrentChapter = 2;
+    state.TaskStates = {{"intro2", TaskState::Completed}, {"bench2", TaskState::Completed}};
+    settings.SettingsSynced.Raise();
+    auto& main = stories.GetMainStorylineProgression();
+    ASSERT_EQ(main.GetActiveTasks().size(), 1u);
+    EXPECT_EQ(main.GetActiveTasks()[0]->ID, "pots2");
+    EXPECT_EQ(looked, 1);
+}
+
 TEST_F(StorylinesTest, ABoughtTaskIsPaidAndCompletedOnceHoweverItsRunEnds) {
     struct Loader : ITaskLoader {
         std::unique_ptr<engine::Template> made;
