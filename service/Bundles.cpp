@@ -19,6 +19,7 @@ using engine::WebQuestion;
 // The same files have the same number, on every service. Nothing for a game that has newer content of its own.
 static AssetBundlesGetResult ListBundles(const Service& service, int64_t gameVersion) {
     AssetBundlesGetResult list;
+    auto& listed = list.AssetBundles.emplace();
     std::string all;
     const std::string folder = service.contentFolder + "/";
     const auto text = Files::Read(folder + PublishedContent::file);
@@ -27,9 +28,9 @@ static AssetBundlesGetResult ListBundles(const Service& service, int64_t gameVer
         if (gameVersion > published.Version) break;
         const auto written = engine::DateTime::FromUnix(static_cast<double>(Files::WrittenAt(folder + file)));
         all += fmt::format("{} {} ", file, Files::Length(folder + file));
-        list.AssetBundles[id] = {.URL = service.address + "/bundles/" + file,
-                                 .Filename = file,
-                                 .UpdatedAt = written.Format("yyyy-MM-ddTHH:mm:ssZ")};
+        listed[id] = {.URL = service.address + "/bundles/" + file,
+                      .Filename = file,
+                      .UpdatedAt = written.Format("yyyy-MM-ddTHH:mm:ssZ")};
     }
     const std::string digest = engine::Md5(all);
     std::memcpy(&list.Version, digest.data(), sizeof list.Version);

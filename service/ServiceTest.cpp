@@ -273,22 +273,23 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
     const std::string first = publish("small");
     TestPhone phone(*service, "one");
     const auto before = phone.Call(AssetBundlesGet).result;
-    EXPECT_EQ(before.AssetBundles.size(), 3u);
+    EXPECT_EQ(before.AssetBundles->size(), 3u);
     EXPECT_EQ(phone.Call(AssetBundlesGet, {before.Version}).code, ReturnCode::NoErrorAlreadyLatestVersion);
     const std::string second = publish("large");
     const auto after = phone.Call(AssetBundlesGet).result;
-    EXPECT_EQ(after.AssetBundles.at("LocalizedTranslations").URL, before.AssetBundles.at("LocalizedTranslations").URL);
-    EXPECT_NE(after.AssetBundles.at("ContentManifest").URL, before.AssetBundles.at("ContentManifest").URL);
+    EXPECT_EQ(after.AssetBundles->at("LocalizedTranslations").URL,
+              before.AssetBundles->at("LocalizedTranslations").URL);
+    EXPECT_NE(after.AssetBundles->at("ContentManifest").URL, before.AssetBundles->at("ContentManifest").URL);
     const std::string published = folder + "/content/" + PublishedContent::file;
     auto older = JsonSerializer::Decode<PublishedContent>(*Files::Read(published)).value();
     --older.Version;
     Files::Write(published, JsonSerializer::Encode(older));
-    EXPECT_TRUE(phone.Call(AssetBundlesGet).result.AssetBundles.empty()) << "it has newer content of its own";
+    EXPECT_TRUE(phone.Call(AssetBundlesGet).result.AssetBundles->empty()) << "it has newer content of its own";
 
     auto get = [&](const std::string& name, const std::string& range = {}) {
         return service->Answer({"GET", "/bundles/" + name, {{"range", range}}});
     };
-    Files::Write(folder + "/got", get(after.AssetBundles.at("ContentManifest").Filename).body);
+    Files::Write(folder + "/got", get(after.AssetBundles->at("ContentManifest").Filename).body);
     const auto manifest = engine::Bundle::Open(folder + "/got");
     ASSERT_TRUE(manifest);
     EXPECT_EQ(manifest->ReadFile("Tasks", ".txt"), "Mend it");

@@ -103,7 +103,7 @@ struct AssetBundlesGetParameters {
 };
 struct AssetBundlesGetResult {
     KEY("version") int Version = 0;
-    KEY("assetBundles") std::map<std::string, AssetBundleDTO> AssetBundles;
+    KEY("assetBundles") std::optional<std::map<std::string, AssetBundleDTO>> AssetBundles;  // none: nothing changes
 };
 inline constexpr Endpoint<AssetBundlesGetParameters, AssetBundlesGetResult> AssetBundlesGet{
     "/game/v1/asset-bundles/get"};

@@ -233,8 +233,9 @@ TEST_F(AssetBundleDownloaderTest, AListedBundleServesUntilANewerOneHasCome) {
         }
         backend::AssetBundlesGetResult newest;
         newest.Version = version;
-        newest.AssetBundles["Other"] = {.URL = "https://a.example/other"};
-        if (*address) newest.AssetBundles["Texts"] = {.URL = address};
+        auto& listed = newest.AssetBundles.emplace();
+        listed["Other"] = {.URL = "https://a.example/other"};
+        if (*address) listed["Texts"] = {.URL = address};
         bundles->TakeOver(newest);
         for (int frame = 0; frame < 20; ++frame) engine::Application::Step(0.01f);
         const auto cached = bundles->GetCachedAssetBundleInfo("Texts");
@@ -246,6 +247,9 @@ TEST_F(AssetBundleDownloaderTest, AListedBundleServesUntilANewerOneHasCome) {
     EXPECT_EQ(list(2, "https://a.example/missing"), "0 https://a.example/texts1") << "the former one serves";
     bundles.reset();  // the next start
     EXPECT_EQ(list(3, "https://a.example/texts3"), "1 https://a.example/texts3");
+    bundles->TakeOver(JsonSerializer::Decode<backend::AssetBundlesGetResult>(R"({"version": 9})").value());
+    EXPECT_EQ(bundles->ListVersion(), 3) << "an answer without a list changes nothing";
+    EXPECT_TRUE(bundles->GetCachedAssetBundleInfo("Texts"));
     EXPECT_EQ(list(4, ""), "1 none") << "taken back";
     EXPECT_EQ(ManualAssetBundlesHandler(downloader, storage, 8).ListVersion(), 0) << "an updated game asks for all";
 }

@@ -66,6 +66,12 @@ BundleLocator::BundleLocator(ManualAssetBundlesHandler& listed, AssetBundleDownl
                        AreDownloadsEnabled(*StoredPrefs(storage))),
       stored(StoredPrefs(storage)) {}
 
+// Its list of bundles has to be sound.
+void BundleLocator::Check(engine::Bundle& manifest) const {
+    if (auto database = manifest.Load<AssetBundleUrlDatabase>(InternalName(NameOf<AssetBundleUrlDatabase>())))
+        database->Initialize();
+}
+
 void BundleLocator::EnableDownloadedManifests() {
     if (std::exchange(takesDownloaded, true)) return;
     const DevicePrefsState prefs{.EnableDownloadedBundles = true};

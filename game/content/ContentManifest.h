@@ -126,6 +126,7 @@ public:
     void EnableDownloadedManifests();
 
 private:
+    void Check(engine::Bundle& manifest) const override;
     const std::shared_ptr<ILocalStorageString> stored;
 };
 

@@ -30,10 +30,11 @@ ManualAssetBundlesHandler::ManualAssetBundlesHandler(AssetBundleDownloader& down
 // ---- The list ----
 
 void ManualAssetBundlesHandler::TakeOver(const backend::AssetBundlesGetResult& newest) {
-    Log::Info(category, "{} bundles are listed now, version {}", newest.AssetBundles.size(), newest.Version);
+    if (!newest.AssetBundles) return;
+    Log::Info(category, "{} bundles are listed now, version {}", newest.AssetBundles->size(), newest.Version);
     list.AvailableAssetBundlesVersion = newest.Version;
     list.AvailableAssetBundles.clear();
-    for (auto& [id, one] : newest.AssetBundles)
+    for (auto& [id, one] : *newest.AssetBundles)
         list.AvailableAssetBundles[id] = {one.URL, one.Filename, one.UpdatedAt, one.ExternalId};
     storedList.Save(list);
     AvailableAssetBundlesUpdated.Raise();

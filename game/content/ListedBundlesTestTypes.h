@@ -19,9 +19,10 @@ public:
 
     // The file of each bundle. One without a file is not on the list.
     void List(ManualAssetBundlesHandler& bundles, const std::map<std::string, std::string>& names) {
-        backend::AssetBundlesGetResult list{.Version = ++version};
+        backend::AssetBundlesGetResult list{.Version = ++version, .AssetBundles{std::in_place}};
         for (auto& [id, name] : names)
-            if (!name.empty()) list.AssetBundles[id] = {.URL = fmt::format("{}/{}", Address, name), .Filename = name};
+            if (!name.empty())
+                (*list.AssetBundles)[id] = {.URL = fmt::format("{}/{}", Address, name), .Filename = name};
         bundles.TakeOver(list);
     }
     static std::string Pack(const std::vector<std::pair<std::string, std::string>>& entries) {

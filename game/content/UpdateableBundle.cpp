@@ -29,8 +29,17 @@ bool UpdateableBundle::ApplyChange() {
 std::shared_ptr<engine::Bundle> UpdateableBundle::Open() const {
     if (source.IsDownloaded) {
         const DownloadResult downloaded = downloader.LoadAssetBundle(source.Url, id);
-        if (downloaded.Success()) return downloaded.assetBundle;
-        Log::Error("ManualAssetBundles", "'{}' can't be read: {}", id, downloaded.error);
+        std::string error = downloaded.error;
+        try {
+            if (downloaded.Success()) {
+                Check(*downloaded.assetBundle);
+                return downloaded.assetBundle;
+            }
+        } catch (const std::exception& fault) {
+            error = fault.what();
+            downloaded.assetBundle->Unload(true);
+        }
+        Log::Error("ManualAssetBundles", "'{}' can't be used: {}", id, error);
     }
     return engine::Bundle::Open(engine::Bundle::Packaged(embedded));
 }

@@ -29,15 +29,17 @@ class UpdateableBundle {
 public:
     UpdateableBundle(ManualAssetBundlesHandler& listed, AssetBundleDownloader& downloader, std::string id,
                      std::string embedded, bool takesDownloaded = true);
+    virtual ~UpdateableBundle() = default;
 
     Event<> Updated;  // another one may have come
     const BundleSource& GetSource() const { return source; }
     bool IsChangePending() const { return !(Select() == source); }
     bool ApplyChange();  // true if it is another one from now on
-    // The game's own if the downloaded one can't be read: nobody shall be without.
+    // The game's own if the downloaded one can't be read or used: nobody shall be without.
     std::shared_ptr<engine::Bundle> Open() const;
 
 protected:
+    virtual void Check(engine::Bundle&) const {}  // throws if a downloaded one can't be used
     bool takesDownloaded;
 
 private:

@@ -111,6 +111,19 @@ TEST_F(ContentUpdateTest, WhatThePlayerHasIsNeverMissingAfterwards) {
     EXPECT_EQ(TitleAfterAChangeOfScreen(), "First");
 }
 
+TEST_F(ContentUpdateTest, AManifestWhoseListNamesOneBundleTwiceIsRefused) {
+    site.files = {{"twice", Manifest("First", R"({"class": "AssetBundleUrlDatabase", "entries": [
+        {"AssetId": 7, "Filename": "a"}, {"AssetId": 7, "Filename": "b"}]})")}};
+    Begin(3);
+    List("twice");
+    EXPECT_TRUE(game.Get<content::BundleLocator>().IsChangePending());
+    game.Kill();
+    game.Get<HomeStory>();
+    game.ShowMap();
+    EXPECT_TRUE(game.Get<content::BundleLocator>().GetSource().IsDownloaded);
+    EXPECT_NE(Main().AllTasks().at(0)->Title, "First") << "the game's own is used";
+}
+
 TEST_F(ContentUpdateTest, TheFirstDaysNeedNoDownload) {
     site.files = {{"a", Manifest("First")}};
     Begin(2);
