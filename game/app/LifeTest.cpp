@@ -69,12 +69,28 @@ protected:
         engine::Clock::SetUtcMilliseconds(time += 600'000);
         auto script = app::Script::Load(file);
         engine::Create("FirstScene");
-        while (script.BeforeFrame() && !script.HasFailed() && exception.empty()) Application::Step(1 / 60.f);
+        seen = engine::Clock::Time();
+        std::string stuck;
+        while (script.BeforeFrame() && !script.HasFailed() && exception.empty() && stuck.empty()) {
+            Application::Step(1 / 60.f);
+            stuck = WhatIsStuck();
+        }
         Kill();
-        return script.Complaint() + exception;
+        return script.Complaint() + exception + stuck;
     }
 
 private:
+    // Taps also reach what is behind a cover, so a day could go on in the dark to its end.
+    std::string WhatIsStuck() {
+        constexpr double longest = 10;  // seconds; changes of the screen take one or two
+        auto* cover = engine::Scene::Find("FadeObject");
+        const bool isCovered = cover && cover->IsActiveInHierarchy(), isDeaf = ui::UICamera::InputDisabled();
+        if (!isCovered && !isDeaf) seen = engine::Clock::Time();
+        if (engine::Clock::Time() - seen < longest) return {};
+        return isCovered ? "The screen stays black" : "The screen takes no taps any more";
+    }
+
+    double seen = 0;  // when the player last saw the game and could tap
     const std::string root = fmt::format("{}/life-{}", testing::TempDir(), getpid());
     std::string data;                  // of the phone in his hand
     int64_t time = 1'772'438'400'000;  // Monday, 2 March 2026, 8:00
