@@ -41,7 +41,11 @@ std::optional<std::string> Files::Read(const std::string& path, FileProblem* pro
                                                                           : FileProblem::Other;
         return std::nullopt;
     }
-    std::string bytes((std::istreambuf_iterator<char>(file)), {});
+    const auto size = fs::file_size(path, error);
+    std::string bytes(error ? 0 : size, '\0');
+    file.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+    bytes.resize(file.gcount());
+    bytes.append(std::istreambuf_iterator<char>(file), {});  // files without a size, or that have grown
     return bytes;
 }
 
