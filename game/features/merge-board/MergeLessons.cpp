@@ -83,6 +83,7 @@ Routine<> TeachSpawning(Handle<MergeGameView> view) {
         FindPiece(game, [&](auto& piece) { return piece.Spawner && game.CanMove(piece) && game.CanSpawn(piece); });
     if (!shed || game.World().CurrentEnergy() < 3) co_return;
     game.RestrictDragging(std::vector{shed->At});
+    game.Select(shed);  // or the first tap would do no more than that
     const Vec3 place = view->board->WorldPosition(shed->At);
     view->ShowLesson(L::Get("More comes out of the shed. Tap it!"), place, place);
     int made = 0;

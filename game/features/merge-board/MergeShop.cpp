@@ -197,7 +197,7 @@ static void ShowBasket(Object& basket, const MergeShopOffer& offer, const mergeb
                        InventoryService& inventory) {
     const auto& items = offer.Config.OfferedItems;
     const auto& goods = basket.FindChild("goods")->Children();
-    const float step = 76;
+    const float step = 70;
     for (size_t i = 0; i < goods.size(); ++i) {
         Object& good = *goods[i];
         good.SetActive(i < items.size());
