@@ -171,7 +171,10 @@ Routine<> BoosterRunner::ChooseCell(PlayLevelImplementation& playing, std::strin
     const auto cells = CellsToChoose(board);
 
     auto& view = Create<BoosterSelectionView>("Boosters/BoosterSelectionView");
-    view.description->SetText(L::Get(model.Find(boosterId)->MetaData.Description));
+    Booster& booster = *model.Find(boosterId);
+    view.description->SetText(L::Get(booster.MetaData.Description));
+    view.cross->SetActive(!lesson);
+    On putBack{view.PutBackClicked, [&booster] { booster.SetSelected(false); }};
     views.ShowView(view);
     views::ScopedView closed(&view);
     co_await Frame{};
@@ -185,8 +188,7 @@ Routine<> BoosterRunner::ChooseCell(PlayLevelImplementation& playing, std::strin
         hole.SetFromWorldSpace(camera, visuals.WorldPositionFromLocation(cell), Vec2(size));
         hole.SetOval(true);
     }
-    if (auto* button = buttons.GetButton(*model.Find(boosterId)))
-        dark.AddUIElements("button", {ui::GetElement(button->GetObject())});
+    if (auto* button = buttons.GetButton(booster)) dark.AddUIElements("button", {ui::GetElement(button->GetObject())});
     dark.Enable();
     OnExit brighten([&dark] { dark.Disable(); });
 

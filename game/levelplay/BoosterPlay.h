@@ -1,8 +1,8 @@
 #pragma once
 
 // What selected boosters do. Those that were chosen before a level come to lie on its board, after its lesson and before
-// play. One that is selected during play darkens all but the board and waits for a tap there; a second tap on its button
-// puts it back.
+// play. One that is selected during play darkens all but the board and waits for a tap there; a second tap on its button,
+// the cross and the phone's back button put it back.
 //
 // A booster is taken from the player in the frame in which the board changes: never before, and never twice.
 
@@ -16,6 +16,8 @@ namespace levelplay {
 class COMPONENT() BoosterSelectionView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> description;
+    FIELD() Handle<Object> cross;
+    BUTTON(OnPutBackClicked) Event<> PutBackClicked;
 };
 
 // Announces a booster that comes to lie on the board.

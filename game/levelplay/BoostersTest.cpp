@@ -149,6 +149,22 @@ TEST_F(BoostersTest, HoweverALevelEndsABoosterIsSpentOnceOrKept) {
     }
 }
 
+TEST_F(BoostersTest, TheBackButtonPutsASelectedOneBack) {
+    Own(InventoryItem::BoosterClearSingle, 3);
+    StartPlay(OpenLevel());
+    Tap(InventoryItem::BoosterClearSingle);
+    game.Frames(30);
+    EXPECT_TRUE(Of(InventoryItem::BoosterClearSingle).Selected());
+    engine::Input::KeyChanged(engine::Key::Escape, true);
+    game.Frames(1);
+    engine::Input::KeyChanged(engine::Key::Escape, false);
+    game.Frames(60);
+    EXPECT_FALSE(Of(InventoryItem::BoosterClearSingle).Selected());
+    EXPECT_FALSE(game.View<BoosterSelectionView>());
+    EXPECT_FALSE(game.View<LevelPauseView>());
+    EXPECT_EQ(Amount(InventoryItem::BoosterClearSingle), 3);
+}
+
 TEST_F(BoostersTest, WhatDoesNothingCostsNothing) {
     Own(InventoryItem::BoosterClearSingle, 3);
     GameBoard& board = StartPlay(OpenLevel());
