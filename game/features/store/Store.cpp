@@ -152,7 +152,7 @@ Routine<CompletedPurchaseResult> Store::Purchase(std::shared_ptr<economy::Purcha
     OnExit over{[this] { session.reset(); }};  // what he may have paid comes as an order that nobody awaits
     co_await Pay(purchase, tag);
     const Session ended = *session;
-    co_await Explain(*ended.status);
+    co_await Explain(*ended.status, ended.failure);
     co_return CompletedPurchaseResult{.Success = ended.status == PurchaseStatus::Succeeded,
                                       .TransactionDataId = ended.order,
                                       .SessionId = ended.id,
@@ -241,11 +241,13 @@ void Store::End(PurchaseStatus status, std::string error) {
 }
 
 // Who has cancelled knows why nothing came.
-Routine<> Store::Explain(PurchaseStatus status) {
+Routine<> Store::Explain(PurchaseStatus status, std::string reason) {
     if (status == PurchaseStatus::Succeeded || status == PurchaseStatus::Cancelled) co_return;
     if (status == PurchaseStatus::Failed) {
         co_await views::Tell(services.views, L::Get("Oh no!"),
-                             L::Get("The shop can't be reached. Please try again later."));
+                             reason == "paymentDeclined"
+                                 ? L::Get("Your payment was declined. Please try another way to pay.")
+                                 : L::Get("The shop can't be reached. Please try again later."));
     } else {
         co_await views::Tell(services.views, L::Get("Nearly yours"), L::Get("It comes to you as soon as it is paid."));
     }

@@ -84,7 +84,7 @@ private:
     Routine<> Pay(std::shared_ptr<economy::Purchase> purchase, std::string tag);
     Routine<> WaitForAnswer();
     Routine<> Recover();
-    Routine<> Explain(PurchaseStatus status);
+    Routine<> Explain(PurchaseStatus status, std::string reason);
     void End(PurchaseStatus status, std::string error = {});
 
     const InAppProduct* Find(const economy::Purchase& purchase) const;

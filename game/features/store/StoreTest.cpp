@@ -1,5 +1,7 @@
 #include "game/features/store/Store.h"
 
+#include <gmock/gmock.h>
+
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "game/feature/testing/TestGame.h"
@@ -67,14 +69,20 @@ TEST_F(StoreTest, WhatIsPaidIsThereAndThePriceIsTheOneCharged) {
 TEST_F(StoreTest, ThePlayerHearsWhyNothingCame) {
     struct Case {
         const char* outcome;
-        bool isExplained;
+        std::string reason;
     };
-    for (auto& [outcome, isExplained] : {Case{"cancelled", false}, {"paymentDeclined", true}, {"later", true}}) {
+    for (auto& [outcome, reason] : {Case{"cancelled", ""},
+                                    {"paymentDeclined", "payment was declined"},
+                                    {"purchasingUnavailable", "can't be reached"},
+                                    {"later", "as soon as it is paid"}}) {
         Answer(outcome);
         Fiber purchase(Buy(1));
         game.Seconds(3);
-        EXPECT_EQ(result.has_value(), !isExplained) << outcome;
-        if (isExplained) CloseDialog();
+        EXPECT_EQ(result.has_value(), reason.empty()) << outcome;
+        if (!reason.empty()) {
+            EXPECT_THAT(game.Await<views::BasicDialogView>().description->text, testing::HasSubstr(reason));
+            CloseDialog();
+        }
         EXPECT_EQ(result, false) << outcome;
         EXPECT_EQ(Coins(), 0) << outcome;
     }
