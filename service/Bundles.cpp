@@ -23,9 +23,9 @@ static AssetBundlesGetResult ListBundles(const Service& service, int64_t gameVer
     std::string all;
     const std::string folder = service.contentFolder + "/";
     const auto text = Files::Read(folder + PublishedContent::file);
-    const auto published = JsonSerializer::Decode<PublishedContent>(text.value_or("{}")).value_or(PublishedContent());
+    auto published = JsonSerializer::Decode<PublishedContent>(text.value_or("{}")).value_or(PublishedContent());
+    if (gameVersion > published.Version) published.Bundles.clear();
     for (auto& [id, file] : published.Bundles) {
-        if (gameVersion > published.Version) break;
         const auto written = engine::DateTime::FromUnix(static_cast<double>(Files::WrittenAt(folder + file)));
         all += fmt::format("{} {} ", file, Files::Length(folder + file));
         listed[id] = {.URL = service.address + "/bundles/" + file,

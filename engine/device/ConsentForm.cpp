@@ -21,16 +21,17 @@ namespace {
 
 constexpr size_t purposes = 11;
 
+std::string KeptIn() { return Files::DataFolder() + "/consent.json"; }
+
 Json Load() {
-    const std::string file = Files::DataFolder() + "/consent.json";
     try {
-        if (auto text = Files::Read(file)) return Json::Parse(*text, file);
+        if (auto text = Files::Read(KeptIn())) return Json::Parse(*text, KeptIn());
     } catch (const JsonError& error) {
         LogError("{}", error.what());
     }
     return Json::Object{{"status", "unknown"}};
 }
-void Save(const Json& consent) { Files::Write(Files::DataFolder() + "/consent.json", consent.Write()); }
+void Save(const Json& consent) { Files::Write(KeptIn(), consent.Write()); }
 std::string Status() { return Load()["status"].Text(); }
 
 bool IsAskedHere() {

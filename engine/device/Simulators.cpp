@@ -34,6 +34,15 @@ bool Contains(const std::vector<std::string>& list, const std::string& one) {
     return std::ranges::find(list, one) != list.end();
 }
 
+bool HasPermission(const std::string& name) { return Contains(Phone::Get().permissions, name); }
+
+// The player is asked only for what he has not granted yet. True: the game has it now.
+bool AskForPermission(const std::string& name) {
+    Phone& phone = Phone::Get();
+    if (!HasPermission(name) && phone.grantsPermissions) phone.permissions.push_back(name);
+    return HasPermission(name);
+}
+
 void AddPhoneFacts(Plugin& plugin) {
     auto fact = [&](const char* method, auto member) {
         plugin.With(method, [member](const Arguments&) -> Json { return Phone::Get().*member; });
@@ -86,18 +95,12 @@ void AddActivity() {
               })
         .With("requestPermissions",
               [&activity](const Arguments& a) {
-                  Phone& phone = Phone::Get();
                   bool allGranted = true;
-                  for (auto& permission : a.at(0).Items()) {
-                      const bool isKnown = Contains(phone.permissions, permission.Text());
-                      if (!isKnown && phone.grantsPermissions) phone.permissions.push_back(permission.Text());
-                      allGranted &= isKnown || phone.grantsPermissions;
-                  }
+                  for (auto& permission : a.at(0).Items()) allGranted &= AskForPermission(permission.Text());
                   activity.Send(0, activityObject, "onRequestPermissionsResult", allGranted ? "True" : "False");
                   return Json();
               })
-        .With("checkSelfPermission",
-              [](const Arguments& a) { return Json(Contains(Phone::Get().permissions, a.at(0).Text())); })
+        .With("checkSelfPermission", [](const Arguments& a) { return Json(HasPermission(a.at(0).Text())); })
         .With("shouldShowRequestPermissionRationale", [](auto&) { return Json(false); });
 
     static const On returned{Application::Returned, [] {
@@ -142,21 +145,20 @@ constexpr auto mayNotify = "android.permission.POST_NOTIFICATIONS";
 
 void AddNotifications() {
     static bool wasAsked = false;
-    static const auto isAllowed = [] { return Contains(Phone::Get().permissions, mayNotify); };
     Plugin& notifications = Plugin::Add("org.corvane.notifications.CorvaneNotificationsPlugin");
     notifications.With("initialize", [](auto&) { return Json(); })
         .With("requestAuthorization",
               [&notifications](auto&) {
                   wasAsked = true;
-                  if (!isAllowed() && Phone::Get().grantsPermissions) Phone::Get().permissions.emplace_back(mayNotify);
-                  Json answer = Json::Object{{"granted", isAllowed()}};
-                  if (isAllowed()) answer["deviceToken"] = "device-" + Phone::Get().id;
+                  const bool isAllowed = AskForPermission(mayNotify);
+                  Json answer = Json::Object{{"granted", isAllowed}};
+                  if (isAllowed) answer["deviceToken"] = "device-" + Phone::Get().id;
                   notifications.Send(0.1, "NotificationsListener", "AuthorizationResult", answer.Write());
                   return Json();
               })
         .With("getNotificationSettings",
               [](auto&) {
-                  const int state = isAllowed() ? 1 : wasAsked ? 2 : 0;
+                  const int state = HasPermission(mayNotify) ? 1 : wasAsked ? 2 : 0;
                   return Json(Json(Json::Object{{"authorizationState", state}}).Write());
               })
         .With("getLastNotificationOpened", [](auto&) { return Json(openedMessage); })

@@ -33,14 +33,20 @@ Forms FormsOf(char16_t letter) {
                                                      {0x06AF, {0xFB92, 4}}, {0x06CC, {0xFBFC, 4}}};
     for (auto& [other, forms] : others)  // of Persian
         if (other == letter) return forms;
-    constexpr std::string_view before = "12222424244444222244444444", after = "4444444224";
-    const bool isAfter = letter >= 0x0641;
-    const std::string_view counts = isAfter ? after : before;
-    const size_t index = letter - (isAfter ? 0x0641 : 0x0621);
-    if (letter < 0x0621 || index >= counts.size()) return {};
-    char16_t first = isAfter ? 0xFED1 : 0xFE80;
-    for (const char count : counts.substr(0, index)) first += count - '0';
-    return {first, counts[index] - '0'};
+    // Letters and forms are in the same order, so the forms of those before tell where a letter's own begin.
+    struct Range {
+        char16_t firstLetter, firstForm;
+        std::string_view counts;
+    };
+    constexpr Range ranges[] = {{0x0621, 0xFE80, "12222424244444222244444444"}, {0x0641, 0xFED1, "4444444224"}};
+    for (auto& [firstLetter, firstForm, counts] : ranges) {
+        if (letter < firstLetter || letter >= firstLetter + counts.size()) continue;
+        const size_t index = letter - firstLetter;
+        char16_t first = firstForm;
+        for (const char count : counts.substr(0, index)) first += count - '0';
+        return {first, counts[index] - '0'};
+    }
+    return {};
 }
 
 std::u16string Joined(std::u16string_view text) {

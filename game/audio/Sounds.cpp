@@ -33,6 +33,7 @@ bool AudioData::IsThere() const {
     return sound || (!bundle.empty() && bundles && bundles->IsAssetCached(bundle));
 }
 
+// The bundle closes after this, and frees only sounds that nobody holds.
 Clip::~Clip() {
     Stop();
     sound = nullptr;

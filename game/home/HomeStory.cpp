@@ -11,12 +11,9 @@ void HomeStory::Join(MainMapState& state) {
         controller.emplace(needs.events, needs.runner, state, needs.storylines.GetAllStorylines());
         controller->TryPlayPendingIntro();
         Step(state);
-        if (std::exchange(wasCutOff, false) && !state.IsStoryInProgress())
-            restoring.Start(needs.places.Restore(&state));
+        if (std::exchange(wasCutOff, false)) Restore(state);
     });
-    loaded = On(needs.loader.MapLoaded, [this, &state] {
-        if (!state.IsStoryInProgress()) restoring.Start(needs.places.Restore(&state));
-    });
+    loaded = On(needs.loader.MapLoaded, [this, &state] { Restore(state); });
     bought = On(needs.events.DayBought, [this, &state](auto shown) {
         if (controller) controller->Start(needs.day.Play(shown, &state));
     });
@@ -28,6 +25,10 @@ void HomeStory::Join(MainMapState& state) {
     stepped = On(state.Stepped, [this, &state](float) {
         if (controller) Step(state);
     });
+}
+
+void HomeStory::Restore(MainMapState& state) {
+    if (!state.IsStoryInProgress()) restoring.Start(needs.places.Restore(&state));
 }
 
 void HomeStory::Step(MainMapState& state) {

@@ -39,10 +39,12 @@ struct HomeStory : composition::SystemComposer {
     // in how far the player is. Without the map on screen, or without such a task, nothing plays.
     Routine<> PlayTask(std::string storyline, std::string name);
 
-    bool hasNewTasks = false, wasCutOff = false;
+    bool hasNewTasks = false;
+    bool wasCutOff = false;  // the map lost the screen in the middle of a story
     Fiber restoring{FiberBucket::Update}, homecoming{FiberBucket::Update};
     On acquired, lost, stepped, bought, unlocked, loaded;
     void Join(MainMapState& state);
+    void Restore(MainMapState& state);
     void Step(MainMapState& state);
     Routine<> ComeHome(map::Map* map) const;
 };

@@ -4,15 +4,26 @@
 
 using namespace reports;
 
-TEST(StoryReportsTest, ATaskIsToldFromItsBeginningToItsEnd) {
+namespace {
+
+// A player at the map, whose story has begun.
+class StoryReportsTest : public testing::Test {
+protected:
     features::TestGame game;
-    game.Get<StoryReports>();
-    auto& analytics = game.Get<analytics::Analytics>();
-    auto& storylines = game.Get<story::StorylineProgressionCollection>();
-    auto& map = game.ShowMap();
-    storylines.BuildStorylines();
-    storylines.InitializeStorylines();
-    auto& main = storylines.GetMainStorylineProgression();
+    StoryReports& reports = game.Get<StoryReports>();
+    analytics::Analytics& analytics = game.Get<analytics::Analytics>();
+    map::IMapController& map = game.ShowMap();
+    story::StorylineProgression& main = [this]() -> auto& {
+        auto& storylines = game.Get<story::StorylineProgressionCollection>();
+        storylines.BuildStorylines();
+        storylines.InitializeStorylines();
+        return storylines.GetMainStorylineProgression();
+    }();
+};
+
+}  // namespace
+
+TEST_F(StoryReportsTest, ATaskIsToldFromItsBeginningToItsEnd) {
     main.JumpTo(1);
     auto* task = main.AllTasks().back();
 
@@ -34,15 +45,7 @@ TEST(StoryReportsTest, ATaskIsToldFromItsBeginningToItsEnd) {
     EXPECT_EQ((*ended)["TaskSecondsPlayed"].Int(), 3);
 }
 
-TEST(StoryReportsTest, EachLineIsToldWithTheTimeThatItWasRead) {
-    features::TestGame game;
-    game.Get<StoryReports>();
-    auto& analytics = game.Get<analytics::Analytics>();
-    auto& storylines = game.Get<story::StorylineProgressionCollection>();
-    auto& map = game.ShowMap();
-    storylines.BuildStorylines();
-    storylines.InitializeStorylines();
-    auto& main = storylines.GetMainStorylineProgression();
+TEST_F(StoryReportsTest, EachLineIsToldWithTheTimeThatItWasRead) {
     main.JumpTo(1);
     Fiber run(game.Get<story::TaskRunner>().RunTask(main.AllTasks().at(1), map));
     auto tap = [&](float afterSeconds) {
@@ -65,15 +68,7 @@ TEST(StoryReportsTest, EachLineIsToldWithTheTimeThatItWasRead) {
     EXPECT_NEAR((*analytics.Last("dialogClosedEvent"))["SecondsWaited"].Number(), 1, 0.2);
 }
 
-TEST(StoryReportsTest, OfAWholeDayEachTaskIsToldToo) {
-    features::TestGame game;
-    game.Get<StoryReports>();
-    auto& analytics = game.Get<analytics::Analytics>();
-    auto& storylines = game.Get<story::StorylineProgressionCollection>();
-    auto& map = game.ShowMap();
-    storylines.BuildStorylines();
-    storylines.InitializeStorylines();
-    auto& main = storylines.GetMainStorylineProgression();
+TEST_F(StoryReportsTest, OfAWholeDayEachTaskIsToldToo) {
     main.JumpTo(1, main.AllTasks().at(1));
     const auto* last = game.Get<story::WholeDay>().GetTasks().back();
 

@@ -221,17 +221,17 @@ Routine<> TaskPanel::Show() {
     bool isLeaving = !hasTasks, wantsToPlay = false;
     On close{view->Closed, [&] { isLeaving = true; }};
     On choose{view->Chose, [&](auto& order) { chosen = order; }};
-    bool isPaying = false;  // the stars are taken at the task's end: until the counter has gone, it shows them gone
+    // The stars are taken at the task's end: until the counter has gone, it shows them gone.
+    const auto isPaying = [&] { return bought && bought->stars > 0; };
     OnExit paid{[&] {
-        if (isPaying) needs.visualInventory.UnpauseUpdates();
+        if (isPaying()) needs.visualInventory.UnpauseUpdates();
     }};
     for (; !isLeaving && !state->ClosingResult.has_value(); co_await Frame{}) {
         const auto order = std::exchange(chosen, std::nullopt);
         if (!order) continue;
         if (Stars() >= order->stars) {
             bought = order;
-            isPaying = order->stars > 0;
-            if (!isPaying) break;
+            if (!isPaying()) break;
             needs.visualInventory.PauseUpdates();
             co_await Pay(*order);
             break;
@@ -247,7 +247,7 @@ Routine<> TaskPanel::Show() {
     if (wantsToPlay) needs.events.PlayLevelClicked.Raise();
     if (!bought) co_return;
     Begin(*bought);
-    if (isPaying) co_await FiberHelper::Wait(1);
+    if (isPaying()) co_await FiberHelper::Wait(1);
 }
 
 Routine<> TaskPanel::Pay(TaskOrder order) {

@@ -7,6 +7,8 @@
 
 namespace video {
 
+static constexpr float farAway = 3000;  // the camera, from the ground
+
 // The keys begin with their time.
 template <class Key> static Key Between(const std::vector<Key>& keys, float time, bool isSoft) {
     if (keys.empty()) return Key(0);
@@ -15,11 +17,10 @@ template <class Key> static Key Between(const std::vector<Key>& keys, float time
     if (next == keys.end()) return keys.back();
     const Key& last = *(next - 1);
     const float part = (time - last.x) / (next->x - last.x);
-    return glm::mix(last, *next, isSoft ? part * part * (3 - 2 * part) : part);
+    return glm::mix(last, *next, isSoft ? glm::smoothstep(0.f, 1.f, part) : part);
 }
 
 void Film::Open(float cameraDepth) {
-    constexpr float farAway = 3000;
     const auto& seen = map::ClientGameSetup::Get();
     auto& eye = Object::Create("Camera", &GetObject());
     eye.transform.SetLocalRotation(seen.Rotation());
@@ -36,7 +37,7 @@ void Film::Open(float cameraDepth) {
 }
 
 void Film::Show(float time) {
-    constexpr float farAway = 3000, widest = 0.62f;  // of the height; a wider screen sees less of it
+    constexpr float widest = 0.62f;  // of the height; a wider screen sees less of it
     const auto& seen = map::ClientGameSetup::Get();
     const Vec4 now = Between(view, time, true);
     const Vec2 screen = camera->TargetSize();

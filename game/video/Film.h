@@ -27,8 +27,8 @@ public:
     static constexpr int Layer = 18;
 
     FIELD() float length = 10;
-    FIELD() std::vector<Vec4>
-        view;  // the middle, to the right and down on the map's pictures, and the height that is seen
+    // The middle, to the right and down on the map's pictures, and the height that is seen.
+    FIELD() std::vector<Vec4> view;
     FIELD() engine::Curve darkness = engine::Curve::Constant(0);  // 0: day, 1: night
     FIELD() Handle<engine::Sound> music;
     FIELD() Handle<Subtitles> subtitles;
