@@ -147,7 +147,18 @@ function(add_module)
     add_type_tables(${module} ${folder} ${module} "${headers}" "${M_USES}")
     compile_alone(${module} ${folder} "${headers}")
 
-    if(tests)
+    if("game/feature/testing" IN_LIST M_TEST_USES)
+        set(plays_whole_game ON)
+    endif()
+    if(tests AND plays_whole_game AND NOT test_headers)  # part of one program, see tools/tests
+        add_library(${module}_test_sources OBJECT ${tests})
+        use_compiler_settings(${module}_test_sources)
+        target_include_directories(${module}_test_sources PRIVATE $<TARGET_PROPERTY:${module},INTERFACE_INCLUDE_DIRECTORIES>)
+        set_property(GLOBAL APPEND PROPERTY GAME_TEST_FOLDERS ${folder})
+        set_property(GLOBAL APPEND PROPERTY GAME_TEST_USES ${M_TEST_USES})
+        add_custom_target(${module}_tests DEPENDS game_tests)
+        add_test(NAME ${folder} COMMAND game_tests --folder=${folder} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    elseif(tests)
         add_executable(${module}_tests ${tests})
         use_compiler_settings(${module}_tests)
         target_include_directories(${module}_tests PRIVATE ${CMAKE_SOURCE_DIR})
@@ -157,12 +168,12 @@ function(add_module)
         else()
             link_modules(${module}_tests ${folder} ${M_TEST_USES})
         endif()
-        target_link_libraries(${module}_tests PRIVATE gtest gmock gtest_main)
+        target_link_libraries(${module}_tests PRIVATE test_main)
         add_test(NAME ${folder} COMMAND ${module}_tests --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+        set_target_properties(${module}_tests PROPERTIES PLAYS_WHOLE_GAME "${plays_whole_game}")  # needs all content
+    endif()
+    if(tests)
         set_tests_properties(${folder} PROPERTIES TIMEOUT 300)
-        if("game/feature/testing" IN_LIST M_TEST_USES)  # needs what the build gathers of all content
-            set_target_properties(${module}_tests PROPERTIES PLAYS_WHOLE_GAME ON)
-        endif()
     endif()
     if(benchmarks)
         add_executable(${module}_benchmarks EXCLUDE_FROM_ALL ${benchmarks})
@@ -180,7 +191,7 @@ function(add_module)
 endfunction()
 
 # A feature of the game, a folder in game/features. It may use all that lies below the features, and its tests have the
-# whole game (game/feature/testing/TestGame.h). Another feature that it needs is named: add_feature(USES game/features/shop).
+# whole game (game/feature/testing/TestGame.h). Another feature that it needs is named: add_feature(USES game/features/shop/screen).
 function(add_feature)
     cmake_parse_arguments(F "" "" "USES;LIBRARIES" ${ARGN})
     file(GLOB_RECURSE lists CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/engine/*/CMakeLists.txt

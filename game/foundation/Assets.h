@@ -9,7 +9,7 @@
 //     if (auto coins = items.GetMetaData("Coins")) …
 
 #include "engine/assets/Resources.h"
-#include "game/foundation/Logging.h"
+#include "game/foundation/Names.h"
 
 namespace foundation {
 
@@ -27,6 +27,8 @@ public:
     }
 };
 
+void TellMissingMetaData(std::string_view identifier, std::string_view folder);
+
 template <class MetaData> class ManagerWithMetaData {
 public:
     explicit ManagerWithMetaData(std::string folder) : folder(folder), all(Resources::LoadAll<MetaData>(folder)) {}
@@ -38,7 +40,7 @@ public:
     template <class T = MetaData> Handle<T> GetMetaData(std::string_view identifier) const {
         for (auto& one : all)
             if (one && one->name == identifier) return dynamic_cast<T*>(one.Get());
-        Log::Error("RuntimeTools", "No meta data asset found for '{}' in folder '{}'", identifier, folder);
+        TellMissingMetaData(identifier, folder);
         return nullptr;
     }
 

@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
+#include "game/map/ChooseProp.h"
 
 namespace home {
 
@@ -65,6 +66,7 @@ Routine<> MainMapUI::Toggle(bool show) {
 MainMapState::MainMapState(FullScreenManager& screens, MainMapUI ui, map::Map& map,
                            const map::ChoosePropControllerFactory& choosing)
     : UI(std::move(ui)), screens(screens), map(map), choosingFactory(choosing) {}
+MainMapState::~MainMapState() = default;
 
 void MainMapState::Enter(IFlow*) {
     flowHasFocus = true;

@@ -12,8 +12,12 @@
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/LiveProfilerHooks.h"
-#include "game/map/ChooseProp.h"
+#include "game/map/MapController.h"
 #include "game/views/Presentation.h"
+
+namespace map {
+class ChoosePropControllerFactory;
+}
 
 namespace home {
 
@@ -61,6 +65,7 @@ class MainMapState final : public INotifiedFlow,
 public:
     MainMapState(FullScreenManager& screens, MainMapUI ui, map::Map& map,
                  const map::ChoosePropControllerFactory& choosing);
+    ~MainMapState() override;
 
     Event<> MainScreenAcquired, MainScreenLost;
     Event<> FullScreenReady;  // the map is shown, after a start or a level

@@ -1,5 +1,7 @@
 #include "game/home/MapTools.h"
 
+#include "game/map/ChooseProp.h"
+
 namespace home {
 
 MapTools::MapTools(MainMapStateFactory& maps, map::IMapAreaDownloader& downloader, analytics::IAnalytics& analytics)

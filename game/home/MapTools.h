@@ -5,6 +5,10 @@
 #include "game/analytics/Analytics.h"
 #include "game/home/HomeScreen.h"
 
+namespace map {
+class IMapAreaDownloader;
+}
+
 namespace home {
 
 struct EVENT("areaDownloadFailed", "Map") AreaDownloadFailedEvent : analytics::BasicEvent {

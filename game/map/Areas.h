@@ -8,7 +8,7 @@
 //
 // An area is the root object of its template. Of two objects with one id the one that was there first counts.
 
-#include "game/content/ContentManifest.h"
+#include "game/content/VistelAssetLoader.h"
 #include "game/foundation/Routine.h"
 #include "game/map/Components.h"
 

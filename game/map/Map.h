@@ -20,6 +20,7 @@
 #include "game/content/StreamingAsset.h"
 #include "game/map/AreaScenes.h"
 #include "game/map/Areas.h"
+#include "game/map/MapController.h"
 #include "game/map/Navigation.h"
 #include "game/map/PostProcess.h"
 #include "game/map/PropsModel.h"
@@ -72,27 +73,6 @@ public:
 private:
     MapCamera& MakeCamera(const Services& needs);
     bool isVisible = true;
-};
-
-// What stands on the screen before the map: buttons and counters.
-class IMapUI {
-public:
-    virtual ~IMapUI() = default;
-    virtual Routine<> HideUI() = 0;
-    virtual Routine<> ShowUI() = 0;
-    virtual engine::Camera* UICamera() const = 0;  // none while there are no buttons
-};
-
-class IChoosePropController;
-
-// The map with what stands before it, for those who play something on it.
-class IMapController {
-public:
-    virtual ~IMapController() = default;
-    virtual IMap& GetMap() = 0;
-    virtual IMapUI& GetUI() = 0;
-    virtual IChoosePropController* GetChoosePropController() = 0;  // none while another screen is shown
-    Event<float> Stepped;                                          // each frame of the map, with its seconds
 };
 
 // Fills the map. One load or unload at a time: who comes meanwhile waits for its end.

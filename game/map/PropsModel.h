@@ -4,7 +4,8 @@
 // MapObjectID, also while their area is not loaded; -1 means that nothing has been chosen.
 
 #include "engine/base/DateTime.h"
-#include "game/content/ContentManifest.h"
+#include "game/composition/SystemComposer.h"
+#include "game/content/VistelAssetLoader.h"
 #include "game/map/Props.h"
 #include "game/persistence/Saved.h"
 

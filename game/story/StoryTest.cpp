@@ -7,10 +7,11 @@
 
 #include "engine/graphics/Graphics.h"
 #include "game/feature/testing/TestGame.h"
-#include "game/features/nameables/Nameables.h"
-#include "game/features/pets/MapPets.h"
+#include "game/features/garden/nameables/Nameables.h"
+#include "game/features/garden/pets/MapPets.h"
 #include "game/foundation/Localization.h"
 #include "game/home/HomeStory.h"
+#include "game/map/ChooseProp.h"
 #include "game/map/Lighting.h"
 #include "game/map/Profiles.h"
 #include "game/persistence/UserSettings.h"

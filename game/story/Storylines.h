@@ -9,7 +9,7 @@
 
 #include "engine/base/DateTime.h"
 #include "game/composition/SystemComposer.h"
-#include "game/content/ContentManifest.h"
+#include "game/content/VistelAssetLoader.h"
 #include "game/map/PropsModel.h"
 #include "game/persistence/Saved.h"
 #include "game/story/StoryEvents.h"

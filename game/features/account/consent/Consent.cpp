@@ -1,0 +1,107 @@
+#include "game/features/account/consent/Consent.h"
+
+#include "engine/base/Clock.h"
+#include "engine/device/Simulators.h"
+#include "engine/scene/Application.h"
+#include "game/foundation/Constants.h"
+#include "game/platform/SystemInfo.h"
+
+namespace features::consent {
+
+// ---- All of them ----
+
+void PlayerConsents::Add(PlayerConsent consent) {
+    consents.push_back(std::move(consent));
+    std::ranges::stable_sort(consents, std::greater(), &PlayerConsent::Priority);
+}
+
+Routine<> PlayerConsents::Show() {
+    for (size_t i = 0; i < consents.size(); ++i)
+        if (consents[i].ShouldShow()) co_await consents[i].Show();
+}
+
+// ---- Age ----
+
+void AgeInfoIncrementButton::Started() {
+    auto& button = *GetObject().Get<ui::UIButton>();
+    pressed = On(button.PressedDown, [this] {
+        Step(1);
+        repeating.Start(Repeat());
+    });
+    released = On(button.ButtonReleased, [this] { repeating.Terminate(); });
+}
+
+Routine<> AgeInfoIncrementButton::Repeat() {
+    constexpr float initialWait = 0.5f, interval = 0.1f;
+    constexpr int stepsOfOneSize = 20;  // two seconds
+    float held = -initialWait;
+    for (int count = 0, size = 1;; co_await Frame{}) {
+        held += engine::Clock::FrameTime();
+        for (; held > interval * static_cast<float>(count + 1); ++count) {
+            if (count > 0 && count % stepsOfOneSize == 0) size = size == 1 ? 2 : size + 2;
+            Step(size);
+        }
+    }
+}
+
+void AgeInfoView::Started() {
+    more = On(buttonIncrement->OnValueIncrement, [this](int by) { Step(by); });
+    less = On(buttonDecrement->OnValueIncrement, [this](int by) { Step(by); });
+}
+
+void AgeInfoView::Step(int by) {
+    selectedAge = std::clamp(selectedAge + by, 0, maxAge);
+    labelAge->SetText(std::to_string(selectedAge) + (selectedAge == maxAge ? "+" : ""));
+}
+
+// ---- The prompt ----
+
+AgeInfoManager::AgeInfoManager(ConfigurationService& configuration, ILocalStorage& storage,
+                               views::IViewPresentation& views, analytics::IAnalytics& analytics)
+    : config(configuration.GetConfiguration<AgeInfoConfig>()),
+      stored(storage, "AgeInfo", "age_info_collected"),
+      views(views),
+      analytics(analytics) {}
+
+std::optional<CountryConsentRequirement> AgeInfoManager::Requirement() const {
+    const auto& countries = config->CountryFilter.CountryConsentRequirements;
+    const auto own = std::ranges::find(countries, platform::SystemInfo::GetLocaleCountryCode(),
+                                       &CountryConsentRequirement::CountryCode);
+    return own == countries.end() ? std::nullopt : std::optional(*own);
+}
+
+bool AgeInfoManager::ShouldShowPopup() const { return config->IsActive && !stored.Load().IsCollected && Requirement(); }
+
+Routine<> AgeInfoManager::TryShowPopup() {
+    if (!ShouldShowPopup()) co_return;
+    const auto required = *Requirement();
+    auto& view = required.RequireAge ? Create<AgeInfoView>("Consent/AgeInfoView")
+                                     : Create<UserConsentView>("Consent/UserConsentView");
+    Handle<AgeInfoView> ageView = dynamic_cast<AgeInfoView*>(&view);
+    const auto opens = [](Event<>& clicked, const std::string& address, const char* page) {
+        return On(clicked, [=] { engine::OpenAddress(address.empty() ? Constants::LegalPage(page) : address); });
+    };
+    On terms = opens(view.TermsClicked, config->TermsOfServiceURL, "tos");
+    On privacy = opens(view.PrivacyClicked, config->PrivacyPolicyURL, "privacy");
+    On refused{view.CloseClicked, [] { engine::Application::Quit(); }};
+    std::optional<int> age;  // none as long as he has not agreed
+    Handle<UserConsentView> shown = &view;
+    On agreed{view.Confirmed, [&] {
+                  const int his = ageView ? ageView->SelectedAge() : 0;
+                  if (required.RequireAge && his < required.AgeThreshold) return;
+                  age = his;
+                  if (shown && !shown->IsClosing()) shown->Close();
+              }};
+    auto state = views.ShowView(view);
+    OnConsentViewShown.Raise();
+    co_await state->WaitForClose();
+    if (!age) co_return;
+    stored.Save({.IsCollected = true});
+    UserConsentEvent event;
+    event.ViewName = required.RequireAge ? "AgeInfoView" : "UserConsentView";
+    event.Age = *age;
+    analytics.LogEvent(event);
+    OnConsentViewClosed.Raise();
+}
+
+}  // namespace features::consent

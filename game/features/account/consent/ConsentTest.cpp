@@ -1,0 +1,86 @@
+#include "game/features/account/consent/Consent.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/platform/SystemInfo.h"
+
+using namespace features::consent;
+using features::TestGame;
+using foundation::Fiber;
+
+namespace {
+
+struct ConsentTest : testing::Test {
+    void Configure(bool isActive, const std::string& country, bool requiresAge) {
+        game.Configure(
+            fmt::format(R"({{"AgeInfoConfig": {{"isActive": {}, "countryFilter": {{"CountryConsentRequirements": [
+            {{"CountryCode": "{}", "RequireAge": {}, "AgeThreshold": 16}}]}}}}}})",
+                        isActive, country, requiresAge));
+    }
+    void Ask() {
+        asking.Start(game.Get<PlayerConsents>().Show());
+        game.Seconds(1);
+    }
+    TestGame game;
+    const std::string here = platform::SystemInfo::GetLocaleCountryCode();
+    Fiber asking;
+};
+
+}  // namespace
+
+TEST_F(ConsentTest, TheTermsAreAskedWhereTheyMustBeUntilThePlayerAgrees) {
+    for (auto& [isActive, country] : {std::pair(false, here), {true, std::string("XX")}}) {
+        Configure(isActive, country, false);
+        Ask();
+        EXPECT_TRUE(asking.IsTerminated());
+    }
+    Configure(true, here, false);
+    Ask();
+    game.View<UserConsentView>()->Close();  // by code: that is no consent
+    game.Seconds(1);
+    EXPECT_TRUE(asking.IsTerminated());
+    Ask();
+    game.View<UserConsentView>()->Confirmed.Raise();
+    game.Seconds(1);
+    Ask();
+    EXPECT_TRUE(asking.IsTerminated());
+    game.Away(60);
+    Ask();
+    EXPECT_TRUE(asking.IsTerminated());
+}
+
+TEST_F(ConsentTest, WhoIsTooYoungStaysOutside) {
+    Configure(true, here, true);
+    Ask();
+    auto view = game.View<AgeInfoView>();
+    const auto& more = *view->buttonIncrement->GetObject().Get<ui::UIButton>();
+    const auto hold = [&](float seconds) {
+        more.PressedDown.Raise(const_cast<ui::UIButton&>(more));
+        game.Seconds(seconds);
+        more.ButtonReleased.Raise(const_cast<ui::UIButton&>(more));
+        game.Seconds(1);
+    };
+    hold(1.95f);
+    EXPECT_EQ(view->labelAge->text, "15");
+    view->Confirmed.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(asking.IsTerminated());
+    hold(0.1f);
+    view->Confirmed.Raise();
+    game.Seconds(1);
+    EXPECT_TRUE(asking.IsTerminated());
+}
+
+TEST_F(ConsentTest, AHeldButtonStepsFasterAndFaster) {
+    Configure(true, here, true);
+    Ask();
+    auto view = game.View<AgeInfoView>();
+    auto& more = *view->buttonIncrement->GetObject().Get<ui::UIButton>();
+    more.PressedDown.Raise(more);
+    std::string seen = view->labelAge->text;
+    int frames = 0;
+    for (int next : {39, 153, 159, 273, 327, 333, 540}) {  // 0.65 s, 2.55 s …
+        game.Frames(next - std::exchange(frames, next));
+        seen += " " + view->labelAge->text;
+    }
+    EXPECT_EQ(seen, "1 2 21 23 61 97 100+ 100+");
+}

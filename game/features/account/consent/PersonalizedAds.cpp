@@ -1,0 +1,30 @@
+#include "game/features/account/consent/PersonalizedAds.h"
+
+#include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
+#include "game/views/SharedViews.h"
+
+namespace features::consent {
+
+static const Category category = "Ads Mediation";
+
+Routine<> PersonalizedAdsForm::AskIfDue() {
+    if (needs.platform.IsUserConsentRequired()) co_await ShowForm();
+}
+
+Routine<> PersonalizedAdsForm::ChangeHisMind() {
+    constexpr float leastSecondsOfView = 0.1f;
+    views::SpinnerViewController spinner(needs.views);
+    spinner.ShowView(L::Get("Please wait..."));
+    co_await ShowForm();
+    co_await Wait{leastSecondsOfView};
+}
+
+Routine<> PersonalizedAdsForm::ShowForm() {
+    needs.analytics.LogEvent(ConsentFormShownEvent{});
+    const auto result = co_await needs.platform.ShowConsentForm();
+    if (!result.Succeeded) Log::Error(category, "ErrorConsent: {0}: {1}", result.Error.Message, result.Error.Code);
+    needs.analytics.LogEvent(ConsentFormClosedEvent{});
+}
+
+}  // namespace features::consent

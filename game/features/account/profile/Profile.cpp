@@ -1,0 +1,142 @@
+#include "game/features/account/profile/Profile.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::profile {
+
+using accounts::NameToShow;
+
+// ---- The view ----
+
+void ProfileEditView::Initialize(const std::string& name, const Avatar& current,
+                                 const std::optional<Avatar>& ownPicture) {
+    features = current.Features;
+    if (!name.empty()) nameInputFieldsForm->SetFieldValues({{PROFILE_NAME_INPUT_KEY, name}});
+    std::vector<Avatar> all;
+    if (ownPicture) all.push_back(*ownPicture);
+    for (auto& sprite : accounts::AllAvatarSprites()) all.push_back({.Id = sprite, .Type = "game"});
+
+    const auto look = engine::Resources::Load<engine::Template>("ProfileViews/AvatarSelectorWidget");
+    gridPanel->BeginAdding();
+    for (auto& avatar : all) {
+        auto& tile = look->Create<AvatarSelectorWidget>();
+        tile.GetObject().name = avatar.Id;
+        tile.image->Show(avatar);
+        tile.checkMark->SetActive(avatar.Id == current.Id && avatar.Type == current.Type);
+        gridPanel->AddToContent(*ui::GetElement(tile.GetObject()));
+        choices.push_back({avatar, &tile, On(tile.Pressed, [this, avatar] { Select(avatar); })});
+    }
+    gridPanel->EndAdding();
+    if (current.Id.empty() && !all.empty()) {
+        Select(all.front());
+    } else {
+        Select(current);
+    }
+}
+
+void ProfileEditView::Select(const Avatar& avatar) {
+    selected = {avatar.Id, avatar.Type, features};
+    face->Show(selected);
+    for (auto& choice : choices)
+        choice.tile->selectionFrame->SetActive(choice.avatar.Id == avatar.Id && choice.avatar.Type == avatar.Type);
+}
+
+std::string ProfileEditView::GetTypedName() const { return nameInputFieldsForm->fields.at(0)->Typed(); }
+
+void EditProfileButton::Show(const accounts::Profile& profile) const {
+    face->Show(profile.Avatar);
+    accounts::ShowName(*name, profile.IsValid() ? profile.Name : L::Get("Who are you?"));
+}
+
+// ---- The feature ----
+
+void Profile::Refresh() const {
+    if (auto* live = dynamic_cast<EditProfileButton*>(button.Live())) live->Show(needs.profiles.GetLocalProfile());
+}
+
+std::optional<Avatar> Profile::OwnPicture() const {
+    auto& user = needs.google.GetCurrentGoogleUser();
+    if (!user || user->PictureUrl.empty()) return std::nullopt;
+    return Avatar{.Id = user->PictureUrl, .Type = needs.google.AccountType()};
+}
+
+Routine<> Profile::Tell(std::string message) {
+    co_await views::Tell(needs.views, L::Get("Error"), L::Get(message), "OK");
+}
+
+Routine<bool> Profile::ShowEditView() {
+    if (!needs.connection.IsConnected()) {
+        co_await Tell("You need to be connected to the internet to edit your profile.");
+        co_return false;
+    }
+    needs.spinner.ShowView(L::Get("Please Wait"));
+    {
+        OnExit arrived{[this] { needs.spinner.CloseView(); }};
+        co_await needs.profiles.Synchronize();
+    }
+    auto& view = Create<ProfileEditView>("ProfileViews/ProfileEditView");
+    const accounts::Profile current = needs.profiles.GetLocalProfile();
+    const auto user = needs.externalAccounts.GetUser();
+    view.title->SetText(L::Get(current.IsValid() ? "Edit Profile" : "Create Profile"));
+    view.Initialize(current.IsValid() ? current.Name : user ? user->FirstName : "", current.Avatar, OwnPicture());
+
+    bool isConfirmed = false;
+    On confirm{view.ConfirmPressed, [&] { isConfirmed = true; }};
+    const views::ScopedView closes{&view};
+    const auto state = needs.views.ShowView(view);
+    while (!isConfirmed && !state->ClosingResult.has_value()) co_await Frame{};
+    if (!isConfirmed) co_return false;
+    co_return co_await Save(view.GetTypedName(), view.GetSelectedAvatar());
+}
+
+Routine<bool> Profile::Save(std::string name, Avatar avatar) {
+    std::string problem;
+    if (NameToShow(name).empty()) {
+        problem = "You need to choose a profile name.";
+    } else if (avatar.Id.empty()) {
+        problem = "You need to choose an avatar.";
+    } else {
+        needs.spinner.ShowView(L::Get("Please Wait"));
+        OnExit answered{[this] { needs.spinner.CloseView(); }};
+        if (co_await needs.profiles.SetProfileInformation(std::move(name), std::move(avatar))) co_return true;
+        problem = "Something went wrong, please try again later";
+    }
+    co_await Tell(problem);
+    co_return false;
+}
+
+Routine<> Profile::EnsureChosen() {
+    if (needs.profiles.HasValidLocalProfile()) co_return;
+    if (co_await needs.profiles.EnsureProfileExists()) co_await ShowEditView();
+}
+
+// A frame that he may not have any more goes, and the one for everybody comes.
+void Profile::UpdateFrame() {
+    const accounts::Profile& profile = needs.profiles.GetLocalProfile();
+    if (!profile.IsValid()) return;
+    const auto settings =
+        engine::Resources::Load<AvatarFrameProfileUpdaterSettings>("AvatarFrameProfileUpdaterSettings");
+    const std::string frame = profile.Avatar.GetAvatarFeatures().Frame, forced = settings->forcedFrameId;
+    const bool maySo = frame.empty() || avatarFrames.IsAvatarFrameAccessible(frame);
+    const std::string wanted = !maySo                                                            ? ""
+                               : !forced.empty() && avatarFrames.IsAvatarFrameAccessible(forced) ? forced
+                                                                                                 : frame;
+    if (wanted == frame) return;
+    Avatar changed = profile.Avatar;
+    changed.Features["frame"] = wanted;
+    frameUpdate.Start([](this auto, accounts::ProfileAccess& profiles, std::string name, Avatar avatar) -> Routine<> {
+        co_await profiles.SetProfileInformation(name, avatar);
+    }(needs.profiles, profile.Name, changed));
+}
+
+// ---- Pictures from elsewhere ----
+
+Routine<Handle<engine::Texture>> GooglePortraitsSystem::Get(std::string url) {
+    constexpr int largestSide = 1024;
+    if (!pictures.contains(url) && co_await cacher.Cache(url))
+        pictures[url] = cacher.LoadTextureFromCache(url, largestSide);
+    const auto found = pictures.find(url);
+    co_return found == pictures.end() ? nullptr : Handle<engine::Texture>(found->second.get());
+}
+
+}  // namespace features::profile

@@ -1,0 +1,123 @@
+#include "game/features/account/profile/Profile.h"
+
+#include "engine/device/Phone.h"
+#include "engine/device/WebRequest.h"
+#include "game/feature/testing/TestGame.h"
+
+namespace features::profile {
+
+class ProfileTest : public testing::Test {
+protected:
+    ProfileTest() {
+        game.backend.answers[backend::GetProfile.path] = [this](const Json&) {
+            return service.IsNull() ? Json(Json::Object{{"returnCode", -19}}) : Reply();
+        };
+        for (auto* path : {backend::CreateProfile.path, backend::UpdateProfile.path})
+            game.backend.answers[path] = [this](const Json& wanted) {
+                if (service.IsNull()) service = Json::Object{{"_id", "p1"}};
+                for (auto* part : {"userName", "avatar", "publicData"}) service[part] = wanted[part];
+                return Reply();
+            };
+        engine::Phone::Get().reachability.reset();
+    }
+    ~ProfileTest() override { engine::Phone::Get().reachability.reset(); }
+    Json Reply() const { return Json::Object{{"profile", service}}; }
+    void Write(const char* name) {
+        game.Await<ProfileEditView>().nameInputFieldsForm->SetFieldValues({{"Name", name}});
+    }
+    void CloseDialog() {
+        game.Await<views::BasicDialogView>();
+        game.Seconds(1);
+        game.View<views::BasicDialogView>()->Button0Clicked();
+        game.Seconds(1);
+    }
+    const accounts::Profile& Known() { return game.Get<accounts::ProfileAccess>().GetLocalProfile(); }
+
+    TestGame game;
+    Json service;  // the profile as the service has it
+};
+
+TEST_F(ProfileTest, AFaceAndANameStayUntilTheyAreChangedAndTheFrameStaysWithThem) {
+    auto& profile = game.Get<Profile>();
+    std::optional<bool> isSaved;
+    const auto edit = [&](this auto) -> Routine<> { isSaved = co_await profile.ShowEditView(); };
+    Fiber editing(edit());
+    Write("さくら 🌹");
+    const std::string face = accounts::AllAvatarSprites()[5], another = accounts::AllAvatarSprites()[0];
+    game.Play("tap " + face + "\ntap save\nwait 2");
+    EXPECT_EQ(isSaved, true);
+    EXPECT_EQ(Known().Name, "さくら 🌹");
+    EXPECT_EQ(Known().Avatar.Id, face);
+
+    service["avatar"]["features"]["frame"] = "Gold";
+    game.Get<accounts::ProfileAccess>().ClearCachedCloudProfile();
+    isSaved.reset();
+    editing.Start(edit());
+    EXPECT_EQ(game.Await<ProfileEditView>().GetTypedName(), "さくら 🌹");
+    EXPECT_EQ(game.View<ProfileEditView>()->GetSelectedAvatar().Id, face);
+    game.Play("tap " + another + "\ntap save\nwait 2");
+    EXPECT_EQ(isSaved, true);
+    EXPECT_EQ(service["avatar"]["value"].Text(), another);
+    EXPECT_EQ(service["avatar"]["features"]["frame"].Text(), "Gold");
+}
+
+TEST_F(ProfileTest, WhoIsRefusedHearsWhyAndNothingChanges) {
+    auto& profile = game.Get<Profile>();
+    std::optional<bool> isSaved;
+    const auto edit = [&](this auto) -> Routine<> { isSaved = co_await profile.ShowEditView(); };
+    for (auto* name : {"   ", "Rose"}) {  // the service does not take the second one
+        if (name[0] == 'R') game.backend.answers.erase(backend::CreateProfile.path);
+        isSaved.reset();
+        Fiber editing(edit());
+        Write(name);
+        game.Play("tap save");
+        CloseDialog();
+        EXPECT_EQ(isSaved, false) << name;
+    }
+    engine::Phone::Get().reachability = 0;
+    isSaved.reset();
+    Fiber offline(edit());
+    CloseDialog();
+    EXPECT_EQ(isSaved, false);
+    EXPECT_FALSE(Known().IsValid());
+    EXPECT_TRUE(service.IsNull());
+}
+
+// Its address comes from another player's profile.
+TEST_F(ProfileTest, APictureFromElsewhereShowsOnceItHasArrivedUnlessItIsTooLarge) {
+    game.Get<GooglePortraitsSystem>();
+    const auto site = engine::WebRequest::Serve("https://faces.example", [](const engine::WebQuestion& question) {
+        return engine::WebAnswer{.body = engine::Texture(question.path == "/large" ? 1025 : 64, 2).EncodePng()};
+    });
+    auto& widget = Create<AvatarSelectorWidget>("ProfileViews/AvatarSelectorWidget");
+    for (auto [url, isShown] : {std::pair("https://faces.example/ann", true),
+                                {"https://faces.example/large", false},
+                                {"http://faces.example/ann", false}}) {
+        widget.image->Show({.Id = url, .Type = "google", .Features = "rubbish"});
+        game.Seconds(1);
+        EXPECT_EQ(widget.image->texture->GetObject().IsActive(), isShown) << url;
+        EXPECT_EQ(widget.image->picture->GetObject().IsActive(), !isShown) << url;
+    }
+}
+
+TEST_F(ProfileTest, AFrameThatMustBeEarnedGoesWhenItIsNoLongerHis) {
+    auto& profile = game.Get<Profile>();
+    bool hasPass = true;
+    profile.avatarFrames.AddFrameRequirement({"Gold", [&] { return hasPass; }});
+    Fiber saving([](this auto, accounts::ProfileAccess& profiles) -> Routine<> {
+        Avatar golden{.Id = "Face01", .Type = "game"};
+        golden.Features["frame"] = "Gold";
+        co_await profiles.SetProfileInformation("Ann", golden);
+    }(game.Get<accounts::ProfileAccess>()));
+    game.Seconds(1);
+    profile.avatarFrames.RequirementsChanged.Raise();
+    game.Seconds(1);
+    EXPECT_EQ(Known().Avatar.GetAvatarFeatures().Frame, "Gold");
+    hasPass = false;
+    profile.avatarFrames.RequirementsChanged.Raise();
+    game.Seconds(1);
+    EXPECT_EQ(Known().Avatar.GetAvatarFeatures().Frame, "");
+    EXPECT_EQ(service["avatar"]["value"].Text(), "Face01");
+}
+
+}  // namespace features::profile

@@ -1,0 +1,91 @@
+#include "game/features/account/saved-progress/SavedProgress.h"
+
+#include "game/economy/Inventory.h"
+#include "game/foundation/Localization.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/platform/SystemInfo.h"
+
+namespace features::saved_progress {
+
+using economy::InventoryItem;
+
+// ---- Another version ----
+
+void UserSettingsIncompatibilityView::Initialize(const std::string& currentVersion, const std::string& minVersion) {
+    descriptionLabel->SetText(
+        L::Format("Your progress was saved by a newer game. It needs version {0}, and this is {1}. Until the update it "
+                  "stays on this "
+                  "phone only.",
+                  minVersion, currentVersion));
+}
+
+Routine<> UserSettingsCompatibilitySystem::TellOnce(views::IViewPresentation& views) {
+    if (wasShown || !needs.compatibility.ShouldShowIncompatibleView) co_return;
+    if (needs.version.DoesVersionNeedUpdating()) co_return;  // he is asked to update anyway
+    wasShown = true;
+    co_await Tell(views, needs.compatibility.MinRequiredVersion);
+}
+
+Routine<> UserSettingsCompatibilitySystem::Tell(views::IViewPresentation& views, std::string minVersion) {
+    auto& view = Create<UserSettingsIncompatibilityView>("SavedProgress/UserSettingsIncompatibilityView");
+    view.Initialize(platform::SystemInfo::GetVersionName(), minVersion);
+    if (co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.OnUpdateGameClicked, true}}))
+        needs.store.OpenCurrentStore();
+}
+
+// ---- Another progress ----
+
+SettingsState SettingsState::From(const Json& privateSettings) {
+    economy::InventoryPersistableState inventory;
+    levelplay::MainProgression progression;
+    if (auto& json = privateSettings["in"]; json.IsObject()) JsonSerializer::Apply(inventory, json);
+    if (auto& json = privateSettings["userProgression"]; json.IsObject()) JsonSerializer::Apply(progression, json);
+    return {progression.Progress,         inventory.Get(InventoryItem::Life), inventory.Get(InventoryItem::Coin),
+            inventory.Get("BoosterBomb"), inventory.Get("BoosterRocket"),     inventory.Get("BoosterMagic")};
+}
+
+std::string SettingsState::ToText() const {
+    std::string text;
+    for (auto [label, count] : {std::pair(L::Get("Level"), Level + 1),
+                                {L::Get("Lives"), Lives},
+                                {L::Get("Coins"), Coins},
+                                {L::Get("Bombs"), Bomb},
+                                {L::Get("Rockets"), Rocket},
+                                {L::Get("Flasks"), Magic}})
+        text += fmt::format("• {}: {}\n", label, count);
+    return text;
+}
+
+void UserSettingsSecondaryLoginView::Initialize(const std::string& remoteAccountType) {
+    description->SetText(
+        L::Format("Your {0} account has a progress of its own. Would you like to go on with that one, or keep what is "
+                  "on this phone?",
+                  remoteAccountType));
+}
+
+void UserSettingsDiffView::Initialize(const SettingsState& local, const SettingsState& remote) {
+    localLabel->SetText(local.ToText());
+    remoteLabel->SetText(remote.ToText());
+}
+
+// A change of the whole screen closes both views; the question is then asked again.
+Routine<LoginPickResult> UserSettingsProvider::ChooseUserSettingsForUserSwitch(Json local, Json remote) {
+    const SettingsState here = SettingsState::From(local), there = SettingsState::From(remote);
+    for (;; co_await Wait{1}) {
+        auto& question = Create<UserSettingsSecondaryLoginView>("SavedProgress/UserSettingsSecondaryLoginView");
+        question.Initialize(accounts::NameOfAccountType(externalAccounts.GetLoggedInAccountType().value_or("")));
+        if (!co_await views::Ask<bool>(views, question, views::Closes::InHandler, {{question.OnShowDiffClicked, true}}))
+            continue;
+        auto& comparison = Create<UserSettingsDiffView>("SavedProgress/UserSettingsDiffView");
+        comparison.Initialize(here, there);
+        const std::any answer = co_await views.ShowViewAndWait(comparison);
+        if (auto* pick = std::any_cast<LoginPickResult>(&answer)) co_return *pick;
+    }
+}
+
+Routine<> UserSettingsProvider::ShowApplicationQuitView() {
+    dialog.ShowView(L::Get("Switched user"), L::Get("The game will now close. Please reopen the game"), "Ok");
+    co_await dialog.WaitForResultAndClose();
+}
+
+}  // namespace features::saved_progress

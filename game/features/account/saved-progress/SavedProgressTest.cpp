@@ -1,0 +1,74 @@
+#include "game/features/account/saved-progress/SavedProgress.h"
+
+#include "engine/base/Digest.h"
+#include "engine/device/WebRequest.h"
+#include "game/cloudsave/SettingsBackup.h"
+#include "game/economy/Inventory.h"
+#include "game/feature/testing/TestGame.h"
+
+namespace features::saved_progress {
+
+TEST(SavedProgressTest, WhoMustUpdateIsToldOnceAndNotWhileTheGameAsksForTheSame) {
+    TestGame game;
+    game.Get<UserSettingsCompatibilitySystem>();
+    game.Configure(
+        R"({"Placements": {"MapIdle": {"Unskippable": [{"ID": "IncompatibleVersionPlacement", "Enabled": true}]}},
+            "LiveVersionConfig": {"VersionNumber": 1000000000}})");
+    game.Get<cloudsave::Compatibility>().Refused("9.9");
+    game.ShowMap();
+    const auto comeBack = [&] {
+        Fiber back(game.Get<FullScreenManager>().ChangeToSameScreen());
+        game.Seconds(3);
+    };
+    comeBack();
+    EXPECT_FALSE(game.View<UserSettingsIncompatibilityView>());
+    game.Configure(R"({"LiveVersionConfig": {"VersionNumber": 0}})");
+    comeBack();
+    ASSERT_TRUE(game.View<UserSettingsIncompatibilityView>());
+    EXPECT_TRUE(game.View<UserSettingsIncompatibilityView>()->descriptionLabel->text.contains("9.9"));
+    game.Play("tap close\nwait 1");
+    comeBack();
+    EXPECT_FALSE(game.View<UserSettingsIncompatibilityView>());
+    game.Play("tap UserSettingsIncompatibilityButton");
+    EXPECT_TRUE(&game.Await<UserSettingsIncompatibilityView>());
+}
+
+// What the support gets is whole, comes as often as the service wants, and brings the progress back.
+TEST(SavedProgressTest, ACopyOfTheProgressGoesToTheSupportAndCanComeBack) {
+    TestGame game;
+    std::vector<engine::WebQuestion> asked;
+    std::string answer = R"({"returnCode": 10})";
+    const auto site = engine::WebRequest::Serve("https://support.example", [&](const engine::WebQuestion& question) {
+        asked.push_back(question);
+        return engine::WebAnswer{.body = answer};
+    });
+    game.Configure(R"({"BackupConfiguration": {"Enabled": true, "BackupInterval": 600, "RetryInterval": 700}})");
+    game.Get<InventoryService>().Add(InventoryItem::Coin, 70, "Test");
+    cloudsave::UserSettingsBackup backup(
+        {"https://support.example", "rose", "secret"}, game.Get<persistence::UserSettings>(),
+        game.Get<ConfigurationService>().GetConfiguration<cloudsave::BackupConfiguration>(),
+        game.Get<persistence::TimeTracker>(), game.Get<composition::ApplicationLifeCycleEvents>(),
+        game.Get<platform::InstallId>(), game.Get<levelplay::MainLevelsManager>());
+    game.Seconds(650);
+    ASSERT_EQ(asked.size(), 1u) << "refused, and not tried again yet";
+    answer = R"({"returnCode": 0})";
+    game.Seconds(100);
+    ASSERT_EQ(asked.size(), 2u);
+    game.Seconds(1000);
+    EXPECT_EQ(asked.size(), 2u) << "the next is due when the player comes back";
+
+    const auto& form = asked.back().form;
+    ASSERT_EQ(form.size(), 3u);
+    EXPECT_EQ(form[1].content, "rose");
+    const std::string signed_ = fmt::format(R"({{"{}":"{}","game":"rose","userSettings":"{}"}})", form[0].name,
+                                            form[0].content, engine::ToBase64(form[2].content));
+    EXPECT_EQ(asked.back().Header("x-corvane-backup-signature"), engine::ToHex(engine::HmacSha256("secret", signed_)));
+    const auto copy = engine::Gunzip(form[2].content);
+    ASSERT_TRUE(copy);
+    TestGame other;
+    EXPECT_FALSE(cloudsave::BackupRestorer{other.Get<persistence::UserSettings>()}.TryRestore("lost"));
+    EXPECT_TRUE(cloudsave::BackupRestorer{other.Get<persistence::UserSettings>()}.TryRestore(*copy));
+    EXPECT_EQ(other.Get<InventoryService>().Coins(), 70);
+}
+
+}  // namespace features::saved_progress

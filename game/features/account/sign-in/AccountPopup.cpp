@@ -1,0 +1,77 @@
+#include "game/features/account/sign-in/AccountPopup.h"
+
+#include "engine/scene/Template.h"
+#include "game/foundation/Localization.h"
+
+namespace features::account {
+
+void AccountButton::HandleLoginStateChanged(bool isLoggedIn) const {
+    loggedInPivot->SetActive(isLoggedIn);
+    loggedOutPivot->SetActive(!isLoggedIn);
+    label->SetText(L::Get(isLoggedIn ? "Your account" : "Sign in"));
+}
+
+void AccountPopupView::Initialize(const Data& data) {
+    const bool isDetached = data.isDetachedMode;
+    ShowSign(data.accountType, googlePivot, applePivot);
+    detachedModePivot->SetActive(isDetached);
+    logoutPivot->SetActive(!isDetached);
+    switchPivot->SetActive(isDetached);
+    deleteAccountPivot->SetActive(!isDetached && data.isDeleteAccountEnabled);
+    const std::string name = accounts::NameOfAccountType(data.accountType);
+    description->SetText(isDetached ? L::Format("{0} will not work much longer", name)
+                                    : L::Format("You play with {0}", name));
+}
+
+Routine<> SocialSystem::Open() {
+    if (needs.account.IsUserLoggedIn()) co_return co_await ShowAccountPopup();
+    co_await needs.authentication.AuthenticateBasedOnLoginState();
+}
+
+void SocialSystem::Refresh() {
+    const bool hasBooted = needs.lives.LifeRegenerationMaxCount() > 0;  // else it is still to be found out
+    if (hasBooted) needs.lives.MaxLivesMayHaveChanged();
+    atStart.Refresh();
+    if (auto* live = dynamic_cast<AccountButton*>(inSettings.Live()))
+        live->HandleLoginStateChanged(needs.account.IsUserLoggedIn());
+}
+
+Routine<> SocialSystem::ShowAccountPopup() {
+    enum class Wish { None, Logout, Delete };
+    for (bool isOpen = true; isOpen;) {  // who changes his mind comes back to it
+        const auto user = needs.account.GetExternalUser();
+        auto& view = Create<AccountPopupView>("Social/AccountPopupView");
+        view.Initialize({.accountType = user ? user->AccountType : "",
+                         .isDeleteAccountEnabled = config->DeleteAccountEnabled,
+                         .isDetachedMode = needs.account.IsInDetachedMode()});
+        switch (co_await views::Ask<Wish>(
+            needs.views, view, views::Closes::InHandler,
+            {{view.LogoutClicked, Wish::Logout}, {view.DeleteAccountClicked, Wish::Delete}})) {
+            case Wish::None:
+                isOpen = false;
+                break;
+            case Wish::Logout:
+                isOpen = !(co_await needs.authentication.AuthenticateBasedOnLoginState()).Succeeded;
+                break;
+            case Wish::Delete: {
+                auto& question = Create<ConfirmDeleteAccountView>("Social/ConfirmDeleteAccountView");
+                isOpen = !co_await views::Ask<bool>(needs.views, question, views::Closes::InHandler,
+                                                    {{question.Confirm, true}, {question.Keep, false}});
+                if (!isOpen) co_await DeleteAccount();
+                break;
+            }
+        }
+    }
+}
+
+Routine<> SocialSystem::DeleteAccount() {
+    const auto response = co_await needs.account.DeleteUser();
+    auto& view = Create<DeleteAccountResultView>("Social/DeleteAccountResultView");
+    view.descriptionLabel->SetText(L::Get(
+        response.deleteUserSucceeded ? "Account has been deleted."
+        : response.logoutSucceeded   ? "Failed to delete account. You have been logged out."
+                                     : "Failed to delete account. Please try again later or contact user support."));
+    co_await needs.views.ShowViewAndWait(view);
+}
+
+}  // namespace features::account

@@ -1,0 +1,44 @@
+#pragma once
+
+// What the player is told about his account when he comes to the map: that he was logged out without having asked for it,
+// or that his account will not work much longer.
+
+#include "game/features/account/sign-in/SignIn.h"
+#include "game/liveops/Placements.h"
+
+namespace features::account {
+
+using accounts::LogoutNotices;
+
+class COMPONENT() LogoutNotificationView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> description;
+    BUTTON(ConfirmClicked) Event<> Confirm;
+};
+class COMPONENT() FacebookExpiringWarningView : public views::UIView {
+public:
+    BUTTON(ChangeAccountClicked) Event<> ChangeAccount;
+};
+
+struct PlatformAuthenticationViewsClientSystem : composition::SystemComposer {
+    struct Needs {
+        LogoutNotices& notices;
+        accounts::Account& account;
+        Authentication& authentication;
+        liveops::Placements& placements;
+    } needs;
+    bool hasAlreadySeen = false, wasWarned = false;  // once a run
+    liveops::NoBreakPopUp loggedOut{needs.placements, "LogoutNatively",
+                                    [this](auto& views) { return TellOfLogout(views); }};
+    liveops::NoBreakPopUp unsupported{needs.placements, "UnsupportedAccountLogout",
+                                      [this](auto& views) { return TellOfUnsupportedAccount(views); }};
+    liveops::CanBreakPopUp expiring{needs.placements, "FacebookExpiringWarning",
+                                    [this](auto& views, bool& breakFlow) { return WarnOfExpiry(views, breakFlow); }};
+
+    Routine<> TellOfLogout(views::IViewPresentation& views);
+    Routine<> TellOfUnsupportedAccount(views::IViewPresentation& views);
+    Routine<> WarnOfExpiry(views::IViewPresentation& views, bool& breakFlow);
+};
+using PlatformAuthenticationViewsClientSystemComposer = PlatformAuthenticationViewsClientSystem;
+
+}  // namespace features::account

@@ -1,0 +1,65 @@
+#include "game/features/ads/rewarded-videos/RewardedVideos.h"
+
+#include "engine/device/Phone.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/settings/Settings.h"
+
+namespace features::rewarded_videos {
+
+class RewardedVideosTest : public testing::Test {
+protected:
+    ~RewardedVideosTest() override { engine::Phone::Get().locale = locale; }
+    void StartIn(const char* place) {
+        engine::Phone::Get().locale = place;
+        game.Get<RewardedVideosSystem>();
+        game.Seconds(3);
+    }
+    std::optional<bool> Watch(const char* outcome) {
+        engine::Plugin::Find("AdMediation")->Script("show", {.answer = outcome});
+        RewardedVideoPurchase video;
+        video.RewardedVideoContext = "SHOP_VIEW";
+        std::optional<bool> success;
+        Fiber purchase(
+            [](this auto, Shop& shop, std::shared_ptr<Purchase> purchase, std::optional<bool>& result) -> Routine<> {
+                result = (co_await shop.Purchase(purchase, "Test")).Success;
+            }(game.Get<Shop>(), video.With({{"Inventory", "Coin", 25}}), success));
+        game.Seconds(10);
+        return success;
+    }
+    static std::string CallsOf(const char* method) {
+        std::string calls;
+        for (auto& line : engine::Plugin::Record())
+            if (line.starts_with(method)) calls += line + "\n";
+        return calls;
+    }
+    const std::string locale = engine::Phone::Get().locale;
+    TestGame game;
+};
+
+TEST_F(RewardedVideosTest, OnlyWhoWatchesToTheEndIsRewarded) {
+    StartIn("en_US");
+    for (auto [outcome, coins] : {std::pair("finished", 25), {"closed", 25}, {"failed", 25}, {"clicked", 50}}) {
+        EXPECT_TRUE(Watch(outcome)) << outcome;
+        EXPECT_EQ(game.Get<InventoryService>().Coins(), coins) << outcome;
+    }
+    EXPECT_EQ(CallsOf("ConsentForm show"), "") << "no law wants it here";
+    EXPECT_TRUE(CallsOf("AdMediation setConsent").ends_with("(true)\n"));
+}
+
+TEST_F(RewardedVideosTest, AfterTheFirstOneThePlayerSaysOnceWhetherTheyMayBeChosenForHim) {
+    StartIn("de_DE");
+    engine::Plugin::Find("ConsentForm")->Script("show", {.answer = "declined"});
+    EXPECT_EQ(CallsOf("ConsentForm show"), "");
+    for (int i = 0; i < 3; ++i) Watch("finished");
+    EXPECT_EQ(CallsOf("ConsentForm show"), "ConsentForm show() = \"declined\"\n");
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 75) << "he is rewarded all the same";
+    EXPECT_FALSE(CallsOf("AdMediation setConsent").contains("true"));
+
+    engine::Plugin::Find("ConsentForm")->Script("show", {.answer = "accepted"});  // he changes his mind
+    game.Get<settings::SettingsSystem>();
+    game.ShowMap();
+    game.Play("tap SettingsButton\nuntil SettingsView\ntap PersonalizedAdsButton\nwait 3");
+    EXPECT_TRUE(CallsOf("AdMediation setConsent").ends_with("(true)\n"));
+}
+
+}  // namespace features::rewarded_videos

@@ -1,0 +1,41 @@
+#include "game/features/contact/chapter-rating/ChapterRating.h"
+
+namespace features::chapter_rating {
+
+bool ChapterRatingMetaData::CanChapterBeRated(int chapter) const {
+    if (StartChapterNo == 0 || EndChapterNo == 0) return true;
+    return StartChapterNo <= chapter && chapter <= EndChapterNo;
+}
+
+void ChapterRatingView::SetRating(int rating) {
+    CurrentRating = rating;
+    for (size_t i = 0; i < stars.size(); ++i)
+        stars[i]->SetSprite(static_cast<int>(i) < rating ? "StarBig" : "StarEmpty");
+    confirm->GetObject().SetActive(rating > 0);
+}
+
+std::optional<std::string> ChapterRatingView::Message() const {
+    const std::string typed = form->fields.at(0)->Typed();
+    return typed.empty() ? std::nullopt : std::optional(typed);
+}
+
+Routine<> ChapterRating::Ask(story::StorylineChapter chapter) {
+    activation.EndOrBegin();
+    const auto meta = handler.GetMetaData();
+    if (!meta || !meta->CanChapterBeRated(chapter.Chapter)) co_return;
+    ChapterRatingEvent answer;
+    answer.Id = activation.FeatureID();
+    answer.StoryLineId = chapter.StorylineId;
+    answer.ChapterNo = chapter.Chapter;
+    Handle<ChapterRatingView> view = &Create<ChapterRatingView>("ChapterRating/ChapterRatingView");
+    auto take = [&] {
+        answer.Rating = view->CurrentRating;
+        answer.Message = view->Message();
+    };
+    On closed{view->CloseClicked, take}, confirmed{view->ConfirmClicked, take};
+    answer.IsComplete = co_await views::Ask<bool>(needs.views, *view, views::Closes::InHandler,
+                                                  {{view->CloseClicked, false}, {view->ConfirmClicked, true}});
+    needs.analytics.LogEvent(answer);
+}
+
+}  // namespace features::chapter_rating

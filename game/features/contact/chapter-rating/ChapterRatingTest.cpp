@@ -1,0 +1,63 @@
+#include "game/features/contact/chapter-rating/ChapterRating.h"
+
+#include "game/feature/testing/TestGame.h"
+
+using namespace features::chapter_rating;
+using features::TestGame;
+
+namespace {
+
+struct ChapterRatingTest : testing::Test {
+    // True if he is asked about this day.
+    bool Ends(int day) {
+        game.Get<ChapterRating>();
+        flow.Start(game.Get<story::StoryEvents>().LastRewardClaimed.InvokeAll({"Main", day}));
+        game.Seconds(1);
+        return static_cast<bool>(game.View<ChapterRatingView>());
+    }
+    void Schedule(const std::string& meta) {
+        game.Schedule({{.Id = "r1",
+                        .Type = "chapter-rating",
+                        .EndAt = game.Now() + 86'400,
+                        .Meta = Json::Parse(meta),
+                        .MetaVersion = 1}});
+    }
+    TestGame game;
+    Fiber flow;
+};
+
+}  // namespace
+
+TEST_F(ChapterRatingTest, AnAnswerIsToldWithItsStarsAndWords) {
+    game.Configure(R"({"ChapterRating": {"Enabled": true}})");
+    game.Get<ChapterRating>();
+    Schedule(R"({"StartChapterNo": 3, "EndChapterNo": 5})");
+    EXPECT_FALSE(Ends(2));
+    EXPECT_FALSE(Ends(6));
+    ASSERT_TRUE(Ends(5));
+    auto view = game.View<ChapterRatingView>();
+    EXPECT_FALSE(view->confirm->GetObject().IsActive());
+    game.Play("tap star4\ntap star2");
+    view->form->SetFieldValues({{"Message", "More cake"}});
+    game.Play("tap confirm\nwait 1");
+    EXPECT_TRUE(flow.IsTerminated());
+    const auto told = *game.Get<analytics::Analytics>().Last("chapterRating");
+    EXPECT_EQ(told["Rating"].Int(), 2);
+    EXPECT_EQ(told["ChapterNo"].Int(), 5);
+    EXPECT_EQ(told["Message"].Text(), "More cake");
+    EXPECT_TRUE(told["IsComplete"].Bool());
+
+    ASSERT_TRUE(Ends(3)) << "every day is asked about anew";
+    game.View<ChapterRatingView>()->CloseClicked.Raise();
+    game.Seconds(1);
+    const auto closed = *game.Get<analytics::Analytics>().Last("chapterRating");
+    EXPECT_EQ(closed["Rating"].Int(), 0);
+    EXPECT_FALSE(closed["IsComplete"].Bool());
+}
+
+TEST_F(ChapterRatingTest, NobodyIsAskedWhileItIsSwitchedOff) {
+    game.Configure(R"({"ChapterRating": {"Enabled": false}})");
+    game.Get<ChapterRating>();
+    Schedule("{}");
+    EXPECT_FALSE(Ends(1));
+}

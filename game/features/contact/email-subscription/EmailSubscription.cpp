@@ -1,0 +1,76 @@
+#include "game/features/contact/email-subscription/EmailSubscription.h"
+
+#include "game/foundation/Constants.h"
+#include "game/foundation/Localization.h"
+
+namespace features::email_subscription {
+
+bool IsValidAddress(const std::string& address) {
+    const size_t at = address.find('@');
+    return address.size() >= 5 && at != std::string::npos && at != 0 && address.contains('.');
+}
+
+bool EmailSubscription::ShouldPromptUser() const {
+    const int progress = needs.levels.CurrentLevel();
+    if (state->HasSubscribed || state->UserChosenDontAskAgain) return false;
+    if (config->RequireEOCBeforePrompt && !needs.levels.AllLevelsCompleted()) return false;
+    if (progress < config->PromptAtLevel) return false;
+    if (state->LastLevelUserPrompted < 0) return true;
+    const int every = config->RepeatPromptEveryNLevels;
+    return every > 0 && progress - state->LastLevelUserPrompted >= every;
+}
+
+Routine<> EmailSubscription::Prompt(views::IViewPresentation& views) {
+    if (!config->FeatureEnabled || !needs.connection.IsConnected() || !ShouldPromptUser()) co_return;
+    const auto reward =
+        config->GiveSubscriptionReward ? config->SubscriptionReward.ToItemAmount() : std::vector<ItemAmount>{};
+    Handle<EmailSubscriptionView> view = &Create<EmailSubscriptionView>("EmailSubscription/EmailSubscriptionView");
+    view->presentPivot->Initialize(needs.inventory, reward, true);
+    view->ShowLoadingSpinner(false);
+    view->error->SetText("");
+    bool hasAnswered = false, isDone = false;
+    On confirms{view->ConfirmClicked, [&] { hasAnswered = true; }};
+    On closes{view->CloseClicked, [&] { isDone = true; }};
+    auto shown = views.ShowView(*view);
+    views::ScopedView closing{view};
+    bool isNew = false;
+    while (view && !view->IsClosing() && !isDone) {
+        co_await Frame{};
+        if (!view || !std::exchange(hasAnswered, false)) continue;
+        const std::string address = view->Address();
+        if (!IsValidAddress(address)) {
+            view->error->SetText(L::Get("This is no e-mail address"));
+            continue;
+        }
+        view->ShowLoadingSpinner(true);
+        isNew = co_await Subscribe(address);
+        isDone = true;
+    }
+    state->UserChosenDontAskAgain = view && view->dontAskAgainToggle->isOn;
+    state->LastLevelUserPrompted = needs.levels.CurrentLevel();
+    const RewardGiver giver{needs.transactions, needs.rewardFlows};
+    const auto granted = isNew && !reward.empty() ? giver.Grant(reward, "EmailSubscriptionReward") : nullptr;
+    state.Save();
+    if (view && !view->IsClosing()) view->Close();
+    co_await shown->WaitForClose();
+    DefaultGiftRewardData gift;
+    gift.RewardTier = GiftRewardTier::Regular;
+    if (granted) co_await giver.Show(granted, gift);
+}
+
+std::string EmailSubscription::FormattedListName() const {
+    const auto language = TypeOf<LanguageCode>.NameOf(static_cast<long long>(L::CurrentLanguageCode()));
+    std::string name = fmt::format("{}_{}_{}", Constants::GAME_ID, config->ListName, language);
+    std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
+    return name;
+}
+
+// True for the first time.
+Routine<bool> EmailSubscription::Subscribe(std::string address) {
+    const auto reply = co_await needs.backend.Call(
+        backend::EmailSubscriptionsSubscribe, {.ListName = FormattedListName(), .ContactEmail = std::move(address)},
+        backend::Priority::Interactive);
+    co_return reply.WasSuccessful() && !std::exchange(state->HasSubscribed, true);
+}
+
+}  // namespace features::email_subscription

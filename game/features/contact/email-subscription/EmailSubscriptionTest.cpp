@@ -1,0 +1,49 @@
+#include "game/features/contact/email-subscription/EmailSubscription.h"
+
+#include "game/feature/testing/TestGame.h"
+
+namespace features::email_subscription {
+
+class EmailSubscriptionTest : public testing::Test {
+protected:
+    EmailSubscriptionTest() {
+        game.backend.answers[backend::EmailSubscriptionsSubscribe.path] = [this](const Json& asked) {
+            told = asked["listName"].Text() + " " + asked["contactEmail"].Text();
+            return Json::Parse("{}");
+        };
+    }
+    EmailSubscriptionView* ComeAt(int level) {
+        game.Away(60);
+        game.Configure(R"({"EmailSubscription": {"FeatureEnabled": true, "EmailListName": "General", "PromptLevel": 20,
+            "PromptRepeat": 10, "Reward": {"items": [{"id": "Inventory|Coin", "amount": 30}]}}})");
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level);
+        game.Get<EmailSubscription>();
+        game.ShowMap();
+        game.Seconds(1);
+        return game.View<EmailSubscriptionView>().Get();
+    }
+    std::string told;
+    TestGame game;
+};
+
+TEST_F(EmailSubscriptionTest, ThePlayerIsAskedNowAndThenUntilHeHasAnswered) {
+    EXPECT_FALSE(ComeAt(19));
+    ASSERT_TRUE(ComeAt(20));
+    game.View<EmailSubscriptionView>()->CloseClicked.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(ComeAt(29));
+    auto* view = ComeAt(30);
+    ASSERT_TRUE(view);
+    view->form->SetFieldValues({{"email", "rose"}});
+    view->ConfirmClicked.Raise();
+    game.Seconds(0.5f);
+    EXPECT_EQ(told, "") << "this is no address";
+    view->form->SetFieldValues({{"email", "rose@garden.org"}});
+    view->ConfirmClicked.Raise();
+    game.Seconds(2);
+    EXPECT_EQ(told, "hollow-mere_general_en rose@garden.org");
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 30);
+    EXPECT_FALSE(ComeAt(50));
+}
+
+}  // namespace features::email_subscription

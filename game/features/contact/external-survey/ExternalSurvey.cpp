@@ -1,0 +1,55 @@
+#include "game/features/contact/external-survey/ExternalSurvey.h"
+
+#include "engine/device/Simulators.h"
+#include "engine/scene/Application.h"
+
+namespace features::external_survey {
+
+Routine<> ExternalSurvey::Run(PlacementViewMediator& views) {
+    if (!handler.Data()) co_return;
+    if (!handler.Data()->ViewedSurvey) {
+        const auto meta = handler.GetMetaData();
+        if (!meta || handler.Type().DoNotShowAgain || handler.Data()->Invitation == InvitationResult::No) co_return;
+        const auto answer = co_await Invite(views);
+        if (!handler.Data()) co_return;
+        handler.Data()->Invitation = answer;
+        handler.Data()->ViewedSurvey = answer == InvitationResult::Yes;  // before the browser opens: also a game that
+        handler.Type().DoNotShowAgain |= answer == InvitationResult::DoNotAskAgain;  // is closed meanwhile pays
+        handler.Save();
+        if (answer != InvitationResult::Yes) co_return;
+        co_await Visit(meta->SurveyData.URL);
+    }
+    co_await HandleSurveyEnded();
+}
+
+Routine<InvitationResult> ExternalSurvey::Invite(PlacementViewMediator& views) {
+    using enum InvitationResult;
+    auto& view = Create<SurveyInvitationView>("InvitationView");
+    co_return co_await views::Ask<InvitationResult>(
+        views, view, views::Closes::NextFrame,
+        {{view.CloseClicked, No}, {view.YesClicked, Yes}, {view.NoClicked, No}, {view.DoNotAskClicked, DoNotAskAgain}},
+        No);
+}
+
+// Until the player is back from the browser.
+Routine<> ExternalSurvey::Visit(std::string url) {
+    bool isBack = false;
+    On focus{engine::Application::FocusChanged, [&](bool hasFocus) { isBack = hasFocus; }};
+    engine::OpenAddress(fmt::format("{}{}userID={}", url, url.contains('?') ? '&' : '?', needs.installId.Get()));
+    while (!isBack) co_await Frame{};
+}
+
+Routine<> ExternalSurvey::HandleSurveyEnded() {
+    const auto meta = handler.GetMetaData();
+    const std::string id = activation.FeatureID();
+    if (id.empty()) co_return;
+    const auto reward = meta ? meta->SurveyData.Reward : std::vector<ItemAmount>{};
+    auto granted = needs.rewards.Grant(reward, "ExternalSurveyReward");
+    activation.DeactivateFeature();  // with the reward, so that nobody gets it twice
+    needs.analytics.LogEvent(ExternalSurveyResultEvent{.SurveyId = id});
+    DefaultRewardData show;
+    show.BlockOtherViews = true;
+    co_await needs.rewards.Show(granted, show);
+}
+
+}  // namespace features::external_survey

@@ -1,0 +1,86 @@
+#include "game/features/contact/external-survey/ExternalSurvey.h"
+
+#include "engine/base/Log.h"
+#include "game/feature/testing/TestGame.h"
+
+namespace features::external_survey {
+
+class ExternalSurveyTest : public testing::Test {
+protected:
+    ExternalSurveyTest() {
+        game.Get<platform::InstallId>().Set("abc");
+        Begin();
+    }
+    void Begin() {
+        game.Configure(R"({"ExternalSurvey": {"Enabled": true}})");
+        feature = &game.Get<ExternalSurvey>();
+    }
+    void Schedule(std::string id, std::string url = "https://u") {
+        game.Schedule({{.Id = std::move(id),
+                        .Type = "external-survey",
+                        .EndAt = game.Now() + 86'400,
+                        .Meta = Json::Parse(fmt::format(
+                            R"({{"SurveyData": {{"URL": "{}", "Items": [{{"Type": "Coin", "Amount": 100}}]}}}})", url)),
+                        .MetaVersion = 2}});
+    }
+    int Coins() { return game.Get<InventoryService>().Coins(); }
+
+    std::string opened;
+    On log{engine::EngineLog::Written, [this](auto& entry) {
+               if (entry.text.starts_with("Opens ")) opened += entry.text.substr(6) + " ";
+           }};
+    TestGame game;
+    ExternalSurvey* feature;
+};
+
+TEST_F(ExternalSurveyTest, WhoeverOpensTheSurveyIsPaidOnce) {
+    Schedule("s1");
+    game.ShowMap();
+    game.Await<SurveyInvitationView>().YesClicked.Raise();
+    game.Seconds(8);
+    EXPECT_EQ(opened, "https://u?userID=abc ");
+    EXPECT_EQ(Coins(), 100);
+    EXPECT_FALSE(feature->activation.HasActiveFeature());
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("externalSurveyResult"))["SurveyId"].Text(), "s1");
+}
+
+TEST_F(ExternalSurveyTest, WhoeverClosesTheGameInTheBrowserIsPaidAtTheNextStart) {
+    Schedule("s1", "https://u?a=1");
+    game.ShowMap();
+    game.Await<SurveyInvitationView>().YesClicked.Raise();
+    game.Seconds(0.5f);
+    EXPECT_EQ(opened, "https://u?a=1&userID=abc ");
+    EXPECT_EQ(Coins(), 0);
+    for (int start = 0; start < 2; ++start) {
+        game.Away(60);
+        Begin();
+        game.ShowMap();
+        game.Seconds(0.5f);
+        EXPECT_FALSE(game.View<SurveyInvitationView>());
+        EXPECT_EQ(Coins(), 100);
+    }
+}
+
+TEST_F(ExternalSurveyTest, ANoHoldsForThisSurveyAndANeverForAll) {
+    Schedule("s1");
+    game.ShowMap();
+    game.Await<SurveyInvitationView>().CloseClicked.Raise();
+    const auto isAsked = [&] {
+        Fiber away(game.Get<FullScreenManager>().ChangeToSameScreen());
+        game.Seconds(2);
+        return static_cast<bool>(game.View<SurveyInvitationView>());
+    };
+    EXPECT_FALSE(isAsked());
+    feature->activation.DeactivateFeature();
+    Schedule("s2");
+    ASSERT_TRUE(isAsked());
+    game.View<SurveyInvitationView>()->DoNotAskClicked.Raise();
+    game.Seconds(1);
+    feature->activation.DeactivateFeature();
+    Schedule("s3");
+    EXPECT_FALSE(isAsked());
+    EXPECT_FALSE(feature->activation.HasActiveFeature());
+    EXPECT_EQ(opened, "");
+}
+
+}  // namespace features::external_survey

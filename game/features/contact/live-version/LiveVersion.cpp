@@ -1,0 +1,63 @@
+#include "game/features/contact/live-version/LiveVersion.h"
+
+#include "game/platform/SystemInfo.h"
+
+namespace features::live_version {
+
+bool LiveVersion::DoesVersionNeedUpdating() const {
+    return platform::SystemInfo::GetVersionCode() < config->VersionNumber;
+}
+bool LiveVersion::IsMandatoryUpdateAvailable() const {
+    return platform::SystemInfo::GetVersionCode() < config->ForceUpdateVersionNumber;
+}
+
+bool LiveVersion::IsAllowedToNotify() const {
+    return config->NotifyAll ||
+           needs.levels.CurrentLevel() + 1 >= needs.levels.NumberOfAvailableLevels() - config->MaxLevelsFromEnd;
+}
+
+Routine<> LiveVersion::PopUp(views::IViewPresentation& views) {
+    if (!IsMandatoryUpdateAvailable() && storage.Load().PerformedForceUpdate) co_await Reward();
+    if (IsMandatoryUpdateAvailable() || !wasAsked) co_await Ask(views);
+}
+
+Routine<> LiveVersion::Ask(views::IViewPresentation& views) {
+    if (IsMandatoryUpdateAvailable()) co_return co_await Insist(views);
+    if (!IsAllowedToNotify() || !DoesVersionNeedUpdating()) co_return;
+    wasAsked = true;
+    co_await Offer(views);
+}
+
+Routine<> LiveVersion::Offer(views::IViewPresentation& views) {
+    auto& view = Create<LiveVersionUpdateView>("LiveVersionManager/LiveVersionSoftUpdateView");
+    if (co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Update, true}, {view.NotNow, false}}))
+        needs.store.OpenCurrentStore();
+}
+
+// Until the game is updated; it is closed for that.
+Routine<> LiveVersion::Insist(views::IViewPresentation& views) {
+    storage.Save({.PerformedForceUpdate = true});
+    while (IsMandatoryUpdateAvailable()) {
+        auto& view = Create<LiveVersionUpdateView>("LiveVersionManager/LiveVersionForceUpdateView");
+        On clicked{view.Update, [this] { needs.store.OpenCurrentStore(); }};
+        const auto shown = views.ShowView(view);
+        views::ScopedView closes{&view};
+        while (IsMandatoryUpdateAvailable() && !shown->ClosingResult.has_value()) co_await Frame{};
+    }
+}
+
+Routine<> LiveVersion::Reward() {
+    auto granted = needs.rewards.Grant(GameItemsPackage{config->ForceUpdateRewards}.ToItemAmount(),
+                                       "LiveVersionForceUpdateReward");
+    storage.Save({});
+    if (config->ForceUpdateRewards.empty()) co_return;
+    auto& view = Create<views::UIView>("LiveVersion/ForceUpdateRewardView");
+    needs.views.ShowView(view);  // stays behind the gift
+    views::ScopedView closes{&view};
+    DefaultRewardData show;
+    show.BlockOtherViews = false;
+    show.Context = "LiveVersionUpdate";
+    co_await needs.rewards.Show(granted, show);
+}
+
+}  // namespace features::live_version

@@ -1,0 +1,117 @@
+#include "game/features/contact/notifications/AskForNotifications.h"
+#include "game/features/contact/notifications/NotificationsToggle.h"
+#include "game/features/contact/notifications/PushConsole.h"
+
+#include "engine/device/Phone.h"
+#include "game/feature/testing/TestGame.h"
+
+using namespace features::notifications;
+using engine::Json;
+using engine::On;
+
+TEST(AskForNotificationsTest, AsksEveryFifthLevelFromTheTenthOnUntilHeSaysYes) {
+    features::TestGame game;
+    game.Configure(R"({"AskForNotifications": {"LevelRequired": 10, "RepeatStep": 5},
+        "Placements": {"MapIdle": {"Unskippable": [{"ID": "AskForNotificationsPopup", "Enabled": true}]}}})");
+    std::string asked;
+    for (int level : {1, 9, 10, 10, 11, 15, 20, 25}) {
+        game.Away(60);
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level - 1);
+        game.Get<AskForNotificationSystem>();
+        game.ShowMap();
+        game.Seconds(2);
+        if (!game.View<AskForNotificationView>()) continue;
+        asked += fmt::format("{} ", level);
+        game.Play(level < 20 ? "tap close\nwait 1" : "tap yes\nwait 1");
+    }
+    EXPECT_EQ(asked, "10 15 20 ");
+    EXPECT_TRUE(game.Get<PushNotifications>().IsPushNotificationsEnabled()) << "the phone has given its token";
+}
+
+TEST(NotificationsToggleTest, IsOnOnlyIfThePhoneAllowsIt) {
+    features::TestGame game;
+    auto& toggle = game.Get<NotificationsToggle>();
+    auto& phone = engine::Phone::Get();
+    phone.permissions.clear();
+    phone.grantsPermissions = false;
+    game.Get<settings::SettingsSystem>();
+    game.ShowMap();
+    game.Play(
+        "tap SettingsButton\nuntil SettingsView\nwait 1\ntap NotificationsSwitch\nuntil EnableSystemNotificationsView");
+    EXPECT_FALSE(toggle.IsOn());
+    game.Play("wait 1\ntap open\nwait 1");
+
+    phone.grantsPermissions = true;
+    game.Play("tap NotificationsSwitch\nwait 1");
+    EXPECT_TRUE(toggle.IsOn());
+    EXPECT_FALSE(game.View<EnableSystemNotificationsView>());
+    game.Play("tap NotificationsSwitch\nwait 1");
+    EXPECT_FALSE(toggle.IsOn());
+    EXPECT_FALSE(game.Get<platform::LocalNotifications>().AreNotificationsEnabled());
+}
+
+TEST(PushNotificationsTest, WhoseOldPhoneAllowsMessagesWithoutAskingGetsThem) {
+    auto& phone = engine::Phone::Get();
+    phone.permissions = {"android.permission.POST_NOTIFICATIONS"};
+    features::TestGame game;
+    auto& push = game.Get<PushNotifications>();
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(1);
+    EXPECT_TRUE(push.IsPushNotificationsEnabled());
+
+    phone.permissions.clear();  // in the phone's settings
+    phone.grantsPermissions = false;
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(push.IsAuthorized());
+    EXPECT_EQ(push.GetToken(), "");
+    phone.grantsPermissions = true;
+}
+
+TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
+    struct Season : platform::IDeepLinkHandler {
+        std::string GetDomain() override { return "season"; }
+        void Handle(const platform::DeepLink&) override { ++opened; }
+        int opened = 0;
+    } season;
+    features::TestGame game;
+    auto& push = game.Get<PushNotifications>();
+    game.Get<platform::DeepLinksController>().Add(season);
+    auto& phone = *engine::Plugin::Find("org.corvane.notifications.CorvaneNotificationsPlugin");
+    constexpr auto message =
+        R"({"notificationId": "a", "title": "Hello", "data": {"source": "remote", "deepLinkUrl": "https://season/"}})";
+    int opened = 0;
+    On told{push.NotificationOpened, [&](const PushNotification& by) { opened += by.Title == "Hello"; }};
+    std::string reported;
+    On logged{game.Get<analytics::IAnalytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
+                  if (event.Name == "pushNotificationClicked") reported += event.Parameters["NotificationId"].Text();
+              }};
+
+    phone.Send(0, "NotificationsListener", "NotificationReceived", message);
+    phone.Send(0, "NotificationsListener", "NotificationReceived",
+               R"({"notificationId": "own", "data": {"deepLinkUrl": "https://season/"}})");
+    phone.Send(0, "NotificationsListener", "NotificationReceived", "rubbish");
+    game.Seconds(1);
+    EXPECT_EQ(season.opened, 1);
+
+    push.RequestAuthorization();
+    game.Seconds(1);
+    EXPECT_TRUE(push.IsAuthorized());
+    phone.Script("getLastNotificationOpened", {.answer = Json(message)});
+    auto& life = game.Get<composition::ApplicationLifeCycleEvents>();
+    for (int times = 0; times < 2; ++times) {
+        life.ApplicationWillEnterForeground.Raise();
+        game.Seconds(1);
+    }
+    EXPECT_EQ(opened, 1);
+    EXPECT_EQ(reported, "a");
+    EXPECT_EQ(season.opened, 2);
+    EXPECT_EQ(GetLastOpenedNotification(),
+              "---- Notification ----\nId: a\nTitle: Hello\nBody: \n--- Data\nsource: remote\n"
+              "deepLinkUrl: https://season/\n");
+    push.Enable(false);
+    EXPECT_FALSE(push.IsPushNotificationsEnabled());
+    EXPECT_TRUE(push.IsAuthorized());
+    phone.Script("getLastNotificationOpened", {});
+    EXPECT_EQ(game.Get<backend::DeviceRegistrator>().BuildDeviceInfo().PushNotificationToken, push.GetToken());
+}

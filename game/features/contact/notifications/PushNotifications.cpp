@@ -1,0 +1,121 @@
+#include "game/features/contact/notifications/PushNotifications.h"
+
+#include "engine/scene/Object.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/foundation/JsonSerializer.h"
+
+namespace features::notifications {
+
+void AndroidNativeListener::AuthorizationResult(std::string response) {
+    if (auto told = JsonSerializer::ParseText(response)) Answered.Raise(*told);
+}
+void AndroidNativeListener::NotificationReceived(std::string response) {
+    if (auto told = JsonSerializer::ParseText(response)) Received.Raise(*told);
+}
+
+PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalytics& analytics,
+                                     platform::DeepLinksController& links,
+                                     composition::ApplicationLifeCycleEvents& life)
+    : service(engine::Plugin::Find("org.corvane.notifications.CorvaneNotificationsPlugin")),
+      stored(storage, "PushNotifications", "State"),
+      state(stored.Load()),
+      analytics(analytics),
+      links(links) {
+    instance = this;
+    if (!service) return;
+    listener = &engine::Object::Create(AndroidNativeListener::objectName).Add<AndroidNativeListener>();
+    answered = On(listener->Answered, [this](const Json& result) { Answer(result); });
+    received = On(listener->Received, [this](const Json& told) {
+        const auto notification = JsonSerializer::FromJson<PushNotification>(told);
+        if (!notification.IsRemote()) return;
+        if (!notification.DeeplinkUrl().empty()) this->links.NotifyDeepLinkHandlers(notification.DeeplinkUrl());
+        NotificationReceived.Raise(notification);
+        Report<NotificationReceivedAnalyticEvent>(notification);
+    });
+    booted = On(life.BootCompleted, [this] {
+        service->Call("initialize");
+        first.Start([](this auto, PushNotifications* self) -> Routine<> {
+            co_await FiberHelper::WaitForFrames(10);
+            self->Refresh();
+        }(this));
+    });
+    returned = On(life.ApplicationWillEnterForeground, [this] { Refresh(); });
+}
+
+PushNotifications::~PushNotifications() {
+    if (instance == this) instance = nullptr;
+}
+
+void PushNotifications::RequestAuthorization() {
+    if (service) service->Call("requestAuthorization");
+}
+void PushNotifications::OpenSettings() const {
+    if (service) service->Call("openNotificationSettings");
+}
+
+void PushNotifications::Enable(bool enabled) {
+    if (std::exchange(state.IsEnabled, enabled) != enabled) stored.Save(state);
+}
+
+void PushNotifications::Refresh() {
+    if (!HasAuthorizationBeenRequested() && AuthorizationOnPhone() == AuthorizationState::NotDetermined) return;
+    RequestAuthorization();
+    CheckLastOpened();
+}
+
+AuthorizationState PushNotifications::AuthorizationOnPhone() const {
+    const Json settings =
+        JsonSerializer::ParseText(service->Call<std::string>("getNotificationSettings")).value_or(Json());
+    return static_cast<AuthorizationState>(std::clamp<int64_t>(settings["authorizationState"].Int(), 0, 2));
+}
+
+void PushNotifications::Answer(const Json& result) {
+    const State before = state;
+    state.DeviceToken = result["deviceToken"].Text();
+    state.Authorization = AuthorizationOnPhone();
+    stored.Save(state);
+    if (state.DeviceToken != before.DeviceToken || state.Authorization != before.Authorization) {
+        if (IsAuthorized() && !state.DeviceToken.empty()) {
+            NotificationsRegisteredEvent event;
+            event.NewDeviceToken = state.DeviceToken;
+            analytics.LogEvent(event);
+        } else if (!IsAuthorized() && before.Authorization == AuthorizationState::Authorized) {
+            analytics.LogEvent(NotificationsDeregisteredEvent());
+        }
+    }
+    AuthorizationCompleted.Raise(IsAuthorized());
+}
+
+std::optional<PushNotification> PushNotifications::OpenedOnPhone() const {
+    const auto told =
+        service ? JsonSerializer::ParseText(service->Call<std::string>("getLastNotificationOpened")) : std::nullopt;
+    if (!told) return std::nullopt;
+    auto notification = JsonSerializer::FromJson<PushNotification>(*told);
+    return notification.IsRemote() ? std::optional(std::move(notification)) : std::nullopt;
+}
+
+std::optional<PushNotification> PushNotifications::GetLastOpenedNotification() const {
+    auto opened = OpenedOnPhone();
+    return opened ? opened : lastOpened;
+}
+
+void PushNotifications::CheckLastOpened() {
+    const auto opened = OpenedOnPhone();
+    if (!opened || (lastOpened && lastOpened->Id == opened->Id)) return;
+    lastOpened = opened;
+    if (!opened->DeeplinkUrl().empty()) links.NotifyDeepLinkHandlers(opened->DeeplinkUrl());
+    NotificationOpened.Raise(*opened);
+    Report<NotificationClickedAnalyticEvent>(*opened);
+}
+
+template <class T> void PushNotifications::Report(const PushNotification& notification) const {
+    T event;
+    event.NotificationId = notification.Id;
+    event.Title = notification.Title;
+    event.Message = notification.Body;
+    event.Metadata = notification.Data.Write();
+    if (!notification.DeeplinkUrl().empty()) event.DeeplinkUrl = notification.DeeplinkUrl();
+    analytics.LogEvent(event);
+}
+
+}  // namespace features::notifications

@@ -1,0 +1,92 @@
+#include "game/features/contact/review/Review.h"
+
+#include "game/foundation/Localization.h"
+#include "game/foundation/Texts.h"
+
+namespace features::review {
+
+std::string FeedbackView::Message() const { return std::string(Trim(form->fields.at(0)->Typed())); }
+
+void Review::SetShouldAskAgain(bool should) const {
+    auto data = stored.Load();
+    data.ShouldAskAgain = should;
+    stored.Save(data);
+}
+
+Routine<> Review::Run(views::IViewPresentation* views) {
+    auto data = stored.Load();
+    const int level = needs.levels.GetFarthestUnlockedHumanNumber(), interval = config->LevelInterval;
+    if (!data.ShouldAskAgain || !config->Enabled || level <= data.LastLevelShown || interval < 1 || level % interval)
+        co_return;
+    data.LastLevelShown = level;
+    stored.Save(data);
+
+    enum class Rating { None, FiveStars, FourOrLess, Exit };
+    Handle<ReviewView> view = &Create<ReviewView>("AskForReview/ReviewView");
+    bool dontAskAgain = false;
+    const auto tick = [&] { dontAskAgain = view->checkBoxOn->IsActive(); };
+    On less{view->FourOrLess, tick}, no{view->Dismissed, tick};
+    const auto rating = co_await views::Ask<Rating>(*views, *view, views::Closes::InHandler,
+                                                    {{view->FiveStars, Rating::FiveStars},
+                                                     {view->FourOrLess, Rating::FourOrLess},
+                                                     {view->Dismissed, Rating::Exit}});
+    if (rating == Rating::None) co_return;
+    SetShouldAskAgain(rating != Rating::FiveStars && !dontAskAgain);
+    if (rating == Rating::FiveStars) {
+        needs.store.OpenStoreForUserReview();
+        co_await Thank();
+    }
+    if (rating == Rating::FourOrLess) co_await AskForFeedback(views, dontAskAgain);
+}
+
+Routine<> Review::SendLetter() const {
+    const std::string letter = stored.Load().Letter;
+    if (letter.empty()) co_return;
+    const auto reply =
+        co_await needs.backend.Call(backend::UserSupportConversationsSubmit, {{.Body = letter, .Context = "Review"}});
+    const bool isRefused = reply.code == backend::ReturnCode::ValidationError ||
+                           reply.code == backend::ReturnCode::InvalidOrMissingDataInBody;
+    if (!reply.WasSuccessful() && !isRefused) co_return;
+    auto data = stored.Load();
+    if (data.Letter == letter) data.Letter.clear();
+    stored.Save(data);
+}
+
+Routine<> Review::Thank() {
+    auto data = stored.Load();
+    if (data.WasRewarded || config->CoinsRewardAmount < 1) co_return;
+    auto coins = needs.rewards.Grant({{InventoryItem::Coin, config->CoinsRewardAmount}}, "Review5Stars");
+    data.WasRewarded = true;  // with the coins: who closes the game now has got them
+    stored.Save(data);
+    DefaultGiftRewardData show;
+    show.RewardText = L::Get("Thank you!");
+    co_await needs.rewards.Show(std::move(coins), std::move(show));
+}
+
+Routine<> Review::AskForFeedback(views::IViewPresentation* views, bool dontAskAgain) {
+    enum class When { None, Now, NotNow, Never };
+    auto& question = Create<AskForFeedbackView>("AskForReview/AskForFeedbackView");
+    const auto when = co_await views::Ask<When>(
+        *views, question, views::Closes::InHandler,
+        {{question.Now, When::Now}, {question.NotNow, When::NotNow}, {question.Never, When::Never}});
+    if (when == When::Now || when == When::Never) SetShouldAskAgain(false);
+    if (when != When::Now) co_return;
+
+    Handle<FeedbackView> view = &Create<FeedbackView>("AskForReview/FeedbackKeyboardView");
+    std::string message;
+    On sent{view->Confirmed, [&] { message = view->Message(); }};
+    const bool isComplete = co_await views::Ask<bool>(*views, *view, views::Closes::InHandler,
+                                                      {{view->Confirmed, true}, {view->Closed, false}});
+    if (!isComplete || message.empty()) {
+        if (!dontAskAgain) SetShouldAskAgain(true);
+        co_return;
+    }
+    auto data = stored.Load();
+    data.Letter = std::move(message);
+    stored.Save(data);
+    sending.Start(SendLetter());  // nobody waits for the answer
+    auto& thanks = Create<ReviewThankYouView>("AskForReview/ReviewThankYouView");
+    co_await views::Ask<bool>(*views, thanks, views::Closes::InHandler, {{thanks.Closed, true}});
+}
+
+}  // namespace features::review

@@ -1,0 +1,80 @@
+#include "game/features/contact/review/Review.h"
+
+#include "game/feature/testing/TestGame.h"
+
+using namespace features::review;
+using engine::Json;
+using features::TestGame;
+
+namespace {
+
+struct ReviewTest : testing::Test {
+    ReviewTest() {
+        game.Configure(R"({"ReviewConfig": {"AskForReviewEveryNthLevel": 3, "CoinsRewardAmount": 100},
+            "Placements": {"MapIdle": {"Unskippable": [{"ID": "ReviewManager", "Enabled": true}]}}})");
+        game.backend.answers[backend::UserSupportConversationsSubmit.path] = [this](const Json& asked) {
+            letters += asked["message"]["body"].Text() + "/" + asked["message"]["context"].Text();
+            return Json(Json::Object{});
+        };
+    }
+    // Comes to the map, and says whether he is asked.
+    bool IsAskedAt(int level) {
+        game.Away(60);
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level - 1);
+        game.Get<Review>();
+        game.ShowMap();
+        game.Seconds(2);
+        return game.View<ReviewView>() != nullptr;
+    }
+    int Coins() { return game.Get<features::InventoryService>().Coins(); }
+    TestGame game;
+    std::string letters;
+};
+
+}  // namespace
+
+TEST_F(ReviewTest, IsAskedOnceAtEachThirdLevelUntilHeGivesFiveStars) {
+    const int coins = Coins();
+    EXPECT_FALSE(IsAskedAt(2));
+    EXPECT_TRUE(IsAskedAt(3));
+    EXPECT_FALSE(IsAskedAt(3)) << "killed meanwhile: not again at this level";
+    EXPECT_FALSE(IsAskedAt(5));
+    EXPECT_TRUE(IsAskedAt(6));
+    game.Play("tap yes\nwait 0.2");
+    EXPECT_EQ(Coins(), coins + 100);
+    EXPECT_FALSE(IsAskedAt(9)) << "and the game was closed while the coins were shown";
+    EXPECT_EQ(Coins(), coins + 100);
+}
+
+TEST_F(ReviewTest, WhoIsNotHappyMayWriteOrBeLeftAlone) {
+    ASSERT_TRUE(IsAskedAt(3));
+    game.Play("tap no\nuntil AskForFeedbackView\nwait 1\ntap now\nuntil FeedbackView\nwait 1\ntap close\nwait 1");
+    EXPECT_EQ(letters, "");
+    ASSERT_TRUE(IsAskedAt(6)) << "he has written nothing";
+    game.Play("tap no\nuntil AskForFeedbackView\nwait 1\ntap now\nuntil FeedbackView\nwait 1\ntap message\nwait 0.5");
+    game.Play("type More hens\nwait 0.5\ntap send\nwait 1");
+    EXPECT_EQ(letters, "More hens/Review");
+    EXPECT_FALSE(IsAskedAt(9));
+}
+
+TEST_F(ReviewTest, ALetterWaitsForAConnection) {
+    const auto post = std::exchange(game.backend.answers[backend::UserSupportConversationsSubmit.path],
+                                    [](const Json&) { return Json(Json::Object{{"returnCode", -10000}}); });
+    ASSERT_TRUE(IsAskedAt(3));
+    game.Play("tap no\nuntil AskForFeedbackView\nwait 1\ntap now\nuntil FeedbackView\nwait 1\ntap message\nwait 0.5");
+    game.Play("type More hens\nwait 0.5\ntap send\nuntil ReviewThankYouView");
+    game.backend.answers[backend::UserSupportConversationsSubmit.path] = post;
+    for (int starts = 0; starts < 2; ++starts) {
+        game.Away(3600);
+        game.Get<Review>();
+        game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+        game.Seconds(1);
+        EXPECT_EQ(letters, "More hens/Review");
+    }
+}
+
+TEST_F(ReviewTest, ATickMeansNeverAgain) {
+    ASSERT_TRUE(IsAskedAt(3));
+    game.Play("wait 1\ntap box\ntap close\nwait 1");
+    EXPECT_FALSE(IsAskedAt(6));
+}

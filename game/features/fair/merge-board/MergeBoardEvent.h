@@ -1,0 +1,120 @@
+#pragma once
+
+// The garden fair: for two weeks people ask for things, and the player merges them on a board of its own. Read this
+// first; the rules are in game/mergeboard, the screen in game/mergeboard/visual.
+//
+//     service says it is on -> popUp greets -> Visit, also from the button -> popUp or button counts up and ends it
+//
+// Its energy comes back by itself, with every level that is won, and for coins.
+
+#include "game/feature/MapButton.h"
+#include "game/feature/RewardGiver.h"
+#include "game/features/fair/merge-board/MergeEnergy.h"
+#include "game/features/fair/merge-board/MergeShop.h"
+#include "game/features/fair/merge-board/MergeStatistics.h"
+#include "game/home/HomeStory.h"
+#include "game/levelplay/LevelCompleted.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/liveops/LinkedPopUps.h"
+#include "game/mergeboard/visual/MergeGameView.h"
+
+namespace features::merge_board {
+
+class COMPONENT() MergeBoardStartView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> timerLabel;
+    BUTTON(Confirm) Event<> Confirmed;
+};
+
+// What is left of the energy becomes coins.
+class COMPONENT() MergeBoardEndView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> words;
+    FIELD() Handle<ui::UILabel> energyToConvertLabel;
+    FIELD() Handle<ui::UILabel> coinsToReceiveLabel;
+    BUTTON(Claim) Event<> ClaimClicked;
+    void ShowAmounts(int energy, int coins) {
+        energyToConvertLabel->SetText(L::FormatNumber(energy));
+        coinsToReceiveLabel->SetText(L::FormatNumber(coins));
+    }
+};
+
+class MergeVisit;
+struct OpenVisit {  // ends before the game does
+    std::weak_ptr<MergeVisit> visit;
+    ~OpenVisit();
+};
+
+struct MergeBoardEvent : composition::SystemComposer {
+    struct Needs {
+        FeatureManager& features;
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        InventoryService& inventory;
+        VisualInventory& shown;
+        RegenerationItemService& regeneration;
+        composition::ApplicationLifeCycleEvents& life;
+        levelplay::MainLevelsManager& levels;
+        levelplay::LevelFlows& levelFlows;
+        levelplay::LevelSessionEvents& sessions;
+        levelplay::UncompletedLevelAttempts& attempts;
+        levelplay::LevelCompletedSequenceFactory& wonLevels;
+        Placements& placements;
+        LinkedPopUps& linked;
+        ButtonAreaRegistration& buttons;
+        views::IViewPresentation& views;
+        FullScreenManager& screens;
+        FlowStack& flows;
+        IShop& shop;
+        GameItemsDistributor& items;
+        RewardGiver& rewards;
+        analytics::IAnalytics& analytics;
+        home::HomeStory& story;
+    } needs;
+    const ConfigGetter<MergeBoardConfig> config = needs.configuration.GetConfiguration<MergeBoardConfig>();
+    MergeBoardFeatureHandler handler{needs.features};
+    MergeBoardActivation activation{handler, config, needs.levels};
+    EnergyTracker energy{needs.inventory, needs.regeneration, needs.life, config};
+    EnergyOfLevels energyOfLevels{
+        {needs.sessions, needs.attempts, needs.wonLevels, needs.inventory, activation, config}};
+    const persistence::Saved<mergeboard::MergeBoardDataPersistableState> boards{needs.settings};
+    MergeShop shop{needs.settings, needs.items, handler, config};
+
+    MergeStatistics statistics{needs.settings, needs.analytics, activation, handler, needs.inventory, needs.life};
+
+    CanBreakPopUp popUp{needs.placements, "MergeBoard",
+                        [this](auto& views, bool& breakFlow) { return AtMap(views, breakFlow); }};
+    LinkedPopUp link{needs.linked, "merge-board", [this](auto&, bool& breakFlow) { return Linked(breakFlow); }};
+    MapButton button{needs.buttons,
+                     {.area = ButtonAreaCategory::MapLeft,
+                      .look = "MergeBoard/MergeBoardButton",
+                      .isThere = [this] { return activation.FeatureEnabled() && activation.HasActiveFeature(); },
+                      .clicked = [this] { return Clicked(); },
+                      .created = [this](auto&) { ShowEnergy(); },
+                      .secondsLeft = [this]() -> int64_t { return activation.GetSecondsLeft(); },
+                      .hasNews = [this] { return energy.CurrentEnergy() >= energy.MaxEnergy() * 0.9f; }}};
+    On changed{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
+                   if (change.Item == InventoryItem::MergeBoardEnergy) ShowEnergy();
+               }};
+
+    const mergeboard::MergeContent& Content();
+    std::string BoardId() { return Content().LevelGuid + "/" + activation.FeatureID(); }
+    Routine<> Visit();
+    Routine<> End(views::IViewPresentation& views);
+    Routine<> FlyCoins(Handle<MergeBoardEndView> view, RewardGiver::Granted granted, int energy, int coins);
+
+    void ShowEnergy();
+    Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
+    Routine<> Greet(PlacementViewMediator& views, bool& breakFlow);
+    bool WaitsForGreeting() const { return handler.Data() && handler.Data()->WaitsForGreeting; }
+    void SetWaitsForGreeting(bool waits);
+    Routine<> Linked(bool& breakFlow);  // from a message on the phone; before his first visit he is greeted as usual
+    void Enter(bool& breakFlow);
+    Routine<> Clicked();
+    int CoinsForEnergy() const;
+    std::unique_ptr<mergeboard::MergeContent> content;  // read when the player first comes
+    OpenVisit open;
+};
+using MergeBoardClientSystemBuilder = MergeBoardEvent;
+
+}  // namespace features::merge_board

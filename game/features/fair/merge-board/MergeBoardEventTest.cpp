@@ -1,0 +1,422 @@
+#include "game/feature/testing/TestGame.h"
+#include "game/features/fair/merge-board/MergeVisit.h"
+#include "game/home/MapIdle.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/PlayLevel.h"
+#include "game/levelplay/StartView.h"
+#include "game/mergeboard/Headless.h"
+
+namespace features::merge_board {
+
+using namespace mergeboard;
+
+class MergeBoardEventTest : public testing::Test {
+protected:
+    MergeBoardEventTest() { Begin(); }
+    void Begin() {
+        game.Configure(R"({"MergeBoardConfig": {"Enabled": true, "LevelRequiredToUnlock": 1, "MaxEnergy": 50,
+            "EnergyRegenerationTime": )" +
+                       std::to_string(regenerationTime) + R"(, "MergeEnergyConversionRate": 1.5,
+            "MergeEnergyPerLevelAttemptsForRegularLevels": [{"LevelAttempt": 1, "MergeEnergy": 10}, {"LevelAttempt": 2, "MergeEnergy": 8}],
+            "MergeEnergyPerLevelAttemptsForHardLevels": [{"LevelAttempt": 1, "MergeEnergy": 15}, {"LevelAttempt": 2, "MergeEnergy": 12}],
+            "MergeBubbledPiecesTutorialRequirementList": ["none"], "MergeEnergyShopConfig": {"OffersPerShopProgress":
+            [{"ShopProgress": 1, "CoinPrice": 100, "EnergyAmount": 50}, {"ShopProgress": 2, "CoinPrice": 200, "EnergyAmount": 60}]},
+            "MergeShopConfig": {"ShopRefreshTime": 480, "ManualRefreshCost": 50, "FreebieItems": [{"ItemId": "Tea3"}],
+                "RegularOffers": [{"OfferId": "parcel", "CoinPrice": 30, "BuyLimit": 2, "OfferedItems": [{"ItemId": "Box1"}]}],
+                "BundlesTop": [
+                    {"OfferId": "picnic", "CoinPrice": 40, "OfferedItems": [{"ItemId": "Tea3", "Quantity": 2}, {"ItemId": "Box2"}]},
+                    {"OfferId": "snack", "CoinPrice": 40, "OfferedItems": [{"ItemId": "Tea2"}]}]}},
+            "Placements": {"MapIdle": {"Unskippable": [{"ID": "DeepLink", "Enabled": true}, {"ID": "MergeBoard", "Enabled": true}]}}})");
+        feature = &game.Get<MergeBoardEvent>();
+        game.Frames(1);
+    }
+    void Schedule(int64_t seconds = 14 * 86'400) {
+        game.Schedule({{.Id = "fair",
+                        .Type = "merge-board",
+                        .EndAt = game.Now() + seconds,
+                        .Meta = Json::Parse(R"({"Context": "fair"})"),
+                        .MetaVersion = 1}});
+    }
+    MergeGameView& Join() {
+        Schedule();
+        game.ShowMap();
+        SkipStory();
+        game.Await<MergeBoardStartView>().Confirmed.Raise();
+        return game.Await<MergeGameView>();
+    }
+    void SkipStory() { game.Play("until DialogView\ntap skip\ngone DialogView"); }
+    MergeGameView& ComeBack() {
+        game.ShowMap();
+        game.Seconds(1);
+        game.Play("tap MergeBoardButton");
+        return game.Await<MergeGameView>();
+    }
+    InventoryService& Inventory() { return game.Get<InventoryService>(); }
+    // All that must stay together.
+    std::string State(MergeGameView& view) {
+        std::string state = fmt::format("{} energy, {} coins, {} goals, chest:", feature->energy.CurrentEnergy(),
+                                        Inventory().Coins(), view.Game()->GetObjectives().CompletedCount());
+        for (auto& piece : feature->handler.Data()->RewardedPiecesQueue) state += " " + piece;
+        return state + "\n" + ToText(*view.Game());
+    }
+
+    int regenerationTime = 120;
+    TestGame game;
+    MergeBoardEvent* feature;
+};
+
+TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
+    auto& view = Join();
+    EXPECT_EQ(feature->energy.CurrentEnergy(), 50);
+    view.CloseClicked();
+    game.Seconds(2);
+    EXPECT_TRUE(feature->button.Live());
+    const int coins = Inventory().Coins();
+    for (int start = 0; start < 3; ++start) {  // closed before the last word, after it, and once more
+        if (start == 0) game.Away(15 * 86'400);
+        if (start > 0) game.Kill();
+        Begin();
+        game.ShowMap();
+        if (start < 2) SkipStory();
+        game.Seconds(2);
+        if (auto end = game.View<MergeBoardEndView>(); end && start == 1) {
+            end->ClaimClicked.Raise();
+            game.Seconds(0.3f);
+        } else {
+            EXPECT_EQ(end != nullptr, start == 0);
+        }
+        EXPECT_EQ(Inventory().Coins(), start == 0 ? coins : coins + 75);
+        EXPECT_EQ(feature->activation.HasActiveFeature(), start == 0);
+    }
+    EXPECT_TRUE(feature->boards->Boards.Guids.empty());
+}
+
+TEST_F(MergeBoardEventTest, WhoeverClosesTheGameDuringTheFirstTalkIsGreetedAgain) {
+    Schedule();
+    game.ShowMap();
+    game.Play("until DialogView");
+    game.Kill();
+    Begin();
+    game.ShowMap();
+    SkipStory();
+    EXPECT_EQ(feature->energy.CurrentEnergy(), 50);
+    game.Await<MergeBoardStartView>();
+    game.Kill();
+    Begin();
+    game.ShowMap();
+    game.Seconds(3);
+    EXPECT_TRUE(feature->button.Live()) << "he has heard all of it";
+    EXPECT_FALSE(game.View<MergeBoardStartView>());
+}
+
+TEST_F(MergeBoardEventTest, AMessageOnThePhoneLeadsToTheBoardOnce) {
+    Join();
+    game.Away(3600);
+    Begin();
+    auto& links = game.Get<platform::DeepLinksController>();
+    links.NotifyDeepLinkHandlers("https://merge-board/?from=message");
+    game.Get<home::MapIdleHandler>();
+    game.Get<FlowStack>().Push(game.Get<home::MainMapStateFactory>().CreateState());
+    game.Await<MergeGameView>().CloseClicked();
+    links.NotifyDeepLinkHandlers("https://merge-board/");
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<MergeGameView>());
+    EXPECT_TRUE(game.ShowMap().IsMapIdle());
+}
+
+// Whatever the player does, and whenever the game is killed: it comes back as it was at one moment, never mixed of two.
+TEST_F(MergeBoardEventTest, KillsLoseAndDoubleNothing) {
+    regenerationTime = 1'000'000'000;  // none comes back by itself, which could hide one that was lost or doubled
+    game.Kill();
+    Begin();
+    auto* view = &Join();
+    Inventory().Add(InventoryItem::Coin, 5000, "test");
+    BoardRandom random(11);
+    for (int kill = 0; kill < 15; ++kill) {
+        // Energy comes back below the maximum only: so by turns above and below it.
+        const int least = kill % 4 < 2 ? 60 : 5;
+        if (least < 50) feature->energy.UseEnergy(std::max(feature->energy.CurrentEnergy() - random.Range(5, 50), 0));
+        std::vector<std::string> seen;
+        auto step = [&](int frames) {
+            for (seen.push_back(State(*view)); frames > 0; --frames) {
+                game.Frames(1);
+                seen.push_back(State(*view));
+            }
+        };
+        step(1);
+        for (int i = random.Range(5, 40); i > 0; --i) {
+            MergeGame& board = *view->Game();
+            if (feature->energy.CurrentEnergy() < least) feature->energy.AddExtraEnergy(30);
+            switch (random.Range(0, 12)) {
+                case 0:
+                    for (auto* objective : board.GetObjectives().Current())
+                        if (board.CompleteObjective(*objective)) break;
+                    break;
+                case 1:
+                    view->SellClicked();
+                    break;
+                case 2:
+                    view->PayClicked();
+                    break;
+                case 3:
+                    feature->needs.items.GiveItems({{MergeShop::pieceType, "Box1", 1}}, {});
+                    break;
+                case 4:
+                    board.HandleInput(AnyInput(board, random));
+                    break;
+                case 5:
+                    view->board->OnPress(true);
+                    break;  // held while the game is killed
+                default:
+                    PlayStep(board);
+            }
+            step(random.Range(0, 4));
+        }
+        if (kill % 2) step(1);
+        game.Kill();
+        Begin();
+        view = &ComeBack();
+        const std::string now = State(*view);
+        ASSERT_NE(std::ranges::find(seen, now), seen.end()) << "after kill " << kill << "\n"
+                                                            << now << "\nlast was\n"
+                                                            << seen.back();
+    }
+}
+
+// The timer is saved at once, the energy at the end of the frame.
+TEST_F(MergeBoardEventTest, AfterAKillEnergyComesBackExactlyWhileSomeIsMissing) {
+    Join();
+    auto killed = [&] {
+        game.Kill();
+        Begin();
+        return std::pair(feature->energy.CurrentEnergy(), feature->energy.GetTimeLeftToRegeneration() > 0);
+    };
+    feature->energy.UseEnergy(1);
+    EXPECT_EQ(killed(), std::pair(50, false));  // the next one that is spent takes its full time
+    feature->energy.UseEnergy(50);
+    game.Frames(1);
+    feature->energy.AddExtraEnergy(50);
+    EXPECT_EQ(killed(), std::pair(0, true));  // nobody waits forever
+}
+
+// Levels 18 and 19: a plain one and a hard one.
+TEST_F(MergeBoardEventTest, WonLevelsGiveEnergyByTheirDifficultyAndTheAttempt) {
+    Join().CloseClicked();
+    game.Seconds(2);
+    struct Case {
+        int level, losses, energy;
+    };
+    for (auto [level, losses, energy] : {Case{18, 0, 10}, {18, 1, 8}, {19, 0, 15}, {19, 1, 12}}) {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level - 1);
+        const int before = feature->energy.CurrentEnergy();
+        game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+        for (int loss = 0; loss <= losses; ++loss) {
+            game.Await<levelplay::LevelStartView>().PlayButtonClicked.Raise();
+            game.Seconds(1);
+            auto& screen = game.Await<levelplay::GameView>();
+            for (int frame = 0; frame < 1200 && !screen.IsPauseButtonVisible(); ++frame) game.Frames(1);
+            if (loss == losses) break;
+            game.Play("move\nwait 1");
+            screen.board->CheatFail();
+            game.Await<levelplay::OutOfMovesView>().CloseClicked.Raise();
+        }
+        game.Play("win\nuntil LevelCompletedView");
+        EXPECT_EQ(feature->energy.CurrentEnergy() - before, energy) << "level " << level << ", losses " << losses;
+        game.Play("wait 3\ntap LevelCompletedView(Clone)/touch\nuntil MainMapButtonsView\nwait 2");
+    }
+}
+
+TEST_F(MergeBoardEventTest, ALevelThatWasWonWhileTheGameWasKilledGivesItsEnergyOnce) {
+    Join();
+    const persistence::DeviceRecord<levelplay::UncompletedLevelAttempt> record(game.storage, "UncompletedLevelAttempts",
+                                                                               "UncompletedLevelAttempt");
+    struct Case {
+        const char* flow;
+        bool hadItsResult;
+        int energyAfter;
+    };
+    for (auto& [flow, hadItsResult, energyAfter] :
+         {Case{"Main", false, 58}, {"Main", true, 58}, {"EOC", false, 66}, {"Trial", false, 66}}) {
+        levelplay::UncompletedLevelAttempt attempt;
+        attempt.IsInitialized = attempt.IsWon = true;
+        attempt.LevelAttemptEnded = hadItsResult;
+        attempt.LevelAttemptCount = 2;
+        attempt.LevelDifficulty = "Normal";
+        attempt.PlayFlowContextIdentifier = flow;
+        record.Save(attempt);
+        for (int start = 0; start < 2; ++start) {
+            game.Kill();
+            Begin();
+            EXPECT_EQ(feature->energy.CurrentEnergy(), energyAfter) << flow << hadItsResult;
+        }
+    }
+}
+
+// A visit is told when it ends; one that the game did not survive, at the next start.
+TEST_F(MergeBoardEventTest, EachVisitIsToldOnce) {
+    auto last = [&](const char* key) {
+        const Json* told = game.Get<analytics::Analytics>().Last("mergeLevelEnded");
+        return told ? (*told)[key] : Json();
+    };
+    auto* view = &Join();
+    for (const char* status : {"COMPLETED", "ABORTED"}) {
+        bool hasMerged = false;
+        {
+            On merged{view->Game()->HandledInput,
+                      [&](auto& result) { hasMerged = result.Type == MergeInputResultType::Merge; }};
+            for (int i = 0; i < 50 && !hasMerged; ++i) PlayStep(*view->Game());
+        }
+        EXPECT_NE(last("SessionStatus"), status);
+        if (status == std::string("COMPLETED")) {
+            view->CloseClicked();
+            game.Seconds(2);
+            EXPECT_EQ(last("MergeCount"), 1);
+            view = &ComeBack();
+        } else {
+            game.Seconds(1);
+            game.Kill();
+            Begin();
+        }
+        EXPECT_EQ(last("SessionStatus"), status);
+    }
+}
+
+TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
+    auto& view = Join();
+    MergeGame& board = *view.Game();
+    for (int i = 0; i < 200 && (board.IsAnyMergeAvailable() || !board.FindSpawner()); ++i) PlayStep(board);
+    PiecePtr suggested;
+    On suggest{view.board->SpawnerSuggested, [&](const PiecePtr& piece) { suggested = piece; }};
+    game.Seconds(4);
+    EXPECT_FALSE(suggested);
+    game.Seconds(2);
+    ASSERT_TRUE(suggested);
+    board.HandleInput({suggested->At, suggested->At});
+    EXPECT_FALSE(suggested);
+}
+
+TEST_F(MergeBoardEventTest, EachPersonHasAButtonOfHisOwn) {
+    auto& view = Join();
+    MergeGame& board = *view.Game();
+    board.BasicData().TutorialsData.PlayedSequences = {"merge", "serve", "spawn", "web", "shop"};
+    feature->energy.AddExtraEnergy(1000);
+    for (int i = 0; i < 1000 && board.GetObjectives().Current().size() < 2; ++i) PlayStep(board);
+    view.ArrangeObjectives();
+    const ObjectiveDefinition* second = view.objectives[1]->Objective;
+    ASSERT_TRUE(second);
+    for (auto& goal : second->Goals)
+        for (int i = 0; i < goal.Amount; ++i) {
+            const auto at = board.GetBoard().NearestEmptyCell({3, 4});
+            ASSERT_TRUE(at);
+            board.GetBoard().Remove(board.GetBoard().Get(*at), false);
+            board.GetBoard().Create(goal.Piece, *at);
+        }
+    view.board->RefreshAll();
+    view.Refresh();
+    game.Play("wait 2\ntap second/card/serve\nwait 3");
+    auto& waiting = board.GetObjectives().Current();
+    EXPECT_EQ(std::ranges::find(waiting, second), waiting.end());
+}
+
+// Two fingers that press, wander off the screen, are taken away and hit what still flies.
+TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
+    auto& view = Join();
+    MergeGame& board = *view.Game();
+    board.BasicData().TutorialsData.PlayedSequences = {"merge", "serve", "spawn", "web", "shop"};
+    for (int i = 0; i < 60; ++i) PlayStep(board);
+    feature->energy.AddExtraEnergy(2000);
+    BoardRandom random(5);
+    auto place = [&] {
+        Coord at{random.Range(0, board.GetBoard().Columns()), random.Range(0, board.GetBoard().Rows())};
+        if (const auto pair = board.FindHint(); pair && random.Range(0, 3))
+            at = (random.Range(0, 2) ? pair->OnePiece : pair->OtherPiece)->At;
+        auto* camera = ui::UICamera::FindCameraForLayer(view.GetObject().layer);
+        const Vec2 onScreen = Vec2(camera->GetCamera().WorldToScreen(view.board->WorldPosition(at)));
+        return random.Range(0, 12) ? onScreen : Vec2(-300, 5000);
+    };
+    int merges = 0;
+    On merged{board.HandledInput, [&](auto& result) { merges += result.Type == MergeInputResultType::Merge; }};
+    for (int round = 0; round < 12; ++round) {
+        for (int i = 0; i < 5; ++i)
+            if (auto spawner = board.FindSpawner()) board.HandleInput({spawner->At, spawner->At});
+        for (int i = 0; i < 40; ++i) {
+            const int64_t finger = random.Range(0, 2);
+            switch (random.Range(0, 4)) {
+                case 0:
+                    engine::Input::PointerDown(finger, place());
+                    break;
+                case 1:
+                    engine::Input::PointerUp(finger, place(), random.Range(0, 6) == 0);
+                    break;
+                default:
+                    engine::Input::PointerMoved(finger, place());
+            }
+            game.Frames(random.Range(0, 3));
+        }
+        engine::Input::ReleaseAll();
+        game.Seconds(1);
+        for (auto& piece : board.GetBoard().Pieces()) {
+            const auto* visual = view.board->Find(piece);
+            ASSERT_TRUE(visual) << piece->Id();
+            const Vec2 way = Vec2(visual->GetTransform().Position()) - Vec2(view.board->WorldPosition(piece->At));
+            ASSERT_LT(glm::length(way), 1) << piece->Id() << " in round " << round << "\n" << ToText(board);
+        }
+    }
+    EXPECT_GT(merges, 0);
+}
+
+TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
+    Join();
+    Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
+    auto buy = [&] {
+        game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/row/buy\ngone MergeEnergyShopView");
+        return std::pair(Inventory().Coins(), feature->energy.CurrentEnergy());
+    };
+    EXPECT_EQ(buy(), std::pair(900, 100));
+    EXPECT_EQ(buy(), std::pair(700, 160));
+    game.Away(86'400);
+    Begin();
+    ComeBack();
+    EXPECT_EQ(buy(), std::pair(600, 210));
+}
+
+TEST_F(MergeBoardEventTest, TheStallSellsEachThingSoOftenAndRestocks) {
+    Join();
+    Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
+    auto& chest = feature->handler.Data()->RewardedPiecesQueue;
+    game.Play("tap shop\nwait 1\ntap a/buy\nwait 1\ntap a/buy\nwait 1");
+    EXPECT_EQ(chest, (std::vector<std::string>{"Box1", "Box1"}));
+    EXPECT_EQ(Inventory().Coins(), 940);
+    EXPECT_TRUE(feature->shop.GetOffers()[0].IsSoldOut());
+    game.Play("tap refresh\nwait 1");
+    EXPECT_EQ(Inventory().Coins(), 890);
+    EXPECT_FALSE(feature->shop.GetOffers()[0].IsSoldOut());
+    feature->shop.AllowFreebies();
+    EXPECT_EQ(feature->shop.GetOffers()[0].Config.OfferId, MergeShop::tutorialOffer);
+    feature->shop.RegisterBought(MergeShop::tutorialOffer, feature->shop.Seed());
+    EXPECT_TRUE(feature->shop.GetOffers()[0].IsSoldOut());
+    feature->shop.ForceRegenerate();
+    EXPECT_EQ(feature->shop.GetOffers()[0].Config.OfferId, "FreeTea3");
+}
+
+TEST_F(MergeBoardEventTest, BasketsTakeTurnsAndNeverSellOut) {
+    Join();
+    Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
+    const std::string first = feature->shop.GetBaskets()[0].Config.OfferId;
+    game.Play("tap shop\nuntil MergeShopView\ntap g/buy\nwait 3");
+    EXPECT_NE(feature->shop.GetBaskets()[0].Config.OfferId, first);
+    game.Play("tap g/buy\nwait 3");
+    EXPECT_EQ(feature->handler.Data()->RewardedPiecesQueue.size(), 4u);
+    EXPECT_EQ(Inventory().Coins(), 920);
+    feature->shop.RegisterBought("parcel", feature->shop.Seed() - 1);  // paid when the goods had just changed
+    EXPECT_EQ(feature->shop.GetOffers()[0].Bought, 0);
+}
+
+TEST(MergeEnergyTest, LaterAttemptsGiveWhatTheLastOneDoes) {
+    const std::vector<MergeEnergyPerLevelAttempt> table{{1, 10}, {2, 8}, {3, 5}};
+    for (auto [attempt, energy] : {std::pair(1, 10), {2, 8}, {3, 5}, {7, 5}})
+        EXPECT_EQ(EnergyOfLevels::GetMergeEnergy(table, attempt), energy);
+    EXPECT_EQ(EnergyOfLevels::GetMergeEnergy({}, 1), 0);
+}
+
+}  // namespace features::merge_board

@@ -1,0 +1,241 @@
+#include "game/features/fair/merge-board/MergeShop.h"
+
+#include "game/foundation/Logging.h"
+
+namespace features::merge_board {
+
+// Purchases count wherever they were made, as long as the goods are the same.
+void MergeShopPersistableState::MergeFromOther(const MergeShopPersistableState& newest,
+                                               const MergeShopPersistableState* last) {
+    for (auto* other : {&newest, last}) {
+        if (!other) continue;
+        IsTutorialOfferAllowed |= other->IsTutorialOfferAllowed;
+        if (other->HasPurchasedTutorialOffer && !std::exchange(HasPurchasedTutorialOffer, true))
+            TutorialOfferSeed = other->TutorialOfferSeed;
+        if (other->Seed != Seed) continue;
+        for (auto& [id, bought] : other->BoughtDictionary) {
+            auto& own = BoughtDictionary.try_emplace(id, BoughtState{id, 0}).first->second;
+            own.Quantity = std::max(own.Quantity, bought.Quantity);
+        }
+    }
+}
+
+std::vector<GameItem> MergeShopOffer::Rewards() const {
+    std::vector<GameItem> rewards;
+    for (auto& item : Config.OfferedItems)
+        rewards.push_back({item.Category == ItemCategory::MergeBoardPiece ? MergeShop::pieceType : "Inventory",
+                           item.PieceId, item.Quantity});
+    return rewards;
+}
+
+MergeShop::MergeShop(persistence::UserSettings& settings, GameItemsDistributor& items,
+                     MergeBoardFeatureHandler& handler, ConfigGetter<MergeBoardConfig> config)
+    : state(settings), handler(handler), config(config) {
+    items.RegisterSupportedGameItems(*this);
+}
+
+int64_t MergeShop::GetSecondsToNextRefresh() const {
+    const int64_t period = int64_t{config->MergeShopConfig.RefreshTime} * 60;
+    return period < 1 ? 0 : period - engine::Clock::UtcMilliseconds() / 1000 % period;
+}
+
+int MergeShop::MakeSeed() const {
+    const int64_t period = int64_t{config->MergeShopConfig.RefreshTime} * 60;
+    const int64_t turn = period < 1 ? 0 : engine::Clock::UtcMilliseconds() / 1000 / period;
+    return state->SeedOffset + static_cast<int>(turn);
+}
+
+void MergeShop::RegenerateIfNeeded() {
+    const int seed = MakeSeed();
+    if (seed == state->Seed) return;
+    state->Seed = seed;
+    state->BoughtDictionary.clear();
+    state.Save();
+    NewSeed.Raise();
+}
+void MergeShop::ForceRegenerate() {
+    ++state->SeedOffset;
+    state.Save();
+    RegenerateIfNeeded();
+}
+
+std::optional<int> MergeShop::RefreshPrice() const {
+    auto& shop = config->MergeShopConfig;
+    const int64_t left = GetSecondsToNextRefresh();
+    if (shop.RefreshCost < 1 || (left > 0 && left <= shop.ManualRefreshMinimumSecondsForNextAutoRefresh)) return {};
+    return shop.RefreshCost;
+}
+
+void MergeShop::AllowFreebies() {
+    if (state->IsTutorialOfferAllowed) return;
+    state->IsTutorialOfferAllowed = true;
+    state.Save();
+}
+
+MergeShopOffer MergeShop::WithCount(MergeShopOfferConfig offer) const {
+    const auto bought = state->BoughtDictionary.find(offer.OfferId);
+    return {std::move(offer), bought == state->BoughtDictionary.end() ? 0 : bought->second.Quantity};
+}
+
+std::vector<MergeShopOffer> MergeShop::GetOffers() const {
+    auto& shop = config->MergeShopConfig;
+    std::vector<MergeShopOffer> offers;
+    if (state->IsTutorialOfferAllowed) {
+        const bool isFirst = !state->HasPurchasedTutorialOffer || state->TutorialOfferSeed == state->Seed;
+        if (isFirst) {
+            offers.push_back(
+                WithCount({.OfferId = tutorialOffer, .Type = OfferType::Free, .OfferedItems = {{"Box1"}}}));
+        } else if (!shop.FreebieItems.empty()) {
+            const auto item = ShuffleWithSeed(shop.FreebieItems, state->Seed).front();
+            offers.push_back(
+                WithCount({.OfferId = "Free" + item.PieceId, .Type = OfferType::Free, .OfferedItems = {item}}));
+        }
+    }
+    for (auto& offer : ShuffleWithSeed(shop.RegularOffers, state->Seed))
+        if (offers.size() < places) offers.push_back(WithCount(offer));
+    return offers;
+}
+
+std::vector<MergeShopOffer> MergeShop::GetBaskets() const {
+    std::vector<MergeShopOffer> baskets;
+    for (auto* list : {&config->MergeShopConfig.BundlesTopOffers, &config->MergeShopConfig.BundlesBottomOffers}) {
+        std::optional<MergeShopOffer> least;
+        for (auto& one : ShuffleWithSeed(*list, state->Seed))
+            if (auto offer = WithCount(one); !least || offer.Bought <= least->Bought) least = std::move(offer);
+        if (least) baskets.push_back(std::move(*least));
+    }
+    return baskets;
+}
+
+std::optional<MergeShopOffer> MergeShop::OfferAt(int place) const {
+    const bool isBasket = place >= static_cast<int>(places);
+    const auto offers = isBasket ? GetBaskets() : GetOffers();
+    const auto index = static_cast<size_t>(isBasket ? place - static_cast<int>(places) : place);
+    return index < offers.size() ? std::optional(offers[index]) : std::nullopt;
+}
+
+void MergeShop::RegisterBought(const std::string& offerId, int seed) {
+    if (offerId == tutorialOffer) {
+        state->HasPurchasedTutorialOffer = true;
+        state->TutorialOfferSeed = seed;
+    }
+    if (seed == state->Seed)
+        ++state->BoughtDictionary.try_emplace(offerId, BoughtState{offerId, 0}).first->second.Quantity;
+    state.Save();
+}
+
+void MergeShop::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) {
+    auto* data = handler.Data();
+    for (auto& item : items) {
+        if (!IsItemSupported(item)) continue;
+        if (data) {
+            data->RewardedPiecesQueue.insert(data->RewardedPiecesQueue.end(),
+                                             static_cast<size_t>(std::max(item.Amount, 0)), item.ItemId);
+        } else {
+            Log::Error("MergeBoard", "There is no board to which '{}' could be given ({})", item.ItemId,
+                       info.AnalyticsTag);
+        }
+    }
+    if (data) handler.Save();
+}
+
+// ---- Energy ----
+
+int MergeEnergyShopProgress::GetProgress() const {
+    auto* data = handler.Data();
+    if (!data) return 1;
+    const auto now = engine::DateTime::UtcNow();
+    if (data->LastShopProgressDate.Date() != now.Date()) {
+        data->LastShopProgressDate = now;
+        data->ShopProgress = 1;
+        handler.Save();
+    }
+    return data->ShopProgress;
+}
+void MergeEnergyShopProgress::IncrementProgress() const {
+    if (auto* data = handler.Data()) {
+        ++data->ShopProgress;
+        handler.Save();
+    }
+}
+std::optional<OfferPerShopProgress> MergeEnergyShopProgress::GetOffer() const {
+    std::map<int, OfferPerShopProgress> offers;
+    for (auto& offer : config->MergeEnergyShopConfig.OffersPerShopProgress) offers[offer.ShopProgress] = offer;
+    if (offers.empty()) return std::nullopt;
+    const auto found = offers.find(GetProgress());
+    return found == offers.end() ? offers.rbegin()->second : found->second;
+}
+
+// ---- The stall ----
+
+void MergeShopView::ShowTime(const MergeShop& shop) {
+    const int64_t left = shop.GetSecondsToNextRefresh();
+    const std::string text = left > 0 ? L::FormatSecondsAsColumnSeparated(left, "", HideHoursIfZero) : "";
+    if (timer->text != text) timer->SetText(text);
+    const auto price = shop.RefreshPrice();
+    refresh->GetObject().SetActive(price.has_value());
+    if (price) refresh->SetPrice(*price);
+}
+
+static void ShowItem(Object& place, const MergeShopOfferItem& item, const mergeboard::PieceSet& pieces,
+                     InventoryService& inventory, bool isSoldOut) {
+    auto& icon = *place.FindAnywhereBelow("icon")->Get<ui::UISprite>();
+    const bool isPiece = item.Category == ItemCategory::MergeBoardPiece;
+    icon.SetAtlas(isPiece ? engine::Resources::Load<ui::UIAtlas>("Atlases/Merge") : nullptr);
+    if (isPiece) {
+        const auto* piece = pieces.Find(item.PieceId);
+        icon.SetSprite(piece ? piece->Icon() : "");
+    } else if (auto* data = inventory.GetItemMetaData(item.PieceId)) {
+        icon.SetSprite(data->IconSpriteName);
+    }
+    icon.SetAlpha(isSoldOut ? 0.35f : 1);
+    place.FindAnywhereBelow("amount")->Get<ui::UILabel>()->SetText(item.Quantity > 1 ? fmt::format("x{}", item.Quantity)
+                                                                                     : "");
+}
+
+static void ShowBasket(Object& basket, const MergeShopOffer& offer, const mergeboard::PieceSet& pieces,
+                       InventoryService& inventory) {
+    const auto& items = offer.Config.OfferedItems;
+    const auto& goods = basket.FindChild("goods")->Children();
+    const float step = 70;
+    for (size_t i = 0; i < goods.size(); ++i) {
+        Object& good = *goods[i];
+        good.SetActive(i < items.size());
+        if (i >= items.size()) continue;
+        good.transform.SetLocalPosition(
+            {(static_cast<float>(i) - static_cast<float>(items.size() - 1) / 2) * step, 0, 0});
+        ShowItem(good, items[i], pieces, inventory, false);
+    }
+    basket.FindBelow<views::AnimatedButton>(engine::Inactive::Include)->SetPrice(offer.Config.Price);
+}
+
+void MergeShopView::Show(const MergeShop& shop, const mergeboard::PieceSet& pieces, InventoryService& inventory) {
+    const auto offers = shop.GetOffers(), packed = shop.GetBaskets();
+    for (size_t i = 0; i < places.size(); ++i) {
+        Object& place = *places[i];
+        place.SetActive(i < offers.size());
+        if (i >= offers.size()) continue;
+        const MergeShopOffer& offer = offers[i];
+        ShowItem(place, offer.Config.OfferedItems.front(), pieces, inventory, offer.IsSoldOut());
+        place.FindAnywhereBelow("left")->Get<ui::UILabel>()->SetText(
+            fmt::format(fmt::runtime(L::Get("Remaining: {0}")), std::max(offer.Config.BuyLimit - offer.Bought, 0)));
+        auto& buy = *place.FindBelow<views::AnimatedButton>(engine::Inactive::Include);
+        const bool isFree = offer.Config.Type == OfferType::Free;
+        buy.SetDisabled(offer.IsSoldOut());
+        buy.SetTitle(offer.IsSoldOut() ? L::Get("Sold out") : isFree ? L::Get("Free!") : "");
+        buy.SetPrice(offer.IsSoldOut() || isFree ? 0 : offer.Config.Price);
+    }
+    for (size_t i = 0; i < baskets.size(); ++i) {
+        baskets[i]->SetActive(i < packed.size());
+        if (i < packed.size()) ShowBasket(*baskets[i], packed[i], pieces, inventory);
+    }
+    ShowTime(shop);
+}
+
+Vec3 MergeShopView::ItemPosition(int place, size_t item) const {
+    const auto index = static_cast<size_t>(place);
+    if (index < places.size()) return places[index]->FindAnywhereBelow("icon")->transform.Position();
+    return baskets[index - places.size()]->FindChild("goods")->Children()[item]->transform.Position();
+}
+
+}  // namespace features::merge_board

@@ -1,0 +1,112 @@
+#pragma once
+
+// The stall beside the board: pieces and boosters for coins, and one thing for nothing. Every few hours it has other
+// goods; what it has follows from the hour and from what was paid for there, so that closing the game changes nothing.
+
+#include "game/economy/Shop.h"
+#include "game/features/fair/merge-board/MergeEnergy.h"
+#include "game/views/Buttons.h"
+
+namespace features::merge_board {
+
+struct BoughtState {
+    KEY("id") std::string Id = "-1";
+    KEY("qt") int Quantity = 0;
+};
+struct RECORD("mergeShop") MergeShopPersistableState {
+    KEY("bst") std::map<std::string, BoughtState> BoughtDictionary;  // since the goods were changed
+    KEY("s") int Seed = 0;
+    KEY("so") int SeedOffset = 0;                    // times that the player has paid for other goods
+    KEY("toa") bool IsTutorialOfferAllowed = false;  // from then on there is something for nothing
+    KEY("pta") bool HasPurchasedTutorialOffer = false;
+    KEY("tos") int TutorialOfferSeed = 0;
+    void MergeFromOther(const MergeShopPersistableState& newest, const MergeShopPersistableState* last);
+};
+
+struct MergeShopOffer {
+    MergeShopOfferConfig Config;
+    int Bought = 0;
+    bool IsSoldOut() const { return Bought >= Config.BuyLimit; }
+    std::vector<GameItem> Rewards() const;
+};
+
+class MergeShop final : public ISupportedGameItems {
+public:
+    static constexpr const char *pieceType = "MergeBoardPiece", *tutorialOffer = "TutorialOffer";
+    static constexpr size_t places = 6;  // for single goods; two more for baskets
+
+    MergeShop(persistence::UserSettings& settings, GameItemsDistributor& items, MergeBoardFeatureHandler& handler,
+              ConfigGetter<MergeBoardConfig> config);
+
+    Event<> NewSeed;
+    void RegenerateIfNeeded();
+    void ForceRegenerate();                   // it has been paid
+    int64_t GetSecondsToNextRefresh() const;  // 0: never
+    std::optional<int> RefreshPrice() const;  // none while it is not for sale
+    std::vector<MergeShopOffer> GetOffers() const;
+    std::vector<MergeShopOffer> GetBaskets() const;  // of each list the one that was bought least
+    std::optional<MergeShopOffer> OfferAt(int place) const;
+    int Seed() const { return state->Seed; }
+    void AllowFreebies();
+
+    // Counted together with the goods, in the frame in which they are paid.
+    static std::string TagOf(const MergeShopOffer& offer) { return "MergeShop-" + offer.Config.OfferId; }
+    bool IsItemSupported(const GameItem& item) const override { return item.ItemType == pieceType; }
+    void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override;
+    void RegisterBought(const std::string& offerId, int seed);  // of the goods among which it was
+
+private:
+    int MakeSeed() const;
+    MergeShopOffer WithCount(MergeShopOfferConfig offer) const;
+    const persistence::Saved<MergeShopPersistableState> state;
+    MergeBoardFeatureHandler& handler;
+    const ConfigGetter<MergeBoardConfig> config;
+};
+
+template <class T> std::vector<T> ShuffleWithSeed(std::vector<T> list, int seed) {
+    mergeboard::BoardRandom random(seed);
+    for (int n = static_cast<int>(list.size()); n > 1;) {
+        const int k = random.Range(0, n--);
+        std::swap(list[static_cast<size_t>(k)], list[static_cast<size_t>(n)]);
+    }
+    return list;
+}
+
+class COMPONENT() MergeShopView : public views::UIView {
+public:
+    FIELD() std::vector<Handle<Object>> places;
+    FIELD() std::vector<Handle<Object>> baskets;
+    FIELD() Handle<ui::UILabel> timer;
+    FIELD() Handle<views::AnimatedButton> refresh;
+    Event<int> BuyClicked;  // the offer's place
+    BUTTON(Refresh) Event<> RefreshClicked;
+    HANDLER void Buy(ui::UIEvent event) { BuyClicked.Raise(event.id); }
+    void Show(const MergeShop& shop, const mergeboard::PieceSet& pieces, InventoryService& inventory);
+    void ShowTime(const MergeShop& shop);
+    Vec3 ItemPosition(int place, size_t item) const;
+};
+
+// Energy for coins, or for playing.
+class COMPONENT() MergeEnergyShopView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> amountLabel;
+    FIELD() Handle<views::AnimatedButton> buy;
+    BUTTON(Purchase) Event<> OnPurchaseClicked;
+    BUTTON(Play) Event<> OnPlayClicked;
+};
+
+// How often energy was bought today: it gets dearer.
+class MergeEnergyShopProgress {
+public:
+    MergeEnergyShopProgress(MergeBoardFeatureHandler& handler, ConfigGetter<MergeBoardConfig> config)
+        : handler(handler), config(config) {}
+    std::optional<OfferPerShopProgress> GetOffer() const;  // none if nothing is for sale
+    void IncrementProgress() const;
+
+private:
+    int GetProgress() const;
+    MergeBoardFeatureHandler& handler;
+    const ConfigGetter<MergeBoardConfig> config;
+};
+
+}  // namespace features::merge_board

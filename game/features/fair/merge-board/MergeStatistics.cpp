@@ -1,0 +1,89 @@
+#include "game/features/fair/merge-board/MergeStatistics.h"
+
+#include "engine/base/Digest.h"
+
+namespace features::merge_board {
+
+using namespace mergeboard;
+
+MergeStatistics::MergeStatistics(persistence::UserSettings& settings, analytics::IAnalytics& analytics,
+                                 const MergeBoardActivation& activation, const MergeBoardFeatureHandler& handler,
+                                 InventoryService& inventory, composition::ApplicationLifeCycleEvents& life)
+    : state(settings),
+      analytics(analytics),
+      activation(activation),
+      handler(handler),
+      inventory(inventory),
+      boot(life.BootCompleted, [this] {
+          if (auto unfinished = std::exchange(state->Visit, std::nullopt); unfinished && !game) {
+              state.Save();
+              this->analytics.LogEvent(*unfinished);
+          }
+      }) {}
+
+void MergeStatistics::Start(MergeGame& played) {
+    End();
+    game = &played;
+    visit = {};
+    visit.MergeFeatureInstanceId = activation.FeatureID();
+    visit.MergeLevelSessionId = engine::NewUuid();
+    start = engine::DateTime::UtcNow();
+    energy = inventory.GetAmount(InventoryItem::MergeBoardEnergy);
+
+    MergeLevelStarted started;
+    static_cast<MergeBoardAnalyticsBaseEvent&>(started) = visit;
+    started.EnergyAmount = energy;
+    if (const auto meta = handler.GetMetaData()) started.MergeContext = meta->Context;
+    analytics.LogEvent(started);
+
+    const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
+    listen(inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
+        if (change.Item != InventoryItem::MergeBoardEnergy) return;
+        const int now = inventory.GetAmount(change.Item);
+        visit.EnergyConsumed += std::max(std::exchange(energy, now) - now, 0);
+    });
+    listen(game->HandledInput, [this](const MergeInputResult& result) {
+        visit.MergeCount += result.Type == MergeInputResultType::Merge;
+        visit.BubbledPiecesSpawned += result.Bubble != nullptr;
+        // Kept beside the board, and written with it.
+        visit.SecondsPlayed = static_cast<int>(engine::DateTime::UtcNow() - start);
+        state->Visit = visit;
+    });
+    listen(game->GetBoard().PieceAdded,
+           [this](const PiecePtr& piece) { visit.PiecesSpawned += piece->IsMain() && !piece->Is(PieceRole::Empty); });
+    listen(game->GetBoard().PieceRemoved, [this](const PiecePtr& piece) {
+        visit.WebbedBlockerUnlocked += piece->Is(PieceRole::Web);
+        visit.BoxedBlockerUnlocked += piece->Is(PieceRole::Crate);
+    });
+    listen(game->GetObjectives().ObjectiveCompleted,
+           [this](const ObjectiveDefinition& objective) { Completed(objective); });
+}
+
+void MergeStatistics::End() {
+    if (!game) return;
+    subscriptions.clear();
+    const Board& board = game->GetBoard();
+    visit.SecondsPlayed = static_cast<int>(engine::DateTime::UtcNow() - start);
+    for (Coord at : board.Cells()) visit.EmptyTilesLeft += board.Get(at) && board.Get(at)->Is(PieceRole::Empty);
+    visit.SessionStatus = "COMPLETED";
+    game = nullptr;
+    state->Visit.reset();
+    state.Save();
+    analytics.LogEvent(visit);
+}
+
+void MergeStatistics::Completed(const ObjectiveDefinition& objective) {
+    MergeTaskCompleted task;
+    static_cast<MergeBoardAnalyticsBaseEvent&>(task) = visit;
+    task.TaskId = objective.Id();
+    for (auto& goal : objective.Goals) task.TaskCost += fmt::format("{} x {},", goal.Amount, goal.Piece);
+    task.PieceReceived = objective.PieceReward;
+    if (objective.CurrencyReward > 0) {
+        task.TokenType = InventoryItem::Coin;
+        task.TokensReceived = objective.CurrencyReward;
+    }
+    task.TaskProgression = game->GetObjectives().CompletedCount();
+    analytics.LogEvent(task);
+}
+
+}  // namespace features::merge_board

@@ -1,0 +1,67 @@
+#pragma once
+
+// What is told about the garden fair: each visit, and each wish that was granted. A visit that the game did not survive is
+// told at the next start.
+
+#include "game/analytics/Analytics.h"
+#include "game/features/fair/merge-board/MergeEnergy.h"
+
+namespace features::merge_board {
+
+struct EVENT() MergeBoardAnalyticsBaseEvent : analytics::BasicEvent {
+    KEY("mergeFeatureInstanceId") std::string MergeFeatureInstanceId;
+    KEY("mergeLevelSessionId") std::string MergeLevelSessionId;  // of one visit
+};
+struct EVENT("mergeLevelStarted", "MergeBoard") MergeLevelStarted : MergeBoardAnalyticsBaseEvent {
+    int EnergyAmount = 0;
+    std::string MergeContext;
+};
+struct EVENT("mergeLevelEnded", "MergeBoard") MergeLevelEnded : MergeBoardAnalyticsBaseEvent {
+    KEY("secondsPlayed") int SecondsPlayed = 0;
+    KEY("energyConsumed") int EnergyConsumed = 0;
+    KEY("mergeCount") int MergeCount = 0;
+    KEY("piecesSpawned") int PiecesSpawned = 0;
+    KEY("webbedBlockerUnlocked") int WebbedBlockerUnlocked = 0;
+    KEY("boxedBlockerUnlocked") int BoxedBlockerUnlocked = 0;
+    KEY("emptyTilesLeft") int EmptyTilesLeft = 0;
+    KEY("bubbledPiecesSpawned") int BubbledPiecesSpawned = 0;
+    KEY("sessionStatus") std::string SessionStatus = "ABORTED";  // or COMPLETED
+};
+struct EVENT("mergeTaskCompleted", "MergeBoard") MergeTaskCompleted : MergeBoardAnalyticsBaseEvent {
+    std::string TaskId, TaskCost, PieceReceived;
+    int TokensReceived = 0;
+    std::string TokenType = "other";
+    int TaskProgression = 0;
+};
+struct RECORD("mergeBoardAnalyticsPersistableState") MergeBoardAnalyticsPersistableState {
+    KEY("persistableMergeLevelEnded") std::optional<MergeLevelEnded> Visit;  // that has not been told yet
+    // Each device tells of its own visits.
+    void MergeFromOther(const MergeBoardAnalyticsPersistableState&, const MergeBoardAnalyticsPersistableState*) {}
+};
+
+class MergeStatistics {
+public:
+    MergeStatistics(persistence::UserSettings& settings, analytics::IAnalytics& analytics,
+                    const MergeBoardActivation& activation, const MergeBoardFeatureHandler& handler,
+                    InventoryService& inventory, composition::ApplicationLifeCycleEvents& life);
+
+    void Start(mergeboard::MergeGame& game);
+    void End();
+
+private:
+    void Completed(const mergeboard::ObjectiveDefinition& objective);
+
+    const persistence::Saved<MergeBoardAnalyticsPersistableState> state;
+    analytics::IAnalytics& analytics;
+    const MergeBoardActivation& activation;
+    const MergeBoardFeatureHandler& handler;
+    InventoryService& inventory;
+    mergeboard::MergeGame* game = nullptr;
+    MergeLevelEnded visit;
+    engine::DateTime start;
+    int energy = 0;
+    std::vector<On> subscriptions;
+    On boot;
+};
+
+}  // namespace features::merge_board

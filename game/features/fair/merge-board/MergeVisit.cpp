@@ -1,0 +1,313 @@
+#include "game/features/fair/merge-board/MergeVisit.h"
+
+#include "engine/base/Random.h"
+#include "game/audio/Sounds.h"
+#include "game/foundation/Logging.h"
+#include "game/mergeboard/Headless.h"
+
+namespace features::merge_board {
+
+using namespace mergeboard;
+
+// The stay that the console plays on.
+static MergeVisit* openVisit = nullptr;
+
+// ---- The screen ----
+
+LevelData MergeVisit::LoadBoard() const {
+    const std::string id = event.BoardId();
+    const LevelData* saved = event.boards->Boards.Find(id);
+    if (!saved) return event.Content().Level;
+    // Cut or changed by hand: who can't play on it begins anew.
+    const auto& board = saved->BoardData;
+    const bool isWhole = board.width >= 3 && board.height >= 3 && board.pieces.size() > 2;
+    if (isWhole) return *saved;
+    Log::Error("MergeBoard", "The saved board '{}' is damaged, and a new one begins: {}", id,
+               JsonSerializer::Encode(*saved).substr(0, 500));
+    return event.Content().Level;
+}
+
+Routine<> MergeVisit::ScreenAcquired() {
+    End();
+    const MergeContent& content = event.Content();
+    game = std::make_unique<MergeGame>(content.Pieces, content.Objectives, LoadBoard(), *this,
+                                       engine::GlobalRandom::Int(0, std::numeric_limits<int>::max()));
+    game->BubbleRequirements = event.config->MergeBubbledPiecesTutorialRequirementList;
+    view = &engine::Create<MergeGameView>("MergeBoard/MergeGameView");
+    event.needs.views.ShowView(*view);
+    view->Initialize(*game);
+    event.statistics.Start(*game);
+    openVisit = this;
+
+    const auto listen = [this](auto& raised, auto handler) { subscriptions.push_back(On(raised, std::move(handler))); };
+    listen(view->LostFocus, [this] { game->SaveImmediately(); });
+    listen(view->ChainAsked, [this](const std::string& piece) { Ask(ShowChain(piece)); });
+    listen(view->PayAsked, [this](const PiecePtr& piece) { Ask(Pay(piece)); });
+    listen(view->BuyEnergyClicked, [this] { Ask(ShowEnergyShop()); });
+    listen(view->ShopClicked, [this] { Ask(ShowShop()); });
+    listen(game->HandledInput, [this](const MergeInputResult& result) {
+        if (result.Type == MergeInputResultType::NoEnergyForSpawn && game->CanSpawn(*result.FromPiece))
+            Ask(ShowEnergyShop());
+    });
+    listen(view->ObjectiveServed, [this](const ObjectiveDefinition&, const ObjectiveView& from) {
+        QuickRewardData show;
+        show.WorldPos = from.GetTransform().Position();
+        show.Layer = view->GetObject().layer;
+        if (served) rewards.Start(event.needs.rewards.Show(std::exchange(served, nullptr), show));
+    });
+    co_return;
+}
+
+void MergeVisit::End() {
+    if (!game) return;
+    subscriptions.clear();
+    for (Fiber* fiber : {&asked, &rewards, &lessons}) fiber->Terminate();
+    served = nullptr;
+    event.statistics.End();
+    game->SaveImmediately();
+    if (view) view->End();
+    game = nullptr;
+    if (openVisit == this) openVisit = nullptr;
+}
+
+void MergeVisit::Ask(Routine<> answer) {
+    if (asked.IsTerminated() && view && !view->IsClosing()) asked.Start(std::move(answer));
+}
+
+Routine<> MergeVisit::Play() {
+    if (!view) co_return;
+    co_await view->board->Reveal();
+    if (view) lessons.Start(TeachFirstSteps(view, [this] { event.shop.AllowFreebies(); }));
+    while (game && view && !view->IsClosing() && !wantsLevel) {
+        const int left = event.energy.GetTimeLeftToRegeneration();
+        const std::string text = left > 0 ? fmt::format("{}:{:02}", left / 60, left % 60) : "";
+        if (view->energyTimer->text != text) view->energyTimer->SetText(text);
+        co_await Frame{};
+    }
+}
+
+// ---- For developers ----
+
+std::string PlayFair(int steps) {
+    if (!openVisit) return "nobody is at the fair";
+    return openVisit->PlayAhead(steps);
+}
+
+std::string MergeVisit::PlayAhead(int steps) {
+    int done = 0;
+    for (int idle = 0; done < steps && idle < 3;) {
+        idle = PlayStep(*game) ? 0 : idle + 1;
+        done += idle == 0;
+        game->Tick(1);
+        if (CurrentEnergy() < 1) event.energy.AddExtraEnergy(50);
+    }
+    served = nullptr;  // the counters need not wait for it
+    for (auto& gone : view->board->TakeLeaving())
+        if (gone) gone->GetObject().Destroy();
+    view->ArrangeObjectives();
+    view->board->RefreshAll();
+    return fmt::format("{} steps, {} goals", done, game->GetObjectives().CompletedCount());
+}
+
+// ---- What the rules ask for ----
+
+void MergeVisit::GiveCoins(int amount, const std::string& context) {
+    event.needs.inventory.Add(InventoryItem::Coin, amount, "MergeBoardEngine_GiveCurrency-" + context);
+}
+bool MergeVisit::TryConsumeCoins(int amount, const std::string& context) {
+    if (event.needs.inventory.Coins() < amount) return false;
+    event.needs.inventory.Consume(InventoryItem::Coin, amount, "MergeBoardEngine_ConsumeCurrency-" + context);
+    return true;
+}
+
+// His at once; the counters wait until it has been seen.
+void MergeVisit::GiveReward(const ObjectiveDefinition& objective) {
+    std::vector<ItemAmount> items;
+    if (objective.CurrencyReward > 0) items.push_back({InventoryItem::Coin, objective.CurrencyReward});
+    if (objective.EnergyReward > 0) items.push_back({InventoryItem::MergeBoardEnergy, objective.EnergyReward});
+    if (!items.empty()) served = event.needs.rewards.Grant(items, "MergeBoardObjective");
+}
+
+std::vector<std::string>& MergeVisit::RewardedPieces() {
+    auto* data = event.handler.Data();
+    return data ? data->RewardedPiecesQueue : noPieces;
+}
+bool MergeVisit::TakeFreeBubble() {
+    auto* data = event.handler.Data();
+    return data && !std::exchange(data->WasFreeBubbleGranted, true);
+}
+bool MergeVisit::HasFreeSkip(PieceRole role) const {
+    auto* data = event.handler.Data();
+    return data && (role == PieceRole::Consumer ? data->FreeWindUpsGrantedAmount : data->FreeCooldownGrantedAmount) < 1;
+}
+void MergeVisit::CountSkip(PieceRole role) {
+    if (auto* data = event.handler.Data())
+        ++(role == PieceRole::Consumer ? data->FreeWindUpsGrantedAmount : data->FreeCooldownGrantedAmount);
+}
+
+// Everything that has changed in this frame is written together at its end.
+void MergeVisit::Save(LevelData board, bool immediately) {
+    if (!event.activation.HasActiveFeature()) return;
+    event.boards->Boards.Update(event.BoardId(), std::move(board));
+    if (!immediately) return;
+    event.handler.Save();
+    event.boards.Save();
+}
+
+// ---- What the buttons ask for ----
+
+Routine<> MergeVisit::Pay(PiecePtr piece) {
+    const auto price = game->PriceOf(*piece);
+    if (!price) co_return;
+    if (*price > 0) {
+        game->Pause(piece);  // it waits while the player gets himself coins
+        OnExit goesOn{[this, piece] {
+            if (game) game->Unpause(piece);
+        }};
+        const bool isBubble = game->BubbleOver(*piece) != nullptr, isWait = piece->Spawner && game->IsWaiting(*piece);
+        const char* context = isBubble ? "BubbleWaitSkipped" : isWait ? "WaitSkipped" : "CoverRemoved";
+        const auto result = co_await PayCoins(*price, std::string("MergeBoardEngine_ConsumeCurrency-") + context);
+        if (!result.Success || !view || !game) co_return;
+        const Vec3 place = view->board->WorldPosition(piece->At);
+        view->GiveBought(piece);  // in the frame of the payment
+        co_await ShowTrade(*price, {}, place);
+        co_return;
+    }
+    view->GiveBought(piece);
+}
+
+// For what is no item: the caller gives it, in the same frame.
+Routine<PurchaseResult> MergeVisit::PayCoins(int price, const std::string& tag) {
+    auto purchase = std::make_shared<CoinPurchase>();
+    purchase->CoinPrice = price;
+    purchase->isGivenByBuyer = true;
+    return event.needs.shop.Purchase(purchase, tag);
+}
+
+// It has happened: coins fly from their counter to what they have paid for, and what was bought from there to its own.
+Routine<> MergeVisit::ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place) {
+    VisualInventoryDeltaValuesTransaction trade(event.needs.shown);
+    if (price > 0) trade.Add({InventoryItem::Coin, -price}, "");
+    trade.Add(bought, "");
+    co_await trade.Animate([place](auto&) { return place; });
+}
+
+Routine<> MergeVisit::ShowChain(std::string piece) {
+    auto& chain = engine::Create<MergeSetView>("MergeBoard/MergeSetView");
+    chain.Show(*game, piece);
+    co_await event.needs.views.ShowViewAndWait(chain);
+}
+
+Routine<> MergeVisit::ShowEnergyShop() {
+    const MergeEnergyShopProgress progress(event.handler, event.config);
+    const auto offer = progress.GetOffer();
+    auto& made = engine::Create<MergeEnergyShopView>("MergeBoard/MergeEnergyShopView");
+    Handle<MergeEnergyShopView> shop = &made;
+    shop->buy->GetObject().SetActive(offer.has_value());
+    if (offer) {
+        shop->amountLabel->SetText(fmt::format("+{}", offer->EnergyAmount));
+        shop->buy->SetTitle("");
+        shop->buy->SetPrice(offer->CurrencyPrice);
+    }
+    bool wantsEnergy = false;
+    On buy{shop->OnPurchaseClicked, [&] { wantsEnergy = true; }};
+    On play{shop->OnPlayClicked, [&] { wantsLevel = true; }};
+    auto state = event.needs.views.ShowView(*shop);
+    views::ScopedView closes{shop};
+    while (shop && !shop->IsClosing() && !wantsLevel) {
+        if (std::exchange(wantsEnergy, false) && offer) {
+            auto purchase = std::make_shared<CoinPurchase>();
+            purchase->CoinPrice = offer->CurrencyPrice;
+            purchase->Rewards = {{"Inventory", InventoryItem::MergeBoardEnergy, offer->EnergyAmount}};
+            if ((co_await event.needs.shop.Purchase(purchase, "MergeEnergyShop")).Success) {
+                progress.IncrementProgress();
+                if (shop)
+                    co_await ShowTrade(offer->CurrencyPrice, {{InventoryItem::MergeBoardEnergy, offer->EnergyAmount}},
+                                       shop->amountLabel->GetTransform().Position());
+                break;
+            }
+        }
+        co_await Frame{};
+    }
+}
+
+Routine<> MergeVisit::ShowShop() {
+    event.shop.RegenerateIfNeeded();
+    auto& made = engine::Create<MergeShopView>("MergeBoard/MergeShopView");
+    Handle<MergeShopView> shop = &made;
+    const auto show = [this, shop] {
+        if (shop && game) shop->Show(event.shop, game->Pieces(), event.needs.inventory);
+    };
+    show();
+    std::optional<int> wanted;
+    bool wantsOther = false;
+    On buy{shop->BuyClicked, [&](int place) { wanted = place; }};
+    On other{shop->RefreshClicked, [&] { wantsOther = true; }};
+    On changed{event.shop.NewSeed, [&] {
+                   audio::Sounds::Play("Shuffle");
+                   show();
+               }};
+    auto state = event.needs.views.ShowView(*shop);
+    views::ScopedView closes{shop};
+    while (shop && !shop->IsClosing()) {
+        if (wanted) {
+            co_await BuyOffer(shop, *std::exchange(wanted, std::nullopt));
+            show();
+        }
+        if (const auto price = event.shop.RefreshPrice(); std::exchange(wantsOther, false) && price) {
+            if ((co_await PayCoins(*price, "MergeShopRefresh")).Success) {
+                event.shop.ForceRegenerate();
+                if (shop) co_await ShowTrade(*price, {}, shop->refresh->GetTransform().Position());
+            }
+        }
+        event.shop.RegenerateIfNeeded();
+        if (shop) shop->ShowTime(event.shop);
+        co_await Frame{};
+    }
+    if (view && game) view->board->RefreshAll();
+}
+
+static std::shared_ptr<Purchase> MakePurchase(const MergeShopOffer& offer) {
+    std::shared_ptr<Purchase> purchase;
+    if (offer.Config.Type == OfferType::IAP) {
+        auto money = std::make_shared<IAPPurchase>();
+        money->IAPIdentifier = offer.Config.IapId;
+        purchase = money;
+    } else {
+        auto coins = std::make_shared<CoinPurchase>();
+        coins->CoinPrice = offer.Config.Price;
+        purchase = coins;
+    }
+    purchase->Rewards = offer.Rewards();
+    return purchase;
+}
+
+Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
+    const auto found = event.shop.OfferAt(place);
+    const bool isBasket = place >= static_cast<int>(MergeShop::places);
+    if (!found || (found->IsSoldOut() && !isBasket)) co_return;
+    const MergeShopOffer offer = *found;
+    const int seed = event.shop.Seed();
+    if (offer.Config.Type == OfferType::Free) {
+        event.needs.items.GiveItems(offer.Rewards(), {.AnalyticsTag = MergeShop::TagOf(offer)});
+    } else if (!(co_await event.needs.shop.Purchase(MakePurchase(offer), MergeShop::TagOf(offer))).Success) {
+        co_return;
+    }
+    event.shop.RegisterBought(offer.Config.OfferId, seed);
+    if (!shop || !view || !game) co_return;
+
+    // Pieces fly into the chest on the board, all else to its counter.
+    audio::Sounds::Play(isBasket ? "Present" : "Gathered");
+    std::vector<ItemAmount> others;
+    const auto& items = offer.Config.OfferedItems;
+    for (size_t i = 0; i < items.size(); ++i) {
+        if (items[i].Category == ItemCategory::MergeBoardPiece)
+            view->board->FlyToBox(items[i].PieceId, shop->ItemPosition(place, i), shop->GetObject().layer);
+        else
+            others.push_back({items[i].PieceId, items[i].Quantity});
+    }
+    const int price = offer.Config.Type == OfferType::CoinPurchase ? offer.Config.Price : 0;
+    co_await ShowTrade(price, others, shop->ItemPosition(place, 0));
+}
+
+}  // namespace features::merge_board

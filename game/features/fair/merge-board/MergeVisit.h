@@ -1,0 +1,64 @@
+#pragma once
+
+// One stay of the player at the board, from the button on the map back to it. It has the whole screen, and lends the
+// rules what belongs to the game around them.
+
+#include "game/features/fair/merge-board/MergeBoardEvent.h"
+
+namespace features::merge_board {
+
+class MergeVisit final : public IFullScreenOwner,
+                         public mergeboard::IMergeWorld,
+                         public std::enable_shared_from_this<MergeVisit> {
+public:
+    explicit MergeVisit(MergeBoardEvent& event) : event(event) {}
+    ~MergeVisit() override { End(); }
+
+    Routine<> Play();  // until the player wants to leave
+    void End();
+    bool WantsLevel() const { return wantsLevel; }
+    std::string PlayAhead(int steps);
+
+    Routine<> ScreenAcquired() override;
+    void ScreenLost() override { End(); }
+    void ScreenReady() override {}
+
+    int CurrentEnergy() const override { return event.energy.CurrentEnergy(); }
+    void UseEnergy(int amount) override { event.energy.UseEnergy(amount); }
+    void GiveCoins(int amount, const std::string& context) override;
+    bool TryConsumeCoins(int amount, const std::string& context) override;
+    void GiveReward(const mergeboard::ObjectiveDefinition& objective) override;
+    std::vector<std::string>& RewardedPieces() override;
+    bool TakeFreeBubble() override;
+    bool HasFreeSkip(mergeboard::PieceRole role) const override;
+    void CountSkip(mergeboard::PieceRole role) override;
+    void Save(mergeboard::LevelData board, bool immediately) override;
+
+private:
+    mergeboard::LevelData LoadBoard() const;
+    Routine<> Pay(mergeboard::PiecePtr piece);
+    Routine<> ShowChain(std::string piece);
+    Routine<> ShowEnergyShop();
+    Routine<> ShowShop();
+    Routine<> BuyOffer(Handle<MergeShopView> shop, int place);
+    Routine<PurchaseResult> PayCoins(int price, const std::string& tag);
+    Routine<> ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place);
+    void Ask(Routine<> answer);
+
+    MergeBoardEvent& event;
+    std::unique_ptr<mergeboard::MergeGame> game;
+    Handle<mergeboard::MergeGameView> view;
+    RewardGiver::Granted served;  // given, and not yet shown
+    std::vector<std::string> noPieces;
+    bool wantsLevel = false;
+    std::vector<On> subscriptions;
+    Fiber asked, rewards, lessons;
+};
+
+COMMAND("fair", "Merges and serves for the player at the garden fair: fair 500") std::string PlayFair(int steps);
+
+// What the player is shown on his first visits. Each lesson is written down when it is over, and none holds up anything
+// that it can't find.
+Routine<> TeachFirstSteps(Handle<mergeboard::MergeGameView> view, std::function<void()> allowFreebies);
+
+}  // namespace features::merge_board

@@ -1,0 +1,79 @@
+#include "game/features/garden/end-of-story/EndOfStory.h"
+
+#include "engine/device/Simulators.h"
+#include "game/foundation/Localization.h"
+
+namespace features::end_of_story {
+
+void EndOfStoryContentView::HandleButtons(bool notificationsIsTurnedOn) {
+    notificationButton->SetActive(!notificationsIsTurnedOn);
+    facebookButton->SetActive(notificationsIsTurnedOn);
+}
+
+void EndOfStoryContentView::ShowNextDay(int day) {
+    endOfContent->SetActive(false);
+    nextDay->SetActive(true);
+    updateDescriptionLabel->SetText(L::Format("Day {0}", day));
+}
+
+std::string TimeUntil(DateTime nextUpdate) {
+    const auto days = static_cast<int>((nextUpdate - DateTime::UtcNow()) / 86400);
+    if (days < 1) return L::Get("Soon");
+    return L::Format(days == 1 ? "{0} day" : "{0} days", days);
+}
+
+Routine<bool> EndOfStory::ShowIfDue() {
+    if (!std::exchange(isDue, false) || !needs.storylines.GetMainStorylineProgression().IsOutOfContent())
+        co_return false;
+    co_await Show();
+    co_return true;
+}
+
+Routine<> EndOfStory::Show() {
+    const auto day = NextDay();
+    if (!day && needs.version.DoesVersionNeedUpdating()) co_return co_await needs.version.Offer(needs.views);
+    auto& view = Create<EndOfStoryContentView>("EndOfContent/EndOfStoryContentView");
+    if (day) view.ShowNextDay(*day);
+    view.nextUpdateLabel->SetText(TimeUntil(NextDate()));
+    view.HandleButtons(needs.asking.HasUserAcceptedNotifications() || needs.asking.IsRegisteredForNotifications());
+    needs.promotion.Initialize(*view.crossPromoButton);
+    On promoted{view.OnCrossPromoClicked, [this] { needs.promotion.OnCrossPromoClicked(); }};
+    On accepted{view.OnAcceptNotificationClicked, [&] {
+                    AcceptNotifications();
+                    view.HandleButtons(true);
+                }};
+    if (!co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler,
+                                   {{view.OnCloseClicked, false}, {view.OnFacebookClicked, true}}))
+        co_return;
+    const auto& pages = social->Platforms;
+    const auto page = std::ranges::find(pages, SocialPlatform::Facebook, &SocialConfig::Page::Platform);
+    if (page != pages.end()) engine::OpenAddress(page->AppURL);
+}
+
+std::optional<int> EndOfStory::NextDay() const {
+    const auto& story = needs.storylines.GetMainStorylineProgression();
+    const int next = story.CurrentChapter() + !story.AllTasks().empty();
+    const auto database = needs.assets.LoadAsset<story::StorylineDatabase>();
+    return database && next <= database->mainStorylineData.ChapterCount() ? std::optional(next) : std::nullopt;
+}
+
+DateTime EndOfStory::NextDate() const {
+    if (!NextDay()) return needs.version.config->ExpectedUtcDate;
+    std::optional<int64_t> first;
+    for (auto& release : needs.features.Schedule().upcoming)
+        if (release.Type == "vistel-release") first = std::min(first.value_or(INT64_MAX), release.StartUnixTime);
+    return first ? DateTime::FromUnix(static_cast<double>(*first)) : DateTime();
+}
+
+void EndOfStory::AcceptNotifications() {
+    needs.asking.UserNotificationAcceptance();
+    needs.push.RequestAuthorization();
+    const DateTime next = NextDate();
+    if (next > DateTime::UtcNow())
+        needs.notifications.ScheduleNotification({.Id = "next_update",
+                                                  .UtcWhen = next,
+                                                  .Title = L::Get("To be continued!"),
+                                                  .Body = L::Get("Is there a new day in the garden? Come and see!")});
+}
+
+}  // namespace features::end_of_story

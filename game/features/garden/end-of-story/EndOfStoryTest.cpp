@@ -1,0 +1,96 @@
+#include "game/features/garden/end-of-story/EndOfStory.h"
+
+#include "engine/device/Phone.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/home/HomeStory.h"
+#include "game/story/TaskPanel.h"
+
+namespace features::end_of_story {
+
+class EndOfStoryTest : public testing::Test {
+protected:
+    EndOfStoryTest() {
+        game.Get<EndOfStory>();
+        game.Get<home::HomeStory>();
+        game.Get<story::TaskPanel>();
+        game.ShowMap();
+    }
+    void FinishStory() {
+        auto& main = game.Get<story::StorylineProgressionCollection>().GetMainStorylineProgression();
+        while (!main.AllTasks().empty()) main.CompleteTask(*main.AllTasks().back());
+        main.GotoChapter(99);  // also behind the days that are not open yet
+        game.Seconds(1);
+    }
+    void Configure(int newestVersion, double daysToNext) {
+        const auto next = DateTime::UtcNow().AddDays(daysToNext).Format("yyyy-MM-dd HH:mm:ss");
+        game.Configure(fmt::format(R"({{"LiveVersionConfig": {{"VersionNumber": {}, "ExpectedUtcDate": "{}"}}}})",
+                                   newestVersion, next));
+    }
+    TestGame game;
+};
+
+TEST_F(EndOfStoryTest, TellsAfterTheLastTaskAndAtEachLookForAnother) {
+    Configure(0, 3.2);
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<EndOfStoryContentView>()) << "there is a lot to do";
+    FinishStory();
+    EXPECT_EQ(game.Await<EndOfStoryContentView>().nextUpdateLabel->text, "3 days");
+    EXPECT_FALSE(game.View<EndOfStoryContentView>()->crossPromoButton->IsActive()) << "we have no other game yet";
+    game.Await<EndOfStoryContentView>().OnCloseClicked.Raise();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<EndOfStoryContentView>());
+    game.Play("tap TasksButton");
+    game.Await<EndOfStoryContentView>();
+}
+
+TEST_F(EndOfStoryTest, WhoWantsToHearOfItIsToldOnTheDayAndNotAskedAgain) {
+    engine::Phone::Get().permissions.clear();
+    Configure(0, 1.5);
+    FinishStory();
+    auto& view = game.Await<EndOfStoryContentView>();
+    EXPECT_TRUE(view.notificationButton->IsActive());
+    EXPECT_FALSE(view.facebookButton->IsActive());
+    view.OnAcceptNotificationClicked.Raise();
+    EXPECT_FALSE(view.notificationButton->IsActive());
+    EXPECT_TRUE(view.facebookButton->IsActive());
+    EXPECT_TRUE(game.Get<platform::LocalNotifications>().Contains("next_update"));
+
+    engine::Phone::Get().permissions.clear();  // he has refused it there
+    view.OnCloseClicked.Raise();
+    game.Seconds(2);
+    game.Play("tap TasksButton");
+    EXPECT_TRUE(game.Await<EndOfStoryContentView>().facebookButton->IsActive());
+}
+
+TEST_F(EndOfStoryTest, WhereTheNextVersionIsOutItIsOffered) {
+    Configure(1'000'000'000, -1);
+    FinishStory();
+    game.Await<live_version::LiveVersionUpdateView>().NotNow.Raise();
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<EndOfStoryContentView>());
+}
+
+TEST_F(EndOfStoryTest, ADayThatOpensLaterIsNotTheEnd) {
+    game.Schedule({{.Id = "day-4", .Type = "vistel-release", .StartAt = game.Now() + 2 * 86400 + 3600}});
+    auto& main = game.Get<story::StorylineProgressionCollection>().GetMainStorylineProgression();
+    for (bool isDone = false; !isDone && !main.IsOutOfContent();) {
+        auto tasks = main.GetActiveTasks();
+        if (auto* intro = main.GetFirstPendingIntroTask()) tasks.push_back(intro);
+        for (auto* task : tasks) main.CompleteTask(*task);
+        isDone = tasks.empty();
+    }
+    EXPECT_LE(main.CurrentChapter(), 4);
+    auto& view = game.Await<EndOfStoryContentView>();
+    EXPECT_FALSE(view.endOfContent->IsActive());
+    EXPECT_EQ(view.updateDescriptionLabel->text, "Day 4");
+    EXPECT_EQ(view.nextUpdateLabel->text, "2 days");
+}
+
+TEST(NextUpdate, IsCountedInWholeDays) {
+    const auto now = DateTime::UtcNow();
+    for (auto [days, text] : {std::pair(3.01, "3 days"), {1.5, "1 day"}, {0.5, "Soon"}, {-4, "Soon"}})
+        EXPECT_EQ(TimeUntil(now.AddDays(days)), text);
+    EXPECT_EQ(TimeUntil({}), "Soon");
+}
+
+}  // namespace features::end_of_story

@@ -1,0 +1,150 @@
+#include "game/features/garden/nameables/Nameables.h"
+
+#include "game/foundation/Assets.h"
+#include "game/foundation/Texts.h"
+#include "game/map/Pictures.h"
+#include "game/map/Props.h"
+
+namespace features::nameables {
+
+const Nameable* NameablesDatabase::Find(std::string_view id) const {
+    auto found = std::ranges::find(nameables, id, &Nameable::id);
+    return found == nameables.end() ? nullptr : &*found;
+}
+
+void NameablesPersistableState::MergeFromOther(const NameablesPersistableState& newest,
+                                               const NameablesPersistableState* /*last*/) {
+    for (auto& [id, theirs] : newest.Entries) {
+        auto [own, isNew] = Entries.try_emplace(id, theirs);
+        const auto age = [](auto& entry) { return std::tie(entry.Timestamp, entry.Name); };  // both phones decide alike
+        if (!isNew && age(theirs) > age(own->second)) own->second = theirs;
+    }
+}
+
+// ---- Names ----
+
+void NameablesModel::SetName(const Nameable& nameable, const std::string& name) {
+    state->Entries[nameable.id] = {name, DateTime::UtcNow()};
+    state.Save();
+    NameableNamed.Raise(nameable);
+    NameableNamedEvent event;
+    event.NameableId = nameable.id;
+    event.NewName = GetName(nameable);
+    event.IsDefault = event.NewName == nameable.DefaultName();
+    analytics.LogEvent(event);
+}
+
+std::string NameablesModel::GetName(const Nameable& nameable) const {
+    auto entry = state->Entries.find(nameable.id);
+    return entry == state->Entries.end() ? nameable.DefaultName() : entry->second.Name;
+}
+
+std::string NameablesModel::Replace(const std::string& text) const {
+    if (!text.contains('{')) return text;
+    std::string replaced = text;
+    for (auto& nameable : SingletonAsset<NameablesDatabase>::Instance().nameables) {
+        const std::string id = "{" + nameable.id + "}";
+        if (!replaced.contains(id)) continue;
+        std::string name = GetName(nameable);
+        // A text may yet be filled in: what he has typed takes no part in that.
+        std::erase_if(name, [](char letter) { return letter == '{' || letter == '}'; });
+        for (size_t at = 0; (at = replaced.find(id, at)) != std::string::npos; at += name.size())
+            replaced.replace(at, id.size(), name);
+    }
+    return replaced;
+}
+
+namespace {
+
+// The texts of the game live longer than any system.
+class LocalizationNameReplacer : public ILanguageFormatter {
+public:
+    explicit LocalizationNameReplacer(std::weak_ptr<const NameablesModel*> model) : model(std::move(model)) {}
+    bool DoesApplyToLanguage(LanguageCode) const override { return true; }
+    std::string ApplyFormatting(const std::string& text) const override {
+        auto names = model.lock();
+        return names ? (*names)->Replace(text) : text;
+    }
+
+private:
+    const std::weak_ptr<const NameablesModel*> model;
+};
+
+}  // namespace
+
+// ---- What the player sees ----
+
+std::string NameForm::TypedName() const { return std::string(Trim(form->fields.at(0)->Typed())); }
+
+void Nameables::Begin() {
+    if (SingletonAsset<NameablesDatabase>::Instance().nameables.empty()) return;
+    texts = std::make_shared<const NameablesModel*>(&model);
+    needs.localization.AddFormatter(std::make_unique<LocalizationNameReplacer>(texts));
+    needs.logics.Register(engine::TypeOf<MapActionSetName>, [this](auto& action, auto& run) {
+        return SetName(&static_cast<MapActionSetName&>(action), &run);
+    });
+}
+
+Routine<> Nameables::SetName(const MapActionSetName* action, const story::TaskRunContext* run) {
+    auto* nameable = SingletonAsset<NameablesDatabase>::Instance().Find(action->nameable);
+    if (!nameable) co_return;
+    co_await needs.dialogs.CloseDialog();
+    co_await Ask(nameable, L::Get(action->title, run->Task.TextContext()), nameable->DefaultName());
+}
+
+void Nameables::ShowPicture(ui::UITextureQuad& picture, const Nameable& nameable) const {
+    auto* prop = needs.areas.GetMapComponent<map::MapProp>(nameable.prop);
+    auto* look = prop && prop->IsBuilt() ? prop->CurrentVariation() : nullptr;
+    auto texture = look ? look->LoadIcon() : nullptr;
+    picture.GetObject().SetActive(static_cast<bool>(texture));
+    if (texture) picture.SetTexture(texture);
+}
+
+// There is no way around a name, but the offered one is there already.
+Routine<> Nameables::Ask(const Nameable* nameable, std::string title, std::string present) {
+    Handle<NameForm> view = &Create<NameForm>("Nameables/SetNameView");
+    view->title->SetText(title);
+    ShowPicture(*view->picture, *nameable);
+    view->form->SetFieldValues({{"Name", present}});
+    std::string name;
+    On typed{view->ConfirmClicked, [&] { name = view->TypedName(); }};
+    co_await views::Ask<bool>(needs.views, *view, views::Closes::NextFrame, {{view->ConfirmClicked, true}});
+    model.SetName(*nameable, name.empty() ? present : name);
+}
+
+Routine<> Nameables::Edit() {
+    Handle<EditNameablesView> view = &Create<EditNameablesView>("Nameables/EditNameablesView");
+    const auto look = engine::Resources::Load<Template>("Nameables/NameableListItem");
+    const Nameable* pressed = nullptr;
+    struct Line {
+        const Nameable* nameable;
+        Handle<NameableListItem> item;
+        On pressed;
+    };
+    std::vector<Line> lines;
+    view->list->BeginAdding();
+    for (auto& nameable : SingletonAsset<NameablesDatabase>::Instance().nameables) {
+        if (!model.HasBeenNamed(nameable)) continue;
+        auto& item = look->Create<NameableListItem>();
+        item.name->SetText(model.GetName(nameable));
+        ShowPicture(*item.picture, nameable);
+        view->list->AddToContent(*ui::GetElement(item.GetObject()));
+        lines.push_back({&nameable, &item, On(item.Pressed, [&pressed, &nameable] { pressed = &nameable; })});
+    }
+    view->list->EndAdding();
+    bool isDone = false;
+    On close{view->CloseClicked, [&] { isDone = true; }};
+    views::ScopedView open{view};
+    auto state = needs.views.ShowView(*view);
+    for (; !isDone && !state->ClosingResult.has_value(); co_await Frame{}) {
+        auto* nameable = std::exchange(pressed, nullptr);
+        if (!nameable) continue;
+        co_await Ask(nameable, L::Get("Another name"), model.GetName(*nameable));
+        for (auto& line : lines)
+            if (line.nameable == nameable && line.item) line.item->name->SetText(model.GetName(*nameable));
+    }
+    if (view && !view->IsClosing()) view->Close();
+    co_await state->WaitForClose();
+}
+
+}  // namespace features::nameables

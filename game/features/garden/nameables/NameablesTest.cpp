@@ -1,0 +1,45 @@
+#include "game/features/garden/nameables/Nameables.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/foundation/Assets.h"
+
+using namespace features::nameables;
+using features::TestGame;
+using foundation::L, foundation::SingletonAsset;
+
+namespace {
+
+NameablesPersistableState With(const std::map<std::string, std::pair<std::string, int64_t>>& names) {
+    NameablesPersistableState state;
+    for (auto& [id, name] : names) state.Entries[id] = {name.first, DateTime::FromUnix(name.second)};
+    return state;
+}
+
+}  // namespace
+
+TEST(NameablesTest, TextsSayTheNameThatThePlayerHasGiven) {
+    TestGame game;
+    auto& model = game.Get<NameablesModel>();
+    auto& boat = *SingletonAsset<NameablesDatabase>::Instance().Find("Boat");
+    EXPECT_EQ(L::Get("All aboard the {Boat}, {0}!"), "All aboard the Brave Turnip, {0}!");
+    EXPECT_FALSE(model.AnyHasBeenNamed());
+
+    model.SetName(boat, "{0}Rosa");  // would be filled in with the next value
+    EXPECT_EQ(L::Format("The {Boat} and {0}, {1}", "Juno", 2), "The 0Rosa and Juno, 2");
+    game.Away(60);
+    game.Get<NameablesModel>();
+    EXPECT_EQ(L::Get("{Boat} {Ship}"), "0Rosa {Ship}");
+}
+
+TEST(NameablesTest, OfTwoPhonesTheLaterNameHolds) {
+    auto one = With({{"Boat", {"Rosa", 10}}, {"Scarecrow", {"Bill", 5}}});
+    auto other = With({{"Boat", {"Ines", 9}}, {"Scarecrow", {"Bob", 6}}, {"Hen", {"Gertrude", 1}}});
+    const auto first = one;
+    one.MergeFromOther(other, nullptr);
+    other.MergeFromOther(first, nullptr);
+    for (auto* merged : {&one, &other}) {
+        EXPECT_EQ(merged->Entries["Boat"].Name, "Rosa");
+        EXPECT_EQ(merged->Entries["Scarecrow"].Name, "Bob");
+        EXPECT_EQ(merged->Entries["Hen"].Name, "Gertrude");
+    }
+}

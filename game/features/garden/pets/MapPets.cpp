@@ -1,0 +1,185 @@
+#include "game/features/garden/pets/MapPets.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Random.h"
+#include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
+#include "game/foundation/Random.h"
+#include "game/map/Opening.h"
+#include "game/views/ViewManager.h"
+
+namespace features::pets {
+
+static const Category category = "MapPets";
+
+std::vector<size_t> GetPetAreaSpawnOrder(const std::vector<int>& remainingCapacities, size_t numberToSpawn) {
+    std::vector<size_t> order;
+    for (int level = 1; order.size() < numberToSpawn; ++level) {
+        const size_t before = order.size();
+        for (size_t i = 0; i < remainingCapacities.size(); ++i)
+            if (remainingCapacities[i] >= level) order.push_back(i);
+        if (order.size() == before) break;
+    }
+    return order;
+}
+
+// ---- Where they may be ----
+
+std::vector<map::MapPetArea*> MapPetController::GetPrioritisedPetAreas() const {
+    auto areas = map.AreasService.IterateComponents<map::MapPetArea>();
+    std::erase_if(areas, [](auto* area) { return !area->IsOffered(); });
+    const Vec2 middle = map.Camera.View().Center();
+    std::ranges::stable_sort(areas, {}, [&](auto* area) {
+        const Rect seen = area->SeenAt();
+        return std::pair(!map.Camera.Sees(seen), glm::distance(seen.Center(), middle));
+    });
+    return areas;
+}
+
+bool MapPetController::PlaceOnMesh(Pet& pet, map::MapPetArea& area) {
+    const auto geometry = area.Geometry();
+    const auto place = map.Navigation.FindClosestPosition(geometry.GetRandomPosition());
+    if (!place) return false;
+    --area.RemainingCapacity;
+    pet.pet->AssignedAreaGeometry = geometry;
+    pet.pet->AssignedAreaBlocker = area.Blocker();
+    pet.pet->WarpTo(*place);
+    pet.pet->GetObject().SetActive(true);
+    pet.isOut = true;
+    return true;
+}
+
+// ---- Who is there ----
+
+MapPet* MapPetController::GetPetByType(const std::string& petType) const {
+    auto found = std::ranges::find(pets, petType, &Pet::type);
+    return found == pets.end() ? nullptr : found->pet.Get();
+}
+
+void MapPetController::Add(const PetDefinition& pet, bool isNew) {
+    if (!pet.petTemplate || GetPetByType(pet.petType)) return;
+    Object& made = pet.petTemplate->Create();
+    map.AddArea(made);
+    auto* one = made.FindBelow<MapPet>(engine::Inactive::Include);
+    if (!one) throw std::logic_error(fmt::format("'{}' is no animal", pet.petType));
+    one->GetObject().SetActive(false);
+    pets.push_back({.type = pet.petType, .pet = one});
+    if (!isNew || runningTasks > 0) return;
+    for (auto* area : GetPrioritisedPetAreas())
+        if (PlaceOnMesh(pets.back(), *area)) return;
+}
+
+void MapPetController::Clear() {
+    for (auto& pet : std::exchange(pets, {})) {
+        if (!pet.pet) continue;
+        Object* root = &pet.pet->GetObject();
+        while (root->Parent()) root = root->Parent();
+        map.RemoveArea(*root);
+        root->Destroy();
+    }
+}
+
+void MapPetController::Step() {
+    if (!map.Visible() || !map.InteractionEnabled() || runningTasks > 0) return;
+    TrySpawnPets();
+    for (auto& pet : pets)
+        if (pet.isOut && pet.pet && pet.pet->IsReadyForInstructions()) SetRandomDestination(pet);
+}
+
+void MapPetController::TrySpawnPets() {
+    std::vector<Pet*> waiting;
+    for (auto& pet : pets)
+        if (!pet.isOut && pet.pet) waiting.push_back(&pet);
+    if (waiting.empty() || map.Navigation.IsBuildingMesh() || engine::Clock::Time() < nextTry) return;
+    nextTry = engine::Clock::Time() + 1;  // all may be full
+    const auto areas = GetPrioritisedPetAreas();
+    std::vector<int> capacities;
+    for (auto* area : areas) capacities.push_back(area->RemainingCapacity);
+    const auto order = GetPetAreaSpawnOrder(capacities, waiting.size());
+    foundation::Shuffle(waiting);
+    for (size_t i = 0; i < std::min(waiting.size(), order.size()); ++i) PlaceOnMesh(*waiting[i], *areas[order[i]]);
+}
+
+// No two of them head for the same spot; who finds none tries again in the next frame.
+void MapPetController::SetRandomDestination(Pet& pet) {
+    MapPet& one = *pet.pet;
+    const auto place = map.Navigation.FindClosestPosition(one.AssignedAreaGeometry.GetRandomPosition());
+    if (!place) return;
+    for (auto& other : pets)
+        if (other.destination && glm::distance(*other.destination, *place) < MapPet::spacing) return;
+    if (auto way = map.Navigation.GetPath(one.Position(), *place)) {
+        pet.destination = place;
+        one.SetPath(std::move(*way), engine::GlobalRandom::Float(1.5f, 6));
+    } else {
+        Log::Warning(category, "Pathing failed for {}", pet.type);
+        one.Wait(3);
+    }
+}
+
+// ---- The story ----
+
+void MapPetController::TaskStarted() {
+    ++runningTasks;
+    for (auto& pet : pets)
+        if (pet.pet) pet.pet->GetObject().SetActive(false);
+}
+
+void MapPetController::TaskEnded() {
+    runningTasks = std::max(0, runningTasks - 1);  // some are passed over, and never began
+    if (runningTasks > 0) return;
+    for (auto& pet : pets)
+        if (pet.isOut && pet.pet) {
+            auto& blocker = pet.pet->AssignedAreaBlocker;
+            if (!blocker || !blocker->IsAreaLocked()) pet.pet->GetObject().SetActive(true);
+        }
+}
+
+// ---- Joined to the game ----
+
+void MapPetSystem::LoadPets() {
+    const auto database = needs.assets.LoadAsset<PetDatabase>();
+    if (!database) return;
+    for (auto& pet : database->petDefinitions)
+        if (needs.inventory.IsPetUnlocked(pet.petType)) mapPets.Add(pet, false);
+}
+
+void MapPetSystem::LoadPet(const std::string& petType) {
+    const auto database = needs.assets.LoadAsset<PetDatabase>();
+    auto* pet = database ? database->GetPet(petType) : nullptr;
+    if (!pet) return Log::Warning(category, "Nobody knows the animal {}", petType);
+    if (needs.map.CurrentMap.empty()) return;
+    mapPets.Add(*pet, true);
+    newcomers.push_back(petType);
+}
+
+void MapPetSystem::IntroduceNew(home::MainMapState& state) {
+    if (newcomers.empty() || !introduction.IsTerminated() || needs.map.IsStoryPlaying || !state.IsMapIdle() ||
+        needs.views.GetTopLayerView() != state.UI.ButtonsView())
+        return;
+    introduction.Start(Introduce(newcomers.front()));
+    newcomers.erase(newcomers.begin());
+}
+
+Routine<> MapPetSystem::Introduce(std::string petType) {
+    co_await foundation::Wait{0.4f};
+    auto* pet = mapPets.GetPetByType(petType);
+    if (!pet || !pet->GetObject().IsActiveInHierarchy()) co_return;
+    const Vec2 place(map::ClientGameSetup::Get().FromWorld(pet->Position()));
+    auto& camera = needs.map.Camera;
+    constexpr float edge = 0.33f;  // of the view: there the board would be cut off
+    const Rect view = camera.View();
+    const Vec2 part = (place - Vec2(view.x, view.y)) / Vec2(view.width, view.height);
+    const auto smooth = engine::Curve::EaseInOut();
+    if (glm::any(glm::lessThan(part, Vec2(edge))) || glm::any(glm::greaterThan(part, Vec2(1 - edge))))
+        co_await camera.AnimateFromBounds(camera.Position(), pet->Position(), camera.OrthographicSize(),
+                                          camera.OrthographicSize(), 0.7f, smooth, smooth);
+    if (!(pet = mapPets.GetPetByType(petType))) co_return;
+    pet->OnClicked();
+    constexpr float above = 130;
+    auto* item = needs.items.GetItemMetaData(petType);
+    co_await map::ShowOnBoard(L::Format("{0} will now stay in your garden!", item ? L::Get(item->Title) : petType),
+                              Vec2(map::ClientGameSetup::Get().FromWorld(pet->Position())) + Vec2(0, above),
+                              camera.View().width);
+}
+
+}  // namespace features::pets

@@ -1,0 +1,84 @@
+#pragma once
+
+// All animals of the player on the present map. Each waits until there is room for it in a part of the garden, first where the
+// player looks, and goes about there. While a story plays they are away, unless it calls one of them; afterwards that one walks
+// home from where the story has left it.
+
+#include "game/features/garden/pets/MapPet.h"
+#include "game/features/garden/pets/Pets.h"
+#include "game/home/HomeScreen.h"
+#include "game/story/StoryController.h"
+
+namespace features::pets {
+
+// Which area each of so many animals gets, by its place in the list: first one each, then more where there is room.
+std::vector<size_t> GetPetAreaSpawnOrder(const std::vector<int>& remainingCapacities, size_t numberToSpawn);
+
+class MapPetController {
+public:
+    explicit MapPetController(map::Map& map) : map(map) {}
+    ~MapPetController() { Clear(); }
+    MapPetController(const MapPetController&) = delete;
+
+    void Add(const PetDefinition& pet, bool isNew);  // a new one comes at once, however full it is
+    void Clear();
+    void Step();
+    void TaskStarted();
+    void TaskEnded();
+    MapPet* GetPetByType(const std::string& petType) const;
+
+private:
+    struct Pet {
+        std::string type;
+        Handle<MapPet> pet;
+        bool isOut = false;               // it has found a place, also while it is hidden
+        std::optional<Vec3> destination;  // the last one; others keep away from it
+    };
+    std::vector<map::MapPetArea*> GetPrioritisedPetAreas() const;
+    bool PlaceOnMesh(Pet& pet, map::MapPetArea& area);
+    void TrySpawnPets();
+    void SetRandomDestination(Pet& pet);
+
+    map::Map& map;
+    std::vector<Pet> pets;
+    int runningTasks = 0;
+    double nextTry = 0;
+};
+
+struct MapPetSystem : composition::SystemComposer {
+    struct Needs {
+        map::Map& map;
+        map::IMapLoader& loader;
+        home::MainMapStateFactory& maps;
+        PetInventory& inventory;
+        InventoryService& items;
+        content::IVistelAssetLoader& assets;
+        story::StoryEvents& story;
+        views::UIViewManager& views;
+    } needs;
+    PROVIDES MapPetController mapPets{needs.map};
+    On loaded{needs.loader.MapLoaded, [this] { LoadPets(); }};
+    On unloaded{needs.loader.MapUnloaded, [this] { mapPets.Clear(); }};
+    On added{needs.inventory.PetAdded, [this](const PetAddedParameters& pet) { LoadPet(pet.PetType); }};
+    On stepped{};
+    On created{needs.maps.StateCreated, [this](home::MainMapState& state) {
+                   stepped = On(state.Stepped, [this, &state](float) {
+                       mapPets.Step();
+                       IntroduceNew(state);
+                   });
+               }};
+    On started{needs.story.TaskStarted, [this] { mapPets.TaskStarted(); }};
+    On ended{needs.story.TaskEnded, [this] { mapPets.TaskEnded(); }};  // also if it was cut off
+
+    // Once the player looks at the map, he sees who has moved in.
+    std::vector<std::string> newcomers{};
+    Fiber introduction{FiberBucket::Update};
+    void IntroduceNew(home::MainMapState& state);
+    Routine<> Introduce(std::string petType);
+
+    void LoadPets();
+    void LoadPet(const std::string& petType);
+};
+using MapPetSystemBuilder = MapPetSystem;
+
+}  // namespace features::pets

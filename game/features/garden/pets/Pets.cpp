@@ -1,0 +1,58 @@
+#include "game/features/garden/pets/Pets.h"
+
+#include "game/persistence/UserSettings.h"
+
+namespace features::pets {
+
+const PetDefinition* PetDatabase::GetPet(std::string_view petType) const {
+    auto found = std::ranges::find(petDefinitions, petType, &PetDefinition::petType);
+    return found == petDefinitions.end() ? nullptr : &*found;
+}
+
+void PetInventoryPersistableState::MergeFromOther(const PetInventoryPersistableState& newest,
+                                                  const PetInventoryPersistableState*) {
+    for (auto& pet : newest.Pets)
+        if (std::ranges::find(Pets, pet.Id, &PetInstanceData::Id) == Pets.end()) Pets.push_back(pet);
+}
+
+PetInventory::PetInventory(persistence::UserSettings& settings)
+    : state(settings), synced(settings.SettingsSynced, [this] { TellOfMerged(); }) {
+    for (auto& pet : state->Pets) known.insert(pet.Id);
+}
+
+bool PetInventory::IsPetUnlocked(std::string_view petType) const {
+    return std::ranges::count(state->Pets, petType, &PetInstanceData::Type) > 0;
+}
+
+void PetInventory::Add(const std::string& petType, std::optional<std::string> shopItemProduct,
+                       std::optional<std::string> transactionId) {
+    if (IsPetUnlocked(petType)) return;
+    const std::string id = petType + "0";
+    state->Pets.push_back({id, petType});
+    state.Save();
+    known.insert(id);
+    PetAdded.Raise({id, petType, std::move(shopItemProduct), std::move(transactionId)});
+}
+
+void PetInventory::TellOfMerged() {
+    const auto pets = state->Pets;
+    for (auto& pet : pets)
+        if (known.insert(pet.Id).second) PetAdded.Raise({pet.Id, pet.Type, "UserDataSync", {}});
+}
+
+void PetInventorySystem::Take(const ItemChangeInfo& change) {
+    if (change.ChangeByAmount <= 0) return;
+    const auto database = needs.assets.LoadAsset<PetDatabase>();
+    if (database && database->GetPet(change.Item))
+        petInventory.Add(change.Item, change.ProductOrCause, change.TransactionId);
+}
+
+void PetInventorySystem::Tell(const PetAddedParameters& pet) const {
+    if (pet.ShopItemProduct.value_or("").empty()) return;
+    needs.analytics.LogEvent(PetAddedEvent{.PetType = pet.PetType,
+                                           .PetId = pet.PetId,
+                                           .ShopItemProduct = *pet.ShopItemProduct,
+                                           .PurchaseSessionId = pet.PurchaseSessionId});
+}
+
+}  // namespace features::pets

@@ -1,0 +1,110 @@
+#include "engine/scene/Outline.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/features/garden/pets/MapPets.h"
+#include "game/persistence/UserSettings.h"
+
+namespace features::pets {
+
+TEST(PetsTest, AnAnimalGoesAroundOthers) {
+    struct Case {
+        const char* what;
+        Vec3 destination, other, way;
+    };
+    const Vec3 ahead(0, 0, 1);
+    for (auto& [what, destination, other, way] :
+         std::vector<Case>{{"nobody there", {0, 0, 100}, {0, 0, 500}, ahead},
+                           {"far enough away", {0, 0, 100}, {0, 0, 80}, ahead},
+                           {"in the way", {0, 0, 100}, {0, 0, 60}, {1, 0, 0}},
+                           {"it is nearly there", {0, 0, 40}, {0, 0, 60}, ahead},
+                           {"behind it", {0, 0, 100}, {0, 0, -60}, ahead}})
+        EXPECT_LT(glm::distance(Steer(Vec3(0), destination, {&other, 1}), way), 0.01f) << what;
+}
+
+TEST(PetsTest, TheySpreadOverTheGardenAsLongAsThereIsRoom) {
+    using Places = std::vector<size_t>;
+    EXPECT_EQ(GetPetAreaSpawnOrder({2, 1, 2}, 5), Places({0, 1, 2, 0, 2}));
+    EXPECT_EQ(GetPetAreaSpawnOrder({2}, 3), Places({0, 0}));
+    EXPECT_EQ(GetPetAreaSpawnOrder({-1, 0}, 1), Places());
+}
+
+class PetsAtHomeTest : public testing::Test {
+protected:
+    PetsAtHomeTest() { Begin(); }
+    void Begin() {
+        game.Get<PetInventorySystem>();
+        auto& world = game.Get<map::Map>();
+        pets = &game.Get<MapPetController>();
+        game.ShowMap();
+        // A meadow.
+        world.CurrentMap = "Meadow";
+        map::MapCollisionsAsset ground;
+        ground.ground = {{-500, -500}, {500, -500}, {500, 500}, {-500, 500}};
+        world.Navigation.Load(ground);
+        meadow = engine::Template::Read(engine::ReadOutline(R"(object Meadow
+            object Lawn +MapPetArea outline=[[-200,0],[0,-200],[200,0],[0,200]])",
+                                                            "Meadow"),
+                                        "Meadow");
+        world.AddArea(meadow->Create());
+        while (world.Navigation.IsBuildingMesh()) game.Frames(1);
+        game.Get<map::IMapLoader>().MapLoaded.Raise("Meadow");
+    }
+    void Give(const char* item) { game.Get<InventoryService>().Add(item, 1, "dayGift"); }
+    bool IsOut(const char* type) {
+        auto* pet = pets->GetPetByType(type);
+        return pet && pet->GetObject().IsActiveInHierarchy();
+    }
+    TestGame game;
+    MapPetController* pets;
+    std::unique_ptr<engine::Template> meadow;
+};
+
+TEST_F(PetsAtHomeTest, AGiftMovesInAndStays) {
+    Give("Rabbit");
+    Give("Rabbit");
+    game.Seconds(1);
+    ASSERT_TRUE(IsOut("Rabbit"));
+    EXPECT_EQ(game.Get<persistence::UserSettings>().GetSettings<PetInventoryPersistableState>()->Pets.size(), 1u);
+    const Vec3 before = pets->GetPetByType("Rabbit")->Position();
+    game.Seconds(20);
+    EXPECT_GT(glm::distance(pets->GetPetByType("Rabbit")->Position(), before), 10);
+
+    game.Away(3600);
+    Begin();
+    game.Seconds(1);
+    EXPECT_TRUE(IsOut("Rabbit"));
+    EXPECT_FALSE(pets->GetPetByType("Fox"));
+}
+
+TEST_F(PetsAtHomeTest, WhileAStoryPlaysOnlyThoseInItAreThere) {
+    Give("Rabbit");
+    Give("Fox");
+    game.Seconds(1);
+    pets->TaskStarted();
+    EXPECT_FALSE(IsOut("Rabbit"));
+    pets->GetPetByType("Fox")->GetObject().SetActive(true);  // as the story does
+    pets->TaskStarted();
+    pets->TaskEnded();
+    game.Seconds(1);
+    EXPECT_FALSE(IsOut("Rabbit") || IsOut("Fox"));  // another one still plays
+    pets->TaskEnded();
+    game.Seconds(1);
+    EXPECT_TRUE(IsOut("Rabbit") && IsOut("Fox"));
+}
+
+TEST(PetInventoryTest, AnAnimalFromAnotherDeviceIsToldOnce) {
+    TestGame game;
+    auto& inventory = game.Get<PetInventory>();
+    auto& settings = game.Get<persistence::UserSettings>();
+    std::string told;
+    On added{inventory.PetAdded, [&](const PetAddedParameters& pet) {
+                 told += fmt::format("{} {} ", pet.PetId, pet.ShopItemProduct.value_or("-"));
+             }};
+    inventory.Add("Fox", std::nullopt, std::nullopt);
+    settings.GetSettings<PetInventoryPersistableState>()->MergeFromOther({{{"Rabbit0", "Rabbit"}, {"Fox0", "Fox"}}},
+                                                                         nullptr);
+    settings.SettingsSynced.Raise();
+    settings.SettingsSynced.Raise();
+    EXPECT_EQ(told, "Fox0 - Rabbit0 UserDataSync ");
+}
+
+}  // namespace features::pets

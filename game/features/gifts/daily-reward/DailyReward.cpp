@@ -1,0 +1,69 @@
+#include "game/features/gifts/daily-reward/DailyReward.h"
+
+namespace features::daily_reward {
+
+template <class Entry> static int HighestDay(const std::vector<Entry>& entries) {
+    int highest = 0;
+    for (auto& entry : entries) highest = std::max(highest, entry.Day);
+    return highest;
+}
+template <class Entry> static const Entry* Find(const std::vector<Entry>& entries, int day) {
+    const auto found = std::ranges::find(entries, day, &Entry::Day);
+    return found == entries.end() ? nullptr : &*found;
+}
+static int WholeDays(double seconds) { return static_cast<int>(seconds / 86'400); }
+
+int DailyReward::NumberOfDays() const { return HighestDay(config->DailyRewardsList.Rewards); }
+int DailyReward::LastMilestone() const { return HighestDay(config->MilestoneRewards); }
+
+// Whoever has taken the last gift of a round, or more than there are now, begins a new one.
+int DailyReward::NextDay() const { return ShortDay() >= NumberOfDays() ? 1 : ShortDay() + 1; }
+int DailyReward::MilestoneDay() const { return LongDay() >= LastMilestone() ? 0 : LongDay(); }
+int DailyReward::MilestoneDayAfter(int days) const { return std::min(MilestoneDay() + days, LastMilestone()); }
+
+std::vector<ItemAmount> DailyReward::GiftOf(int day) const {
+    auto* entry = Find(config->DailyRewardsList.Rewards, day);
+    return entry ? entry->Rewards : std::vector<ItemAmount>{};
+}
+
+bool DailyReward::IsThereOne(DateTime now) const {
+    const bool hasLevel =
+        levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired || levels.AllLevelsCompleted();
+    return config->FeatureEnabled && hasLevel && NumberOfDays() > 0 && now.Date() > state->LastLoggedIn.Date();
+}
+
+// Two calendar days are forgiven as long as they are less than 48 hours.
+bool DailyReward::HasMissedDays(DateTime now) const {
+    const bool hasEverComeBefore = state->LastLoggedIn > DateTime();
+    return hasEverComeBefore && WholeDays(now - state->LastLoggedIn) >= 2;
+}
+
+Days DailyReward::LostDays(DateTime now) const {
+    const int first = NextDay();
+    return {first, std::min(first - 1 + WholeDays(now - state->LastLoggedIn), NumberOfDays())};
+}
+
+void DailyReward::StartOver() {
+    ShortDay() = 0;
+    state.Save();
+}
+
+DailyReward::Claimed DailyReward::Claim(int days, DateTime now) {
+    Claimed claimed{rewards.Grant({}, ""), rewards.Grant({}, "")};
+    ShortDay() = NextDay() - 1;
+    LongDay() = MilestoneDay();
+    for (int i = 0; i < days; ++i) {
+        ShortDay() = NextDay();
+        claimed.gifts->Add(GiftOf(ShortDay()), fmt::format("dailyreward_{}", ShortDay()));
+        if (LongDay() >= LastMilestone()) continue;  // those after the last milestone don't count for the next round
+        auto* milestone = Find(config->MilestoneRewards, ++LongDay());
+        if (!milestone) continue;
+        claimed.milestones->Add(milestone->Rewards, fmt::format("dailyreward_milestone_{}", LongDay()));
+        claimed.tier = std::max(claimed.tier, milestone->RewardTier);
+    }
+    state->LastLoggedIn = now;
+    state.Save();
+    return claimed;
+}
+
+}  // namespace features::daily_reward

@@ -1,0 +1,88 @@
+#include "game/features/gifts/daily-reward/DailyRewardSystem.h"
+
+namespace features::daily_reward {
+
+static bool IsOpen(const Handle<DailyRewardView>& view) { return view && !view->IsClosing(); }
+
+// None if they can't be bought back. From a week on the price stays the same.
+static const CatalogItem* FindOffer(const ShopCatalog& catalog, Days lost) {
+    return catalog.GetCatalogItem(CatalogItemIdentifier::RestoreDailyProgress(std::min(lost.Count(), 7)));
+}
+
+Routine<> DailyRewardSystem::Run(views::IViewPresentation& views) {
+    const DateTime now = DateTime::LocalNow();
+    if (!daily.IsThereOne(now)) co_return;
+    Handle<DailyRewardView> view = &Create<DailyRewardView>("DailyReward/DailyRewardView");
+    view->Initialize(needs.inventory, daily);
+    auto shown = views.ShowView(*view);
+    views::ScopedView closes{view};
+
+    Days days{daily.NextDay(), daily.NextDay()};
+    if (daily.HasMissedDays(now)) days = co_await DecideAboutLostDays(view, daily.LostDays(now));
+    if (!IsOpen(view)) co_return;
+    bool isClaimed = false;
+    On claimed{view->OnClaimed, [&] { isClaimed = true; }};
+    view->ReadyForClaim(days, daily.MilestoneDayAfter(days.Count()));
+    while (IsOpen(view) && !isClaimed) co_await Frame{};
+    if (!isClaimed) co_return;  // others have closed it; it comes again
+    co_await Give(view, days, now);
+    if (IsOpen(view)) view->Close();
+    co_await shown->WaitForClose();
+}
+
+// What he has paid for waits in the inventory until he takes the gifts, should the game be closed before.
+Routine<Days> DailyRewardSystem::DecideAboutLostDays(Handle<DailyRewardView> view, Days lost) {
+    if (needs.inventory.GetAmount(InventoryItem::RestoreDailyProgress) > 0) co_return lost;
+    enum class Decision { None, Restore, Reset };
+    Decision decision = Decision::None;
+    const auto decide = [&](Decision one) {
+        if (decision == Decision::None) decision = one;
+    };
+    On restores{view->OnProgressRestore, [&] { decide(Decision::Restore); }};
+    On resets{view->OnProgressReset, [&] { decide(Decision::Reset); }};
+    auto* item = FindOffer(needs.catalog, lost);
+    view->ShowLostDays(lost, item ? needs.shop.GetFormattedPrice(*item->Purchase) : "-");
+    while (IsOpen(view)) {
+        if (decision == Decision::Reset) {
+            daily.StartOver();
+            co_return Days{};
+        }
+        if (decision == Decision::Restore && co_await BuyBack(view, lost)) co_return lost;
+        decision = Decision::None;  // also what was pressed meanwhile
+        co_await Frame{};
+    }
+    co_return lost;
+}
+
+Routine<bool> DailyRewardSystem::BuyBack(Handle<DailyRewardView> view, Days lost) {
+    auto* item = FindOffer(needs.catalog, lost);
+    if (!item) co_return false;
+    auto price = needs.visualInventory.CreateAnimator(
+        {.filter = [](const std::string& paid, int change) { return paid == InventoryItem::Coin && change < 0; }});
+    const auto result = co_await needs.shop.Purchase(item->Purchase, item->Identifier);
+    if (!result.Success || !view) co_return result.Success;
+    co_await price->Animate(
+        [place = view->restoreProgressPriceLabel->GetTransform().Position()](auto&) { return place; });
+    co_return true;
+}
+
+Routine<> DailyRewardSystem::Give(Handle<DailyRewardView> view, Days days, DateTime now) {
+    needs.inventory.Consume(InventoryItem::RestoreDailyProgress, 1, "DailyReward");  // if he had one
+    auto claimed = daily.Claim(days.Count(), now);
+    DefaultRewardData gifts;
+    gifts.BlockOtherViews = true;
+    co_await needs.rewards.Show(std::move(claimed.gifts), gifts);
+    if (view) view->ShowTaken(days);
+    co_await Wait{0.5f};
+    if (claimed.milestones->GetItems().empty()) co_return;
+    if (view) view->PlayMilestoneClaimAnimation();
+    co_await Wait{0.7f};
+    static constexpr std::array tiers{GiftRewardTier::Bronze, GiftRewardTier::Silver, GiftRewardTier::Gold,
+                                      GiftRewardTier::Diamond};
+    DefaultGiftRewardData milestone;
+    milestone.RewardTier = tiers[static_cast<size_t>(claimed.tier)];
+    milestone.TapToOpen = false;
+    co_await needs.rewards.Show(std::move(claimed.milestones), milestone);
+}
+
+}  // namespace features::daily_reward

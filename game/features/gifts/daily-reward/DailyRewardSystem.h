@@ -1,0 +1,34 @@
+#pragma once
+
+// Brings the day's gift as the player comes to the map, once a day.
+
+#include "game/economy/Shop.h"
+#include "game/features/gifts/daily-reward/DailyRewardViews.h"
+#include "game/liveops/Placements.h"
+
+namespace features::daily_reward {
+
+struct DailyRewardSystem : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        levelplay::MainLevelsManager& levels;
+        InventoryService& inventory;
+        VisualInventory& visualInventory;
+        Shop& shop;
+        ShopCatalog& catalog;
+        RewardGiver& rewards;
+        liveops::Placements& placements;
+    } needs;
+    PROVIDES DailyReward daily{needs.configuration, needs.settings, needs.levels, needs.rewards};
+    liveops::NoBreakPopUp popUp{needs.placements, "DailyRewardPopup", [this](auto& views) { return Run(views); }};
+
+private:
+    Routine<> Run(views::IViewPresentation& views);
+    Routine<Days> DecideAboutLostDays(Handle<DailyRewardView> view, Days lost);
+    Routine<bool> BuyBack(Handle<DailyRewardView> view, Days lost);
+    Routine<> Give(Handle<DailyRewardView> view, Days days, DateTime now);
+};
+using DailyRewardSystemBuilder = DailyRewardSystem;
+
+}  // namespace features::daily_reward

@@ -1,0 +1,112 @@
+#include "game/feature/testing/TestGame.h"
+#include "game/features/gifts/daily-reward/DailyRewardSystem.h"
+#include "game/rewards/RewardView.h"
+
+namespace features::daily_reward {
+
+constexpr int hour = 3600, day = 24 * hour;
+
+class DailyRewardTest : public testing::Test {
+protected:
+    DailyRewardTest() { Begin(); }
+    // The game is started, and the player comes to the map.
+    void Begin() {
+        game.Configure(R"({"DailyRewardConfig": {"Enabled": true, "LevelRequired": 2, "DailyRewardsList": {"Rewards": [
+            {"Day": 1, "Items": [{"Type": "Coin", "Amount": 1}]}, {"Day": 2, "Items": [{"Type": "Coin", "Amount": 10}]},
+            {"Day": 4, "Items": [{"Type": "Coin", "Amount": 1000}]}]}, "MilestoneRewards": [
+            {"Day": 3, "RewardTier": "Silver", "Items": [{"Type": "star", "Amount": 1}]},
+            {"Day": 6, "RewardTier": "Gold", "Items": [{"Type": "star", "Amount": 10}]}]},
+          "ShopCatalogConfig": {"CatalogItems": [
+            {"Identifier": "DailyRewardRestoreProgress2Days", "Purchase": {"_type_": "CoinPurchase", "CoinPrice": 7,
+             "Rewards": [{"itemType": "Inventory", "itemId": "RestoreDailyProgress", "amount": 1}]}}]}})");
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level);
+        game.Get<DailyRewardSystem>();
+        game.ShowMap();
+        game.Seconds(1);
+    }
+    void ComeBack(int seconds) {
+        game.Away(seconds);
+        Begin();
+    }
+    bool IsShown() { return static_cast<bool>(game.View<DailyRewardView>()); }
+    void Take() {
+        game.Await<DailyRewardView>().OnClaimedClicked();
+        game.Seconds(0.1f);
+    }
+    int Amount(const char* item) { return game.Get<InventoryService>().GetAmount(item); }
+
+    TestGame game;
+    int level = 1;
+};
+
+TEST_F(DailyRewardTest, EachDayBringsItsGiftAndTheLastOneANewRound) {
+    std::vector<int> coins;
+    for (int i = 0; i < 6; ++i) {
+        Take();
+        coins.push_back(Amount(InventoryItem::Coin));
+        ComeBack(hour);
+        EXPECT_FALSE(IsShown()) << "only one a day";
+        ComeBack(day - hour);
+    }
+    EXPECT_EQ(coins, (std::vector{1, 11, 11, 1011, 1012, 1022})) << "the third day has none";
+    EXPECT_EQ(Amount(InventoryItem::Star), 11) << "the third and the sixth";
+    ComeBack(-3 * day);
+    EXPECT_FALSE(IsShown()) << "the clock was set back";
+}
+
+TEST_F(DailyRewardTest, ThePlayerSeesAllOfIt) {
+    ComeBack(day);
+    Take();
+    game.Await<rewards::BasicRewardView>();
+    game.Play("tap touch\nwait 4");
+    EXPECT_FALSE(IsShown());
+    EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount(InventoryItem::Coin), 1);
+    level = 0;
+    ComeBack(day);
+    EXPECT_FALSE(IsShown()) << "too early in the game";
+}
+
+TEST_F(DailyRewardTest, LostDaysAreBoughtBackOnce) {
+    Take();
+    game.Get<InventoryService>().Add(InventoryItem::Coin, 99, {});
+    ComeBack(2 * day + hour);
+    ASSERT_TRUE(IsShown());
+    Take();
+    EXPECT_EQ(Amount(InventoryItem::Coin), 100) << "first he decides";
+    auto view = game.View<DailyRewardView>();
+    view->OnProgressRestore.Raise();
+    view->OnProgressRestore.Raise();
+    view->OnProgressReset.Raise();
+    game.Seconds(0.1f);
+    EXPECT_EQ(Amount(InventoryItem::Coin), 93);
+    game.Kill();  // what he has paid for is still his
+    Begin();
+    Take();
+    EXPECT_EQ(Amount(InventoryItem::Coin), 103) << "the second and the third day";
+    EXPECT_EQ(Amount(InventoryItem::Star), 1);
+    EXPECT_EQ(Amount(InventoryItem::RestoreDailyProgress), 0);
+}
+
+TEST_F(DailyRewardTest, WhoeverStartsAnewGetsTheFirstGift) {
+    Take();
+    ComeBack(9 * day);
+    game.View<DailyRewardView>()->OnProgressReset.Raise();
+    game.Seconds(0.1f);
+    Take();
+    EXPECT_EQ(Amount(InventoryItem::Coin), 2);
+    ComeBack(day + 20 * hour);
+    Take();
+    EXPECT_EQ(Amount(InventoryItem::Coin), 12) << "a late evening and an early morning are one day apart";
+}
+
+TEST(MilestoneRewardsTest, TheBarEndsBehindWhatIsReachedAndBeforeTheNext) {
+    const std::vector<int> days{7, 14, 28};
+    constexpr float icon = 38 / 560.f;
+    const std::pair<int, float> cases[] = {
+        {0, 0}, {3, 3 / 28.f}, {7, 0.25f + 0.5f * icon}, {10, 10 / 28.f + (0.5f - 3 / 7.f) * icon}, {28, 1}};
+    for (auto [progress, fill] : cases)
+        EXPECT_FLOAT_EQ(MilestoneRewardsVisuals::FillOf(progress, days, icon), fill) << progress;
+    EXPECT_EQ(MilestoneRewardsVisuals::FillOf(3, {}, icon), 0);
+}
+
+}  // namespace features::daily_reward

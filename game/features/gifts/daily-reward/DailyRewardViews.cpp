@@ -1,0 +1,231 @@
+#include "game/features/gifts/daily-reward/DailyRewardViews.h"
+
+#include "engine/base/Random.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Localization.h"
+#include "game/rewards/RewardShow.h"
+#include "game/views/Splines.h"
+
+namespace features::daily_reward {
+
+// ---- A day ----
+
+void DayReward::Initialize(const InventoryService& inventory, int number, const std::vector<ItemAmount>& items) {
+    day = number;
+    rewardGrid->Initialize(inventory, rewards::GetSortedRewards(items), true);
+    if (decoration) decoration->SetActive(items.size() == 2);
+    Show(State::Waiting, false);
+}
+
+void DayReward::Show(State state, bool isToday) {
+    const bool isTaken = state == State::Taken, isClaimable = state == State::Claimable;
+    dayText->SetText(isToday ? L::Get("Today") : L::Format("Day {0}", day));
+    GetObject().Get<ui::UISprite>()->SetSprite(isTaken ? "DaysSlotGray" : isClaimable ? "DaysSlotToday" : usualSlot);
+    const Vec3 place = GetTransform().LocalPosition();
+    GetTransform().SetLocalPosition({Vec2(place), isClaimable ? -6 : -2});  // over the others, with its glow
+    GetTransform().SetLocalScale(isClaimable ? 1.08f : 1);
+    checkMark->SetActive(isTaken);
+    crossOutMark->GetObject().SetActive(state == State::Lost);
+    shimmer->SetActive(isClaimable);
+    for (auto& slot : rewardGrid->GetSlotItems()) slot.RewardItem->icon->SetAlpha(isTaken ? 0.65f : 1);
+}
+
+Routine<> DayReward::AnimateGivingRewardsCompleted() {
+    Show(State::Taken, false);
+    auto* fill = checkMark->Get<ui::UIFillModifier>();
+    co_await FiberAnimation::Animate(0.4f, [fill = Handle(fill)](float t) {
+        if (fill) fill->SetFillAmount(t);
+    });
+}
+
+// ---- Milestones ----
+
+void MilestoneRewardIcon::Initialize(const InventoryService& inventory, const MilestoneRewardData& data) {
+    static constexpr std::array sprites{"GiftBronze", "GiftSilver", "GiftGold", "GiftDiamond"};
+    Day = data.Day;
+    dayLabel->SetText(std::to_string(Day));
+    const auto tier = static_cast<size_t>(data.RewardTier);
+    rewardPresent->SetSprite(sprites[tier < sprites.size() ? tier : 2]);
+    std::vector<views::RewardTooltip::Item> items;
+    for (auto& item : rewards::GetSortedRewards(data.Rewards))
+        if (auto* metaData = inventory.GetItemMetaData(item.ItemId))
+            items.push_back({metaData->IconSpriteName, metaData->GetFormattedString(item.Amount)});
+    rewardTooltip->GetObject().SetActive(!items.empty());
+    if (!items.empty()) rewardTooltip->Initialize(items);
+}
+
+// The bubble moves inwards, and its arrow stays at the icon.
+void MilestoneRewardIcon::KeepTooltipWithin(float edge) {
+    auto& box = *rewardTooltip->boxSprite;
+    const float beyond = std::max(0.f, GetTransform().LocalPosition().x + box.Size().x / 2 - edge);
+    box.SetLocalPosition(box.LocalPosition() - Vec2(beyond, 0));
+    auto& arrow = box.GetObject().FindChild("arrow")->transform;
+    arrow.SetLocalPosition(arrow.LocalPosition() + Vec3(beyond, 0, 0));
+}
+
+void MilestoneRewardIcon::PlayClaimableIdleAnimation() {
+    shaking.Start([this](this auto) -> Routine<> {
+        for (;;)
+            co_await FiberAnimation::Animate(1, [this](float t) {
+                const float swing = std::sin(4 * t * std::numbers::pi_v<float>) * (1 - t);
+                rewardPresent->GetTransform().SetLocalAngles({0, 0, shakeAmount * swing});
+            });
+    }());
+}
+
+Routine<> MilestoneRewardIcon::PlayClaimAnimation() {
+    shaking.Terminate();
+    co_await FiberAnimation::Animate(0.7f, [this](float t) {
+        rewardPresent->SetAlpha(1 - t);
+        rewardPresent->GetTransform().SetLocalScale(1 + 2 * t);
+    });
+}
+
+float MilestoneRewardsVisuals::FillOf(int progress, const std::vector<int>& milestones, float iconWidth) {
+    int last = 0, total = 0;
+    for (const int day : milestones) {
+        if (day <= progress) last = std::max(last, day);
+        total = std::max(total, day);
+    }
+    if (total == 0) return 0;
+    int next = total;
+    for (const int day : milestones)
+        if (day > progress) next = std::min(next, day);
+    float beyond = next == last ? 0.5f : 0.5f - static_cast<float>(progress - last) / static_cast<float>(next - last);
+    if (last == 0) beyond = std::min(beyond, 0.f);
+    return std::clamp(static_cast<float>(progress) / static_cast<float>(total) + beyond * iconWidth, 0.f, 1.f);
+}
+
+float MilestoneRewardsVisuals::IconWidth() const { return rewardIconWidth / rewardIconsContainer->Size().x; }
+
+void MilestoneRewardsVisuals::Initialize(const InventoryService& inventory, int day,
+                                         const std::vector<MilestoneRewardData>& rewards) {
+    progress = day;
+    for (auto& reward : rewards) milestones.push_back(reward.Day);
+    const int total = milestones.empty() ? 1 : std::ranges::max(milestones);
+    const float width = rewardIconsContainer->Size().x;
+    for (auto& reward : rewards) {
+        auto& icon = rewardIcon->Create<MilestoneRewardIcon>(&rewardIconsContainer->GetObject());
+        icon.GetObject().SetLayerBelow(GetObject().layer);
+        icon.GetTransform().SetLocalPosition(
+            {width * (static_cast<float>(reward.Day) / static_cast<float>(total) - 0.5f), 0, -2});
+        icon.Initialize(inventory, reward);
+        icon.KeepTooltipWithin(width / 2 + 60);
+        rewardIcons.push_back(&icon);
+    }
+    daysLabel->SetText(std::to_string(progress));
+    SetFill(FillOf(progress, milestones, IconWidth()));
+}
+
+void MilestoneRewardsVisuals::SetFill(float fill) {
+    progressFill->SetFillAmount(fill);
+    const float width = ui::GetElementSize(progressFill->GetObject()).x;
+    progressParticles->GetTransform().SetLocalPosition({(fill - 0.5f) * width, 0, -2});
+}
+
+Routine<> MilestoneRewardsVisuals::SetNewProgress(int newProgress) {
+    co_await Wait{progressBarAnimationDelay};
+    const float from = FillOf(progress, milestones, IconWidth());
+    float to = FillOf(newProgress, milestones, IconWidth());
+    if (std::ranges::find(milestones, newProgress) != milestones.end()) to -= IconWidth();  // does not hide it yet
+    progressParticles->GetObject().SetActive(true);
+    progressParticles->Play();
+    co_await FiberAnimation::Animate(0.6f, engine::Curve::EaseInOut(),
+                                     [this, from, to](float t) { SetFill(from + (to - from) * t); });
+    daysLabel->SetText(std::to_string(newProgress));
+    for (auto& icon : rewardIcons) {
+        if (icon->Day <= progress || icon->Day > newProgress) continue;
+        claimableRewardIcon = icon;
+        icon->PlayClaimableIdleAnimation();
+    }
+    progress = newProgress;
+}
+
+Routine<> MilestoneRewardsVisuals::PlayClaimAnimation() {
+    if (claimableRewardIcon) co_await claimableRewardIcon->PlayClaimAnimation();
+}
+
+// ---- The view ----
+
+void DailyRewardView::Initialize(const InventoryService& inventory, const DailyReward& reward) {
+    const int count = reward.NumberOfDays();
+    for (int day = 1; day <= static_cast<int>(days.size()); ++day) {
+        auto& tile = *days[static_cast<size_t>(day - 1)];
+        tile.GetObject().SetActive(day <= count);
+        if (day <= count) tile.Initialize(inventory, day, reward.GiftOf(day));
+    }
+    milestoneRewardsVisuals->Initialize(inventory, reward.MilestoneDay(), reward.config->MilestoneRewards);
+    claimButtonContainer->SetActive(true);
+    restoreProgressButtonContainer->SetActive(false);
+}
+
+void DailyRewardView::ShowDays(Days some, DayReward::State state) {
+    using enum DayReward::State;
+    for (int day = 1; day <= static_cast<int>(days.size()); ++day)
+        days[static_cast<size_t>(day - 1)]->Show(day < some.first   ? Taken
+                                                 : day <= some.last ? state
+                                                                    : Waiting,
+                                                 state == Claimable && day == some.last);
+}
+
+void DailyRewardView::ShowLostDays(Days lost, const std::string& price) {
+    claimButtonContainer->SetActive(false);
+    restoreProgressButtonContainer->SetActive(true);
+    restoreProgressPriceLabel->SetText(price);
+    ShowDays(lost, DayReward::State::Waiting);
+    tiles.Start(CrossOut(lost));
+}
+
+Routine<> DailyRewardView::CrossOut(Days lost) {
+    co_await Wait{0.6f};
+    for (int day = lost.first; day <= lost.last && day <= static_cast<int>(days.size()); ++day) {
+        auto& tile = *days[static_cast<size_t>(day - 1)];
+        tile.Show(DayReward::State::Lost, false);
+        co_await FiberAnimation::Animate(0.2f, [cross = tile.crossOutMark](float t) {
+            cross->SetAlpha(t);
+            cross->GetTransform().SetLocalScale(2 - t);
+        });
+    }
+}
+
+void DailyRewardView::ReadyForClaim(Days claimable, int milestoneDay) {
+    tiles.Terminate();
+    claimButtonContainer->SetActive(true);
+    restoreProgressButtonContainer->SetActive(false);
+    isClaimable = true;
+    ShowDays(claimable, DayReward::State::Claimable);
+    milestones.Start(milestoneRewardsVisuals->SetNewProgress(milestoneDay));
+}
+
+void DailyRewardView::ShowTaken(Days taken) {
+    std::vector<Routine<>> checks;
+    for (int day = taken.first; day <= taken.last && day <= static_cast<int>(days.size()); ++day)
+        checks.push_back(days[static_cast<size_t>(day - 1)]->AnimateGivingRewardsCompleted());
+    tiles.Start(FiberHelper::RunParallel(std::move(checks)));
+}
+
+// ---- A guest ----
+
+Routine<> FlyingThroughViewCurvedAnimator::Animate() {
+    const Vec2 size = viewSize->Size() / 2.f;
+    for (;;) {
+        co_await Wait{engine::GlobalRandom::Float(delayMin, delayMax)};
+        const float way = engine::GlobalRandom::Float() < 0.5f ? 1 : -1;
+        Vec2 at{-way * (size.x + 60), engine::GlobalRandom::Float(-size.y, size.y)};
+        std::vector<Vec2> points{at};
+        for (int i = 1; i <= iterations + 1; ++i) {
+            at.x += way * 2 * (size.x + 60) / static_cast<float>(iterations + 1);
+            at.y = std::clamp(at.y + engine::GlobalRandom::Float(-randomWeight, randomWeight), -size.y, size.y);
+            points.push_back(at);
+        }
+        views::Spline2 spline(std::move(points));
+        GetTransform().SetLocalScale({way, 1, 1});
+        const float z = GetTransform().LocalPosition().z;
+        co_await FiberAnimation::Animate(duration, [&](float t) {
+            GetTransform().SetLocalPosition({spline.GetLinearPosition(t * spline.RealLength()), z});
+        });
+    }
+}
+
+}  // namespace features::daily_reward

@@ -1,0 +1,131 @@
+#pragma once
+
+// The week of gifts, and above it the way to the next milestone. The view shows what it is told and answers with its
+// events; its movements run by themselves.
+
+#include "engine/particles/ParticleSystem.h"
+#include "game/economy/RewardGrid.h"
+#include "game/features/gifts/daily-reward/DailyReward.h"
+#include "game/ui/Modifiers.h"
+#include "game/views/Tooltips.h"
+
+namespace features::daily_reward {
+
+class COMPONENT() DayReward : public engine::Component {
+public:
+    enum class State { Waiting, Taken, Lost, Claimable };
+    FIELD() Handle<ui::UILabel> dayText;
+    FIELD() Handle<RewardGrid> rewardGrid;
+    FIELD() Handle<Object> checkMark;
+    FIELD() Handle<ui::UIWidget> crossOutMark;
+    FIELD() Handle<Object> shimmer;     // behind the gift that can be taken
+    FIELD() Handle<Object> decoration;  // of the large one, between two things
+    FIELD() std::string usualSlot = "DaysSlot";
+
+    void Initialize(const InventoryService& inventory, int day, const std::vector<ItemAmount>& items);
+    void Show(State state, bool isToday);
+    Routine<> AnimateGivingRewardsCompleted();
+
+private:
+    int day = 0;
+};
+
+// Placed along the bar, at its day.
+class COMPONENT() MilestoneRewardIcon : public engine::Component {
+public:
+    FIELD() Handle<ui::UILabel> dayLabel;
+    FIELD() Handle<ui::UISprite> rewardPresent;
+    FIELD() Handle<views::RewardTooltip> rewardTooltip;
+    FIELD() float shakeAmount = 9;  // degrees
+
+    int Day = 0;
+    void Initialize(const InventoryService& inventory, const MilestoneRewardData& data);
+    void KeepTooltipWithin(float edge);
+    void PlayClaimableIdleAnimation();
+    Routine<> PlayClaimAnimation();
+
+protected:
+    void Disabled() override { shaking.Terminate(); }
+
+private:
+    Fiber shaking;
+};
+
+class COMPONENT() MilestoneRewardsVisuals : public engine::Component {
+public:
+    FIELD() Handle<ui::UIElement> rewardIconsContainer;
+    FIELD() Handle<ui::UIFillModifier> progressFill;
+    FIELD() Handle<engine::ParticleSystem> progressParticles;
+    FIELD() Handle<ui::UILabel> daysLabel;
+    FIELD() Handle<engine::Template> rewardIcon;
+    FIELD() float progressBarAnimationDelay = 1;
+    FIELD() float rewardIconWidth = 70;
+
+    void Initialize(const InventoryService& inventory, int progress, const std::vector<MilestoneRewardData>& rewards);
+    Routine<> SetNewProgress(int newProgress);
+    Routine<> PlayClaimAnimation();
+
+    // The part that is filled on a day, for icons so wide. It ends behind the icon that was reached and before the next.
+    static float FillOf(int progress, const std::vector<int>& milestones, float iconWidth);
+
+private:
+    void SetFill(float fill);
+    float IconWidth() const;  // as a part of the bar
+    std::vector<int> milestones;
+    std::vector<Handle<MilestoneRewardIcon>> rewardIcons;
+    Handle<MilestoneRewardIcon> claimableRewardIcon;
+    int progress = 0;
+};
+
+class COMPONENT() DailyRewardView : public views::UIView {
+public:
+    FIELD() std::vector<Handle<DayReward>> days;
+    FIELD() Handle<MilestoneRewardsVisuals> milestoneRewardsVisuals;
+    FIELD() Handle<Object> claimButtonContainer;
+    FIELD() Handle<Object> restoreProgressButtonContainer;  // with the coins that he has
+    FIELD() Handle<ui::UILabel> restoreProgressPriceLabel;
+
+    Event<> OnClaimed, OnProgressRestore, OnProgressReset;
+
+    void Initialize(const InventoryService& inventory, const DailyReward& reward);
+    void ShowLostDays(Days lost, const std::string& price);  // and asks what to do
+    void ReadyForClaim(Days claimable, int milestoneDay);
+    void ShowTaken(Days taken);
+    void PlayMilestoneClaimAnimation() { milestones.Start(milestoneRewardsVisuals->PlayClaimAnimation()); }  // 0.7 s
+
+    HANDLER void OnClaimedClicked() {
+        if (std::exchange(isClaimable, false)) OnClaimed.Raise();
+    }
+    HANDLER void OnProgressRestoredClicked() { OnProgressRestore.Raise(); }
+    HANDLER void OnProgressResetClicked() { OnProgressReset.Raise(); }
+
+protected:
+    void Destroyed() override { milestones.Terminate(), tiles.Terminate(); }
+
+private:
+    void ShowDays(Days some, DayReward::State state);  // those before them were taken, those after them wait
+    Routine<> CrossOut(Days lost);
+    bool isClaimable = false;
+    Fiber milestones, tiles;
+};
+
+// Flies across the view now and then, each time another way.
+class COMPONENT() FlyingThroughViewCurvedAnimator : public engine::Component {
+public:
+    FIELD() Handle<ui::UIElement> viewSize;
+    FIELD() int iterations = 5;  // bends of the way
+    FIELD() float duration = 7;
+    FIELD() float randomWeight = 160;  // how far up or down a bend leads
+    FIELD() float delayMin = 1;
+    FIELD() float delayMax = 6;
+
+protected:
+    void Enabled() override { fiber.Start(Animate()); }
+    void Disabled() override { fiber.Terminate(); }
+
+private:
+    Routine<> Animate();
+    Fiber fiber;
+};
+
+}  // namespace features::daily_reward

@@ -1,0 +1,84 @@
+#include "game/features/gifts/engagement-rewards/EngagementRewards.h"
+
+#include "game/feature/RewardsText.h"
+#include "game/foundation/Localization.h"
+#include "game/views/SharedViews.h"
+
+namespace features::engagement_rewards {
+
+void PendingRewards::Handle(const platform::DeepLink& link) {
+    if (link.GetPath().empty()) return;
+    const std::string& identifier = link.GetPath().back();
+    auto record = stored.Load();
+    auto& all = record.RewardIdentifiers;
+    if (std::ranges::find(all, identifier, &PersistedRewardIdentifier::RewardIdentifier) != all.end()) return;
+    all.push_back({identifier});
+    stored.Save(record);
+}
+
+std::string PendingRewards::First() const {
+    const auto all = stored.Load().RewardIdentifiers;
+    return all.empty() ? "" : all.front().RewardIdentifier;
+}
+
+void PendingRewards::Remove(const std::string& identifier) {
+    auto record = stored.Load();
+    std::erase_if(record.RewardIdentifiers, [&](auto& one) { return one.RewardIdentifier == identifier; });
+    stored.Save(record);
+}
+
+static std::vector<ItemAmount> ItemsOf(const backend::EngagementRewardDTO& reward) {
+    std::vector<ItemAmount> items;
+    for (auto& prize : reward.Prizes) items.push_back({prize.GameEnum, prize.Amount});
+    return items;
+}
+
+Routine<> EngagementRewards::Claim(views::IViewPresentation& views) {
+    const std::string id = pending.First();
+    if (id.empty()) co_return;
+    co_await views.ShowViewAndWait(Create<views::UIView>("EngagementRewardsClaimView"));
+    views::SpinnerViewController spinner(views);
+    spinner.ShowView(L::Get("Claiming Reward"));
+    const Answer answer = co_await Ask(id);
+    spinner.CloseView();
+
+    const std::string items = RewardsText(ItemsOf(answer.reward));
+    const bool isError = answer.state == "Error";
+    needs.analytics.LogEvent(EngagementRewardsRequestedEvent{.Rewards = isError ? "" : items,
+                                                             .Source = isError ? "Error" : answer.reward.Network,
+                                                             .Id = id,
+                                                             .CampaignId = isError ? "Error" : answer.reward.CampaignId,
+                                                             .State = answer.state});
+    if (answer.granted) {
+        co_await needs.rewards.Show(answer.granted, DefaultGiftRewardData{});
+    } else {
+        co_await views.ShowViewAndWait(
+            Create<views::UIView>(isError ? "EngagementRewardsFailedView" : "EngagementRewardsAlreadyClaimedView"));
+    }
+}
+
+// Who has no network keeps his link for the next time.
+Routine<EngagementRewards::Answer> EngagementRewards::Ask(std::string identifier) {
+    const auto found = co_await needs.backend.Call(backend::EngagementRewardGet, {identifier});
+    const bool isKnown = found.WasSuccessful() && found.result.Reward;
+    if (!isKnown) {
+        if (found.code == backend::ReturnCode::NotFound) pending.Remove(identifier);
+        co_return Answer{};
+    }
+    Answer answer{.reward = *found.result.Reward};
+    if (!answer.reward.CanClaim.value_or(false)) {
+        pending.Remove(identifier);
+        const bool byPlayer = !answer.reward.ClaimedByDeviceId.value_or("").empty();
+        answer.state = byPlayer ? "AlreadyClaimed" : "CampaignAlreadyClaimed";
+        co_return answer;
+    }
+    const auto claim = co_await needs.backend.Call(backend::EngagementRewardClaim, {identifier});
+    if (!claim.WasSuccessful()) co_return answer;
+    pending.Remove(identifier);  // with the gift, in one frame
+    if (!claim.result.Claimed) co_return answer;
+    answer.granted = needs.rewards.Grant(ItemsOf(answer.reward), "EngagementReward");
+    answer.state = "Success";
+    co_return answer;
+}
+
+}  // namespace features::engagement_rewards

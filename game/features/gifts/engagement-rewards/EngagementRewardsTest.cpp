@@ -1,0 +1,54 @@
+#include "game/features/gifts/engagement-rewards/EngagementRewards.h"
+
+#include "game/feature/testing/TestGame.h"
+
+namespace features::engagement_rewards {
+
+class EngagementRewardsTest : public testing::Test {
+protected:
+    EngagementRewardsTest() {
+        game.backend.answers[backend::EngagementRewardGet.path] = [this](const Json&) { return Json::Parse(reward); };
+        game.backend.answers[backend::EngagementRewardClaim.path] = [](const Json&) {
+            return Json::Parse(R"({"claimed": true})");
+        };
+        game.Get<EngagementRewards>();
+        game.Seconds(1);
+    }
+    // The player follows the link, comes to the map, and closes what he is told.
+    std::string Follow(const std::string& link) {
+        game.Get<platform::DeepLinksController>().NotifyDeepLinkHandlers(link);
+        game.Get<platform::DeepLinksController>().NotifyDeepLinkHandlers(link);
+        game.ShowMap();
+        game.Await<views::UIView>().Close();
+        game.Seconds(4);
+        const auto* told = game.Get<analytics::Analytics>().Last("engagementRewardsRequested");
+        return told ? (*told)["State"].Text() : "";
+    }
+    std::string First() { return game.Get<EngagementRewards>().pending.First(); }
+    int Coins() { return game.Get<InventoryService>().Coins(); }
+
+    std::string reward = R"({"reward": {"campaignId": "c", "network": "Mail", "canClaim": true,
+                             "prizes": [{"name": "Inventory", "gameEnum": "Coin", "amount": 50}]}})";
+    TestGame game;
+};
+
+TEST_F(EngagementRewardsTest, ALinkBringsItsGiftOnce) {
+    EXPECT_EQ(Follow("garden://engagement-reward/mail/summer"), "Success");
+    EXPECT_EQ(Coins(), 50);
+    EXPECT_EQ(First(), "");
+}
+
+TEST_F(EngagementRewardsTest, WhatWasTakenBeforeIsSaid) {
+    reward = R"({"reward": {"canClaim": false, "claimedByDeviceId": "me"}})";
+    EXPECT_EQ(Follow("garden://engagement-reward/summer"), "AlreadyClaimed");
+    EXPECT_EQ(First(), "");
+    EXPECT_EQ(Coins(), 0);
+}
+
+TEST_F(EngagementRewardsTest, WithoutTheServiceTheLinkIsKept) {
+    game.backend.answers.erase(backend::EngagementRewardGet.path);
+    EXPECT_EQ(Follow("garden://engagement-reward/summer"), "Error");
+    EXPECT_EQ(First(), "summer");
+}
+
+}  // namespace features::engagement_rewards

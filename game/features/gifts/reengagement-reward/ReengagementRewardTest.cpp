@@ -1,0 +1,64 @@
+#include "game/features/gifts/reengagement-reward/ReengagementReward.h"
+
+#include "game/feature/testing/TestGame.h"
+
+namespace features::reengagement_reward {
+
+constexpr int day = 86'400;
+
+class ReengagementRewardTest : public testing::Test {
+protected:
+    ReengagementRewardTest() { Begin(); }
+    // The game is started, and the player comes to the map.
+    void Begin(float seconds = 6) {
+        game.Configure(
+            R"({"ReengagementReward": {"Enabled": true, "LevelRequiredToUnlock": 3, "ReengagementRewardTiers": [
+            {"SecondsAwayRequired": 259200, "Items": [{"Type": "Coin", "Amount": 100}, {"Type": "UnlimitedLives", "Amount": 60}]},
+            {"SecondsAwayRequired": 86400, "Items": [{"Type": "Coin", "Amount": 10}]}]}})");
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level);
+        feature = &game.Get<ReengagementReward>();
+        game.ShowMap();
+        game.Seconds(seconds);
+    }
+    int CoinsAfter(int secondsAway) {
+        game.Away(secondsAway);
+        Begin();
+        return game.Get<InventoryService>().Coins();
+    }
+    TestGame game;
+    int level = 2;
+    ReengagementReward* feature;
+};
+
+TEST_F(ReengagementRewardTest, TheRewardGrowsWithTheAbsence) {
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 0) << "a new player was not away";
+    EXPECT_EQ(CoinsAfter(day - 60), 0);
+    EXPECT_EQ(CoinsAfter(day), 10);
+    EXPECT_EQ(CoinsAfter(2 * day), 20);
+    EXPECT_EQ(CoinsAfter(500 * day), 120);
+    const auto* told = game.Get<analytics::Analytics>().Last("reengagementRewardClaimed");
+    ASSERT_TRUE(told);
+    EXPECT_EQ((*told)["Rewards"].Text(), "100xCoin,60xUnlimitedLives");
+    EXPECT_EQ((*told)["DaysAway"].Int(), 500);
+    EXPECT_EQ(CoinsAfter(-40 * day), 120) << "the clock was set back";
+    level = 1;
+    EXPECT_EQ(CoinsAfter(60 * day), 120) << "too early in the game";
+}
+
+TEST_F(ReengagementRewardTest, NotificationsTellOfEachTier) {
+    auto& notifications = game.Get<platform::LocalNotifications>();
+    EXPECT_TRUE(notifications.Contains("reengagementReward0"));
+    EXPECT_TRUE(notifications.Contains("reengagementReward1"));
+    game.Configure(R"({"ReengagementReward": {"Enabled": false}})");
+    feature->Reset();
+    EXPECT_FALSE(notifications.Contains("reengagementReward0"));
+}
+
+TEST_F(ReengagementRewardTest, WhoeverClosesTheGameDuringTheGiftGetsItOnce) {
+    game.Away(day);
+    Begin(0.5f);
+    EXPECT_TRUE(game.View<views::UIView>());
+    EXPECT_EQ(CoinsAfter(60), 10);
+}
+
+}  // namespace features::reengagement_reward

@@ -1,0 +1,66 @@
+#include "game/features/offers/coins-multiplier/CoinsMultiplier.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::coins_multiplier {
+
+// ---- What is seen ----
+
+void ShopCoinsMultiplierEventStartedView::Initialize(int multiplier) {
+    title->SetText(L::Format("x{0} Coins!", multiplier));
+    description->SetText(multiplier == 2 ? L::Get("DOUBLE THE COINS!") : L::Format("GET x{0} COINS", multiplier));
+}
+
+void ShopCoinsMultiplier::Connect(shop::CoinsMultiplierBadge& badge) {
+    badge.Multiplier = [this] { return Multiplier(); };
+    badge.SecondsLeft = [this] { return activation.GetSecondsLeft(); };
+    badge.Tell = [this] {
+        if (telling.IsTerminated() && assets.AreAssetsReady()) telling.Start(Tell(needs.views));
+    };
+}
+
+// ---- When it is on ----
+
+void ShopCoinsMultiplier::SetStarted(bool isOn) {
+    isStarted = isOn;
+    started.Save({.HasStartedFeature = isOn});
+}
+
+int ShopCoinsMultiplier::Multiplier() const {
+    const auto meta = isStarted ? handler.GetMetaData() : nullptr;
+    return meta ? std::max(1, meta->Multiplier) : 1;
+}
+
+Routine<> ShopCoinsMultiplier::Begin(views::IViewPresentation& views) {
+    if (isStarted || !activation.HasActiveFeature() || !assets.AreAssetsReady()) co_return;
+    SetStarted(true);
+    co_await Tell(views);
+    co_await needs.shop.PushAndWait(0);
+}
+
+Routine<> ShopCoinsMultiplier::Tell(views::IViewPresentation& views) {
+    auto& view = assets.Create<ShopCoinsMultiplierEventStartedView>("Views/ShopCoinsMultiplierEventStartedView");
+    view.Initialize(Multiplier());
+    On used{view.UsePressed, [&view] { view.CloseClicked(); }};
+    co_await views.ShowViewAndWait(view);
+}
+
+// ---- What it does ----
+
+static bool IsCoin(const GameItem& item) { return item.ItemId == InventoryItem::Coin; }
+
+bool ShopCoinsMultiplier::ShouldModify(const std::vector<GameItem>& rewards) const {
+    return Multiplier() > 1 && std::ranges::any_of(rewards, IsCoin);
+}
+
+std::vector<GameItem> ShopCoinsMultiplier::Modify(std::vector<GameItem> rewards) const {
+    for (auto& item : rewards)
+        if (IsCoin(item)) item.Amount *= Multiplier();
+    return rewards;
+}
+
+bool ShopCoinsMultiplier::IsLast(const Purchase& purchase) const {
+    return dynamic_cast<const IAPPurchase*>(&purchase) && ShouldModify(purchase.Rewards);
+}
+
+}  // namespace features::coins_multiplier

@@ -1,0 +1,115 @@
+#pragma once
+
+// For some days the shop gives more coins for the same money: until the time is up, or the player has bought some. It
+// begins for him with a pop-up that leads to the shop.
+
+#include "game/feature/SkinnedBundle.h"
+#include "game/features/shop/screen/ShopScreen.h"
+#include "game/home/MapIdle.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/liveops/FeatureHandler.h"
+#include "game/views/TimerLabel.h"
+
+namespace features::coins_multiplier {
+
+struct CONFIG("ShopCoinsMultiplierConfig") ShopCoinsMultiplierConfig {
+    KEY("Enabled") bool FeatureEnabled = false;
+    KEY("Level Requirement") int LevelRequirement = 0;  // levels that must have been won
+};
+struct ShopCoinsMultiplierMetadata : FeatureMetaData {
+    KEY("multiplier") int Multiplier = 2;
+    KEY("skin") std::string Skin;  // how it looks this time
+};
+struct ShopCoinsMultiplierActivationData {  // of this device
+    KEY("hasStartedFeature") bool HasStartedFeature = false;
+};
+
+class ShopCoinsMultiplierFeatureHandler : public FeatureHandler<ShopCoinsMultiplierMetadata> {
+public:
+    explicit ShopCoinsMultiplierFeatureHandler(FeatureManager& manager)
+        : FeatureHandler(manager, {.type = "shop-coins-multiplier", .removed = Removed::EndsNow}) {}
+};
+
+class ShopCoinsMultiplierActivation : public FeatureActivation<ShopCoinsMultiplierFeatureHandler> {
+public:
+    ShopCoinsMultiplierActivation(ShopCoinsMultiplierFeatureHandler& handler,
+                                  ConfigGetter<ShopCoinsMultiplierConfig> config,
+                                  const levelplay::MainLevelsManager& levels)
+        : FeatureActivation(handler), config(config), levels(levels) {}
+    bool FeatureEnabled() const override { return config->FeatureEnabled; }
+
+protected:
+    Conditions Requirements(const ShopCoinsMultiplierMetadata&) const override {
+        return Conditions({{"LevelReached", [this] { return levels.CurrentLevel() >= config->LevelRequirement; }}});
+    }
+
+private:
+    const ConfigGetter<ShopCoinsMultiplierConfig> config;
+    const levelplay::MainLevelsManager& levels;
+};
+
+class COMPONENT() ShopCoinsMultiplierEventStartedView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> title;
+    FIELD() Handle<ui::UILabel> description;
+    BUTTON(Use) Event<> UsePressed;
+    void Initialize(int multiplier);
+};
+
+struct ShopCoinsMultiplier : composition::SystemComposer {
+    struct Needs {
+        FeatureManager& features;
+        ConfigurationService& configuration;
+        ILocalStorage& storage;
+        levelplay::MainLevelsManager& levels;
+        home::MapIdleHandler& map;
+        Placements& placements;
+        content::DownloadRequestFactory& bundles;
+        composition::ApplicationLifeCycleEvents& life;
+        composition::Prerequisites& prerequisites;
+        views::IViewPresentation& views;
+        shop::ShopScreen& shop;
+    } needs;
+    ShopCoinsMultiplierFeatureHandler handler{needs.features};
+    SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "ShopCoinsMultiplier", handler};
+    ShopCoinsMultiplierActivation activation{handler, needs.configuration.GetConfiguration<ShopCoinsMultiplierConfig>(),
+                                             needs.levels};
+    const persistence::DeviceRecord<ShopCoinsMultiplierActivationData> started{needs.storage, "ShopCoinsMultiplier",
+                                                                               "ActivationData"};
+    bool isStarted = started.Load().HasStartedFeature;
+
+    On ended{activation.FeatureDeactivated, [this](auto&) { SetStarted(false); }};
+    On atMap{needs.map.MapReturned, [this] { activation.EndOrBegin(); }};
+    NoBreakPopUp popUp{needs.placements, "ShopCoinsMultiplier", [this](auto& views) { return Begin(views); }};
+
+    On shopOpens{needs.shop.ViewCreated, [this](auto&) {
+                     if (activation.HasActiveFeature() && activation.ShouldDeactivateFeature())
+                         activation.DeactivateFeature();
+                 }};
+    composition::Step modifies{[this] {
+        needs.shop.RegisterModifier({.ShouldModifyRewards = [this](auto& rewards) { return ShouldModify(rewards); },
+                                     .Modify = [this](auto rewards) { return Modify(std::move(rewards)); }});
+        needs.shop.CloseAfter([this](auto& purchase) { return IsLast(purchase); });
+    }};
+    On bought{needs.shop.ItemPurchased, [this](auto& result) {
+                  if (result.success && result.purchase && IsLast(*result.purchase)) activation.DeactivateFeature();
+              }};
+    composition::OnComponent<shop::CoinsMultiplierBadge> badges{composition::Timing::Created,
+                                                                [this](auto& badge) { Connect(badge); }};
+
+    Fiber telling{FiberBucket::Update};
+
+    int Multiplier() const;  // 1 while it isn't on
+
+private:
+    void SetStarted(bool isOn);
+    void Connect(shop::CoinsMultiplierBadge& badge);
+    bool ShouldModify(const std::vector<GameItem>& rewards) const;
+    std::vector<GameItem> Modify(std::vector<GameItem> rewards) const;
+    bool IsLast(const Purchase& purchase) const;  // coins for money end it
+    Routine<> Begin(views::IViewPresentation& views);
+    Routine<> Tell(views::IViewPresentation& views);
+};
+using ShopCoinsMultiplierSystemComposer = ShopCoinsMultiplier;
+
+}  // namespace features::coins_multiplier

@@ -1,0 +1,93 @@
+#include "game/features/offers/coins-multiplier/CoinsMultiplier.h"
+
+#include "engine/base/Clock.h"
+#include "engine/device/WebTrouble.h"
+#include "game/feature/testing/TestGame.h"
+
+namespace features::coins_multiplier {
+
+class CoinsMultiplierTest : public testing::Test {
+protected:
+    void Begin(const std::string& skin = "") {
+        game.Configure(R"({"ShopCoinsMultiplierConfig": {"Enabled": true, "Level Requirement": 2}})");
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(2);
+        game.Get<ShopCoinsMultiplier>();
+        Schedule(skin);
+        game.Seconds(1);  // its pictures arrive
+        game.ShowMap();
+    }
+    void Schedule(const std::string& skin) {
+        game.Schedule({{.Id = "more",
+                        .Type = "shop-coins-multiplier",
+                        .EndAt = end,
+                        .Meta = Json::Parse(fmt::format(R"({{"multiplier": 3, "skin": "{}"}})", skin)),
+                        .MetaVersion = 1}});
+    }
+    bool HasBarrow() {
+        return game.Await<ShopCoinsMultiplierEventStartedView>().GetObject().FindChild("event/coins") != nullptr;
+    }
+    int Multiplier() { return game.Get<ShopCoinsMultiplier>().Multiplier(); }
+    int Coins() { return game.Get<InventoryService>().Coins(); }
+
+    TestGame game;
+    const int64_t end = game.Now() + 7200;
+};
+
+TEST_F(CoinsMultiplierTest, CoinsForMoneyComeThreefoldOnce) {
+    Begin();
+    game.Await<ShopCoinsMultiplierEventStartedView>().UsePressed.Raise();
+    game.Await<shop::ShopView>().CloseClicked.Raise();
+    game.Seconds(2);
+    game.Away(60);
+    Begin();
+    game.Seconds(3);
+    EXPECT_EQ(Multiplier(), 3);
+    EXPECT_FALSE(game.View<ShopCoinsMultiplierEventStartedView>()) << "he knows";
+
+    game.Get<shop::ShopScreen>().Push(0);
+    game.Await<shop::ShopView>().BuyClicked.Raise("coins1");
+    game.Play("tap BasicRewardView(Clone)/touch\nwait 4");
+    EXPECT_EQ(Coins(), 3000);
+    EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount(InventoryItem::Coin), 3000);
+    EXPECT_EQ(Multiplier(), 1);
+    EXPECT_FALSE(game.View<shop::ShopView>());
+}
+
+TEST_F(CoinsMultiplierTest, ItEndsInTimeEvenIfTheShopIsOpenedInTheLastSecond) {
+    Begin();
+    game.Await<ShopCoinsMultiplierEventStartedView>().UsePressed.Raise();
+    game.Await<shop::ShopView>().CloseClicked.Raise();
+    game.Seconds(2);
+    EXPECT_EQ(Multiplier(), 3);
+    engine::Clock::SetUtcMilliseconds((end + 1) * 1000);
+    game.Get<shop::ShopScreen>().Push(0);
+    game.Await<shop::ShopView>();
+    EXPECT_EQ(Multiplier(), 1);
+}
+
+TEST_F(CoinsMultiplierTest, ItLooksAsTheServiceSays) {
+    engine::WebOffline("*/ShopCoinsMultiplierHarvest*");
+    Begin("ShopCoinsMultiplierHarvest");
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<ShopCoinsMultiplierEventStartedView>()) << "it waits for its look";
+    engine::WebOk();
+    game.Away(60);
+    Begin("ShopCoinsMultiplierHarvest");
+    EXPECT_FALSE(HasBarrow());
+}
+
+TEST_F(CoinsMultiplierTest, ItTakesNoLookOfAnotherFeature) {
+    Begin("PiggyBankAssets");
+    EXPECT_TRUE(HasBarrow());
+}
+
+TEST_F(CoinsMultiplierTest, ItsLookIsThereBeforeItBegins) {
+    game.Get<content::RequiredDownloads>();
+    game.Get<ShopCoinsMultiplier>();
+    Schedule("ShopCoinsMultiplierHarvest");
+    Fiber fetching(game.Get<composition::Prerequisites>().ResolveAllProviders());
+    game.Seconds(1);
+    EXPECT_TRUE(game.Get<content::ExistenceQuerier>().IsAssetBundleCached({"ShopCoinsMultiplierHarvest", {}}));
+}
+
+}  // namespace features::coins_multiplier

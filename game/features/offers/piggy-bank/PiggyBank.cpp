@@ -1,0 +1,56 @@
+#include "game/features/offers/piggy-bank/PiggyBank.h"
+
+#include "engine/base/Digest.h"
+
+namespace features::piggy_bank {
+
+PiggyBank::PiggyBank(ConfigGetter<PiggyBankConfig> config, persistence::UserSettings& settings,
+                     InventoryService& inventory, const levelplay::MainLevelsManager& levels,
+                     const FeatureBundle& assets)
+    : config(config), state(settings), inventory(inventory), levels(levels), assets(assets) {
+    UpdateStatus();
+}
+
+bool PiggyBank::IsUnlocked() const {
+    return config->Enabled && assets.AreAssetsReady() &&
+           levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired;
+}
+
+void PiggyBank::UpdateStatus() {
+    const auto now = IsFull()          ? PiggyBankStatus::Full
+                     : IsReadyToOpen() ? PiggyBankStatus::Available
+                                       : PiggyBankStatus::NotAvailable;
+    if (std::exchange(status, now) != now) StatusUpdated.Raise(now);
+}
+
+void PiggyBank::AddCoins(int coins) {
+    if (!IsActive() || coins < 1) return;
+    const int added = std::min(coins, config->MaxCoinCapacity - Coins());  // negative once the capacity was lowered
+    SetCoins(Coins() + added);
+    CoinsAdded.Raise(added);
+}
+
+void PiggyBank::SetCoins(int coins) {
+    coins = std::max(coins, 0);
+    if (coins == Coins()) return;
+    state->CollectedCoins = coins;
+    if (coins == 0 || state->CurrentVaultId.empty()) state->CurrentVaultId = engine::NewUuid();
+    state.Save();
+    CoinsUpdated.Raise(coins);
+    UpdateStatus();
+}
+
+void PiggyBank::Claim(const std::string& purchaseSessionId) {
+    const ItemAmount content{InventoryItem::Coin, Coins()};
+    inventory.Add(content.ItemId, content.Amount, "PiggyBank_" + state->CurrentVaultId);
+    ContentClaimed.Raise(content, purchaseSessionId);
+    SetCoins(0);
+}
+
+void PiggyBank::MarkTutorialCompleted() {
+    state->TutorialShown = true;
+    state.Save();
+    TutorialCompleted.Raise();
+}
+
+}  // namespace features::piggy_bank

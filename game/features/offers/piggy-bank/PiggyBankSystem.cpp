@@ -1,0 +1,137 @@
+#include "game/features/offers/piggy-bank/PiggyBankSystem.h"
+
+namespace features::piggy_bank {
+
+// ---- Reminder ----
+
+PiggyBankReminder::PiggyBankReminder(PiggyBank& bank, FeatureManager& features, ILocalStorage& storage)
+    : bank(bank),
+      features(features),
+      stored(storage, "PiggyBank", "PlacementSeenInfo"),
+      seen(stored.Load()),
+      status(bank.StatusUpdated, [this](PiggyBankStatus now) { StatusUpdated(now); }),
+      claimed(bank.ContentClaimed, [this] { stored.Save(seen = {}); }) {
+    StatusUpdated(bank.Status());
+}
+
+void PiggyBankReminder::StatusUpdated(PiggyBankStatus now) {
+    if (now == PiggyBankStatus::Available) showStatusReminder = true;
+    if (now == PiggyBankStatus::Full) showStatusReminder = MayShowFull();
+}
+
+// A full vault is not empty before it is bought: at first it shows itself often, then now and then.
+bool PiggyBankReminder::MayShowFull() {
+    const int often = bank.config->TimesToShowAfterFull;
+    if (often < 1 || seen.NumberOfTimesPlacementSeenAfterFull < often) {
+        ++seen.NumberOfTimesPlacementSeenAfterFull;
+        stored.Save(seen);
+        return true;
+    }
+    return features.ServerTime() >=
+           seen.ServerTimeAtLastPlacementSeen + int64_t{bank.config->HoursBetweenShowsAfterFull} * 3600;
+}
+
+bool PiggyBankReminder::Take() {
+    if (!std::exchange(showStatusReminder, false)) return false;
+    seen.ServerTimeAtLastPlacementSeen = features.ServerTime();
+    stored.Save(seen);
+    return true;
+}
+
+// ---- Views ----
+
+Routine<> PiggyBankSystem::PopUp(PlacementViewMediator& views) {
+    if (!piggyBank.IsUnlocked()) co_return;
+    if (!piggyBank.state->TutorialShown || reminder.Take()) co_await Open(views);
+}
+
+// The first time, and whenever he asks, the player is told what it is about; then he sees it again.
+Routine<> PiggyBankSystem::Open(views::IViewPresentation& views) {
+    while (co_await ShowVault(views)) {
+        piggyBank.MarkTutorialCompleted();
+        auto& view = assets.Create<PiggyBankTutorialView>("Views/PiggyBankTutorialView");
+        view.Initialize(*piggyBank.config);
+        co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler, {{view.DismissClicked, true}});
+    }
+}
+
+// True: he wants to know more.
+Routine<bool> PiggyBankSystem::ShowVault(views::IViewPresentation& views) {
+    needs.visualInventory.PauseUpdates();  // what he buys flies to its counter first
+    OnExit resume{[this] { needs.visualInventory.UnpauseUpdates(); }};
+    bool wantsInfo = !piggyBank.state->TutorialShown;
+    auto& made = assets.Create<PiggyBankView>("Views/PiggyBankView");
+    Handle<PiggyBankView> view = &made;
+    view->Show(piggyBank, Price());
+    Fiber claim;
+    const auto close = [&] {
+        if (view && !view->IsClosing()) view->Close();
+    };
+    On info{view->InfoClicked, [&] {
+                wantsInfo = true;
+                close();
+            }};
+    On dismissed{view->DismissClicked, close};
+    On buys{view->PurchaseClicked, [&] {
+                if (!piggyBank.IsReadyToOpen()) return view->ShowClaimRequirements();
+                if (purchase.IsTerminated()) purchase.Start(Buy());
+            }};
+    On bought{piggyBank.ContentClaimed, [&](auto& content, auto&) { claim.Start(ShowClaimed(view, content)); }};
+    co_await views.ShowViewAndWait(*view);
+    co_return wantsInfo;
+}
+
+Routine<> PiggyBankSystem::ShowClaimed(Handle<PiggyBankView> view, ItemAmount content) {
+    co_await view->AnimateContentClaimed();
+    co_await needs.bought.Show(std::vector{content});
+    if (view) view->Show(piggyBank, Price());
+}
+
+std::shared_ptr<IAPPurchase> PiggyBankSystem::Content() const {
+    auto vault = std::make_shared<IAPPurchase>();
+    vault->IAPIdentifier = piggyBank.config->InAppPurchaseIdentifier;
+    vault->Rewards = {{"PiggyBank", vault->IAPIdentifier, 1}};
+    return vault;
+}
+
+// Goes on when the view is closed: he may have paid already.
+Routine<> PiggyBankSystem::Buy() { co_await needs.shop.Purchase(Content(), "BuyPiggyBankContent"); }
+
+void PiggyBankSystem::ShowCoinsOn(const ButtonAreaButton& live) const {
+    if (auto* look = live.GetObject().Get<PiggyBankMapButton>()) look->SetCoins(piggyBank.Coins());
+}
+
+void PiggyBankSystem::ShowBannerIn(levelplay::LevelCompletedSequence& sequence) {
+    const int coins = std::exchange(justAdded, 0);
+    if (coins < 1) return;
+    wonView = On(sequence.ViewShown, [this, coins](levelplay::LevelCompletedView& view) {
+        auto& made =
+            assets.GetTemplate("UI/PiggyBankAftermathBanner")->Create<PiggyBankAftermathBanner>(&view.GetObject());
+        made.GetObject().SetLayerBelow(view.GetObject().layer);
+        banner.Start(made.Run(coins));
+    });
+}
+
+// ---- What is told ----
+
+template <class E> E PiggyBankSystem::Vault(E event) const {
+    event.VaultId = piggyBank.state->CurrentVaultId;
+    event.Capacity = piggyBank.config->MaxCoinCapacity;
+    event.ClaimUnlock = piggyBank.config->MinCoinsRequiredForPaidOpening;
+    return event;
+}
+
+void PiggyBankSystem::CoinsAdded(int coins) {
+    justAdded = coins;
+    hasMoreCoins = coins > 0;
+    needs.analytics.LogEvent(Vault(PiggyBankCoinsAddedEvent{.AmountAdded = coins, .TotalAmount = piggyBank.Coins()}));
+}
+
+void PiggyBankSystem::ContentClaimed(const ItemAmount& content, const std::string& session) {
+    needs.analytics.LogEvent(
+        Vault(PiggyBankCoinsClaimedEvent{.AmountClaimed = content.Amount,
+                                         .IAPIdentifier = piggyBank.config->InAppPurchaseIdentifier,
+                                         .PurchaseSessionId = session}));
+}
+
+}  // namespace features::piggy_bank

@@ -1,0 +1,119 @@
+#pragma once
+
+// How the piggy bank meets the game: coins come in with each won level, a button and a pop-up open it, the shop sells it.
+
+#include "game/economy/Shop.h"
+#include "game/feature/BoughtItems.h"
+#include "game/feature/MapButton.h"
+#include "game/features/offers/piggy-bank/PiggyBankViews.h"
+#include "game/levelplay/Aftermath.h"
+#include "game/liveops/FeatureManager.h"
+#include "game/liveops/Placements.h"
+
+namespace features::piggy_bank {
+
+struct EVENT() PiggyBankBasicEvent : analytics::BasicEvent {
+    std::string VaultId;
+    int Capacity = 0, ClaimUnlock = 0;
+};
+struct EVENT("vaultCoinsAdded", "PiggyBank") PiggyBankCoinsAddedEvent : PiggyBankBasicEvent {
+    int AmountAdded = 0, TotalAmount = 0;
+};
+struct EVENT("vaultCoinsClaimed", "PiggyBank") PiggyBankCoinsClaimedEvent : PiggyBankBasicEvent {
+    int AmountClaimed = 0;
+    std::string IAPIdentifier, PurchaseSessionId;
+};
+
+struct PiggyBankPlacementSeenData {  // of this device, since the latest payment
+    KEY("numberOfTimesPlacementSeenAfterFull") int NumberOfTimesPlacementSeenAfterFull = 0;
+    KEY("serverTimeAtLastPlacementSeen") int64_t ServerTimeAtLastPlacementSeen = 0;
+};
+
+// Whether the vault shows itself the next time the player comes to the map.
+class PiggyBankReminder {
+public:
+    PiggyBankReminder(PiggyBank& bank, FeatureManager& features, ILocalStorage& storage);
+    bool Take();  // true once
+
+private:
+    void StatusUpdated(PiggyBankStatus status);
+    bool MayShowFull();
+    PiggyBank& bank;
+    FeatureManager& features;
+    const persistence::DeviceRecord<PiggyBankPlacementSeenData> stored;
+    PiggyBankPlacementSeenData seen;
+    bool showStatusReminder = false;
+    On status, claimed;
+};
+
+struct PiggyBankSystem : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        ILocalStorage& storage;
+        InventoryService& inventory;
+        VisualInventory& visualInventory;
+        BoughtItems& bought;
+        levelplay::MainLevelsManager& levels;
+        levelplay::CoinAftermath& aftermath;
+        levelplay::LevelCompletedSequenceFactory& wonLevels;
+        content::DownloadRequestFactory& bundles;
+        composition::ApplicationLifeCycleEvents& life;
+        Placements& placements;
+        ButtonAreaRegistration& buttons;
+        views::IViewPresentation& views;
+        IShop& shop;
+        GameItemsDistributor& items;
+        FeatureManager& features;
+        analytics::IAnalytics& analytics;
+    } needs;
+    FeatureBundle assets{needs.bundles, needs.life, "PiggyBankAssets"};
+    PROVIDES PiggyBank piggyBank{needs.configuration.GetConfiguration<PiggyBankConfig>(), needs.settings,
+                                 needs.inventory, needs.levels, assets};
+    composition::Step sold{[this] { needs.items.RegisterSupportedGameItems(piggyBank); }};
+
+    PiggyBankReminder reminder{piggyBank, needs.features, needs.storage};
+    NoBreakPopUp popUp{needs.placements, "PiggyBankPopups", [this](auto& views) { return PopUp(views); }};
+    MapButton button{needs.buttons,
+                     {.area = ButtonAreaCategory::Features,
+                      .look = "UI/PiggyBankMapButton",
+                      .assets = &assets,
+                      .isThere = [this] { return piggyBank.IsActive(); },
+                      .clicked = [this] { return Open(needs.views); },
+                      .created = [this](auto& live) { ShowCoinsOn(live); },
+                      .hasNews = [this] { return std::exchange(hasMoreCoins, false); }}};
+    On updated{piggyBank.CoinsUpdated, [this] {
+                   if (button.Live()) ShowCoinsOn(*button.Live());
+               }};
+
+    int justAdded = 0;  // by the level that was won last
+    bool hasMoreCoins = false;
+    On added{piggyBank.CoinsAdded, [this](int coins) { CoinsAdded(coins); }};
+    On settled{needs.aftermath.CoinsSettled,
+               [this](int coins) { piggyBank.AddCoins(coins * piggyBank.config->CoinsMultiplier); }};
+    On won{needs.wonLevels.LevelCompletedSequenceCreated, [this](auto& sequence) { ShowBannerIn(sequence); }};
+    On wonView;
+    Fiber banner{FiberBucket::Update};
+
+    On claimed{piggyBank.ContentClaimed, [this](auto& content, auto& session) { ContentClaimed(content, session); }};
+    Fiber purchase{FiberBucket::Update};
+
+    Routine<> Open(views::IViewPresentation& views);
+
+private:
+    Routine<> PopUp(PlacementViewMediator& views);
+    Routine<bool> ShowVault(views::IViewPresentation& views);
+    Routine<> ShowClaimed(Handle<PiggyBankView> view, ItemAmount content);
+    Routine<> Buy();
+    void ShowCoinsOn(const ButtonAreaButton& live) const;
+    void ShowBannerIn(levelplay::LevelCompletedSequence& sequence);
+    std::shared_ptr<IAPPurchase> Content() const;  // what is bought
+    std::string Price() const { return needs.shop.GetFormattedPrice(*Content()); }
+
+    template <class E> E Vault(E event) const;
+    void CoinsAdded(int coins);
+    void ContentClaimed(const ItemAmount& content, const std::string& session);
+};
+using PiggyBankSystemBuilder = PiggyBankSystem;
+
+}  // namespace features::piggy_bank

@@ -1,0 +1,159 @@
+#include "game/features/offers/piggy-bank/PiggyBankSystem.h"
+
+#include "engine/base/Files.h"
+#include "engine/device/Phone.h"
+#include "engine/device/WebRequest.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/features/shop/store/Store.h"
+
+namespace features::piggy_bank {
+
+class PiggyBankTest : public testing::Test {
+protected:
+    PiggyBankTest() { Begin(); }
+    void Begin(int capacity = 1000) {
+        Configure(capacity);
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(9);
+        game.Get<FeatureManager>();
+        game.Get<store::StoreSystem>();
+        game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()));
+        feature = &game.Get<PiggyBankSystem>();
+        bank = &feature->piggyBank;
+        game.Seconds(1);
+    }
+    void Configure(int capacity) {
+        game.Configure(fmt::format(R"({{"PiggyBankConfig": {{"Enabled": true, "LevelRequired": 8, "CoinsMultiplier": 3,
+            "MinCoinsRequiredForPaidOpening": 300, "MaxCoinCapacity": {}, "InAppPurchaseIdentifier": "pig",
+            "NumberOfTimesToShowPopupAfterFullNormallyBeforeIntroducingAdditionalDelay": 1,
+            "AdditionalDelayInHoursBetweenPopupShowAfterFull": 24}},
+            "IAPConfig": {{"InAppProducts": [{{"Identifier": "pig", "Price": 2.99}}]}},
+            "Placements": {{"MapIdle": {{"Skippable": [{{"ID": "PiggyBankPopups", "Enabled": true}}]}}}}}})",
+                                   capacity));
+    }
+    bool ShowsItself() {
+        Fiber comesBack;
+        if (game.Get<FlowStack>().IsFlowInStack<home::MainMapState>())
+            comesBack.Start(game.Get<FullScreenManager>().ChangeToSameScreen());
+        game.ShowMap();
+        game.Seconds(2);
+        auto view = game.View<PiggyBankView>();
+        if (!view) return false;
+        view->DismissClicked.Raise();
+        game.Seconds(1);
+        return true;
+    }
+    int Coins() { return game.Get<InventoryService>().Coins(); }
+    const Json& Told(const char* event) { return *game.Get<analytics::Analytics>().Last(event); }
+
+    TestGame game;
+    PiggyBankSystem* feature;
+    PiggyBank* bank;
+};
+
+TEST(PiggyBankAssetsTest, ABundleThatLacksWhatTheCodeNeedsIsRefused) {
+    std::string view;
+    const auto site = engine::WebRequest::Serve("https://content.garden", [&](auto&) {
+        const std::string file = engine::Files::DataFolder() + "/newer";
+        engine::PackBundle(file, {{"UI/Button.view", view}});
+        return engine::WebAnswer{.body = engine::Files::Read(file).value()};
+    });
+    for (auto [text, isUsable] : {std::pair("object a +PiggyBankMapButton coinsLabel=/b\n    text b \"1\"", true),
+                                  {"object a +PiggyBankMapButton\n    text b \"1\"", false},
+                                  {"object a +PiggyBankMapButton coinsLabel=/c\n    text b \"1\"", false}}) {
+        view = text;
+        TestGame game;
+        content::AssetBundleUrlDatabase newer;
+        const content::AssetIdentifier identifier{"PiggyBankAssets", {}};
+        newer.entries = {{.AssetId = identifier.GetHashCode(), .Filename = "Newer.assetbundle"}};
+        game.Get<content::UrlDatabaseRegistry>().RegisterDatabase(newer);
+        FeatureBundle assets{game.Get<content::DownloadRequestFactory>(),
+                             game.Get<composition::ApplicationLifeCycleEvents>(), identifier.id};
+        assets.StartDownload();
+        game.Seconds(1);
+        EXPECT_EQ(assets.AreAssetsReady(), isUsable) << text;
+    }
+}
+
+TEST_F(PiggyBankTest, ItTakesCoinsOnceThePlayerKnowsIt) {
+    bank->AddCoins(50);
+    EXPECT_EQ(bank->Coins(), 0);
+    game.ShowMap();
+    game.Await<PiggyBankView>().DismissClicked.Raise();
+    game.Await<PiggyBankTutorialView>().DismissClicked.Raise();
+    game.Await<PiggyBankView>().DismissClicked.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(game.View<PiggyBankView>());
+    EXPECT_TRUE(feature->button.Live());
+    game.Get<levelplay::CoinAftermath>().CoinsSettled.Raise(40);
+    EXPECT_EQ(bank->Coins(), 120);
+}
+
+TEST_F(PiggyBankTest, ItHoldsNoMoreThanItsCapacity) {
+    bank->MarkTutorialCompleted();
+    std::string heard;
+    On updated{bank->CoinsUpdated, [&](int coins) { heard += fmt::format("={} ", coins); }};
+    On status{bank->StatusUpdated, [&](auto now) { heard += fmt::format("s{} ", int(now)); }};
+    On added{bank->CoinsAdded, [&](int coins) { heard += fmt::format("+{} ", coins); }};
+    for (int coins : {0, -5, 299, 1, 650, 120, 30}) bank->AddCoins(coins);
+    EXPECT_EQ(heard, "=299 +299 =300 s1 +1 =950 +650 =1000 s2 +50 +0 ");
+    EXPECT_EQ(Told("vaultCoinsAdded")["TotalAmount"].Int(), 1000);
+    heard.clear();
+    Configure(800);
+    bank->AddCoins(10);
+    EXPECT_EQ(heard, "=800 +-200 ");
+}
+
+TEST_F(PiggyBankTest, ItIsPaidOutOnceForEachPurchase) {
+    engine::Phone::Get().locale = "en_US";
+    bank->MarkTutorialCompleted();
+    bank->AddCoins(450);
+    const std::string vault = bank->state->CurrentVaultId;
+    game.ShowMap();
+    auto& view = game.Await<PiggyBankView>();
+    EXPECT_EQ(view.purchaseButton->Title(), "Purchase $2.99");
+    view.PurchaseClicked.Raise();
+    view.PurchaseClicked.Raise();
+    view.DismissClicked.Raise();  // he has paid already
+    game.Seconds(8);
+    EXPECT_EQ(Coins(), 450);
+    EXPECT_EQ(bank->Coins(), 0);
+    EXPECT_EQ(Told("vaultCoinsClaimed")["VaultId"].Text(), vault);
+    EXPECT_NE(bank->state->CurrentVaultId, vault);
+    EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount("Coin"), 450);
+    game.Away(60);
+    Begin();
+    EXPECT_EQ(Coins(), 450);
+}
+
+TEST_F(PiggyBankTest, AFullOneShowsItselfAtFirstAndThenOnceADay) {
+    bank->MarkTutorialCompleted();
+    EXPECT_FALSE(ShowsItself());
+    bank->AddCoins(300);
+    EXPECT_TRUE(ShowsItself());
+    EXPECT_FALSE(ShowsItself());
+    bank->AddCoins(700);
+    EXPECT_TRUE(ShowsItself());
+    for (int hours : {1, 22, 2}) {
+        game.Away(hours * 3600);
+        Begin();
+        EXPECT_EQ(ShowsItself(), hours == 2) << hours;
+    }
+}
+
+TEST_F(PiggyBankTest, ThePriceStandsAtHalfOfTheBar) {
+    struct Case {
+        int coins, minimum, capacity;
+        float fill;
+    };
+    for (auto& [coins, minimum, capacity, fill] : std::vector<Case>{{150, 300, 1000, 0.25f},
+                                                                    {300, 300, 1000, 0.5f},
+                                                                    {650, 300, 1000, 0.75f},
+                                                                    {1000, 300, 1000, 1},
+                                                                    {150, 300, 600, 0.25f},
+                                                                    {1000, 1000, 1000, 1},
+                                                                    {500, 1000, 1000, 0.5f},
+                                                                    {0, 0, 0, 0}})
+        EXPECT_FLOAT_EQ(PiggyBankView::FillOf(coins, minimum, capacity), fill) << coins << " of " << capacity;
+}
+
+}  // namespace features::piggy_bank

@@ -1,0 +1,96 @@
+#include "game/features/offers/piggy-bank/PiggyBankViews.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+
+namespace features::piggy_bank {
+
+float PiggyBankView::FillOf(int coins, int minimum, int capacity) {
+    if (capacity < 1) return 0;
+    const auto part = [](int of, int whole) {
+        return std::clamp(static_cast<float>(of) / static_cast<float>(whole), 0.f, 1.f);
+    };
+    if (minimum == capacity / 2 || minimum < 1 || minimum >= capacity) return part(coins, capacity);
+    return coins > minimum ? 0.5f + 0.5f * part(coins - minimum, capacity - minimum) : 0.5f * part(coins, minimum);
+}
+
+void PiggyBankView::Show(const PiggyBank& bank, const std::string& price) {
+    const auto& config = *bank.config;
+    const int minimum = config.MinCoinsRequiredForPaidOpening;
+    const bool isTutorial = !bank.state->TutorialShown;
+    dismissButton->SetActive(isTutorial);
+    purchaseButton->GetObject().SetActive(!isTutorial);
+    purchaseButton->SetTitle(L::Format("Purchase {0}", price));
+    purchaseButton->GetObject().Get<ui::UISprite>()->SetSprite(bank.IsReadyToOpen() ? "ButtonGreen" : "ButtonGrey");
+    minCoinsLabel->SetText(L::FormatNumber(minimum));
+    maxCoinsLabel->SetText(L::FormatNumber(config.MaxCoinCapacity));
+    descriptionLabel->SetText(
+        bank.IsReadyToOpen()
+            ? L::Get("You can now get Thimble Hoard and start saving up your money!")
+            : L::Format("Beat levels and save {0} coins to be able to purchase Thimble Hoard!", minimum));
+    notAvailableLabel->SetText(L::Format("Get at least {0} coins to purchase Thimble Hoard", minimum));
+    notAvailableSpeechBubble->SetActive(false);
+    progression.Start(ShowProgression(bank.Coins(), minimum, config.MaxCoinCapacity));
+}
+
+void PiggyBankView::SetStatus(const char* name) {
+    auto& tracks = safebox->GetTracks();
+    tracks.Set(0, name, true);
+}
+
+Routine<> PiggyBankView::ShowProgression(int coins, int minimum, int capacity) {
+    constexpr float falling = 1.2f, counting = 1;
+    const int before = std::exchange(previousCoinAmount, coins);
+    const float fill = FillOf(coins, minimum, capacity), start = FillOf(std::min(before, coins), minimum, capacity);
+    const auto show = [&](int shown, float bar) {
+        collectedCoinsLabel->SetText(L::FormatNumber(shown));
+        progressBar->SetFillAmount(bar);
+    };
+    if (before < coins) {
+        show(before, start);
+        safebox->GetTracks().Set(0, "Coins_go_Into_Vault", false);
+        co_await Wait{falling};
+        co_await FiberAnimation::Animate(counting, [&](float part) {
+            show(before + static_cast<int>(part * static_cast<float>(coins - before)), start + part * (fill - start));
+        });
+    }
+    show(coins, fill);
+    if (coins >= capacity) collectedCoinsLabel->SetText(L::Get("FULL"));
+    SetStatus(coins >= capacity ? "Full" : coins == 0 ? "Empty" : coins < minimum ? "NotAvailable" : "Available");
+}
+
+void PiggyBankView::ShowClaimRequirements() { notAvailableSpeechBubble->SetActive(true); }
+
+Routine<> PiggyBankView::AnimateContentClaimed() {
+    ui::InputLock lock;
+    progression.Terminate();
+    safebox->GetTracks().Set(0, "Open", false);
+    previousCoinAmount = 0;
+    co_await Wait{2};
+}
+
+void PiggyBankTutorialView::Initialize(const PiggyBankConfig& config) {
+    descriptionLabel->SetText(
+        L::Format("Beat regular levels to get extra coins. The coins you earn are multiplied by {0}! Get between {1} "
+                  "and {2} coins to "
+                  "be able to purchase Thimble Hoard at a good price.",
+                  config.CoinsMultiplier, config.MinCoinsRequiredForPaidOpening, config.MaxCoinCapacity));
+}
+
+void PiggyBankMapButton::SetCoins(int coins) const {
+    if (coinsLabel) coinsLabel->SetText(L::FormatNumber(coins));
+}
+
+Routine<> PiggyBankAftermathBanner::Run(int coins) {
+    Handle<engine::Object> self = &GetObject();
+    const Vec3 place = GetTransform().LocalPosition();
+    coinsLabel->SetText(fmt::format("+{}", coins));
+    co_await FiberAnimation::MoveLocalTransform(self, hidden, place, engine::Curve::EaseInOut(), 0.35f);
+    if (!self) co_return;
+    if (pig) pig->GetTracks().Set(0, "Coins_go_Into_Vault", false);
+    co_await Wait{1.6f};
+    co_await FiberAnimation::MoveLocalTransform(self, place, hidden, engine::Curve::EaseInOut(), 0.35f);
+    if (self) self->Destroy();
+}
+
+}  // namespace features::piggy_bank

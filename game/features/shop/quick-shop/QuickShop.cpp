@@ -1,0 +1,50 @@
+#include "game/features/shop/quick-shop/QuickShop.h"
+
+#include "game/feature/RewardsText.h"
+
+namespace features::quick_shop {
+
+const CatalogItem* QuickShop::OfferAt(const std::string& location) const {
+    for (auto& place : config->QuickShopLocationConfigs)
+        if (place.Location == location && place.Enabled) return needs.catalog.GetCatalogItem(place.ShopItemIdentifier);
+    return nullptr;
+}
+
+bool QuickShop::HasEnoughCoins() const {
+    auto* item = needs.catalog.GetCatalogItem(CatalogItemIdentifier::Continue);
+    return !item || needs.inventory.Coins() >= item->CoinPrice();
+}
+
+template <class E> void QuickShop::Tell(const CatalogItem& item, E event) const {
+    event.Location = OutOfMoves;
+    event.ShopItemIdentifier = item.Identifier;
+    if (auto* iap = dynamic_cast<const IAPPurchase*>(item.Purchase.get())) event.IAPIdentifier = iap->IAPIdentifier;
+    event.Rewards = RewardsText(item.Purchase->Rewards);
+    needs.analytics.LogEvent(std::move(event));
+}
+
+void QuickShop::Fill(QuickShopWidget& widget) {
+    auto* item = OfferAt(OutOfMoves);
+    widget.GetObject().SetActive(item != nullptr);
+    if (!item) return;
+    widget.rewards->Initialize(needs.inventory, BoughtItems::InInventory(item->Purchase->Rewards), true);
+    widget.buyButton->SetTitle(needs.shop.GetFormattedPrice(*item->Purchase));
+    clicked = On(widget.OnPurchaseButtonClicked, [this, shown = Handle(&widget), offer = *item] {
+        if (purchase.IsTerminated()) purchase.Start(Buy(shown, offer));
+    });
+    Tell(*item, QuickShopShownEvent{});
+}
+
+Routine<> QuickShop::Buy(Handle<QuickShopWidget> widget, CatalogItem item) {
+    Tell(item, QuickShopBuyStartedEvent{});
+    const auto result = co_await needs.shop.Purchase(item.Purchase, "QuickShop");
+    if (!result.Success) co_return;
+    Tell(item, QuickShopBuyPurchasedEvent{});
+    if (widget && HasEnoughCoins()) widget->GetObject().SetActive(false);
+    co_await needs.bought.Show(item.Purchase->Rewards);
+    if (item.Identifier == QuickRefill)
+        needs.leaveViews.AdditionalReasonTriggered.Raise(
+            {needs.moves.GetMovesToAdd(), true, levelplay::ContinueType::Purchase});
+}
+
+}  // namespace features::quick_shop

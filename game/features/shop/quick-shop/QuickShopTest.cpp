@@ -1,0 +1,53 @@
+#include "game/features/shop/quick-shop/QuickShop.h"
+
+#include "game/feature/testing/TestGame.h"
+
+namespace features::quick_shop {
+
+class QuickShopTest : public testing::Test {
+protected:
+    QuickShopTest() {
+        game.Configure(R"({"QuickShopConfig": {"QuickShopLocationConfigs": [
+            {"Location": "OutOfMoves", "ShopItemIdentifier": "Nothing", "Enabled": false},
+            {"Location": "OutOfMoves", "ShopItemIdentifier": "ShopItemQuickRefill", "Enabled": true}]},
+          "ShopCatalogConfig": {"CatalogItems": [
+            {"Identifier": "ShopItemContinue", "Purchase": {"_type_": "CoinPurchase", "CoinPrice": 90,
+             "Rewards": [{"itemType": "Inventory", "itemId": "Continue", "amount": 1}]}},
+            {"Identifier": "ShopItemQuickRefill", "Purchase": {"_type_": "FreePurchase",
+             "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 500}]}}]}})");
+        game.Get<QuickShop>();
+        game.Seconds(1);
+    }
+    // The view as the level shows it.
+    Handle<QuickShopWidget> Offered() {
+        view = &Create<levelplay::OutOfMovesView>("LevelPlaying/OutOfMovesView");
+        game.Get<views::IViewPresentation>().ShowView(*view);
+        game.Seconds(0.5f);
+        return view->GetObject().FindBelow<QuickShopWidget>();
+    }
+    Handle<levelplay::OutOfMovesView> view;
+    TestGame game;
+};
+
+TEST_F(QuickShopTest, WhoCannotPayForMovesBuysARefillAndPlaysOn) {
+    std::optional<levelplay::KeepPlayingResult> result;
+    On goesOn{game.Get<levelplay::LeaveLevelViews>().AdditionalReasonTriggered,
+              [&](const levelplay::KeepPlayingResult& one) { result = one; }};
+    auto widget = Offered();
+    ASSERT_TRUE(widget);
+    widget->OnPurchaseButtonClicked.Raise();
+    widget->OnPurchaseButtonClicked.Raise();
+    game.Play("tap BasicRewardView(Clone)/touch\nwait 4");
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 500);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(result->shouldContinue);
+    EXPECT_GT(result->moves, 0);
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("quickShopBuyPurchased"))["Rewards"].Text(), "500xCoin");
+}
+
+TEST_F(QuickShopTest, WhoHasEnoughIsNotBothered) {
+    game.Get<InventoryService>().Add(InventoryItem::Coin, 90, {});
+    EXPECT_FALSE(Offered());
+}
+
+}  // namespace features::quick_shop

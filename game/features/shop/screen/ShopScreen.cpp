@@ -1,0 +1,259 @@
+#include "game/features/shop/screen/ShopScreen.h"
+
+#include "game/foundation/Localization.h"
+#include "game/views/SharedViews.h"
+
+namespace features::shop {
+
+constexpr auto freebieTimer = "FreebieCooldown";
+
+ShopScreen::ShopScreen(Services services)
+    : services(services),
+      config(services.configuration.GetConfiguration<ShopViewConfig>()),
+      freebie(services.settings) {}
+
+// ---- A visit ----
+
+// From the button to the last purchase that was begun there.
+struct ShopScreen::Visit : IFlow {
+    Visit(ShopScreen& shop, int coinsNeeded) : shop(shop), coinsNeeded(coinsNeeded) {}
+
+    Routine<> Run() override {
+        if (!co_await IsReady()) {
+            co_await views::Tell(shop.services.views, L::Get("Oh no!"),
+                                 L::Get("The shop can't be reached. Please try again later."));
+            co_return;
+        }
+        shop.AddConfigured();
+        auto& made = shop.services.assets.Create<ShopView>("ShopView/HollowmereShopView");
+        view = &made;
+        shop.ViewCreated.Raise(made);
+        const auto create = [this](const std::string& id) {
+            auto* item = shop.Find(id);
+            return item ? item->Create() : nullptr;
+        };
+        On buys{made.BuyClicked, [this](const std::string& id) {
+                    if (purchase.IsTerminated()) purchase.Start(Buy(id));
+                }};
+        On closes{made.CloseClicked, [this] {
+                      Close();
+                      shop.services.analytics.LogEvent(ShopViewClosedEvent{});
+                  }};
+        On expands{made.ExpandClicked, [this, create] {
+                       shop.services.analytics.LogEvent(ShopViewExpandButtonClickedEvent{});
+                       view->Show(shop.PageOf(true), create);
+                   }};
+        On collapses{made.CollapseClicked, [this, create] { view->Show(shop.PageOf(false), create); }};
+        made.Show(shop.PageOf(false), create);
+        co_await shop.services.views.ShowViewAndWait(made);
+        while (!purchase.IsTerminated()) co_await Frame{};
+    }
+
+    Routine<bool> IsReady() {
+        if (!shop.services.assets.AreAssetsReady()) co_return false;
+        if (shop.services.store.products.HasStoreReadyProducts()) co_return true;
+        views::SpinnerViewController spinner(shop.services.views);
+        spinner.ShowView(L::Get("Please wait..."));
+        const bool isReady = co_await shop.services.store.UpdateStoreProducts();
+        co_await Wait{1};  // nobody can read what flashes up
+        co_return isReady;
+    }
+
+    Routine<> Buy(std::string id) {
+        shop.services.visualInventory.PauseUpdates();  // what he buys flies to its counter first
+        OnExit resume{[this] { shop.services.visualInventory.UnpauseUpdates(); }};
+        const ShopItem item = *shop.Find(id);
+        const auto result = co_await item.RunPurchase();
+        if (ShouldClose(result)) Close();
+        if (!result.success) co_return;
+        auto show = item.AnimateRewards();  // of what he got, before what modified it ends with this purchase
+        shop.ItemPurchased.Raise(result);
+        co_await std::move(show);
+    }
+    bool ShouldClose(const ShopViewPurchaseResults& result) const {
+        if (result.shouldCloseShop) return true;
+        if (!result.success) return false;
+        if (coinsNeeded > 0 && shop.services.inventory.Coins() >= coinsNeeded) return true;
+        return std::ranges::any_of(shop.closing, [&](auto& should) { return should(*result.purchase); });
+    }
+    void Close() {
+        if (view && !view->IsClosing()) view->Close();
+    }
+
+    ShopScreen& shop;
+    const int coinsNeeded;
+    Handle<ShopView> view;
+    Fiber purchase;
+};
+
+bool ShopScreen::IsOpen() const { return services.flows.IsFlowInStack<Visit>(); }
+
+void ShopScreen::Push(int coinsNeeded) {
+    if (!IsOpen()) services.flows.Push(std::make_shared<Visit>(*this, coinsNeeded));
+}
+
+Routine<> ShopScreen::PushAndWait(int coinsNeeded) {
+    if (!IsOpen()) co_await services.flows.PushAndWait(std::make_shared<Visit>(*this, coinsNeeded));
+}
+
+// ---- What is shown ----
+
+const ShopSegment* ShopScreen::Segment() const {
+    const int days = config->ShopSegmentationConfig.DaysThreshold;
+    return config->SegmentOf(services.purchases.GetMaxTransactionInDays(days));
+}
+
+ShopView::Page ShopScreen::PageOf(bool isComplete) const {
+    const auto isVisible = [this](const std::string& id) {
+        auto* item = Find(id);
+        return item && item->ShouldBeVisible();
+    };
+    const auto& page = config->Page(Segment(), isComplete);
+    return {Choose(page.BigSlotsToShow, isVisible), Choose(page.SmallSlotsToShow, isVisible), !isComplete};
+}
+
+void ShopScreen::RegisterItem(ShopItem item) {
+    if (std::ranges::find(others, item.Id, &ShopItem::Id) != others.end())
+        throw std::invalid_argument(fmt::format("ShopItemProvider with id {} already registered", item.Id));
+    others.push_back(std::move(item));
+}
+
+const ShopItem* ShopScreen::Find(const std::string& id) const {
+    for (auto* list : {&others, &configured}) {
+        const auto found = std::ranges::find(*list, id, &ShopItem::Id);
+        if (found != list->end()) return &*found;
+    }
+    return nullptr;
+}
+
+void ShopScreen::AddConfigured() {
+    configured.clear();
+    const auto& slots = config->ShopSlots;  // kept while anybody may read it
+    for (auto& slot : slots.BigSlots.BundleSlots.Bundles)
+        configured.push_back(ItemOf(slot, [this, &slot] { return CreateBundle(slot); }));
+    for (auto& slot : slots.SmallSlots.CoinPackSlots)
+        configured.push_back(ItemOf(slot, [this, &slot] { return CreateCoinPack(slot); }));
+    configured.push_back(FreeReward());
+}
+
+ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewItem*()> create) {
+    auto bought = slot.Purchase->With(slot.AllRewards());
+    return {.Id = slot.Id,
+            .Create = std::move(create),
+            .RunPurchase = [this, bought] { return Buy(bought->With(Modify(bought->Rewards))); },
+            .AnimateRewards = [this, bought] { return services.bought.Show(Modify(bought->Rewards)); }};
+}
+
+PurchasableShopViewItem::Content ShopScreen::ContentOf(const PurchasableSlot& slot) const {
+    const auto usual = slot.AllRewards();
+    return {.price = services.shop.GetFormattedPrice(*slot.Purchase),
+            .items = Modify(usual),
+            .usualCoins = slot.Purchase->Amount(InventoryItem::Coin)};
+}
+
+ShopViewItem* ShopScreen::CreateBundle(const BundlePurchasableSlot& slot) const {
+    static constexpr const char* titles[] = {"Special Pack", "Master Pack", "Super Pack",
+                                             "Premium Pack", "Deluxe Pack", "Mega Pack"};
+    static constexpr const char* looks[] = {"BundleShopViewItem", "GoldBundleShopViewItem", "PurpleBundleShopViewItem"};
+    const auto look = config->LookOf(slot.Id, Segment());
+    auto content = ContentOf(slot);
+    content.image = static_cast<int>(slot.TopImage);
+    content.title = L::Get(titles[static_cast<int>(slot.Title)]);
+    content.isMostPopular = look.BadgeType == ItemTag::MostPopular;
+    content.isBestValue = look.BadgeType == ItemTag::BestValue;
+    auto& item = services.assets.Create<PurchasableShopViewItem>(
+        fmt::format("ShopView/{}", looks[static_cast<int>(look.Frame)]));
+    item.Initialize(services.inventory, content);
+    return &item;
+}
+
+ShopViewItem* ShopScreen::CreateCoinPack(const CoinPackPurchasableSlot& slot) const {
+    auto content = ContentOf(slot);
+    content.image = static_cast<int>(slot.CoinStackImage);
+    content.bonus = BonusOf(slot);
+    auto& item = services.assets.Create<PurchasableShopViewItem>("ShopView/CoinPackShopViewItem");
+    item.Initialize(services.inventory, content);
+    return &item;
+}
+
+// How many more coins one gets for the same money than with the first pack.
+std::string ShopScreen::BonusOf(const CoinPackPurchasableSlot& slot) const {
+    const auto coinsFor = [this](const Purchase& purchase) {
+        const float price = services.shop.GetPrice(purchase);
+        return price > 0 ? static_cast<float>(purchase.Amount(InventoryItem::Coin)) / price : 0;
+    };
+    const float usual = coinsFor(*config->ShopSlots.SmallSlots.CoinPackSlots.front().Purchase);
+    const int percent = usual > 0 ? static_cast<int>((coinsFor(*slot.Purchase) / usual - 1) * 100) : 0;
+    return percent >= 5 ? fmt::format("+{}%", percent) : "";
+}
+
+// ---- Buying ----
+
+std::vector<GameItem> ShopScreen::Modify(std::vector<GameItem> rewards) const {
+    std::vector<const PurchaseRewardsModifier*> active;
+    for (auto& modifier : modifiers)
+        if (modifier.ShouldModifyRewards(rewards)) active.push_back(&modifier);
+    for (auto* modifier : active) rewards = modifier->Modify(std::move(rewards));
+    return rewards;
+}
+
+Routine<ShopViewPurchaseResults> ShopScreen::Buy(std::shared_ptr<Purchase> purchase) {
+    const auto result = co_await services.shop.Purchase(purchase, "Shop");
+    co_return ShopViewPurchaseResults{.success = result.Success, .purchase = purchase};
+}
+
+// ---- The free gift ----
+
+ItemAmount ShopScreen::NextFreebie() const {
+    auto& all = config->ShopSlots.SmallSlots.FreeRewards.Freebies;
+    if (all.empty()) return {};
+    return all[static_cast<size_t>(freebie->FreebieIndex) < all.size() ? freebie->FreebieIndex : 0];
+}
+
+int ShopScreen::SecondsToFreebie() const {
+    const auto timer = services.timers.GetTimer(freebieTimer);
+    return timer ? timer->GetTimeLeftInSeconds() : 0;
+}
+
+bool ShopScreen::HasFreeReward() const {
+    const auto& page = config->Page(Segment(), false).SmallSlotsToShow.Slots;
+    return SecondsToFreebie() == 0 && !config->ShopSlots.SmallSlots.FreeRewards.Freebies.empty() &&
+           std::ranges::find(page, FreeRewardsSlot::FixedId, &Slot::Id) != page.end();
+}
+
+ShopItem ShopScreen::FreeReward() {
+    return {.Id = FreeRewardsSlot::FixedId,
+            .Create = [this]() -> ShopViewItem* {
+                auto& item = services.assets.Create<FreeRewardShopViewItem>("ShopView/FreeRewardShopViewItem");
+                item.Next = [this] { return NextFreebie(); };
+                item.SecondsLeft = [this] { return SecondsToFreebie(); };
+                item.Initialize(services.inventory);
+                return &item;
+            },
+            .ShouldBeVisible = [this] { return !config->ShopSlots.SmallSlots.FreeRewards.Freebies.empty(); },
+            .RunPurchase = [this] { return BuyFreebie(); },
+            .AnimateRewards = [this] { return services.bought.Show(std::vector{lastFreebie}); }};
+}
+
+Routine<ShopViewPurchaseResults> ShopScreen::BuyFreebie() {
+    if (SecondsToFreebie() > 0) co_return ShopViewPurchaseResults{};
+    lastFreebie = NextFreebie();
+    const auto& slot = config->ShopSlots.SmallSlots.FreeRewards;
+    const int index = freebie->FreebieIndex + 1;  // written in the frame in which he gets it
+    freebie->FreebieIndex = index < std::ssize(slot.Freebies) ? index : 0;
+    freebie.Save();
+    services.timers.AddTimer(freebieTimer, slot.CooldownSeconds);
+    const FreePurchase free;
+    co_return co_await Buy(
+        free.With({{InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, lastFreebie.ItemId, lastFreebie.Amount}}));
+}
+
+// ---- The button on the map ----
+
+Routine<> ShopSystem::OpenFromMap() {
+    needs.analytics.LogEvent(
+        CoinsInventoryButtonClickedEvent{.ItemAmount = needs.visualInventory.GetVisualAmount(InventoryItem::Coin)});
+    co_await screen.PushAndWait(0);
+}
+
+}  // namespace features::shop

@@ -1,0 +1,146 @@
+#pragma once
+
+// The shop: bundles, coin packs and a free gift, and whatever else features sell there.
+//
+//     shop.RegisterItem({.Id = "SeasonPass", .Create = …, .RunPurchase = …});      // shown where the pages list the id
+//     shop.RegisterModifier({.ShouldModifyRewards = …, .Modify = …});              // what purchases there give
+//     On bought{shop.ItemPurchased, [this](auto& result) { … }};
+//
+// Who is short of coins comes here by himself (economy/Shop.h); a button opens it with IShopScreen.
+
+#include "game/feature/BoughtItems.h"
+#include "game/feature/FeatureBundle.h"
+#include "game/feature/MapButton.h"
+#include "game/features/shop/screen/ShopSlots.h"
+#include "game/features/shop/screen/ShopView.h"
+#include "game/features/shop/store/PurchaseTracking.h"
+
+namespace features::shop {
+
+struct ShopViewPurchaseResults {
+    bool success = false;
+    bool shouldCloseShop = false;  // whatever else decides
+    std::shared_ptr<Purchase> purchase;
+};
+
+struct ShopItem {
+    std::string Id;
+    std::function<ShopViewItem*()> Create;
+    std::function<bool()> ShouldBeVisible = [] { return true; };
+    std::function<Routine<ShopViewPurchaseResults>()> RunPurchase;
+    std::function<Routine<>()> AnimateRewards;
+};
+
+struct PurchaseRewardsModifier {
+    std::function<bool(const std::vector<GameItem>& rewards)> ShouldModifyRewards;
+    std::function<std::vector<GameItem>(std::vector<GameItem> rewards)> Modify;
+};
+
+struct RECORD("shopFreebie") ShopFreebiePersistableState {
+    KEY("freebieIndex") int FreebieIndex = 0;  // of the next
+    void MergeFromOther(const ShopFreebiePersistableState& newest, const ShopFreebiePersistableState* last) {
+        if (last) FreebieIndex = std::max(newest.FreebieIndex, last->FreebieIndex);
+    }
+};
+
+struct EVENT("shopViewExpandButtonClicked", "ShopView") ShopViewExpandButtonClickedEvent : analytics::BasicEvent {};
+struct EVENT("shopViewClosed", "ShopView") ShopViewClosedEvent : analytics::BasicEvent {};
+struct EVENT("coinsInventoryButtonClicked", "ShopView") CoinsInventoryButtonClickedEvent : analytics::BasicEvent {
+    int ItemAmount = 0;
+};
+
+class ShopScreen final : public IShopScreen {
+public:
+    struct Services {
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        persistence::TimeTracker& timers;
+        InventoryService& inventory;
+        VisualInventory& visualInventory;
+        BoughtItems& bought;
+        Shop& shop;
+        store::Store& store;
+        const store::PurchaseTracking& purchases;
+        const FeatureBundle& assets;
+        FlowStack& flows;
+        views::IViewPresentation& views;
+        analytics::IAnalytics& analytics;
+    };
+    explicit ShopScreen(Services services);
+
+    Event<ShopView&> ViewCreated;  // not filled yet
+    Event<const ShopViewPurchaseResults&> ItemPurchased;
+
+    void RegisterItem(ShopItem item);
+    void RegisterModifier(PurchaseRewardsModifier modifier) { modifiers.push_back(std::move(modifier)); }
+    // Asked after each purchase, in every visit.
+    void CloseAfter(std::function<bool(const Purchase&)> shouldClose) { closing.push_back(std::move(shouldClose)); }
+
+    bool IsOpen() const;
+    void Push(int coinsNeeded) override;
+    Routine<> PushAndWait(int coinsNeeded) override;
+
+    bool HasFreeReward() const;  // to be taken now
+    std::vector<GameItem> Modify(std::vector<GameItem> rewards) const;
+
+private:
+    struct Visit;
+    friend struct Visit;
+    const ShopItem* Find(const std::string& id) const;
+    void AddConfigured();
+    ShopItem ItemOf(const PurchasableSlot& slot, std::function<ShopViewItem*()> create);
+    ShopViewItem* CreateBundle(const BundlePurchasableSlot& slot) const;
+    ShopViewItem* CreateCoinPack(const CoinPackPurchasableSlot& slot) const;
+    PurchasableShopViewItem::Content ContentOf(const PurchasableSlot& slot) const;
+    std::string BonusOf(const CoinPackPurchasableSlot& slot) const;
+    ShopItem FreeReward();
+    ItemAmount NextFreebie() const;
+    int SecondsToFreebie() const;
+
+    const ShopSegment* Segment() const;
+    ShopView::Page PageOf(bool isComplete) const;
+    Routine<ShopViewPurchaseResults> Buy(std::shared_ptr<Purchase> purchase);
+    Routine<ShopViewPurchaseResults> BuyFreebie();
+
+    const Services services;
+    const ConfigGetter<ShopViewConfig> config;
+    const persistence::Saved<ShopFreebiePersistableState> freebie;
+    std::vector<ShopItem> configured, others;  // as of the present visit; of features
+    std::vector<PurchaseRewardsModifier> modifiers;
+    std::vector<std::function<bool(const Purchase&)>> closing;
+    ItemAmount lastFreebie;
+};
+
+struct ShopSystem : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        persistence::TimeTracker& timers;
+        InventoryService& inventory;
+        VisualInventory& visualInventory;
+        BoughtItems& bought;
+        PurchasingSystem& purchasing;
+        store::Store& store;
+        store::PurchaseTracking& purchases;
+        content::DownloadRequestFactory& bundles;
+        composition::ApplicationLifeCycleEvents& life;
+        FlowStack& flows;
+        views::IViewPresentation& views;
+        ButtonAreaRegistration& buttons;
+        analytics::IAnalytics& analytics;
+    } needs;
+    FeatureBundle assets{needs.bundles, needs.life, "ShopViewAssets"};
+    PROVIDES ShopScreen screen{{needs.configuration, needs.settings, needs.timers, needs.inventory,
+                                needs.visualInventory, needs.bought, needs.purchasing.shop, needs.store,
+                                needs.purchases, assets, needs.flows, needs.views, needs.analytics}};
+    composition::Step coins{
+        [this] { needs.purchasing.coins.TryGetMore = [this](int price) { return screen.PushAndWait(price); }; }};
+    MapButton button{needs.buttons,
+                     {.area = ButtonAreaCategory::Coins,
+                      .look = "ShopView/CoinButton",
+                      .clicked = [this] { return OpenFromMap(); },
+                      .badge = {.redSign = [this] { return screen.HasFreeReward(); }}}};
+    Routine<> OpenFromMap();
+};
+
+}  // namespace features::shop

@@ -1,0 +1,146 @@
+#include "game/features/shop/screen/ShopScreen.h"
+
+#include "engine/base/Clock.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/features/shop/screen/ShopTutorials.h"
+#include "game/persistence/UserSettings.h"
+
+namespace features::shop {
+
+TEST(ShopSlotsTest, APageShowsWhatItListsAndWhatIsVisible) {
+    struct Case {
+        std::vector<std::string> slots;
+        int most;
+        std::string hidden, shown;
+    };
+    for (auto& [slots, most, hidden, shown] : std::vector<Case>{{{"c", "a", "b"}, -1, "", "cab"},
+                                                                {{"c", "a", "b"}, 2, "", "ca"},
+                                                                {{"c", "a", "b"}, 2, "a", "cb"},
+                                                                {{"a", "a"}, -1, "", "a"},
+                                                                {{"a"}, 0, "", ""}}) {
+        SlotsToShow config{most, {}};
+        for (auto& id : slots) config.Slots.push_back({id});
+        std::string found;
+        for (auto& id : Choose(config, [&](auto& id) { return id != hidden; })) found += id;
+        EXPECT_EQ(found, shown);
+    }
+}
+
+TEST(ShopSlotsTest, TheLastSegmentThatFitsDecides) {
+    ShopViewConfig config;
+    config.ShopSegmentationConfig.ShopSegments = {{.Id = "A"},
+                                                  {.Id = "B", .MinTransactionValue = 5, .MaxTransactionValue = 20}};
+    const auto idOf = [&](float spent) {
+        auto* segment = config.SegmentOf(spent);
+        return segment ? segment->Id : "";
+    };
+    EXPECT_EQ(idOf(-1) + idOf(0) + idOf(5) + idOf(20) + idOf(21), "ABBA");
+}
+
+class ShopScreenTest : public testing::Test {
+protected:
+    ShopScreenTest() {
+        game.Get<ShopSystem>();
+        game.Seconds(2);
+    }
+    ShopScreen& Screen() { return game.Get<ShopScreen>(); }
+    int Coins() { return game.Get<InventoryService>().Coins(); }
+    void TakeRewards() { game.Play("tap touch\nwait 4"); }
+    Routine<> BuyLives(int price) {
+        CoinPurchase lives;
+        lives.CoinPrice = price;
+        result = (co_await game.Get<Shop>().Purchase(lives.With({{"Inventory", "ExtraLives", 1}}), "Test")).Success;
+    }
+    TestGame game;
+    std::optional<bool> result;
+};
+
+TEST_F(ShopScreenTest, WhoNeedsCoinsIsBackOnceHeHasThem) {
+    Fiber purchase(BuyLives(1500));
+    auto& view = game.Await<ShopView>();
+    view.BuyClicked.Raise("coins1");  // not enough
+    view.BuyClicked.Raise("coins3");  // one at a time
+    TakeRewards();
+    EXPECT_EQ(Coins(), 1000);
+    ASSERT_TRUE(game.View<ShopView>());
+    view.BuyClicked.Raise("coins2");
+    TakeRewards();
+    EXPECT_FALSE(game.View<ShopView>());
+    EXPECT_EQ(result, true);
+    EXPECT_EQ(Coins(), 5000);
+
+    Fiber another(BuyLives(9000));
+    game.Await<ShopView>().CloseClicked.Raise();
+    game.Seconds(2);
+    EXPECT_EQ(result, false);
+    EXPECT_EQ(Coins(), 5000);
+}
+
+TEST_F(ShopScreenTest, AFeatureMayGiveMoreThanThePageSays) {
+    Screen().RegisterModifier({[](auto& rewards) { return rewards.front().ItemId == "Coin"; },
+                               [](auto rewards) {
+                                   rewards.front().Amount *= 2;
+                                   return rewards;
+                               }});
+    int bought = 0;
+    On heard{Screen().ItemPurchased, [&](auto& result) { bought = result.purchase->Amount("Coin"); }};
+    Screen().Push(0);
+    game.Await<ShopView>().BuyClicked.Raise("coins1");
+    TakeRewards();
+    EXPECT_EQ(bought, 2000);
+    EXPECT_EQ(Coins(), 2000);
+    EXPECT_TRUE(game.View<ShopView>());
+}
+
+TEST_F(ShopScreenTest, AGiftADayComesInTurn) {
+    std::string taken;
+    On bought{Screen().ItemPurchased, [&](auto& result) { taken += result.purchase->Rewards.front().ItemId + " "; }};
+    Screen().Push(0);
+    auto& view = game.Await<ShopView>();
+    for (int day = 0; day < 3; ++day) {
+        EXPECT_TRUE(Screen().HasFreeReward());
+        view.BuyClicked.Raise("FreeRewards");
+        TakeRewards();
+        view.BuyClicked.Raise("FreeRewards");
+        game.Seconds(1);
+        EXPECT_FALSE(Screen().HasFreeReward());
+        engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 86'400'000);
+        game.Seconds(2);
+    }
+    EXPECT_EQ(taken, "Coin BoosterRocket UnlimitedLives ");
+}
+
+TEST_F(ShopScreenTest, TheFirstVisitShowsTheGiftAndNoOtherDoes) {
+    game.Get<ShopTutorials>();
+    auto& tutorials = game.Get<tutorials::Tutorials>();
+    for (const bool isFirst : {true, false}) {
+        Screen().Push(0);
+        game.Await<ShopView>();
+        game.Seconds(3);
+        EXPECT_EQ(tutorials.RunningTutorial() != nullptr, isFirst);
+        if (isFirst) {
+            game.Play("tap take");
+            TakeRewards();
+        }
+        game.Await<ShopView>().CloseClicked.Raise();
+        game.Seconds(2);
+    }
+    EXPECT_EQ(Coins(), 50);
+}
+
+TEST_F(ShopScreenTest, WhoHadPlayedForLongIsToldOfTheShop) {
+    for (const int levels : {24, 25}) {
+        game.storage.texts.clear();
+        game.Away(60);
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(levels);
+        game.Get<ShopTutorials>();
+        game.Seconds(2);
+        game.ShowMap();
+        game.Seconds(1);
+        EXPECT_EQ(static_cast<bool>(game.View<TutorialPlacement>()), levels == 25);
+    }
+    game.View<TutorialPlacement>()->Confirmed.Raise();
+    game.Await<ShopView>();
+}
+
+}  // namespace features::shop

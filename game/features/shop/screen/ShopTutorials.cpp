@@ -1,0 +1,34 @@
+#include "game/features/shop/screen/ShopTutorials.h"
+
+#include "game/home/HomeScreen.h"
+
+namespace features::shop {
+
+// At his first start with this shop, and for good.
+void ShopTutorials::Remember() const {
+    if (!existing->Exists()) existing->Save(HasReachedMinimumLevel() ? "True" : "False");
+}
+
+bool ShopTutorials::HasReachedMinimumLevel() const {
+    return needs.levels.CurrentLevel() > config->TutorialsConfig.MinimumLevelForExistingPlayers;
+}
+
+bool ShopTutorials::CanRun() const {
+    return !needs.tutorials.HasCompletedTutorial(PersistId) && needs.store.products.HasStoreReadyProducts() &&
+           config->TutorialsConfig.TutorialsEnabled;
+}
+
+bool ShopTutorials::CanRunAtMap() const {
+    return CanRun() && HasReachedMinimumLevel() && needs.flows.IsFlowInStack<home::MainMapState>();
+}
+
+Routine<> ShopTutorials::TellOfShop(views::IViewPresentation& views, bool& breakFlow) {
+    if (!IsExistingPlayer() || !CanRunAtMap() || needs.tutorials.RunningTutorial()) co_return;
+    breakFlow = true;
+    auto& view = Create<TutorialPlacement>("Tutorials/NewShopPlacement");
+    if (!co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Confirmed, true}})) co_return;
+    needs.tutorials.SetCompletedTutorial(PersistId, true);
+    needs.screen.Push(0);
+}
+
+}  // namespace features::shop

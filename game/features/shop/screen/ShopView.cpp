@@ -1,0 +1,158 @@
+#include "game/features/shop/screen/ShopView.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+
+namespace features::shop {
+
+using engine::Object;
+
+// ---- Items ----
+
+void ShopViewItem::Hide() {
+    scaling.Terminate();
+    GetTransform().SetLocalScale(Vec3(0));
+}
+
+void ShopViewItem::Animate(float scale) { scaling.Start(Scale(scale)); }
+
+// However it ends, the item has its size then.
+Routine<> ShopViewItem::Scale(float scale) {
+    const Handle<Object> object = &GetObject();
+    OnExit done{[=] {
+        if (object) object->transform.SetLocalScale(Vec3(scale));
+    }};
+    const float from = GetTransform().LocalScale().x;
+    co_await FiberAnimation::Animate(animationDuration * std::abs(scale - from), [=](float part) {
+        const float overshoot = scale > from ? 0.12f * std::sin(part * 3.14159f) : 0;
+        if (object) object->transform.SetLocalScale(Vec3(from + (scale - from) * part + overshoot));
+    });
+}
+
+static int CoinsIn(const std::vector<GameItem>& items) {
+    const auto found = std::ranges::find(items, InventoryItem::Coin, &GameItem::ItemId);
+    return found == items.end() ? 0 : found->Amount;
+}
+
+static void ShowIf(const Handle<Object>& object, bool isShown) {
+    if (object) object->SetActive(isShown);
+}
+
+void PurchasableShopViewItem::Initialize(const InventoryService& inventory, const Content& content) {
+    for (int i = 0; i < std::ssize(images); ++i) images[i]->SetActive(i == content.image);
+    if (title) title->SetText(content.title);
+    const int coins = CoinsIn(content.items);
+    if (coinAmountLabel) coinAmountLabel->SetText(L::FormatNumber(coins));
+    if (oldCoinAmountLabel) {
+        oldCoinAmountLabel->GetObject().SetActive(coins != content.usualCoins);
+        oldCoinAmountLabel->SetText(L::FormatNumber(content.usualCoins));
+    }
+    buyButton->SetTitle(content.price);
+    ShowIf(mostPopularBadge, content.isMostPopular);
+    ShowIf(bestValueBadge, content.isBestValue);
+    ShowIf(bonusBadge, !content.bonus.empty() && coins == content.usualCoins);
+    if (bonusLabel) bonusLabel->SetText(content.bonus);
+    if (!rewardGrid) return;
+    std::vector<ItemAmount> others;
+    for (auto& item : content.items)
+        if (item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE &&
+            item.ItemId != InventoryItem::Coin)
+            others.push_back({item.ItemId, item.Amount});
+    rewardGrid->Initialize(inventory, others);
+}
+
+void FreeRewardShopViewItem::Initialize(const InventoryService& from) {
+    inventory = &from;
+    Update();
+}
+
+void FreeRewardShopViewItem::Update() {
+    if (!inventory) return;
+    const int seconds = SecondsLeft();
+    if (seconds > 0) cooldownLabel->SetText(L::FormatSecondsAsColumnSeparated(seconds, ""));
+    if (std::exchange(isWaiting, seconds > 0) == (seconds > 0)) return;
+    claimPivot->SetActive(seconds <= 0);
+    cooldownPivot->SetActive(seconds > 0);
+    const ItemAmount next = Next();
+    SetSpriteForItem(*inventory, *rewardItem->icon, next.ItemId);
+    rewardItem->label->SetText(GetFormattedQuantity(*inventory, next));
+}
+
+// ---- The screen ----
+
+void CoinsMultiplierBadge::Update() {
+    const int multiplier = Multiplier ? Multiplier() : 1;
+    if (std::exchange(shownMultiplier, multiplier) != multiplier) {
+        pivot->SetActive(multiplier > 1);
+        multiplierLabel->SetText(fmt::format("x{}", multiplier));
+    }
+    if (multiplier == 1 || !timerText) return;
+    const int seconds = SecondsLeft();
+    if (std::exchange(shownSeconds, seconds) != seconds)
+        timerText->SetText(L::FormatSecondsAsColumnSeparated(seconds, L::Get("Ended"), DetailedDaysFormatting));
+}
+
+void ShopView::Show(Page page, Creator create) { changing.Start(Change(std::move(page), std::move(create))); }
+
+Routine<> ShopView::Change(Page page, Creator create) {
+    co_await ItemsOut();
+    Fill(page, create);
+    for (auto& item : items) item->Hide();
+    for (size_t i = 0; i < items.size(); ++i) {
+        if (items[i]) items[i]->AnimateIn();
+        co_await Wait{delayBetweenSlotAnimations};
+    }
+}
+
+Routine<> ShopView::ItemsOut() {
+    for (auto& item : items)
+        if (item) item->AnimateOut();
+    while (std::ranges::any_of(items, [](auto& item) { return item && item->IsAnimating(); })) co_await Frame{};
+}
+
+void ShopView::Fill(const Page& page, const Creator& create) {
+    items.clear();
+    clicks.clear();
+    list->BeginAdding();
+    for (auto& id : page.big) {
+        auto* item = create(id);
+        if (!item) continue;
+        list->AddToContent(*ui::GetElement(item->GetObject()));
+        Add(*item, id);
+    }
+    const size_t rows = (page.small.size() + 1) / 2;  // filled column by column
+    for (size_t row = 0; row < rows; ++row) {
+        auto& pair = smallSlots->Create<ShopViewDualSmallSlotContainer>();
+        for (size_t column = 0; column < 2 && row + column * rows < page.small.size(); ++column) {
+            const std::string& id = page.small[row + column * rows];
+            auto* item = create(id);
+            if (!item) continue;
+            item->GetObject().SetParent(pair.slotContainers[column].Get(), engine::Keep::Local);
+            Add(*item, id);
+        }
+        list->AddToContent(*ui::GetElement(pair.GetObject()));
+    }
+    if (auto& last = page.isFront ? expandButton : collapseButton) {
+        auto& more = last->Create<ShopViewItem>();
+        list->AddToContent(*ui::GetElement(more.GetObject()));
+        items.push_back(&more);
+        clicks.emplace_back(more.Buy,
+                            [this, &clicked = page.isFront ? ExpandClicked : CollapseClicked] { clicked.Raise(); });
+    }
+    constexpr float belowAwning = 50, aboveEdge = 70;
+    list->AutoContentSizePadding = {0, aboveEdge, 0, belowAwning};
+    list->EndAdding();
+    list->GetObject().SetLayerBelow(GetObject().layer);
+}
+
+void ShopView::Add(ShopViewItem& item, const std::string& id) {
+    items.push_back(&item);
+    clicks.emplace_back(item.Buy, [this, id] { BuyClicked.Raise(id); });
+}
+
+Routine<> ShopView::AnimateOut() {
+    changing.Terminate();
+    return UIView::AnimateOut();
+}
+
+}  // namespace features::shop

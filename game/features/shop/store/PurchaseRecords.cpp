@@ -1,0 +1,83 @@
+#include "game/features/shop/store/PurchaseRecords.h"
+
+#include "engine/scene/Application.h"
+
+namespace features::store {
+
+using engine::Application;
+
+constexpr size_t mostDelivered = 1000;  // a store forgets an order soon after it was confirmed
+
+PurchaseRecords::PurchaseRecords(ILocalStorage& storage)
+    : storage(storage),
+      pending(storage, "PendingIAPPurchases"),
+      failed(storage, "FailedIAPPurchases"),
+      completed(storage, "CompletedIAPPurchases"),
+      delivered(storage, "DeliveredOrders"),
+      frameEnd(Application::LateUpdates,
+               [this](engine::Late group) {
+                   if (group == engine::Late::Save) Save();
+               }),
+      frameBegan(Application::FrameBegan, [this] { CallBack(); }) {}
+
+// Together with the player's records, so that nobody can bring one to the disk without the other.
+void PurchaseRecords::Save() {
+    pending.Save();
+    failed.Save();
+    completed.Save();
+    delivered.Save();
+    std::ranges::move(std::exchange(waiting, {}), std::back_inserter(written));
+}
+
+void PurchaseRecords::CallBack() {
+    if (written.empty() || !storage.IsSaved()) return;
+    for (auto& call : std::exchange(written, {})) call();
+}
+
+void PurchaseRecords::Begin(SerializablePurchase purchase) {
+    pending.Change().IapPurchases.push_back(std::move(purchase));
+}
+
+void PurchaseRecords::Fail(const std::string& session) {
+    auto& waits = pending.Change().IapPurchases;
+    const auto found = std::ranges::find(waits, session, &SerializablePurchase::SessionId);
+    if (found == waits.end()) return;
+    auto& old = failed.Change().IapPurchases;
+    std::erase_if(old, [&](auto& one) { return one.IapIdentifier == found->IapIdentifier; });
+    old.push_back(std::move(*found));
+    waits.erase(found);
+}
+
+std::optional<SerializablePurchase> PurchaseRecords::Find(const std::string& product,
+                                                          const std::string& session) const {
+    const SerializablePurchase* best = nullptr;
+    for (auto* list : {&pending.value.IapPurchases, &failed.value.IapPurchases})
+        for (auto& one : *list) {
+            if (one.IapIdentifier != product) continue;
+            if (!best || (!session.empty() && one.SessionId == session)) best = &one;
+        }
+    return best ? std::optional(*best) : std::nullopt;
+}
+
+void PurchaseRecords::Deliver(const SerializablePurchase& purchase, const std::string& order) {
+    auto& ids = delivered.Change().Ids;
+    ids.push_back(order);
+    if (ids.size() > mostDelivered) ids.erase(ids.begin());
+    for (auto* list : {&pending, &failed})
+        std::erase_if(list->Change().IapPurchases, [&](auto& one) { return one.SessionId == purchase.SessionId; });
+}
+
+bool PurchaseRecords::WasDelivered(const std::string& order) const {
+    return std::ranges::find(delivered.value.Ids, order) != delivered.value.Ids.end();
+}
+
+void PurchaseRecords::AddCompleted(SerializablePurchase purchase) {
+    completed.Change().IapPurchases.push_back(std::move(purchase));
+}
+
+void PurchaseRecords::RemoveFirstCompleted() {
+    auto& all = completed.Change().IapPurchases;
+    if (!all.empty()) all.erase(all.begin());
+}
+
+}  // namespace features::store

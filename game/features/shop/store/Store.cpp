@@ -1,0 +1,268 @@
+#include "game/features/shop/store/Store.h"
+
+#include "engine/base/Clock.h"
+#include "engine/device/Plugin.h"
+#include "engine/scene/Application.h"
+#include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
+#include "game/platform/Activity.h"
+
+namespace features::store {
+
+using engine::Application;
+using engine::Clock;
+
+static const Category category = "IAP";
+
+Store::Store(Services services)
+    : records(services.storage),
+      user(services.settings),
+      services(services),
+      reports(services.analytics, products),
+      billing(*engine::Plugin::Find("Billing")),
+      told(billing.Told, [this](const std::string& what, const Json& data) { Hear(what, data); }),
+      configured(services.configuration.ConfigurationUpdated,
+                 [this] {
+                     products.UpdateFromConfig(*this->services.configuration.GetConfiguration<IAPConfig>());
+                     if (hasBooted && updating.IsTerminated()) updating.Start(Keep());
+                 }),
+      booted(services.life.BootCompleted,
+             [this] {
+                 hasBooted = true;
+                 updating.Start(Keep());
+             }),
+      returned(services.life.ApplicationWillEnterForeground, [this] { FetchPurchases(); }) {
+    products.UpdateFromConfig(*services.configuration.GetConfiguration<IAPConfig>());
+}
+
+// ---- Products ----
+
+Routine<> Store::Keep() {
+    while (!co_await UpdateStoreProducts()) co_await Wait{15};
+}
+
+Routine<bool> Store::UpdateStoreProducts(float mostSeconds) {
+    const double end = Clock::RealTime() + mostSeconds;
+    while (!products.HasStoreReadyProducts() && Clock::RealTime() < end) {
+        Ask();
+        co_await Frame{};
+    }
+    co_return products.HasStoreReadyProducts();
+}
+
+// Whoever waits for the store asks it in each frame; it hears of that every few seconds.
+void Store::Ask() {
+    constexpr double secondsBetweenAttempts = 3;
+    if (Clock::RealTime() < nextTry) return;
+    nextTry = Clock::RealTime() + secondsBetweenAttempts;
+    if (!isConnected) return billing.Call("connect");
+    Json::Array wanted;
+    for (auto& product : products.GetConfigDefinedProducts())
+        wanted.push_back(Json::Object{{"id", product.Identifier()},
+                                      {"type", product.CorvaneInfo.ProductType},
+                                      {"price", product.CorvaneInfo.Price}});
+    billing.Call("fetchProducts", Json(wanted));
+}
+
+void Store::FetchPurchases() {
+    if (isConnected) billing.Call("fetchPurchases");
+}
+
+const InAppProduct* Store::Find(const economy::Purchase& purchase) const {
+    const auto& id = dynamic_cast<const IAPPurchase&>(purchase).IAPIdentifier;
+    return products.GetProductFromIdentifier(InAppProductCorvaneInfo::FullIdentifier(id));
+}
+
+float Store::GetPrice(const economy::Purchase& purchase) const {
+    auto* product = Find(purchase);
+    return product ? static_cast<float>(product->StoreInfo->Price) : 0;
+}
+
+std::string Store::GetFormattedPrice(const economy::Purchase& purchase) const {
+    auto* product = Find(purchase);
+    return product ? product->StoreInfo->FormattedPrice : "-";
+}
+
+// ---- What the store tells ----
+
+void Store::Hear(const std::string& what, const Json& data) {
+    if (what == "connected") {
+        isConnected = true;
+        nextTry = 0;
+    } else if (what == "productsFetched") {
+        std::vector<ProductStoreInfo> infos;
+        for (auto& product : data.Items())
+            infos.push_back({.ProductIdentifier = product["id"].Text(),
+                             .Title = product["title"].Text(),
+                             .CurrencyCode = product["currency"].Text(),
+                             .FormattedPrice = product["formattedPrice"].Text(),
+                             .Price = std::strtod(product["price"].Text().c_str(), nullptr)});
+        products.UpdateFromStoreInfo(infos);
+        FetchPurchases();  // what was paid and not delivered
+    } else if (what == "purchasePending") {
+        OrderArrived(data);
+    } else if (session && !session->status && data["productId"].Text() == session->product) {
+        if (what == "purchaseFailed") session->failure = data["reason"].Text("unknown");
+        if (what == "purchaseDeferred") End(PurchaseStatus::Deferred);
+    }
+}
+
+// The one place where something that was paid is given. An order that can't be delivered now stays unconfirmed, and so
+// comes again.
+void Store::OrderArrived(const Json& data) {
+    const auto order = TransactionData::Read(data);
+    if (order.Id.empty() || order.StoreId.empty())
+        return Log::Error(category, "An order of {} is unreadable", order.ProductId);
+    if (records.WasDelivered(order.Id)) return ConfirmOnceSaved(order.StoreId);
+    if (!hasBooted) return;  // those who take the goods may not be there
+    const bool isAwaited = session && !session->status && session->product == order.ProductId;
+    const auto purchase = records.Find(order.ProductId, isAwaited ? session->id : "");
+    if (!purchase) {
+        Log::Error(category, "Nobody knows what the order {} of {} was for", order.StoreId, order.ProductId);
+        return reports.LogDeferred(order, false);
+    }
+    Log::Info(category, "{} is paid, with order {}", order.ProductId, order.StoreId);
+    const PurchaseInfoDto info{purchase->AnalyticsTag, order.Id, purchase->SessionId};
+    records.Deliver(*purchase, order.Id);
+    services.items.GiveItems(purchase->GameItems, info);
+    user->IsPayingUser = true;
+    services.settings.SaveLocalSettings();
+    ConfirmOnceSaved(order.StoreId);
+    reports.LogUnvalidated(order, purchase->SessionId);
+    if (isAwaited) {
+        session->order = order.Id;
+        return End(PurchaseStatus::Succeeded);
+    }
+    records.AddCompleted(*purchase);
+    IAPPurchase bought;
+    bought.Rewards = purchase->GameItems;
+    services.shop.LogPurchaseCompleted(bought, info, true);
+    reports.LogDeferred(order, true);
+}
+
+void Store::ConfirmOnceSaved(const std::string& order) {
+    records.WhenSaved([this, order] { billing.Call("confirm", order); });
+}
+
+// ---- A purchase ----
+
+Routine<CompletedPurchaseResult> Store::Purchase(std::shared_ptr<economy::Purchase> purchase, std::string tag) {
+    if (session) co_return CompletedPurchaseResult{};
+    session = Session{.id = engine::NewUuid()};
+    OnExit over{[this] { session.reset(); }};  // what he may have paid comes as an order that nobody awaits
+    co_await Pay(purchase, tag);
+    const Session ended = *session;
+    co_await Explain(*ended.status, ended.failure);
+    co_return CompletedPurchaseResult{.Success = ended.status == PurchaseStatus::Succeeded,
+                                      .TransactionDataId = ended.order,
+                                      .SessionId = ended.id,
+                                      .AreRewardsGiven = true};
+}
+
+Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string tag) {
+    constexpr float leastSecondsOfView = 0.5f;
+    views::SpinnerViewController progress(services.views);
+    progress.ShowView(L::Get("Please wait..."));
+    co_await Wait{leastSecondsOfView};
+    const std::string id =
+        InAppProductCorvaneInfo::FullIdentifier(dynamic_cast<const IAPPurchase&>(*purchase).IAPIdentifier);
+    reports.Log(id, session->id, PurchaseStartedEvent{});
+    session->product = id;
+    co_await UpdateStoreProducts();
+    if (!Find(*purchase)) co_return End(PurchaseStatus::Failed, "The store does not know the product");
+    if (!services.connection.IsConnected()) co_return End(PurchaseStatus::Failed, "No internet connection");
+
+    // He pays only once it is on the disk what for.
+    constexpr float mostSecondsToSave = 5;
+    records.Begin({tag, id, purchase->Rewards, session->id});
+    auto isSaved = std::make_shared<bool>(false);
+    records.WhenSaved([isSaved] { *isSaved = true; });
+    for (float left = mostSecondsToSave; left > 0 && !*isSaved; left -= Clock::UnscaledFrameTime()) co_await Frame{};
+    if (!*isSaved) co_return End(PurchaseStatus::Failed, "Nothing can be saved");
+
+    platform::ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();
+    OnExit back{[] { platform::ActivityManager::PopIgnoreNextOnResumeEventIfNoNewIntent(); }};
+    billing.Call("purchase", id);
+    co_await WaitForAnswer();
+    if (!session->status) co_await Recover();
+}
+
+// While the store's own screen covers the game the player takes his time. After that its answer may be lost.
+Routine<> Store::WaitForAnswer() {
+    constexpr double patience = 4, mostPatience = 30;
+    bool isCovered = false;
+    On focus{Application::FocusChanged, [&](bool focused) { isCovered = !focused; }};
+    double silence = 0, asked = 0;
+    while (!session->status && session->failure.empty()) {
+        co_await Frame{};
+        silence = isCovered ? 0 : silence + Clock::UnscaledFrameTime();
+        asked = std::min(asked, silence);
+        if (silence > mostPatience) End(PurchaseStatus::Deferred);
+        if (silence < asked + patience) continue;
+        asked = silence;
+        FetchPurchases();
+    }
+}
+
+// It says that he has not paid; but it only guesses if the connection was lost, and if the same order came before.
+Routine<> Store::Recover() {
+    constexpr float mostSecondsOffline = 30, mostSecondsToFetch = 5;
+    const std::string reason = session->failure;
+    const bool isCancelled = reason == "cancelled" || reason == "userCancelled";
+    const bool mayBePaid = reason == "duplicateTransaction" ||
+                           (!services.connection.IsConnected() && (isCancelled || reason == "unknown"));
+    if (mayBePaid) {
+        for (float left = mostSecondsOffline; left > 0 && !services.connection.IsConnected();
+             left -= Clock::UnscaledFrameTime())
+            co_await Frame{};
+        if (services.connection.IsConnected()) FetchPurchases();
+        for (float left = mostSecondsToFetch; left > 0 && !session->status; left -= Clock::UnscaledFrameTime())
+            co_await Frame{};
+    }
+    if (session->status) co_return;
+    End(isCancelled                           ? PurchaseStatus::Cancelled
+        : reason == "existingPurchasePending" ? PurchaseStatus::AnotherPurchaseInProgress
+                                              : PurchaseStatus::Failed,
+        reason);
+}
+
+void Store::End(PurchaseStatus status, std::string error) {
+    session->status = status;
+    const std::string &product = session->product, &id = session->id;
+    if (status == PurchaseStatus::Deferred) return;  // its record waits for the order
+    records.Fail(id);                                // a no-op for what was delivered
+    if (status == PurchaseStatus::Cancelled) return reports.Log(product, id, PurchaseCancelledEvent{.Error = error});
+    if (status != PurchaseStatus::Succeeded) return reports.Log(product, id, PurchaseFailedEvent{.Error = error});
+    reports.Log(product, id, PurchaseSucceededEvent{.TransactionId = session->order});
+    const auto& all = products.GetConfigDefinedProducts();
+    const auto found = std::ranges::find(all, product, &InAppProduct::Identifier);
+    const double price = found == all.end() ? 0 : found->CorvaneInfo.Price;
+    PurchaseSucceeded.Raise({product, static_cast<float>(price), id});
+}
+
+// Who has cancelled knows why nothing came.
+Routine<> Store::Explain(PurchaseStatus status, std::string reason) {
+    if (status == PurchaseStatus::Succeeded || status == PurchaseStatus::Cancelled) co_return;
+    if (status == PurchaseStatus::Failed) {
+        co_await views::Tell(services.views, L::Get("Oh no!"),
+                             reason == "paymentDeclined"
+                                 ? L::Get("Your payment was declined. Please try another way to pay.")
+                                 : L::Get("The shop can't be reached. Please try again later."));
+    } else {
+        co_await views::Tell(services.views, L::Get("Nearly yours"), L::Get("It comes to you as soon as it is paid."));
+    }
+}
+
+// ---- What came later ----
+
+Routine<> StoreSystem::ShowArrived(PlacementViewMediator& views) {
+    while (!store.records.Completed().empty()) {
+        const auto items = store.records.Completed().front().GameItems;
+        store.records.RemoveFirstCompleted();
+        co_await views::Tell(views, L::Get("Thank you!"),
+                             L::Get("Your purchase was resolved and has been added to your inventory."));
+        co_await needs.bought.Show(items);
+    }
+}
+
+}  // namespace features::store

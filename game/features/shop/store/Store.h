@@ -1,0 +1,126 @@
+#pragma once
+
+// What is paid with money. Features buy with economy::IShop, as everything else; this takes the payment and gives what
+// was bought, in one frame, whatever happens around it:
+//
+//     the player pays and the game is closed      the order comes again at the next start, and is given then
+//     the reply is lost, or comes twice           the same; an order that was delivered is only confirmed once more
+//     he pays later, or somebody has to agree     the purchase ends as "later"; the goods come when it is paid
+//
+// What comes without his waiting for it is shown to him on the map. PurchaseRecords.h says how a payment counts once.
+
+#include "game/economy/Shop.h"
+#include "game/feature/BoughtItems.h"
+#include "game/features/shop/store/PurchaseRecords.h"
+#include "game/features/shop/store/StoreReports.h"
+#include "game/liveops/Placements.h"
+#include "game/views/SharedViews.h"
+
+namespace engine {
+class Plugin;
+}
+
+namespace features::store {
+
+using namespace liveops;
+
+struct RECORD("iap") PersistableState {
+    KEY("pu") bool IsPayingUser = false;  // has ever bought something
+    void MergeFromOther(const PersistableState& newest, const PersistableState* last) {
+        IsPayingUser |= newest.IsPayingUser || (last && last->IsPayingUser);
+    }
+};
+
+enum class PurchaseStatus { Succeeded, Failed, Cancelled, AnotherPurchaseInProgress, Deferred };
+
+struct SucceededPurchase {
+    std::string Identifier;
+    float Price = 0;  // as configured
+    std::string SessionId;
+};
+
+class Store final : public IPurchaseHandler {
+public:
+    struct Services {
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        ILocalStorage& storage;
+        GameItemsDistributor& items;
+        Shop& shop;
+        analytics::IAnalytics& analytics;
+        const platform::InternetConnectionStatus& connection;
+        views::IViewPresentation& views;
+        composition::ApplicationLifeCycleEvents& life;
+    };
+    explicit Store(Services services);
+
+    Event<const SucceededPurchase&> PurchaseSucceeded;  // while the player waited for it
+    Products products;
+    PurchaseRecords records;
+    const persistence::Saved<PersistableState> user;
+
+    // Until all prices are known, or so many seconds have passed; true if they are.
+    Routine<bool> UpdateStoreProducts(float mostSeconds = 15);
+
+    Routine<CompletedPurchaseResult> Purchase(std::shared_ptr<economy::Purchase> purchase,
+                                              std::string analyticsTag) override;
+    float GetPrice(const economy::Purchase& purchase) const override;
+    std::string GetFormattedPrice(const economy::Purchase& purchase) const override;  // "-" while it isn't known
+
+private:
+    struct Session {  // one purchase at a time
+        std::string id, product;
+        std::optional<PurchaseStatus> status;  // once it has ended
+        std::string failure;                   // what the store says
+        std::string order;
+    };
+    Routine<> Keep();  // up to date
+    void Hear(const std::string& what, const Json& data);
+    void Ask();
+    void FetchPurchases();
+    void OrderArrived(const Json& order);
+    void ConfirmOnceSaved(const std::string& order);
+
+    Routine<> Pay(std::shared_ptr<economy::Purchase> purchase, std::string tag);
+    Routine<> WaitForAnswer();
+    Routine<> Recover();
+    Routine<> Explain(PurchaseStatus status, std::string reason);
+    void End(PurchaseStatus status, std::string error = {});
+
+    const InAppProduct* Find(const economy::Purchase& purchase) const;
+
+    const Services services;
+    const StoreReports reports;
+    engine::Plugin& billing;
+    std::optional<Session> session;
+    bool hasBooted = false, isConnected = false;
+    double nextTry = 0;
+    On told, configured, booted, returned;
+    Fiber updating;
+};
+
+struct StoreSystem : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        ILocalStorage& storage;
+        GameItemsDistributor& items;
+        Shop& shop;
+        analytics::IAnalytics& analytics;
+        platform::InternetConnectionStatus& connection;
+        views::IViewPresentation& views;
+        composition::ApplicationLifeCycleEvents& life;
+        Placements& placements;
+        BoughtItems& bought;
+    } needs;
+    PROVIDES Store store{{needs.configuration, needs.settings, needs.storage, needs.items, needs.shop, needs.analytics,
+                          needs.connection, needs.views, needs.life}};
+    composition::Step sells{[this] { needs.shop.RegisterPurchaseHandler<IAPPurchase>(store); }};
+
+    NoBreakPopUp arrived{needs.placements, "DeferredPurchasesPopup",
+                         [this](auto& views) { return ShowArrived(views); }};
+    Routine<> ShowArrived(PlacementViewMediator& views);
+};
+using InAppPurchaseSystemBuilder = StoreSystem;
+
+}  // namespace features::store

@@ -1,0 +1,53 @@
+#include "game/features/shop/store/StoreReports.h"
+
+#include "engine/base/Clock.h"
+#include "game/platform/SystemInfo.h"
+
+namespace features::store {
+
+static Json Unpack(const std::string& text) {
+    try {
+        return Json::Parse(text);
+    } catch (const engine::JsonError&) {
+        return {};
+    }
+}
+
+TransactionData TransactionData::Read(const Json& order) {
+    const Json payload = Unpack(Unpack(order["receipt"].Text())["Payload"].Text());
+    const std::string& receipt = payload["json"].Text();
+    const Json purchase = Unpack(receipt);
+    return {.ProductId = order["productId"].Text(),
+            .Id = purchase["purchaseToken"].Text(),
+            .Receipt = receipt,
+            .Signature = payload["signature"].Text(),
+            .OrderId = purchase["orderId"].Text(),
+            .StoreId = order["transactionId"].Text()};
+}
+
+void StoreReports::LogUnvalidated(const TransactionData& transaction, const std::string& session) const {
+    UnvalidatedTransactionEvent event;
+    if (auto* product = Fill(event, transaction.ProductId))
+        event.TransactionName = "IAP - " + product->CorvaneInfo.Title;
+    event.PurchaseSessionId = session;
+    event.TransactionId = transaction.Id;
+    event.TransactionReceipt = transaction.Receipt;
+    event.ClientPurchasedTimestamp = DateTime::FromUnixMilliseconds(engine::Clock::UtcMilliseconds());
+    if (!transaction.OrderId.empty()) event.OrderId = transaction.OrderId;
+    if (!transaction.Signature.empty()) event.TransactionSignature = transaction.Signature;
+    event.IAPProvider = "google";
+    event.EconomyChangeId = "";
+    event.BundleIdentifier = platform::SystemInfo::GetPackageName();
+    event.Store = platform::SystemInfo::GetStore();
+    analytics.LogEvent(std::move(event));
+}
+
+void StoreReports::LogDeferred(const TransactionData& transaction, bool isKnown) const {
+    PurchaseDeferredEvent event;
+    Fill(event, transaction.ProductId);
+    event.TransactionId = transaction.Id;
+    event.NumObservers = isKnown ? 1 : 0;
+    analytics.LogEvent(std::move(event));
+}
+
+}  // namespace features::store

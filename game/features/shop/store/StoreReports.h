@@ -1,0 +1,87 @@
+#pragma once
+
+// What is told about purchases in the store.
+
+#include "engine/base/DateTime.h"
+#include "game/analytics/TransactionIds.h"
+#include "game/features/shop/store/Products.h"
+
+namespace features::store {
+
+using engine::DateTime;
+
+// An order, as the store proves it. A receipt is a text within a text within a text.
+struct TransactionData {
+    std::string ProductId, Id, Receipt, Signature, OrderId;
+    std::string StoreId;  // by which it is confirmed
+    static TransactionData Read(const Json& order);
+};
+
+struct EVENT() PurchaseBasicEvent : analytics::BasicEvent {
+    std::string PurchaseSessionId, ProductId;
+    int Price = 0;  // ours, in cents
+    std::optional<std::string> LocalCurrencyCode;
+    std::optional<double> LocalPrice;
+};
+struct EVENT("purchaseStarted", "Purchase") PurchaseStartedEvent : PurchaseBasicEvent {};
+struct EVENT("purchaseFailed", "Purchase") PurchaseFailedEvent : PurchaseBasicEvent {
+    std::string Error;
+};
+struct EVENT("purchaseCancelled", "Purchase") PurchaseCancelledEvent : PurchaseBasicEvent {
+    std::string Error;
+};
+struct EVENT("purchaseSucceeded", "Purchase") PurchaseSucceededEvent : PurchaseBasicEvent {
+    std::string TransactionId;
+};
+struct EVENT("purchaseDeferred", "Purchase") PurchaseDeferredEvent : analytics::BasicEvent {
+    std::string TransactionId;
+    int NumObservers = 0;  // 0: nobody knew what it was for
+    std::string ProductId;
+    int Price = 0;
+    std::optional<std::string> LocalCurrencyCode;
+    std::optional<double> LocalPrice;
+};
+// With all that the service needs to ask the store whether it is true.
+struct EVENT("unvalidatedTransaction", "Purchase") UnvalidatedTransactionEvent : analytics::TransactionIds {
+    std::string TransactionName, ProductId, PurchaseSessionId, TransactionId, TransactionReceipt;
+    int Price = 0;
+    DateTime ClientPurchasedTimestamp;
+    std::optional<std::string> LocalCurrencyCode;
+    std::optional<double> LocalPrice;
+    std::optional<std::string> OrderId;
+    std::optional<bool> ValidateTransaction = true;
+    std::optional<std::string> TransactionSignature, IAPProvider, BundleIdentifier;
+    std::string Store;
+};
+
+class StoreReports {
+public:
+    StoreReports(analytics::IAnalytics& analytics, const Products& products)
+        : analytics(analytics), products(products) {}
+
+    template <class E> void Log(const std::string& product, const std::string& session, E event) const {
+        event.PurchaseSessionId = session;
+        Fill(event, product);
+        analytics.LogEvent(std::move(event));
+    }
+    void LogUnvalidated(const TransactionData& transaction, const std::string& session) const;
+    void LogDeferred(const TransactionData& transaction, bool isKnown) const;
+
+private:
+    template <class E> const InAppProduct* Fill(E& event, const std::string& id) const {
+        event.ProductId = id;
+        const auto& all = products.GetConfigDefinedProducts();
+        const auto found = std::ranges::find(all, id, &InAppProduct::Identifier);
+        if (found == all.end()) return nullptr;
+        event.Price = found->CorvaneInfo.PriceInCents();
+        if (found->StoreInfo) {
+            event.LocalCurrencyCode = found->StoreInfo->CurrencyCode;
+            event.LocalPrice = found->StoreInfo->Price;
+        }
+        return &*found;
+    }
+    analytics::IAnalytics& analytics;
+    const Products& products;
+};
+
+}  // namespace features::store

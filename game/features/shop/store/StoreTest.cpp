@@ -1,0 +1,161 @@
+#include "game/features/shop/store/Store.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/device/Phone.h"
+#include "engine/device/Plugin.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/foundation/Random.h"
+#include "game/persistence/UserSettings.h"
+
+namespace features::store {
+
+class StoreTest : public testing::Test {
+protected:
+    StoreTest() { Begin(); }
+    ~StoreTest() override { engine::Phone::Get().reachability.reset(); }
+
+    void Begin() {
+        game.Configure(R"({"IAPConfig": {"InAppProducts": [
+            {"Identifier": "c1", "Price": 0.99}, {"Identifier": "c2", "Price": 4.99}, {"Identifier": "c3", "Price": 9.99}]},
+            "Placements": {"MapIdle": {"Unskippable": [{"ID": "DeferredPurchasesPopup", "Enabled": true}]}}})");
+        system = &game.Get<StoreSystem>();
+    }
+    static std::shared_ptr<IAPPurchase> Pack(int number) {  // 100 coins, 1000, 10'000
+        auto pack = std::make_shared<IAPPurchase>();
+        pack->IAPIdentifier = fmt::format("c{}", number);
+        pack->Rewards = {{"Inventory", "Coin", static_cast<int>(std::pow(10, number + 1))}};
+        return pack;
+    }
+    // Presses buy, and closes whatever is explained.
+    Routine<> Buy(int number) {
+        result.reset();
+        result = (co_await game.Get<Shop>().Purchase(Pack(number), "Test")).Success;
+    }
+    void Answer(const char* outcome) { billing.Script("purchase", {.answer = Json(outcome)}); }
+    int Coins() { return game.Get<InventoryService>().Coins(); }
+    const Json* Told(const char* event) { return game.Get<analytics::Analytics>().Last(event); }
+    void CloseDialog() {
+        auto& dialog = game.Await<views::BasicDialogView>();
+        game.Seconds(1);
+        dialog.Button0Clicked();
+        game.Seconds(1);
+    }
+
+    TestGame game;
+    engine::Plugin& billing = *engine::Plugin::Find("Billing");
+    StoreSystem* system;
+    std::optional<bool> result;
+};
+
+TEST_F(StoreTest, WhatIsPaidIsThereAndThePriceIsTheOneCharged) {
+    EXPECT_EQ(game.Get<Shop>().GetFormattedPrice(*Pack(2)), "-");
+    game.Seconds(1);
+    const std::string shown = game.Get<Shop>().GetFormattedPrice(*Pack(2));
+    Json order;
+    On told{billing.Told, [&](auto& what, const Json& data) {
+                if (what == "purchasePending") order = data;
+            }};
+    Fiber purchase(Buy(2));
+    game.Seconds(5);
+    EXPECT_EQ(result, true);
+    EXPECT_EQ(order["price"].Text(), shown);
+    EXPECT_EQ(Coins(), 1000);
+    EXPECT_TRUE(system->store.user->IsPayingUser);
+    EXPECT_EQ((*Told("purchaseSucceeded"))["Price"].Int(), 499);
+    EXPECT_EQ((*Told("shopPurchaseCompleted"))["Reward"].Text(), "Coinx1000");
+}
+
+TEST_F(StoreTest, ThePlayerHearsWhyNothingCame) {
+    struct Case {
+        const char* outcome;
+        std::string reason;
+    };
+    for (auto& [outcome, reason] : {Case{"cancelled", ""},
+                                    {"paymentDeclined", "payment was declined"},
+                                    {"purchasingUnavailable", "can't be reached"},
+                                    {"later", "as soon as it is paid"}}) {
+        Answer(outcome);
+        Fiber purchase(Buy(1));
+        game.Seconds(3);
+        EXPECT_EQ(result.has_value(), reason.empty()) << outcome;
+        if (!reason.empty()) {
+            EXPECT_THAT(game.Await<views::BasicDialogView>().description->text, testing::HasSubstr(reason));
+            CloseDialog();
+        }
+        EXPECT_EQ(result, false) << outcome;
+        EXPECT_EQ(Coins(), 0) << outcome;
+    }
+    game.Seconds(62);  // he has paid by now
+    EXPECT_EQ(Coins(), 100);
+    EXPECT_TRUE((*Told("shopPurchaseCompleted"))["DeferredPurchase"].Bool());
+    game.ShowMap();  // where he is told
+    CloseDialog();
+    game.Seconds(5);
+    EXPECT_TRUE(system->store.records.Completed().empty());
+}
+
+TEST_F(StoreTest, AnOrderForAnotherProductLeavesThePurchaseAlone) {
+    Json order;
+    On told{billing.Told, [&](const std::string& what, const Json& data) {
+                if (what == "purchaseDeferred") order = data;
+            }};
+    Answer("later");
+    Fiber first(Buy(1));
+    CloseDialog();
+    Answer("cancelled");
+    Fiber second(Buy(3));
+    game.Seconds(1);
+    billing.Told.Raise("purchasePending", order);
+    EXPECT_EQ(Coins(), 100);
+    EXPECT_EQ(result, std::nullopt);
+    game.Seconds(3);
+    EXPECT_EQ(result, false);
+    game.Seconds(60);  // the store tells of the first once more
+    EXPECT_EQ(Coins(), 100);
+}
+
+TEST_F(StoreTest, WithoutAConnectionNobodyPays) {
+    game.Seconds(1);
+    engine::Phone::Get().reachability = 0;
+    engine::Plugin::ClearRecord();
+    Fiber purchase(Buy(1));
+    CloseDialog();
+    EXPECT_EQ(result, false);
+    EXPECT_TRUE(std::ranges::none_of(engine::Plugin::Record(), [](auto& call) { return call.contains("purchase("); }));
+}
+
+// Whatever happens to the game between the button and the coins.
+TEST_F(StoreTest, EachPaymentCountsOnceHoweverOftenTheGameIsKilled) {
+    SeededRandom random(7);
+    std::map<std::string, int> paid;  // by order
+    int64_t waiting = 0;
+    On told{billing.Told, [&](const std::string& what, const Json& data) {
+                if (what == "purchasePending")
+                    paid[data["transactionId"].Text()] = Pack(data["productId"].Text().back() - '0')->Amount("Coin");
+                if (what == "purchasesFetched") waiting = std::ssize(data.Items());
+            }};
+    for (int life = 0; life < 500; ++life) {
+        static constexpr const char* outcomes[] = {"paid", "paid", "paid", "twice", "lost", "later", "cancelled"};
+        Answer(outcomes[random.Range(0, std::ssize(outcomes))]);
+        Fiber purchase(Buy(random.Range(1, 4)));
+        auto before = game.storage.texts;
+        for (int frames = random.Range(1, 260); frames > 0; --frames) {
+            before = game.storage.texts;
+            game.Frames(1);
+        }
+        purchase.Terminate();
+        game.Kill(random.Range(0, 2) == 0 ? before : game.storage.texts);
+        Begin();
+    }
+    game.Seconds(70);  // the last one that was to be paid later
+    billing.Call("fetchPurchases");
+    game.Seconds(1);
+    int expected = 0;
+    for (auto& [order, coins] : paid) expected += coins;
+    EXPECT_GT(paid.size(), 100u);
+    EXPECT_EQ(Coins(), expected);
+    EXPECT_EQ(waiting, 0);
+}
+
+}  // namespace features::store

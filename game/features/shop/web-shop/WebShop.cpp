@@ -1,0 +1,120 @@
+#include "game/features/shop/web-shop/WebShop.h"
+
+#include "engine/window/Window.h"
+#include "game/foundation/Localization.h"
+#include "game/home/HomeScreen.h"
+
+namespace features::web_shop {
+
+void WebShopClaimSettingsLabel::Initialize(std::string playerId) {
+    PlayerId = std::move(playerId);
+    GetObject().SetActive(!PlayerId.empty());
+    GetObject().Get<ui::UILabel>()->SetText("Player ID " + PlayerId);
+}
+void WebShopClaimSettingsLabel::OnClicked() {
+    engine::Window::CopyText(PlayerId);
+    GetObject().Get<ui::UILabel>()->SetText(L::Get("Copied!"));
+}
+
+std::vector<GameItem> ProductConfiguration::Items() const {
+    std::vector<GameItem> items;
+    for (auto& reward : Rewards) {
+        const auto id = GameItemId::Deserialize(reward.Id);
+        items.push_back({id.domain, id.item, reward.Amount});
+    }
+    return items;
+}
+
+// ---- Is there anything? ----
+
+void WebShop::Ask(int times) {
+    if (!isWaiting && asking.IsTerminated()) asking.Start(AskRepeatedly(times));
+}
+
+Routine<> WebShop::AskAtChange() {
+    Ask(1);
+    co_return;
+}
+
+Routine<> WebShop::AskRepeatedly(int times) {
+    for (int i = 0; i < times && !isWaiting; ++i) {
+        if (i > 0) co_await Wait{2};
+        const auto reply = co_await needs.backend.Call(backend::WebshopGetProducts, {});
+        isWaiting = reply.WasSuccessful() && !reply.result.Products.empty();
+    }
+    if (isWaiting) ClaimOnMap();
+}
+
+// Who is on the map already need not come back to it first.
+void WebShop::ClaimOnMap() {
+    auto* map = dynamic_cast<home::MainMapState*>(needs.flows.Top());
+    if (map && map->IsMapIdle()) needs.flows.Push(FlowOf([this] { return Claim(needs.views); }));
+}
+
+// ---- Handing over ----
+
+std::string WebShop::WhyNot(const ProductConfiguration* product) const {
+    if (!product) return "No configuration";
+    std::string unknown;
+    for (auto& item : product->Items())
+        if (!needs.inventory.DoesItemExist(item.ItemId)) unknown += (unknown.empty() ? "" : ", ") + item.ItemId;
+    return unknown.empty() ? "" : "Unsupported game items: " + unknown;
+}
+
+Routine<> WebShop::Claim(views::IViewPresentation& views) {
+    if (!std::exchange(isWaiting, false)) co_return;
+    const auto reply = co_await needs.backend.Call(backend::WebshopGetProducts, {});
+    if (!reply.WasSuccessful()) co_return;
+    for (auto& product : reply.result.Products) {
+        if (needs.store.records.WasDelivered(product.TransactionId)) {
+            co_await Redeem(product);  // the service has missed it
+            continue;
+        }
+        const auto products = config->Products;
+        const auto found = std::ranges::find(products, product.ProductId, &ProductConfiguration::Id);
+        const auto* known = found == products.end() ? nullptr : &*found;
+        if (const std::string reason = WhyNot(known); !reason.empty()) {
+            if (reported.insert(product.ProductId).second)
+                needs.analytics.LogEvent(WebShopInvalidProductEvent{.ProductId = product.ProductId,
+                                                                    .TransactionId = product.TransactionId,
+                                                                    .Network = product.Network,
+                                                                    .Info = reason});
+            co_await views.ShowViewAndWait(Create<views::UIView>("WebShopClaim/WebShopClaimIncompatibleProductView"));
+        } else if (!known->Rewards.empty()) {
+            co_await Deliver(product, known->Items());
+        }
+    }
+}
+
+Routine<> WebShop::Deliver(WebshopProduct product, std::vector<GameItem> items) {
+    // All of this is saved together, or not at all.
+    needs.store.records.Deliver({}, product.TransactionId);
+    needs.items.GiveItems(items, {.AnalyticsTag = "webshop", .TransactionDataId = product.TransactionId});
+    if (product.Payment && product.Payment->Price.value_or(0) > 0) needs.store.user->IsPayingUser = true;
+    needs.settings.SaveLocalSettings();
+    needs.store.records.WhenSaved([this, product] { FiberCtrl::Pool.Run(Redeem(product), false); });
+
+    needs.analytics.LogEvent(WebShopRewardClaimedEvent{
+        .ProductId = product.ProductId, .TransactionId = product.TransactionId, .Network = product.Network});
+    if (auto& payment = product.Payment)
+        needs.analytics.LogEvent(
+            store::UnvalidatedTransactionEvent{.TransactionName = "IAP - " + product.ProductId,
+                                               .ProductId = product.ProductId,
+                                               .PurchaseSessionId = engine::NewUuid(),
+                                               .TransactionId = product.TransactionId,
+                                               .TransactionReceipt = payment->TransactionReceipt.value_or(""),
+                                               .Price = payment->Price.value_or(0),
+                                               .ClientPurchasedTimestamp = engine::DateTime::UtcNow(),
+                                               .LocalCurrencyCode = payment->LocalCurrencyCode,
+                                               .LocalPrice = payment->LocalPrice,
+                                               .OrderId = product.InvoiceId,
+                                               .IAPProvider = product.Network,
+                                               .Store = product.Network});
+    co_await needs.bought.Show(items, "WebShopClaim");
+}
+
+Routine<> WebShop::Redeem(WebshopProduct product) {
+    co_await needs.backend.Call(backend::WebshopRedeemProducts, {.Products = {std::move(product)}});
+}
+
+}  // namespace features::web_shop

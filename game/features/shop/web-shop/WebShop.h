@@ -1,0 +1,95 @@
+#pragma once
+
+// What the player has bought outside of the game, in the shop on the web. The service keeps it until the game has handed
+// it over; each sale counts once, as with the store of the phone (store/PurchaseRecords.h).
+
+#include "game/backend/DeviceRegistration.h"
+#include "game/backend/Gifts.h"
+#include "game/composition/ComponentLifecycle.h"
+#include "game/features/shop/store/Store.h"
+#include "game/foundation/FlowStack.h"
+#include "game/ui/Label.h"
+
+namespace features::web_shop {
+
+using namespace liveops;
+using backend::WebshopProduct;
+
+struct Reward {
+    KEY("id") std::string Id;  // Inventory|Coin
+    KEY("amount") int Amount = 0;
+};
+struct ProductConfiguration {
+    KEY("Name") std::string Name;
+    KEY("Id") std::string Id;
+    KEY("Rewards") std::vector<Reward> Rewards;
+    std::vector<GameItem> Items() const;
+};
+struct CONFIG("Webshop") WebShopConfig {
+    KEY("Products") std::vector<ProductConfiguration> Products;
+};
+
+struct EVENT("webShopRewardClaimedEvent") WebShopRewardClaimedEvent : analytics::BasicEvent {
+    std::string ProductId, TransactionId, Network;
+};
+struct EVENT("webShopInvalidProductEvent") WebShopInvalidProductEvent : analytics::BasicEvent {
+    std::string ProductId, TransactionId, Network, Info;
+};
+
+// By this number the shop on the web knows who buys. A tap copies it.
+class COMPONENT() REQUIRES(ui::UILabel) WebShopClaimSettingsLabel : public engine::Component {
+public:
+    std::string PlayerId;
+    void Initialize(std::string playerId);
+    HANDLER void OnClicked();
+};
+
+struct WebShopClaimPlayerId : composition::SystemComposer {
+    struct Needs {
+        backend::DeviceRegistrator& device;
+    } needs;
+    composition::OnComponent<WebShopClaimSettingsLabel> labels{composition::Timing::Created, [this](auto& label) {
+                                                                   auto* known = needs.device.GetDevice();
+                                                                   label.Initialize(known ? known->PlayerId : "");
+                                                               }};
+};
+
+struct WebShop : composition::SystemComposer {
+    struct Needs {
+        backend::Backend& backend;
+        ConfigurationService& configuration;
+        GameItemsDistributor& items;
+        InventoryService& inventory;
+        BoughtItems& bought;
+        persistence::UserSettings& settings;
+        store::Store& store;
+        Placements& placements;
+        FlowStack& flows;
+        FullScreenManager& screens;
+        composition::ApplicationLifeCycleEvents& life;
+        analytics::IAnalytics& analytics;
+        views::IViewPresentation& views;
+    } needs;
+    const ConfigGetter<WebShopConfig> config = needs.configuration.GetConfiguration<WebShopConfig>();
+
+    bool isWaiting = false;  // something was there when the service was asked last
+    std::set<std::string> reported;
+    Fiber asking{FiberBucket::Update};
+    On boot{needs.life.BootCompleted, [this] { Ask(1); }};
+    On foreground{needs.life.ApplicationWillEnterForeground, [this] { Ask(3); }};  // he may have bought just now
+    On screen{needs.screens.PreChange.Register([this](ChangeInfo) { return AskAtChange(); })};
+    NoBreakPopUp popUp{needs.placements, "WebShopClaim", [this](auto& views) { return Claim(views); }};
+
+private:
+    void Ask(int times);
+    Routine<> AskAtChange();
+    Routine<> AskRepeatedly(int times);
+    void ClaimOnMap();
+    Routine<> Claim(views::IViewPresentation& views);
+    Routine<> Deliver(WebshopProduct product, std::vector<GameItem> items);
+    std::string WhyNot(const ProductConfiguration* product) const;  // empty: it can be handed over
+    Routine<> Redeem(WebshopProduct product);
+};
+using WebShopClaimSystemBuilder = WebShop;
+
+}  // namespace features::web_shop

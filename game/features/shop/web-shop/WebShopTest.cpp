@@ -1,0 +1,60 @@
+#include "game/features/shop/web-shop/WebShop.h"
+
+#include "game/feature/testing/TestGame.h"
+
+namespace features::web_shop {
+
+class WebShopTest : public testing::Test {
+protected:
+    WebShopTest() {
+        game.backend.answers[backend::WebshopGetProducts.path] = [this](const Json&) { return Json::Parse(sold); };
+        game.backend.answers[backend::WebshopRedeemProducts.path] = [this](const Json&) {
+            if (isRedeemed) sold = "{}";
+            return Json::Parse(R"({"redeemedCount": 1})");
+        };
+        Begin();
+    }
+    void Begin() {
+        game.Configure(R"({"Webshop": {"Products": [
+            {"Id": "coins", "Rewards": [{"id": "Inventory|Coin", "amount": 500}]},
+            {"Id": "odd", "Rewards": [{"id": "Inventory|Sock", "amount": 1}]}]}})");
+        game.Get<WebShop>();
+        game.Seconds(1);
+        game.ShowMap();
+        game.Seconds(3);
+    }
+    int Coins() { return game.Get<InventoryService>().Coins(); }
+
+    std::string sold = R"({"products": [{"network": "web", "transactionId": "t1", "productId": "coins",
+                                         "payment": {"price": 499}}]})";
+    bool isRedeemed = true;
+    TestGame game;
+};
+
+TEST_F(WebShopTest, WhatWasBoughtOnTheWebIsThereOnce) {
+    EXPECT_EQ(Coins(), 500);
+    EXPECT_TRUE(game.Get<store::Store>().user->IsPayingUser);
+    EXPECT_EQ(sold, "{}");
+}
+
+TEST_F(WebShopTest, AServiceThatForgetsPaysNoSecondTime) {
+    isRedeemed = false;
+    sold = R"({"products": [{"network": "web", "transactionId": "t2", "productId": "coins"}]})";
+    for (int start = 0; start < 3; ++start) {
+        game.Kill();
+        Begin();
+        EXPECT_EQ(Coins(), 1000);
+    }
+}
+
+TEST_F(WebShopTest, WhatTheGameDoesNotKnowWaits) {
+    sold = R"({"products": [{"transactionId": "t3", "productId": "odd"}]})";
+    game.Kill();
+    Begin();
+    EXPECT_TRUE(game.View<views::UIView>());
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("webShopInvalidProductEvent"))["Info"].Text(),
+              "Unsupported game items: Sock");
+    EXPECT_NE(sold, "{}");
+}
+
+}  // namespace features::web_shop
