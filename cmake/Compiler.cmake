@@ -10,7 +10,8 @@ set(CMAKE_CXX_STANDARD_LIBRARIES -Wl,--no-whole-archive)  # the end of what use_
 set(FLAGS ${CONFIG_FLAGS} -std=c++23 -Wall -Wextra -Wno-missing-field-initializers -Wno-missing-designated-field-initializers -Wno-deprecated-declarations
     -ffp-contract=off -fwrapv -pthread
     -Werror=unused-result -Werror=unused-value -Werror=return-type -Werror=dangling -Werror=deprecated-this-capture
-    -ffile-prefix-map=${CMAKE_SOURCE_DIR}/= -ffile-prefix-map=${up}=)
+    -ffile-prefix-map=${CMAKE_SOURCE_DIR}/= -ffile-prefix-map=${up}=
+    -fdebug-compilation-dir=.)  # the debugger finds the sources when it is started in the source folder
 
 set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> rcsT <TARGET> <OBJECTS>")  # thin archives: nothing is copied
 set(CMAKE_CXX_ARCHIVE_FINISH "")
@@ -19,6 +20,9 @@ set(PCH_HEADERS algorithm array bit bitset charconv chrono cmath coroutine cstdd
     functional initializer_list iterator limits list map memory mutex new numeric optional random ranges set source_location
     span sstream stdexcept string string_view thread tuple type_traits typeindex typeinfo unordered_map unordered_set utility
     variant vector fmt/format.h glm/glm.hpp glm/gtc/quaternion.hpp gtest/gtest.h)
+# Editors read it in place of the precompiled header (.clangd).
+list(JOIN PCH_HEADERS ">\n#include <" included)
+file(CONFIGURE OUTPUT system.h CONTENT "#include <${included}>\n")
 list(TRANSFORM PCH_HEADERS PREPEND "-include;")
 
 # The path is relative and its source a system file, so that it is the same in every worktree.

@@ -31,7 +31,8 @@ struct GameServiceSystem : composition::SystemComposer {
 
 COMMAND("events", "What the game has told of itself, the latest last: events [COUNT [NAME]]") std::string Events(
     int count = 0, const std::string& name = {});
-COMMAND("events.missing", "Events that got lost on their way: the game tells once a minute how many there were") std::string
+COMMAND("events.missing",
+        "Events that got lost on their way: the game tells once a minute how many there were") std::string
 MissingEvents();
 COMMAND("service.configure", "Changes a module of the configuration for all games: service.configure MODULE JSON") void
 Configure(const std::string& module, const std::string& json);

@@ -185,7 +185,7 @@ public:
     static Vec2 ScreenSize();  // pixels of the window
     static void SetScreenSize(Vec2 size);
     static inline float ResolutionScale = 1;  // less: the window's picture is drawn smaller, and stretched
-    static inline bool IsScreenSeen = true;  // else what goes to the window need not be drawn
+    static inline bool IsScreenSeen = true;   // else what goes to the window need not be drawn
 };
 
 // Draws with OpenGL ES 3; needs a current context. Also compiles its programs, so that none hitches later. With a second

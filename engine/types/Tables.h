@@ -27,8 +27,8 @@ struct Facts {
     std::span<const Function> functions;
     std::span<const Enumerator> enumerators;
     void (*merge)(void* mine, const void* newest, const void* last) = nullptr;  // of saved records: MergeFromOther
-    const std::type_info* id = nullptr;  // of classes with a virtual function
-    std::string_view overrides = {};     // " Created Update "
+    const std::type_info* id = nullptr;                                         // of classes with a virtual function
+    std::string_view overrides = {};                                            // " Created Update "
     std::string_view module = {};
     std::string_view header = {};  // that defines it; none for an instance of a template
 };

@@ -53,7 +53,9 @@ class LoadingScreenForegrounds {
 public:
     using Maker = std::function<LoadingScreenElement*()>;  // none: it can't be read
     bool IsSlowDevice = false;                             // few things move
-    std::function<std::vector<Maker>()> Fetched = [] { return std::vector<Maker>(); };  // those that suit the player now
+    std::function<std::vector<Maker>()> Fetched = [] {
+        return std::vector<Maker>();
+    };  // those that suit the player now
     LoadingScreenElement& Get() const;
 };
 

@@ -47,8 +47,8 @@ static void Download(benchmark::State& state) {
     Files::SetDataFolder(folder);
     engine::BundleRequest::SetFetch(FetchFromWeb);
     const std::string bytes(4 << 20, 'x');
-    const auto site = engine::WebRequest::Serve("https://bundles.garden",
-                                                [&](auto&) { return engine::WebAnswer{.body = bytes}; });
+    const auto site =
+        engine::WebRequest::Serve("https://bundles.garden", [&](auto&) { return engine::WebAnswer{.body = bytes}; });
     engine::WebNarrow(4 << 20);
     DownloadStatsTracker stats;
     AssetBundleDownloader downloader(stats);

@@ -36,7 +36,8 @@ struct DeveloperConsoleSystem : composition::SystemComposer {
     void OpenOnKey() const;
 };
 
-COMMAND("reload", "Views opened from now on are as their files are now; after cmake --build … --target assets")
-std::string ReloadViews();
+COMMAND("reload",
+        "Views opened from now on are as their files are now; after cmake --build … --target assets") std::string
+ReloadViews();
 
 }  // namespace devtools

@@ -29,7 +29,7 @@ class Purchase {
 public:
     virtual ~Purchase() = default;
     KEY("Rewards") std::vector<GameItem> Rewards;
-    bool isGivenByBuyer = false;  // what is paid for is no item: then there are no rewards
+    bool isGivenByBuyer = false;                       // what is paid for is no item: then there are no rewards
     virtual std::string PurchaseTypeName() const = 0;  // for statistics
     virtual std::shared_ptr<Purchase> Clone() const = 0;
 

@@ -96,7 +96,7 @@ private:
     bool isStartOfAttempt = false, isPaused = false, isDecided = false;
     int lastMoveCount = 0;
     On interactionEnabled, pauseClicked;
-    Fiber playFiber{FiberBucket::Manual};  // the board's play, and above it what is pushed
+    Fiber playFiber{FiberBucket::Manual};    // the board's play, and above it what is pushed
     std::optional<ProfiledStretch> loading;  // until it can be played
     Fiber boardStepFiber;
 };

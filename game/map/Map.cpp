@@ -55,8 +55,8 @@ bool Map::IsLoading(float& progress) const {
 
 Routine<> Map::WaitForAreas(float mostSeconds, std::function<void(float)> onProgress) const {
     float progress = 0, highest = 0;
-    for (const double start = engine::Clock::Time();
-         IsLoading(progress) && engine::Clock::Time() - start < mostSeconds; co_await Frame{}) {
+    for (const double start = engine::Clock::Time(); IsLoading(progress) && engine::Clock::Time() - start < mostSeconds;
+         co_await Frame{}) {
         highest = std::max(highest, progress);
         if (onProgress) onProgress(highest);
     }

@@ -72,8 +72,9 @@ TEST(ReportsTest, NotificationsAreToldWhenTheyArePlannedAndWhenTheyCome) {
                                         .Title = "Hello",
                                         .Body = "A gift",
                                         .CustomData = {{"originId", "DailyGift"}}});
-    EXPECT_EQ(analytics.Last("localNotificationScheduled")->Write(),
-              R"({"NotificationId":"gift","NotificationOrigin":"DailyGift","Notification":"A gift","Time":"1772438401.5"})");
+    EXPECT_EQ(
+        analytics.Last("localNotificationScheduled")->Write(),
+        R"({"NotificationId":"gift","NotificationOrigin":"DailyGift","Notification":"A gift","Time":"1772438401.5"})");
     notifications.NotificationReceived.Raise({.Id = "gift", .Title = "Hello", .Body = "A gift"}, true);
     EXPECT_EQ(analytics.Last("localNotificationClicked")->Write(),
               R"({"NotificationId":"gift","Title":"Hello","Body":"A gift"})");

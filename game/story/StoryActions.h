@@ -72,7 +72,7 @@ private:
 
     const Services on;
     std::vector<std::shared_ptr<audio::MusicTrack>> tracks;  // of the task
-    int profiles = 0;                                         // that it has put over the map
+    int profiles = 0;                                        // that it has put over the map
 };
 
 }  // namespace story

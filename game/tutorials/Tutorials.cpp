@@ -289,9 +289,8 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
         needsAll ? static_cast<int>(triggers.size()) : std::min<int>(1, static_cast<int>(triggers.size()));
     const auto isThere = [&] { return view && !view->IsClosing(); };
     int framesWithoutView = 0;  // a press that closes the view counts, and is heard a frame later
-    co_await FiberHelper::RunWhile(FiberHelper::RunParallel(std::move(triggers)), [&] {
-        return finished < needed && (isThere() || ++framesWithoutView < 3);
-    });
+    co_await FiberHelper::RunWhile(FiberHelper::RunParallel(std::move(triggers)),
+                                   [&] { return finished < needed && (isThere() || ++framesWithoutView < 3); });
     co_return finished >= needed || isThere();
 }
 

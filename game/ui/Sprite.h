@@ -32,7 +32,7 @@ public:
     FIELD() std::vector<Handle<Texture>> textures;
     FIELD() std::vector<Sprite> sprites;
     FIELD() Coordinates coordinates = Coordinates::Pixels;
-    FIELD() float pixelSize = 1;  // of one texel, in units
+    FIELD() float pixelSize = 1;      // of one texel, in units
     FIELD() bool keepsPixels = true;  // large pages need not, see Texture::KeepOnlyOpacity
     FIELD() Handle<UIAtlas> replacement;
 

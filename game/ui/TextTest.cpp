@@ -30,7 +30,7 @@ TEST(Text, WrapsAtSpacesAndDashes) {
         {u"", 5, ""},
         {u"a\xD83D\xDE00"
          u"b",
-         1, "a|\xF0\x9F\x98\x80|b"},  // an emoji is not torn apart
+         1, "a|\xF0\x9F\x98\x80|b"},                     // an emoji is not torn apart
         {u"あそぼう。またね", 4, "あそぼ|う。また|ね"},  // no line begins with a full stop
         {u"はい「どうぞ」。", 3, "はい|「どう|ぞ」。"},
         {u"。。。。", 3, "。。。|。"},

@@ -269,8 +269,10 @@ std::string CommentOf(const Type& component) {
     std::string comment;
     for (std::string line; std::getline(header, line);) {
         if (line.starts_with("class BOARDCOMPONENT(") && line.contains(declared)) return comment;
-        if (!line.starts_with("// ")) comment.clear();
-        else comment += "    " + line.substr(3) + "\n";
+        if (!line.starts_with("// "))
+            comment.clear();
+        else
+            comment += "    " + line.substr(3) + "\n";
     }
     return "";
 }

@@ -12,11 +12,12 @@ extern "C" const char __executable_start;
 static void TellCrash(int signal) {
     ::signal(signal, SIG_DFL);
     auto* test = testing::UnitTest::GetInstance()->current_test_info();
-    fmt::print(stderr, "{} in {}.{}\n", strsignal(signal), test ? test->test_suite_name() : "no test", test ? test->name() : "");
+    fmt::print(stderr, "{} in {}.{}\n", strsignal(signal), test ? test->test_suite_name() : "no test",
+               test ? test->name() : "");
     void* calls[48];
     const int count = backtrace(calls, std::size(calls));
-    std::vector<std::string> words{"llvm-symbolizer-19", "--obj=/proc/" + std::to_string(getpid()) + "/exe", "--pretty-print",
-                                   "--functions=short"};
+    std::vector<std::string> words{"llvm-symbolizer-19", "--obj=/proc/" + std::to_string(getpid()) + "/exe",
+                                   "--pretty-print", "--functions=short"};
     for (int i = 2; i < count; ++i)
         words.push_back(fmt::format("{:#x}", static_cast<char*>(calls[i]) - &__executable_start - 1));
     std::vector<char*> arguments;
