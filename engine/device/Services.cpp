@@ -218,9 +218,10 @@ void AddAdvertising() {
                   Json impression = ad;
                   impression["revenue"] = 0.01;
                   ads.Tell(0.5, "impression", impression);
-                  CoverGame(outcome == "closed" ? 1 : 5, [ad, outcome] {
+                  const bool isWatched = outcome != "closed";
+                  if (isWatched && ad["format"].Text() == "rewarded") ads.Tell(4, "earnedReward", ad);  // at its end
+                  CoverGame(isWatched ? 5 : 1, [ad, outcome] {
                       if (outcome == "clicked") ads.Tell(0, "clicked", ad);
-                      if (outcome != "closed" && ad["format"].Text() == "rewarded") ads.Tell(0, "earnedReward", ad);
                       ads.Tell(0, "dismissed", ad);
                   });
                   return Json();

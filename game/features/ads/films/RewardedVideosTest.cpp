@@ -1,17 +1,18 @@
-#include "game/features/ads/rewarded-videos/RewardedVideos.h"
+#include "game/features/ads/films/RewardedVideos.h"
 
 #include "engine/device/Phone.h"
+#include "game/feature/RewardGiver.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/settings/Settings.h"
 
-namespace features::rewarded_videos {
+namespace features::films {
 
 class RewardedVideosTest : public testing::Test {
 protected:
     ~RewardedVideosTest() override { engine::Phone::Get().locale = locale; }
     void StartIn(const char* place) {
         engine::Phone::Get().locale = place;
-        game.Get<RewardedVideosSystem>();
+        game.Get<AdsSystemComposer>();
         game.Seconds(3);
     }
     std::optional<bool> Watch(const char* outcome) {
@@ -46,6 +47,25 @@ TEST_F(RewardedVideosTest, OnlyWhoWatchesToTheEndIsRewarded) {
     EXPECT_TRUE(CallsOf("AdMediation setConsent").ends_with("(true)\n"));
 }
 
+TEST_F(RewardedVideosTest, IsOfferedToWhoKnowsTheGameAndGivesAsSoonAsItHasEnded) {
+    StartIn("en_US");
+    EXPECT_FALSE(game.Get<Films>().MayOffer("OutOfLives"));
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(10);
+    EXPECT_TRUE(game.Get<Films>().MayOffer("OutOfLives"));
+
+    const auto& inventory = game.Get<InventoryService>();
+    Fiber watching([](this auto, Films& films, RewardGiver& rewards) -> Routine<> {
+        co_await films.Watch({"OutOfLives", {{InventoryItem::Coin, 20}}},
+                             [&](auto& gifts) { rewards.Grant(gifts, "Film"); });
+    }(game.Get<Films>(), game.Get<RewardGiver>()));
+    EXPECT_FALSE(game.Get<Films>().MayOffer("OutOfLives")) << "while it runs";
+    while (inventory.Coins() == 0) game.Frames(1);
+    EXPECT_FALSE(watching.IsTerminated()) << "the film still covers the game";
+    watching.Terminate();
+    game.Kill();
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 20);
+}
+
 TEST_F(RewardedVideosTest, AfterTheFirstOneThePlayerSaysOnceWhetherTheyMayBeChosenForHim) {
     StartIn("de_DE");
     engine::Plugin::Find("ConsentForm")->Script("show", {.answer = "declined"});
@@ -62,4 +82,4 @@ TEST_F(RewardedVideosTest, AfterTheFirstOneThePlayerSaysOnceWhetherTheyMayBeChos
     EXPECT_TRUE(CallsOf("AdMediation setConsent").ends_with("(true)\n"));
 }
 
-}  // namespace features::rewarded_videos
+}  // namespace features::films

@@ -1,0 +1,57 @@
+#pragma once
+
+// A film: an advertisement that the player chooses to watch, for something that he needs just then.
+//
+//     struct Needs { Films& films; RewardGiver& rewards; … } needs;
+//
+// Its button is purple, the kind `film`. Ask each time that it could show, since a place offers only so many a day:
+//
+//     view.film->SetActive(needs.films.MayOffer("OutOfLives"));
+//
+// Once he has pressed it: what he gets for the film is his as soon as the film has ended, while it still covers the game, so
+// that no kill can take it away. The show waits until he is back.
+//
+//     RewardGiver::Granted life;
+//     co_await needs.films.Watch({"OutOfLives", {{InventoryItem::Life, 1}}},
+//                                [&](auto& gifts) { life = needs.rewards.Grant(gifts, "Film"); });
+//     if (life) co_await needs.rewards.Show(life, DefaultRewardData{});
+//
+// What is no item is written down in the same way:
+//
+//     const bool wasWatched = co_await needs.films.Watch({"WheelOfFortune", {{"Spin", 1}}}, [&](auto&) {
+//         ++handler.Data()->FreeSpins;
+//         handler.Save();
+//     });
+//     if (wasWatched) co_await Spin();
+//
+// And who wants to know of all of them:
+//
+//     On watched{needs.films.Watched, [this](const FilmOffer& film) { lastFilm = film.Place; }};
+//
+// In a test the phone's own films run: engine::Plugin::Find("AdMediation")->Script("show", {.answer = "closed"}) is a player
+// who turns one off.
+
+#include "game/economy/Items.h"
+#include "game/foundation/Routine.h"
+
+namespace features {
+
+struct FilmOffer {
+    std::string Place;                       // such as "OutOfMoves"
+    std::vector<economy::ItemAmount> Gifts;  // what the button promises
+};
+
+class Films {
+public:
+    virtual ~Films() = default;
+
+    using Earned = std::function<void(const std::vector<economy::ItemAmount>& gifts)>;
+
+    virtual bool MayOffer(const std::string& place) const = 0;  // one is there, and the player may have it now
+    // False: he did not see it to its end, or there was none, which he has been told.
+    virtual Routine<bool> Watch(FilmOffer offer, Earned earned) = 0;
+
+    Event<const FilmOffer&> Watched;  // to its end, in the frame in which it gives
+};
+
+}  // namespace features
