@@ -1,5 +1,7 @@
 #include "game/backend/LiveContent.h"
 
+#include <filesystem>
+
 #include "service/Experiments.h"
 #include "service/Players.h"
 #include "service/Schedule.h"
@@ -34,11 +36,13 @@ void AddLiveContent(Service& service) {
                                         .Groups = found->second.Groups});
         return result;
     });
-    service.On(FeaturesGet, [&, schedule = Schedule::Packaged()](Asked& asked, const FeaturesGetParametersV2& wanted) {
+    const std::string file = std::filesystem::path(service.contentFolder).replace_filename("schedule.json");
+    auto schedule = std::make_shared<ScheduleInForce>(service.records, file);
+    service.On(FeaturesGet, [&, schedule](Asked& asked, const FeaturesGetParametersV2& wanted) {
         // A player's days count from his first one, on whichever phone that was.
         const int64_t first = asked.user.empty() ? service.records.Get<Device>(asked.device).FirstSeen
                                                  : service.records.Get<User>(asked.user).FirstSeen;
-        return schedule.List(first, asked.now, wanted);
+        return schedule->Get().List(first, asked.now, wanted);
     });
 }
 

@@ -1,11 +1,14 @@
 #include "service/Schedule.h"
 
+#include "engine/base/DateTime.h"
+#include "engine/base/Files.h"
 #include "game/foundation/Logging.h"
 #include "service/Service.h"
 
 namespace service {
 
 using backend::FeatureDTO;
+using engine::DateTime;
 
 double ReadDuration(std::string_view text) {
     double seconds = 0;
@@ -26,68 +29,118 @@ double ReadDuration(std::string_view text) {
     return seconds;
 }
 
+// ---- Moments ----
+
+constexpr int64_t day = 86'400, week = 7 * day;
+
+static int64_t ToUnix(const DateTime& date) { return static_cast<int64_t>(date.ToUnix()); }
+
+// The same date, so many years later.
+static int64_t AddYears(int64_t time, int64_t years) {
+    const auto date = DateTime::FromUnix(static_cast<double>(time)).GetParts();
+    return ToUnix(DateTime(date.year + static_cast<int>(years), date.month, date.day));
+}
+
+Schedule::Moment Schedule::ReadMoment(const std::string& text) {
+    constexpr std::array weekdays{"Thu", "Fri", "Sat", "Sun", "Mon", "Tue", "Wed"};  // 1970 began on a Thursday
+    if (const auto found = std::ranges::find(weekdays, text); found != weekdays.end())
+        return {Form::Week, (found - weekdays.begin()) * day};
+    if (const auto date = DateTime::Parse(text, "yyyy-MM-dd")) return {Form::Date, ToUnix(*date)};
+    if (const auto date = DateTime::Parse("1970-" + text, "yyyy-MM-dd")) return {Form::Year, ToUnix(*date)};
+    return {Form::FirstStart, static_cast<int64_t>(ReadDuration(text))};
+}
+
+// ---- A feature and its turns ----
+
+Schedule::Entry::Entry(std::string givenName, ScheduledFeature given)
+    : name(std::move(givenName)), feature(std::move(given)) {
+    const auto refuse = [&](const char* why) { throw std::invalid_argument(fmt::format("{}: {}", name, why)); };
+    const auto seconds = [](const std::optional<std::string>& time) { return time ? ReadDuration(*time) : 0; };
+    const Moment first = ReadMoment(feature.Start), last = ReadMoment(feature.End);
+    form = first.form;
+    start = first.time;
+    end = last.time;
+    every = static_cast<int64_t>(seconds(feature.Every));
+    minDuration = static_cast<int>(seconds(feature.MinDuration));
+    maxDuration = static_cast<int>(seconds(feature.MaxDuration));
+    if (feature.Type.empty()) refuse("a feature needs a type");
+    if (last.form != form) refuse("\"start\" and \"end\" are of two forms");
+    if (form == Form::Week || form == Form::Year) {
+        if (every) refuse("it comes again by itself, without \"every\"");
+        every = form == Form::Week ? week : 365 * day;
+        if (end <= start) end = form == Form::Week ? end + week : AddYears(end, 1);
+    }
+    if (end <= start) refuse("it ends before it begins");
+    if (every && every < end - start) refuse("it must be over before its next turn");
+}
+
+int64_t Schedule::Entry::At(int64_t time, int64_t turn, int64_t first) const {
+    if (form == Form::Year) return AddYears(time, turn);
+    return (form == Form::FirstStart ? first : 0) + time + turn * every;
+}
+
+int64_t Schedule::Entry::LatestTurn(int64_t first, int64_t now) const {
+    if (now < Begin(0, first)) return -1;
+    if (every == 0) return 0;
+    if (form != Form::Year) return (now - Begin(0, first)) / every;
+    const int64_t year = DateTime::FromUnix(static_cast<double>(now)).GetParts().year - 1970;
+    return Begin(year, first) <= now ? year : year - 1;
+}
+
+std::string Schedule::Entry::IdOf(int64_t turn) const {
+    if (form == Form::FirstStart) return fmt::format("{}-{}", name, turn);
+    return fmt::format("{}-{}", name, DateTime::FromUnix(static_cast<double>(Begin(turn, 0))).Format("yyyy-MM-dd"));
+}
+
+std::optional<int64_t> Schedule::Entry::TurnOf(const std::string& id) const {
+    if (!id.starts_with(name + "-")) return std::nullopt;
+    const std::string_view text = std::string_view(id).substr(name.size() + 1);
+    int64_t turn = -1;
+    if (form == Form::FirstStart)
+        std::from_chars(text.data(), text.data() + text.size(), turn);
+    else if (const auto date = DateTime::Parse(text, "yyyy-MM-dd"))
+        turn = LatestTurn(0, ToUnix(*date));
+    return turn >= 0 && IdOf(turn) == id ? std::optional(turn) : std::nullopt;
+}
+
+FeatureDTO Schedule::Entry::Feature(int64_t turn, int64_t first) const {
+    return {.Id = IdOf(turn),
+            .Type = feature.Type,
+            .Name = name,
+            .StartAt = Begin(turn, first),
+            .EndAt = End(turn, first),
+            .MaxDuration = maxDuration,
+            .MinDuration = minDuration,
+            .Meta = feature.Meta,
+            .MetaVersion = feature.MetaVersion.value_or(0)};
+}
+
+// ---- All of them ----
+
 Schedule::Schedule(const Json& files) {
-    for (auto& [name, file] : files.Entries()) {
-        auto feature = JsonSerializer::FromJson<ScheduledFeature>(file);
-        auto seconds = [](const std::optional<std::string>& time) {
-            return time ? static_cast<int>(ReadDuration(*time)) : 0;
-        };
-        Entry entry{name,
-                    feature,
-                    seconds(feature.Start),
-                    seconds(feature.End),
-                    seconds(feature.Every),
-                    seconds(feature.MinDuration),
-                    seconds(feature.MaxDuration)};
-        if (feature.Type.empty() || entry.end <= entry.start || (entry.every && entry.every < entry.end - entry.start))
-            throw std::invalid_argument(name +
-                                        ": a feature needs a type, an end, and must be over before its next turn");
-        entries.push_back(std::move(entry));
-    }
-}
-
-Schedule Schedule::Packaged() {
-    try {
-        return Schedule(PackagedFiles("Schedule/schedule"));
-    } catch (const std::exception& error) {
-        Log::Error("Service", "No features are scheduled: {}", error.what());
-        return Schedule(Json());
-    }
-}
-
-FeatureDTO Schedule::TurnOf(const Entry& entry, int64_t turn, int64_t first) {
-    const int64_t begin = first + turn * entry.every;
-    return {.Id = fmt::format("{}-{}", entry.name, turn),
-            .Type = entry.feature.Type,
-            .Name = entry.name,
-            .StartAt = begin + entry.start,
-            .EndAt = begin + entry.end,
-            .MaxDuration = entry.maxDuration,
-            .MinDuration = entry.minDuration,
-            .Meta = entry.feature.Meta,
-            .MetaVersion = entry.feature.MetaVersion.value_or(0)};
+    for (auto& [name, file] : files.Entries())
+        entries.emplace_back(name, JsonSerializer::FromJson<ScheduledFeature>(file));
 }
 
 backend::FeaturesGetResultV2 Schedule::List(int64_t first, int64_t now,
                                             const backend::FeaturesGetParametersV2& asked) const {
     backend::FeaturesGetResultV2 list;
-    auto names = [](const std::vector<std::string>& ids, const std::string& id) {
-        return std::ranges::find(ids, id) != ids.end();
-    };
     for (const Entry& entry : entries) {
         const auto accepted = asked.AcceptedVersions.find(entry.feature.Type);
-        const int64_t since = now - first - entry.start;
-        const int64_t latest = since < 0 ? -1 : entry.every ? since / entry.every : 0;  // the turn that began last
+        const int64_t latest = entry.LatestTurn(first, now);
+        std::set<int64_t> turns{std::max<int64_t>(latest, 0), entry.every ? latest + 1 : 0};
         // What a phone still runs must stay known to it, also long after its end.
-        for (int64_t turn = 0; turn <= (entry.every ? latest + 1 : 0); ++turn) {
-            const std::string id = fmt::format("{}-{}", entry.name, turn);
-            const bool isOver = first + turn * entry.every + entry.end <= now;
-            if (names(asked.Ended, id)) {
-                if (isOver) list.Ended.push_back(id);  // nobody needs to remember it any more
+        for (auto* ids : {&asked.Running, &asked.Ended})
+            for (auto& id : *ids)
+                if (const auto turn = entry.TurnOf(id)) turns.insert(*turn);
+        for (const int64_t turn : turns) {
+            FeatureDTO feature = entry.Feature(turn, first);
+            const bool isOver = feature.EndAt <= now;
+            if (std::ranges::count(asked.Ended, feature.Id)) {
+                if (isOver) list.Ended.push_back(feature.Id);  // nobody needs to remember it any more
                 continue;
             }
-            if (isOver && !names(asked.Running, id)) continue;
-            FeatureDTO feature = TurnOf(entry, turn, first);
+            if (isOver && !std::ranges::count(asked.Running, feature.Id)) continue;
             if (accepted == asked.AcceptedVersions.end()) {
                 list.Unsupported.push_back(std::move(feature));
                 continue;
@@ -98,6 +151,38 @@ backend::FeaturesGetResultV2 Schedule::List(int64_t first, int64_t now,
         }
     }
     return list;
+}
+
+// ---- In force ----
+
+ScheduleInForce::ScheduleInForce(Records& records, std::string file)
+    : records(records), file(std::move(file)), packaged(PackagedFiles("Schedule/schedule")) {
+    if (const auto last = records.Find<LastGoodSchedule>("")) schedule = Schedule(last->Files);
+}
+
+const Schedule& ScheduleInForce::Get() {
+    std::string now = engine::Files::Read(file).value_or("{}");
+    if (now != seen) Read(seen.emplace(std::move(now)));
+    return schedule;
+}
+
+void ScheduleInForce::Read(const std::string& changes) {
+    try {
+        if (!packaged.IsObject()) throw std::invalid_argument("the game's own schedule is missing");
+        const Json changed = Json::Parse(changes, file);
+        if (!changed.IsObject()) throw std::invalid_argument("the world's schedule is no object");
+        Json files = packaged;
+        for (auto& [name, feature] : changed.Entries()) {
+            if (feature.IsNull())
+                files.Erase(name);
+            else
+                files[name] = feature;
+        }
+        schedule = Schedule(files);
+        records.Save("", LastGoodSchedule{files});
+    } catch (const std::exception& error) {
+        Log::Error("Service", "The last good schedule stays in force: {}", error.what());
+    }
 }
 
 }  // namespace service

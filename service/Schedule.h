@@ -4,13 +4,25 @@
 //
 //     {"type": "external-survey", "start": "2d", "end": "5d", "every": "14d", "minDuration": "1h", "meta": {…}}
 //
-// Times count from the player's first start, so that a new player, too, meets something new every day. This one is on
-// from his third to his fifth day, then again two weeks later, and so on; it can't be joined in its last hour. Each turn
-// is a feature of its own, named by the file and the turn: "Survey-0", "Survey-1" …
+// This one can't be joined in its last hour. "start" and "end" are both of one of these forms; the end itself is no longer
+// part of it:
+//
+//     "start": "2d",         "end": "5d"            from the player's own first start: his third to his fifth day
+//     "start": "2027-02-12", "end": "2027-02-16"    four days of the calendar
+//     "start": "12-20",      "end": "01-07"         each year
+//     "start": "Sat",        "end": "Mon"           each week
+//
+// "every" repeats the first two: "14d" after two weeks, and so on. By the calendar, all players begin and end together, at
+// midnight UTC, and meet in the same race. From which day of his a player takes part at all is decided by the game.
+//
+// Each turn is a feature of its own. Its id is the file's name and the turn, "Survey-0", "Survey-1" …, or the day on which
+// it begins, "Race-2027-02-12": so a file that has been in force keeps its name, and its "start" stays as it is.
 
 #include "game/backend/LiveContent.h"
 
 namespace service {
+
+class Records;
 
 // "2d", "90m", "1h 30m": seconds. Throws for anything else.
 double ReadDuration(std::string_view text);
@@ -28,21 +40,61 @@ struct ScheduledFeature {
 
 class Schedule {
 public:
+    Schedule() = default;                  // nothing is ever on
     explicit Schedule(const Json& files);  // by name; throws for one that can't be
-    static Schedule Packaged();            // what comes with the game
 
     // What a player is told who began to play at `first`.
     backend::FeaturesGetResultV2 List(int64_t first, int64_t now, const backend::FeaturesGetParametersV2& asked) const;
 
 private:
+    enum class Form { FirstStart, Date, Year, Week };
+    struct Moment {
+        Form form;
+        int64_t time;  // seconds since the first start, or 1970; of Year and Week, in the first one after that
+    };
+    static Moment ReadMoment(const std::string& text);
+
     struct Entry {
+        Entry(std::string name, ScheduledFeature feature);
+        int64_t At(int64_t time, int64_t turn, int64_t first) const;
+        int64_t Begin(int64_t turn, int64_t first) const { return At(start, turn, first); }
+        int64_t End(int64_t turn, int64_t first) const { return At(end, turn, first); }
+        int64_t LatestTurn(int64_t first, int64_t now) const;  // that has begun; -1 if none has
+        std::string IdOf(int64_t turn) const;
+        std::optional<int64_t> TurnOf(const std::string& id) const;
+        backend::FeatureDTO Feature(int64_t turn, int64_t first) const;
+
         std::string name;
         ScheduledFeature feature;
-        int64_t start, end, every;  // seconds; every: 0 for once
-        int minDuration, maxDuration;
+        Form form = Form::FirstStart;
+        int64_t start = 0, end = 0, every = 0;  // seconds; every: 0 for once
+        int minDuration = 0, maxDuration = 0;
     };
-    static backend::FeatureDTO TurnOf(const Entry& entry, int64_t turn, int64_t first);
     std::vector<Entry> entries;
+};
+
+// The schedule in force. Whoever runs the service changes it by a file in the world's folder, while it runs:
+//
+//     schedule.json    {"Race": {"type": "race", "start": "2027-02-12", …}, "Survey": null}
+//
+// adds a race, or changes the one that comes with the game, and takes the survey out. As long as something in it can't be
+// read, the last good schedule stays in force: for phones, a feature that is missing has been taken back.
+class ScheduleInForce {
+public:
+    ScheduleInForce(Records& records, std::string file);
+    const Schedule& Get();  // looks at the file anew
+
+private:
+    void Read(const std::string& changes);
+
+    Records& records;
+    const std::string file;
+    const Json packaged;
+    std::optional<std::string> seen;  // of the file, good or not
+    Schedule schedule;
+};
+struct LastGoodSchedule {
+    KEY("files") Json Files;
 };
 
 }  // namespace service

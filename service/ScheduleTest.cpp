@@ -1,6 +1,9 @@
 #include "service/Schedule.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/DateTime.h"
+#include "engine/base/Files.h"
+#include "service/Service.h"
 
 using namespace service;
 using namespace backend;
@@ -54,6 +57,65 @@ TEST(ScheduleTest, TurnsComeAndGo) {
     EXPECT_EQ(schedule.List(first, first, asked).Available.at(0).MetaVersion, 3);
 }
 
+TEST(ScheduleTest, ByTheCalendarAllPlayersMeetInOne) {
+    const Schedule schedule(Json::Parse(R"({
+        "Race": {"type": "race", "start": "2027-02-12", "end": "2027-02-16", "every": "28d"},
+        "Winter": {"type": "calendar", "start": "12-20", "end": "01-07"},
+        "Puzzle": {"type": "puzzle", "start": "Sat", "end": "Mon"}})"));
+    struct Case {
+        const char *when, *available, *upcoming;
+    };
+    for (auto& [when, available, upcoming] : std::vector<Case>{
+             {"2026-12-19 23:59:59", "Puzzle-2026-12-19 ", "Race-2027-02-12 Winter-2026-12-20 Puzzle-2026-12-26 "},
+             {"2026-12-20 00:00:00", "Winter-2026-12-20 Puzzle-2026-12-19 ",
+              "Race-2027-02-12 Winter-2027-12-20 Puzzle-2026-12-26 "},
+             {"2027-01-06 23:59:59", "Winter-2026-12-20 ", "Race-2027-02-12 Winter-2027-12-20 Puzzle-2027-01-09 "},
+             {"2027-01-07 00:00:00", "", "Race-2027-02-12 Winter-2027-12-20 Puzzle-2027-01-09 "},
+             {"2027-02-15 12:00:00", "Race-2027-02-12 ", "Race-2027-03-12 Winter-2027-12-20 Puzzle-2027-02-20 "},
+             {"2028-03-11 00:00:00", "Race-2028-03-10 Puzzle-2028-03-11 ",
+              "Race-2028-04-07 Winter-2028-12-20 Puzzle-2028-03-18 "},
+         }) {
+        const auto now = static_cast<int64_t>(engine::DateTime::Parse(when, "yyyy-MM-dd HH:mm:ss")->ToUnix());
+        for (const int64_t player : {first, now}) {
+            const auto list =
+                schedule.List(player, now, {.AcceptedVersions = {{"race", 1}, {"calendar", 1}, {"puzzle", 1}}});
+            EXPECT_EQ(Ids(list.Available), available) << when;
+            EXPECT_EQ(Ids(list.Upcoming), upcoming) << when;
+        }
+    }
+    const auto list = schedule.List(first, 1'800'000'000,
+                                    {.AcceptedVersions = {{"race", 1}, {"calendar", 1}, {"puzzle", 1}},
+                                     .Running = {"Winter-2025-12-20", "Race-2027-02-13", "Puzzle-"},
+                                     .Ended = {"Puzzle-2026-12-26", "Winter-2026"}});
+    EXPECT_EQ(Ids(list.Unavailable), "Winter-2025-12-20 ") << "and nothing that never was";
+    EXPECT_EQ(list.Ended, std::vector<std::string>{"Puzzle-2026-12-26"});
+}
+
+TEST(ScheduleTest, AnUnreadableFileLeavesTheLastGoodScheduleInForce) {
+    const std::string folder = fmt::format("{}/schedule-{}", testing::TempDir(), getpid());
+    const std::string file = folder + "/schedule.json";
+    engine::Database database(folder + "/world.db");
+    Records records(database);
+    const auto races = [](ScheduleInForce& schedule) {
+        return Ids(schedule.Get().List(first, first, {.AcceptedVersions = {{"race", 1}}}).Available);
+    };
+    {
+        ScheduleInForce schedule(records, file);
+        EXPECT_EQ(races(schedule), "");
+        engine::Files::Write(file, R"({"Race": {"type": "race", "end": "1d"}, "Survey": null})");
+        EXPECT_EQ(races(schedule), "Race-0 ");
+        for (const char* wrong : {"{\"Race\": {", R"({"Race": {"type": "race"}})", R"({"Race": 5})", "[]", ""}) {
+            engine::Files::Write(file, wrong);
+            EXPECT_EQ(races(schedule), "Race-0 ") << wrong;
+        }
+    }
+    ScheduleInForce afterARestart(records, file);
+    EXPECT_EQ(races(afterARestart), "Race-0 ");
+    engine::Files::Delete(file);
+    EXPECT_EQ(races(afterARestart), "");
+    engine::Files::Delete(folder);
+}
+
 TEST(ScheduleTest, WhatComesWithTheGameIsRight) {
     const auto files = engine::Resources::ReadFile("Schedule/schedule", ".json");
     if (files) EXPECT_NO_THROW(Schedule(Json::Parse(*files)));
@@ -61,7 +123,10 @@ TEST(ScheduleTest, WhatComesWithTheGameIsRight) {
 
 TEST(ScheduleTest, RefusesWhatCantBe) {
     for (const char* wrong : {R"({"end": "1d"})", R"({"type": "a"})", R"({"type": "a", "start": "2d", "end": "1d"})",
-                              R"({"type": "a", "end": "3d", "every": "2d"})", R"({"type": "a", "end": "soon"})"}) {
+                              R"({"type": "a", "end": "3d", "every": "2d"})", R"({"type": "a", "end": "soon"})",
+                              R"({"type": "a", "start": "2027-02-12", "end": "5d"})",
+                              R"({"type": "a", "start": "2027-02-30", "end": "2027-03-05"})",
+                              R"({"type": "a", "start": "Sat", "end": "Mon", "every": "14d"})"}) {
         EXPECT_THROW(Schedule(Json::Object{{"A", Json::Parse(wrong)}}), std::invalid_argument) << wrong;
     }
     EXPECT_EQ(ReadDuration("1d 2h30m"), 86400 + 9000);

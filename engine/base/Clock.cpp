@@ -25,6 +25,7 @@ struct State {
     double started = Monotonic(), lastFrame = started;
     int64_t utcShift = 0;  // what was added to the system's clock
     double virtualUtc = 0;
+    int virtualOffset = 0;
 
     void Move(double seconds) {
         unscaled = static_cast<float>(seconds);
@@ -49,7 +50,7 @@ int64_t Clock::UtcMilliseconds() {
     return state.isVirtual ? std::llround(state.virtualUtc) : SystemUtc() + state.utcShift;
 }
 int Clock::UtcOffsetSeconds() {
-    if (state.isVirtual) return 0;
+    if (state.isVirtual) return state.virtualOffset;
     const std::time_t now = SystemUtc() / 1000;
     std::tm local{};
     localtime_r(&now, &local);
@@ -81,6 +82,7 @@ void Clock::MakeVirtual(int64_t utc) {
 }
 void Clock::MakeReal() { state = State(); }
 bool Clock::IsVirtual() { return state.isVirtual; }
+void Clock::SetUtcOffsetSeconds(int offset) { state.virtualOffset = offset; }
 void Clock::SetUtcMilliseconds(int64_t utc) {
     state.utcShift = utc - SystemUtc();
     state.virtualUtc = static_cast<double>(utc);

@@ -32,6 +32,7 @@ public:
     static void MakeReal();
     static bool IsVirtual();
     static void SetUtcMilliseconds(int64_t utc);  // a player who sets the device's clock
+    static void SetUtcOffsetSeconds(int offset);  // or travels; on a virtual clock
 };
 
 }  // namespace engine

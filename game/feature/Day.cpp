@@ -1,0 +1,31 @@
+#include "game/feature/Day.h"
+
+#include "engine/base/Clock.h"
+#include "game/foundation/Dates.h"
+
+namespace features {
+
+// Without an answer of the service the phone's clock goes on alone, and that may be years ahead: a day that was seen stays.
+constexpr int64_t longestAlone = 7 * 86'400;
+
+DateTime Day::LocalTime() const {
+    const int64_t told = service->ServerTimestamp;
+    const int64_t time =
+        told ? std::min(features.ServerTime(), told + longestAlone) : engine::Clock::UtcMilliseconds() / 1000;
+    return DateTime::FromUnix(static_cast<double>(time)).AddSeconds(engine::Clock::UtcOffsetSeconds());
+}
+
+DateTime Day::Now() const {
+    const DateTime now = LocalTime();
+    if (const int day = GetDayIDFromDate(now); day > state->Latest && service->ServerTimestamp) {
+        state->Latest = day;
+        state.Save();
+    }
+    return std::max(now, DateTimeFromDayId(state->Latest));
+}
+
+int Day::Today() const { return GetDayIDFromDate(Now()); }
+
+int Day::SecondsLeft() const { return static_cast<int>(std::ceil(DateTimeFromDayId(Today() + 1) - LocalTime())); }
+
+}  // namespace features

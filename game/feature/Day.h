@@ -1,0 +1,37 @@
+#pragma once
+
+// The player's day, for all that he gets or may do once a day:
+//
+//     if (day.Today() > state->LastDay) …                       // a new one: he may turn the wheel
+//     state->LastDay = day.Today();
+//     Countdown(day.SecondsLeft());                             // until the next one
+//
+// A day begins at midnight where the phone is, by the service's clock, so that nobody gains by setting his own. Days never go
+// back: whoever flies west, or has a second phone there, lives through none of them twice.
+
+#include "game/liveops/FeatureManager.h"
+
+namespace features {
+
+struct RECORD("day") DayState {
+    KEY("d") int Latest = 0;  // that he has seen
+    void MergeFromOther(const DayState& newest, const DayState*) { Latest = std::max(Latest, newest.Latest); }
+};
+
+class Day {
+public:
+    Day(const liveops::FeatureManager& features, persistence::UserSettings& settings)
+        : features(features), service(settings), state(settings) {}
+
+    int Today() const;        // days since 1 January 2014, as in game/foundation/Dates.h
+    DateTime Now() const;     // the local time within today
+    int SecondsLeft() const;  // at least 1
+
+private:
+    DateTime LocalTime() const;
+    const liveops::FeatureManager& features;
+    const persistence::Saved<liveops::FeatureManagerPersistableState> service;
+    const persistence::Saved<DayState> state;
+};
+
+}  // namespace features

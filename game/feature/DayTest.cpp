@@ -1,0 +1,61 @@
+#include "game/feature/Day.h"
+
+#include "engine/base/Clock.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/foundation/Dates.h"
+
+namespace features {
+
+using engine::Clock;
+
+constexpr int hour = 3600, day = 24 * hour;
+
+class DayTest : public testing::Test {
+protected:
+    void TheServiceAnswers() {
+        game.Get<liveops::FeatureManager>();
+        game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()));
+    }
+    int Today() { return game.Get<Day>().Today() - GetDayIDFromDate(DateTime(2026, 1, 1)); }
+
+    TestGame game;
+};
+
+TEST_F(DayTest, BeginsAtMidnightWhereThePhoneIs) {
+    Clock::SetUtcOffsetSeconds(-5 * hour);
+    TheServiceAnswers();
+    EXPECT_EQ(Today(), -1);
+    EXPECT_EQ(game.Get<Day>().SecondsLeft(), 5 * hour);
+    game.Away(5 * hour - 1);
+    EXPECT_EQ(Today(), -1);
+    game.Away(1);
+    EXPECT_EQ(Today(), 0);
+    EXPECT_EQ(game.Get<Day>().SecondsLeft(), day);
+}
+
+TEST_F(DayTest, NeverComesTwice) {
+    TheServiceAnswers();
+    EXPECT_EQ(Today(), 0);
+    Clock::SetUtcOffsetSeconds(-5 * hour);
+    EXPECT_EQ(Today(), 0) << "who has flown west";
+    EXPECT_EQ(game.Get<Day>().SecondsLeft(), day + 5 * hour);
+    EXPECT_EQ(game.Get<Day>().Now(), DateTime(2026, 1, 1));
+}
+
+TEST_F(DayTest, APhoneAheadOfTheServiceGainsAWeekAtMost) {
+    game.Away(400 * day);
+    EXPECT_EQ(Today(), 400) << "there is nothing better to go by";
+    game.Away(-400 * day);
+    TheServiceAnswers();
+    EXPECT_EQ(Today(), 0) << "what the phone alone has said is forgotten";
+    game.Away(400 * day);
+    EXPECT_EQ(Today(), 7);
+    game.Away(-400 * day);
+    TheServiceAnswers();
+    EXPECT_EQ(Today(), 7) << "those gifts are taken";
+    game.Away(8 * day);
+    TheServiceAnswers();
+    EXPECT_EQ(Today(), 8);
+}
+
+}  // namespace features
