@@ -8,6 +8,7 @@
 #include "game/levelplay/Characters.h"
 #include "game/levelplay/Fails.h"
 #include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevelFlow.h"
 #include "game/levelplay/QuitConsequences.h"
 #include "game/levelplay/UncompletedAttempts.h"
@@ -70,6 +71,7 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
                        mainLevels.LevelWon();
                        levelCompleted.GiveRewards(attempt.CoinsWon);
                    }};
+    PROVIDES LevelResults results{playFlowEvents, aftermath, uncompletedLevelAttempts};
     PROVIDES MainLevelFlowProvider mainLevelFlows{playFlows, mainLevels, levelCompleted, needs.views, levelFlows};
 
     composition::Step number{[this] {

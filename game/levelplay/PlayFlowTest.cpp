@@ -91,6 +91,8 @@ struct Game {
                                                   .catalog = catalog.shopCatalog,
                                                   .flowStack = flowStack,
                                                   .playButton = playButton}};
+    std::vector<LevelResult> decided;
+    On levelDecided{play.results.LevelDecided, [this](const LevelResult& level) { decided.push_back(level); }};
 };
 
 // What the player has, and how far he has come.
@@ -494,6 +496,41 @@ TEST_F(PlayFlowTest, CoinsForAContinueAreNeitherLostNorDoubled) {
     const int coins = Now().coins;
     EXPECT_EQ(StartAfterEachMoment(),
               (std::vector<Standing>{{5, 100, 0, 4}, {4, 100, 0, 4}, {4, 10, 0, 4}, {5, coins, 1, 5}}));
+}
+
+TEST_F(PlayFlowTest, EachLevelHasOneResult) {
+    const auto told = [&] {
+        static constexpr std::array ends{"", "won", "lost", "left"};
+        std::string text;
+        for (auto& level : std::exchange(game->decided, {}))
+            text += fmt::format("{} {}, attempt {}, {} acorns, {}; ", ends[static_cast<size_t>(level.EndState)],
+                                level.LevelHumanNumber, level.LevelAttemptCount, level.Counted("Acorn"),
+                                level.Coins >= 20 ? "paid" : "unpaid");
+        return text;
+    };
+    StartLevel(0);
+    Await<GameView>().PauseButtonClicked.Raise();
+    Await<LevelPauseView>().ExitButtonClicked();
+    AwaitMap();
+    EXPECT_EQ(told(), "") << "left before the first move";
+    StartLevel(1).CheatFail();
+    game->play.results.Count("Acorn", 3);
+    Await<OutOfMovesView>().CloseClicked.Raise();
+    Await<LevelStartView>().DismissButtonClicked.Raise();
+    AwaitMap();
+    StartLevel(1);
+    game->play.results.Count("Acorn");
+    WinLevel();
+    EXPECT_EQ(told(), "lost 5, attempt 1, 3 acorns, unpaid; won 5, attempt 2, 1 acorns, paid; ");
+
+    StartLevel(1);
+    Frames(2);
+    const auto texts = storage.texts;
+    game->flowStack.TerminateAll();
+    game.reset();
+    storage.texts = texts;
+    game = std::make_unique<Game>(storage);
+    EXPECT_EQ(told(), "left 6, attempt 1, 0 acorns, unpaid; ");
 }
 
 TEST_F(PlayFlowTest, AfterACrashTheLifeIsNotCharged) {
