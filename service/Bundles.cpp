@@ -5,9 +5,9 @@
 #include "service/Publish.h"
 #include "service/Service.h"
 
-// The game's content that does not come with it, handed out from any byte on: what lies beside the service's program, and what
-// was published later (Publish.h). Of that, some bundles are listed by name, for whoever knows them by that alone. A change
-// needs another file name, since games keep what they have by it.
+// The game's content that does not come with it, handed out from any byte on: bundles, and pictures of what comes and goes. It
+// lies beside the service's program, or was published later (Publish.h). Of that, some bundles are listed by name, for
+// whoever knows them by that alone. A change needs another file name, since games keep what they have by it.
 
 namespace service {
 
@@ -52,6 +52,19 @@ static WebAnswer HandOut(const std::string& file, const std::string& range) {
             bytes->substr(from)};
 }
 
+// The file of that name, from the first folder that has it.
+static WebAnswer HandOut(const WebQuestion& question, std::initializer_list<std::string> folders) {
+    const std::string path = question.path.substr(0, question.path.find('?')), name = path.substr(path.rfind('/') + 1);
+    const bool isPlain = !name.starts_with('.') && std::ranges::all_of(name, [](unsigned char c) {
+        return std::isalnum(c) || c == '.' || c == '-' || c == '_';
+    });
+    if (name.empty() || !isPlain) return {404, {}, ""};
+    for (const std::string& folder : folders)
+        if (const std::string file = folder + "/" + name; Files::Exists(file))
+            return HandOut(file, question.Header("Range"));
+    return {404, {}, ""};
+}
+
 void AddBundles(Service& service) {
     service.On(AssetBundlesGet, [&](Asked& asked, const AssetBundlesGetParameters& wanted) {
         const AssetBundlesGetResult list = ListBundles(service, asked.context["versionCode"].Int());
@@ -59,18 +72,12 @@ void AddBundles(Service& service) {
         asked.code = ReturnCode::NoErrorAlreadyLatestVersion;
         return AssetBundlesGetResult{.Version = list.Version};
     });
-    service.OnPath("/bundles/", [&](const WebQuestion& question) -> WebAnswer {
-        const std::string path = question.path.substr(0, question.path.find('?')),
-                          name = path.substr(path.rfind('/') + 1);
-        const bool isPlain = !name.starts_with('.') && std::ranges::all_of(name, [](unsigned char c) {
-            return std::isalnum(c) || c == '.' || c == '-' || c == '_';
-        });
-        if (name.empty() || !isPlain) return {404, {}, ""};
-        for (const std::string& folder :
-             {service.contentFolder, Files::AssetFolder() + "/fetched", Files::AssetFolder() + "/bundles"})
-            if (const std::string file = folder + "/" + name; Files::Exists(file))
-                return HandOut(file, question.Header("Range"));
-        return {404, {}, ""};
+    service.OnPath("/bundles/", [&](const WebQuestion& question) {
+        return HandOut(question,
+                       {service.contentFolder, Files::AssetFolder() + "/fetched", Files::AssetFolder() + "/bundles"});
+    });
+    service.OnPath("/pictures/", [&](const WebQuestion& question) {
+        return HandOut(question, {service.contentFolder, Files::AssetFolder() + "/pictures"});
     });
 }
 

@@ -11,6 +11,17 @@ namespace service {
 
 using namespace backend;
 
+// The schedule names what this service hands out by its path alone.
+static Json WithAddress(const Json& meta, const std::string& address) {
+    Json::Object entries;
+    for (auto& [key, value] : meta.Entries()) entries.emplace_back(key, WithAddress(value, address));
+    if (meta.IsObject()) return entries;
+    Json::Array items;
+    for (auto& value : meta.Items()) items.push_back(WithAddress(value, address));
+    if (meta.IsArray()) return items;
+    return meta.Text().starts_with("/pictures/") ? Json(address + meta.Text()) : meta;
+}
+
 void AddLiveContent(Service& service) {
     service.On(ConfigurationGetModified, [&](Asked& asked, const ConfigurationGetParameters& wanted) {
         const auto changed = service.records.Get<ChangedConfiguration>("");
@@ -42,7 +53,10 @@ void AddLiveContent(Service& service) {
         // A player's days count from his first one, on whichever phone that was.
         const int64_t first = asked.user.empty() ? service.records.Get<Device>(asked.device).FirstSeen
                                                  : service.records.Get<User>(asked.user).FirstSeen;
-        return schedule->Get().List(first, asked.now, wanted);
+        auto list = schedule->Get().List(first, asked.now, wanted);
+        for (auto* features : {&list.Available, &list.Upcoming, &list.Unavailable, &list.Unsupported})
+            for (auto& feature : *features) feature.Meta = WithAddress(feature.Meta, service.address);
+        return list;
     });
 }
 

@@ -4,7 +4,7 @@
 //     packer atlas LOOK FOLDER OUT PATH    the pictures of a NAME.atlas folder on one page, and where each lies
 //     packer cutouts LOOK FOLDER GARDEN OUT   things that stand on the map, see Cutouts.h
 //     packer tiles LOOK FOLDER OUT         the squares of a NAME.tiles folder, see Tiles.h
-//     packer picture LOOK SVG OUT          one picture as a texture of its own
+//     packer picture LOOK SVG OUT          one picture as a texture of its own, or as OUT.png for the web
 //     packer bundles BUNDLES FOLDER OUT    the packed folder of each of them as one file; and the game's tables of them
 // and by hand, to look at art while drawing it:
 //     packer sheet LOOK OUT.png SCALE SVG-OR-FOLDER…
@@ -292,7 +292,8 @@ int main(int count, char** words) {
         } else if (is("tiles", 3)) {
             PackTiles(Look(arguments[1]), arguments[2], arguments[3]);
         } else if (is("picture", 3)) {
-            Write(arguments[3], Packed(DrawPicture(Look(arguments[1]), arguments[2])));
+            const Picture picture = DrawPicture(Look(arguments[1]), arguments[2]);
+            arguments[3].ends_with(".png") ? WriteImage(picture, arguments[3]) : Write(arguments[3], Packed(picture));
         } else if (is("bundles", 3)) {
             PackBundles(arguments[1], arguments[2], arguments[3]);
         } else if (is("sheet", 4)) {

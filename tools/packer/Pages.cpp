@@ -93,6 +93,20 @@ void PackAtlas(const Look& look, const fs::path& folder, const std::string& out,
     Write(out + ".json", json.str());
 }
 
+static cairo_surface_t* SurfaceOf(const Picture& picture) {
+    return cairo_image_surface_create_for_data(
+        reinterpret_cast<unsigned char*>(const_cast<uint32_t*>(picture.pixels.data())), CAIRO_FORMAT_ARGB32,
+        picture.width, picture.height, picture.width * 4);
+}
+
+void WriteImage(const Picture& picture, const fs::path& png) {
+    fs::create_directories(png.parent_path());
+    auto* surface = SurfaceOf(picture);
+    const auto status = cairo_surface_write_to_png(surface, png.c_str());
+    cairo_surface_destroy(surface);
+    if (status != CAIRO_STATUS_SUCCESS) Fail(png.string() + ": " + cairo_status_to_string(status));
+}
+
 void DrawSheet(const Look& look, const fs::path& out, double scale, const std::vector<fs::path>& sources) {
     std::vector<fs::path> files;
     for (auto& source : sources) {
@@ -117,9 +131,7 @@ void DrawSheet(const Look& look, const fs::path& out, double scale, const std::v
     cairo_set_source_rgb(context, 0.53, 0.38, 0.31);
     cairo_paint(context);
     for (size_t i = 0; i < pictures.size(); ++i) {
-        auto* sprite = cairo_image_surface_create_for_data(
-            reinterpret_cast<unsigned char*>(const_cast<uint32_t*>(pictures[i].pixels.data())), CAIRO_FORMAT_ARGB32,
-            pictures[i].width, pictures[i].height, pictures[i].width * 4);
+        auto* sprite = SurfaceOf(pictures[i]);
         cairo_set_source_surface(context, sprite, corners[i].x, corners[i].y);
         cairo_paint(context);
         cairo_surface_destroy(sprite);

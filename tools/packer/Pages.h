@@ -15,6 +15,7 @@ std::vector<Picture> DrawAll(const Look& look, const std::vector<std::filesystem
 Picture Arrange(const std::vector<Picture>& pictures, std::vector<Corner>& corners, bool anyHeight = false);
 
 std::string Packed(const Picture& picture);  // a texture's file
+void WriteImage(const Picture& picture, const std::filesystem::path& png);
 
 // NAME.texture, and NAME.json for the screens' sprites.
 void PackAtlas(const Look& look, const std::filesystem::path& folder, const std::string& out, const std::string& path);

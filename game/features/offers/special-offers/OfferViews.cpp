@@ -1,0 +1,55 @@
+#include "game/features/offers/special-offers/OfferViews.h"
+
+#include "engine/assets/Resources.h"
+
+namespace features::offers {
+
+void LabelConfig::Show(ui::UILabel& label, const std::string& text) const {
+    label.GetObject().SetActive(!text.empty());
+    label.SetText(text);
+    const bool hasOutline = OverrideStrokeColor || label.effectStyle == ui::LabelEffect::Outline ||
+                            label.effectStyle == ui::LabelEffect::ShadowAndOutline;
+    if (OverrideColor) {
+        label.useGradient = false;
+        label.SetColor(LabelColor);
+    }
+    if (OverrideStrokeColor) {
+        label.strokeColor = StrokeColor;
+        label.strokeSize = {4, 4};
+        label.effectStyle = ui::LabelEffect::Outline;
+    }
+    if (EnableShadow) {
+        label.effectColor = {0, 0, 0, 1};
+        label.effectSize = {5, 5};
+        label.effectStyle = hasOutline ? ui::LabelEffect::ShadowAndOutline : ui::LabelEffect::Shadow;
+    }
+    label.MarkAsChanged();
+}
+
+static const char* LayoutOf(const InventoryService& inventory, const std::vector<ItemAmount>& rewards, size_t coins) {
+    const bool hasBoosters = std::ranges::any_of(rewards, [&](auto& reward) {
+        return inventory.GetItemMetaData<BoosterMetaData>(reward.ItemId) ||
+               inventory.GetItemMetaData<UnlimitedItemMetaData>(reward.ItemId);
+    });
+    if (coins == rewards.size()) return "SpecialOffers/RewardLayoutCoinsOnly";
+    if (coins > 0) return "SpecialOffers/RewardLayoutBoostersAndCoins";
+    return hasBoosters ? "SpecialOffers/RewardLayoutBoostersOnly"
+                       : "SpecialOffers/RewardLayoutFeatureSpecificItemsOnly";
+}
+
+RewardLayout& RewardLayout::Create(const InventoryService& inventory, const std::vector<ItemAmount>& rewards,
+                                   engine::Object& parent) {
+    std::vector<ItemAmount> others = rewards;
+    const size_t coins = std::erase_if(others, [](auto& reward) { return reward.ItemId == InventoryItem::Coin; });
+    auto& layout = engine::Create<RewardLayout>(LayoutOf(inventory, rewards, coins), &parent);
+    layout.GetObject().SetLayerBelow(parent.layer);
+    if (layout.coins) layout.coins->SetText(L::FormatNumber(ItemAmount::GetAmount(rewards, InventoryItem::Coin)));
+    if (!layout.grid) return layout;
+    const size_t inOneRow = coins > 0 ? 3 : 4;
+    layout.grid->itemArea->numColums =
+        static_cast<int>(std::min(others.size(), others.size() > inOneRow ? 3 : inOneRow));
+    layout.grid->Initialize(inventory, others);
+    return layout;
+}
+
+}  // namespace features::offers

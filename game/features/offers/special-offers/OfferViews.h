@@ -1,0 +1,52 @@
+#pragma once
+
+// What the player sees of a special offer. The service may colour each of its texts.
+
+#include "game/economy/RewardGrid.h"
+#include "game/foundation/Schema.h"
+#include "game/ui/SpriteVariants.h"
+#include "game/views/TimerLabel.h"
+
+namespace features::offers {
+
+using namespace economy;
+
+struct LabelConfig {
+    KEY("OverrideColor") TITLE("Override Color?") bool OverrideColor = false;
+    KEY("LabelColor") TITLE("Label Color") engine::Color LabelColor;
+    KEY("OverrideStrokeColor") TITLE("Override Stroke Color?") bool OverrideStrokeColor = false;
+    KEY("StrokeColor") TITLE("Stroke Color") engine::Color StrokeColor;
+    KEY("EnableShadow") TITLE("Enable Shadow") bool EnableShadow = false;
+
+    // An empty text hides the label.
+    void Show(ui::UILabel& label, const std::string& text) const;
+};
+
+// An offer's goods: coins stand out, all else is in a grid.
+class COMPONENT() RewardLayout : public engine::Component {
+public:
+    FIELD(0) Handle<RewardGrid> grid;
+    FIELD(0) Handle<ui::UILabel> coins;
+    static RewardLayout& Create(const InventoryService& inventory, const std::vector<ItemAmount>& rewards,
+                                engine::Object& parent);
+};
+
+class COMPONENT() SpecialOfferView : public views::UIView {
+public:
+    FIELD() Handle<ui::UITextureQuad> texture;
+    FIELD() Handle<ui::UILabel> title;
+    FIELD() Handle<views::TimerWithLabel> timeLeft;
+    FIELD() Handle<engine::Object> priceReduction;
+    FIELD() Handle<ui::UILabel> priceReductionLabel;
+    FIELD() Handle<engine::Object> rewardLayoutPivot;
+    FIELD() Handle<ui::UILabel> priceOld;
+    FIELD() Handle<ui::UILabel> priceNew;
+    FIELD(0) Handle<ui::UILabel> buyNow;  // none if the price is on the button
+    FIELD() Handle<engine::Object> purchaseCounter;
+    FIELD() Handle<ui::UILabel> purchasesLeft;
+    FIELD() Handle<engine::Object> dismissButton;
+    BUTTON(AcceptClicked) Event<> Accepted;
+    BUTTON(DismissClicked) Event<> Dismissed;
+};
+
+}  // namespace features::offers

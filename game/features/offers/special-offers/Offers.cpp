@@ -1,0 +1,319 @@
+#include "game/features/offers/special-offers/Offers.h"
+
+#include "game/feature/RewardsText.h"
+#include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
+#include "game/ui/SpriteVariants.h"
+
+namespace features::offers {
+
+static const Category category = "SpecialOffers";
+
+// ---- Prices ----
+
+template <class P> static std::shared_ptr<Purchase> Costing(int P::* price, const std::string& digits) {
+    auto purchase = std::make_shared<P>();
+    int& amount = purchase.get()->*price;
+    const char* last = digits.data() + digits.size();
+    const bool isNumber = digits.empty() || std::from_chars(digits.data(), last, amount).ptr == last;
+    return isNumber && amount >= 0 ? purchase : nullptr;
+}
+
+std::shared_ptr<Purchase> OfferPrice::ToPurchase() const {
+    if (type == SpecialOfferTypeEnum::Free) return std::make_shared<FreePurchase>();
+    if (type == SpecialOfferTypeEnum::Coins) return Costing(&CoinPurchase::CoinPrice, coinsOrStars);
+    if (type == SpecialOfferTypeEnum::Stars) return Costing(&StarPurchase::StarPrice, coinsOrStars);
+    auto money = std::make_shared<IAPPurchase>();
+    money->IAPIdentifier = product;
+    return money;
+}
+
+// ---- Records ----
+
+void SpecialOfferInstanceCustomDataBase::MergeShown(const SpecialOfferInstanceCustomDataBase& here,
+                                                    const SpecialOfferInstanceCustomDataBase& there) {
+    const auto closed = [](auto& data) { return std::pair(data.ClosedOnDay, data.TimesClosed); };
+    DidShowTimeStamp = std::max(here.DidShowTimeStamp, there.DidShowTimeStamp);
+    std::tie(ClosedOnDay, TimesClosed) = std::max(closed(here), closed(there));
+}
+
+std::string EndsSoon(const std::string& name, int secondsLeft) {
+    const int hours = secondsLeft / 3600, minutes = secondsLeft / 60;
+    const std::string left =
+        hours < 1 ? fmt::format("{} {}", minutes, L::Get("minutes")) : fmt::format("{} {}", hours, L::Get("hours"));
+    return L::Format("The {0} will expire in {1}!", L::Get(name), left);
+}
+
+// ---- Services ----
+
+Handle<engine::Texture> OfferServices::Picture(const std::string& address) {
+    constexpr int largestSide = 2048;
+    auto& picture = pictures[address];
+    if (!picture && cacher.IsCached(address)) picture = cacher.LoadTextureFromCache(address, largestSide);
+    return picture.get();
+}
+
+std::string OfferServices::ProblemOf(const std::vector<ItemAmount>& rewards) const {
+    std::set<std::string> seen;
+    for (auto& reward : rewards) {
+        if (!seen.insert(reward.ItemId).second) return "Only one entry pr reward type is allowed";
+        if (reward.Amount < 1) return "Amount should be greater than zero";
+        if (!needs.inventory.DoesItemExist(reward.ItemId))
+            return fmt::format("Not supported reward itemType=({})", reward.ItemId);
+    }
+    return rewards.empty() ? "No rewards" : "";
+}
+
+std::string OfferServices::ProblemOf(const OfferPrice& price) const {
+    const auto purchase = price.ToPurchase();
+    if (!purchase) return fmt::format("({}) is no price", price.coinsOrStars);
+    const bool isForSale = price.type != SpecialOfferTypeEnum::IAP || needs.shop.GetPrice(*purchase) > 0;
+    return isForSale ? "" : "Invalid iapIdentifier";
+}
+
+// ---- What is told ----
+
+template <class E> E Offers::About(const std::string& id, E event) const {
+    auto* overview = OverviewOf(id);
+    event.FeatureInstanceId = id;
+    event.SpecialOfferType = handler.facts.type;
+    event.AnalyticsId = overview ? overview->AnalyticsId : "";
+    event.GlobalCooldownTimestamp = engine::DateTime::FromUnix(static_cast<double>(Type().GlobalCooldownTimestamp));
+    event.Location = "MapIdle";
+    return event;
+}
+
+template <class E> E Offers::About(const Sale& sale) const {
+    E event = About<E>(sale.offer);
+    const auto price = sale.price.ToPurchase();
+    event.OfferIndex = sale.index;
+    event.PurchaseType = engine::TypeOf<SpecialOfferTypeEnum>.NameOf(static_cast<long long>(sale.price.type));
+    event.IAPIdentifier = sale.price.product;
+    event.CoinPrice = price ? static_cast<int>(services.needs.shop.GetPrice(*price)) : 0;
+    event.Rewards = RewardsText(sale.rewards);
+    return event;
+}
+
+// ---- Which are on ----
+
+Offers::Offers(OfferServices& services, IFeatureTypeHandler& handler, std::string placement)
+    : services(services),
+      handler(handler),
+      popUp(services.needs.placements, std::move(placement), [this](auto& views) { return PopUp(views); }) {
+    auto& needs = services.needs;
+    needs.features.RegisterFeatureHandler(handler);
+    needs.items.RegisterSupportedGameItems(*this);
+    needs.prerequisites.RegisterProvider([this] { return AllPicturesToFetch(); });
+    atMap = On(needs.map.MapReturned, [this] { EndAndBegin(); });
+    listed = On(needs.features.OnFeatureListUpdated, [this] {
+        if (fetching.IsTerminated())
+            fetching.Start(this->services.needs.prerequisites.ResolvePrerequisites(AllPicturesToFetch()));
+    });
+    handler.missing = [this] {
+        std::string all;
+        for (auto& id : Ids())
+            if (const auto problem = WhyNot(id); !problem.empty()) all += fmt::format("{}: {}  ", id, problem);
+        return all;
+    };
+}
+
+std::vector<std::string> Offers::Ids() const {
+    std::vector<std::string> ids;
+    for (auto* running : services.needs.features.GetActivatedFeatures(handler)) ids.push_back(running->Id());
+    for (auto& feature : services.needs.features.GetAvailableFeatures(handler))
+        if (std::ranges::count(ids, feature.Id) == 0) ids.push_back(feature.Id);
+    return ids;
+}
+
+ActivatedFeatureInstanceData* Offers::Running(const std::string& id) const {
+    const auto all = services.needs.features.GetActivatedFeatures(handler);
+    const auto found = std::ranges::find(all, id, [](auto* running) { return running->Id(); });
+    return found == all.end() ? nullptr : *found;
+}
+
+int Offers::SecondsLeft(const std::string& id) const {
+    auto* running = Running(id);
+    return running ? services.needs.features.GetStabilizedTimeLeftToFeatureDurationEnd(*running) : 0;
+}
+
+bool Offers::HasReachedLevel(const std::string& id, int ahead) const {
+    auto* overview = OverviewOf(id);
+    if (!overview) return false;
+    const int level = overview->LevelRequired > 0 ? overview->LevelRequired : services.config->MinimumLevel;
+    return services.needs.levels.GetFarthestUnlockedHumanNumber() + ahead >= level;
+}
+
+composition::PrerequisiteList Offers::PicturesToFetch(const std::string& id) const {
+    composition::PrerequisiteList all;
+    const auto pictures = PicturesOf(id);
+    for (auto& address : {pictures.view, pictures.button})
+        if (!address.empty()) all.push_back(std::make_shared<backend::UrlCacherPrerequisite>(address));
+    return all;
+}
+
+composition::PrerequisiteList Offers::AllPicturesToFetch() const {
+    constexpr int levelsAhead = 10;
+    composition::PrerequisiteList all;
+    for (auto& id : Ids())
+        if (HasReachedLevel(id, levelsAhead)) std::ranges::move(PicturesToFetch(id), std::back_inserter(all));
+    return all;
+}
+
+std::string Offers::WhyNot(const std::string& id) const {
+    if (!HasReachedLevel(id)) return "The level is not reached";
+    if (!services.needs.prerequisites.ArePrerequisitesResolved(PicturesToFetch(id)))
+        return "Prerequisites Not Resolved";
+    return ProblemOf(id);
+}
+
+std::vector<std::string> Offers::Shown() const {
+    std::vector<std::string> ids;
+    for (auto* running : services.needs.features.GetActivatedFeatures(handler))
+        if (SecondsLeft(running->Id()) > 0 && WhyNot(running->Id()).empty()) ids.push_back(running->Id());
+    return ids;
+}
+
+static bool IsMadeForHim(const std::string& id) { return id.starts_with("smartoffer_"); }
+
+std::optional<FeatureData> Offers::NextToBegin() const {
+    auto& features = services.needs.features;
+    const auto running = features.GetActivatedFeatures(handler);
+    const bool hasOwn = std::ranges::any_of(running, [](auto* one) { return IsMadeForHim(one->Id()); });
+    std::optional<FeatureData> next;
+    for (auto& feature : features.GetAvailableFeatures(handler)) {
+        if (!features.CanActivateFeature(handler, feature) || (hasOwn && IsMadeForHim(feature.Id))) continue;
+        if (const auto problem = WhyNot(feature.Id); !problem.empty()) {
+            Log::Info(category, "Offer={} does not begin: {}", feature.Id, problem);
+        } else if (!next || OverviewOf(feature.Id)->Priority > OverviewOf(next->Id)->Priority) {
+            next = feature;
+        }
+    }
+    return next;
+}
+
+void Offers::EndAndBegin() {
+    auto& features = services.needs.features;
+    for (auto& id : Ids())
+        if (auto* running = Running(id); running && features.ShouldDeactivateFeature(*running)) End(id, "Expiration");
+    if (const auto next = NextToBegin(); next && features.ActivateFeature(handler, *next))
+        services.needs.analytics.LogEvent(About<SpecialOfferActivatedEvent>(next->Id));
+    RefreshButtons();
+}
+
+void Offers::End(const std::string& id, const char* reason) {
+    services.needs.analytics.LogEvent(About(id, SpecialOfferDeactivatedEvent{.DeactivationReason = reason}));
+    services.needs.features.DeactivateFeature(handler, *Running(id));
+}
+
+// ---- Where the player sees them ----
+
+void Offers::RefreshButtons() {
+    std::erase_if(buttons, [this](auto& button) { return !Running(button.first); });
+    for (auto* running : services.needs.features.GetActivatedFeatures(handler))
+        if (!buttons.contains(running->Id())) buttons[running->Id()] = ButtonOf(running->Id());
+}
+
+std::unique_ptr<MapButton> Offers::ButtonOf(const std::string& id) {
+    return std::make_unique<MapButton>(
+        services.needs.buttons,
+        MapButton::Options{.area = ButtonAreaCategory::Features,
+                           .look = "SpecialOffers/SpecialOfferButton",
+                           .isThere = [this, id] { return std::ranges::count(Shown(), id) > 0; },
+                           .clicked = [this, id] { return Open(id, services.needs.views, "UserClick"); },
+                           .created =
+                               [this, id](ButtonAreaButton& button) {
+                                   auto* picture = button.GetObject().FindBelow<ui::UITextureQuad>();
+                                   const auto texture = services.Picture(PicturesOf(id).button);
+                                   if (!picture || !texture) return;
+                                   picture->SetTexture(texture);
+                                   picture->GetObject().SetActive(true);
+                               },
+                           .secondsLeft = [this, id] { return SecondsLeft(id); }});
+}
+
+// Not one that he has closed twice today.
+std::string Offers::DueToComeUp() const {
+    constexpr int mostTimesClosed = 2;
+    std::string due;
+    int64_t shown = 0;
+    if (services.needs.features.ServerTime() <= Type().GlobalCooldownTimestamp + services.config->GlobalCooldown)
+        return due;
+    for (auto& id : Shown()) {
+        const auto& data = DataOf(*Running(id));
+        if (data.ClosedOnDay == services.needs.day.Today() && data.TimesClosed >= mostTimesClosed) continue;
+        if (due.empty() || data.DidShowTimeStamp < shown) std::tie(due, shown) = std::pair(id, data.DidShowTimeStamp);
+    }
+    return due;
+}
+
+Routine<> Offers::PopUp(PlacementViewMediator& views) {
+    if (const auto due = DueToComeUp(); !due.empty()) co_await Open(due, views, "Automatic");
+}
+
+Routine<> Offers::Open(std::string id, views::IViewPresentation& views, std::string reason) {
+    auto& features = services.needs.features;
+    if (!Running(id)) co_return;
+    Type().GlobalCooldownTimestamp = DataOf(*Running(id)).DidShowTimeStamp = features.ServerTime();
+    features.Save();
+    services.needs.analytics.LogEvent(About(id, SpecialOfferFlowStartedEvent{.FlowStartedReason = reason}));
+
+    const bool hasBought = co_await Show(id, views);
+    auto* running = Running(id);
+    if (hasBought || !running) co_return;
+    auto& data = DataOf(*running);
+    const int today = services.needs.day.Today();
+    data.TimesClosed = data.ClosedOnDay == today ? data.TimesClosed + 1 : 1;
+    data.ClosedOnDay = today;
+    features.Save();
+}
+
+// ---- Selling ----
+
+// A purchase brings a note of what it was for, since it may end long after the offer, or in another run of the game.
+static constexpr std::string_view beforePart = " '-' ";
+
+static std::string NoteOf(const std::string& offer, const std::string& part) {
+    return part.empty() ? offer : fmt::format("{}{}{}", offer, beforePart, part);
+}
+
+void Offers::Sell(Sale sale) {
+    if (selling.IsTerminated()) selling.Start(Pay(std::move(sale)));
+}
+
+Routine<> Offers::Pay(Sale wanted) {
+    const auto purchase = wanted.price.ToPurchase();
+    if (!purchase) co_return;
+    underWay = wanted;
+    OnExit over{[this] { underWay.reset(); }};
+    services.needs.analytics.LogEvent(About<SpecialOfferBuyStartedEvent>(wanted));
+    for (auto& reward : wanted.rewards)
+        purchase->Rewards.push_back(
+            {InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, reward.ItemId, reward.Amount});
+    purchase->Rewards.push_back({handler.facts.type, NoteOf(wanted.offer, wanted.part), 0});
+    const auto result = co_await services.needs.shop.Purchase(purchase, wanted.tag);
+    if (result.Success)
+        Sold.Raise(wanted);
+    else
+        services.needs.analytics.LogEvent(About<SpecialOfferBuyAbortedEvent>(wanted));
+}
+
+void Offers::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto&) {
+    for (auto& item : items)
+        if (IsItemSupported(item)) TakeNote(item.ItemId);
+}
+
+void Offers::TakeNote(const std::string& note) {
+    const size_t end = note.find(beforePart);
+    const std::string id = note.substr(0, end), part = end == note.npos ? "" : note.substr(end + beforePart.size());
+    auto* running = Running(id);
+    const auto sale = running ? SaleOf(id, part) : std::nullopt;
+    if (!sale) return;  // it is over: he has his goods all the same
+    auto event = About<SpecialOfferBuyPurchasedEvent>(*sale);
+    event.DeferredPurchase = !underWay || underWay->offer != id || underWay->part != part;
+    services.needs.analytics.LogEvent(event);
+    const bool isSoldOut = CountSale(*running, part);
+    services.needs.features.Save();
+    if (isSoldOut) End(id, "RewardGiven");
+}
+
+}  // namespace features::offers

@@ -1,0 +1,163 @@
+#pragma once
+
+// What all offers have in common that come for a while and go again: special offers, and chains of them. The service schedules
+// them as features. A kind of offers says what one of them holds and how it looks; all else is done here:
+//
+//     begins       while the screen is covered, one each time, the most important first
+//     comes up     by itself on the map, the one that has waited longest, and then none for some hours; who has closed one
+//                  twice on a day is not shown it again that day
+//     stays        as a button beside the map, until its time is up or all of it is sold
+//     is paid for  a purchase brings all that was promised as plain items, and a note of which offer it was: so it comes
+//                  also if the offer is gone by the time at which the store confirms it
+//
+// SpecialOffers.h is the shorter of the two kinds.
+
+#include "game/backend/UrlCache.h"
+#include "game/economy/Shop.h"
+#include "game/feature/BoughtItems.h"
+#include "game/feature/Day.h"
+#include "game/feature/MapButton.h"
+#include "game/features/offers/special-offers/OfferReports.h"
+#include "game/foundation/Schema.h"
+#include "game/home/MapIdle.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/liveops/FeatureHandler.h"
+
+namespace features::offers {
+
+// ---- What the service says ----
+
+struct OfferOverviewBase {
+    KEY("analyticsId") REQUIRED std::string AnalyticsId;
+    KEY("notificationDisplayName") REQUIRED std::string NotificationDisplayName;
+    KEY("levelRequired") REQUIRED int LevelRequired = 0;  // below 1: that of the configuration
+    KEY("priority") REQUIRED int Priority = 0;            // the highest begins first
+};
+struct CONFIG("SpecialOffersConfig") SpecialOffersConfig {
+    KEY("GlobalCooldown") int GlobalCooldown = 0;  // seconds between two that come up by themselves, for each kind
+    KEY("MinimumLevel") int MinimumLevel = 0;
+    KEY("FeatureNotificationSettings") liveops::FeatureNotificationSettings FeatureNotificationSettings;
+};
+
+enum class SpecialOfferTypeEnum { IAP, Coins, Stars, Free };
+struct OfferPrice {
+    SpecialOfferTypeEnum type = SpecialOfferTypeEnum::IAP;
+    std::string product;                           // without the game's own prefix
+    std::string coinsOrStars;                      // in digits; nothing is 0
+    std::shared_ptr<Purchase> ToPurchase() const;  // none if that is no price
+};
+
+// ---- What the player has done ----
+
+struct SpecialOfferInstanceCustomDataBase : FeatureInstanceCustomData {
+    KEY("DidShowTimeStamp") int64_t DidShowTimeStamp = 0;  // by the service's clock
+    KEY("cd") int ClosedOnDay = 0;                         // without buying
+    KEY("ct") int TimesClosed = 0;                         // on that day
+    void MergeShown(const SpecialOfferInstanceCustomDataBase& here, const SpecialOfferInstanceCustomDataBase& there);
+};
+struct SpecialOfferCustomData : FeatureTypeCustomData {
+    KEY("gct") int64_t GlobalCooldownTimestamp = 0;  // one of this kind was shown last
+};
+
+std::string EndsSoon(const std::string& name, int secondsLeft);  // for a message to a player who is away
+
+// ---- The game, as offers need it ----
+
+struct OfferServices : composition::SystemComposer {
+    struct Needs {
+        FeatureManager& features;
+        ConfigurationService& configuration;
+        levelplay::MainLevelsManager& levels;
+        home::MapIdleHandler& map;
+        Placements& placements;
+        ButtonAreaRegistration& buttons;
+        views::IViewPresentation& views;
+        composition::Prerequisites& prerequisites;
+        backend::UrlCachingService& caching;
+        InventoryService& inventory;
+        GameItemsDistributor& items;
+        Shop& shop;
+        BoughtItems& bought;
+        analytics::IAnalytics& analytics;
+        Day& day;
+    } needs;
+    const ConfigGetter<SpecialOffersConfig> config = needs.configuration.GetConfiguration<SpecialOffersConfig>();
+    backend::UrlCacher cacher = needs.caching.Create("prerequisites");
+    std::map<std::string, std::unique_ptr<engine::Texture>> pictures;  // by address
+
+    Handle<engine::Texture> Picture(const std::string& address);  // none unless it has been fetched
+    // What is wrong with them, for the log; empty: nothing.
+    std::string ProblemOf(const std::vector<ItemAmount>& rewards) const;
+    std::string ProblemOf(const OfferPrice& price) const;
+};
+
+// ---- One kind of offers ----
+
+class Offers : ISupportedGameItems {
+public:
+    void EndAndBegin();                      // for a moment at which nobody looks
+    std::vector<std::string> Shown() const;  // ids of those that the player can see now, the oldest first
+    Routine<> Open(std::string id, views::IViewPresentation& views, std::string reason);
+
+protected:
+    struct Pictures {
+        std::string view, button;  // addresses
+    };
+    // What one press of a button buys: an offer, or a part of it.
+    struct Sale {
+        std::string offer, part;
+        int index = 0;  // of the part
+        OfferPrice price;
+        std::vector<ItemAmount> rewards;
+        std::string tag;  // for statistics
+    };
+    Offers(OfferServices& services, IFeatureTypeHandler& handler, std::string placement);
+
+    // The service may say of an offer what can't be read: then there is no overview, and nothing else is asked.
+    virtual const OfferOverviewBase* OverviewOf(const std::string& id) const = 0;
+    virtual Pictures PicturesOf(const std::string& id) const = 0;
+    virtual std::string ProblemOf(const std::string& id) const = 0;  // what keeps it from the player; empty: nothing
+    virtual std::optional<Sale> SaleOf(const std::string& id, const std::string& part) const = 0;
+    virtual SpecialOfferInstanceCustomDataBase& DataOf(const ActivatedFeatureInstanceData& running) const = 0;
+    virtual SpecialOfferCustomData& Type() const = 0;
+    virtual Routine<bool> Show(std::string id, views::IViewPresentation& views) = 0;  // false: closed without buying
+    // The goods have come in this frame. True: nothing is left of the offer.
+    virtual bool CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) = 0;
+
+    ActivatedFeatureInstanceData* Running(const std::string& id) const;  // none if it isn't on
+    int SecondsLeft(const std::string& id) const;
+    // Goes on when its view is closed, since the player may have paid already. Nothing happens while one is under way.
+    void Sell(Sale sale);
+    Event<const Sale&> Sold;
+
+    OfferServices& services;
+    IFeatureTypeHandler& handler;
+
+private:
+    bool IsItemSupported(const GameItem& item) const override { return item.ItemType == handler.facts.type; }
+    void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override;
+    void TakeNote(const std::string& note);
+    Routine<> Pay(Sale wanted);
+
+    std::vector<std::string> Ids() const;  // of those that are on or could begin
+    bool HasReachedLevel(const std::string& id, int ahead = 0) const;
+    composition::PrerequisiteList PicturesToFetch(const std::string& id) const;
+    composition::PrerequisiteList AllPicturesToFetch() const;
+    std::string WhyNot(const std::string& id) const;
+    std::optional<FeatureData> NextToBegin() const;
+    void End(const std::string& id, const char* reason);
+    void RefreshButtons();
+    std::unique_ptr<MapButton> ButtonOf(const std::string& id);
+    std::string DueToComeUp() const;
+    Routine<> PopUp(PlacementViewMediator& views);
+    template <class E> E About(const std::string& id, E event = {}) const;
+    template <class E> E About(const Sale& sale) const;
+
+    std::map<std::string, std::unique_ptr<MapButton>> buttons;
+    std::optional<Sale> underWay;
+    NoBreakPopUp popUp;
+    On atMap, listed;
+    Fiber selling, fetching;
+};
+
+}  // namespace features::offers

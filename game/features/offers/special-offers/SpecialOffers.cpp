@@ -1,0 +1,146 @@
+#include "game/features/offers/special-offers/SpecialOffers.h"
+
+#include "engine/assets/Resources.h"
+
+namespace features::offers {
+
+// ---- What the service says ----
+
+OfferPrice SpecialOfferMetaData::PriceBefore() const {
+    const bool isMoney = Overview.SpecialOfferType == SpecialOfferTypeEnum::IAP;
+    const std::string& product = isMoney ? OldPrice.IapPriceBefore : OldPrice.CoinOrStarPriceBeforeAsIAP;
+    if (isMoney || !product.empty()) return {SpecialOfferTypeEnum::IAP, product, ""};
+    return {Overview.SpecialOfferType, "", OldPrice.CoinOrStarPriceBefore};
+}
+
+std::optional<Json> SpecialOffersHandler::UpgradeMetaData(Json metaData, int from, int to) {
+    if (from < 0 || to != from + 1 || to > facts.metaVersion) throw std::invalid_argument("There is no such version");
+    if (from == 3) return std::nullopt;  // what was older can't be shown any more
+    if (from == 6) {
+        Json& overview = metaData["Overview"];
+        for (auto [now, before] :
+             {std::pair("analyticsId", "AnalyticsId"), std::pair("notificationDisplayName", "NotificationDisplayName"),
+              std::pair("textureURL", "TextureURL"), std::pair("buttonTextureURL", "SideMapButtonTextureURL")})
+            overview[now] = Json(std::as_const(overview)[before]);
+        Json& rewards = metaData["Rewards"];
+        rewards["automaticRewardLayout"] = Json(std::as_const(rewards)["AutomaticRewardLayout"]);
+        rewards["reward"] = Json(std::as_const(rewards)["OfferEntryRewardConfig"]);
+    }
+    if (from == 9) metaData["PurchaseCount"]["Amount"] = 1;
+    return metaData;
+}
+
+SpecialOfferInstanceCustomData SpecialOffersHandler::NewInstance(const FeatureData& feature) {
+    SpecialOfferInstanceCustomData data;
+    if (auto meta = MetaDataOf(feature.Id)) data.PurchasesLeft = std::max(meta->PurchaseCount.Amount, 1);
+    return data;
+}
+
+void SpecialOffersHandler::MergeInstance(SpecialOfferInstanceCustomData& into,
+                                         const SpecialOfferInstanceCustomData& here,
+                                         const SpecialOfferInstanceCustomData& there) {
+    into.MergeShown(here, there);
+    into.PurchasesLeft = std::min(here.PurchasesLeft, there.PurchasesLeft);
+}
+
+void SpecialOffersHandler::MergeType(SpecialOfferCustomData& into, const SpecialOfferCustomData& here,
+                                     const SpecialOfferCustomData& there) {
+    into.GlobalCooldownTimestamp = std::max(here.GlobalCooldownTimestamp, there.GlobalCooldownTimestamp);
+}
+
+std::string SpecialOffersHandler::GetNotificationText(int secondsLeft,
+                                                      const ActivatedFeatureInstanceData& running) const {
+    const auto meta = MetaDataOf(running.Id());
+    return EndsSoon(meta ? meta->Overview.NotificationDisplayName : "", secondsLeft);
+}
+
+// ---- In the game ----
+
+const OfferOverviewBase* SpecialOffers::OverviewOf(const std::string& id) const {
+    const auto meta = handler.MetaDataOf(id);
+    return meta ? &meta->Overview : nullptr;
+}
+
+Offers::Pictures SpecialOffers::PicturesOf(const std::string& id) const {
+    const auto& overview = handler.MetaDataOf(id)->Overview;
+    return {overview.TextureURL, overview.ButtonTextureURL};
+}
+
+std::optional<Offers::Sale> SpecialOffers::SaleOf(const std::string& id, const std::string&) const {
+    const auto meta = handler.MetaDataOf(id);
+    if (!meta) return std::nullopt;
+    return Sale{.offer = id,
+                .price = meta->PriceNow(),
+                .rewards = meta->Rewards.Reward,
+                .tag = "SpecialOffer_" + meta->Overview.AnalyticsId};
+}
+
+std::string SpecialOffers::ProblemOf(const std::string& id) const {
+    const auto meta = handler.MetaDataOf(id);
+    std::string problem = services.ProblemOf(meta->Rewards.Reward);
+    if (problem.empty()) problem = services.ProblemOf(meta->PriceNow());
+    const auto before = meta->PriceBefore();
+    if (problem.empty() && !before.product.empty() && !services.ProblemOf(before).empty())
+        problem = "Invalid iapIdentifier for old price";
+    return problem;
+}
+
+bool SpecialOffers::CountSale(const ActivatedFeatureInstanceData& running, const std::string&) {
+    return --handler.DataOf(running).PurchasesLeft < 1;
+}
+
+std::string SpecialOffers::TextOf(const OfferPrice& price) const {
+    const auto purchase = price.ToPurchase();
+    if (!purchase || (price.product.empty() && price.coinsOrStars.empty())) return "";
+    if (price.type == SpecialOfferTypeEnum::IAP) return services.needs.shop.GetFormattedPrice(*purchase);
+    const auto amount = L::FormatNumber(std::llround(services.needs.shop.GetPrice(*purchase)));
+    return amount + (price.type == SpecialOfferTypeEnum::Coins ? " [C]" : " [S]");
+}
+
+SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
+    const auto meta = handler.MetaDataOf(id);
+    const bool isOnButton = meta->Overview.SpecialOfferTemplate == SpecialOfferTemplate::PricePositionOnBuyButton;
+    auto& view = engine::Create<SpecialOfferView>(isOnButton ? "SpecialOffers/SpecialOfferPricePositionOnBuyButtonView"
+                                                             : "SpecialOffers/SpecialOfferPricePositionToTheRightView");
+    const bool isFree = meta->Overview.SpecialOfferType == SpecialOfferTypeEnum::Free;
+    const auto& discount = meta->Discount.PriceReduction;
+    const int left = handler.DataOf(*Running(id)).PurchasesLeft;
+    view.GetObject().name = "SpecialOfferView_" + meta->Overview.AnalyticsId;
+    view.texture->SetTexture(services.Picture(meta->Overview.TextureURL));
+    view.title->SetText(L::Get(meta->Overview.NotificationDisplayName));
+    view.dismissButton->SetActive(meta->Overview.ShowDismissButton);
+    if (view.buyNow) meta->BuyNow.Show(*view.buyNow, isFree ? L::Get("FREE") : L::Get("Buy Now"));
+    meta->NewPrice.Show(*view.priceNew, isFree ? L::Get("FREE") : TextOf(meta->PriceNow()));
+    meta->OldPrice.Show(*view.priceOld, isFree ? "" : TextOf(meta->PriceBefore()));
+    view.priceReduction->SetActive(!discount.empty());
+    meta->Discount.Show(*view.priceReductionLabel, discount.empty() ? "" : fmt::format("-{}%", discount));
+    view.timeLeft->GetObject().SetActive(meta->Timer.ShowLabel);
+    view.timeLeft->Setup(static_cast<float>(SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
+    view.purchaseCounter->SetActive(meta->PurchaseCount.Amount > 1);
+    meta->PurchaseCount.Show(*view.purchasesLeft, std::to_string(left));
+    if (meta->Rewards.AutomaticRewardLayout)
+        RewardLayout::Create(services.needs.inventory, meta->Rewards.Reward, *view.rewardLayoutPivot);
+    return view;
+}
+
+Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& views) {
+    const Sale sale = *SaleOf(id, "");
+    auto& made = CreateView(id);
+    Handle<SpecialOfferView> view = &made;
+    bool hasBought = false;
+    const auto close = [&] {
+        if (view && !view->IsClosing()) view->Close();
+    };
+    On accepted{made.Accepted, [&] { Sell(sale); }};
+    On dismissed{made.Dismissed, close};
+    On sold{Sold, [&](const Sale& bought) {
+                if (bought.offer != id) return;
+                hasBought = true;
+                close();
+            }};
+    co_await views.ShowViewAndWait(made);
+    if (hasBought) co_await services.needs.bought.Show(sale.rewards);
+    co_return hasBought;
+}
+
+}  // namespace features::offers

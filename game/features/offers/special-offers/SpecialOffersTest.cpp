@@ -1,0 +1,103 @@
+#include "game/features/offers/special-offers/SpecialOffers.h"
+
+#include "engine/device/Plugin.h"
+#include "engine/device/WebRequest.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/features/shop/store/Store.h"
+#include "game/foundation/Random.h"
+
+namespace features::offers {
+
+// A white dot.
+constexpr unsigned char picture[] =
+    "\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\0\1\0\0\0\1\b\6\0\0\0\x1F\x15\xC4\x89\0\0\0\rIDATx\x9C"
+    "c\xF8\xFF\xFF\xFF\x7F\0\t\xFB\3\xFD\5CE\xCA\0\0\0\0IEND\xAE"
+    "B`\x82";
+
+class SpecialOffersTest : public testing::Test {
+protected:
+    SpecialOffersTest() { Begin(); }
+    void Begin() {
+        game.Get<SpecialOffersSystemComposer>();
+        game.Configure(R"({"SpecialOffersConfig": {"GlobalCooldown": 3600, "MinimumLevel": 5},
+                           "IAPConfig": {"InAppProducts": [{"Identifier": "offer199", "Price": 1.99}]}})");
+        game.Get<store::StoreSystem>();
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(9);
+        game.Seconds(1);
+    }
+    // Five bombs for 100 coins, unless it says otherwise.
+    static backend::FeatureDTO Offer(const std::string& id, const std::string& changes = "{}") {
+        Json meta = Json::Parse(R"({
+            "Overview": {"analyticsId": "Autumn", "notificationDisplayName": "Golden Autumn", "SpecialOfferType": 1,
+                         "SpecialOfferTemplate": 1, "textureURL": "https://pictures.garden/Autumn.png"},
+            "NewPrice": {"CoinOrStarPriceNow": "100"},
+            "Rewards": {"reward": [{"Type": "BoosterBomb", "Amount": 5}]}})");
+        for (auto& [part, entries] : Json::Parse(changes).Entries())
+            for (auto& [key, value] : entries.Entries()) meta[part][key] = value;
+        return {.Id = id, .Type = "special-offer", .Meta = meta, .MetaVersion = 10};
+    }
+    static constexpr auto forMoney =
+        R"({"Overview": {"SpecialOfferType": 0}, "NewPrice": {"IapPriceNow": "offer199"}, "PurchaseCount": {"Amount": 1000}})";
+    int Bombs() { return game.Get<InventoryService>().GetAmount("BoosterBomb"); }
+
+    const std::shared_ptr<void> web = engine::WebRequest::Serve("https://pictures.garden", [](auto&) {
+        return engine::WebAnswer{.body = std::string(reinterpret_cast<const char*>(picture), sizeof picture - 1)};
+    });
+    TestGame game;
+};
+
+TEST_F(SpecialOffersTest, ComesUpOnTheMapAndIsBoughtForCoins) {
+    game.Get<InventoryService>().Add("Coin", 130, {});
+    game.Schedule({Offer("a")});
+    game.Seconds(1);
+    game.ShowMap();
+    game.Await<SpecialOfferView>();
+    game.Play("wait 1\ntap buy\nwait 2");
+    EXPECT_FALSE(game.View<SpecialOfferView>());
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 30);
+    EXPECT_EQ(Bombs(), 5);
+    EXPECT_TRUE(game.Get<SpecialOffers>().Shown().empty());
+}
+
+TEST_F(SpecialOffersTest, ComesUpNowAndThenButNotToWhoHasClosedItTwiceOnADay) {
+    game.Schedule({Offer("a")});
+    for (auto [hours, comes] : {std::pair(0, true), {0, false}, {2, true}, {2, false}, {24, true}}) {
+        if (hours > 0) game.Away(hours * 3600);
+        Begin();
+        game.ShowMap();
+        game.Play("wait 2");
+        EXPECT_EQ(static_cast<bool>(game.View<SpecialOfferView>()), comes) << hours;
+        if (comes) game.Play("tap close\nwait 1");
+    }
+}
+
+// Whatever happens between the button and the goods: the offer may be over by then, too.
+TEST_F(SpecialOffersTest, EachPaymentBringsItsGoodsOnceHoweverOftenTheGameIsKilled) {
+    SeededRandom random(5);
+    auto& billing = *engine::Plugin::Find("Billing");
+    std::set<std::string> paid;  // orders
+    On told{billing.Told, [&](const std::string& what, const Json& data) {
+                if (what == "purchasePending") paid.insert(data["transactionId"].Text());
+            }};
+    for (int life = 0; life < 200; ++life) {
+        game.Schedule({Offer(fmt::format("offer-{}", life / 3), forMoney)});
+        game.Seconds(1);
+        game.ShowMap();
+        static constexpr const char* outcomes[] = {"paid", "paid", "twice", "lost", "later", "cancelled"};
+        billing.Script("purchase", {.answer = Json(outcomes[random.Range(0, std::ssize(outcomes))])});
+        Fiber sale(game.Get<SpecialOffers>().Open(fmt::format("offer-{}", life / 3),
+                                                  game.Get<views::IViewPresentation>(), "Test"));
+        game.Play("tap buy");
+        game.Frames(random.Range(1, 260));
+        sale.Terminate();
+        game.Kill();
+        Begin();
+    }
+    game.Seconds(70);  // the last one that was to be paid later
+    billing.Call("fetchPurchases");
+    game.Seconds(1);
+    EXPECT_GT(paid.size(), 60u);
+    EXPECT_EQ(Bombs(), 5 * std::ssize(paid));
+}
+
+}  // namespace features::offers
