@@ -21,6 +21,7 @@ struct LevelPlacements : composition::SystemComposer {
                }};
     On failed = needs.sessions.LevelFailed.Register(
         [this](LevelSessionData&) { return Run(liveops::PlacementIdentifier::LevelFailed); });
+    On played{needs.sessions.SessionStarted, [this] { needs.placements.PlayerHasPlayed(); }};
 
     Routine<> Run(liveops::PlacementIdentifier placement) { co_await needs.placements.Run(placement); }
     static Routine<> Nothing() { co_return; }

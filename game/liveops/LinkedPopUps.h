@@ -17,8 +17,9 @@ class LinkedPopUp;
 class LinkedPopUps {
 public:
     LinkedPopUps(Placements& placements, platform::DeepLinksController& links)
-        : links(links),
-          turn(placements, "DeepLink", [this](auto& views, bool& breakFlow) { return Run(views, breakFlow); }) {}
+        : links(links), turn(placements, "DeepLink", Turn::Link, [this](auto& views, bool& breakFlow) {
+              return Run(views, breakFlow);
+          }) {}
 
 private:
     friend LinkedPopUp;

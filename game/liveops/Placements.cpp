@@ -5,6 +5,8 @@
 namespace liveops {
 
 static const Category category = "Placements";
+constexpr std::array allPlacements{PlacementIdentifier::MapIdle, PlacementIdentifier::LevelStartShown,
+                                   PlacementIdentifier::LevelFailed};
 
 Placements::Placements(ConfigurationService& configuration, views::IViewPresentation& presentation,
                        views::UIController& views, analytics::IAnalytics& analytics)
@@ -30,12 +32,29 @@ const PlacementConfigData& Placements::ConfigOf(PlacementIdentifier placement) c
     }
 }
 
-std::optional<PlacementCategory> Placements::TryGetCategory(const std::string& id) const {
-    for (auto placement :
-         {PlacementIdentifier::MapIdle, PlacementIdentifier::LevelStartShown, PlacementIdentifier::LevelFailed})
+bool Placements::HasLists() const {
+    return std::ranges::any_of(allPlacements, [this](auto placement) {
+        return !ConfigOf(placement).UnskippableRunnables.empty() || !ConfigOf(placement).SkippableRunnables.empty();
+    });
+}
+
+Placements::Entries Placements::EntriesOf(PlacementIdentifier placement, PlacementBehavior behavior) const {
+    const bool canSkip = behavior == PlacementBehavior::Skippable;
+    if (HasLists()) return canSkip ? ConfigOf(placement).SkippableRunnables : ConfigOf(placement).UnskippableRunnables;
+    Entries entries;
+    if (placement != PlacementIdentifier::MapIdle) return entries;
+    for (auto& [id, one] : registered)
+        if (canSkip == (one.runnable.turn > Turn::Lesson)) entries.push_back({id, true, one.category});
+    std::ranges::stable_sort(entries, {}, [this](auto& entry) { return registered.at(entry.ID).runnable.turn; });
+    return entries;
+}
+
+std::optional<PlacementCategory> Placements::TryGetCategory(const Runnable& runnable) const {
+    if (!HasLists()) return runnable.turn == Turn::Offer ? PlacementCategory::Monetization : PlacementCategory::Default;
+    for (auto placement : allPlacements)
         for (auto* entries : {&ConfigOf(placement).UnskippableRunnables, &ConfigOf(placement).SkippableRunnables})
             for (auto& entry : *entries)
-                if (entry.ID == id) return entry.Category;
+                if (entry.ID == runnable.ID) return entry.Category;
     return std::nullopt;
 }
 
@@ -43,17 +62,15 @@ void Placements::RegisterRunnable(Runnable runnable) {
     const std::string id = runnable.ID;
     if (registered.contains(id))
         throw std::logic_error(fmt::format("An IPlacementRunnable with ID {} is already registered", id));
-    const auto found = TryGetCategory(id);
+    const auto found = TryGetCategory(runnable);
     if (!found) ReportError("PlacementIdNotFound", id);
     registered.emplace(id, Registered{std::move(runnable), found.value_or(PlacementCategory::Default)});
 }
 
 std::vector<const Placements::Runnable*> Placements::GetRunnables(PlacementIdentifier placement,
                                                                   PlacementBehavior behavior) const {
-    auto& data = ConfigOf(placement);
     std::vector<const Runnable*> runnables;
-    for (auto& entry :
-         behavior == PlacementBehavior::Unskippable ? data.UnskippableRunnables : data.SkippableRunnables) {
+    for (auto& entry : EntriesOf(placement, behavior)) {
         auto found = registered.find(entry.ID);
         if (entry.Enabled && found != registered.end()) runnables.push_back(&found->second.runnable);
     }
@@ -62,10 +79,15 @@ std::vector<const Placements::Runnable*> Placements::GetRunnables(PlacementIdent
 
 // ---- One after the other ----
 
-bool Placements::ShouldSkip(PlacementIdentifier placement, const Runnable& runnable) const {
-    const auto limit = [](int configured) { return configured < 1 ? std::numeric_limits<int>::max() : configured; };
+int Placements::ShownNow() const {
     int total = 0;
     for (auto& [_, mediator] : mediators) total += mediator.GetViewShownCount();
+    return total;
+}
+
+bool Placements::ShouldSkip(PlacementIdentifier placement, const Runnable& runnable) const {
+    const auto limit = [](int configured) { return configured < 1 ? std::numeric_limits<int>::max() : configured; };
+    const int total = ShownNow() + (placement == PlacementIdentifier::MapIdle ? shownOnMap : 0);
     if (total >= limit(ConfigOf(placement).ViewLimit)) return true;
 
     const PlacementCategory own = CategoryOf(runnable);
@@ -82,6 +104,7 @@ Routine<bool> Placements::Run(PlacementIdentifier placement) {
     OnExit ended{[this] { Ended.Raise(); }};
     for (auto& [_, mediator] : mediators) mediator.ResetViewShownCount();
     const bool isBreakable = placement == PlacementIdentifier::MapIdle;
+    OnExit counted{[&] { shownOnMap += isBreakable ? ShownNow() : 0; }};
     for (auto behavior : {PlacementBehavior::Unskippable, PlacementBehavior::Skippable}) {
         for (auto* runnable : GetRunnables(placement, behavior)) {
             if (behavior == PlacementBehavior::Skippable && ShouldSkip(placement, *runnable)) continue;
@@ -117,8 +140,8 @@ Routine<bool> Placements::RunPlacement(Runnable runnable) {
 
 std::string Placements::Describe(PlacementIdentifier placement) const {
     std::string text;
-    for (auto* entries : {&ConfigOf(placement).UnskippableRunnables, &ConfigOf(placement).SkippableRunnables})
-        for (auto& entry : *entries)
+    for (auto behavior : {PlacementBehavior::Unskippable, PlacementBehavior::Skippable})
+        for (auto& entry : EntriesOf(placement, behavior))
             text += fmt::format("{}{}\n", entry.ID,
                                 !entry.Enabled                  ? " (disabled)"
                                 : registered.contains(entry.ID) ? ""

@@ -3,12 +3,14 @@
 // Moments at which pop-ups may come up, one after the other: the map is quiet, a level is about to start, one was lost.
 // A feature registers its pop-up under an id and decides when its turn has come whether it has something to show:
 //
-//     NoBreakPopUp popUp{needs.placements, "ReengagementReward", [this](auto&) { return Claim(); }};
+//     NoBreakPopUp popUp{needs.placements, "ReengagementReward", Turn::Gift, [this](auto&) { return Claim(); }};
 //     CanBreakPopUp intro{needs.placements, "LevelRushPlacement",
 //                         [this](auto& views, bool& breakFlow) { return Intro(views, breakFlow); }};
 //
-// Configuration/configuration.list/Placements.json says which pop-ups run where, and in which order; an id that it does
-// not name never shows. A player who wants to play is held up by no more pop-ups than its "ViewLimit".
+// That is all: no list names them. They come in the order of their turns, those of one turn in the order of their ids. A
+// player who wants to play is held up by two at most, from opening the game to "Play", and then by two each time he comes
+// back from a level; the others wait (Configuration/configuration.list/Placements.json). The service may send lists that
+// say which pop-ups run where, and in which order; what they don't name never shows then.
 //
 // `views` shows views as the game's own presentation does, and counts them. A pop-up that uses another one counts once.
 
@@ -23,6 +25,22 @@ enum class PlacementIdentifier { MapIdle, LevelStartShown, LevelFailed };
 enum class PlacementBehavior { Skippable = 0, Unskippable = 1 };
 enum class PlacementCategory { Monetization = 0, Default = 1 };
 
+// When a pop-up comes up on the map. Those up to Lesson always do; the others are skipped once the player has seen enough.
+enum class Turn {
+    Account,   // something is wrong with his account or his progress
+    Consent,   // what the law wants him to be asked
+    Bought,    // what he has paid for is there
+    Link,      // he has come by a message that leads somewhere
+    Lesson,    // somebody explains the map
+    Question,  // may we write to you? do you like it?
+    Gift,
+    News,
+    Contest,  // what he has won in one, and how he stands
+    Event,
+    Offer,
+    Someday  // what is as good tomorrow
+};
+
 struct PlacementConfigData {
     struct PlacementRunnableData {
         KEY("ID") std::string ID;
@@ -33,7 +51,7 @@ struct PlacementConfigData {
         KEY("Category") PlacementCategory Category = PlacementCategory::Monetization;
         KEY("ViewLimit") int ViewLimit = 0;
     };
-    KEY("ViewLimit") int ViewLimit = 0;                                          // below 1: none
+    KEY("ViewLimit") int ViewLimit = 0;  // below 1: none; on the map until the player has played
     KEY("Unskippable") std::vector<PlacementRunnableData> UnskippableRunnables;  // first, whatever the limit
     KEY("Skippable") std::vector<PlacementRunnableData> SkippableRunnables;
     KEY("CategoryViewLimit") std::vector<PlacementCategoryViewLimitData> CategoryViewLimits;
@@ -81,6 +99,7 @@ public:
         std::string ID;
         std::function<Routine<>(PlacementViewMediator& views, bool& breakFlow)> Run;
         bool canBreak = false;  // true in breakFlow ends the placement: the player is busy with what he saw
+        Turn turn = Turn::Event;
     };
 
     Placements(ConfigurationService& configuration, views::IViewPresentation& presentation, views::UIController& views,
@@ -94,6 +113,7 @@ public:
     Event<> Started, Ended;
     Routine<bool> Run(PlacementIdentifier placement);                  // true: a pop-up has ended it
     const std::string& RunningPlacementId() const { return running; }  // of the pop-up whose turn it is
+    void PlayerHasPlayed() { shownOnMap = 0; }
 
     // In place of the configured limit, in all placements.
     void SetOverrideCategoryViewLimit(PlacementCategory category, int viewLimit) { overrides[category] = viewLimit; }
@@ -107,9 +127,13 @@ private:
         Runnable runnable;
         PlacementCategory category;  // as configured when it registered
     };
+    using Entries = std::vector<PlacementConfigData::PlacementRunnableData>;
     const PlacementConfigData& ConfigOf(PlacementIdentifier placement) const;
-    std::optional<PlacementCategory> TryGetCategory(const std::string& id) const;
+    bool HasLists() const;
+    Entries EntriesOf(PlacementIdentifier placement, PlacementBehavior behavior) const;
+    std::optional<PlacementCategory> TryGetCategory(const Runnable& runnable) const;
     PlacementCategory CategoryOf(const Runnable& runnable) const { return registered.at(runnable.ID).category; }
+    int ShownNow() const;  // in this run of a placement
     bool ShouldSkip(PlacementIdentifier placement, const Runnable& runnable) const;
     Routine<bool> RunPlacement(Runnable runnable);
     void ReportError(const char* name, std::string data0, std::string data1 = {}) const;
@@ -122,19 +146,26 @@ private:
     std::map<PlacementCategory, int> overrides;
     std::vector<std::function<bool()>> blockers;
     std::string running;
+    int shownOnMap = 0;  // since the player has played, or opened the game
 };
 
 // Pop-ups that register themselves.
 struct NoBreakPopUp {
-    NoBreakPopUp(Placements& placements, std::string id, std::function<Routine<>(PlacementViewMediator& views)> run) {
-        placements.RegisterRunnable({std::move(id), [run = std::move(run)](auto& views, bool&) { return run(views); }});
+    using Run = std::function<Routine<>(PlacementViewMediator& views)>;
+    NoBreakPopUp(Placements& placements, std::string id, Turn turn, Run run) {
+        placements.RegisterRunnable(
+            {std::move(id), [run = std::move(run)](auto& views, bool&) { return run(views); }, false, turn});
     }
+    NoBreakPopUp(Placements& placements, std::string id, Run run)
+        : NoBreakPopUp(placements, std::move(id), Turn::Event, std::move(run)) {}
 };
 struct CanBreakPopUp {
-    CanBreakPopUp(Placements& placements, std::string id,
-                  std::function<Routine<>(PlacementViewMediator& views, bool& breakFlow)> run) {
-        placements.RegisterRunnable({std::move(id), std::move(run), true});
+    using Run = std::function<Routine<>(PlacementViewMediator& views, bool& breakFlow)>;
+    CanBreakPopUp(Placements& placements, std::string id, Turn turn, Run run) {
+        placements.RegisterRunnable({std::move(id), std::move(run), true, turn});
     }
+    CanBreakPopUp(Placements& placements, std::string id, Run run)
+        : CanBreakPopUp(placements, std::move(id), Turn::Event, std::move(run)) {}
 };
 
 }  // namespace liveops

@@ -19,11 +19,12 @@ class PlacementsTest : public testing::Test {
 protected:
     void Configure(const std::string& mapIdle, const std::string& levelFailed = "{}") {
         game.Configure(fmt::format(R"({{"Placements": {{"MapIdle": {}, "LevelFailed": {}}}}})", mapIdle, levelFailed));
+        placements.PlayerHasPlayed();
     }
-    void Add(std::string id, bool canBreak = false, bool breaks = false) {
+    void Add(std::string id, bool canBreak = false, bool breaks = false, Turn turn = Turn::Event) {
         placements.RegisterRunnable(
             {id, [=, this](auto& views, bool& breakFlow) { return Show(views, id, breaks ? &breakFlow : nullptr); },
-             canBreak});
+             canBreak, turn});
     }
     // With a small letter a view that the placement does not see; with a dot none at all.
     Routine<> Show(PlacementViewMediator& mediator, std::string id, bool* breakFlow) {
@@ -77,6 +78,20 @@ TEST_F(PlacementsTest, PopUpsComeInTheConfiguredOrderAndNoMoreThanAllowed) {
     EXPECT_EQ(Run(), "");
     isBlocked = false;
     EXPECT_EQ(Run(), "A B ");
+}
+
+TEST_F(PlacementsTest, TwoAtMostComeUpBeforeThePlayerHasPlayed) {
+    for (auto& [id, turn] : {std::pair{"Offer", Turn::Offer},
+                             {"Gift.", Turn::Gift},
+                             {"EventB", Turn::Event},
+                             {"EventA", Turn::Event},
+                             {"Account.", Turn::Account}})
+        Add(id, false, false, turn);
+    EXPECT_EQ(Run(), "Account. Gift. EventA EventB ");
+    EXPECT_EQ(Run(), "Account. ") << "he has only looked at something else";
+    EXPECT_EQ(Run(PlacementIdentifier::LevelFailed), "");
+    placements.PlayerHasPlayed();
+    EXPECT_EQ(Run(), "Account. Gift. EventA EventB ");
 }
 
 TEST_F(PlacementsTest, APopUpMayEndThePlacementOnTheMapOnly) {

@@ -162,7 +162,7 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
         add("IntroTutorials/CompleteFirstTask", 1, 2);
     }};
     On taskEnded{needs.story.TaskEnded, [this](auto&) { needs.tutorials.TryToRunAllTutorials(); }};
-    liveops::CanBreakPopUp lock{needs.placements, "ViewTutorialsLock",
+    liveops::CanBreakPopUp lock{needs.placements, "ViewTutorialsLock", liveops::Turn::Lesson,
                                 [this](auto&, bool& breakFlow) { return WaitForTutorial(breakFlow); }};
     bool IsAt(int levelsWon, size_t activeTask) const;  // in the first chapter
     Routine<> WaitForTutorial(bool& breakFlow);

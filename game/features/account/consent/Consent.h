@@ -144,7 +144,7 @@ struct Consent : composition::SystemComposer {
     }
 
     On atStart = needs.beforeStart.Asked.Register([this] { return consents.Show(); });
-    liveops::NoBreakPopUp atMap{needs.placements, "AppTrackingConsentPresenter",
+    liveops::NoBreakPopUp atMap{needs.placements, "AppTrackingConsentPresenter", liveops::Turn::Consent,
                                 [this](auto&) { return consents.Show(); }};
 };
 

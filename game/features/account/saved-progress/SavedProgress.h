@@ -86,7 +86,7 @@ struct UserSettingsCompatibilitySystem : composition::SystemComposer {
                           }}};
     On updated{needs.compatibility.CompatibilityStatusUpdated, [this] { button.Refresh(); }};
     bool wasShown = false;
-    liveops::NoBreakPopUp popUp{needs.placements, "IncompatibleVersionPlacement",
+    liveops::NoBreakPopUp popUp{needs.placements, "IncompatibleVersionPlacement", liveops::Turn::Account,
                                 [this](views::IViewPresentation& views) { return TellOnce(views); }};
 
     Routine<> TellOnce(views::IViewPresentation& views);

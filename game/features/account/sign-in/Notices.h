@@ -28,11 +28,11 @@ struct PlatformAuthenticationViewsClientSystem : composition::SystemComposer {
         liveops::Placements& placements;
     } needs;
     bool hasAlreadySeen = false, wasWarned = false;  // once a run
-    liveops::NoBreakPopUp loggedOut{needs.placements, "LogoutNatively",
+    liveops::NoBreakPopUp loggedOut{needs.placements, "LogoutNatively", liveops::Turn::Account,
                                     [this](auto& views) { return TellOfLogout(views); }};
-    liveops::NoBreakPopUp unsupported{needs.placements, "UnsupportedAccountLogout",
+    liveops::NoBreakPopUp unsupported{needs.placements, "UnsupportedAccountLogout", liveops::Turn::Account,
                                       [this](auto& views) { return TellOfUnsupportedAccount(views); }};
-    liveops::CanBreakPopUp expiring{needs.placements, "FacebookExpiringWarning",
+    liveops::CanBreakPopUp expiring{needs.placements, "FacebookExpiringWarning", liveops::Turn::Someday,
                                     [this](auto& views, bool& breakFlow) { return WarnOfExpiry(views, breakFlow); }};
 
     Routine<> TellOfLogout(views::IViewPresentation& views);

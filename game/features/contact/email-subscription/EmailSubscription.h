@@ -75,7 +75,8 @@ struct EmailSubscription : composition::SystemComposer {
     const ConfigGetter<EmailSubscriptionConfig> config =
         needs.configuration.GetConfiguration<EmailSubscriptionConfig>();
     const persistence::Saved<EmailSubscriptionPersistableState> state{needs.settings};
-    liveops::NoBreakPopUp popUp{needs.placements, "EmailSubscription", [this](auto& views) { return Prompt(views); }};
+    liveops::NoBreakPopUp popUp{needs.placements, "EmailSubscription", liveops::Turn::Someday,
+                                [this](auto& views) { return Prompt(views); }};
 
     bool ShouldPromptUser() const;
 

@@ -80,7 +80,8 @@ struct ExternalSurvey : composition::SystemComposer {
     SurveyFeatureHandler handler{needs.features};
     SurveyActivation activation{handler, needs.configuration.GetConfiguration<SurveyConfig>()};
     On atMap{needs.map.MapReturned, [this] { activation.EndOrBegin(); }};
-    NoBreakPopUp popUp{needs.placements, "ExternalSurveyPlacement", [this](auto& views) { return Run(views); }};
+    NoBreakPopUp popUp{needs.placements, "ExternalSurveyPlacement", Turn::Someday,
+                       [this](auto& views) { return Run(views); }};
 
 private:
     Routine<> Run(PlacementViewMediator& views);

@@ -49,7 +49,8 @@ struct LiveVersion : composition::SystemComposer {
     bool wasAsked = false;  // since the game was opened
     On returned{needs.life.ApplicationWillEnterForeground, [this] { wasAsked = false; }};
     On atStart = needs.beforeStart.Asked.Register([this] { return Ask(needs.views); });
-    liveops::NoBreakPopUp popUp{needs.placements, "LiveVersionUpdate", [this](auto& views) { return PopUp(views); }};
+    liveops::NoBreakPopUp popUp{needs.placements, "LiveVersionUpdate", liveops::Turn::News,
+                                [this](auto& views) { return PopUp(views); }};
 
     bool DoesVersionNeedUpdating() const;
     bool IsMandatoryUpdateAvailable() const;

@@ -37,7 +37,7 @@ struct AskForNotificationSystem : composition::SystemComposer {
     const ConfigGetter<AskForNotificationConfig> config =
         needs.configuration.GetConfiguration<AskForNotificationConfig>();
     const persistence::DeviceRecord<Asked> stored{needs.storage, "AskForNotifications", "LastLevelUsedForNotification"};
-    liveops::NoBreakPopUp popUp{needs.placements, "AskForNotificationsPopup",
+    liveops::NoBreakPopUp popUp{needs.placements, "AskForNotificationsPopup", liveops::Turn::Question,
                                 [this](auto& views) { return Run(&views); }};
 
     bool ShouldShow(int level) const;  // true once for each level at which it is time

@@ -69,7 +69,8 @@ struct Review : composition::SystemComposer {
     } needs;
     const ConfigGetter<ReviewConfig> config = needs.configuration.GetConfiguration<ReviewConfig>();
     const persistence::DeviceRecord<PersistentData> stored{needs.storage, "AskForReview", ""};
-    liveops::NoBreakPopUp popUp{needs.placements, "ReviewManager", [this](auto& views) { return Run(&views); }};
+    liveops::NoBreakPopUp popUp{needs.placements, "ReviewManager", liveops::Turn::Question,
+                                [this](auto& views) { return Run(&views); }};
 
     Fiber sending;  // what he has written, again at each start until it has arrived
     On booted{needs.life.BootCompleted, [this] { sending.Start(SendLetter()); }},

@@ -21,7 +21,8 @@ struct DailyRewardSystem : composition::SystemComposer {
         liveops::Placements& placements;
     } needs;
     PROVIDES DailyReward daily{needs.configuration, needs.settings, needs.levels, needs.rewards};
-    liveops::NoBreakPopUp popUp{needs.placements, "DailyRewardPopup", [this](auto& views) { return Run(views); }};
+    liveops::NoBreakPopUp popUp{needs.placements, "DailyRewardPopup", liveops::Turn::Gift,
+                                [this](auto& views) { return Run(views); }};
 
 private:
     Routine<> Run(views::IViewPresentation& views);

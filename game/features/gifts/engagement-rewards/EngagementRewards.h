@@ -50,7 +50,8 @@ struct EngagementRewards : composition::SystemComposer {
     } needs;
     PendingRewards pending{needs.storage};
     composition::Step opens{[this] { needs.links.Add(pending); }};
-    liveops::NoBreakPopUp popUp{needs.placements, "EngagementRewards", [this](auto& views) { return Claim(views); }};
+    liveops::NoBreakPopUp popUp{needs.placements, "EngagementRewards", liveops::Turn::Gift,
+                                [this](auto& views) { return Claim(views); }};
 
 private:
     struct Answer {

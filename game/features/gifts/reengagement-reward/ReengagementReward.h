@@ -43,7 +43,8 @@ struct ReengagementReward : composition::SystemComposer {
     } needs;
     const ConfigGetter<Config> config = needs.configuration.GetConfiguration<Config>();
     const persistence::DeviceRecord<LocalStorage> storage{needs.storage, "ReengagementReward", "LocalStorage"};
-    liveops::NoBreakPopUp popUp{needs.placements, "ReengagementReward", [this](auto&) { return Claim(); }};
+    liveops::NoBreakPopUp popUp{needs.placements, "ReengagementReward", liveops::Turn::Gift,
+                                [this](auto&) { return Claim(); }};
 
     struct DueReward {
         RewardTier tier;

@@ -15,7 +15,7 @@ void ShopCoinsMultiplier::Connect(shop::CoinsMultiplierBadge& badge) {
     badge.Multiplier = [this] { return Multiplier(); };
     badge.SecondsLeft = [this] { return activation.GetSecondsLeft(); };
     badge.Tell = [this] {
-        if (telling.IsTerminated() && assets.AreAssetsReady()) telling.Start(Tell(needs.views));
+        if (telling.IsTerminated() && assets.AreAssetsReady()) telling.Start(Tell(needs.views, true));
     };
 }
 
@@ -34,15 +34,14 @@ int ShopCoinsMultiplier::Multiplier() const {
 Routine<> ShopCoinsMultiplier::Begin(views::IViewPresentation& views) {
     if (isStarted || !activation.HasActiveFeature() || !assets.AreAssetsReady()) co_return;
     SetStarted(true);
-    co_await Tell(views);
-    co_await needs.shop.PushAndWait(0);
+    co_await Tell(views, false);
 }
 
-Routine<> ShopCoinsMultiplier::Tell(views::IViewPresentation& views) {
+Routine<> ShopCoinsMultiplier::Tell(views::IViewPresentation& views, bool isInShop) {
     auto& view = assets.Create<ShopCoinsMultiplierEventStartedView>("Views/ShopCoinsMultiplierEventStartedView");
     view.Initialize(Multiplier());
-    On used{view.UsePressed, [&view] { view.CloseClicked(); }};
-    co_await views.ShowViewAndWait(view);
+    const bool wantsShop = co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.UsePressed, true}});
+    if (wantsShop && !isInShop) co_await needs.shop.PushAndWait(0);
 }
 
 // ---- What it does ----

@@ -80,7 +80,8 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
 
     On ended{activation.FeatureDeactivated, [this](auto&) { SetStarted(false); }};
     On atMap{needs.map.MapReturned, [this] { activation.EndOrBegin(); }};
-    NoBreakPopUp popUp{needs.placements, "ShopCoinsMultiplier", [this](auto& views) { return Begin(views); }};
+    NoBreakPopUp popUp{needs.placements, "ShopCoinsMultiplier", Turn::Offer,
+                       [this](auto& views) { return Begin(views); }};
 
     On shopOpens{needs.shop.ViewCreated, [this](auto&) {
                      if (activation.HasActiveFeature() && activation.ShouldDeactivateFeature())
@@ -108,7 +109,7 @@ private:
     std::vector<GameItem> Modify(std::vector<GameItem> rewards) const;
     bool IsLast(const Purchase& purchase) const;  // coins for money end it
     Routine<> Begin(views::IViewPresentation& views);
-    Routine<> Tell(views::IViewPresentation& views);
+    Routine<> Tell(views::IViewPresentation& views, bool isInShop);
 };
 using ShopCoinsMultiplierSystemComposer = ShopCoinsMultiplier;
 

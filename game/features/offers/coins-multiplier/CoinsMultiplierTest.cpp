@@ -53,6 +53,14 @@ TEST_F(CoinsMultiplierTest, CoinsForMoneyComeThreefoldOnce) {
     EXPECT_FALSE(game.View<shop::ShopView>());
 }
 
+TEST_F(CoinsMultiplierTest, WhoClosesTheAnnouncementIsNotLedToTheShop) {
+    Begin();
+    game.Await<ShopCoinsMultiplierEventStartedView>().CloseClicked();
+    game.Seconds(3);
+    EXPECT_EQ(Multiplier(), 3);
+    EXPECT_FALSE(game.View<shop::ShopView>());
+}
+
 TEST_F(CoinsMultiplierTest, ItEndsInTimeEvenIfTheShopIsOpenedInTheLastSecond) {
     Begin();
     game.Await<ShopCoinsMultiplierEventStartedView>().UsePressed.Raise();

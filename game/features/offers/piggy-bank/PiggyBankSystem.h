@@ -73,7 +73,7 @@ struct PiggyBankSystem : composition::SystemComposer {
     composition::Step sold{[this] { needs.items.RegisterSupportedGameItems(piggyBank); }};
 
     PiggyBankReminder reminder{piggyBank, needs.features, needs.storage};
-    NoBreakPopUp popUp{needs.placements, "PiggyBankPopups", [this](auto& views) { return PopUp(views); }};
+    NoBreakPopUp popUp{needs.placements, "PiggyBankPopups", Turn::Offer, [this](auto& views) { return PopUp(views); }};
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::Features,
                       .look = "UI/PiggyBankMapButton",

@@ -36,7 +36,7 @@ struct ShopTutorials : composition::SystemComposer {
         needs.tutorials.AddCondition("Shop/NewPlayersGuided", [this] { return !IsExistingPlayer() && CanRunAtMap(); });
         needs.tutorials.AddCondition("Shop/NewPlayersUnguided", [this] { return !IsExistingPlayer() && CanRun(); });
     }};
-    CanBreakPopUp news{needs.placements, "NewShopTutorial",
+    CanBreakPopUp news{needs.placements, "NewShopTutorial", Turn::Someday,
                        [this](auto& views, bool& breakFlow) { return TellOfShop(views, breakFlow); }};
 
     bool IsExistingPlayer() const { return existing->Load() == "True"; }

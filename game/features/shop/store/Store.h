@@ -117,7 +117,7 @@ struct StoreSystem : composition::SystemComposer {
                           needs.connection, needs.views, needs.life}};
     composition::Step sells{[this] { needs.shop.RegisterPurchaseHandler<IAPPurchase>(store); }};
 
-    NoBreakPopUp arrived{needs.placements, "DeferredPurchasesPopup",
+    NoBreakPopUp arrived{needs.placements, "DeferredPurchasesPopup", Turn::Bought,
                          [this](auto& views) { return ShowArrived(views); }};
     Routine<> ShowArrived(PlacementViewMediator& views);
 };

@@ -78,7 +78,7 @@ struct WebShop : composition::SystemComposer {
     On boot{needs.life.BootCompleted, [this] { Ask(1); }};
     On foreground{needs.life.ApplicationWillEnterForeground, [this] { Ask(3); }};  // he may have bought just now
     On screen{needs.screens.PreChange.Register([this](ChangeInfo) { return AskAtChange(); })};
-    NoBreakPopUp popUp{needs.placements, "WebShopClaim", [this](auto& views) { return Claim(views); }};
+    NoBreakPopUp popUp{needs.placements, "WebShopClaim", Turn::Bought, [this](auto& views) { return Claim(views); }};
 
 private:
     void Ask(int times);
