@@ -20,6 +20,15 @@ std::string GetFormattedQuantity(const InventoryService& inventory, const ItemAm
     return metaData ? metaData->GetFormattedString(amount.Amount) : std::to_string(amount.Amount);
 }
 
+std::vector<views::RewardTooltip::Item> TooltipItems(const InventoryService& inventory,
+                                                     const std::vector<ItemAmount>& items) {
+    std::vector<views::RewardTooltip::Item> shown;
+    for (auto& item : items)
+        if (auto* metaData = inventory.GetItemMetaData(item.ItemId))
+            shown.push_back({metaData->IconSpriteName, metaData->GetFormattedString(item.Amount)});
+    return shown;
+}
+
 void RewardItem::SetAlpha(float alpha) {
     if (icon) icon->SetAlpha(alpha);
     if (label) label->SetAlpha(alpha);

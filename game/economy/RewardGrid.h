@@ -8,6 +8,7 @@
 #include "game/ui/Label.h"
 #include "game/ui/Layouts.h"
 #include "game/ui/Sprite.h"
+#include "game/views/Tooltips.h"
 
 namespace economy {
 
@@ -16,6 +17,9 @@ using engine::Object;
 // The picture of an item and its amount: "x3", "1h30m".
 void SetSpriteForItem(const InventoryService& inventory, ui::UISprite& sprite, const std::string& item);
 std::string GetFormattedQuantity(const InventoryService& inventory, const ItemAmount& amount);
+// For a bubble that shows them; without those that are not defined.
+std::vector<views::RewardTooltip::Item> TooltipItems(const InventoryService& inventory,
+                                                     const std::vector<ItemAmount>& items);
 
 class COMPONENT() REQUIRES(ui::UIElement) RewardItem : public engine::Component {
 public:

@@ -26,7 +26,8 @@ constexpr std::string_view RandomNameTable =
 }  // namespace
 
 void TournamentLeaderboard::SortByScore() {
-    std::ranges::stable_sort(Entries, std::greater{}, &TournamentLeaderboardEntry::Score);
+    std::ranges::stable_sort(Entries, std::greater{},
+                             [](auto& entry) { return std::pair(entry.Score, entry.IsLocalUser()); });
 }
 
 void TournamentLeaderboard::CalculateRanks() {
@@ -35,6 +36,18 @@ void TournamentLeaderboard::CalculateRanks() {
         const bool isTie = i > 0 && Entries[i].Score == Entries[i - 1].Score;
         Entries[i].Rank = Entries[i].SortingRank = isTie ? Entries[i - 1].Rank : static_cast<int>(i) + 1;
     }
+}
+
+TournamentLeaderboard TournamentLeaderboard::WithUserAt(int previousRank) const {
+    auto board = *this;
+    const int index = GetUserIndex();
+    if (index < 0 || previousRank < 1) return board;
+    auto own = std::move(board.Entries[static_cast<size_t>(index)]);
+    own.SortingRank = previousRank;
+    board.Entries.erase(board.Entries.begin() + index);
+    const auto before = std::min(board.Entries.size(), static_cast<size_t>(previousRank - 1));
+    board.Entries.insert(board.Entries.begin() + static_cast<int>(before), std::move(own));
+    return board;
 }
 
 const TournamentLeaderboardEntry* TournamentLeaderboard::GetEntryForType(EntryType type) const {

@@ -63,8 +63,11 @@ public:
 
     std::vector<TournamentLeaderboardEntry> Entries;
 
-    void CalculateRanks();  // and the order: equal scores share a rank, and the next one is as far down as it stands
-    void SortByScore();     // ranks stay
+    // And the order: equal scores share a rank, the player first among them; the next rank is as far down as it stands.
+    void CalculateRanks();
+    void SortByScore();  // ranks stay
+    // The same with the player's row where it was before, so that the list can let it climb from there.
+    TournamentLeaderboard WithUserAt(int previousRank) const;
 
     // Of the player's own row; -1 without one.
     int GetUserIndex() const;

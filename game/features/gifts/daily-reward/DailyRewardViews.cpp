@@ -47,10 +47,7 @@ void MilestoneRewardIcon::Initialize(const InventoryService& inventory, const Mi
     dayLabel->SetText(std::to_string(Day));
     const auto tier = static_cast<size_t>(data.RewardTier);
     rewardPresent->SetSprite(sprites[tier < sprites.size() ? tier : 2]);
-    std::vector<views::RewardTooltip::Item> items;
-    for (auto& item : rewards::GetSortedRewards(data.Rewards))
-        if (auto* metaData = inventory.GetItemMetaData(item.ItemId))
-            items.push_back({metaData->IconSpriteName, metaData->GetFormattedString(item.Amount)});
+    const auto items = economy::TooltipItems(inventory, rewards::GetSortedRewards(data.Rewards));
     rewardTooltip->GetObject().SetActive(!items.empty());
     if (!items.empty()) rewardTooltip->Initialize(items);
 }

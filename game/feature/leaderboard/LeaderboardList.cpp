@@ -1,0 +1,102 @@
+#include "game/feature/leaderboard/LeaderboardList.h"
+
+#include "game/economy/RewardGrid.h"
+
+namespace features {
+
+using ui::UIElement;
+
+// ---- A row ----
+
+void LeaderboardItem::Show(const TournamentLeaderboardEntry& entry, const TournamentRewards& rewards,
+                           const economy::InventoryService& inventory) {
+    static constexpr std::array badges{"Badge_Gold", "Badge_Silver", "Badge_Bronze"};
+    static constexpr std::array presents{"IconPresent_Gold_Ribbon", "IconPresent_Silver_Ribbon",
+                                         "IconPresent_Bronze_Ribbon", "IconPresent_Bronze_Ribbon"};
+    const auto choose = [](auto& sprite, auto& names, int index) {
+        if (!sprite) return;
+        const bool isShown = index >= 0 && index < static_cast<int>(names.size());
+        sprite->GetObject().SetActive(isShown);
+        if (isShown) sprite->SetSprite(names[static_cast<size_t>(index)]);
+    };
+    if (rankLabel) rankLabel->SetText(std::to_string(entry.Rank));
+    if (scoreLabel) scoreLabel->SetText(std::to_string(entry.Score));
+    if (nameLabel) accounts::ShowName(*nameLabel, entry.LeaderboardUser.Name);
+    if (avatar) avatar->Show(entry.LeaderboardUser.Avatar);
+    if (mine) mine->SetActive(entry.IsLocalUser());
+    choose(rankSprite, badges, entry.Rank - 1);
+    choose(rankRewardSprite, presents, rewards.GetRankRewardIndex(entry.Rank));
+    if (rewardTooltip) rewardTooltip->Initialize(economy::TooltipItems(inventory, rewards.GetRankRewards(entry.Rank)));
+}
+
+// ---- The list ----
+
+void LeaderboardList::Build(const std::vector<TournamentLeaderboardEntry>& entries, const engine::Template& row,
+                            const std::function<void(int, Object&)>& fill, std::vector<Insert> lines) {
+    if (auto old = std::exchange(pinned, nullptr)) old->Destroy();
+    place = nullptr;
+    inserts = std::move(lines);
+    std::ranges::stable_sort(inserts, {}, &Insert::InsertAfterRank);
+
+    auto& panel = Panel();
+    panel.BeginAdding();
+    auto line = inserts.begin();
+    for (size_t i = 0; i < entries.size(); ++i) {
+        Object& object = row.Create();
+        const bool isOwn = entries[i].Type == EntryType::LocalUserSubmitted;
+        panel.AddToContent(*ui::GetElement(isOwn ? AddPinned(object) : object));
+        fill(static_cast<int>(i), object);
+        const int next = i + 1 < entries.size() ? entries[i + 1].SortingRank : INT32_MAX;
+        for (; line != inserts.end() && line->InsertAfterRank < next; ++line)
+            panel.AddToContent(*ui::GetElement(line->Line->Create()));
+    }
+    panel.EndAdding();
+    if (place) panel.SetScrollToItem(place->SiblingIndex());
+    KeepInSight();
+}
+
+// The row lies on the list, and not in what scrolls. Whatever else stands below the panel would become a cell of it.
+Object& LeaderboardList::AddPinned(Object& row) {
+    pinned = Object::Create("pinned", &GetObject());
+    row.SetParent(pinned.Get(), engine::Keep::Local);
+    row.SetLayerBelow(GetObject().layer);
+    auto& element = *ui::GetElement(row);
+    element.SetSizeAndDoLayout({Panel().Size().x, element.Size().y});
+    place = Object::Create("place");
+    place->Add<UIElement>().mSize = element.Size();
+    return *place;
+}
+
+void LeaderboardList::KeepInSight() {
+    if (!pinned || !place) return;
+    const Vec3 target = GetTransform().PointFromWorld(place->transform.Position());
+    const float reach = std::max(0.f, (Panel().Size().y - ui::GetElementSize(*place).y) / 2);
+    pinned->transform.SetLocalPosition({target.x, std::clamp(target.y, -reach, reach), target.z + movingItemZ});
+    pinned->transform.SetLocalScale(place->transform.LocalScale());
+}
+
+int LeaderboardList::GetListIndexForRank(int rank) const {
+    const auto before = [&](auto& insert) { return insert.InsertAfterRank < rank; };
+    return rank - 1 + static_cast<int>(std::ranges::count_if(inserts, before));
+}
+
+Routine<> LeaderboardList::AnimateEntryPosition(int toRank) {
+    const int last = static_cast<int>(Panel().ScrollRoot->Children().size()) - 1;
+    const int from = place ? place->SiblingIndex() : -1, to = std::min(GetListIndexForRank(toRank), last);
+    if (from < 0 || to < 0 || from == to) co_return;
+    const auto moved = place;
+    co_await Panel().AnimateCellToPosition(from, to,
+                                           {.ScaleMovingItem = scaleMovingItem,
+                                            .ScaleAnimationDuration = scaleDuration,
+                                            .TranslateAnimationDuration = translateDuration,
+                                            .AutoScrollDuration = autoScrollDuration,
+                                            .PauseDuration = scrollPauseDuration,
+                                            .MovingItemZ = movingItemZ,
+                                            .ScaleCurve = scaleCurve,
+                                            .TranslateCurve = translateCurve,
+                                            .AutoScrollCurve = autoScrollCurve,
+                                            .ListContentTranslateCurve = listTranslateCurve});
+    if (moved) moved->SetSiblingIndex(to);
+}
+
+}  // namespace features

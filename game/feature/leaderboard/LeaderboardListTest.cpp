@@ -1,0 +1,89 @@
+#include "game/feature/leaderboard/LeaderboardList.h"
+
+#include "engine/scene/Scene.h"
+#include "game/feature/testing/TestGame.h"
+
+namespace features {
+
+namespace {
+
+class LeaderboardListTest : public testing::Test {
+protected:
+    LeaderboardListTest() {
+        Object& object = Object::Create("list");
+        object.Add<ui::UIElement>().mSize = {300, 400};
+        panel = object.Add<ui::UIListPanel>();
+        panel->scrollAxis = ui::UIScrollablePanel::ScrollAxis::Vertical;
+        panel->startFromTop = true;
+        list = object.Add<LeaderboardList>();
+        for (auto* part : {&row, &line}) (*part)->Root().Add<ui::UIElement>().mSize = {300, 50};
+    }
+    void Show(const TournamentLeaderboard& board, int previousRank) {
+        const auto shown = board.WithUserAt(previousRank).Entries;
+        list->BuildList<ui::UIElement>(
+            shown, *row, [&](int index, ui::UIElement& one) { one.GetObject().name = shown[index].ProfileId; },
+            {{40, line.get()}, {3, line.get()}});
+        game.Frames(2);
+    }
+    std::string FromTheTop() const {  // what scrolls, with the player's empty cell
+        std::vector<Object*> cells;
+        for (auto& cell : panel->ScrollRoot->Children()) cells.push_back(cell.get());
+        std::ranges::sort(cells, std::greater{}, [](auto* cell) { return cell->transform.Position().y; });
+        std::string names;
+        for (auto* cell : cells) names += cell->name.substr(0, cell->name.find('(')) + " ";
+        return names;
+    }
+    float Own() const { return list->GetObject().FindChild("pinned")->transform.LocalPosition().y; }
+
+    TestGame game;
+    std::unique_ptr<engine::Template> row = engine::Template::Make("row"), line = engine::Template::Make("line");
+    Handle<ui::UIListPanel> panel;
+    Handle<LeaderboardList> list;
+};
+
+TournamentLeaderboard TenPlayers(int ownScore) {
+    std::vector<TournamentLeaderboardEntry> entries;
+    for (int i = 0; i < 9; ++i) entries.push_back({.ProfileId = std::string(1, char('a' + i)), .Score = 100 - 10 * i});
+    entries.push_back({.ProfileId = "me", .Score = ownScore, .Type = EntryType::LocalUserSubmitted});
+    return TournamentLeaderboard(std::move(entries));
+}
+
+}  // namespace
+
+TEST_F(LeaderboardListTest, ThePlayerClimbsFromWhereHeWas) {
+    const auto board = TenPlayers(90);
+    ASSERT_EQ(board.GetUserRank(), 2) << "first among equals";
+    Show(board, 8);
+    EXPECT_EQ(FromTheTop(), "a b line c d e f g place h i line ");
+
+    Fiber climbing(list->AnimateEntryPosition(2));
+    game.Seconds(6);
+    ASSERT_TRUE(climbing.IsTerminated());
+    EXPECT_EQ(FromTheTop(), "a place b line c d e f g h i line ");
+    const float step = panel->ScrollRoot->Children()[0]->transform.LocalPosition().y -
+                       panel->ScrollRoot->Children()[1]->transform.LocalPosition().y;
+    EXPECT_NEAR(step, 50, 0.1f);
+}
+
+TEST_F(LeaderboardListTest, HisRowStaysInSight) {
+    Show(TenPlayers(5), 10);
+    panel->SetScrollToItem(0);
+    game.Frames(1);
+    EXPECT_EQ(Own(), -175) << "at the lower edge";
+    panel->SetScrollToItem(10);
+    game.Frames(1);
+    EXPECT_EQ(Own(), -125) << "in its place, above the last line";
+    Show(TenPlayers(500), 1);
+    EXPECT_EQ(Own(), 175) << "and there is one of it";
+}
+
+TEST_F(LeaderboardListTest, AListMayCloseWhileARowClimbs) {
+    Show(TenPlayers(90), 8);
+    Fiber climbing(list->AnimateEntryPosition(2));
+    game.Seconds(1);
+    list->GetObject().Destroy();
+    game.Seconds(1);
+    EXPECT_TRUE(climbing.IsTerminated());
+}
+
+}  // namespace features
