@@ -1,0 +1,74 @@
+#include "game/views/ListWidget.h"
+
+namespace views {
+
+void ListWidget::Refresh(std::vector<ListRow> rows) {
+    auto& panel = Panel();
+    const auto isListed = [&](const Entry& entry) { return std::ranges::count(rows, entry.id, &ListRow::Id) > 0; };
+    const auto reads = std::ranges::find_if(entries, [&](auto& entry) {
+        return isListed(entry) && entry.row && panel.ElementIsVisible(*ui::GetElement(*entry.row));
+    });
+    const auto read = reads == entries.end() ? std::string() : reads->id;
+    const float before = read.empty() ? 0 : HeightInSight(*reads->row);
+
+    auto old = std::exchange(entries, {});
+    for (auto& entry : old)
+        if (entry.row && isListed(entry))
+            entry.row->SetParent(nullptr, engine::Keep::Local);  // the panel destroys the rest
+    panel.BeginAdding();
+    for (auto& row : rows) {
+        const auto known = std::ranges::find(old, row.Id, &Entry::id);
+        entries.push_back(known != old.end() && known->row ? std::move(*known) : Create(row));
+        Object& object = *entries.back().row;
+        row.Fill(object, static_cast<int>(entries.size()) - 1);
+        panel.AddToContent(*ui::GetElement(object));
+    }
+    panel.EndAdding();
+    if (auto* row = read.empty() ? nullptr : Find(read))
+        panel.SetScroll({panel.ActualScrollOffset().x, before - HeightOf(*row)});
+}
+
+ListWidget::Entry ListWidget::Create(const ListRow& row) {
+    Object& object = row.Look->Create();
+    Entry entry{row.Id, object, {}};
+    if (auto* button = object.Get<UIButton>())
+        entry.pressed = On(button->Clicked,
+                           [this, id = row.Id](UIButton& pressed) { EntryPressed.Raise(id, pressed.GetObject()); });
+    return entry;
+}
+
+Object* ListWidget::Find(const std::string& id) const {
+    const auto found = std::ranges::find(entries, id, &Entry::id);
+    return found == entries.end() ? nullptr : found->row.Get();
+}
+
+void ListWidget::ShowLoading(bool isLoading) {
+    if (loadingGraphicsPivot) loadingGraphicsPivot->SetActive(isLoading);
+    if (auto& root = Panel().ScrollRoot) root->SetActive(!isLoading);
+}
+
+bool ListWidget::IsAtBottom() const {
+    constexpr float nearly = 1;
+    return Panel().ActualScrollOffset().y >= -Panel().Size().y / 2 - nearly;
+}
+
+void ListWidget::JumpToBottom() { Panel().SetScroll({0, 0}); }
+
+void ListWidget::JumpTo(const std::string& id) {
+    if (auto* row = Find(id)) Panel().SetScroll({0, -HeightOf(*row)});
+}
+
+void ListWidget::Update() {
+    constexpr float still = 0.001f;
+    const bool moves = std::abs(Panel().Speed().x) > still || std::abs(Panel().Speed().y) > still;
+    if (std::exchange(isMoving, moves) != moves) (moves ? StartedMoving : StoppedMoving).Raise();
+}
+
+void PopupWidget::Toggle(ListWidget& list, Object& row) {
+    if (GetObject().IsActive()) return Hide();
+    GetTransform().SetPosition(row.transform.Position() + Vec3(0, 0, -100));
+    GetObject().SetActive(true);
+    moved = On(list.StartedMoving, [this] { Hide(); });
+}
+
+}  // namespace views

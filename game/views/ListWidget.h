@@ -1,0 +1,77 @@
+#pragma once
+
+// A list that is refreshed while somebody reads it: rows of what is still there stay, and nothing moves under his eyes. It
+// stands beside a `list`, with what turns until there is something to show:
+//
+//     list members 0,0,0 612x686 +ListWidget loadingGraphicsPivot=/spinner
+//
+//     std::vector<ListRow> rows;
+//     for (auto& member : team.Members)
+//         rows.push_back({member.Id, *look, [member](Object& row, int index) { row.Get<MemberEntry>()->Show(member, index); }});
+//     list->Refresh(std::move(rows));
+//     On pressed{list->EntryPressed, [&](const std::string& id, Object& row) { popup->Toggle(*list, row); }};
+
+#include "engine/scene/Template.h"
+#include "game/ui/Button.h"
+#include "game/ui/ListPanels.h"
+#include "game/views/View.h"
+
+namespace views {
+
+struct ListRow {
+    std::string Id;  // each once
+    Handle<const engine::Template> Look;
+    std::function<void(Object& row, int index)> Fill;  // at each refresh
+};
+
+class COMPONENT() REQUIRES(ui::UIElement) ListWidget : public Component {
+public:
+    FIELD() Handle<Object> loadingGraphicsPivot;
+
+    Event<> StartedMoving, StoppedMoving;
+    Event<const std::string&, Object&> EntryPressed;  // of rows with a button on their root
+
+    void Refresh(std::vector<ListRow> rows);
+    bool IsEmpty() const { return entries.empty(); }
+    Object* Find(const std::string& id) const;  // its row; none if there is none
+
+    void ShowLoadingGraphics() { ShowLoading(true); }
+    void HideLoadingGraphics() { ShowLoading(false); }
+
+    bool IsMoving() const { return isMoving; }
+    bool IsAtBottom() const;  // or nearly
+    void JumpToBottom();
+    void JumpTo(const std::string& id);  // into the middle
+
+    ui::UIListPanelBase& Panel() const { return *GetObject().Get<ui::UIListPanelBase>(); }
+
+protected:
+    void Update() override;
+
+private:
+    struct Entry {
+        std::string id;
+        Handle<Object> row;
+        On pressed;
+    };
+    Entry Create(const ListRow& row);
+    void ShowLoading(bool isLoading);
+    float HeightInSight(const Object& row) const { return HeightOf(row) + Panel().ActualScrollOffset().y; }
+    static float HeightOf(const Object& row) { return row.transform.LocalPosition().y; }
+
+    std::vector<Entry> entries;
+    bool isMoving = false;
+};
+
+// Says more about a row. It goes with the next press, and as soon as the list moves.
+class COMPONENT() REQUIRES(ui::UIElement) PopupWidget : public Component {
+public:
+    void Toggle(ListWidget& list, Object& row);
+    void Hide() { GetObject().SetActive(false); }
+    HANDLER void HidePopup(UIEvent) { Hide(); }
+
+private:
+    On moved;
+};
+
+}  // namespace views

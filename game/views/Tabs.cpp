@@ -1,0 +1,63 @@
+#include "game/views/Tabs.h"
+
+namespace views {
+
+const Tab& TabFactoryRegistry::GetForContentIdentifier(const std::string& identifier) const {
+    const auto found = std::ranges::find(tabs, identifier, &Tab::Identifier);
+    if (found == tabs.end())
+        throw std::logic_error(fmt::format("No tab factory supports content with identifier '{}'.", identifier));
+    return *found;
+}
+
+void TabSetWidget::Initialize(TabFactoryRegistry& all) {
+    registry = &all;
+    for (size_t i = 0; i < std::min(contentIdentifiers.size(), tabPlaces.size()); ++i) {
+        auto& tab = registry->GetForContentIdentifier(contentIdentifiers[i]);
+        Object& button = tab.Button();
+        button.SetParent(tabPlaces[i].Get(), engine::Keep::Local);
+        button.transform.SetLocalPosition({0, 0, 0});
+        button.SetLayerBelow(GetObject().layer);
+        opened.push_back({&tab, button.Get<AnimatedButton>(), nullptr, {}});
+        opened.back().pressed = On(button.Get<UIButton>()->Clicked, [this, id = tab.Identifier] { SwitchTab(id); });
+    }
+    resized = On(contentParent->SizeHasChanged, [this] {
+        for (auto& one : opened)
+            if (one.content) Fit(*one.content->object);
+    });
+    if (!opened.empty())
+        SwitchTab(defaultContentIdentifier.empty() ? contentIdentifiers.front() : defaultContentIdentifier);
+}
+
+AnimatedButton* TabSetWidget::Button(const std::string& identifier) const {
+    for (auto& one : opened)
+        if (one.tab->Identifier == identifier) return one.button.Get();
+    return nullptr;
+}
+
+// What was open once stays as it was left.
+void TabSetWidget::SwitchTab(const std::string& identifier) {
+    if (identifier == current) return;
+    const auto next = std::ranges::find(opened, identifier, [](auto& one) { return one.tab->Identifier; });
+    if (next == opened.end()) return;
+    for (auto& one : opened) {
+        one.button->SetIsOn(&one == &*next);
+        if (one.tab->Identifier != current) continue;
+        one.content->object->SetActive(false);
+        one.content->Hidden();
+    }
+    current = identifier;
+    if (!next->content) next->content = next->tab->Content();
+    next->content->object->SetActive(true);
+    Fit(*next->content->object);
+    next->content->Shown();
+    registry->TabContentShown.Raise(identifier);
+}
+
+void TabSetWidget::Fit(Object& content) const {
+    content.SetParent(&contentParent->GetObject(), engine::Keep::Local);
+    content.transform.SetLocalPosition({0, 0, 0});
+    content.SetLayerBelow(contentParent->GetObject().layer);
+    if (auto* element = ui::GetElement(content)) element->SetSizeAndDoLayout(contentParent->Size());
+}
+
+}  // namespace views
