@@ -38,10 +38,15 @@ Routine<> TutorialCompleteStepOnAnyPress::WaitForCompleteStepCondition() { retur
 
 void TutorialCompleteStepOnElement::SetupElement(const Stage& stage) {
     const auto inactive = includeHiddenButtons ? Inactive::Include : Inactive::Skip;
-    for (auto& button : FindButtons(stage.view, triggerStepCompleteViewElementPath, inactive)) {
+    buttons = FindButtons(stage.view, triggerStepCompleteViewElementPath, inactive);
+    for (auto& button : buttons) {
         button->SetEnabled(true);
         clicks.emplace_back(button->Clicked, [this] { wasClicked = true; });
     }
+}
+
+bool TutorialCompleteStepOnElement::CanStillComplete() const {
+    return wasClicked || buttons.empty() || std::ranges::any_of(buttons, &Handle<ui::UIButton>::operator bool);
 }
 
 Routine<> TutorialCompleteStepOnElement::WaitForCompleteStepCondition() {

@@ -61,6 +61,7 @@ public:
 class TutorialTrigger : public TutorialElement {
 public:
     virtual Routine<> WaitForCompleteStepCondition() = 0;
+    virtual bool CanStillComplete() const { return true; }  // false: what it waits for has gone, and so has the step
 };
 
 class COMPONENT() TutorialCompleteStepOnAnyPress : public TutorialTrigger {
@@ -77,8 +78,10 @@ public:
     void SetupElement(const Stage& stage) override;
     void Teardown() override { clicks.clear(); }
     Routine<> WaitForCompleteStepCondition() override;
+    bool CanStillComplete() const override;
 
 private:
+    std::vector<Handle<ui::UIButton>> buttons;
     std::vector<On> clicks;
     bool wasClicked = false;
 };

@@ -1,6 +1,7 @@
 #include "game/tutorials/Tutorials.h"
 
 #include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
@@ -27,12 +28,8 @@ class Curtain {
 public:
     Curtain(UIViewManager& views, UIView& view, views::MaskOverlay& darkness, bool isDark) : darkness(darkness) {
         for (auto& layer : views.Layers())
-            if (layer->View)
-                for (auto* button : layer->View->GetObject().FindAllBelow<ui::UIButton>())
-                    if (button->IsEnabled()) {
-                        button->SetEnabled(false);
-                        switchedOff.emplace_back(button);
-                    }
+            if (layer->View) covered.push_back(layer->View);
+        SwitchOff();
         camera = views.FindCameraFromObjectLayer(view.GetObject().layer);
         if (camera) blockedOthers = std::exchange(camera->BlockOtherCameras, true);
         if (auto* top = views.GetTopLayerView()) darkness.SetDepthAboveView(*top);
@@ -61,18 +58,43 @@ public:
     }
     Curtain(const Curtain&) = delete;
 
+    // The step has switched on what is to be pressed; whatever else comes to the views is off.
+    void KeepOthersOff() {
+        for (auto& button : EnabledButtons()) lit.insert(button);
+        frame = On(engine::Application::FrameBegan, [this] { SwitchOff(); });
+    }
+
     Handle<UIView> above;
 
 private:
+    std::vector<Handle<ui::UIButton>> EnabledButtons() const {
+        std::vector<Handle<ui::UIButton>> enabled;
+        for (auto& view : covered)
+            if (view)
+                for (auto* button : view->GetObject().FindAllBelow<ui::UIButton>())
+                    if (button->IsEnabled()) enabled.emplace_back(button);
+        return enabled;
+    }
+    void SwitchOff() {
+        for (auto& button : EnabledButtons()) {
+            if (lit.contains(button)) continue;
+            button->SetEnabled(false);
+            switchedOff.push_back(button);
+        }
+    }
+
     views::MaskOverlay& darkness;
+    std::vector<Handle<UIView>> covered;  // what opens later has its own say
+    std::unordered_set<Handle<ui::UIButton>> lit;
     std::vector<Handle<ui::UIButton>> switchedOff;
+    On frame;
     Handle<ui::UICamera> camera;
     bool blockedOthers = false;
 };
 
-Routine<> Count(TutorialTrigger& trigger, int& finished) {
-    co_await trigger.WaitForCompleteStepCondition();
-    ++finished;
+Routine<> Count(Handle<TutorialTrigger> trigger, int& finished) {
+    co_await FiberHelper::RunWhile(trigger->WaitForCompleteStepCondition(), [trigger] { return bool(trigger); });
+    if (trigger) ++finished;
 }
 
 template <class T> void AddOnce(std::map<std::string, T>& registry, const std::string& id, T entry) {
@@ -279,18 +301,24 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
         for (auto& element : elements)
             if (element) element->Teardown();
     }};
+    curtain.KeepOthersOff();
 
     int finished = 0;
-    std::vector<Routine<>> triggers;
-    for (auto* trigger : content.GetAll<TutorialTrigger>()) triggers.push_back(Count(*trigger, finished));
+    std::vector<Handle<TutorialTrigger>> triggers;
+    for (auto* trigger : content.GetAll<TutorialTrigger>()) triggers.emplace_back(trigger);
+    std::vector<Routine<>> waits;
+    for (auto& trigger : triggers) waits.push_back(Count(trigger, finished));
     const auto* how = content.Get<TutorialStepContent>();
     const bool needsAll = how && how->conditionType == TutorialStepContent::RequiredCompletedConditions::All;
     const int needed =
         needsAll ? static_cast<int>(triggers.size()) : std::min<int>(1, static_cast<int>(triggers.size()));
-    const auto isThere = [&] { return view && !view->IsClosing(); };
-    int framesWithoutView = 0;  // a press that closes the view counts, and is heard a frame later
-    co_await FiberHelper::RunWhile(FiberHelper::RunParallel(std::move(triggers)),
-                                   [&] { return finished < needed && (isThere() || ++framesWithoutView < 3); });
+    const auto isThere = [&] {
+        return view && !view->IsClosing() &&
+               std::ranges::all_of(triggers, [](auto& one) { return one && one->CanStillComplete(); });
+    };
+    int framesWithoutIt = 0;  // a press that closes the view counts, and is heard a frame later
+    co_await FiberHelper::RunWhile(FiberHelper::RunParallel(std::move(waits)),
+                                   [&] { return finished < needed && (isThere() || ++framesWithoutIt < 3); });
     co_return finished >= needed || isThere();
 }
 

@@ -18,13 +18,17 @@ protected:
         object.SetActive(false);
         object.Add<ui::UIElement>().mSize = {640, 960};
         auto& view = object.Add<UIView>();
-        for (auto [button, y] : {std::pair("yes", -200.f), std::pair("no", 200.f)}) {
-            Object& made = engine::Resources::Load<engine::Template>("Kinds/button")->Create(&object);
-            made.name = button;
-            made.transform.SetLocalPosition({0, y, 0});
-        }
+        AddButton(object, "yes", -200);
+        AddButton(object, "no", 200);
         game.Get<views::UIViewManager>().ShowViewInstance(view);
         return view;
+    }
+    static ui::UIButton& AddButton(Object& view, const char* name, float y) {
+        Object& made = engine::Resources::Load<engine::Template>("Kinds/button")->Create(&view);
+        made.name = name;
+        made.SetLayerBelow(view.layer);
+        made.transform.SetLocalPosition({0, y, 0});
+        return *made.Get<ui::UIButton>();
     }
     static TutorialDefinition Define(const std::string& name, const std::string& view, const std::string& target) {
         return {.name = name,
@@ -87,6 +91,25 @@ TEST_F(TutorialsTest, AViewThatGoesEndsItsTutorialWhichIsThenNotDone) {
     game.Seconds(3);
     EXPECT_TRUE(tutorials.TryToRunTutorialDefinition(Define("next", "Dialog", "no")));
     (void)view;
+}
+
+// As when a page of the shop turns while its hint is shown.
+TEST_F(TutorialsTest, AButtonThatGoesTakesItsStepAlongAndWhatComesInItsPlaceCanBeTappedThen) {
+    Object& view = Show(game, "Dialog").GetObject();
+    tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes"));
+    game.Seconds(1);
+    auto& buy = AddButton(view, "buy", 0);
+    int bought = 0;
+    On clicked{buy.Clicked, [&] { ++bought; }};
+    game.Play("tap buy");
+    EXPECT_EQ(bought, 0) << "only what is lit can be tapped";
+    view.FindChild("yes")->Destroy();
+    game.Seconds(0.2f);
+    EXPECT_EQ(ended, "first ");
+    EXPECT_FALSE(tutorials.HasCompletedTutorial("first"));
+    game.Play("tap buy");
+    EXPECT_EQ(bought, 1);
+    EXPECT_TRUE(view.FindChild("no")->Get<ui::UIButton>()->IsEnabled());
 }
 
 TEST_F(TutorialsTest, TheFirstThingToDoIsToPlay) {
