@@ -14,29 +14,27 @@ DatabaseError::DatabaseError(sqlite3* file, std::string_view statement)
 Database::Database(const std::string& path) {
     std::error_code ignored;
     if (path != ":memory:") std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
-    if (sqlite3_open(path.c_str(), &file) != SQLITE_OK) {
-        const DatabaseError error(file, path);
-        sqlite3_close(file);
-        throw error;
-    }
+    sqlite3* opened = nullptr;
+    const int result = sqlite3_open(path.c_str(), &opened);
+    file.reset(opened);  // also one that failed
+    if (result != SQLITE_OK) throw DatabaseError(opened, path);
     std::filesystem::permissions(path, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write,
                                  ignored);
-    sqlite3_busy_timeout(file, 5000);
+    sqlite3_busy_timeout(opened, 5000);
     Do("PRAGMA journal_mode = WAL");
     Do("PRAGMA synchronous = NORMAL");
 }
 
-Database::~Database() {
-    for (auto& [text, statement] : prepared) sqlite3_finalize(statement);
-    sqlite3_close(file);
-}
+void Database::Closed::operator()(sqlite3* file) const { sqlite3_close(file); }
+void Database::Closed::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
 
 sqlite3_stmt* Database::Prepare(std::string_view text) {
-    if (auto known = prepared.find(text); known != prepared.end()) return known->second;
+    if (auto known = prepared.find(text); known != prepared.end()) return known->second.get();
     sqlite3_stmt* statement = nullptr;
-    if (sqlite3_prepare_v2(file, text.data(), static_cast<int>(text.size()), &statement, nullptr) != SQLITE_OK)
-        throw DatabaseError(file, text);
-    return prepared[std::string(text)] = statement;
+    if (sqlite3_prepare_v2(file.get(), text.data(), static_cast<int>(text.size()), &statement, nullptr) != SQLITE_OK)
+        throw DatabaseError(file.get(), text);
+    prepared[std::string(text)].reset(statement);
+    return statement;
 }
 
 void Database::Bind(sqlite3_stmt* statement, int place, int64_t value) { sqlite3_bind_int64(statement, place, value); }
@@ -48,7 +46,7 @@ void Database::Bind(sqlite3_stmt* statement, int place, std::string_view value) 
 
 bool Database::Running::Next() {
     const int result = sqlite3_step(statement);
-    if (result != SQLITE_ROW && result != SQLITE_DONE) throw DatabaseError(file.file, sqlite3_sql(statement));
+    if (result != SQLITE_ROW && result != SQLITE_DONE) throw DatabaseError(file.file.get(), sqlite3_sql(statement));
     return result == SQLITE_ROW;
 }
 Database::Running::~Running() {
@@ -56,7 +54,7 @@ Database::Running::~Running() {
     sqlite3_clear_bindings(statement);
 }
 
-int64_t Database::Changes() const { return sqlite3_total_changes64(file); }
+int64_t Database::Changes() const { return sqlite3_total_changes64(file.get()); }
 
 void Database::Transaction::Commit() {
     file.Do("COMMIT");
@@ -64,7 +62,7 @@ void Database::Transaction::Commit() {
 }
 
 Database::Transaction::~Transaction() {
-    if (!isOpen || sqlite3_get_autocommit(file.file)) return;  // some failures have ended it already
+    if (!isOpen || sqlite3_get_autocommit(file.file.get())) return;  // some failures have ended it already
     try {
         file.Do("ROLLBACK");
     } catch (const DatabaseError& error) {

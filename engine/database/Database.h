@@ -40,7 +40,6 @@ class Database {
 public:
     // Makes it and its folder; nobody else may read it. ":memory:" is gone with this object.
     explicit Database(const std::string& path);
-    ~Database();
     Database(const Database&) = delete;
 
     template <class... Values> void Do(std::string_view text, const Values&... values) {
@@ -86,8 +85,12 @@ private:
         Bind(statement, place, static_cast<int64_t>(value));
     }
 
-    sqlite3* file = nullptr;
-    std::map<std::string, sqlite3_stmt*, std::less<>> prepared;
+    struct Closed {
+        void operator()(sqlite3* file) const;
+        void operator()(sqlite3_stmt* statement) const;
+    };
+    std::unique_ptr<sqlite3, Closed> file;
+    std::map<std::string, std::unique_ptr<sqlite3_stmt, Closed>, std::less<>> prepared;  // they go before the file
 };
 
 }  // namespace engine

@@ -264,11 +264,14 @@ void Preferences::Replace(const Values& all, const std::string& damage) {
         fresh = Connect(rescued, patience);
         Execute(fresh, "BEGIN");
         Execute(fresh, createTable);
-        Statement write(fresh, "INSERT INTO preferences VALUES (?, ?)");
-        for (auto& [name, value] : all) {
-            write.Bind(1, name);
-            std::visit([&](auto& held) { write.Bind(2, held); }, value);
-            write.Step();
+        {
+            Statement write(fresh,
+                            "INSERT INTO preferences VALUES (?, ?)");  // while it lives, the file can't be closed
+            for (auto& [name, value] : all) {
+                write.Bind(1, name);
+                std::visit([&](auto& held) { write.Bind(2, held); }, value);
+                write.Step();
+            }
         }
         Execute(fresh, "COMMIT");
         sqlite3_close(std::exchange(fresh, nullptr));
