@@ -9,8 +9,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
-#include "engine/base/Files.h"
-#include "engine/base/Log.h"
+#include "engine/device/Kept.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "engine/device/Simulators.h"
@@ -21,18 +20,13 @@ namespace {
 
 constexpr size_t purposes = 11;
 
-std::string KeptIn() { return Files::DataFolder() + "/consent.json"; }
+Kept<Json> kept("consent.json");
 
-Json Load() {
-    try {
-        if (auto text = Files::Read(KeptIn())) return Json::Parse(*text, KeptIn());
-    } catch (const JsonError& error) {
-        LogError("{}", error.what());
-    }
-    return Json::Object{{"status", "unknown"}};
+void Save(Json consent) {
+    kept.Get() = std::move(consent);
+    kept.Save();
 }
-void Save(const Json& consent) { Files::Write(KeptIn(), consent.Write()); }
-std::string Status() { return Load()["status"].Text(); }
+std::string Status() { return kept.Get()["status"].Text("unknown"); }
 
 bool IsAskedHere() {
     constexpr std::string_view countries =
@@ -95,8 +89,8 @@ void AddConsentForm() {
 
     Plugin::Add("org.corvane.googleusermessagingplatform.GoogleUserMessagingPlatformPlugin")
         .With("getConsent", [](auto&) {
-            const Json consent = Load();
-            const std::string &status = consent["status"].Text(), &allowed = consent["purposes"].Text();
+            const Json& consent = kept.Get();
+            const std::string status = Status(), &allowed = consent["purposes"].Text();
             if (status == "unknown") return Json("");
             return Json(Json(Json::Object{{"IABTCF_gdprApplies", status == "notRequired" ? 0 : 1},
                                           {"IABTCF_PublisherCC", "AA"},

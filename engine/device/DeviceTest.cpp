@@ -172,6 +172,19 @@ TEST_F(DeviceTest, NotificationsComeWhenTheyAreDue) {
     EXPECT_EQ(delivered, (std::vector<std::string>{"first", "second"}));
 }
 
+TEST_F(DeviceTest, WhatTheDiskDoesNotTakeIsRememberedUntilTheGameIsClosed) {
+    Files::Write(data + "/file", "");
+    Files::SetDataFolder(data + "/file");  // nothing can be written below it
+    Plugin *form = Plugin::Find("ConsentForm"), *service = Plugin::Find("LocalNotifications");
+    int delivered = 0;
+    On told{service->Told, [&](const std::string&, const Json&) { ++delivered; }};
+    form->Call("update", false);
+    service->Call("post", Json(Json::Object{{"fireTime", Clock::UtcMilliseconds() + 500}}));
+    Steps(10);
+    EXPECT_EQ(form->Call<std::string>("status"), "notRequired");
+    EXPECT_EQ(delivered, 1);
+}
+
 TEST_F(DeviceTest, CommandsTakeWordsAndSayWhatIsWrong) {
     EXPECT_EQ(Console::Run("test.repeat \"a b\" 2"), "a ba b");
     EXPECT_EQ(Console::Run("  "), "");

@@ -9,8 +9,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
-#include "engine/base/Files.h"
-#include "engine/base/Log.h"
+#include "engine/device/Kept.h"
 
 namespace engine {
 
@@ -41,11 +40,7 @@ std::string TextOfDevice(const std::string& name) {
     const std::string file = Files::DataFolder() + "/" + name;
     if (auto known = Files::Read(file); known && !known->empty()) return *known;
     const std::string fresh = NewUuid();
-    try {
-        Files::Write(file, fresh);
-    } catch (const std::exception& error) {
-        LogWarning("The next run is another device: {}", error.what());
-    }
+    TryToWrite(file, fresh);
     return fresh;
 }
 

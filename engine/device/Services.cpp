@@ -32,8 +32,8 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
-#include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/device/Kept.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "engine/device/Simulators.h"
@@ -45,35 +45,12 @@ namespace {
 
 using Arguments = Plugin::Arguments;
 
-// What a service remembers from run to run.
-class Memory {
-public:
-    explicit Memory(const char* name) : name(name) {}
-    void Save() const { Files::Write(file, Json(items).WriteIndented()); }
-    Json* Find(std::string_view key, const Json& value) {
-        auto found = std::ranges::find_if(Items(), [&](const Json& item) { return item[key] == value; });
-        return found == items.end() ? nullptr : &*found;
-    }
-    Json::Array& Items() {
-        std::string now = Files::DataFolder() + "/" + name + ".json";  // tests move the folder
-        if (file != now) Load(std::move(now));
-        return items;
-    }
+using Items = Kept<Json::Array>;
 
-private:
-    void Load(std::string from) {
-        file = std::move(from);
-        items.clear();
-        try {
-            if (auto text = Files::Read(file)) items = Json::Parse(*text, file).Items();
-        } catch (const JsonError& error) {
-            LogError("{}", error.what());
-        }
-    }
-    const std::string name;
-    std::string file;
-    Json::Array items;
-};
+Json* Find(Items& among, std::string_view key, const Json& value) {
+    const auto found = std::ranges::find_if(among.Get(), [&](const Json& item) { return item[key] == value; });
+    return found == among.Get().end() ? nullptr : &*found;
+}
 
 Json Nothing(const Arguments&) { return {}; }
 
@@ -113,9 +90,9 @@ Json NewOrder(const Json& product) {
 void AddBilling() {
     static Plugin& billing = Plugin::Add("Billing");
     static Json::Array products;
-    auto orders = std::make_shared<Memory>("orders");
+    auto orders = std::make_shared<Items>("orders.json");
     auto tellPending = [orders] {  // every order comes again until it is confirmed
-        for (auto& order : orders->Items())
+        for (auto& order : orders->Get())
             if (order["paidAt"].Int() <= Clock::UtcMilliseconds()) billing.Tell(0.1, "purchasePending", order);
     };
     billing.With("start", Nothing)
@@ -142,7 +119,7 @@ void AddBilling() {
         .With("fetchPurchases",
               [orders, tellPending](auto&) {
                   if (Phone::Get().Reachability() == 0) return Json();
-                  billing.Tell(0.1, "purchasesFetched", orders->Items());
+                  billing.Tell(0.1, "purchasesFetched", orders->Get());
                   tellPending();
                   return Json();
               })
@@ -162,11 +139,11 @@ void AddBilling() {
                           order["paidAt"] = Clock::UtcMilliseconds() + secondsToPay * 1000;
                           billing.Tell(0, "purchaseDeferred", order);
                           billing.Later(secondsToPay, [orders, id = order["transactionId"]] {
-                              if (Json* paid = orders->Find("transactionId", id))
+                              if (Json* paid = Find(*orders, "transactionId", id))
                                   billing.Tell(0, "purchasePending", *paid);
                           });
                       }
-                      orders->Items().push_back(order);
+                      orders->Get().push_back(order);
                       orders->Save();  // before the game hears of it
                       if (!isLater && !isLost) billing.Tell(0, "purchasePending", order);
                       if (isTwice) billing.Tell(0.1, "purchasePending", order);
@@ -174,10 +151,10 @@ void AddBilling() {
                   return Json();
               })
         .With("confirm", [orders](const Arguments& a) {
-            const Json* order = orders->Find("transactionId", a.at(0));
+            const Json* order = Find(*orders, "transactionId", a.at(0));
             if (!order) return Json();  // it was confirmed before, and is over
             const Json confirmed = *order;
-            std::erase(orders->Items(), confirmed);
+            std::erase(orders->Get(), confirmed);
             orders->Save();
             billing.Tell(0.1, "purchaseConfirmed", confirmed);
             return Json();
@@ -266,13 +243,13 @@ void AddAdvertising() {
 
 void AddLocalNotifications() {
     static Plugin& service = Plugin::Add("LocalNotifications");
-    auto posted = std::make_shared<Memory>("notifications");
+    auto posted = std::make_shared<Items>("notifications.json");
     auto put = [posted](int64_t id, Json notification) {
         notification["id"] = id;
-        if (Json* old = posted->Find("id", id))
+        if (Json* old = Find(*posted, "id", id))
             *old = std::move(notification);
         else
-            posted->Items().push_back(std::move(notification));
+            posted->Get().push_back(std::move(notification));
         posted->Save();
         return Json(id);
     };
@@ -281,19 +258,19 @@ void AddLocalNotifications() {
         .With("post",  // fireTime is in milliseconds since 1970, UTC
               [posted, put](const Arguments& a) {
                   int64_t last = 0;
-                  for (auto& one : posted->Items()) last = std::max(last, one["id"].Int());
+                  for (auto& one : posted->Get()) last = std::max(last, one["id"].Int());
                   return put(last + 1, a.at(0));
               })
         .With("update", [put](const Arguments& a) { return put(a.at(0).Int(), a.at(1)); })
         .With("cancel",
               [posted](const Arguments& a) {
-                  std::erase_if(posted->Items(), [&](const Json& one) { return one["id"] == a.at(0); });
+                  std::erase_if(posted->Get(), [&](const Json& one) { return one["id"] == a.at(0); });
                   posted->Save();
                   return Json();
               })
         .With("cancelAll",
               [posted](auto&) {
-                  posted->Items().clear();
+                  posted->Get().clear();
                   posted->Save();
                   return Json();
               })
@@ -301,10 +278,10 @@ void AddLocalNotifications() {
     static const On due{Application::FrameBegan, [posted] {
                             const int64_t now = Clock::UtcMilliseconds();
                             const auto isDue = [&](const Json& one) { return one["fireTime"].Int() <= now; };
-                            if (std::ranges::none_of(posted->Items(), isDue)) return;
-                            for (auto& one : posted->Items())
+                            if (std::ranges::none_of(posted->Get(), isDue)) return;
+                            for (auto& one : posted->Get())
                                 if (isDue(one)) service.Tell(0, "delivered", one);
-                            std::erase_if(posted->Items(), isDue);
+                            std::erase_if(posted->Get(), isDue);
                             posted->Save();
                         }};
 }
@@ -353,7 +330,7 @@ void AddOthers() {
               })
         .With("exception",  // that nobody has caught
               [](const Arguments& a) {
-                  if (*crashReport) Files::Write(crashReport, a.at(0).Text());
+                  if (*crashReport) TryToWrite(crashReport, a.at(0).Text());
                   return Json();
               })
         .With("didLastRunCrash", [](auto&) { return Json(lastReport.has_value()); })
@@ -368,7 +345,7 @@ void AddOthers() {
             std::string copy;
             if (auto picture = Files::Read(chosen)) {
                 copy = Files::CacheFolder() + "/picked" + chosen.substr(std::min(chosen.rfind('.'), chosen.size()));
-                Files::Write(copy, *picture);
+                if (!TryToWrite(copy, *picture)) copy.clear();
             }
             gallery.Tell(0, "picked", copy);
         });
