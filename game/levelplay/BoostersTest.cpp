@@ -3,6 +3,8 @@
 #include "game/levelplay/BoosterUnlocks.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/StartView.h"
+#include "game/levelplay/Tutorial.h"
+#include "game/persistence/UserSettings.h"
 
 namespace levelplay {
 namespace {
@@ -305,6 +307,19 @@ TEST_F(BoostersTest, AnotherCharacterBringsItsBoostersAndPowers) {
     game.Play("move");
     game.Frames(2);
     EXPECT_FALSE(button.GetObject().IsActive());
+}
+
+TEST_F(BoostersTest, TheStartViewMayGoWhileNewBoostersAreHandedOutOverIt) {
+    game.Get<MainLevelsManager>().SetCurrentLevel(12);  // the first with a choice of characters
+    game.Get<persistence::UserSettings>().GetSettings<BoosterUnlockState>()->GrantedBoosters.clear();
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Await<BoosterUnlockedView>();
+    game.View<LevelStartView>()->CloseImmediately();
+    while (auto view = game.View<BoosterUnlockedView>()) {
+        view->Clicked.Raise();
+        game.Seconds(3);
+    }
+    EXPECT_FALSE(game.View<TutorialStepView>()) << "nothing is left to be taught";
 }
 
 }  // namespace

@@ -153,7 +153,7 @@ void CharacterChoice::ShowCharacter(bool instantly) {
 }
 
 Routine<> CharacterChoice::StartViewShown() {
-    if (!IsOffered()) co_return;
+    if (!IsOffered() || !startView) co_return;  // it may have gone while others had something to say
     const bool isNew = model.GetUnlockedIds().size() < model.Database().characters.size();
     for (auto& character : model.Database().characters) model.Unlock(character.id);
     if ((isNew || IsFirstLevelWithChoice()) && !std::exchange(hasTaughtSwitching, true)) co_await TeachSwitching();
@@ -171,6 +171,7 @@ Routine<> CharacterChoice::TeachSwitching() {
     views.ShowView(step);
     views::ScopedView closed(&step);
     co_await Frame{};
+    if (!startView) co_return;
 
     const Object& button = *startView->button;
     views::MaskOverlay dark;

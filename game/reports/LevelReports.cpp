@@ -12,6 +12,7 @@ void LevelReports::Follow(CorePlayFlow& flow) {
     hooks.clear();
     hooks.emplace_back(flow.LevelSessionStarted, [this](LevelSessionRunner& opened) { Open(opened); });
     hooks.emplace_back(flow.LevelSessionEnded, [this] { session = nullptr; });
+    hooks.emplace_back(flow.PlayFlowEnded, [this] { session = nullptr; });  // also a visit that breaks off
     hooks.push_back(flow.LevelStartedHook.Register([this](LevelAttempt& attempt) { return Started(attempt); }));
     hooks.push_back(flow.LevelContinuedHook.Register(
         [this](LevelAttempt& attempt, const KeepPlayingResult& how) { return Continued(attempt, how); }));

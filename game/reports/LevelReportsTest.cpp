@@ -1,0 +1,19 @@
+#include "game/reports/LevelReports.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/StartView.h"
+
+namespace reports {
+
+TEST(LevelReportsTest, AVisitThatBreaksOffIsForgotten) {
+    features::TestGame game;
+    const auto& reports = game.Get<LevelReports>();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Await<levelplay::LevelStartView>();
+    EXPECT_TRUE(reports.session);
+    game.Get<FlowStack>().TerminateAll();
+    EXPECT_FALSE(reports.session) << "what is told later would read it";
+}
+
+}  // namespace reports
