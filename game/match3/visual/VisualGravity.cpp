@@ -69,6 +69,8 @@ private:
                 if (target == previous) continue;
                 if (target.x == previous.x) {
                     co_await Move(LogicToVisual(target));
+                } else if (target.y == previous.y && std::abs(target.x - previous.x) == 1) {
+                    co_await Glide(LogicToVisual(target));
                 } else {
                     co_await Teleport(previous, target);
                 }
@@ -99,6 +101,15 @@ private:
             transform.Position = {target.x, transform.Position.y + dt * speed};
             if (transform.Position.y < target.y) co_return;
             co_await Frame{};
+        }
+    }
+
+    // A stream carries it to the next column.
+    Routine<> Glide(Vec2 target) {
+        speed = 0;
+        for (transform.Position.y = target.y; transform.Position.x != target.x; co_await Frame{}) {
+            const float step = dt * system.streamSpeed;
+            transform.Position.x += std::clamp(target.x - transform.Position.x, -step, step);
         }
     }
 

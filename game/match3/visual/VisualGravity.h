@@ -32,7 +32,8 @@ public:
     FIELD() Vec2 squashScale{0.8f, 1.2f};
     FIELD() Curve squashCurve;
     FIELD() float squashMovement = 100;
-    // Pieces that change columns vanish in one cell and show again in the other.
+    FIELD() float streamSpeed = 900;
+    // Pieces that change columns otherwise vanish in one cell and show again in the other.
     FIELD() float teleportDurationScale = 200;
     FIELD() float teleportMaxDuration = 0.1f;
     FIELD() Vec2 teleportEntryExitMovementAmount{0, 0};  // how far they sink into the one, and from above the other
