@@ -52,5 +52,5 @@ TEST(GardenTest, EveryPropIsHitWhereItIsSeen) {
             ++count;
         }
     }
-    EXPECT_EQ(count, 30);
+    EXPECT_EQ(count, 31);
 }

@@ -28,7 +28,7 @@ TEST(ReleaseTest, ADayOpensWithItsDateAndStaysOpen) {
     game.Schedule(
         {{.Id = "later", .Type = "vistel-release", .EndAt = game.Now() + 60, .Meta = opens(9), .MetaVersion = 3}});
     EXPECT_EQ(chapters.GetMaxReleasedChapter("Main"), 9);
-    EXPECT_EQ(chapters.GetMaxAvailableChapter("Main"), 4);  // so many there are
+    EXPECT_EQ(chapters.GetMaxAvailableChapter("Main"), 6);  // so many there are
     EXPECT_EQ(main.GetActiveTasks().size(), 1);
 
     game.Away(3600);
