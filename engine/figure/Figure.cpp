@@ -34,12 +34,18 @@ struct Shape {  // what a line of the text may say
     std::optional<Vec3> size;
     Vec2 radius{5, 5}, towards{0, 0}, angle{40, 40};
     std::vector<Vec2> profile;  // radius, height
+    int detail = 1;
 };
 
 void MakeBall(Figure::Part& part, const Shape& shape) {
     const Vec3 size = shape.size.value_or(Vec3(10));
     const float large = std::max({size.x, size.y, size.z});
-    const int rows = large > 17 ? 7 : large > 7 ? 5 : 4, columns = large > 17 ? 13 : large > 7 ? 9 : 6;
+    const int rows = shape.detail * (large > 17  ? 7
+                                     : large > 7 ? 5
+                                                 : 4),
+              columns = shape.detail * (large > 17  ? 13
+                                        : large > 7 ? 9
+                                                    : 6);
     std::vector<Ring> rings(rows + 1);
     for (int i = 0; i <= rows; ++i)
         for (int j = 0; j <= columns; ++j) {
@@ -56,13 +62,15 @@ void MakeLimb(Figure::Part& part, const Shape& shape) {
                side = glm::normalize(glm::cross(along, std::abs(along.y) > 0.9f ? Vec3(0, 0, 1) : Vec3(0, 1, 0))),
                up = glm::cross(side, along);
     const float length = glm::length(way);
-    std::vector<Ring> rings(6);
-    for (int i = 0; i < 6; ++i) {
-        const bool isFar = i > 2;
-        const float angle = pi / 4 * (isFar ? i - 3 : i - 2), out = std::cos(angle), bulge = std::sin(angle),
-                    radius = isFar ? shape.radius.y : shape.radius.x, place = (isFar ? length : 0) + bulge * radius;
-        for (int j = 0; j <= 8; ++j) {
-            const float around = pi / 4 * j;
+    const int cap = 2 * shape.detail, sides = 8 * shape.detail;
+    std::vector<Ring> rings(2 * cap + 2);
+    for (int i = 0; i < std::ssize(rings); ++i) {
+        const bool isFar = i > cap;
+        const float angle = pi / 2 * (isFar ? i - cap - 1 : i - cap) / cap, out = std::cos(angle),
+                    bulge = std::sin(angle), radius = isFar ? shape.radius.y : shape.radius.x,
+                    place = (isFar ? length : 0) + bulge * radius;
+        for (int j = 0; j <= sides; ++j) {
+            const float around = 2 * pi * j / sides;
             const Vec3 across = (side * std::cos(around) + up * std::sin(around)) * out;
             rings[i].push_back(
                 {along * place + across * radius, across + along * bulge, std::clamp(place / length, 0.f, 1.f)});
@@ -77,8 +85,9 @@ void MakeTurned(Figure::Part& part, const Shape& shape) {
     std::vector<Ring> rings(profile.size());
     for (size_t i = 0; i < profile.size(); ++i) {
         const Vec2 way = profile[std::min(i + 1, profile.size() - 1)] - profile[i > 0 ? i - 1 : 0];
-        for (int j = 0; j <= 16; ++j) {
-            const float around = pi / 8 * j, s = std::sin(around), c = std::cos(around);
+        const int sides = 16 * shape.detail;
+        for (int j = 0; j <= sides; ++j) {
+            const float around = 2 * pi * j / sides, s = std::sin(around), c = std::cos(around);
             rings[i].push_back({Vec3(profile[i].x * s, profile[i].y, profile[i].x * c) * stretch,
                                 Vec3(-way.y * s, way.x + 1e-4f, -way.y * c)});
         }
@@ -87,7 +96,7 @@ void MakeTurned(Figure::Part& part, const Shape& shape) {
 }
 
 void MakeDrawn(Figure::Part& part, const Shape& shape) {
-    constexpr int steps = 4;
+    const int steps = 4 * shape.detail;
     const Vec3 size = shape.size.value_or(Vec3(10));
     std::vector<Ring> rings(steps + 1);
     for (int i = 0; i <= steps; ++i)
@@ -105,7 +114,7 @@ void MakeDrawn(Figure::Part& part, const Shape& shape) {
 
 class FigureReader {
 public:
-    explicit FigureReader(const std::string& file) : file(file) {}
+    explicit FigureReader(const std::string& file, int detail = 1) : file(file), detail(detail) {}
 
     std::unique_ptr<Figure> Read(std::string_view text) {
         try {
@@ -199,7 +208,7 @@ private:
         part.picture = PictureOf(Name("a tint"));
         part.isDrawn = kind == "drawn";
         part.bones[0] = part.bones[1] = BoneOf(Name("a bone"));
-        Shape shape;
+        Shape shape{.detail = detail};
         for (std::string word; words >> word;) {
             if (word == "at" || word == "from")
                 shape.at = Triple();
@@ -284,7 +293,8 @@ private:
         }
     }
 
-    const std::string& file;
+    const std::string file;
+    const int detail;
     int line = 0;
     std::istringstream words;
     Atlas atlas;
@@ -311,7 +321,15 @@ const bool templates =
 }  // namespace
 
 std::unique_ptr<Figure> Figure::Parse(std::string_view text, const std::string& file) {
-    return FigureReader(file).Read(text);
+    auto figure = FigureReader(file).Read(text);
+    figure->text = text;
+    return figure;
+}
+
+Figure& Figure::ForCloseUps() {
+    constexpr int detail = 4;
+    if (!closeUp) closeUp = FigureReader("a close-up", detail).Read(text);
+    return *closeUp;
 }
 
 }  // namespace engine

@@ -56,9 +56,14 @@ public:
     AtlasSprite shade;
 
     int FindBone(std::string_view name) const;  // -1
+    Figure& ForCloseUps();                      // the same with rounder shapes, for one that fills half a screen
 
     static constexpr auto AtlasPath = "Atlases/Balls";
     static std::unique_ptr<Figure> Parse(std::string_view text, const std::string& file);  // throws
+
+private:
+    std::string text;
+    std::unique_ptr<Figure> closeUp;
 };
 
 }  // namespace engine

@@ -265,8 +265,6 @@ void FigureRenderer::Shape() {
                 const uint16_t* k = &part->indices[i];
                 const Vec2 a(spots[k[0]]), b = Vec2(spots[k[1]]) - a, c = Vec2(spots[k[2]]) - a;
                 if (b.x * c.y - b.y * c.x <= 0) continue;  // its back
-                // The rim shows at the edge only.
-                if (isRim && normals[k[0]].z < -0.8f && normals[k[1]].z < -0.8f && normals[k[2]].z < -0.8f) continue;
                 for (int j = 0; j < 3; ++j) indices.push_back(start + k[j]);
             }
         }

@@ -17,6 +17,7 @@ public:
     FIELD() Vec3 seenFrom{36.87f, -45, 0};  // angles of the cameras that look at it
 
     Rect Extent() const { return {low.x, low.y, high.x - low.x, high.y - low.y}; }  // as it is seen, from its place
+    Rect Measure() { return Shape(), Extent(); }                                    // the same of its pose as it is now
     Vec3 BonePosition(std::string_view bone);  // in the world; its own place if there is no such bone
 
     // Poses are numbers for clips: "ArmL.turn.z", "Hips.move.y".

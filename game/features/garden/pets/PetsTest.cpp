@@ -1,6 +1,7 @@
 #include "engine/scene/Outline.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/garden/pets/MapPets.h"
+#include "game/features/garden/pets/PetPrizes.h"
 #include "game/persistence/UserSettings.h"
 
 namespace features::pets {
@@ -25,6 +26,28 @@ TEST(PetsTest, TheySpreadOverTheGardenAsLongAsThereIsRoom) {
     EXPECT_EQ(GetPetAreaSpawnOrder({2, 1, 2}, 5), Places({0, 1, 2, 0, 2}));
     EXPECT_EQ(GetPetAreaSpawnOrder({2}, 3), Places({0, 0}));
     EXPECT_EQ(GetPetAreaSpawnOrder({-1, 0}, 1), Places());
+}
+
+TEST(PetsTest, AsAPrizeAnAnimalFillsItsFrameAndComesToRestAfterItsTrick) {
+    TestGame game;
+    game.Get<PetPrizes>();
+    auto& prizes = game.Get<Prizes>();
+    EXPECT_FALSE(prizes.Find("Coin"));
+    EXPECT_FALSE(prizes.Find("Fox")->isOwned);
+    Fiber celebration(prizes.Celebrate("Fox"));
+    auto& view = game.Await<FinalPrizeView>();
+    auto* figure = view.GetObject().FindBelow<engine::FigureRenderer>();
+    auto* player = view.GetObject().FindBelow<engine::ClipPlayer>();
+    EXPECT_TRUE(player->IsPlaying("Pounce"));
+    game.Seconds(3);
+    EXPECT_TRUE(player->IsPlaying("Idle"));
+    const auto extent = figure->Measure();
+    const Vec2 room = ui::GetElementSize(*view.prizePresenterPivot);
+    EXPECT_LE(extent.height, room.y);
+    EXPECT_GT(std::max(extent.height / room.y, extent.width / room.x), 0.7f);
+    view.Closed.Raise();
+    game.Seconds(1);
+    EXPECT_TRUE(celebration.IsTerminated());
 }
 
 class PetsAtHomeTest : public testing::Test {
