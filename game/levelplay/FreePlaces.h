@@ -1,22 +1,22 @@
 #pragma once
 
-// Where features may show something of theirs around a level (game/views/ContentAreas.h), and who stands there otherwise.
-//
-//     LevelStartView      "Bottom", below the boosters
-//     OutOfMovesView      "Top", above the panel
-//     LevelCompletedView  "Bottom"
+// Who stands in the free places around a level (AroundLevel.h) where no feature does.
 
-#include "game/views/ContentAreas.h"
+#include "game/levelplay/AroundLevel.h"
 
 namespace levelplay {
 
 struct ContentAreaSelectorClientSystem : composition::SystemComposer {
     struct Needs {
         views::ContentAreas& areas;
+        LevelCompletedSequenceFactory& wonLevels;
     } needs;
+    PROVIDES LevelPlaces places{needs.areas, needs.wonLevels};
     composition::Step figures{[this] {
         needs.areas.Offer("OutOfMovesView", {.id = "Figure", .look = "LevelPlaying/MainOutOfMovesCharacter"});
-        needs.areas.Offer("LevelCompletedView", {.id = "Figure", .look = "LevelPlaying/MainLevelCompletedCharacter"});
+        needs.areas.Offer("LevelCompletedView", {.id = "Figure",
+                                                 .look = "LevelPlaying/MainLevelCompletedCharacter",
+                                                 .isThere = [this] { return !places.AnySteps(); }});
     }};
 };
 

@@ -50,6 +50,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     view.continueLabel->SetText(L::Get("Play On") + "  [C] " + L::FormatNumber(item ? item->CoinPrice() : 0));
     ShowHeart(*view.lives, game);
     ShowGoalsLeft(view.objectiveGrid.Get(), game);
+    view.losses->Initialize();
 
     Offer offer;
     Fiber purchase;
@@ -105,6 +106,7 @@ Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) 
     ShowHeart(*view.lives, game);
     if (!view.lives->GetObject().IsActive()) view.warning->SetText(L::Get("Still missing:"));
     ShowGoalsLeft(view.objectiveGrid.Get(), game);
+    view.losses->Initialize();
 
     std::optional<bool> stays;
     const auto answer = [&stays](bool value) { return [&stays, value] { stays = stays.value_or(value); }; };

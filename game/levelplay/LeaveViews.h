@@ -5,7 +5,7 @@
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/economy/LivesViews.h"
 #include "game/economy/VisualInventory.h"
-#include "game/levelplay/PlayRecords.h"
+#include "game/levelplay/QuitConsequences.h"
 #include "game/match3/visual/CollectGoals.h"
 #include "game/views/Presentation.h"
 
@@ -37,6 +37,7 @@ public:
     FIELD() Handle<Object> continuePivot;  // where the price flies
     FIELD() Handle<match3::ObjectiveGrid> objectiveGrid;
     FIELD() Handle<HeartButtonImpactAnimator> lives;
+    FIELD() Handle<QuitConsequencesContainer> losses;
     BUTTON(OnContinueClicked) Event<> ContinueClicked;
     BUTTON(OnCloseClicked) Event<> CloseClicked;
 };
@@ -45,6 +46,7 @@ class COMPONENT() AbandonLevelView : public views::UIView {
 public:
     FIELD() Handle<match3::ObjectiveGrid> objectiveGrid;
     FIELD() Handle<HeartButtonImpactAnimator> lives;
+    FIELD() Handle<QuitConsequencesContainer> losses;
     FIELD() Handle<ui::UILabel> warning;  // that it costs a life
     BUTTON(OnContinueClicked) Event<> ContinueClicked;
     BUTTON(OnQuitClicked) Event<> QuitClicked;

@@ -123,10 +123,10 @@ Routine<> LevelCompletedSequence::Run() {
     view.ShowCoins(CoinsReceived);
     if (reward.ItemId.empty()) view.ShowNoStar();
     views::ScopedView closed(&view);
-    On clicked{view.Clicked, [this] { isClicked = true; }};
     auto state = views.ShowView(view);
     ViewShown.Raise(view);
-    co_await FadingIn.InvokeAll(view);
+    co_await FadingIn.InvokeAll(view);  // taps end what is shown there
+    On clicked{view.Clicked, [this] { isClicked = true; }};
     while (!isClicked && !state->ClosingResult.has_value()) co_await Frame{};
     if (state->ClosingResult.has_value()) co_return;
     view.StarClicked();

@@ -10,7 +10,6 @@
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevelFlow.h"
-#include "game/levelplay/QuitConsequences.h"
 #include "game/levelplay/UncompletedAttempts.h"
 #include "game/persistence/UserSettings.h"
 
@@ -47,7 +46,6 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
     PROVIDES MovesFromFails movesFromFails{needs.configuration.GetConfiguration<MovesFromFailsConfig>(), needs.settings,
                                            mainLevels, levelFlows, levelSessionEvents};
 
-    PROVIDES QuitConsequencesController quitConsequences;
     PROVIDES LeaveLevelViews leaveViews{needs.views, needs.lives,   needs.inventory, needs.visualInventory,
                                         needs.shop,  needs.catalog, movesFromFails};
     PROVIDES PlayLevelFactory playLevels{needs.views, leaveViews};

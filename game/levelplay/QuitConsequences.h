@@ -1,7 +1,7 @@
 #pragma once
 
-// What leaving a level costs besides a life, such as a streak of wins: features register it here. And how close a lost
-// level was, for statistics.
+// What leaving a level costs besides a life, in both views that ask; features hand it in as `loses` (AroundLevel.h). And how
+// close a lost level was, for statistics.
 
 #include "engine/assets/Resources.h"
 #include "game/levelplay/GameBoard.h"
@@ -9,26 +9,16 @@
 
 namespace levelplay {
 
-class IQuitConsequencesPlugin {
+// The kind `losses`. As it is created, free places are filled; then this shows them, or what is there without them.
+class COMPONENT() QuitConsequencesContainer : public engine::Component {
 public:
-    virtual ~IQuitConsequencesPlugin() = default;
-    virtual bool WillShowConsequence() const = 0;
-    virtual std::string GetConsequenceInfoForAnalytics() const = 0;
-};
-
-class QuitConsequencesController {
-public:
-    // Higher ranks come first, equal ones in the order of their registration.
-    void RegisterPlugin(IQuitConsequencesPlugin& plugin, int rank = 0) { plugins.emplace(-rank, &plugin); }
-    IQuitConsequencesPlugin* GetFirstPluginToShowConsequence() const {
-        for (auto& [rank, plugin] : plugins)
-            if (plugin->WillShowConsequence()) return plugin;
-        return nullptr;
+    FIELD() Handle<Object> items;
+    FIELD() Handle<Object> instead;
+    void Initialize() {
+        const bool any = !items->Children().empty();
+        GetObject().SetActive(any);
+        instead->SetActive(!any);
     }
-    bool WillAnyShow() const { return GetFirstPluginToShowConsequence(); }
-
-private:
-    std::multimap<int, IQuitConsequencesPlugin*> plugins;
 };
 
 class ASSET() NearWinRatioSettings : public engine::DataAsset {

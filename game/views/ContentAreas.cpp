@@ -1,6 +1,7 @@
 #include "game/views/ContentAreas.h"
 
 #include "engine/assets/Resources.h"
+#include "game/ui/Layouts.h"
 
 namespace views {
 
@@ -20,46 +21,59 @@ void ContentAreas::Offer(const std::string& widgetId, AreaContent content) {
     offers[widgetId].push_back(std::move(content));
 }
 
+size_t ContentAreas::Rank(const std::string& widgetId, const std::string& contentId) const {
+    const auto& widgets = config->AreasPerWidget;
+    const auto order = std::ranges::find(widgets, widgetId, &WidgetContentArea::WidgetId);
+    if (order == widgets.end()) return 0;
+    return static_cast<size_t>(std::ranges::find(order->Areas, contentId) - order->Areas.begin());
+}
+
 std::vector<const AreaContent*> ContentAreas::InOrder(const std::string& widgetId) const {
     std::vector<const AreaContent*> sorted;
     const auto offered = offers.find(widgetId);
     if (offered == offers.end()) return sorted;
     for (auto& content : offered->second) sorted.push_back(&content);
-    const auto& widgets = config->AreasPerWidget;
-    const auto order = std::ranges::find(widgets, widgetId, &WidgetContentArea::WidgetId);
-    if (order != widgets.end())
-        std::ranges::stable_sort(sorted, {}, [&](auto* content) {
-            return std::ranges::find(order->Areas, content->id) - order->Areas.begin();
-        });
+    std::ranges::stable_sort(sorted, {}, [&](auto* content) { return Rank(widgetId, content->id); });
     return sorted;
 }
 
 void ContentAreas::Fill(DynamicContentAreasWidget& widget) {
-    std::map<const ContentArea*, std::vector<Handle<Template>>> chosen;
+    std::map<const ContentArea*, std::vector<std::pair<const AreaContent*, Handle<Template>>>> chosen;
     for (auto* content : InOrder(widget.id)) {
         if (content->isThere && !content->isThere()) continue;
         const auto look = content->get ? content->get() : engine::Resources::Load<Template>(content->look);
-        auto* preferences = look ? look->Root().Get<AreaContentTemplate>() : nullptr;
-        if (!preferences) continue;
-        for (auto& wanted : preferences->GetPreferredAreaIdsForWidget(widget.id)) {
+        if (!look) continue;
+        std::vector<std::string> preferred{content->area};
+        if (content->area.empty()) {
+            auto* preferences = look->Root().Get<AreaContentTemplate>();
+            if (!preferences) continue;
+            preferred = preferences->GetPreferredAreaIdsForWidget(widget.id);
+        }
+        for (auto& wanted : preferred) {
             const auto area = std::ranges::find(widget.contentAreas, wanted, &ContentArea::AreaId);
             if (area == widget.contentAreas.end() || !area->Element) continue;
             auto& taken = chosen[&*area];
             if (static_cast<int>(taken.size()) >= area->most) continue;
-            taken.push_back(look);
+            taken.emplace_back(content, look);
             break;
         }
     }
-    for (auto& [area, looks] : chosen) {
-        const Vec2 whole = area->Element->Size(), part = whole / Vec2(static_cast<float>(looks.size()), 1);
-        for (size_t i = 0; i < looks.size(); ++i) {
-            Object& made = looks[i]->Create(&area->Element->GetObject());
+    for (auto& [area, contents] : chosen) {
+        const Vec2 whole = area->Element->Size(), part = whole / Vec2(static_cast<float>(contents.size()), 1);
+        const bool isArranged = area->Element->GetObject().Get<UILayout>();
+        for (size_t i = 0; i < contents.size(); ++i) {
+            auto& [content, look] = contents[i];
+            Object& made = look->Create(&area->Element->GetObject());
             made.SetLayerBelow(widget.GetObject().layer);
-            auto& element = *GetElement(made);
-            element.SetSizeAndDoLayout(part);
-            element.SetLocalPosition({(static_cast<float>(i) + 0.5f) * part.x - whole.x / 2, 0});
-            element.autoSizing = UIAutoSizing::FlexibleWidth | UIAutoSizing::FlexibleHeight;
+            if (!isArranged) {
+                auto& element = *GetElement(made);
+                element.SetSizeAndDoLayout(part);
+                element.SetLocalPosition({(static_cast<float>(i) + 0.5f) * part.x - whole.x / 2, 0});
+                element.autoSizing = UIAutoSizing::FlexibleWidth | UIAutoSizing::FlexibleHeight;
+            }
+            if (content->created) content->created(made);
         }
+        if (isArranged) area->Element->DoLayout();
     }
 }
 

@@ -7,9 +7,10 @@
 //     areas.Offer("LevelStartView", {.id = "LevelRush", .look = "LevelRush/LevelRushProgressTimerAndButton",
 //                                    .isThere = [this] { return activation.IsActive(); }});
 //
-// The look's root has an AreaContentTemplate, which names the places that suit it. As a view is created, each feature
-// gets the first of them that is still free: in the order that DynamicContentAreasConfig gives for the widget, the
-// others after these as they have been offered.
+// Who offers it names the place, or the look's root does: an AreaContentTemplate has all that suit it, the best first. As a
+// view is created, each feature gets the first of them that is still free: in the order that DynamicContentAreasConfig
+// gives for the widget, the others after these as they have been offered. Several in one place share its width, unless it
+// has a layout of its own.
 
 #include "engine/scene/Template.h"
 #include "game/composition/ComponentLifecycle.h"
@@ -55,12 +56,15 @@ struct AreaContent {
     std::string look;                               // a resource, or
     std::function<Handle<engine::Template>()> get;  // a template of a bundle, once that is there
     std::function<bool()> isThere;                  // none: always
+    std::string area;                               // none: those that the look prefers
+    std::function<void(Object&)> created;           // a new instance, in its place
 };
 
 class ContentAreas {
 public:
     explicit ContentAreas(foundation::ConfigurationService& configuration);
     void Offer(const std::string& widgetId, AreaContent content);
+    size_t Rank(const std::string& widgetId, const std::string& contentId) const;  // the configured; 0 comes first
 
 private:
     void Fill(DynamicContentAreasWidget& widget);

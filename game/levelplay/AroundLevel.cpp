@@ -1,0 +1,104 @@
+#include "game/levelplay/AroundLevel.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/base/Clock.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/levelplay/LevelCompleted.h"
+
+namespace levelplay {
+
+namespace {
+
+constexpr float longestStep = 1.5f, allSteps = 4, lastPicture = 0.25f;  // seconds
+
+// A tap, or the end of its time, ends the step; the next one may wait until its last picture has been seen.
+Routine<> PlayStep(Routine<> step, float seconds, LevelCompletedView& view) {
+    bool isTapped = false;
+    On tapped{view.Clicked, [&] { isTapped = true; }};
+    const double end = engine::Clock::Time() + seconds;
+    const auto until = [&](double moment) {
+        return [&, moment] { return !isTapped && engine::Clock::Time() < moment; };
+    };
+    co_await FiberHelper::RunWhile(std::move(step), until(end - lastPicture));
+    for (const auto isSeen = until(std::min(end, engine::Clock::Time() + lastPicture)); isSeen();) co_await Frame{};
+}
+
+}  // namespace
+
+// ---- What plays at a result ----
+
+LevelPlaces::LevelPlaces(views::ContentAreas& areas, LevelCompletedSequenceFactory& wonLevels) : areas(areas) {
+    won = On(wonLevels.LevelCompletedSequenceCreated, [this](LevelCompletedSequence& sequence) {
+        shown = sequence.FadingIn.Register([this](LevelCompletedView& view) { return ShowResults(view); });
+    });
+}
+
+void LevelPlaces::AddStep(Step step) {
+    steps.push_back(std::move(step));
+    std::ranges::stable_sort(steps, {}, [this](auto& one) { return areas.Rank(AtResult, one.id); });
+}
+
+bool LevelPlaces::AnySteps() const {
+    return std::ranges::any_of(steps, [](auto& step) { return step.isThere(); });
+}
+
+Routine<> LevelPlaces::ShowResults(LevelCompletedView& view) {
+    std::vector<const Step*> present;
+    for (auto& step : steps)
+        if (step.isThere()) present.push_back(&step);
+    const Handle<LevelCompletedView> shownIn = &view;
+    const double end = engine::Clock::Time() + allSteps;
+    for (size_t i = 0; i < present.size() && shownIn; ++i) {
+        const auto share = static_cast<float>(end - engine::Clock::Time()) / static_cast<float>(present.size() - i);
+        const Handle<Object> made = &present[i]->create(view.steps->GetObject());
+        co_await PlayStep(present[i]->play(*made), std::min(share, longestStep), view);
+        if (made && i + 1 < present.size()) made->Destroy();
+    }
+}
+
+// ---- A feature ----
+
+AroundLevel::AroundLevel(LevelPlaces& places, Options given) : options(std::move(given)) {
+    Offer(places, "LevelStartView", "Bottom", options.start);
+    Offer(places, "LevelObjectiveView", "Top", options.prize);
+    Offer(places, "GameBoard", "Counters", options.board, [this](Object& made) { onBoard = &made; });
+    Offer(places, "GameView", "Background", options.background);
+    Offer(places, "QuitConsequences", "Losses", options.loses);
+    if (options.result.play)
+        places.AddStep({options.id, [this] { return IsThere(options.result); },
+                        [this](Object& parent) -> Object& {
+                            Object& made = LookOf(options.result)->Create(&parent);
+                            made.SetLayerBelow(parent.layer);
+                            if (options.result.fill) options.result.fill(made);
+                            return made;
+                        },
+                        options.result.play});
+    else
+        Offer(places, LevelPlaces::AtResult, "Gains", options.result);
+}
+
+void AroundLevel::Offer(LevelPlaces& places, const std::string& widget, const std::string& area, const LevelPart& part,
+                        std::function<void(Object&)> created) {
+    if (part.look.empty()) return;
+    places.Areas().Offer(widget, {.id = options.id,
+                                  .get = [this, &part] { return LookOf(part); },
+                                  .isThere = [this, &part] { return IsThere(part); },
+                                  .area = area,
+                                  .created =
+                                      [&part, created = std::move(created)](Object& made) {
+                                          if (created) created(made);
+                                          if (part.fill) part.fill(made);
+                                      }});
+}
+
+bool AroundLevel::IsThere(const LevelPart& part) const {
+    return (!options.assets || options.assets->AreAssetsReady()) && (!options.isThere || options.isThere()) &&
+           (!part.isThere || part.isThere());
+}
+
+Handle<engine::Template> AroundLevel::LookOf(const LevelPart& part) const {
+    return options.assets ? options.assets->GetTemplate(part.look)
+                          : engine::Resources::Load<engine::Template>(part.look);
+}
+
+}  // namespace levelplay

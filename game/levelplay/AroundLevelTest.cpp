@@ -1,0 +1,81 @@
+#include "game/levelplay/AroundLevel.h"
+
+#include "engine/base/Clock.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/levelplay/FreePlaces.h"
+#include "game/levelplay/LeaveViews.h"
+#include "game/levelplay/LevelPlaying.h"
+
+namespace levelplay {
+namespace {
+
+// Features with something at every place, which note what they have shown.
+class AroundLevelTest : public testing::Test {
+protected:
+    AroundLevelTest() {
+        game.Get<ContentAreaSelectorClientSystem>();
+        game.ShowMap();
+        game.Get<MainLevelsManager>().SetCurrentLevel(4);
+    }
+    LevelPart Part(std::string name) {
+        return {.look = "Kinds/loss", .fill = [this, name = std::move(name)](Object&) { shown += name + " "; }};
+    }
+    void AddFeature(const std::string& id, float secondsToPlay = 0) {
+        const auto part = [&](const char* place) { return Part(id + "." + place); };
+        AroundLevel::Options options{.id = id,
+                                     .isThere = [this] { return isOn; },
+                                     .start = part("start"),
+                                     .prize = part("prize"),
+                                     .board = part("board"),
+                                     .result = part("result"),
+                                     .loses = part("loses")};
+        if (secondsToPlay > 0)
+            options.result.play = [this, id, secondsToPlay](Object&) -> Routine<> { return Play(id, secondsToPlay); };
+        features.push_back(std::make_unique<AroundLevel>(game.Get<LevelPlaces>(), options));
+    }
+    Routine<> Play(std::string id, float seconds) {
+        const double start = engine::Clock::Time();
+        OnExit end([this, id, start] { played += fmt::format("{} {:.1f} ", id, engine::Clock::Time() - start); });
+        co_await Wait{seconds};
+    }
+    std::string Shown() { return std::exchange(shown, ""); }
+
+    features::TestGame game;
+    bool isOn = true;
+    std::string shown, played;
+    std::vector<std::unique_ptr<AroundLevel>> features;
+};
+
+TEST_F(AroundLevelTest, EachPlaceHasWhoComesFirst) {
+    for (auto* id : {"A", "B", "C", "SeasonPass"}) AddFeature(id);
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Play("until LevelStartView");
+    EXPECT_EQ(Shown(), "A.prize B.prize A.start ");
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2");
+    EXPECT_EQ(Shown(), "SeasonPass.board A.board B.board ");
+    EXPECT_TRUE(features[0]->OnBoard());
+    game.Play("move\nwait 2\ntap pause\ntap LevelPauseView(Clone)/panel/leave\nwait 1");
+    EXPECT_EQ(Shown(), "SeasonPass.loses A.loses B.loses ");
+    EXPECT_FALSE(game.Await<AbandonLevelView>().objectiveGrid->GetObject().IsActiveInHierarchy());
+    isOn = false;
+    game.Play("tap stay\nwait 1\nlose\nuntil OutOfMovesView");
+    EXPECT_EQ(Shown(), "");
+    EXPECT_TRUE(game.Await<OutOfMovesView>().objectiveGrid->GetObject().IsActiveInHierarchy());
+}
+
+TEST_F(AroundLevelTest, WhatPlaysAtAResultKeepsNobodyFromTheNextLevel) {
+    AddFeature("gain");
+    for (auto* id : {"A", "B", "C", "D"}) AddFeature(id, id[0] == 'B' ? 0.5f : 9);
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nwin");
+    const auto result = [&]() -> LevelCompletedView& {
+        shown.clear();
+        return game.Await<LevelCompletedView>();
+    };
+    result();
+    game.Seconds(4.1f);
+    EXPECT_EQ(played, "A 0.8 B 0.5 C 0.9 D 0.9 ");
+}
+
+}  // namespace
+}  // namespace levelplay
