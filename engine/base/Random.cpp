@@ -22,12 +22,4 @@ Vec2 GlobalRandom::InUnitCircle() {
     return {radius * std::cos(angle), radius * std::sin(angle)};
 }
 
-std::string NewGuid() {
-    std::random_device device;
-    std::array<uint32_t, 4> r;
-    for (auto& part : r) part = device();
-    return fmt::format("{:08x}-{:04x}-4{:03x}-{:04x}-{:04x}{:08x}", r[0], r[1] >> 16, r[1] & 0xFFF,
-                       0x8000 | (r[2] >> 16 & 0x3FFF), r[2] & 0xFFFF, r[3]);
-}
-
 }  // namespace engine

@@ -15,6 +15,4 @@ public:
     static void Seed(uint32_t seed);  // tests and headless runs give the same pictures each time
 };
 
-std::string NewGuid();  // 36 characters in lower case; the same one never comes again
-
 }  // namespace engine

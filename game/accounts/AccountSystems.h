@@ -32,7 +32,6 @@ struct GoogleSigninSystem : SystemComposer {
         return JsonSerializer::Decode<GoogleSigninSetupData>(text.value_or("")).value_or(GoogleSigninSetupData());
     }
 };
-using GoogleSigninSystemBuilder = GoogleSigninSystem;
 
 struct GoogleSynchronizationSystem : SystemComposer {
     struct Needs {
@@ -54,7 +53,6 @@ struct GoogleSynchronizationSystem : SystemComposer {
         co_return nullptr;
     }
 };
-using GoogleSynchronizationSystemBuilder = GoogleSynchronizationSystem;
 
 struct AppleSynchronizationSystem : SystemComposer {
     struct Needs {
@@ -65,7 +63,6 @@ struct AppleSynchronizationSystem : SystemComposer {
     AppleAccount account{needs.storage, needs.life};
     Step registration{[this] { needs.registry.RegisterExternalAccount(account); }};
 };
-using AppleSynchronizationSystemBuilder = AppleSynchronizationSystem;
 
 struct DetachedFacebookAccountSystem : SystemComposer {
     struct Needs {
@@ -75,7 +72,6 @@ struct DetachedFacebookAccountSystem : SystemComposer {
     DetachedFacebookAccount account{needs.storage};
     Step registration{[this] { needs.registry.RegisterExternalAccount(account); }};
 };
-using DetachedFacebookAccountSystemComposer = DetachedFacebookAccountSystem;
 
 struct UserSynchronizationSystem : SystemComposer {
     struct Needs {

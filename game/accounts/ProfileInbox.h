@@ -51,6 +51,5 @@ struct ProfileInboxSystem : composition::SystemComposer {
     } needs;
     PROVIDES ProfileInbox profileInbox{needs.backend, needs.storage, needs.profiles, needs.synchronizer, needs.inbox};
 };
-using ProfileInboxSystemBuilder = ProfileInboxSystem;
 
 }  // namespace accounts

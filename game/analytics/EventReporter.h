@@ -90,6 +90,5 @@ struct CorvaneAnalyticsSystem : composition::SystemComposer {
     } needs;
     PROVIDES EventReporter reporter{needs.analytics, needs.storage, needs.installId, needs.collector};
 };
-using ClientCorvaneAnalyticsSystemComposer = CorvaneAnalyticsSystem;
 
 }  // namespace analytics

@@ -1,237 +1,100 @@
-// Later rows replace earlier ones; a consumer's own win over those for all.
-
-#include "engine/base/Log.h"
 #include "game/app/Systems.h"
+#include "game/composition/FoundationSystems.h"
 #include "game/content/AssetIdentifier.h"
-#include "game/foundation/Constants.h"
 #include "game/foundation/Localization.h"
+#include "game/levelplay/DownloadedLevels.h"
 #include "game/platform/SystemInfo.h"
 
 namespace app {
 
-namespace {
-
-template <class T, auto make> void Value(DIContainer::Rules rules) { rules.WhenInjecting<T>().UseObject(make()); }
-
-DeviceLanguage LanguageOfPhone() {
-    return {platform::SystemInfo::GetSystemLanguage(), platform::SystemInfo::GetLocaleCountryCode()};
-}
-
-constexpr auto boosterOrder =
-    "= BoosterRocket, BoosterRocket_Unlimited, BoosterMissile, BoosterMissile_Unlimimted, BoosterBomb, "
-    "BoosterBomb_Unlimited, BoosterCross, BoosterCross_Unlimited, BoosterMagic, BoosterMagic_Unlimited, "
-    "BoosterClearSingle, BoosterClearCross";
-
-}  // namespace
-
 const std::vector<Binding> bindings = {
-    {"*", "IAbTestModel", "AbTestSystemBuilder"},
-    {"*", "IActionSequenceSelector", "DefaultActionSequenceSelector"},
-    {"*", "IAreaContentSelectorRepository", "DynamicContentAreasSystemBuilder"},
-    {"*", "IBoosterFlowFactory", "BoostersWrapperSystemComposer"},
-    {"*", "IBoosterModel", "BoostersWrapperSystemComposer"},
-    {"*", "IChoosePropControllerFactory", "ChoosePropSystemComposer"},
-    {"*", "IDebugStoryDetailsController", "DebugStoryDetailsController"},
-    {"*", "IFeatureManager", "FeatureManagerSystemBuilder"},
-    {"*", "FeatureManager", "FeatureManagerSystemBuilder"},
-    {"*", "IFullScreenManager", "FullScreenSystemBuilder"},
-    {"*", "IFullScreenTransition", "ClientFullScreenTransition"},
-    {"*", "IInventoryManager", "InventorySystemBuilder"},
-    {"*", "ILivesChecker", "NormalLivesChecker"},
-    {"*", "IMapQueries", "MapQueries"},
-    {"*", "IMapStreamingQuery", "MapAreaSystemBuilder"},
-    {"*", "IAmountTextFormatter", "InventoryClientSystemBuilder"},
-    {"*", "IVisualProvider<UISprite>", "InventoryClientSystemBuilder"},
-    {"*", "IMapAreaDownloader", "AreaDownloadSystemBuilder"},
-    {"*", "IMapScriptDialogPresenter", "DialogPresenterSystemBuilder"},
-    {"*", "IPetsEnabledQuery", "ClientMapPetSystemComposer"},
-    {"*", "IPostProcessingProfileStack", "PostProcessingSystemComposer"},
-    {"*", "IPropsModel", "PropsSystemComposer"},
-    {"*", "IRewardFlowFactory", "BasicRewardFlowFactory"},
-    {"RewardGiver", "IInventoryTransactionFactory", "VisualInventoryTransactionFactory"},
-    {"*", "IVistelAssetLoader", "VistelContentManifestSystemBuilder"},
-    {"*", "ITaskRunner", "StorySystemBuilder"},
-    {"*", "LevelDatabaseCollection", "LevelDatabaseSystemBuilder"},
-    {"*", "SpecialOffersInitializationData", "= the placement MapIdle"},
-    {"*", "StringFormattingOptions", "= thousands apart by a blank", "",
-     Value<StringFormattingOptions, [] { return StringFormattingOptions{' '}; }>},
-    {"*", "map::IAssetModel", "map::AssetModel"},
-    {"*", "UserSettingsManager", "UserSettingsSystemBuilder"},
-    {"*", "UIViewManager", "BrindleUISystemBuilder"},
-    {.configurator = "AftermathSystemConfigurator"},
-    {.configurator = "AudioSystemConfigurator"},
-    {.configurator = "DebugFeatureManagerSystemConfigurator"},
-    {"AreaDownloadSystemBuilder", "ILocalAreaQuery", "LocalAreaQuery"},
-    {.configurator = "AskForReviewSystemConfigurator"},
-    {.configurator = "AttemptsTournamentSystemConfigurator"},
-    {"AutomaticAssetBundlesSystemBuilder", "AutomaticAssetBundlesParameters", "= no web", "",
-     Value<content::AutomaticAssetBundlesParameters, [] { return content::AutomaticAssetBundlesParameters(); }>},
-    {"AutomaticAssetBundlesSystemBuilder", "AutomaticAssetBundlesParameters", "GameServiceSystem"},
-    {.configurator = "BeginnersLuckSystemConfigurator"},
-    {"BoosterClientSystem", "IBoosterUnlockController", "BoostersWrapperSystemComposer"},
-    {"BoosterClientSystem", "IBoosterRunner", "BoostersWrapperSystemComposer"},
-    {"BoostersWrapperSystemComposer", "List<InventoryItem>", boosterOrder},
-    {"ClientMapActions", "ITaskActionsProcessorFactory", "RuntimeTaskActionsProcessorFactory"},
-    {"ClientRequiredDownloadsSystemComposer", "IStoryPrerequisitesRepository", "VistelRequiredDownloadsSystemBuilder"},
-    {"ClientTargetingParametersProvider", "ILevelAttempts", "LevelAttempts"},
-    {.configurator = "CollectionLeagueSystemConfigurator"},
-    {.configurator = "ContentAreaSelectorSystemConfigurator"},
-    {"ContentManifestTransitionChapterRules", "StreamingSettings", "= those of SproutworkSetup"},
-    {"DefaultCommandHandlers", "IBoosterUnlockModel", "BoostersWrapperSystemComposer"},
-    {"DownloadInitiator", "int", "= 60 seconds", "", Value<int, [] { return 60; }>},
-    {.configurator = "EndOfContentSystemConfigurator"},
-    {.configurator = "EndlessOfferSystemConfigurator"},
-    {.configurator = "EngagementRewardsFlowClientSystemConfigurator"},
-    {"FeatureReceivedEventLoggingStateHandler", "ILocalStorageObject<FeatureReceivedEventLoggingState>",
-     "= signed, FeatureManager/ReceivedFeatureEvents"},
-    {.configurator = "FindTheDifferenceSystemConfigurator"},
-    {"GameBoardLevelNumberController", "ILevelSimulationFactory", "RuntimeLevelSimulationFactory"},
-    {"HardLevelsSystemBuilder", "ILevelCompletedSequenceFactory", "EndOfContentLevelsSystemBuilder"},
-    {.configurator = "InventoryClientSystemConfigurator"},
-    {.configurator = "LevelCalendarSystemConfigurator"},
-    {"*", "ILevelAssetLocator", "LevelAssetLocatorForRuntime"},
-    {"LevelPlayingClientSystem", "IUncompletedLevelAttemptsObserver", "LivesSystemBuilder"},
-    {.configurator = "LevelRushSystemConfigurator"},
-    {.configurator = "LikeUsSystemConfigurator"},
-    {"LocationHubSystemBuilder", "IConfigGetter<SocialConfig>", "LikeUsSystemBuilder"},
-    {"LocationHubSystemBuilder", "IMapStreamingQuery", "VistelMapSystemBuilder"},
-    {.configurator = "MainLevelsSystemConfigurator"},
-    {"ManagedLevelBundles", "ICollection<string>", "= Main", "",
-     Value<std::vector<std::string>, [] { return std::vector<std::string>{"Main"}; }>},
-    {.configurator = "MapIdleHandlerSystemConfigurator"},
-    {"MergeEnergyAwardingEnergySystemBuilder", "ILevelCompletedSequenceFactory", "EndOfContentLevelsSystemBuilder"},
-    {.configurator = "MergeBoardSystemConfigurator"},
-    {"MergeBoardClientSystemBuilder", "IUnclaimedRewardsClaimer", "MergeBoardClientUnclaimedRewardsSystemComposer"},
-    {"MergeBoardClientSystemBuilder", "IUnclaimedRewardsGetter", "MergeBoardClientUnclaimedRewardsSystemComposer"},
-    {"MergeBoardClientUnclaimedRewardsSystemComposer", "IInventoryTransactionFactory",
-     "VisualInventoryDeltaValuesTransactionFactory"},
-    {"LiveVersionClientSystemComposer", "IInventoryTransactionFactory", "VisualInventoryDeltaValuesTransactionFactory"},
-    {"RewardGiver", "IRewardFlowFactory", "MixedRewardFlowFactory"},
-    {"MixedRewardFlowFactory", "IRewardFlowFactory", "QuickRewardFlowFactory", "quickRewardFlowFactory"},
-    {"MixedRewardFlowFactory", "IRewardFlowFactory", "BasicRewardFlowFactory", "basicRewardFlowFactory"},
-    {"BrindleUISystemBuilder", "float", "= 0.6, how much dialogs darken what is below", "",
-     Value<float, [] { return 0.6f; }>},
-    {"ShopCoinsMultiplierSystemComposer", "IFeatureManager", "FeatureManagerSystemBuilder"},
-    {.configurator = "OneLifeLeagueSystemConfigurator"},
-    {"PetsClientSystem", "IMainMapStateFactory", "VistelMapSystemBuilder"},
-    {.configurator = "PhotoAlbumClientSystemConfigurator"},
-    {"ProfileViewsSystemBuilder", "IConditionRegistry", "MenuTutorialSystemBuilder"},
-    {"ProfileViewsSystemBuilder", "IMenuTutorialEngine", "MenuTutorialSystemBuilder"},
-    {"ProfileViewsSystemBuilder", "IProfileTutorial", "ProfileTutorials"},
-    {"ProfileViewsSystemBuilder", "IAvatarIdProvider", "AvatarIdProvider"},
-    {"RpgBoosterListUpdater", "IBoosterButtonsListener", "BoostersWrapperSystemComposer"},
-    {.configurator = "VistelMapSystemConfigurator"},
-    {.configurator = "SeasonPassSystemConfigurator"},
-    {"SeasonPassSystemComposer", "ISeasonPassMissingAssetsQuery", "SeasonPassMissingAssetsSystemBuilder"},
-    {"SeasonPassSystemComposer", "ISeasonPassMissingAssetsResolver", "SeasonPassMissingAssetsSystemBuilder"},
-    {.configurator = "SeasonPassDeepLinkingSystemConfigurator"},
-    {.configurator = "SettingsSystemConfigurator"},
-    {"VistelMapSystemBuilder", "IViewPresentation", "BrindleUIWrapper"},
-    {"*", "IViewPresentation", "BrindleUIWrapper"},
-    {"*", "IViewPresenter", "BrindleUIWrapper"},
-    {.configurator = "SpecialOffersConfigurator"},
-    {"BrowseTasksSystemBuilder", "IMapStreamingQuery", "VistelMapSystemBuilder"},
-    {"*", "IBoosterButtonsListenerReporter", "BoostersWrapperSystemComposer"},
-    {.configurator = "CorvaneAnalyticsSystemConfigurator"},
-    {"CorvaneGwsCoreSystemBuilder", "GwsCoreSetupData", "GameServiceSystem"},
-    {"CorvaneRequestSystemBuilder", "CorvaneRequestConfiguration", "CloudClientRequestBlockerSystem"},
-    {.configurator = "UserSupportSystemConfigurator"},
-    {.configurator = "EmailSubscriptionSystemConfigurator"},
-    {"VideoForVistelSystemBuilder", "string", "= AUTOMATIC_ASSETBUNDLES_GAME_NAME"},
-    {"ExternalSurveysPreparationClientComposer", "IInventoryTransactionFactory", "VisualInventoryTransactionFactory"},
-    {"ExternalSurveysPreparationClientComposer", "IRewardFlowFactory", "BasicRewardFlowFactory"},
-    {"NoAdsSpecialOffersSystemComposer", "ISpecialOfferPopupController", "SpecialOffersSystemComposer"},
-    {"NoAdsSpecialOffersSystemComposer", "IAvailableSpecialOffers", "SpecialOffersSystemComposer"},
-    {"UrlCachingSystemBuilder", "IUrlCachingConfiguration", "none"},
-    {"CoinsAftermathFactory", "ICoinAftermathRules", "CoinAftermathRules"},
-    {"AftermathSystemComposer", "ICoinAftermathRules", "CoinAftermathRules"},
-    {"EndOfContentLevelsSystemBuilder", "ICoinAftermathRules", "CoinAftermathRules"},
-    {"AftermathSystemComposer", "ICoinAftermathBaseAmountProvider", "CoinAftermathBaseAmountProvider"},
-    {"EndOfContentLevelsSystemBuilder", "ICoinAftermathBaseAmountProvider", "CoinAftermathBaseAmountProvider"},
-    {"BuyLivesAnalyticsReporter", "IFreeLivesAnalyticsReporter", "FreeLivesTutorialAnalyticsReporter"},
-    {"OutOfLivesTutorialSystemComposer", "IInventoryTransactionFactory", "VisualInventoryTransactionFactory"},
-    {"OutOfLivesRewardedVideoSystemComposer", "IInventoryTransactionFactory", "VisualInventoryTransactionFactory"},
-    {"BattleRoyaleSystemComposer", "IInventoryTransactionFactory", "VisualInventoryTransactionFactory"},
-    {"TeamChatIntegrationSystemComposer", "IInventoryTransactionFactory",
-     "VisualInventoryDeltaValuesTransactionFactory"},
-    {"TeamChatIntegrationSystemComposer", "IRewardFlowFactory", "QuickRewardFlowFactory", "quickRewardFlowFactory"},
-    {.configurator = "AttributionSystemConfigurator"},
-    {.configurator = "CrashTelemetrySystemConfigurator"},
-
-    // What this application is.
-    {"ConfigurationSystemBuilder", "int", "= the version code", "versionCode",
-     Value<int, platform::SystemInfo::GetVersionCode>},
-    {"LocalizationSystemBuilder", "bool", "= no developer's build", "isDeveloperBuild",
-     Value<bool, [] { return false; }>},
-    {"LocalizationSystemBuilder", "DeviceLanguage", "= the phone's", "", Value<DeviceLanguage, LanguageOfPhone>},
+    {"*", "levelplay::BoosterModel", "levelplay::BoostersWrapperSystemComposer"},
+    {"*", "map::ChoosePropControllerFactory", "map::ChoosePropSystemComposer"},
+    {"*", "foundation::FullScreenManager", "composition::FullScreenSystem"},
+    {"*", "foundation::IFullScreenTransition", "app::ClientFullScreenTransition"},
+    {"*", "economy::InventoryService", "economy::InventorySystem"},
+    {"*", "map::PostProcessingProfileStack", "map::PostProcessingSystemComposer"},
+    {"*", "map::PropsModel", "map::PropsSystemComposer"},
+    {"*", "economy::IRewardFlowFactory", "rewards::BasicRewardFlowFactory"},
+    {"features::RewardGiver", "economy::IInventoryTransactionFactory", "economy::VisualInventoryTransactionFactory"},
+    {"*", "content::IVistelAssetLoader", "content::VistelContentManifestSystem"},
+    {"*", "story::TaskRunner", "story::StorySystem"},
+    {"content::AutomaticAssetBundlesSystem", "content::AutomaticAssetBundlesParameters", "service::GameServiceSystem"},
+    {"levelplay::BoostersWrapperSystemComposer", "levelplay::BoosterUnlockController",
+     "levelplay::BoostersWrapperSystemComposer"},
+    {"levelplay::BoostersWrapperSystemComposer", "levelplay::BoosterRunner",
+     "levelplay::BoostersWrapperSystemComposer"},
+    {"features::RewardGiver", "economy::IRewardFlowFactory", "rewards::MixedRewardFlowFactory"},
+    {"rewards::MixedRewardFlowFactory", "economy::IRewardFlowFactory", "rewards::QuickRewardFlowFactory",
+     "quickRewardFlowFactory"},
+    {"rewards::MixedRewardFlowFactory", "economy::IRewardFlowFactory", "rewards::BasicRewardFlowFactory",
+     "basicRewardFlowFactory"},
+    {"map::VistelMapSystem", "views::IViewPresentation", "views::ViewPresentation"},
+    {"*", "views::IViewPresentation", "views::ViewPresentation"},
+    {"*", "levelplay::BoosterButtonsListener", "levelplay::BoostersWrapperSystemComposer"},
+    {"backend::CorvaneGwsCoreSystem", "backend::GwsCoreSetupData", "service::GameServiceSystem"},
+    {"backend::CorvaneRequestSystem", "backend::CorvaneRequestConfiguration",
+     "backend::CloudClientRequestBlockerSystem"},
+    {"levelplay::OutOfLivesTutorialSystemComposer", "economy::IInventoryTransactionFactory",
+     "economy::VisualInventoryTransactionFactory"},
 };
 
-bool Apply(const Binding& binding, DIContainer& container) {
-    if (binding.configurator) {
-        auto* type = Type::FindByName(binding.configurator);
-        if (!type) return false;
-        auto made = type->Create();
-        static_cast<composition::IDIConfigurator*>(type->Cast(made.get(), TypeOf<composition::IDIConfigurator>))
-            ->Configure(container);
-        return true;
-    }
+static void Apply(const Binding& binding, DIContainer& container) {
     const bool isForAll = binding.consumer == std::string_view("*");
     auto* consumer = isForAll ? nullptr : Type::FindByName(binding.consumer);
-    if (!isForAll && !consumer) return false;
-    if (binding.give) {
-        binding.give(consumer ? container.For(*consumer) : container.ForAll());
-        return true;
-    }
-    auto* wanted = Type::FindByName(binding.wanted);
-    if (!wanted) return false;
-    DIContainer::Target target{container, consumer, wanted, binding.parameter};
-    if (binding.source == std::string_view("none")) {
-        target.UseObject(static_cast<int*>(nullptr));
-        return true;
-    }
-    auto* source = Type::FindByName(binding.source);
-    if (source) target.Use(*source);
-    return source != nullptr;
+    auto *wanted = Type::FindByName(binding.wanted), *source = Type::FindByName(binding.source);
+    if ((consumer || isForAll) && wanted && source)
+        DIContainer::Target{container, consumer, wanted, binding.parameter}.Use(*source);
+}
+
+// What this application is.
+static void GiveValues(DIContainer& container) {
+    constexpr float dialogsDarkenWhatIsBelow = 0.6f;
+    container.ForAll().WhenInjecting<StringFormattingOptions>().UseObject(StringFormattingOptions{' '});
+    container.For<views::UIViewManager>().WhenInjecting<float>().UseObject(dialogsDarkenWhatIsBelow);
+    container.For<composition::ConfigurationSystem>()
+        .WhenInjecting<int>("versionCode")
+        .UseObject(platform::SystemInfo::GetVersionCode());
+    container.For<levelplay::ManagedLevelBundles>().WhenInjecting<std::vector<std::string>>().UseObject(
+        std::vector<std::string>{"Main"});
+    container
+        .For<content::AutomaticAssetBundlesSystem>()  // without a web, unless a service is there
+        .WhenInjecting<content::AutomaticAssetBundlesParameters>()
+        .UseObject(content::AutomaticAssetBundlesParameters());
+    auto localization = container.For<composition::LocalizationSystem>();
+    localization.WhenInjecting<bool>("isDeveloperBuild").UseObject(false);
+    localization.WhenInjecting<DeviceLanguage>().UseObject(
+        DeviceLanguage{platform::SystemInfo::GetSystemLanguage(), platform::SystemInfo::GetLocaleCountryCode()});
 }
 
 void ApplyAll(DIContainer& container) {
+    GiveValues(container);
     for (auto& binding : bindings) Apply(binding, container);
+    for (auto* type : Type::All())
+        if (type->Is(TypeOf<composition::IDIConfigurator>) && !type->IsAbstract()) {
+            auto made = type->Create();
+            static_cast<composition::IDIConfigurator*>(type->Cast(made.get(), TypeOf<composition::IDIConfigurator>))
+                ->Configure(container);
+        }
 }
 
 std::string ListServices() {
     DIContainer container;
-    std::string text = "Who gets what from whom (+ there, - not yet):\n";
-    size_t applied = 0, there = 0, systems = 0;
-    std::set<const Type*> order;
-    for (auto& binding : bindings) {
-        const bool done = Apply(binding, container);
-        applied += done;
-        text += done ? "  + " : "  - ";
-        if (binding.configurator) {
-            text += fmt::format("rules of {}\n", binding.configurator);
-        } else {
-            text += fmt::format("{} gets {}{}{} from {}\n", binding.consumer, binding.wanted,
-                                *binding.parameter ? " " : "", binding.parameter, binding.source);
-        }
-    }
-    text += "\nIn which order they are built:\n";
+    std::string text = "Who gets what from whom:\n";
+    for (auto& [consumer, wanted, source, parameter] : bindings)
+        text += fmt::format("  {} gets {}{}{} from {}\n", consumer, wanted, *parameter ? " " : "", parameter, source);
+    text += "\nIn which order systems are built:\n";
+    std::set<std::string_view> ordered;
     for (size_t i = 0; i < resolveOrder.size(); ++i) {
-        text += fmt::format("  {}\n", i == 0 ? "before the first picture" : fmt::format("batch {}", i));
+        text += i == 0 ? "  before the first picture\n" : fmt::format("  batch {}\n", i);
         for (auto* name : resolveOrder[i]) {
-            auto* isThere = Type::FindByName(name);
-            order.insert(isThere);
-            there += isThere != nullptr;
-            ++systems;
-            text += fmt::format("  {} {}\n", isThere ? '+' : '-', name);
+            ordered.insert(name);
+            text += fmt::format("    {}\n", name);
         }
     }
     text += "  then\n";
-    for (auto* system : container.RemainingSystems()) {
-        if (order.contains(system)) continue;
-        text += fmt::format("  + {}\n", system->FullName());
-        ++there;
-        ++systems;
-    }
+    for (auto* system : container.RemainingSystems())
+        if (!ordered.contains(system->FullName())) text += fmt::format("    {}\n", system->FullName());
     text += "\nStand-ins:\n";
     for (auto& [standIn, offers] : container.StandIns()) {
         text += fmt::format("  {} ", standIn->Name());
@@ -239,8 +102,7 @@ std::string ListServices() {
         for (auto* offer : offers) text += fmt::format("for {} ", offer->Name());
         text += "\n";
     }
-    return text +
-           fmt::format("\n{} of {} rules, {} of {} systems are there.\n", applied, bindings.size(), there, systems);
+    return text;
 }
 
 }  // namespace app

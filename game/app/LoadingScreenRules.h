@@ -57,6 +57,5 @@ struct LoadingScreensSystem : composition::SystemComposer {
     std::vector<LoadingScreenForegrounds::Maker> Foregrounds() const;
     LoadingScreenElement* Make(const std::string& id) const;
 };
-using LoadingScreensSystemBuilder = LoadingScreensSystem;
 
 }  // namespace app

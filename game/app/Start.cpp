@@ -75,15 +75,9 @@ Routine<> Boot_DI::Boot() {
 }
 
 Routine<> Boot_DI::ResolveObjects() {
-    size_t missing = 0;
     auto resolve = [&](const std::vector<const char*>& batch) {
-        for (auto* name : batch) {
-            if (auto* type = Type::FindByName(name)) {
-                container->Resolve(*type);
-            } else {
-                ++missing;
-            }
-        }
+        for (auto* name : batch)
+            if (auto* type = Type::FindByName(name)) container->Resolve(*type);
     };
     resolve(resolveOrder.front());
     ShowProgressView();
@@ -94,7 +88,6 @@ Routine<> Boot_DI::ResolveObjects() {
         co_await UpdateProgressView(0.1f + 0.05f * static_cast<float>(i));
     }
     container->ResolveRemainingSystems();
-    if (missing) Log::Info(category, "{} systems are not there yet (see --list-services)", missing);
 }
 
 void Boot_DI::ShowProgressView() {

@@ -66,6 +66,16 @@ protected:
 
 }  // namespace
 
+TEST(SystemsTest, TheTablesNameClassesThatThereAre) {
+    std::vector<std::string> names;
+    for (auto& batch : resolveOrder) names.insert(names.end(), batch.begin(), batch.end());
+    for (auto& binding : bindings) {
+        names.insert(names.end(), {binding.wanted, binding.source});
+        if (binding.consumer != std::string("*")) names.push_back(binding.consumer);
+    }
+    for (auto& name : names) EXPECT_TRUE(Type::FindByName(name)) << name;
+}
+
 TEST_F(StartTest, StartsWhateverIsStored) {
     MemoryStorage storage;
     Boot_DI::ApplyEditorConfiguration = [&](DIContainer& container) {

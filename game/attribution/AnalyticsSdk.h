@@ -35,6 +35,5 @@ struct AnalyticsSdkSystem : composition::SystemComposer {
     }};
     On agreed{needs.consent.OnUserConsent, [this](const platform::UserConsent& consent) { sdk.SetConsent(consent); }};
 };
-using AnalyticsSdkSystemComposer = AnalyticsSdkSystem;
 
 }  // namespace attribution

@@ -131,7 +131,6 @@ struct AttributionSystem : composition::SystemComposer {
     static AttributionSdkConfig ConfigOfThisBuild();
     void Tell();
 };
-using AttributionSystemComposer = AttributionSystem;
 
 COMMAND("ShowPersistableAttributionCache", "Which advertisement or invitation the player came by") std::string
 ShowAttribution();

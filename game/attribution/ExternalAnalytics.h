@@ -37,7 +37,6 @@ public:
     Event<const std::string&, const Value&> Tracked;
     void Track(const std::string& name, const Value& value = {}) const { Tracked.Raise(name, value); }
 };
-using IExternalAnalytics = ExternalAnalytics;
 
 // Which levels and chapters have an event of their own.
 struct TrackedValues {
@@ -82,6 +81,5 @@ struct ExternalAnalyticsSystem : composition::SystemComposer {
     void TellPurchase(const Json& transaction) const;
     void TellProgress(const std::string& what, int number, const TrackedValues& tracked) const;
 };
-using ExternalAnalyticsSystemBuilder = ExternalAnalyticsSystem;
 
 }  // namespace attribution

@@ -52,7 +52,6 @@ struct CorvaneGwsCoreSystem : SystemComposer {
         return chosen;
     }
 };
-using CorvaneGwsCoreSystemBuilder = CorvaneGwsCoreSystem;
 
 struct BuildIdContextProviderSystem : SystemComposer {
     struct Needs {
@@ -63,7 +62,6 @@ struct BuildIdContextProviderSystem : SystemComposer {
         needs.backend.AddContext("buildId", [this] { return std::to_string(needs.buildProperties.GetBuildId()); });
     }};
 };
-using BuildIdContextProviderSystemComposer = BuildIdContextProviderSystem;
 
 struct DeviceSynchronizationSystem : SystemComposer {
     struct Needs {
@@ -83,7 +81,6 @@ struct DeviceSynchronizationSystem : SystemComposer {
         FiberCtrl::Pool.Run(deviceRegistrator.CreateOrUpdateDevice(), false);
     }};
 };
-using DeviceSynchronizationSystemBuilder = DeviceSynchronizationSystem;
 
 struct CloudClientRequestBlockerSystem : SystemComposer {
     PROVIDES CloudRequestBlocker cloudRequestBlocker;
@@ -97,7 +94,6 @@ struct CorvaneRequestSystem : SystemComposer {
     } needs;
     PROVIDES CorvaneRequest corvaneRequest{needs.configuration};
 };
-using CorvaneRequestSystemBuilder = CorvaneRequestSystem;
 
 struct CorvaneRequestDiagnosticsSystem : SystemComposer {
     struct Needs {
@@ -110,7 +106,6 @@ struct CorvaneRequestDiagnosticsSystem : SystemComposer {
                                        needs.configuration.GetConfiguration<RequestDiagnosticsConfig>(), needs.life,
                                        platform::SystemInfo::GetDeviceId()};
 };
-using CorvaneRequestDiagnosticsSystemBuilder = CorvaneRequestDiagnosticsSystem;
 
 struct UrlCachingSystem : SystemComposer {
     struct Needs {
@@ -125,6 +120,5 @@ struct UrlCachingSystem : SystemComposer {
         urlCachingService.DeleteExpiredFiles();
     }};
 };
-using UrlCachingSystemBuilder = UrlCachingSystem;
 
 }  // namespace backend

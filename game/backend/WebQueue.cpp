@@ -1,7 +1,7 @@
 #include "game/backend/WebQueue.h"
 
 #include "engine/base/Clock.h"
-#include "engine/base/Random.h"
+#include "engine/base/Digest.h"
 #include "engine/base/StableHash.h"
 #include "game/foundation/Logging.h"
 
@@ -15,7 +15,7 @@ CorvaneRequest::CorvaneRequest(CorvaneRequestConfiguration settings) : configura
 }
 
 Routine<CorvaneRequest::Request> CorvaneRequest::Run(Request request, Priority priority) {
-    const std::string id = engine::NewGuid();
+    const std::string id = engine::NewUuid();
     while (IsPaused()) co_await Frame{};
     RequestEnteredQueue.Raise(id);
     const bool takesSlot = priority != Priority::Interactive;

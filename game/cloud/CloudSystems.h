@@ -60,7 +60,6 @@ struct CloudConfigurationSystem : SystemComposer {
                                      }});
     }};
 };
-using CloudConfigurationSystemBuilder = CloudConfigurationSystem;
 
 // Which bundles there are besides those that the game was built with.
 struct CloudAssetBundlesSystem : SystemComposer {

@@ -1,4 +1,4 @@
-#include "engine/base/Random.h"
+#include "engine/base/Digest.h"
 #include "game/accounts/ProfileInbox.h"
 #include "game/cloudsave/PhoneTestTypes.h"
 #include "service/Players.h"
@@ -12,7 +12,7 @@ protected:
     // The outcome for the player: what he has when he logs in by this account on a phone that nobody has played on.
     int CoinsOnAFreshPhone(const std::string& type, const std::string& player = "ann") {
         DiskStorage storage;
-        PhoneRun phone(*service, storage, engine::NewGuid(), player);
+        PhoneRun phone(*service, storage, engine::NewUuid(), player);
         phone.google.isSignedIn = type == "google";
         phone.apple.isSignedIn = type == "apple";
         phone.LogIn();

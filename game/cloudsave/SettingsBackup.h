@@ -80,6 +80,5 @@ struct UserSettingsBackupSystem : composition::SystemComposer {
         needs.levels};
     static UserSettingsBackupInitializationData InitializationData();
 };
-using UserSettingsBackupSystemBuilder = UserSettingsBackupSystem;
 
 }  // namespace cloudsave

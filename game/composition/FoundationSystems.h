@@ -36,7 +36,6 @@ struct FullScreenSystem : SystemComposer {
     } needs;
     PROVIDES FullScreenManager fullScreenManager{needs.transition};
 };
-using FullScreenSystemBuilder = FullScreenSystem;
 
 struct ApplicationLifeCycleSystem : SystemComposer {
     struct Needs {
@@ -59,7 +58,6 @@ struct ConfigurationSystem : SystemComposer {
     PROVIDES ConfigurationService configuration{*stored, *bundleVersion, needs.versionCode,
                                                 needs.life.DidCompleteBootstrappingPreviousSession()};
 };
-using ConfigurationSystemBuilder = ConfigurationSystem;
 
 struct LocalizationSystem : SystemComposer {
     struct Needs {
@@ -73,7 +71,6 @@ struct LocalizationSystem : SystemComposer {
     PROVIDES LocalizationRuntime localization{needs.options, needs.language,
                                               needs.isDeveloperBuild ? languageOverride.get() : nullptr};
 };
-using LocalizationSystemBuilder = LocalizationSystem;
 
 struct PrerequisitesSystem : SystemComposer {
     PROVIDES Prerequisites prerequisites;
@@ -86,6 +83,5 @@ struct PrerequisiteClientSystem : SystemComposer {
     } needs;
     PROVIDES PrerequisiteResolvement resolvement{needs.prerequisites, needs.life};
 };
-using PrerequisiteClientSystemBuilder = PrerequisiteClientSystem;
 
 }  // namespace composition

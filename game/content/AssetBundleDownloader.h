@@ -159,6 +159,5 @@ struct AutomaticAssetBundlesSystem : composition::SystemComposer {
     PROVIDES DownloadRequestFactory requestFactory{needs.downloader, assetIdentifierUrlGetter};
     PROVIDES ExistenceQuerier existenceQuerier{urlDatabaseRegistry, localBundles};
 };
-using AutomaticAssetBundlesSystemBuilder = AutomaticAssetBundlesSystem;
 
 }  // namespace content

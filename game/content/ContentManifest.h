@@ -148,6 +148,5 @@ struct VistelContentManifestSystem : composition::SystemComposer {
         });
     }};
 };
-using VistelContentManifestSystemBuilder = VistelContentManifestSystem;
 
 }  // namespace content

@@ -53,6 +53,5 @@ struct ManagedAssetBundleSystem : composition::SystemComposer {
     PROVIDES ManagedAssetBundleManager managedAssetBundleManager{
         [this] { return needs.levels.ShouldRequestsBeBlocked(); }, needs.downloader, needs.listed};
 };
-using ManagedAssetBundleSystemBuilder = ManagedAssetBundleSystem;
 
 }  // namespace content

@@ -105,6 +105,5 @@ struct GameItemsSystem : composition::SystemComposer {
     InventorySupportedGameItems inventoryItems{needs.inventory};
     composition::Step registerInventory{[this] { distributor.RegisterSupportedGameItems(inventoryItems); }};
 };
-using InventoryGameItemsSystemComposer = GameItemsSystem;
 
 }  // namespace economy

@@ -79,7 +79,6 @@ private:
     On synced;
     static inline InventoryService* instance = nullptr;
 };
-using IInventoryManager = InventoryService;
 
 COMMAND("item", "Adds to what the player has, or takes away: item NAME AMOUNT") std::string ChangeItem(
     const std::string& item, int amount);

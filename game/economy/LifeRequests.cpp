@@ -35,7 +35,7 @@ Routine<> ShowCooldown(const SendRequestTimeHandler& requests, views::IViewPrese
         const auto left = static_cast<int64_t>(requests.GetTimeSpan());
         if (requests.GetTimeSpan() < 0) co_return;
         view.timer->SetText(fmt::format("{:02}:{:02}:{:02}", left / 3600, left / 60 % 60, left % 60));
-        co_await FiberHelper::Wait(0.5f);
+        co_await Wait{0.5f};
     }
 }
 

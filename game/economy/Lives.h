@@ -106,6 +106,5 @@ struct LivesSystem : composition::SystemComposer {
     PROVIDES LivesManager livesManager{needs.inventory,     needs.unlimited, needs.regeneration, needs.timers,
                                        needs.configuration, needs.life,      needs.storage};
 };
-using LivesSystemBuilder = LivesSystem;
 
 }  // namespace economy

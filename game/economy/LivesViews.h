@@ -148,6 +148,5 @@ struct LivesViewsSystem : composition::SystemComposer {
         composition::Timing::Created,
         [this](auto& view) { view.Initialize({needs.lives, needs.visualInventory, freeLives, needs.purchaser}); }};
 };
-using LivesViewsSystemBuilder = LivesViewsSystem;
 
 }  // namespace economy

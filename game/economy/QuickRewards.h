@@ -56,6 +56,5 @@ private:
     views::UIController& views;
     std::vector<Handle<ItemVisualInfoUISpriteDatabase>> databases;
 };
-using InventoryClientSystemBuilder = QuickRewards;  // its name in the game's composition
 
 }  // namespace economy

@@ -198,7 +198,6 @@ struct PurchasingSystem : composition::SystemComposer {
         };
     }};
 };
-using PurchasingSystemBuilder = PurchasingSystem;
 
 // ---- What is always for sale ----
 
@@ -242,6 +241,5 @@ struct ShopCatalogSystem : composition::SystemComposer {
     } needs;
     PROVIDES ShopCatalog shopCatalog{needs.configuration.GetConfiguration<ShopCatalogConfig>()};
 };
-using ShopCatalogSystemBuilder = ShopCatalogSystem;
 
 }  // namespace economy

@@ -75,6 +75,5 @@ struct InventorySystem : composition::SystemComposer {
     PROVIDES RegenerationItemService regenerationItemService{inventoryService, needs.timers, needs.settings,
                                                              needs.life};
 };
-using InventorySystemBuilder = InventorySystem;
 
 }  // namespace economy

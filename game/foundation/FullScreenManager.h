@@ -74,6 +74,4 @@ private:
     Fiber instantFiber{FiberBucket::Manual}, commandedChange;
 };
 
-using IFullScreenManager = FullScreenManager;
-
 }  // namespace foundation

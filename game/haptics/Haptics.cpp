@@ -48,7 +48,7 @@ void HapticFeedback::Play(std::string_view sequenceId) const {
 Routine<> HapticFeedback::Play(HapticFeedbackSequencesDatabase::HapticFeedbackSequence sequence) const {
     for (auto& step : sequence.steps) {
         if (step.delay > 0) {
-            co_await FiberHelper::Wait(step.delay);
+            co_await Wait{step.delay};
         } else {
             StartHapticFeedback(step.hapticFeedbackType);
         }

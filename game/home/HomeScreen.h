@@ -118,6 +118,5 @@ private:
     map::Map& map;
     const map::ChoosePropControllerFactory& choosing;
 };
-using IMainMapStateFactory = MainMapStateFactory;
 
 }  // namespace home

@@ -52,7 +52,6 @@ struct LevelFlowPlayButtonSystem : composition::SystemComposer {
     } needs;
     PROVIDES PlayButton playButton{needs.areas};
 };
-using LevelFlowPlayButtonSystemBuilder = LevelFlowPlayButtonSystem;
 
 // The count of lives. Pressed, it opens the view of lives.
 class LivesButton {

@@ -42,6 +42,5 @@ private:
     On created, returned, ready, idle, animations;
     Fiber news{FiberBucket::Update};
 };
-using MapIdleHandlerSystemComposer = MapIdleHandler;  // its name in the game's composition
 
 }  // namespace home

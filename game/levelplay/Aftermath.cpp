@@ -127,7 +127,7 @@ Routine<> CoinAftermath::SpawnPowerPieces(GameBoard& board) {
     for (float i = 1; auto& [piece, kind] : plan.replacements) {
         flights.Run(SpawnPowerPiece(board, *piece, kind), true);
         board.movesCounter->SetMovesLeft(static_cast<int>(static_cast<float>(moves) * (1 - i++ / number)));
-        co_await FiberHelper::Wait(spawnDuration / number);
+        co_await Wait{spawnDuration / number};
     }
     while (!flights.IsDone()) co_await Frame{};
 }
@@ -140,8 +140,7 @@ Routine<> CoinAftermath::SpawnPowerPiece(GameBoard& board, match3::Entity& repla
     auto* trail = match3::EffectPool::Instance().SpawnEffect(
         "AftermathMovesTrailEffect", {board.movesCounter->MovesLabelPosition(), root.layer, root.transform.Scale().x},
         {.targets = {{to}}});
-    if (auto* flight = dynamic_cast<match3::AftermathMovesTrailEffect*>(trail))
-        co_await FiberHelper::Wait(flight->Duration());
+    if (auto* flight = dynamic_cast<match3::AftermathMovesTrailEffect*>(trail)) co_await Wait{flight->Duration()};
     match3::LevelSimulationBoosterModifer(board.Simulation()).ReplaceEntity(replaced, kind);
 }
 
@@ -204,7 +203,7 @@ Routine<> CoinAftermath::Show(AftermathView& view, GameBoard& board) {
     const Vec3 above = view.GetObject().transform.Position() + Vec3(0, 150, 0);
     co_await view.AnimateBannerIn();
     view.FlyCoins(settings.BaseCoinsAmount, above);
-    co_await FiberHelper::Wait(0.5f);
+    co_await Wait{0.5f};
     co_await view.AnimateBannerOut();
     co_await SpawnPowerPieces(board);
     BlowPowerPieces(board, view, settings);
@@ -250,7 +249,7 @@ Routine<> CoinAftermath::Run(PlayLevelImplementation& game) {
         while (view.AreCoinsFlying()) co_await Frame{};
     }
     view.SetAmount(coinsToReceive);
-    if (!isSkipped) co_await FiberHelper::Wait(0.6f);
+    if (!isSkipped) co_await Wait{0.6f};
 }
 
 }  // namespace levelplay

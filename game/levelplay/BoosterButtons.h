@@ -84,8 +84,6 @@ private:
     Handle<BoosterShelf> startShelf;
     composition::OnComponent<BoosterShelf> shelves;
 };
-using IBoosterButtonsListener = BoosterButtonsListener;
-using IBoosterButtonsListenerReporter = BoosterButtonsListener;
 
 class COMPONENT() BuyBoosterView : public views::UIView {
 public:

@@ -117,7 +117,7 @@ Routine<> BoosterRunner::Place(PlayLevelImplementation& playing, std::string boo
     if (isPaidFor) inventory.Consume(boosterId, 1, "BoosterUsed");
     const Point place = piece->GetComponent<match3::BoardPosition>()->Position();
     Spawn(board, "PreGamePowerPieceSpawnedEffect", board.VisualLevelSimulation().WorldPositionFromLocation(place));
-    co_await FiberHelper::Wait(0.2f);
+    co_await Wait{0.2f};
 }
 
 // ---- During play ----
@@ -149,14 +149,14 @@ Routine<> BoosterRunner::Use(PlayLevelImplementation& playing, std::string boost
     if (boosterId == InventoryItem::BoosterClearCross) duration = Rake(board, **cell);
     if (boosterId == InventoryItem::BoosterShuffle) {
         const auto* whirl = Spawn(board, "BoosterShuffle", board.inputArea->GetTransform().Position());
-        co_await FiberHelper::Wait(whirl ? whirl->timeWhenHit : 0);
+        co_await Wait{whirl ? whirl->timeWhenHit : 0};
         if (!board.IsDecided()) duration = Shuffle(board, **cell);
     }
     if (!duration) co_return;
     // In the frame in which the board has changed.
     if (IsPaidFor(booster) && !lesson) inventory.Consume(boosterId, 1, "BoosterUsed");
     OnExit finished([this, boosterId] { InGameBoosterActivatedFinishedAnimation.Raise(boosterId); });
-    co_await FiberHelper::Wait(*duration);
+    co_await Wait{*duration};
 }
 
 std::vector<Point> BoosterRunner::CellsToChoose(const GameBoard& board) const {

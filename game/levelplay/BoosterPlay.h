@@ -82,6 +82,5 @@ private:
     On flowCreated, newGame, selected, spent;
     std::vector<On> flowHooks, gameHooks;
 };
-using IBoosterRunner = BoosterRunner;
 
 }  // namespace levelplay

@@ -23,7 +23,6 @@ public:
 private:
     const persistence::Saved<BoosterUnlockState> state;
 };
-using IBoosterUnlockModel = BoosterUnlockModel;
 
 class COMPONENT() BoosterUnlockedView : public views::UIView {
 public:
@@ -65,7 +64,6 @@ private:
     views::IViewPresentation& views;
     On flowCreated, startViewShown;
 };
-using IBoosterUnlockController = BoosterUnlockController;
 
 struct BoostersWrapperSystemComposer : composition::SystemComposer {
     struct Needs {

@@ -79,6 +79,5 @@ private:
     On changed;
     std::vector<On> selections;
 };
-using IBoosterModel = BoosterModel;
 
 }  // namespace levelplay

@@ -29,7 +29,6 @@ private:
     MainLevelsManager& levels;
     On flowCreated, levelEnded;
 };
-using ILevelAttempts = LevelAttempts;
 
 struct CONFIG("MovesFromFails") MovesFromFailsConfig {
     KEY("MovesAddedPerStage") int MovesAddedPerIncrementStep = 5;

@@ -134,7 +134,7 @@ Routine<> LevelCompletedSequence::Run() {
     co_await FiberHelper::RunParallel(Claiming.InvokeAll(view), view.FadeOut(), FlyRewards(view, stars, coins));
     stars = coins = nullptr;
     co_await AfterStarAwarded.InvokeAll(view);
-    co_await FiberHelper::Wait(0.1f);
+    co_await Wait{0.1f};
     view.Close();
     co_await AfterViewClosed.InvokeAll();
 }

@@ -48,7 +48,7 @@ Routine<> GameBoardMovesLeftAnimator::AnimateMovesCounterInLoop() {
 }
 
 Routine<> GameBoardMovesLeftAnimator::AnimateExtraMovesGiven() {
-    if (session->GetExtraMovesAddedBySource(ExtraMovesSource::Continue) > 0) co_await FiberHelper::Wait(0.25f);
+    if (session->GetExtraMovesAddedBySource(ExtraMovesSource::Continue) > 0) co_await Wait{0.25f};
     while (board->IsAnimating()) co_await Frame{};
     ui::InputLock locked;
     const int from = currentShownMoves, added = session->MovesLeft - from;
@@ -63,7 +63,7 @@ Routine<> GameBoardMovesLeftAnimator::AnimateExtraMovesGiven() {
     extraMovesLabel->SetText(fmt::format("+{}", added));
     audio::Sounds::Play("ExtraMoves");
     co_await FiberAnimation::Animate(0.3f, Curve::EaseInOut(), [&](float part) { item.transform.SetLocalScale(part); });
-    co_await FiberHelper::Wait(0.25f);
+    co_await Wait{0.25f};
     co_await FiberAnimation::MoveTransform(&item, item.transform.Position(), MovesLabelPosition(), flyCurve, 0.45f);
     item.SetActive(false);
     if (extraMovesParticles) extraMovesParticles->Play();

@@ -1,7 +1,7 @@
 #include "game/levelplay/PlayFlow.h"
 
 #include "engine/base/Clock.h"
-#include "engine/base/Random.h"
+#include "engine/base/Digest.h"
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
 
@@ -51,7 +51,7 @@ Routine<> CorePlayFlow::ScreenAcquired() {
 
 void CorePlayFlow::ScreenLost() { implementation->CleanUp(); }
 
-LevelSessionRunner::LevelSessionRunner(CorePlayFlow& flow) : SessionId(engine::NewGuid()), PlayFlow(flow) {}
+LevelSessionRunner::LevelSessionRunner(CorePlayFlow& flow) : SessionId(engine::NewUuid()), PlayFlow(flow) {}
 
 Routine<LevelSessionRunner::Outcome> LevelSessionRunner::Run(int priorAttempts) {
     Outcome outcome;

@@ -65,7 +65,7 @@ Routine<> TutorialFlow::Run(Handle<TutorialAsset> tutorial) {
         clicks.Predicate = [](match3::Entity&) { return false; };
         while (!board.IsAtRest()) co_await Frame{};
         co_await DoStep(step, dark);
-        co_await FiberHelper::Wait(step.delayAfterDismiss);
+        co_await Wait{step.delayAfterDismiss};
     }
 }
 

@@ -118,6 +118,5 @@ private:
     double nextSecond = 0;
     On midChange, frame;
 };
-using ButtonAreaRegistrationClientSystemComposer = ButtonAreaRegistration;
 
 }  // namespace liveops

@@ -153,8 +153,6 @@ private:
     Fiber update;
     static inline FeatureManager* instance = nullptr;
 };
-using IFeatureManager = FeatureManager;
-using FeatureManagerSystemBuilder = FeatureManager;  // its name in the game's composition
 
 COMMAND("features", "What is on, what comes, and why something does not begin") std::string DescribeFeatures();
 

@@ -59,8 +59,6 @@ private:
     std::vector<Handle<Object>> areas;
     std::map<std::string, Handle<MapObjectID>, std::less<>> ids;
 };
-using IMapQueries = MapAreasService;
-using MapQueries = MapAreasService;
 
 // The name of an area's root, without what copying has added.
 std::string NameOfArea(const Object& area);

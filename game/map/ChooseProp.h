@@ -191,7 +191,6 @@ private:
     views::IViewPresentation& views;
     content::IVistelAssetLoader& assets;
 };
-using IChoosePropControllerFactory = ChoosePropControllerFactory;
 
 // ---- What is told of it ----
 

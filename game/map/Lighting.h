@@ -81,6 +81,5 @@ struct LightingSystem : composition::SystemComposer {
     } needs;
     composition::Step level{[this] { MapLightingSetup::Get().SetLod(needs.tier.GetTier().CurrentTier); }};
 };
-using LightingSystemBuilder = LightingSystem;
 
 }  // namespace map

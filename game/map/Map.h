@@ -119,6 +119,5 @@ struct VistelMapSystem : composition::SystemComposer {
     PROVIDES Map map{{areasService, needs.props, needs.storage, downloader, performance}};
     PROVIDES MapLoader mapLoader{map, needs.assets, downloader};
 };
-using VistelMapSystemBuilder = VistelMapSystem;
 
 }  // namespace map

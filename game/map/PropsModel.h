@@ -58,7 +58,6 @@ private:
     persistence::Saved<PropsPersistableState> saved;
     PropsPersistableState* temporary = nullptr;
 };
-using IPropsModel = PropsModel;
 
 // All props of all maps, for those who can't wait for an area. Made by the build from the areas.
 struct PropVariationInfo {

@@ -83,7 +83,6 @@ private:
     std::vector<Scores> databases;  // the first one that knows a model decides
     std::optional<Tier> tier;
 };
-using IDeviceTier = DeviceTier;
 
 struct TieredPerformanceSystem : composition::SystemComposer {
     struct Needs {
@@ -94,7 +93,6 @@ struct TieredPerformanceSystem : composition::SystemComposer {
     PROVIDES DeviceTier deviceTier{needs.configuration.GetConfiguration<TieredPerformanceConfig>(), needs.analytics,
                                    needs.storage};
 };
-using TieredPerformanceSystemBuilder = TieredPerformanceSystem;
 
 COMMAND("tier", "How strong the game takes this device to be, or, from its next start on, shall take it: tier [low]")
 std::string

@@ -30,7 +30,6 @@ struct GamePerformanceSystem : composition::SystemComposer {
     composition::Step apply{[this] { Apply(); }};
     void Apply() const;
 };
-using GamePerformanceSystemBuilder = GamePerformanceSystem;
 
 COMMAND("GC.Collect", "Gives memory that is free back to the system") void GiveMemoryBack();
 COMMAND("GC.UnloadUnused", "Unloads pictures and other assets that nobody uses") std::string UnloadUnused();

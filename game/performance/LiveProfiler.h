@@ -122,6 +122,5 @@ struct LiveProfilingSystem : composition::SystemComposer {
 
     static int HashOfDevice();
 };
-using LiveProfilingSystemBuilder = LiveProfilingSystem;
 
 }  // namespace performance

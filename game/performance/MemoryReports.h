@@ -59,6 +59,5 @@ struct MemoryMonitorSystem : composition::SystemComposer {
     } needs;
     MemoryMonitor memoryMonitor{needs.analytics, needs.storage};
 };
-using MemoryMonitorSystemBuilder = MemoryMonitorSystem;
 
 }  // namespace performance

@@ -92,7 +92,6 @@ private:
     On frameEnd;
 };
 using IUserSettings = UserSettings;
-using UserSettingsManager = UserSettings;
 
 // The whole of it as a text, or as a file in the player's data folder, and back.
 COMMAND("SettingsToString", "Prints user settings as a string") std::string SettingsToString();

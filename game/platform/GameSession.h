@@ -34,7 +34,6 @@ private:
     bool hasGottenNewSessionAfterBoot = false;
     On firstFrame, focus, quitting;
 };
-using IGameSessionManager = GameSessionManager;
 
 // Whatever a feature wants others to know, by numbers of its own.
 struct GameEvent {
@@ -49,6 +48,5 @@ public:
         OnGameEvent.Raise({type, value, std::move(context)});
     }
 };
-using IGameEventManager = GameEventManager;
 
 }  // namespace platform

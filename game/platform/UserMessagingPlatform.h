@@ -67,6 +67,5 @@ private:
 struct UserMessagingPlatformSystem : composition::SystemComposer {
     PROVIDES UserMessagingPlatform platform;
 };
-using UserMessagingPlatformSystemComposer = UserMessagingPlatformSystem;
 
 }  // namespace platform

@@ -48,6 +48,5 @@ struct PuzzleCoreCommonAnalyticsSystem : composition::SystemComposer {
         });
     }};
 };
-using PuzzleCoreCommonAnalyticsSystemBuilder = PuzzleCoreCommonAnalyticsSystem;
 
 }  // namespace reports

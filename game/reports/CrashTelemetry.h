@@ -83,6 +83,5 @@ struct CrashTelemetrySystem : composition::SystemComposer {
     CrashAttachments::Upload UploadOfThisBuild() const;
     static void TellOfView(const std::string& what, const views::UIView& view);
 };
-using CrashTelemetrySystemBuilder = CrashTelemetrySystem;
 
 }  // namespace reports

@@ -85,6 +85,5 @@ struct RewardShowSystem : composition::SystemComposer {
     } needs;
     PROVIDES RewardShow show{needs.inventory, needs.visualInventory, needs.views};
 };
-using CustomRewardFlowsSystemBuilder = RewardShowSystem;
 
 }  // namespace rewards

@@ -111,6 +111,5 @@ struct SettingsSystem : composition::SystemComposer {
     On soundChanged{needs.audio.SoundChanged, [this] { sound.Refresh(); }};
     On musicChanged{needs.audio.MusicChanged, [this] { music.Refresh(); }};
 };
-using SettingsSystemBuilder = SettingsSystem;
 
 }  // namespace settings

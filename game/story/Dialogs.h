@@ -93,6 +93,5 @@ private:
     On skipped, skippability;
     bool isRunning = false, isCut = false;
 };
-using IMapScriptDialogPresenter = DialogPlayer;
 
 }  // namespace story

@@ -35,7 +35,7 @@ void NewTaskBubble::Show(const ITaskInfo& task, const TaskPanelView::Pictures& p
 
 Routine<> NewTaskBubble::AnimateNewTasks(std::vector<const ITaskInfo*> tasks, TaskPanelView::Pictures pictures,
                                          bool stays) {
-    co_await FiberHelper::Wait(0.3f);
+    co_await Wait{0.3f};
     OnExit away{[this] {
         CurrentTask = nullptr;
         if (pivot) pivot->SetActive(false);
@@ -46,7 +46,7 @@ Routine<> NewTaskBubble::AnimateNewTasks(std::vector<const ITaskInfo*> tasks, Ta
         scale(0);
         co_await FiberAnimation::Animate(appearing.Length(), appearing, scale);
         while (stays) co_await Frame{};
-        co_await FiberHelper::Wait(shownFor);
+        co_await Wait{shownFor};
         co_await FiberAnimation::Animate(0.15f, [=](float part) { scale(1 - part); });
     }
 }

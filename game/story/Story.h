@@ -82,6 +82,5 @@ struct StorySystem : composition::SystemComposer {
                  screens.End();
              }};
 };
-using StorySystemBuilder = StorySystem;
 
 }  // namespace story

@@ -53,7 +53,6 @@ private:
     StoryEvents& events;
     TaskRunEvents& runEvents;
 };
-using ITaskRunner = TaskRunner;
 
 class TaskCompletion {
 public:

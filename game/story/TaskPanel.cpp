@@ -106,7 +106,7 @@ void TaskPanelView::OfferDay(int stars, bool canPay) {
     auto& button = dayButton->Button();
     clicks.emplace_back(button.PressedDown, [this](auto&) {
         holding.Start([](this auto, Handle<views::HideableTooltip> tip) -> Routine<> {
-            co_await FiberHelper::Wait(0.5f);
+            co_await Wait{0.5f};
             if (tip) tip->Show();
         }(dayTooltip));
     });
@@ -140,9 +140,9 @@ void TaskPanelView::DayOptionClicked(ui::UIEvent option) {
 Routine<> TaskPanelView::ShowWhatWasDone(float progressNow) {
     Handle<TaskPanelView> self = this;
     if (done) {
-        co_await FiberHelper::Wait(0.25f);
+        co_await Wait{0.25f};
         if (self) done->tick->SetActive(true);
-        co_await FiberHelper::Wait(0.6f);
+        co_await Wait{0.6f};
         if (!self) co_return;
         co_await FiberAnimation::Animate(0.3f, [self](float part) {  // away to the side
             constexpr float out = 660;
@@ -247,7 +247,7 @@ Routine<> TaskPanel::Show() {
     if (wantsToPlay) needs.events.PlayLevelClicked.Raise();
     if (!bought) co_return;
     Begin(*bought);
-    if (isPaying()) co_await FiberHelper::Wait(1);
+    if (isPaying()) co_await Wait{1};
 }
 
 Routine<> TaskPanel::Pay(TaskOrder order) {

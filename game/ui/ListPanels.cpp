@@ -124,7 +124,7 @@ Routine<> UIListPanelBase::MoveCell(int from, int to, Handle<UIElement> moving, 
         const Vec3 scale = cell.transform.LocalScale();
         co_await FiberAnimation::ScaleTransform(cell, scale, scale + 0.2f, options.ScaleCurve,
                                                 options.ScaleAnimationDuration);
-        co_await FiberHelper::Wait(options.PauseDuration);
+        co_await Wait{options.PauseDuration};
     }
 
     const float gap = moving->Size().y * (from < to ? 1.f : -1.f);
@@ -138,7 +138,7 @@ Routine<> UIListPanelBase::MoveCell(int from, int to, Handle<UIElement> moving, 
     }
     closing.push_back(ForceUpdateCellVisibility(options.TranslateAnimationDuration));
     co_await FiberHelper::RunParallel(std::move(closing));
-    co_await FiberHelper::Wait(options.PauseDuration);
+    co_await Wait{options.PauseDuration};
     if (scrollNeeded) co_await ScrollToItem(std::max(to - 1, 0), options.AutoScrollDuration, options.AutoScrollCurve);
 
     const Vec3 beside = target->GetTransform().Position(), start = cell.transform.Position();
@@ -146,7 +146,7 @@ Routine<> UIListPanelBase::MoveCell(int from, int to, Handle<UIElement> moving, 
     const Vec3 end{beside.x, beside.y + (from < to ? -distance : distance), start.z};
     co_await FiberAnimation::MoveTransform(cell, start, end, options.TranslateCurve,
                                            options.TranslateAnimationDuration);
-    co_await FiberHelper::Wait(options.PauseDuration);
+    co_await Wait{options.PauseDuration};
     putBack();
     if (options.ScaleMovingItem)
         co_await FiberAnimation::ScaleTransform(cell, cell.transform.LocalScale(), Vec3(1), options.ScaleCurve,

@@ -74,6 +74,5 @@ private:
     std::map<std::string, std::vector<AreaContent>> offers;
     composition::OnComponent<DynamicContentAreasWidget> created;
 };
-using IAreaContentSelectorRepository = ContentAreas;
 
 }  // namespace views

@@ -59,6 +59,5 @@ struct InternetRequiredSystem : composition::SystemComposer {
     PROVIDES InternetRequiredCommandFlow internetRequiredCommandFlow{needs.connection, needs.dialog,
                                                                      needs.presentation};
 };
-using InternetRequiredSystemComposer = InternetRequiredSystem;
 
 }  // namespace views

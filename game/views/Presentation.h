@@ -30,7 +30,6 @@ public:
 private:
     UIViewManager& manager;
 };
-using BrindleUIWrapper = ViewPresentation;
 
 // The same for the game's own screens, and what else they ask of the view manager. Every change of the full screen
 // closes all views.

@@ -113,6 +113,5 @@ struct SharedViewControllersSystem : composition::SystemComposer {
     PROVIDES SpinnerViewController spinner{needs.presentation};
     PROVIDES InternetHelper internetHelper{needs.connection, needs.presentation};
 };
-using SharedViewControllersSystemBuilder = SharedViewControllersSystem;
 
 }  // namespace views

@@ -138,6 +138,5 @@ private:
     Screen screen;  // for which the views were laid out
     On frame;
 };
-using BrindleUISystemBuilder = UIViewManager;  // its name in the game's composition
 
 }  // namespace views

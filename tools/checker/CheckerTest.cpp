@@ -58,6 +58,18 @@ TEST_F(CheckerTest, NamesFileAndLineOfWhatIsWrong) {
     EXPECT_THAT(said, Not(HasSubstr("Things.list/a.json")));
 }
 
+TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
+    Author("resources/Configuration/configuration.list/LivesConfig.json", "{\"LifeRegenerationTimex\": 1800}");
+    Author("resources/Configuration/configuration.list/LivesConfix.json", "{}");
+    Author("resources/Localization/Shop.json", "{\"Buy\": {\"DEE\": \"Kaufen\"}}");
+    Author("resources/Views/Coins.view", "object coins\n  object pile +UISprite sprite=CoinPyle\n");
+    const std::string said = Pack();
+    EXPECT_THAT(said, HasSubstr("LivesConfig.json:1: LivesConfig has no 'LifeRegenerationTimex'"));
+    EXPECT_THAT(said, HasSubstr("nobody reads a module 'LivesConfix'"));
+    EXPECT_THAT(said, HasSubstr("Localization/Shop.json:1: there is no language 'DEE'"));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:1: there is no picture 'CoinPyle'"));
+}
+
 TEST_F(CheckerTest, RefusesNamesThatDifferOnlyInCaseAndForgetsWhatWentAway) {
     Author("resources/Items/Coin.json", "{}");
     Author("resources/items/Star.json", "{}");

@@ -14,6 +14,7 @@
 #include "game/map/Baking.h"
 #include "game/match3/Level.h"
 #include "game/story/TaskText.h"
+#include "tools/checker/Data.h"
 
 using namespace engine;
 namespace fs = std::filesystem;
@@ -125,9 +126,13 @@ int main(int count, char** words) {
         Check(path, Resources::ReadFile(path, ".json"),
               [](const Type& type, std::string_view name) { Resources::Load(type, name); });
         for (auto* kind : {".view", ".figure"})
-            if (Resources::ReadFile(path, kind)) Resources::Load<Template>(path);
+            if (Resources::ReadFile(path, kind))
+                if (auto view = Resources::Load<Template>(path)) checker::CheckPictures(path + kind, view->Root());
     }
     CheckLevels();
+    checker::CheckRecords();
+    checker::CheckConfiguration();
+    checker::CheckTranslations();
     auto checkBundle = [&](const std::string& file) {
         source = assets / "bundles" / fs::path(file).stem();
         auto bundle = Bundle::Open(packed + "/bundles/" + file);
@@ -136,7 +141,9 @@ int main(int count, char** words) {
             Check(path, bundle->ReadFile(path, ".json"),
                   [&](const Type& type, std::string_view name) { bundle->AssetSource::Load(type, name); });
             for (auto* kind : {".view", ".task"})
-                if (bundle->ReadFile(path, kind)) bundle->AssetSource::Load(TypeOf<Template>, path);
+                if (bundle->ReadFile(path, kind))
+                    if (auto* view = dynamic_cast<Template*>(bundle->AssetSource::Load(TypeOf<Template>, path)))
+                        checker::CheckPictures(path + kind, view->Root());
         }
     };
     for (auto& file : Files::List(packed + "/bundles"))

@@ -51,7 +51,7 @@ Routine<> ParticleEffect::AnimationLogic(EffectParameters parameters) {
         particles->Play(ParticleSystem::Below::Leave);
         time = std::max(time, particles->TotalTime());
     }
-    co_await FiberHelper::Wait(time);
+    co_await Wait{time};
 }
 
 Routine<> GroupEffect::AnimationLogic(EffectParameters parameters) {

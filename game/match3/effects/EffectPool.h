@@ -128,6 +128,5 @@ private:
     std::map<std::string, Handle<Template>, std::less<>> templates;
     std::vector<Running> runningEffects;  // in the order of spawning
 };
-using EffectPoolSystemBuilder = EffectPool;  // its name in the game's composition
 
 }  // namespace match3

@@ -63,7 +63,7 @@ Routine<> RocketEffect::AnimationLogic(EffectParameters parameters) {
             body->transform.SetLocalPosition(body->transform.LocalRotation() * Vec3(distance * t, 0, 0));
     });
     for (auto& body : rockets) Land(*body);
-    co_await FiberHelper::Wait(waitTimeBeforeTermination);
+    co_await Wait{waitTimeBeforeTermination};
     for (auto& object : pivotsToHideWhenComplete) object->SetActive(false);
 }
 
@@ -81,13 +81,13 @@ Routine<> RocketEffect::AnimateSquashStretch() {
 
 Routine<> DelayedDualRocketEffect::AnimationLogic(EffectParameters) {
     SpawnHere(firstEffect, {.direction = firstDirection});
-    co_await FiberHelper::Wait(delayBetween);
+    co_await Wait{delayBetween};
     SpawnHere(secondEffect, {.direction = secondDirection});
 }
 
 Routine<> HelperMissileEffect::AnimationLogic(EffectParameters parameters) {
     missile->SetActive(false);
-    co_await FiberHelper::Wait(parameters.delay);
+    co_await Wait{parameters.delay};
     ShowPictures(*missile);
     Launch(*missile);
     const float angle = glm::radians(parameters.delay * spread), scale = GetTransform().Scale().x;
@@ -103,7 +103,7 @@ Routine<> HelperMissileEffect::AnimationLogic(EffectParameters parameters) {
                                      });
     if (!impactEffectName.empty()) SpawnHere(impactEffectName);
     Land(*missile);
-    co_await FiberHelper::Wait(trailTime);
+    co_await Wait{trailTime};
 }
 
 Routine<> SpaceRocketEffect::AnimationLogic(EffectParameters parameters) {
@@ -122,7 +122,7 @@ Routine<> SpaceRocketEffect::AnimationLogic(EffectParameters parameters) {
     co_await FiberAnimation::Animate(flyDuration, movementCurve,
                                      [this](float t) { rocket->transform.SetLocalPosition({0, distance * t, 0}); });
     Land(*rocket);
-    co_await FiberHelper::Wait(waitTimeBeforeTermination);
+    co_await Wait{waitTimeBeforeTermination};
 }
 
 Routine<> SpaceRocketEffect::AnimateText(int amount) {
@@ -150,7 +150,7 @@ Routine<> MagicEffect::AnimationLogic(EffectParameters parameters) {
         ++i;
     }
     if (count > 0)
-        co_await FiberHelper::Wait(delayAfterRays);
+        co_await Wait{delayAfterRays};
     else
         SpawnHere(failEffect, {.color = parameters.color});
     scaleTransform->SetActive(false);
@@ -173,7 +173,7 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
     if (parameters.color) ShowInColor(*trailPivot, *parameters.color);
     if (picture) picture->SetSprite(parameters.text);
     trailPivot->SetActive(false);
-    co_await FiberHelper::Wait(parameters.delay);
+    co_await Wait{parameters.delay};
 
     const float scale = GetTransform().Scale().x;
     const Vec2 start(GetTransform().Position()), end(target.position);
@@ -210,7 +210,7 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
             {0, 0, std::sin(left * shakeSpeed * 2 * std::numbers::pi_v<float>) * maxShakeAngle});
         co_await Frame{};
     }
-    co_await FiberHelper::Wait(trailTime);
+    co_await Wait{trailTime};
 }
 
 void MagicRayEffect::HoldOldColor() {

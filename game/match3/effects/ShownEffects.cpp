@@ -66,7 +66,7 @@ Routine<> PlaySkeletalEffect::AnimationLogic(EffectParameters parameters) {
     const auto entry = skeletal->GetTracks().Set(0, animationName, false);
     if (!entry) co_return;
     entry->timeScale = animationTimeScale;
-    co_await FiberHelper::Wait(parameters.duration > 0 ? parameters.duration : entry->Duration() / animationTimeScale);
+    co_await Wait{parameters.duration > 0 ? parameters.duration : entry->Duration() / animationTimeScale};
 }
 
 }  // namespace match3

@@ -41,7 +41,7 @@ Routine<> CollectGoalAnimatePivot::Animate(AnimationData data) {
     data.piece->transform.SetPosition(data.startPosition);
     data.piece->transform.SetLocalScale(data.startScale);
     const Curve curve = movementCurve;
-    co_await FiberHelper::Wait(data.delay);
+    co_await Wait{data.delay};
     co_await FiberAnimation::Animate(0, curve, [=](float t) {
         if (!data.piece) return;
         data.piece->transform.SetPosition(FiberAnimation::LerpNoClamp(data.startPosition, data.endPosition, t));
@@ -75,7 +75,7 @@ Routine<> CollectGoalWobbleMovementAnimator::Animate(AnimationData data) {
     data.piece->transform.SetLocalScale(data.startScale);
     const Curve curve = movementCurve;
     const float angle = forwardAngleOffset, beats = flapping;
-    co_await FiberHelper::Wait(data.delay);
+    co_await Wait{data.delay};
     co_await FiberAnimation::Animate(0, curve, [=](float t) {
         if (!data.piece) return;
         const Vec2 place = at(t), ahead = at(t + 0.02f) - place;

@@ -117,7 +117,7 @@ void BlastVisualLevelSimulation::PieceCreated(Entity& piece) {
 
 Routine<> BlastVisualLevelSimulation::Kill(Entity& twin, bool pushes, float delay) {
     while (gravity && gravity->IsEntityStillFalling(twin)) co_await Frame{};
-    if (delay > 0) co_await FiberHelper::Wait(delay);
+    if (delay > 0) co_await Wait{delay};
     if (pushes && force)
         force->AddRadialForce(twin.GetComponent<Transform2d>()->Position, radialForce, radialForceMaxDistance);
     twin.Remove();

@@ -32,6 +32,5 @@ struct PersonalData : composition::SystemComposer {
     void Update() const;
     PersonalDataEvent Collect() const;
 };
-using PersonalDataSystemBuilder = PersonalData;
 
 }  // namespace features::consent

@@ -100,7 +100,6 @@ private:
     Routine<> Tell(std::string message);
     std::optional<Avatar> OwnPicture() const;
 };
-using ProfileViewsSystemBuilder = Profile;
 
 // Pictures that players have with Google. Their addresses come from other players: whatever is no small picture is not
 // shown.
@@ -113,6 +112,5 @@ struct GooglePortraitsSystem : composition::SystemComposer {
     accounts::WebPictureSource source{"google", [this](std::string url) { return Get(std::move(url)); }};
     Routine<Handle<engine::Texture>> Get(std::string url);
 };
-using GooglePortraitsSystemBuilder = GooglePortraitsSystem;
 
 }  // namespace features::profile

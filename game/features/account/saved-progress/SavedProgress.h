@@ -63,7 +63,6 @@ struct UserSettingsProviderSystem : composition::SystemComposer {
     } needs;
     PROVIDES UserSettingsProvider userSettingsProvider{needs.views, needs.externalAccounts};
 };
-using UserSettingsProviderSystemBuilder = UserSettingsProviderSystem;
 
 // Once a run by itself, and on the map for as long as it holds.
 struct UserSettingsCompatibilitySystem : composition::SystemComposer {
@@ -92,6 +91,5 @@ struct UserSettingsCompatibilitySystem : composition::SystemComposer {
     Routine<> TellOnce(views::IViewPresentation& views);
     Routine<> Tell(views::IViewPresentation& views, std::string minVersion);
 };
-using UserSettingsCompatibilitySystemBuilder = UserSettingsCompatibilitySystem;
 
 }  // namespace features::saved_progress

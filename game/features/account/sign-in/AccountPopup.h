@@ -83,6 +83,5 @@ private:
     Routine<> Open();  // the account, or the way to have one
     void Refresh();
 };
-using SocialSystemBuilder = SocialSystem;
 
 }  // namespace features::account

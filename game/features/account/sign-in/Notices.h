@@ -39,6 +39,5 @@ struct PlatformAuthenticationViewsClientSystem : composition::SystemComposer {
     Routine<> TellOfUnsupportedAccount(views::IViewPresentation& views);
     Routine<> WarnOfExpiry(views::IViewPresentation& views, bool& breakFlow);
 };
-using PlatformAuthenticationViewsClientSystemComposer = PlatformAuthenticationViewsClientSystem;
 
 }  // namespace features::account

@@ -122,6 +122,5 @@ struct PlatformAuthenticationSystem : composition::SystemComposer {
     PROVIDES Authentication authentication{needs.account, needs.externalAccounts, needs.views, needs.storage,
                                            needs.configuration.GetConfiguration<economy::LivesConfig>()};
 };
-using PlatformAuthenticationSystemBuilder = PlatformAuthenticationSystem;
 
 }  // namespace features::account

@@ -41,6 +41,5 @@ struct CrossPromotion : composition::SystemComposer {
     void Initialize(engine::Object& button) const;  // it is there if there is another game
     void OnCrossPromoClicked() const;
 };
-using CrossPromotionSystemComposer = CrossPromotion;
 
 }  // namespace features::cross_promotion

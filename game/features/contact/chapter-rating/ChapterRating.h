@@ -79,6 +79,5 @@ struct ChapterRating : composition::SystemComposer {
 private:
     Routine<> Ask(story::StorylineChapter chapter);
 };
-using ChapterRatingSystemBuilder = ChapterRating;
 
 }  // namespace features::chapter_rating

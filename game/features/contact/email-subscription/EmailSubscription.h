@@ -85,6 +85,5 @@ private:
     Routine<bool> Subscribe(std::string address);
     std::string FormattedListName() const;
 };
-using EmailSubscriptionSystem = EmailSubscription;
 
 }  // namespace features::email_subscription

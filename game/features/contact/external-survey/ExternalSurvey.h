@@ -89,6 +89,5 @@ private:
     Routine<> Visit(std::string url);
     Routine<> HandleSurveyEnded();
 };
-using ExternalSurveysSystemComposer = ExternalSurvey;
 
 }  // namespace features::external_survey

@@ -63,6 +63,5 @@ private:
     Routine<> Insist(views::IViewPresentation& views);
     Routine<> Reward();
 };
-using LiveVersionSystemBuilder = LiveVersion;
 
 }  // namespace features::live_version

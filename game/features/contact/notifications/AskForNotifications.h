@@ -43,6 +43,5 @@ struct AskForNotificationSystem : composition::SystemComposer {
     bool ShouldShow(int level) const;  // true once for each level at which it is time
     Routine<> Run(views::IViewPresentation* views) const;
 };
-using AskForNotificationSystemBuilder = AskForNotificationSystem;
 
 }  // namespace features::notifications

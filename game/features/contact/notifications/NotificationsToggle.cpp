@@ -16,14 +16,14 @@ Routine<> NotificationsToggle::AskPhone() {
     constexpr float answerTime = 0.5f;  // it answers at once if it has been told never to ask again
     needs.phone.UserNotificationAcceptance();
     needs.push.RequestAuthorization();
-    co_await FiberHelper::Wait(answerTime);
+    co_await Wait{answerTime};
     line.Refresh();
     if (needs.phone.IsRegisteredForNotifications()) co_return;
     auto& view = Create<EnableSystemNotificationsView>("EnableSystemNotificationsView");
     if (!co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler,
                                    {{view.EnableNotificationsTriggered, true}, {view.CloseViewTriggered, false}}))
         co_return;
-    co_await FiberHelper::Wait(0.2f);
+    co_await Wait{0.2f};
     needs.push.OpenSettings();
 }
 

@@ -34,6 +34,5 @@ private:
     void Set(bool on);
     Routine<> AskPhone();
 };
-using NotificationsToggleSystemComposer = NotificationsToggle;
 
 }  // namespace features::notifications

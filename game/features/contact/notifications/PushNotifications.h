@@ -109,6 +109,5 @@ struct PushNotificationsSystem : composition::SystemComposer {
     } needs;
     PROVIDES PushNotifications push{needs.storage, needs.analytics, needs.links, needs.life};
 };
-using PushNotificationsSystemComposer = PushNotificationsSystem;
 
 }  // namespace features::notifications

@@ -115,6 +115,5 @@ struct MergeBoardEvent : composition::SystemComposer {
     std::unique_ptr<mergeboard::MergeContent> content;  // read when the player first comes
     OpenVisit open;
 };
-using MergeBoardClientSystemBuilder = MergeBoardEvent;
 
 }  // namespace features::merge_board

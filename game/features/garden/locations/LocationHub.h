@@ -100,6 +100,5 @@ struct LocationHub : composition::SystemComposer {
     std::vector<LocationHubEntry> GetEntries() const;  // where he may go, or will be able to
     Routine<> Show();
 };
-using LocationHubSystemBuilder = LocationHub;
 
 }  // namespace features::locations

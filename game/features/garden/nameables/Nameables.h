@@ -122,6 +122,5 @@ private:
     Routine<> Edit();
     void ShowPicture(ui::UITextureQuad& picture, const Nameable& nameable) const;
 };
-using NameablesSystemBuilder = Nameables;
 
 }  // namespace features::nameables

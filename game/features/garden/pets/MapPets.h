@@ -79,6 +79,5 @@ struct MapPetSystem : composition::SystemComposer {
     void LoadPets();
     void LoadPet(const std::string& petType);
 };
-using MapPetSystemBuilder = MapPetSystem;
 
 }  // namespace features::pets

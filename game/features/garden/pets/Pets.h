@@ -83,6 +83,5 @@ struct PetInventorySystem : composition::SystemComposer {
     void Take(const ItemChangeInfo& change);
     void Tell(const PetAddedParameters& pet) const;
 };
-using PetInventorySystemBuilder = PetInventorySystem;
 
 }  // namespace features::pets

@@ -30,6 +30,5 @@ private:
     Routine<bool> BuyBack(Handle<DailyRewardView> view, Days lost);
     Routine<> Give(Handle<DailyRewardView> view, Days days, DateTime now);
 };
-using DailyRewardSystemBuilder = DailyRewardSystem;
 
 }  // namespace features::daily_reward

@@ -62,6 +62,5 @@ private:
     Routine<> Claim(views::IViewPresentation& views);
     Routine<Answer> Ask(std::string identifier);
 };
-using EngagementRewardsSystemBuilder = EngagementRewards;
 
 }  // namespace features::engagement_rewards

@@ -58,6 +58,5 @@ private:
     bool KnowsTheGame() const { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }
     void Refresh();
 };
-using LikeUsSystemBuilder = LikeUsSystem;
 
 }  // namespace features::like_us

@@ -58,6 +58,5 @@ private:
     std::vector<RewardTier> Tiers() const;
     Routine<> Claim();
 };
-using ReengagementRewardSystemBuilder = ReengagementReward;
 
 }  // namespace features::reengagement_reward

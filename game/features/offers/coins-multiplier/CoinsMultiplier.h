@@ -111,6 +111,5 @@ private:
     Routine<> Begin(views::IViewPresentation& views);
     Routine<> Tell(views::IViewPresentation& views, bool isInShop);
 };
-using ShopCoinsMultiplierSystemComposer = ShopCoinsMultiplier;
 
 }  // namespace features::coins_multiplier

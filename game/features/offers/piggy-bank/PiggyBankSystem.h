@@ -114,6 +114,5 @@ private:
     void CoinsAdded(int coins);
     void ContentClaimed(const ItemAmount& content, const std::string& session);
 };
-using PiggyBankSystemBuilder = PiggyBankSystem;
 
 }  // namespace features::piggy_bank

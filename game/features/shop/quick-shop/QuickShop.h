@@ -71,6 +71,5 @@ private:
     Routine<> Buy(Handle<QuickShopWidget> widget, CatalogItem item);
     template <class E> void Tell(const CatalogItem& item, E event) const;
 };
-using QuickShopSystemBuilder = QuickShop;
 
 }  // namespace features::quick_shop

@@ -48,6 +48,5 @@ private:
     bool CanRunAtMap() const;
     Routine<> TellOfShop(views::IViewPresentation& views, bool& breakFlow);
 };
-using ShopTutorialsSystemComposer = ShopTutorials;
 
 }  // namespace features::shop

@@ -49,6 +49,5 @@ struct PurchaseTracking : composition::SystemComposer {
     float GetTotalRevenueForLastNLevels(int levels) const;
     Json GetAdditionalTargetingParameters() const;
 };
-using PurchaseTrackingSystemComposer = PurchaseTracking;
 
 }  // namespace features::store

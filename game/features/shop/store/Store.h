@@ -121,6 +121,5 @@ struct StoreSystem : composition::SystemComposer {
                          [this](auto& views) { return ShowArrived(views); }};
     Routine<> ShowArrived(PlacementViewMediator& views);
 };
-using InAppPurchaseSystemBuilder = StoreSystem;
 
 }  // namespace features::store

@@ -90,6 +90,5 @@ private:
     std::string WhyNot(const ProductConfiguration* product) const;  // empty: it can be handed over
     Routine<> Redeem(WebshopProduct product);
 };
-using WebShopClaimSystemBuilder = WebShop;
 
 }  // namespace features::web_shop

@@ -1,0 +1,101 @@
+#include "tools/checker/Data.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/base/Log.h"
+#include "game/foundation/Localization.h"
+#include "game/ui/Sprite.h"
+
+namespace checker {
+
+using namespace engine;
+
+namespace {
+
+using Kind = Type::Kind;
+
+std::vector<const Member*> Keyed(const Type& type) {
+    auto members = type.Members();
+    std::erase_if(members, [](auto* member) { return !member->Find("Key"); });
+    return members;
+}
+
+// Where a record reads itself, or may be of a derived class, its members say little.
+bool DescribesItself(const Type& type, const Json& json) {
+    return type.GetKind() == Kind::Class && !Keyed(type).empty() && json.IsObject() && !json.Has("_type_");
+}
+
+void FindUnknownKeys(const Type& type, const Json& json,
+                     const std::function<void(const std::string&, const Json&)>& tell) {
+    const Kind kind = type.GetKind();
+    if (kind == Kind::Optional || kind == Kind::Pointer) return FindUnknownKeys(type.Element(), json, tell);
+    if (kind == Kind::List && json.IsArray())
+        for (auto& item : json.Items()) FindUnknownKeys(type.Element(), item, tell);
+    if (kind == Kind::Map && json.IsObject())
+        for (auto& [key, value] : json.Entries()) FindUnknownKeys(type.Element(), value, tell);
+    if (!DescribesItself(type, json)) return;
+    const auto members = Keyed(type);
+    for (auto& [key, value] : json.Entries()) {
+        const auto member = std::ranges::find_if(members, [&](auto* one) { return one->Find("Key")->Text() == key; });
+        if (member == members.end()) {
+            tell(fmt::format("{} has no '{}'", type.Name(), key), value);
+        } else {
+            FindUnknownKeys(*(*member)->type, value, tell);
+        }
+    }
+}
+
+}  // namespace
+
+void CheckRecords() {
+    for (auto* type : Type::All()) {
+        std::set<std::string_view> keys;
+        for (auto* member : Keyed(*type)) {
+            const auto key = member->Find("Key")->Text();
+            if (key.empty())
+                LogError("{}: {}::{} needs a key in quotes", type->Header(), type->Name(), member->name);
+            else if (!keys.insert(key).second)
+                LogError("{}: two members of {} are saved as '{}'", type->Header(), type->Name(), key);
+        }
+    }
+}
+
+void CheckConfiguration() {
+    const std::string path = "Configuration/configuration";
+    const auto text = Resources::ReadFile(path, ".json");
+    if (!text) return;
+    std::map<std::string_view, const Type*> modules;
+    for (auto* type : Type::Marked("Config")) modules[type->Find("Config")->Text()] = type;
+    const Json json = Json::Parse(*text, path + ".json");
+    for (auto& [name, settings] : json.Entries()) {
+        const auto tell = [&](const std::string& what, const Json& at) {
+            LogError("{}.json:{}: {}", path, at.Line(), what);
+        };
+        if (const auto module = modules.find(name); module != modules.end()) {
+            FindUnknownKeys(*module->second, settings, tell);
+        } else if (name != "Version") {
+            tell(fmt::format("nobody reads a module '{}'", name), settings);
+        }
+    }
+}
+
+void CheckTranslations() {
+    for (auto& path : Resources::List("Localization")) {
+        const Json texts = Json::Parse(Resources::ReadFile(path, ".json").value_or("{}"), path);
+        const std::function<void(const Json&)> check = [&](const Json& text) {
+            for (auto& [language, translation] : text.Entries())
+                if (translation.IsObject())
+                    check(translation);  // below the context "@menu" are texts again
+                else if (!TypeOf<foundation::LanguageCode>.ValueOf(language))
+                    LogError("{}.json:{}: there is no language '{}'", path, translation.Line(), language);
+        };
+        for (auto& [text, translations] : texts.Entries()) check(translations);
+    }
+}
+
+void CheckPictures(const std::string& path, const Object& view) {
+    for (auto* sprite : view.FindAllBelow<ui::UISprite>(Inactive::Include))
+        if (!sprite->SpriteName.empty() && !sprite->Sprite())
+            LogError("{}:1: there is no picture '{}'", path, sprite->SpriteName);
+}
+
+}  // namespace checker
