@@ -8,7 +8,6 @@
 #include "game/foundation/Constants.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/SystemInfo.h"
-#include "service/Schedule.h"
 
 namespace service {
 
@@ -72,6 +71,11 @@ content::AutomaticAssetBundlesParameters GameServiceSystem::BundlesOf(const back
 static Service& Own() {
     if (!own) throw std::runtime_error("This game asks a service elsewhere");
     return *own;
+}
+Schedule ScheduleOfWorld() {
+    Service& world = Own();
+    const auto lock = world.Lock();
+    return ScheduleInForce(world).Get();
 }
 std::string Events(int count, const std::string& name) { return Own().DescribeEvents(count > 0 ? count : 20, name); }
 

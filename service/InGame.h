@@ -10,11 +10,13 @@
 #include "game/backend/CloudRequestRunner.h"
 #include "game/composition/SystemComposer.h"
 #include "game/content/AssetIdentifier.h"
+#include "service/Schedule.h"
 #include "service/Service.h"
 
 namespace service {
 
 std::unique_ptr<Service> OpenWorld(const std::string& folder);  // a new one if what lies there can't be read
+Schedule ScheduleOfWorld();                                     // that is in force in the game's own
 
 struct GameServiceSystem : composition::SystemComposer {
     std::unique_ptr<Service> service = OpenOwn();

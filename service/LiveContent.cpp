@@ -1,7 +1,5 @@
 #include "game/backend/LiveContent.h"
 
-#include <filesystem>
-
 #include "service/Experiments.h"
 #include "service/Players.h"
 #include "service/Schedule.h"
@@ -47,8 +45,7 @@ void AddLiveContent(Service& service) {
                                         .Groups = found->second.Groups});
         return result;
     });
-    const std::string file = std::filesystem::path(service.contentFolder).replace_filename("schedule.json");
-    auto schedule = std::make_shared<ScheduleInForce>(service.records, file);
+    auto schedule = std::make_shared<ScheduleInForce>(service);
     service.On(FeaturesGet, [&, schedule](Asked& asked, const FeaturesGetParametersV2& wanted) {
         // A player's days count from his first one, on whichever phone that was.
         const int64_t first = asked.user.empty() ? service.records.Get<Device>(asked.device).FirstSeen

@@ -1,5 +1,7 @@
 #include "service/Schedule.h"
 
+#include <filesystem>
+
 #include "engine/base/DateTime.h"
 #include "engine/base/Files.h"
 #include "game/foundation/Logging.h"
@@ -122,6 +124,12 @@ Schedule::Schedule(const Json& files) {
         entries.emplace_back(name, JsonSerializer::FromJson<ScheduledFeature>(file));
 }
 
+std::set<std::string> Schedule::Types() const {
+    std::set<std::string> types;
+    for (auto& entry : entries) types.insert(entry.feature.Type);
+    return types;
+}
+
 backend::FeaturesGetResultV2 Schedule::List(int64_t first, int64_t now,
                                             const backend::FeaturesGetParametersV2& asked) const {
     backend::FeaturesGetResultV2 list;
@@ -154,6 +162,10 @@ backend::FeaturesGetResultV2 Schedule::List(int64_t first, int64_t now,
 }
 
 // ---- In force ----
+
+ScheduleInForce::ScheduleInForce(Service& service)
+    : ScheduleInForce(service.records, std::filesystem::path(service.contentFolder).replace_filename("schedule.json")) {
+}
 
 ScheduleInForce::ScheduleInForce(Records& records, std::string file)
     : records(records), file(std::move(file)), packaged(PackagedFiles("Schedule/schedule")) {

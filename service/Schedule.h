@@ -7,7 +7,7 @@
 // This one can't be joined in its last hour. "start" and "end" are both of one of these forms; the end itself is no longer
 // part of it:
 //
-//     "start": "2d",         "end": "5d"            from the player's own first start: his third to his fifth day
+//     "start": "2d",         "end": "5d"            of the player's own days: his third to his fifth
 //     "start": "2027-02-12", "end": "2027-02-16"    four days of the calendar
 //     "start": "12-20",      "end": "01-07"         each year
 //     "start": "Sat",        "end": "Mon"           each week
@@ -23,6 +23,7 @@
 namespace service {
 
 class Records;
+class Service;
 
 // "2d", "90m", "1h 30m": seconds. Throws for anything else.
 double ReadDuration(std::string_view text);
@@ -43,8 +44,9 @@ public:
     Schedule() = default;                  // nothing is ever on
     explicit Schedule(const Json& files);  // by name; throws for one that can't be
 
-    // What a player is told who began to play at `first`.
+    // What a player is told whose first day began at `first`.
     backend::FeaturesGetResultV2 List(int64_t first, int64_t now, const backend::FeaturesGetParametersV2& asked) const;
+    std::set<std::string> Types() const;
 
 private:
     enum class Form { FirstStart, Date, Year, Week };
@@ -81,6 +83,7 @@ private:
 // read, the last good schedule stays in force: for phones, a feature that is missing has been taken back.
 class ScheduleInForce {
 public:
+    explicit ScheduleInForce(Service& service);
     ScheduleInForce(Records& records, std::string file);
     const Schedule& Get();  // looks at the file anew
 

@@ -162,6 +162,7 @@ Json CloudRequestRunner::MakeBody(const CloudRequest& request) const {
     context["versionCode"] = SystemInfo::GetVersionCode();
     context["versionName"] = SystemInfo::GetVersionName();
     context["deviceUid"] = deviceUid;
+    context["utcOffset"] = engine::Clock::UtcOffsetSeconds();
     if (installId.IsSet()) context["installId"] = installId.Get();
     for (auto& [key, value] : contexts)
         if (std::string text = value(); !text.empty()) context[key] = std::move(text);

@@ -202,7 +202,7 @@ std::string FeatureManager::WhyUnavailable(const FeatureData& feature) const {
     if (!Find(schedule.available, feature)) return "the service does not offer it";
     if (!data) return "its metadata is missing";
     if (data->MetaDataVersion > handler->facts.metaVersion) return "it is for a newer version";
-    return {};
+    return holdsBack ? holdsBack(feature.Type) : "";
 }
 
 std::vector<FeatureData> FeatureManager::GetAvailableFeatures(const Handler& handler) const {

@@ -71,7 +71,8 @@ public:
     std::optional<FeatureData> GetAvailableFeature(const Handler& handler) const;
     bool CanActivateFeature(const Handler& handler);
     bool CanActivateFeature(const Handler& handler, const FeatureData& feature);
-    std::string WhyUnavailable(const FeatureData& feature) const;  // none: it can begin
+    std::string WhyUnavailable(const FeatureData& feature) const;   // none: it can begin
+    std::function<std::string(const std::string& type)> holdsBack;  // gives why; see game/feature/newtoday/NewToday.h
 
     // ---- Beginning and end ----
     // None, and told in the log, if it can't be.

@@ -1,0 +1,80 @@
+#pragma once
+
+// What the player meets for the first time: one thing a day at most, and nothing before he is ready for it. One table says
+// when, configuration.list/NewToday.json, from the player's first day to his thirty-first:
+//
+//     {"Feature": "wheel-of-fortune", "Day": 10, "Level": 11}
+//
+// Features of the schedule are held back by themselves, under the name of their type. Others ask when they are about to
+// show themselves for the first time:
+//
+//     if (!news.Begins("win-streak")) co_return;            // not today; once he has met it, always true
+//
+// What is not in the table, such as a new day of the story, may come at any time, and takes the day for itself. `features` in the console says what is held back, and why.
+
+#include "game/composition/LifeCycle.h"
+#include "game/composition/SystemComposer.h"
+#include "game/feature/Day.h"
+#include "game/foundation/Configuration.h"
+#include "game/levelplay/MainLevels.h"
+
+namespace features {
+
+struct NewThing {
+    KEY("Feature") std::string Feature;
+    KEY("Day") int Day = 1;               // of the player; his first start is on day 1
+    KEY("Level") int Level = 1;           // that he has reached, by the number that he sees
+    KEY("IsQuiet") bool IsQuiet = false;  // it has no pop-up, and takes no other's day
+    KEY("ByDate") bool ByDate = false;    // new each time; what waits for a day of its own waits for the next one
+};
+struct CONFIG("NewToday") NewTodayConfig {
+    KEY("Things") std::vector<NewThing> Things;
+    const NewThing* Find(const std::string& feature) const;
+};
+
+struct RECORD("newToday") NewTodayState {
+    KEY("f") int FirstDay = 0;   // as Day counts them; 0: not known yet
+    KEY("n") int LatestNew = 0;  // the day on which he met something
+    KEY("m") std::vector<std::string> Met;
+
+    bool Knows(const NewThing& thing) const { return !thing.ByDate && std::ranges::count(Met, thing.Feature); }
+    std::string WhyNot(const NewThing& thing, int today, int level) const;  // empty: he may meet it
+    void Meet(const NewThing& thing, int today);
+    void MergeFromOther(const NewTodayState& newest, const NewTodayState*);
+};
+
+class NewToday {
+public:
+    NewToday(liveops::FeatureManager& features, ConfigurationService& configuration,
+             persistence::UserSettings& settings, const Day& day, const levelplay::MainLevelsManager& levels);
+
+    std::string WhyNot(const std::string& feature) const;  // empty: it may begin
+    bool Begins(const std::string& feature);
+    void NoteFirstDay();
+
+private:
+    bool SomethingComesByDate() const;
+    void Meet(const std::string& feature);
+
+    liveops::FeatureManager& features;
+    const ConfigGetter<NewTodayConfig> config;
+    const persistence::Saved<NewTodayState> state;
+    const Day& day;
+    const levelplay::MainLevelsManager& levels;
+    On begun;
+};
+
+struct NewTodaySystem : composition::SystemComposer {
+    struct Needs {
+        liveops::FeatureManager& features;
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        Day& day;
+        levelplay::MainLevelsManager& levels;
+        composition::ApplicationLifeCycleEvents& life;
+    } needs;
+    PROVIDES NewToday news{needs.features, needs.configuration, needs.settings, needs.day, needs.levels};
+    On booted{needs.life.BootCompleted, [this] { news.NoteFirstDay(); }};
+};
+
+}  // namespace features

@@ -1,0 +1,77 @@
+#include "game/feature/newtoday/NewToday.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/liveops/FeatureHandler.h"
+
+namespace features {
+
+constexpr int day = 86'400;
+
+class NewTodayTest : public testing::Test {
+protected:
+    using Handler = liveops::FeatureHandler<liveops::FeatureMetaData>;
+    NewTodayTest() { Begin(); }
+    void Begin() {
+        race.reset();
+        winter.reset();
+        game.Configure(R"({"NewToday": {"Things": [{"Feature": "race", "Day": 2, "Level": 5}, {"Feature": "teams"},
+            {"Feature": "bank", "IsQuiet": true}, {"Feature": "winter", "ByDate": true}]}})");
+        auto& manager = game.Get<liveops::FeatureManager>();
+        race = std::make_unique<Handler>(manager, Handler::Facts{.type = "race"});
+        winter = std::make_unique<Handler>(manager, Handler::Facts{.type = "winter"});
+        for (auto* handler : {&race, &winter}) manager.RegisterFeatureHandler(**handler);
+        news = &game.Get<NewToday>();
+        game.Frames(1);
+        game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()));
+    }
+    void NextDay() {
+        game.Away(day);
+        Begin();
+    }
+    void ReachLevel(int number) { game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(number - 1); }
+    void Schedule(const std::string& type) {
+        game.Schedule({{.Id = type + "-1", .Type = type, .EndAt = game.Now() + 9 * day}});
+    }
+    bool CanBegin(const Handler& handler) { return game.Get<liveops::FeatureManager>().CanActivateFeature(handler); }
+
+    TestGame game;
+    std::unique_ptr<Handler> race, winter;
+    NewToday* news = nullptr;
+};
+
+TEST_F(NewTodayTest, OneNewThingComesADay) {
+    EXPECT_TRUE(news->Begins("teams"));
+    EXPECT_TRUE(news->Begins("bank")) << "it is quiet";
+    ReachLevel(4);
+    NextDay();
+    Schedule("race");
+    EXPECT_FALSE(CanBegin(*race));
+    EXPECT_EQ(news->WhyNot("race"), "it waits for level 5");
+    ReachLevel(5);
+    EXPECT_TRUE(CanBegin(*race));
+    EXPECT_TRUE(news->Begins("teams")) << "he knows them";
+    EXPECT_TRUE(CanBegin(*race));
+    game.Get<liveops::FeatureManager>().ActivateFeature(*race);
+    EXPECT_EQ(news->WhyNot("winter"), "something else is new today");
+    EXPECT_EQ(news->WhyNot("race"), "");
+}
+
+TEST_F(NewTodayTest, WhatComesByDateHasItsDayForItself) {
+    Schedule("winter");
+    EXPECT_FALSE(news->Begins("teams"));
+    EXPECT_TRUE(news->Begins("bank"));
+    game.Get<liveops::FeatureManager>().ActivateFeature(*winter);
+    EXPECT_FALSE(news->Begins("teams"));
+    NextDay();
+    EXPECT_TRUE(news->Begins("teams"));
+    EXPECT_EQ(news->WhyNot("winter"), "something else is new today") << "each winter is new";
+}
+
+TEST_F(NewTodayTest, WhoHasPlayedForLongWaitsForNoDay) {
+    TestGame known;
+    known.Configure(R"({"NewToday": {"Things": [{"Feature": "league", "Day": 31}]}})");
+    known.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+    EXPECT_TRUE(known.Get<NewToday>().Begins("league"));
+}
+
+}  // namespace features
