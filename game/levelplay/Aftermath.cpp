@@ -177,17 +177,13 @@ void CoinAftermath::BlowPowerPieces(GameBoard& board, AftermathView& view,
 
 // ---- The whole ----
 
-CoinAftermath::CoinAftermath(PlayLevelFactory& playLevels, LevelCompletedSequenceFactory& sequences,
-                             views::IViewPresentation& views, ConfigGetter<CoinAftermathConfig> config)
-    : views(views), config(config) {
+CoinAftermath::CoinAftermath(PlayLevelFactory& playLevels, LevelResults& results, views::IViewPresentation& views,
+                             ConfigGetter<CoinAftermathConfig> config)
+    : results(results), views(views), config(config) {
     newGame = On(playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
-        coinsToReceive = 0;
         hooks.clear();
         hooks.push_back(On(game.LevelWon, [this](PlayLevelImplementation& won) { Settle(won); }));
         hooks.push_back(game.LevelCompleted.Register([this](PlayLevelImplementation& won) { return Run(won); }));
-    });
-    completed = On(sequences.LevelCompletedSequenceCreated, [this](LevelCompletedSequence& sequence) {
-        sequence.CoinsReceived = std::exchange(coinsToReceive, 0);
     });
 }
 
@@ -196,7 +192,7 @@ void CoinAftermath::Settle(PlayLevelImplementation& game) {
     settings = isHard ? config->HardLevelSettings : config->RegularLevelSettings;
     plan = MakePlan(*game.Board(), settings);
     coinsToReceive = settings.BaseCoinsAmount + plan.coins;
-    CoinsSettled.Raise(coinsToReceive);
+    results.LevelWon(coinsToReceive);
 }
 
 Routine<> CoinAftermath::Show(AftermathView& view, GameBoard& board) {

@@ -6,7 +6,7 @@
 
 #include "game/audio/Sounds.h"
 #include "game/foundation/Configuration.h"
-#include "game/levelplay/LevelCompleted.h"
+#include "game/levelplay/LevelResult.h"
 #include "game/levelplay/PlayLevel.h"
 
 namespace levelplay {
@@ -66,11 +66,10 @@ private:
 
 class CoinAftermath {
 public:
-    CoinAftermath(PlayLevelFactory& playLevels, LevelCompletedSequenceFactory& sequences,
-                  views::IViewPresentation& views, ConfigGetter<CoinAftermathConfig> config);
+    CoinAftermath(PlayLevelFactory& playLevels, LevelResults& results, views::IViewPresentation& views,
+                  ConfigGetter<CoinAftermathConfig> config);
 
     Event<> AftermathStarted;
-    Event<int> CoinsSettled;  // the level is won, and gives so many
 
     // What the board's power pieces and the spare moves come to.
     struct Plan {
@@ -88,12 +87,13 @@ private:
     static Routine<> SpawnPowerPiece(GameBoard& board, match3::Entity& replaced, std::string kind);
     static void BlowPowerPieces(GameBoard& board, AftermathView& view, const CoinAftermathConfigSettings& settings);
 
+    LevelResults& results;
     views::IViewPresentation& views;
     const ConfigGetter<CoinAftermathConfig> config;
     CoinAftermathConfigSettings settings;  // of the level that has been won
     Plan plan;
     int coinsToReceive = 0;
-    On newGame, completed;
+    On newGame;
     std::vector<On> hooks;
 };
 

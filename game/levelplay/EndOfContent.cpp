@@ -75,7 +75,7 @@ void EndOfContentLevelsLevelSelector::LevelWon(const LevelProxy& level) {
 
 Routine<PostLevelPlayedAction> EndOfContentLevelsPlayFlowContext::ShowVictoryScreenAndChooseAction(
     LevelAttempt& attempt) {
-    co_await sequences.ShowLevelCompleted(attempt, false);
+    co_await sequences.ShowLevelCompleted(attempt);
     co_return PostLevelPlayedAction::Exit;
 }
 
@@ -95,18 +95,13 @@ private:
 
 }  // namespace
 
-void EndOfContentLevelsSystem::Follow(CorePlayFlow& flow) {
-    levelEnded.End();
-    if (!dynamic_cast<EndOfContentLevelsPlayFlowContext*>(flow.PlayFlowContext.get())) return;
-    levelEnded = flow.LevelEndedHook.Register([this](this auto, LevelAttempt& attempt) -> Routine<> {
-        if (attempt.Completed()) {
-            selector.LevelWon(attempt.LevelProxy);
-            ++played->LevelsPlayedSinceReachedEOC;
-            played.Save();
-            Report("completed", attempt.LevelProxy.Index());
-        }
-        co_return;
-    });
+void EndOfContentLevelsSystem::LevelDecided(const LevelResult& level) {
+    if (!level.IsWon() || !level.ComesAgain()) return;
+    const LevelProxy won("Main", level.LevelHumanNumber - 1);
+    selector.LevelWon(won);
+    ++played->LevelsPlayedSinceReachedEOC;
+    played.Save();
+    Report("completed", won.Index());
 }
 
 void EndOfContentLevelsSystem::CheckForNewLevels() {

@@ -4,6 +4,7 @@
 // next hard level ends it. They give coins, but no stars, and the player's place among the levels stays.
 
 #include "game/analytics/Analytics.h"
+#include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevelFlow.h"
 
 namespace levelplay {
@@ -86,7 +87,7 @@ struct EndOfContentLevelsSystem : composition::SystemComposer {
         MainLevelFlowProvider& mainFlows;
         LevelCompletedSequenceFactory& sequences;
         LevelFlows& flows;
-        PlayFlowEvents& playFlows;
+        LevelResults& results;
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
         composition::ApplicationLifeCycleEvents& life;
@@ -105,14 +106,13 @@ struct EndOfContentLevelsSystem : composition::SystemComposer {
         std::shared_ptr<ILevelFlow> GetLevelFlow() override { return system.MakeNextFlow(); }
         std::string GetLevelFlowType() const override { return "Main"; }
     } provider{*this};
-    On flowCreated{needs.playFlows.PlayFlowCreated, [this](CorePlayFlow& flow) { Follow(flow); }};
-    On levelEnded;
+    On decided{needs.results.LevelDecided, [this](const LevelResult& level) { LevelDecided(level); }};
     On booted{needs.life.BootCompleted, [this] { CheckForNewLevels(); }};
     On progressed{needs.levels.ProgressChanged, [this] { CheckForNewLevels(); }};
 
     void CheckForNewLevels();
     std::shared_ptr<ILevelFlow> MakeNextFlow();
-    void Follow(CorePlayFlow& flow);
+    void LevelDecided(const LevelResult& level);
     void Report(std::string context, int index);
 };
 

@@ -16,16 +16,19 @@ void LevelAttemptsPersistableState::MergeFromOther(const LevelAttemptsPersistabl
     }
 }
 
-LevelAttempts::LevelAttempts(PlayFlowEvents& playFlowEvents, persistence::UserSettings& settings,
+LevelAttempts::LevelAttempts(PlayFlowEvents& playFlowEvents, LevelResults& results, persistence::UserSettings& settings,
                              MainLevelsManager& levels)
     : state(settings), levels(levels) {
     flowCreated = On(playFlowEvents.PlayFlowCreated, [this](CorePlayFlow& flow) {
         levelEnded.End();
         if (!dynamic_cast<MainLevelPlayFlowContext*>(flow.PlayFlowContext.get())) return;
         levelEnded = flow.LevelEndedHook.Register([this](this auto, LevelAttempt& attempt) -> Routine<> {
-            LevelEnded(attempt.Completed());
+            if (!attempt.Completed()) LevelEnded(false);  // also before the first move
             co_return;
         });
+    });
+    decided = On(results.LevelDecided, [this](const LevelResult& level) {
+        if (level.IsWon()) LevelEnded(true);
     });
 }
 
@@ -48,12 +51,8 @@ void MovesFromFailsState::MergeFromOther(const MovesFromFailsState& newest, cons
 }
 
 MovesFromFails::MovesFromFails(ConfigGetter<MovesFromFailsConfig> config, persistence::UserSettings& settings,
-                               MainLevelsManager& levels, LevelFlows& flows, LevelSessionEvents& sessions)
-    : config(config), state(settings), levels(levels), flows(flows) {
-    sessionEnded = On(sessions.SessionEnded, [this](LevelSessionData& session) {
-        if (session.CompletedLevel) LevelWon();
-    });
-}
+                               MainLevelsManager& levels, LevelFlows& flows)
+    : config(config), state(settings), levels(levels), flows(flows) {}
 
 // Fails at another kind of level count anew.
 void MovesFromFails::Failed() {

@@ -4,7 +4,7 @@
 // continue gives after so many of them.
 
 #include "game/foundation/Configuration.h"
-#include "game/levelplay/LevelSessionEvents.h"
+#include "game/levelplay/LevelResult.h"
 #include "game/persistence/Saved.h"
 
 namespace levelplay {
@@ -20,14 +20,15 @@ struct RECORD("la") LevelAttemptsPersistableState {
 
 class LevelAttempts {
 public:
-    LevelAttempts(PlayFlowEvents& playFlowEvents, persistence::UserSettings& settings, MainLevelsManager& levels);
+    LevelAttempts(PlayFlowEvents& playFlowEvents, LevelResults& results, persistence::UserSettings& settings,
+                  MainLevelsManager& levels);
     int GetAttempts() const { return state->AttemptsForLastLevel; }
-    void LevelEnded(bool completed);
 
 private:
+    void LevelEnded(bool completed);
     const persistence::Saved<LevelAttemptsPersistableState> state;
     MainLevelsManager& levels;
-    On flowCreated, levelEnded;
+    On flowCreated, levelEnded, decided;
 };
 
 struct CONFIG("MovesFromFails") MovesFromFailsConfig {
@@ -47,7 +48,7 @@ struct RECORD("movesFromFails") MovesFromFailsState {
 class MovesFromFails {
 public:
     MovesFromFails(ConfigGetter<MovesFromFailsConfig> config, persistence::UserSettings& settings,
-                   MainLevelsManager& levels, LevelFlows& flows, LevelSessionEvents& sessions);
+                   MainLevelsManager& levels, LevelFlows& flows);
     void Failed();  // once for each time the player runs out of moves
     void LevelWon() { Write(0, ""); }
     int GetMovesToAdd() const { return config->GetMovesForFail(state->Fails); }
@@ -59,7 +60,6 @@ private:
     const persistence::Saved<MovesFromFailsState> state;
     MainLevelsManager& levels;
     LevelFlows& flows;
-    On sessionEnded;
 };
 
 }  // namespace levelplay

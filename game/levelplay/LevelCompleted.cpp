@@ -10,13 +10,14 @@ namespace levelplay {
 
 using economy::InventoryItem;
 
-namespace {
-
 // The star itself flies to its counter, turning and shrinking on the way.
 class LevelCompletedStarAnimator final : public economy::IFlyingItemsAnimator {
 public:
-    explicit LevelCompletedStarAnimator(LevelCompletedView& view)
-        : star(view.starPivot), trail(view.trailParticles), hit(view.starHit) {}
+    void FlyIn(LevelCompletedView& view) {
+        star = view.starPivot;
+        trail = view.trailParticles;
+        hit = view.starHit;
+    }
 
     Routine<> AnimateFlyingItems(std::string, int, Vec3, Vec3 destination, int) override {
         if (!star) co_return;
@@ -41,17 +42,10 @@ public:
     }
 
 private:
-    const Handle<Object> star;
-    const Handle<engine::ParticleSystem> trail;
-    const Handle<Object> hit;
+    Handle<Object> star;
+    Handle<engine::ParticleSystem> trail;
+    Handle<Object> hit;
 };
-
-void Give(economy::InventoryService& inventory, const economy::ItemAmount& reward, int coins) {
-    if (!reward.ItemId.empty()) inventory.Add(reward.ItemId, reward.Amount, "levelCompleted");
-    if (coins > 0) inventory.Add(InventoryItem::Coin, coins, "Aftermath");
-}
-
-}  // namespace
 
 void LevelCompletedView::ShowCoins(int coins) {
     coinLabel->SetText(fmt::format("+{}", coins));
@@ -93,35 +87,24 @@ Routine<> LevelCompletedView::FadeOut() {
     });
 }
 
-Routine<> LevelCompletedSequence::FlyRewards(LevelCompletedView& view,
-                                             std::shared_ptr<economy::InventoryItemAnimator> stars,
-                                             std::shared_ptr<economy::InventoryItemAnimator> coins) {
+Routine<> LevelCompletedSequence::FlyRewards(LevelCompletedView& view) {
     // What the counter has got is gone from the view's own number.
     const int before = visualInventory.GetVisualAmount(InventoryItem::Coin);
     On counted{visualInventory.VisualInventoryChanged, [&, shown = Handle<LevelCompletedView>(&view)](auto& item) {
                    if (shown && item == InventoryItem::Coin)
-                       shown->ShowCoins(CoinsReceived - (visualInventory.GetVisualAmount(item) - before));
+                       shown->ShowCoins(won.coins - (visualInventory.GetVisualAmount(item) - before));
                }};
     const Vec3 coinPlace = view.coinPivot->transform.Position();
-    co_await FiberHelper::RunParallel(stars->Animate([](auto&) { return Vec3(0); }),
-                                      coins->Animate([coinPlace](auto&) { return coinPlace; }));
+    co_await FiberHelper::RunParallel(won.stars->Animate([](auto&) { return Vec3(0); }),
+                                      won.coinFlight->Animate([coinPlace](auto&) { return coinPlace; }));
+    won.stars = won.coinFlight = nullptr;
 }
 
 Routine<> LevelCompletedSequence::Run() {
     auto& view = Create<LevelCompletedView>("MainLevels/LevelCompletedView");
-    const auto only = [](const char* wanted) {
-        return [wanted](const std::string& item, int change) { return item == wanted && change > 0; };
-    };
-    auto stars =
-        visualInventory.CreateAnimator({.flyingItemsAnimator = std::make_shared<LevelCompletedStarAnimator>(view),
-                                        .filter = only(InventoryItem::Star)});
-    auto coins = visualInventory.CreateAnimator({.filter = only(InventoryItem::Coin)});
-
-    // Now, before the view is seen: whatever cuts the show short, the rewards are there.
-    Give(inventory, reward, CoinsReceived);
-
-    view.ShowCoins(CoinsReceived);
-    if (reward.ItemId.empty()) view.ShowNoStar();
+    won.flight->FlyIn(view);
+    view.ShowCoins(won.coins);
+    if (won.star.ItemId.empty()) view.ShowNoStar();
     views::ScopedView closed(&view);
     auto state = views.ShowView(view);
     ViewShown.Raise(view);
@@ -131,21 +114,29 @@ Routine<> LevelCompletedSequence::Run() {
     if (state->ClosingResult.has_value()) co_return;
     view.StarClicked();
     ViewClicked.Raise(view);
-    co_await FiberHelper::RunParallel(Claiming.InvokeAll(view), view.FadeOut(), FlyRewards(view, stars, coins));
-    stars = coins = nullptr;
+    co_await FiberHelper::RunParallel(Claiming.InvokeAll(view), view.FadeOut(), FlyRewards(view));
     co_await AfterStarAwarded.InvokeAll(view);
     co_await Wait{0.1f};
     view.Close();
     co_await AfterViewClosed.InvokeAll();
 }
 
-void LevelCompletedSequenceFactory::GiveRewards(int coins, bool givesStar) {
-    Give(inventory, givesStar ? StarReward() : economy::ItemAmount(), coins);
+void LevelCompletedSequenceFactory::Give(int coins, bool givesStar) {
+    const auto only = [](const char* wanted) {
+        return [wanted](const std::string& item, int change) { return item == wanted && change > 0; };
+    };
+    won = {.star = givesStar ? StarReward() : economy::ItemAmount(),
+           .coins = coins,
+           .flight = std::make_shared<LevelCompletedStarAnimator>()};
+    won.stars =
+        visualInventory.CreateAnimator({.flyingItemsAnimator = won.flight, .filter = only(InventoryItem::Star)});
+    won.coinFlight = visualInventory.CreateAnimator({.filter = only(InventoryItem::Coin)});
+    if (!won.star.ItemId.empty()) inventory.Add(won.star.ItemId, won.star.Amount, "levelCompleted");
+    if (coins > 0) inventory.Add(InventoryItem::Coin, coins, "Aftermath");
 }
 
-Routine<> LevelCompletedSequenceFactory::ShowLevelCompleted(LevelAttempt& attempt, bool givesStar) {
-    LevelCompletedSequence sequence(attempt, views, inventory, visualInventory,
-                                    givesStar ? StarReward() : economy::ItemAmount());
+Routine<> LevelCompletedSequenceFactory::ShowLevelCompleted(LevelAttempt& attempt) {
+    LevelCompletedSequence sequence(attempt, views, visualInventory, std::exchange(won, {}));
     LevelCompletedSequenceCreated.Raise(sequence);
     co_await sequence.Run();
 }

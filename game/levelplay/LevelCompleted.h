@@ -1,7 +1,7 @@
 #pragma once
 
-// After a win: the result is shown, the star flies to its counter. Features add their own progress by the hooks; they
-// register when LevelCompletedSequenceCreated tells of the sequence.
+// After a win: the player has what it gives as soon as it is decided, and then sees it. The star and the coins fly to their
+// counters, which stand still until then. Features show theirs beside it by AroundLevel.h.
 
 #include "engine/particles/ParticleSystem.h"
 #include "game/economy/VisualInventory.h"
@@ -46,18 +46,23 @@ private:
     float shownFor = 0;
 };
 
+class LevelCompletedStarAnimator;
+
+// What a win has given, and its counters have yet to show.
+struct WonItems {
+    economy::ItemAmount star;  // none where the level comes again
+    int coins = 0;
+    std::shared_ptr<LevelCompletedStarAnimator> flight;
+    std::shared_ptr<economy::InventoryItemAnimator> stars, coinFlight;
+};
+
 class LevelCompletedSequence {
 public:
-    LevelCompletedSequence(LevelAttempt& attempt, views::IViewPresentation& views, economy::InventoryService& inventory,
-                           economy::VisualInventory& visualInventory, economy::ItemAmount reward)
-        : Attempt(attempt),
-          views(views),
-          inventory(inventory),
-          visualInventory(visualInventory),
-          reward(std::move(reward)) {}
+    LevelCompletedSequence(LevelAttempt& attempt, views::IViewPresentation& views,
+                           economy::VisualInventory& visualInventory, WonItems won)
+        : Attempt(attempt), views(views), visualInventory(visualInventory), won(std::move(won)) {}
 
     LevelAttempt& Attempt;
-    int CoinsReceived = 0;                           // for what was left on the board; given together with the star
     HookList<LevelCompletedView&> FadingIn;          // while the view comes
     HookList<LevelCompletedView&> Claiming;          // while the star flies
     HookList<LevelCompletedView&> AfterStarAwarded;  // with the view still there
@@ -68,13 +73,11 @@ public:
     void AutomaticTransitionToClaiming() { isClicked = true; }  // goes on without a tap
 
 private:
-    Routine<> FlyRewards(LevelCompletedView& view, std::shared_ptr<economy::InventoryItemAnimator> stars,
-                         std::shared_ptr<economy::InventoryItemAnimator> coins);
+    Routine<> FlyRewards(LevelCompletedView& view);
 
     views::IViewPresentation& views;
-    economy::InventoryService& inventory;
     economy::VisualInventory& visualInventory;
-    const economy::ItemAmount reward;
+    WonItems won;
     bool isClicked = false;
 };
 
@@ -90,13 +93,15 @@ public:
     };
     Event<LevelCompletedSequence&> LevelCompletedSequenceCreated;
 
-    Routine<> ShowLevelCompleted(LevelAttempt& attempt, bool givesStar = true);
-    void GiveRewards(int coins, bool givesStar = true);  // without a show, to whom the game ended before it
+    void Give(int coins, bool givesStar);
+    Routine<> ShowLevelCompleted(LevelAttempt& attempt);  // what was given last
+    void Forget() { won = {}; }                           // that show won't come
 
 private:
     views::IViewPresentation& views;
     economy::InventoryService& inventory;
     economy::VisualInventory& visualInventory;
+    WonItems won;
 };
 
 }  // namespace levelplay

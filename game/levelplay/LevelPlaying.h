@@ -9,8 +9,8 @@
 #include "game/levelplay/Fails.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/LevelResult.h"
+#include "game/levelplay/LevelSessionEvents.h"
 #include "game/levelplay/MainLevelFlow.h"
-#include "game/levelplay/UncompletedAttempts.h"
 #include "game/persistence/UserSettings.h"
 
 namespace levelplay {
@@ -37,14 +37,10 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
                                           needs.configuration.GetConfiguration<LevelReleaseConfig>()};
     PROVIDES LevelFlows levelFlows{needs.flowStack};
     PROVIDES LevelSessionEvents levelSessionEvents{playFlowEvents};
-    PROVIDES UncompletedLevelAttempts uncompletedLevelAttempts{needs.storage, playFlowEvents, needs.life};
-    On leftLastTime{uncompletedLevelAttempts.UncompletedAttemptFound, [this](const UncompletedLevelAttempt& attempt) {
-                        needs.lives.HandleUncompletedLevelAttempt(
-                            attempt.ConsumesNormalLives, attempt.LevelAttemptTimeStamp.ToUnixMilliseconds() / 1000);
-                    }};
-    PROVIDES LevelAttempts levelAttempts{playFlowEvents, needs.settings, mainLevels};
+    PROVIDES LevelResults results{needs.storage, playFlowEvents, needs.life};
+    PROVIDES LevelAttempts levelAttempts{playFlowEvents, results, needs.settings, mainLevels};
     PROVIDES MovesFromFails movesFromFails{needs.configuration.GetConfiguration<MovesFromFailsConfig>(), needs.settings,
-                                           mainLevels, levelFlows, levelSessionEvents};
+                                           mainLevels, levelFlows};
 
     PROVIDES LeaveLevelViews leaveViews{needs.views, needs.lives,   needs.inventory, needs.visualInventory,
                                         needs.shop,  needs.catalog, movesFromFails};
@@ -54,22 +50,12 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
         [this] { playLevels.ClusterPowers = [this] { return characters.Current().ClusterPowers(); }; }};
     PROVIDES PlayFlowFactory playFlows{needs.screens, needs.views, needs.lives, playLevels, playFlowEvents};
     PROVIDES LevelCompletedSequenceFactory levelCompleted{needs.views, needs.inventory, needs.visualInventory};
-    PROVIDES CoinAftermath aftermath{playLevels, levelCompleted, needs.views,
+    PROVIDES CoinAftermath aftermath{playLevels, results, needs.views,
                                      needs.configuration.GetConfiguration<CoinAftermathConfig>()};
-    On won{aftermath.CoinsSettled, [this](int coins) { uncompletedLevelAttempts.NoteWin(coins); }};
-    On given{levelCompleted.LevelCompletedSequenceCreated, [this] { uncompletedLevelAttempts.WinWasGiven(); }};
-    On wonLastTime{uncompletedLevelAttempts.OwedWinFound, [this](const UncompletedLevelAttempt& attempt) {
-                       if (attempt.PlayFlowContextIdentifier == "EOC")
-                           return levelCompleted.GiveRewards(attempt.CoinsWon, false);
-                       const bool isNext =
-                           mainLevels.GetNextLevelProxyToPlay().HumanNumber() == attempt.LevelHumanNumber;
-                       if (attempt.PlayFlowContextIdentifier != "Main" || !isNext) return;
-                       levelAttempts.LevelEnded(true);
-                       movesFromFails.LevelWon();
-                       mainLevels.LevelWon();
-                       levelCompleted.GiveRewards(attempt.CoinsWon);
-                   }};
-    PROVIDES LevelResults results{playFlowEvents, aftermath, uncompletedLevelAttempts};
+    composition::Step settled{[this] { results.Settle = [this](const LevelResult& level) { Settle(level); }; }};
+    On left;
+    On visited{playFlowEvents.PlayFlowCreated,
+               [this](CorePlayFlow& flow) { left = On(flow.PlayFlowEnded, [this] { levelCompleted.Forget(); }); }};
     PROVIDES MainLevelFlowProvider mainLevelFlows{playFlows, mainLevels, levelCompleted, needs.views, levelFlows};
 
     composition::Step number{[this] {
@@ -86,6 +72,8 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
     On pressed{needs.playButton.Pressed, [this] {
                    if (!levelFlows.StartNextLevelFlow() && !levelFlows.IsPlaying()) ShowAllLevelsCompleted(needs.views);
                }};
+
+    void Settle(const LevelResult& level);
 };
 
 }  // namespace levelplay

@@ -1,49 +1,94 @@
 #include "game/levelplay/LevelResult.h"
 
-#include "game/levelplay/Aftermath.h"
-#include "game/levelplay/UncompletedAttempts.h"
+#include "engine/device/Plugin.h"
+#include "engine/scene/Application.h"
+#include "game/levelplay/PlayLevel.h"
 
 namespace levelplay {
 
-LevelResults::LevelResults(PlayFlowEvents& flows, CoinAftermath& aftermath, UncompletedLevelAttempts& attempts)
-    : attempts(attempts),
-      created(flows.PlayFlowCreated, [this](CorePlayFlow& flow) { Follow(flow); }),
-      won(aftermath.CoinsSettled,
-          [this](int coins) {
-              if (this->attempts.Data().IsWon) Tell(LevelEndState::Completed, coins);  // else a level on trial
-          }),
-      leftLastTime(attempts.UncompletedAttemptFound, [this] { Tell(LevelEndState::Abandoned); }) {}
-
-int LevelResults::Counted(const std::string& what) const {
-    const auto found = counts.find(what);
-    return found == counts.end() ? 0 : found->second;
+LevelResults::LevelResults(ILocalStorage& storage, PlayFlowEvents& flows, composition::ApplicationLifeCycleEvents& life)
+    : persisted(storage, "UncompletedLevelAttempts", "UncompletedLevelAttempt"), open(persisted.Load()) {
+    DidCrashInLastSession = [] {
+        auto* telemetry = engine::Plugin::Find("CrashTelemetry");
+        return telemetry && telemetry->Call<bool>("didLastRunCrash");
+    };
+    if (!open.IsInitialized) {
+        open.IsInitialized = open.LevelAttemptEnded = true;
+        Save();
+    }
+    created = On(flows.PlayFlowCreated, [this](CorePlayFlow& flow) { Follow(flow); });
+    booted = On(life.BootCompleted, [this] { CheckLastRun(); });
 }
 
 void LevelResults::Follow(CorePlayFlow& flow) {
-    hooks.clear();
-    hooks.push_back(flow.LevelStartedHook.Register([this](this auto, LevelAttempt&) -> Routine<> {
-        counts.clear();
+    flowSubscriptions.clear();
+    const auto keep = [this](On subscription) { flowSubscriptions.push_back(std::move(subscription)); };
+    keep(flow.LevelStartedHook.Register([this, &flow](this auto, LevelAttempt& started) -> Routine<> {
+        attempt = &started;
+        open.Counts.clear();
+        moved = On(flow.GameImplementation().MovesUsed, [this](int count) {
+            if (count > 0) Open();
+        });
         co_return;
     }));
-    hooks.push_back(flow.LevelEndedHook.Register([this](this auto, LevelAttempt& attempt) -> Routine<> {
-        if (attempt.DidPlayAndFail()) Tell(attempt.FinalEndState);
+    keep(flow.LevelEndedHook.Register([this](this auto, LevelAttempt& ended) -> Routine<> {
+        if (attempt && !open.LevelAttemptEnded) Decide(ended.FinalEndState);
+        moved.End();
+        attempt = nullptr;
         co_return;
+    }));
+    // A level that broke off by our own fault costs nothing; one that ends with the game does.
+    keep(On(flow.PlayFlowEnded, [this] {
+        moved.End();
+        attempt = nullptr;
+        if (open.LevelAttemptEnded || engine::Application::IsQuitting()) return;
+        open.LevelAttemptEnded = true;
+        Save();
     }));
 }
 
-void LevelResults::Tell(LevelEndState end, int coins) {
-    const UncompletedLevelAttempt& attempt = attempts.Data();
-    LevelDecided.Raise({.EndState = end,
-                        .LevelSessionId = attempt.LevelSessionId,
-                        .PlayFlowContextIdentifier = attempt.PlayFlowContextIdentifier,
-                        .LevelHumanNumber = attempt.LevelHumanNumber,
-                        .LevelType = attempt.LevelType,
-                        .LevelDifficulty = attempt.LevelDifficulty,
-                        .LevelAttemptTimeStamp = attempt.LevelAttemptTimeStamp,
-                        .LevelAttemptCount = attempt.LevelAttemptCount,
-                        .ConsumesNormalLives = attempt.ConsumesNormalLives,
-                        .Coins = coins,
-                        .Counts = counts});
+void LevelResults::Count(const std::string& what, int amount) {
+    open.Counts[what] += amount;
+    if (!open.LevelAttemptEnded) Save();
+}
+
+void LevelResults::Open() {
+    moved.End();
+    const LevelProxy& level = attempt->LevelProxy;
+    const IPlayFlowContext& context = *attempt->PlayFlow.PlayFlowContext;
+    open.LevelAttemptEnded = false;
+    open.ConsumesNormalLives = context.ConsumesNormalLives();
+    open.LevelSessionId = attempt->SessionId;
+    open.LevelHumanNumber = level.HumanNumber();
+    open.LevelType = level.LevelType();
+    open.LevelDifficulty = ToString(level.Difficulty());
+    open.PlayFlowContextIdentifier = context.Identifier();
+    open.LevelAttemptTimeStamp = engine::DateTime::UtcNow();
+    ++open.LevelAttemptCount;
+    Save();
+}
+
+void LevelResults::LevelWon(int coins) {
+    if (!attempt) return;                // a level on trial
+    if (open.LevelAttemptEnded) Open();  // the tap that won it was the first one
+    Decide(LevelEndState::Completed, coins);
+}
+
+void LevelResults::Decide(LevelEndState end, int coins) {
+    LevelResult decided = open;
+    decided.EndState = end;
+    decided.Coins = coins;
+    decided.WasClosed = !std::exchange(attempt, nullptr);
+    open.LevelAttemptEnded = true;
+    if (decided.IsWon()) open.LevelAttemptCount = 0;
+    Save();
+    LevelDecided.Raise(decided);
+    if (Settle) Settle(decided);
+}
+
+// After a crash the record stays as it is: the player was not to blame.
+void LevelResults::CheckLastRun() {
+    if (!open.LevelAttemptEnded && !DidCrashInLastSession()) Decide(LevelEndState::Abandoned);
 }
 
 }  // namespace levelplay

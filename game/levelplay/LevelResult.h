@@ -28,32 +28,25 @@
 // move has no result, unless it was won. Levels that come again after the last one count like all others; only stars and
 // the player's place among the levels are not to be had there.
 
-#include "engine/base/DateTime.h"
-#include "engine/base/Event.h"
-#include "engine/types/Marks.h"
-#include "game/foundation/Names.h"
-#include "game/levelplay/PlayRecords.h"
+#include "game/composition/LifeCycle.h"
+#include "game/levelplay/PlayFlow.h"
+#include "game/persistence/Saved.h"
 
 namespace levelplay {
 
-using namespace foundation;
-
-class CoinAftermath;
-class CorePlayFlow;
-class PlayFlowEvents;
-class UncompletedLevelAttempts;
-
 struct LevelResult {
     LevelEndState EndState = LevelEndState::Abandoned;  // or Completed, or Failed: out of moves, and no more wanted
-    std::string LevelSessionId;
-    std::string PlayFlowContextIdentifier;  // "Main"; "EOC" for levels that come again
-    int LevelHumanNumber = 0;
-    std::string LevelType, LevelDifficulty;  // "Normal", "Hard", "SuperHard"
-    engine::DateTime LevelAttemptTimeStamp;  // of the first move
-    int LevelAttemptCount = 1;               // with this one, since the last level that was won
-    bool ConsumesNormalLives = false;
-    int Coins = 0;  // that the win gives
-    std::map<std::string, int> Counts;
+    bool WasClosed = false;                             // the game was, in the middle of the level: a start tells of it
+    int Coins = 0;                                      // that the win gives
+    KEY("levelSessionId") std::string LevelSessionId;
+    KEY("playFlowContextIdentifier") std::string PlayFlowContextIdentifier;  // "Main"; "EOC": a level that comes again
+    KEY("levelHumanNumber") int LevelHumanNumber = 0;
+    KEY("levelType") std::string LevelType;
+    KEY("levelDifficulty") std::string LevelDifficulty;  // "Normal", "Hard", "SuperHard"
+    KEY("consumesNormalLives") bool ConsumesNormalLives = false;
+    KEY("levelAttemptTimeStamp") engine::DateTime LevelAttemptTimeStamp;  // of the first move
+    KEY("levelAttemptCount") int LevelAttemptCount = 0;  // with this one, since the last level that was won
+    KEY("counts") std::map<std::string, int> Counts;
 
     bool IsWon() const { return EndState == LevelEndState::Completed; }
     bool IsFirstTry() const { return IsWon() && LevelAttemptCount == 1; }
@@ -65,24 +58,41 @@ struct LevelResult {
     }
 };
 
+// Of the level that is being played, from its first move on. If it is still open at the next start, the game was closed.
+struct UncompletedLevelAttemptData : LevelResult {
+    KEY("isInitialized") bool IsInitialized =
+        false;  // false in a fresh record, also where the old one was tampered with
+    KEY("levelAttemptEnded") bool LevelAttemptEnded = false;
+};
+
 class LevelResults {
 public:
-    LevelResults(PlayFlowEvents& flows, CoinAftermath& aftermath, UncompletedLevelAttempts& attempts);
+    LevelResults(ILocalStorage& storage, PlayFlowEvents& flows, composition::ApplicationLifeCycleEvents& life);
 
     Event<const LevelResult&> LevelDecided;
 
-    // In the level that is being played; forgotten when the next one starts.
-    void Count(const std::string& what, int amount = 1) { counts[what] += amount; }
-    int Counted(const std::string& what) const;
+    // On the board that is being played; forgotten with it.
+    void Count(const std::string& what, int amount = 1);
+    int Counted(const std::string& what) const { return open.Counted(what); }
+
+    // What the game itself gives or takes, when all others have heard of it: they still see the player where he was.
+    std::function<void(const LevelResult&)> Settle;
+    void LevelWon(int coins);  // the board says so, in the frame in which nothing can change it any more
+    std::function<bool()> DidCrashInLastSession;  // then nobody is to blame; by default the phone knows
 
 private:
     void Follow(CorePlayFlow& flow);
-    void Tell(LevelEndState end, int coins = 0);
+    void Open();
+    void Decide(LevelEndState end, int coins = 0);
+    void CheckLastRun();
+    void Save() { persisted.Save(open); }
 
-    UncompletedLevelAttempts& attempts;
-    std::map<std::string, int> counts;
-    On created, won, leftLastTime;
-    std::vector<On> hooks;
+    const persistence::DeviceRecord<UncompletedLevelAttemptData> persisted;
+    UncompletedLevelAttemptData open;
+    const LevelAttempt* attempt = nullptr;  // that is being played, and not decided yet
+    On created, booted, moved;
+    std::vector<On> flowSubscriptions;
 };
+using UncompletedLevelAttempts = LevelResults;
 
 }  // namespace levelplay

@@ -48,7 +48,6 @@ void LevelSessionEvents::Follow(CorePlayFlow& flow) {
     keep(flow.LevelEndedHook.Register([this](this auto, LevelAttempt& attempt) -> Routine<> {
         const auto session = data;
         session->CompletedLevel = attempt.Completed();
-        FinalResult.Raise(*session);
         if (!attempt.Completed() && attemptStarted) co_await LevelFailed.InvokeAll(*session);
     }));
     keep(On(flow.LevelSessionEnded, [this] {

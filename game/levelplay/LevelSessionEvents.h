@@ -1,13 +1,13 @@
 #pragma once
 
-// A plain account of playing, for features that don't care what kind of level it is:
+// A plain account of a visit to a level while it lasts, for features that don't care what kind of level it is:
 //
-//     On won{events.FinalResult, [this](LevelSessionData& session) {
-//         if (session.CompletedLevel && session.Context.FlowContext == "main") ++wins;
+//     On started{events.AttemptStarted, [this](LevelSessionData& session) {
+//         if (session.Context.FlowContext == "main") isAtStake = true;
 //     }};
 //
 // Always SessionStarted and SessionEnded; between them, where the player got that far, AttemptStarted at the first move,
-// Continue for each one, and FinalResult.
+// and Continue for each one. How the level ended: LevelResult.h.
 
 #include <typeindex>
 
@@ -62,7 +62,7 @@ class LevelSessionEvents {
 public:
     explicit LevelSessionEvents(PlayFlowEvents& playFlowEvents);
 
-    Event<LevelSessionData&> SessionStarted, AttemptStarted, Continue, FinalResult, SessionEnded;
+    Event<LevelSessionData&> SessionStarted, AttemptStarted, Continue, SessionEnded;
     HookList<LevelSessionData&> LevelFailed;  // after a move had been made; the flow waits
 
 private:

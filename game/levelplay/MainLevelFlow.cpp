@@ -12,7 +12,6 @@ std::string MainLevelPlayFlowContext::GetLevelDescriptionForEndUser() const {
 }
 
 Routine<PostLevelPlayedAction> MainLevelPlayFlowContext::ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) {
-    levels.LevelWon();
     co_await sequences.ShowLevelCompleted(attempt);
     co_return PostLevelPlayedAction::Exit;
 }

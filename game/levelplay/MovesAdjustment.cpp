@@ -60,17 +60,16 @@ int ConsecutiveWinsConfig::GetMovesToAddAtConsecutiveWins(int wins, const std::s
 static bool IsDefaultType(const std::string& levelType) { return engine::ToLower(levelType) == "default"; }
 
 ConsecutiveWinsCounter::ConsecutiveWinsCounter(ConfigGetter<ConsecutiveWinsCounterConfig> config,
-                                               persistence::UserSettings& settings, LevelSessionEvents& sessions,
+                                               persistence::UserSettings& settings, LevelResults& results,
                                                PlayLevelFactory& playLevels)
     : config(config), state(settings) {
     gameCreated =
         On(playLevels.NewGameStarted, [this](PlayLevelImplementation& created) { game = created.weak_from_this(); });
-    started = On(sessions.AttemptStarted, [this] { attemptStarted = true; });
-    ended = On(sessions.FinalResult, [this](LevelSessionData& session) {
-        if (!IsDefaultType(session.Context.LevelType) || !std::exchange(attemptStarted, false)) return;
+    decided = On(results.LevelDecided, [this](const LevelResult& level) {
+        if (!IsDefaultType(level.LevelType)) return;
         const auto playing = game.lock();
         const bool usedContinue = playing && playing->GetStats().GetMovesAddedBySource(ExtraMovesSource::Continue) > 0;
-        LevelEnded(session.LevelIndex, session.CompletedLevel, usedContinue);
+        LevelEnded(level.LevelHumanNumber - 1, level.IsWon(), usedContinue);
     });
 }
 

@@ -7,7 +7,7 @@
 //
 // Whatever a level has got once it keeps for all attempts, also when the configuration changes in between.
 
-#include "game/levelplay/LevelSessionEvents.h"
+#include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/levelplay/PlayLevel.h"
 
@@ -114,7 +114,7 @@ struct RECORD("consecutiveWinsBasedMovesLastAdjustments") ConsecutiveWinsLastAdj
 class ConsecutiveWinsCounter {
 public:
     ConsecutiveWinsCounter(ConfigGetter<ConsecutiveWinsCounterConfig> config, persistence::UserSettings& settings,
-                           LevelSessionEvents& sessions, PlayLevelFactory& playLevels);
+                           LevelResults& results, PlayLevelFactory& playLevels);
     int GetConsecutiveWins(int levelIndex) const;
     void LevelEnded(int levelIndex, bool isWon, bool usedContinue);
 
@@ -122,8 +122,7 @@ private:
     const ConfigGetter<ConsecutiveWinsCounterConfig> config;
     const persistence::Saved<ConsecutiveWinsProgress> state;
     std::weak_ptr<PlayLevelImplementation> game;
-    bool attemptStarted = false;
-    On gameCreated, started, ended;
+    On gameCreated, decided;
 };
 
 struct MovesAdjustmentSystem : composition::SystemComposer {
@@ -131,12 +130,12 @@ struct MovesAdjustmentSystem : composition::SystemComposer {
         ConfigurationService& configuration;
         persistence::UserSettings& settings;
         MainLevelsManager& levels;
-        LevelSessionEvents& sessions;
+        LevelResults& results;
         PlayLevelFactory& playLevels;
     } needs;
     PROVIDES MovesAdjustment adjustment;
     PROVIDES ConsecutiveWinsCounter wins{needs.configuration.GetConfiguration<ConsecutiveWinsCounterConfig>(),
-                                         needs.settings, needs.sessions, needs.playLevels};
+                                         needs.settings, needs.results, needs.playLevels};
     composition::Step rules{[this] { Register(); }};
 
 private:

@@ -61,7 +61,6 @@ Routine<LevelSessionRunner::Outcome> LevelSessionRunner::Run(int priorAttempts) 
 
     auto attempt = outcome.attempt = std::make_shared<LevelAttempt>(*this);
     co_await attempt->Run();
-    if (attempt->DidPlayAndFail() && context.ConsumesNormalLives()) PlayFlow.services.lives.UseLifeIfNotUnlimited("");
     outcome.playLevelAgain = attempt->FinalEndState == LevelEndState::Failed && context.AllowRetries();
     if (!attempt->Completed()) co_return outcome;
 

@@ -37,7 +37,7 @@ struct Shop : economy::IShop {
 // The game on a device with these texts, from the start to the map.
 struct Game {
     explicit Game(MemoryStorage& storage, bool crashedBefore = false) : storage(storage) {
-        play.uncompletedLevelAttempts.DidCrashInLastSession = [=] { return crashedBefore; };
+        play.results.DidCrashInLastSession = [=] { return crashedBefore; };
         life.BootWasCompleted();
         engine::Application::Step(1 / 60.f);
     }

@@ -56,9 +56,8 @@ struct MergeBoardEvent : composition::SystemComposer {
         composition::ApplicationLifeCycleEvents& life;
         levelplay::MainLevelsManager& levels;
         levelplay::LevelFlows& levelFlows;
-        levelplay::LevelSessionEvents& sessions;
-        levelplay::UncompletedLevelAttempts& attempts;
-        levelplay::LevelCompletedSequenceFactory& wonLevels;
+        levelplay::LevelResults& results;
+        levelplay::LevelPlaces& places;
         Placements& placements;
         LinkedPopUps& linked;
         ButtonAreaRegistration& buttons;
@@ -75,8 +74,7 @@ struct MergeBoardEvent : composition::SystemComposer {
     MergeBoardFeatureHandler handler{needs.features};
     MergeBoardActivation activation{handler, config, needs.levels};
     EnergyTracker energy{needs.inventory, needs.regeneration, needs.life, config};
-    EnergyOfLevels energyOfLevels{
-        {needs.sessions, needs.attempts, needs.wonLevels, needs.inventory, activation, config}};
+    EnergyOfLevels energyOfLevels{{needs.results, needs.places, needs.inventory, activation, config}};
     const persistence::Saved<mergeboard::MergeBoardDataPersistableState> boards{needs.settings};
     MergeShop shop{needs.settings, needs.items, handler, config};
 

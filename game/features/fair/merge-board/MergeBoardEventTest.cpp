@@ -227,28 +227,16 @@ TEST_F(MergeBoardEventTest, WonLevelsGiveEnergyByTheirDifficultyAndTheAttempt) {
 }
 
 TEST_F(MergeBoardEventTest, ALevelThatWasWonWhileTheGameWasKilledGivesItsEnergyOnce) {
-    Join();
-    const persistence::DeviceRecord<levelplay::UncompletedLevelAttempt> record(game.storage, "UncompletedLevelAttempts",
-                                                                               "UncompletedLevelAttempt");
-    struct Case {
-        const char* flow;
-        bool hadItsResult;
-        int energyAfter;
-    };
-    for (auto& [flow, hadItsResult, energyAfter] :
-         {Case{"Main", false, 58}, {"Main", true, 58}, {"EOC", false, 66}, {"Trial", false, 66}}) {
-        levelplay::UncompletedLevelAttempt attempt;
-        attempt.IsInitialized = attempt.IsWon = true;
-        attempt.LevelAttemptEnded = hadItsResult;
-        attempt.LevelAttemptCount = 2;
-        attempt.LevelDifficulty = "Normal";
-        attempt.PlayFlowContextIdentifier = flow;
-        record.Save(attempt);
-        for (int start = 0; start < 2; ++start) {
-            game.Kill();
-            Begin();
-            EXPECT_EQ(feature->energy.CurrentEnergy(), energyAfter) << flow << hadItsResult;
-        }
+    Join().CloseClicked();
+    game.Seconds(2);
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);
+    const int before = feature->energy.CurrentEnergy();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nwin\nstep 2");
+    for (int start = 0; start < 2; ++start) {
+        game.Kill();
+        Begin();
+        EXPECT_EQ(feature->energy.CurrentEnergy(), before + 10);
     }
 }
 

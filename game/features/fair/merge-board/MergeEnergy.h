@@ -5,10 +5,9 @@
 #include "engine/base/Clock.h"
 #include "game/economy/TimedItems.h"
 #include "game/foundation/Localization.h"
-#include "game/levelplay/LevelCompleted.h"
-#include "game/levelplay/LevelSessionEvents.h"
+#include "game/levelplay/AroundLevel.h"
+#include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
-#include "game/levelplay/UncompletedAttempts.h"
 #include "game/liveops/FeatureHandler.h"
 #include "game/mergeboard/Content.h"
 
@@ -146,16 +145,14 @@ public:
 class COMPONENT() MergeEnergyBanner : public engine::Component {
 public:
     FIELD() Handle<ui::UILabel> amount;
-    Routine<> Run(int energy);
 };
 
 // Each level that is won gives energy while an event is on; the more the fewer attempts it took.
 class EnergyOfLevels {
 public:
     struct Services {
-        levelplay::LevelSessionEvents& sessions;
-        levelplay::UncompletedLevelAttempts& attempts;
-        levelplay::LevelCompletedSequenceFactory& wonLevels;
+        levelplay::LevelResults& results;
+        levelplay::LevelPlaces& places;
         InventoryService& inventory;
         const MergeBoardActivation& activation;
         const ConfigGetter<MergeBoardConfig> config;
@@ -164,13 +161,12 @@ public:
     static int GetMergeEnergy(const std::vector<MergeEnergyPerLevelAttempt>& table, int attempt);
 
 private:
-    int Give(const levelplay::LevelPlayingContext& level);  // while the attempt that has won it still counts
-    void Show(levelplay::LevelCompletedSequence& sequence);
+    int Give(const levelplay::LevelResult& level);
 
     const Services needs;
     int justWon = 0;
-    On won, owed, shown, viewShown;
-    Fiber banner{FiberBucket::Update};
+    On decided;
+    levelplay::AroundLevel around;
 };
 
 }  // namespace features::merge_board

@@ -101,17 +101,6 @@ void PiggyBankSystem::ShowCoinsOn(const ButtonAreaButton& live) const {
     if (auto* look = live.GetObject().Get<PiggyBankMapButton>()) look->SetCoins(piggyBank.Coins());
 }
 
-void PiggyBankSystem::ShowBannerIn(levelplay::LevelCompletedSequence& sequence) {
-    const int coins = std::exchange(justAdded, 0);
-    if (coins < 1) return;
-    wonView = On(sequence.ViewShown, [this, coins](levelplay::LevelCompletedView& view) {
-        auto& made =
-            assets.GetTemplate("UI/PiggyBankAftermathBanner")->Create<PiggyBankAftermathBanner>(&view.GetObject());
-        made.GetObject().SetLayerBelow(view.GetObject().layer);
-        banner.Start(made.Run(coins));
-    });
-}
-
 // ---- What is told ----
 
 template <class E> E PiggyBankSystem::Vault(E event) const {

@@ -6,7 +6,8 @@
 #include "game/feature/BoughtItems.h"
 #include "game/feature/MapButton.h"
 #include "game/features/offers/piggy-bank/PiggyBankViews.h"
-#include "game/levelplay/Aftermath.h"
+#include "game/levelplay/AroundLevel.h"
+#include "game/levelplay/LevelResult.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/Placements.h"
 
@@ -55,8 +56,8 @@ struct PiggyBankSystem : composition::SystemComposer {
         VisualInventory& visualInventory;
         BoughtItems& bought;
         levelplay::MainLevelsManager& levels;
-        levelplay::CoinAftermath& aftermath;
-        levelplay::LevelCompletedSequenceFactory& wonLevels;
+        levelplay::LevelResults& results;
+        levelplay::LevelPlaces& places;
         content::DownloadRequestFactory& bundles;
         composition::ApplicationLifeCycleEvents& life;
         Placements& placements;
@@ -89,11 +90,17 @@ struct PiggyBankSystem : composition::SystemComposer {
     int justAdded = 0;  // by the level that was won last
     bool hasMoreCoins = false;
     On added{piggyBank.CoinsAdded, [this](int coins) { CoinsAdded(coins); }};
-    On settled{needs.aftermath.CoinsSettled,
-               [this](int coins) { piggyBank.AddCoins(coins * piggyBank.config->CoinsMultiplier); }};
-    On won{needs.wonLevels.LevelCompletedSequenceCreated, [this](auto& sequence) { ShowBannerIn(sequence); }};
-    On wonView;
-    Fiber banner{FiberBucket::Update};
+    On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) {
+                   justAdded = 0;
+                   if (level.IsWon()) piggyBank.AddCoins(level.Coins * piggyBank.config->CoinsMultiplier);
+               }};
+    levelplay::AroundLevel around{
+        needs.places,
+        {.id = "PiggyBank",
+         .assets = &assets,
+         .result = {.look = "UI/PiggyBankAftermathBanner",
+                    .fill = [this](Object& made) { made.Get<PiggyBankAftermathBanner>()->Show(justAdded); },
+                    .isThere = [this] { return justAdded > 0; }}}};
 
     On claimed{piggyBank.ContentClaimed, [this](auto& content, auto& session) { ContentClaimed(content, session); }};
     Fiber purchase{FiberBucket::Update};
@@ -106,7 +113,6 @@ private:
     Routine<> ShowClaimed(Handle<PiggyBankView> view, ItemAmount content);
     Routine<> Buy();
     void ShowCoinsOn(const ButtonAreaButton& live) const;
-    void ShowBannerIn(levelplay::LevelCompletedSequence& sequence);
     std::shared_ptr<IAPPurchase> Content() const;  // what is bought
     std::string Price() const { return needs.shop.GetFormattedPrice(*Content()); }
 

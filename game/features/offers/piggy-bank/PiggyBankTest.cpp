@@ -84,7 +84,8 @@ TEST_F(PiggyBankTest, ItTakesCoinsOnceThePlayerKnowsIt) {
     game.Seconds(1);
     EXPECT_FALSE(game.View<PiggyBankView>());
     EXPECT_TRUE(feature->button.Live());
-    game.Get<levelplay::CoinAftermath>().CoinsSettled.Raise(40);
+    game.Get<levelplay::LevelResults>().LevelDecided.Raise(
+        {.EndState = levelplay::LevelEndState::Completed, .Coins = 40});
     EXPECT_EQ(bank->Coins(), 120);
 }
 

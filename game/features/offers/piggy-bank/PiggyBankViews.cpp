@@ -81,16 +81,9 @@ void PiggyBankMapButton::SetCoins(int coins) const {
     if (coinsLabel) coinsLabel->SetText(L::FormatNumber(coins));
 }
 
-Routine<> PiggyBankAftermathBanner::Run(int coins) {
-    Handle<engine::Object> self = &GetObject();
-    const Vec3 place = GetTransform().LocalPosition();
+void PiggyBankAftermathBanner::Show(int coins) const {
     coinsLabel->SetText(fmt::format("+{}", coins));
-    co_await FiberAnimation::MoveLocalTransform(self, hidden, place, engine::Curve::EaseInOut(), 0.35f);
-    if (!self) co_return;
     if (pig) pig->GetTracks().Set(0, "Coins_go_Into_Vault", false);
-    co_await Wait{1.6f};
-    co_await FiberAnimation::MoveLocalTransform(self, place, hidden, engine::Curve::EaseInOut(), 0.35f);
-    if (self) self->Destroy();
 }
 
 }  // namespace features::piggy_bank

@@ -60,8 +60,7 @@ class COMPONENT() PiggyBankAftermathBanner : public engine::Component {
 public:
     FIELD() Handle<ui::UILabel> coinsLabel;
     FIELD() Handle<engine::SkeletalAnimation> pig;
-    FIELD() engine::Vec3 hidden{0, 0, 0};  // beyond the edge of the screen
-    Routine<> Run(int coins);
+    void Show(int coins) const;
 };
 
 }  // namespace features::piggy_bank

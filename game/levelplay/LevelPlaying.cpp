@@ -1,0 +1,18 @@
+#include "game/levelplay/LevelPlaying.h"
+
+namespace levelplay {
+
+void MainLevelsClientSystemComposer::Settle(const LevelResult& level) {
+    if (level.IsWon()) {
+        if (!level.ComesAgain()) mainLevels.LevelWon();
+        movesFromFails.LevelWon();
+        levelCompleted.Give(level.Coins, !level.ComesAgain());
+    } else if (level.WasClosed) {
+        needs.lives.HandleUncompletedLevelAttempt(level.ConsumesNormalLives,
+                                                  level.LevelAttemptTimeStamp.ToUnixMilliseconds() / 1000);
+    } else if (level.ConsumesNormalLives) {
+        needs.lives.UseLifeIfNotUnlimited("");
+    }
+}
+
+}  // namespace levelplay
