@@ -71,16 +71,24 @@ std::string OfferServices::ProblemOf(const OfferPrice& price) const {
     return isForSale ? "" : "Invalid iapIdentifier";
 }
 
+std::string OfferServices::TextOf(const OfferPrice& price) const {
+    if (price.type == SpecialOfferTypeEnum::Free) return L::Get("FREE");
+    const auto purchase = price.ToPurchase();
+    if (!purchase || (price.product.empty() && price.coinsOrStars.empty())) return "";
+    if (price.type == SpecialOfferTypeEnum::IAP) return needs.shop.GetFormattedPrice(*purchase);
+    const auto amount = L::FormatNumber(std::llround(needs.shop.GetPrice(*purchase)));
+    return amount + (price.type == SpecialOfferTypeEnum::Coins ? " [C]" : " [S]");
+}
+
 // ---- What is told ----
 
-template <class E> E Offers::About(const std::string& id, E event) const {
+void Offers::FillIn(SpecialOfferBasicEvent& event, const std::string& id) const {
     auto* overview = OverviewOf(id);
     event.FeatureInstanceId = id;
     event.SpecialOfferType = handler.facts.type;
     event.AnalyticsId = overview ? overview->AnalyticsId : "";
     event.GlobalCooldownTimestamp = engine::DateTime::FromUnix(static_cast<double>(Type().GlobalCooldownTimestamp));
     event.Location = "MapIdle";
-    return event;
 }
 
 template <class E> E Offers::About(const Sale& sale) const {
@@ -195,8 +203,11 @@ void Offers::EndAndBegin() {
     auto& features = services.needs.features;
     for (auto& id : Ids())
         if (auto* running = Running(id); running && features.ShouldDeactivateFeature(*running)) End(id, "Expiration");
-    if (const auto next = NextToBegin(); next && features.ActivateFeature(handler, *next))
+    const auto next = NextToBegin();
+    if (auto* running = next ? features.ActivateFeature(handler, *next) : nullptr) {
         services.needs.analytics.LogEvent(About<SpecialOfferActivatedEvent>(next->Id));
+        Begun(*running);
+    }
     RefreshButtons();
 }
 
@@ -213,22 +224,23 @@ void Offers::RefreshButtons() {
         if (!buttons.contains(running->Id())) buttons[running->Id()] = ButtonOf(running->Id());
 }
 
+// The offer's own picture takes the place of the usual sign.
+void Offers::Dress(const std::string& id, ButtonAreaButton& button) const {
+    auto* picture = button.GetObject().FindBelow<ui::UITextureQuad>(engine::Inactive::Include);
+    const auto texture = services.Picture(PicturesOf(id).button);
+    if (!picture || !texture) return;
+    picture->SetTexture(texture);
+    picture->GetObject().SetActive(true);
+    if (auto* sign = button.GetObject().FindChild("sign")) sign->SetActive(false);
+}
+
 std::unique_ptr<MapButton> Offers::ButtonOf(const std::string& id) {
-    return std::make_unique<MapButton>(
-        services.needs.buttons,
-        MapButton::Options{.area = ButtonAreaCategory::Features,
-                           .look = "SpecialOffers/SpecialOfferButton",
-                           .isThere = [this, id] { return std::ranges::count(Shown(), id) > 0; },
-                           .clicked = [this, id] { return Open(id, services.needs.views, "UserClick"); },
-                           .created =
-                               [this, id](ButtonAreaButton& button) {
-                                   auto* picture = button.GetObject().FindBelow<ui::UITextureQuad>();
-                                   const auto texture = services.Picture(PicturesOf(id).button);
-                                   if (!picture || !texture) return;
-                                   picture->SetTexture(texture);
-                                   picture->GetObject().SetActive(true);
-                               },
-                           .secondsLeft = [this, id] { return SecondsLeft(id); }});
+    MapButton::Options options{.area = ButtonAreaCategory::Features, .look = "SpecialOffers/SpecialOfferButton"};
+    options.isThere = [this, id] { return std::ranges::count(Shown(), id) > 0; };
+    options.clicked = [this, id] { return Open(id, services.needs.views, "UserClick"); };
+    options.created = [this, id](ButtonAreaButton& button) { Dress(id, button); };
+    options.secondsLeft = [this, id] { return SecondsLeft(id); };
+    return std::make_unique<MapButton>(services.needs.buttons, std::move(options));
 }
 
 // Not one that he has closed twice today.
@@ -289,6 +301,8 @@ Routine<> Offers::Pay(Sale wanted) {
     for (auto& reward : wanted.rewards)
         purchase->Rewards.push_back(
             {InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, reward.ItemId, reward.Amount});
+    if (!wanted.prize.empty())
+        purchase->Rewards.push_back({InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, wanted.prize, 1});
     purchase->Rewards.push_back({handler.facts.type, NoteOf(wanted.offer, wanted.part), 0});
     const auto result = co_await services.needs.shop.Purchase(purchase, wanted.tag);
     if (result.Success)

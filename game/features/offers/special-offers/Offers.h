@@ -89,6 +89,7 @@ struct OfferServices : composition::SystemComposer {
     // What is wrong with them, for the log; empty: nothing.
     std::string ProblemOf(const std::vector<ItemAmount>& rewards) const;
     std::string ProblemOf(const OfferPrice& price) const;
+    std::string TextOf(const OfferPrice& price) const;  // for a button; empty if there is no price
 };
 
 // ---- One kind of offers ----
@@ -109,7 +110,8 @@ protected:
         int index = 0;  // of the part
         OfferPrice price;
         std::vector<ItemAmount> rewards;
-        std::string tag;  // for statistics
+        std::string prize;  // that comes along, and is shown in its own way; or empty
+        std::string tag;    // for statistics
     };
     Offers(OfferServices& services, IFeatureTypeHandler& handler, std::string placement);
 
@@ -121,6 +123,7 @@ protected:
     virtual SpecialOfferInstanceCustomDataBase& DataOf(const ActivatedFeatureInstanceData& running) const = 0;
     virtual SpecialOfferCustomData& Type() const = 0;
     virtual Routine<bool> Show(std::string id, views::IViewPresentation& views) = 0;  // false: closed without buying
+    virtual void Begun(const ActivatedFeatureInstanceData& /*running*/) {}
     // The goods have come in this frame. True: nothing is left of the offer.
     virtual bool CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) = 0;
 
@@ -130,10 +133,16 @@ protected:
     void Sell(Sale sale);
     Event<const Sale&> Sold;
 
+    template <class E> E About(const std::string& id, E event = {}) const {
+        FillIn(event, id);
+        return event;
+    }
+
     OfferServices& services;
     IFeatureTypeHandler& handler;
 
 private:
+    void FillIn(SpecialOfferBasicEvent& event, const std::string& id) const;
     bool IsItemSupported(const GameItem& item) const override { return item.ItemType == handler.facts.type; }
     void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override;
     void TakeNote(const std::string& note);
@@ -148,9 +157,9 @@ private:
     void End(const std::string& id, const char* reason);
     void RefreshButtons();
     std::unique_ptr<MapButton> ButtonOf(const std::string& id);
+    void Dress(const std::string& id, ButtonAreaButton& button) const;
     std::string DueToComeUp() const;
     Routine<> PopUp(PlacementViewMediator& views);
-    template <class E> E About(const std::string& id, E event = {}) const;
     template <class E> E About(const Sale& sale) const;
 
     std::map<std::string, std::unique_ptr<MapButton>> buttons;

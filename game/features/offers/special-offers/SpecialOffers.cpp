@@ -89,14 +89,6 @@ bool SpecialOffers::CountSale(const ActivatedFeatureInstanceData& running, const
     return --handler.DataOf(running).PurchasesLeft < 1;
 }
 
-std::string SpecialOffers::TextOf(const OfferPrice& price) const {
-    const auto purchase = price.ToPurchase();
-    if (!purchase || (price.product.empty() && price.coinsOrStars.empty())) return "";
-    if (price.type == SpecialOfferTypeEnum::IAP) return services.needs.shop.GetFormattedPrice(*purchase);
-    const auto amount = L::FormatNumber(std::llround(services.needs.shop.GetPrice(*purchase)));
-    return amount + (price.type == SpecialOfferTypeEnum::Coins ? " [C]" : " [S]");
-}
-
 SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     const auto meta = handler.MetaDataOf(id);
     const bool isOnButton = meta->Overview.SpecialOfferTemplate == SpecialOfferTemplate::PricePositionOnBuyButton;
@@ -110,8 +102,8 @@ SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     view.title->SetText(L::Get(meta->Overview.NotificationDisplayName));
     view.dismissButton->SetActive(meta->Overview.ShowDismissButton);
     if (view.buyNow) meta->BuyNow.Show(*view.buyNow, isFree ? L::Get("FREE") : L::Get("Buy Now"));
-    meta->NewPrice.Show(*view.priceNew, isFree ? L::Get("FREE") : TextOf(meta->PriceNow()));
-    meta->OldPrice.Show(*view.priceOld, isFree ? "" : TextOf(meta->PriceBefore()));
+    meta->NewPrice.Show(*view.priceNew, services.TextOf(meta->PriceNow()));
+    meta->OldPrice.Show(*view.priceOld, isFree ? "" : services.TextOf(meta->PriceBefore()));
     view.priceReduction->SetActive(!discount.empty());
     meta->Discount.Show(*view.priceReductionLabel, discount.empty() ? "" : fmt::format("-{}%", discount));
     view.timeLeft->GetObject().SetActive(meta->Timer.ShowLabel);

@@ -111,7 +111,6 @@ private:
     bool CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) override;
     Routine<bool> Show(std::string id, views::IViewPresentation& views) override;
     SpecialOfferView& CreateView(const std::string& id) const;
-    std::string TextOf(const OfferPrice& price) const;
 
     SpecialOffersHandler& handler;
 };

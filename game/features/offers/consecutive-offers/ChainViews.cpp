@@ -1,0 +1,66 @@
+#include "game/features/offers/consecutive-offers/ChainViews.h"
+
+#include "game/foundation/FiberAnimation.h"
+
+namespace features::offers {
+
+static void Switch(Handle<engine::Object> object, bool isOn) {
+    if (object) object->SetActive(isOn);
+}
+
+void OfferUI::Fill(const InventoryService& inventory, const Content& content) {
+    price->SetText(content.price);
+    if (title) title->SetText(content.title);
+    if (discountLabel) discountLabel->SetText(fmt::format("-{}%", content.reduction));
+    hasDiscount = !content.reduction.empty();
+    if (!rewards) return;
+    rewards->itemArea->numColums = static_cast<int>(std::clamp<size_t>(content.rewards.size(), 1, 3));
+    rewards->Initialize(inventory, content.rewards);
+}
+
+void OfferUI::Show(OfferStatus status) {
+    Switch(buyButton, status != OfferStatus::Purchased);
+    Switch(greenOverlay, status == OfferStatus::Purchased);
+    Switch(grayOverlay, status == OfferStatus::Locked);
+    Switch(discountSticker, hasDiscount && status != OfferStatus::Purchased);
+}
+
+void ConsecutiveOfferView::Show(const std::vector<OfferStatus>& statuses, const std::vector<OfferStatus>& before) {
+    std::vector<int> unlocked;
+    for (int i = 0; i < std::ssize(offers); ++i) {
+        const bool isNew = statuses[i] == OfferStatus::Active && before[i] == OfferStatus::Locked;
+        offers[i]->Show(isNew ? OfferStatus::Locked : statuses[i]);
+        if (isNew) unlocked.push_back(i);
+        for (auto& link : LinksTo(i)) link->SetActive(isNew || statuses[i] == OfferStatus::Locked);
+    }
+    if (!unlocked.empty()) unlocking.Start(Unlock(std::move(unlocked)));
+}
+
+std::span<const Handle<engine::Object>> ConsecutiveOfferView::LinksTo(int offer) const {
+    const size_t first = 2 * static_cast<size_t>(std::max(offer - 1, 0));
+    return offer > 0 && first + 1 < links.size() ? std::span(links).subspan(first, 2) : std::span(links).first(0);
+}
+
+Routine<> ConsecutiveOfferView::Unlock(std::vector<int> unlocked) {
+    constexpr float untilItIsSeen = 0.5f, secondsOfFall = 0.45f;
+    const Handle<ConsecutiveOfferView> self = this;
+    co_await Wait{untilItIsSeen};
+    for (int offer : unlocked) {
+        if (!self) co_return;
+        std::vector<std::pair<Handle<engine::Object>, Vec3>> falling;
+        for (auto& link : LinksTo(offer)) falling.emplace_back(link, link->transform.LocalPosition());
+        co_await FiberAnimation::Animate(secondsOfFall, [=](float part) {
+            for (size_t i = 0; i < falling.size(); ++i) {
+                if (!falling[i].first) continue;
+                const float side = i % 2 == 0 ? -1.f : 1.f;
+                const Vec3 way(side * 60 * part, 50 * part - 190 * part * part, -1);
+                falling[i].first->transform.SetLocalPosition(falling[i].second + way);
+                falling[i].first->transform.SetLocalRotation(engine::FromAngles({0, 0, -side * 110 * part}));
+                falling[i].first->transform.SetLocalScale(Vec3(1 - part * part));
+            }
+        });
+        if (self) self->offers[offer]->Show(OfferStatus::Active);
+    }
+}
+
+}  // namespace features::offers

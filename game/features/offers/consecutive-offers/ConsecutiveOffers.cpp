@@ -1,0 +1,260 @@
+#include "game/features/offers/consecutive-offers/ConsecutiveOffers.h"
+
+#include "engine/assets/Resources.h"
+
+namespace features::offers {
+
+// ---- Records ----
+
+// One version after the other, as they once were.
+std::optional<Json> ConsecutiveOffersHandler::UpgradeMetaData(Json metaData, int from, int to) {
+    if (from < 0 || to != from + 1 || to > facts.metaVersion) throw std::invalid_argument("There is no such version");
+    const auto copy = [](Json& table, const char* now, const char* before) {
+        table[now] = Json(std::as_const(table)[before]);
+    };
+    Json& overview = metaData["overview"];
+    if (from == 1) overview["ConsecutiveOfferTemplate"] = "ThreeOffersPlusPrize";
+    if (from == 3) {
+        if (overview["ConsecutiveOfferTemplate"].Text() == "ThreeOfersPlusPrize")
+            overview["ConsecutiveOfferTemplate"] = "ThreeOffersPlusPrize";
+        overview["AllAvailableFromStart"] = false;
+    }
+    if (from == 4) {
+        copy(overview, "allAvailableFromStart", "AllAvailableFromStart");
+        copy(overview, "buttonTextureURL", "sideMapButtonTextureURL");
+    }
+    if (from == 5) {
+        const Json button = std::as_const(overview)["buttonTextureURL"],
+                   picture = std::as_const(overview)["textureURL"];
+        const Json prize = Json::Object{{"identifier", std::as_const(metaData)["prize"]["prizeIdentifier"]},
+                                        {"buttonTextureURL", button},
+                                        {"templateTextureURL", picture}};
+        metaData["template"] =
+            Json::Object{{"prize", Json::Object{{"finalPrizes", Json::Array{prize}}}},
+                         {"noPrize", Json::Object{{"buttonTextureURL", button}, {"textureURL", picture}}}};
+    }
+    return metaData;
+}
+
+// What he has bought on either phone is bought.
+void ConsecutiveOffersHandler::MergeInstance(ConsecutiveOffersInstanceCustomData& into,
+                                             const ConsecutiveOffersInstanceCustomData& here,
+                                             const ConsecutiveOffersInstanceCustomData& there) {
+    into = here;
+    into.MergeShown(here, there);
+    persistence::MergeLists(into.PurchasedOffers, there.PurchasedOffers);
+    if (!there.FinalPrize.empty()) into.FinalPrize = there.FinalPrize;
+}
+
+void ConsecutiveOffersHandler::MergeType(ConsecutiveOffersCustomData& into, const ConsecutiveOffersCustomData& here,
+                                         const ConsecutiveOffersCustomData& there) {
+    into = here;
+    into.GlobalCooldownTimestamp = std::max(here.GlobalCooldownTimestamp, there.GlobalCooldownTimestamp);
+    for (auto& [prize, count] : there.PrizesShown) into.PrizesShown[prize] = std::max(into.PrizesShown[prize], count);
+}
+
+std::string ConsecutiveOffersHandler::GetNotificationText(int secondsLeft,
+                                                          const ActivatedFeatureInstanceData& running) const {
+    const auto meta = MetaDataOf(running.Id());
+    return EndsSoon(meta ? meta->Overview.NotificationDisplayName : "", secondsLeft);
+}
+
+// ---- Rules ----
+
+const ChainTemplate* ChainTemplate::Find(const std::string& name) {
+    static constexpr ChainTemplate all[] = {{"OneOfferPlusPrize", 1, true, false},    {"TwoOffers", 2, false, false},
+                                            {"TwoOffersPlusPrize", 2, true, false},   {"ThreeOffers", 3, false, false},
+                                            {"ThreeOffersPlusPrize", 3, true, false}, {"FourOffers", 4, false, false},
+                                            {"ThreeOffersPlusBuyAll", 4, false, true}};
+    const auto found = std::ranges::find(all, name, &ChainTemplate::name);
+    return found == std::end(all) ? nullptr : &*found;
+}
+
+static bool HasBuyAll(const ConsecutiveOfferMetaData& chain) {
+    const auto* look = ChainTemplate::Find(chain.Overview.ConsecutiveOfferTemplate);
+    return look && look->hasBuyAll;
+}
+
+std::vector<OfferStatus> StatusesOf(const ConsecutiveOfferMetaData& chain, const std::vector<std::string>& purchased) {
+    using enum OfferStatus;
+    std::vector<OfferStatus> statuses;
+    for (auto& offer : chain.Offers) {
+        const bool isFree = statuses.empty() || statuses.back() == Purchased || offer.AvailableFromStart ||
+                            chain.Overview.AllAvailableFromStart;
+        const bool isBought = std::ranges::count(purchased, offer.AnalyticsId) > 0;
+        statuses.push_back(isBought ? Purchased : isFree ? Active : Locked);
+    }
+    // Who has bought one can't buy it once more with all the others.
+    if (HasBuyAll(chain) && !purchased.empty()) statuses.back() = Locked;
+    return statuses;
+}
+
+bool HasMoreOffers(const ConsecutiveOfferMetaData& chain, const std::vector<std::string>& purchased) {
+    if (!HasBuyAll(chain)) return purchased.size() < chain.Offers.size();
+    return std::ranges::count(purchased, chain.Offers.back().AnalyticsId) == 0 &&
+           purchased.size() + 1 < chain.Offers.size();
+}
+
+// ---- What the service says ----
+
+const OfferOverviewBase* ConsecutiveOffers::OverviewOf(const std::string& id) const {
+    const auto meta = handler.MetaDataOf(id);
+    return meta ? &meta->Overview : nullptr;
+}
+
+Offers::Pictures ConsecutiveOffers::PicturesOf(const std::string& id) const {
+    const auto& look = handler.MetaDataOf(id)->Template;
+    const auto prize = std::ranges::find(look.Prize.FinalPrizes, PrizeOf(id), &FinalPrize::Identifier);
+    if (prize != look.Prize.FinalPrizes.end()) return {prize->TemplateTextureURL, prize->ButtonTextureURL};
+    return {look.NoPrizeConfig.TemplateTextureURL, look.NoPrizeConfig.ButtonTextureURL};
+}
+
+std::string ConsecutiveOffers::ProblemOf(const std::string& id) const {
+    const auto meta = handler.MetaDataOf(id);
+    const std::string& name = meta->Overview.ConsecutiveOfferTemplate;
+    const auto* look = ChainTemplate::Find(name);
+    if (!look) return fmt::format("Not supported template=({})", name);
+    if (look->offers != std::ssize(meta->Offers))
+        return fmt::format("Wrong number of offers configured. Expected=({}); Configured=({})", look->offers,
+                           meta->Offers.size());
+    std::set<std::string> names;
+    for (auto& offer : meta->Offers) {
+        if (offer.AnalyticsId.empty()) return "No AnalyticId defined for offer";
+        if (!names.insert(offer.AnalyticsId).second)
+            return fmt::format("Duplicated AnalyticId=({})", offer.AnalyticsId);
+        for (auto& problem : {services.ProblemOf(offer.Price()), services.ProblemOf(offer.Reward)})
+            if (!problem.empty()) return fmt::format("SubOffer {} = {}", offer.AnalyticsId, problem);
+    }
+    // While it is on he may get its prize elsewhere, and still wants what he has begun.
+    if (look->hasFinalPrize && !Running(id) && PrizeOf(id).empty())
+        return fmt::format("No prize available in pool for template. Template=({})", name);
+    return "";
+}
+
+std::optional<Offers::Sale> ConsecutiveOffers::SaleOf(const std::string& id, const std::string& part) const {
+    const auto meta = handler.MetaDataOf(id);
+    auto* running = Running(id);
+    if (!running || !meta) return std::nullopt;
+    const auto offer = std::ranges::find(meta->Offers, part, &OfferConfig::AnalyticsId);
+    if (offer == meta->Offers.end()) return std::nullopt;
+    auto afterwards = handler.DataOf(*running).PurchasedOffers;
+    afterwards.push_back(part);
+    const int index = static_cast<int>(offer - meta->Offers.begin());
+    return Sale{.offer = id,
+                .part = part,
+                .index = index,
+                .price = offer->Price(),
+                .rewards = offer->Reward,
+                .prize = HasMoreOffers(*meta, afterwards) ? "" : PrizeOf(id),
+                .tag = fmt::format("ConsecutiveOffer-{}-Tier{}", meta->Overview.AnalyticsId, index)};
+}
+
+// ---- The great prize ----
+
+std::string ConsecutiveOffers::PrizeOf(const std::string& id) const {
+    auto* running = Running(id);
+    const auto meta = handler.MetaDataOf(id);
+    return running ? handler.DataOf(*running).FinalPrize : meta ? ChoosePrize(*meta) : "";
+}
+
+std::string ConsecutiveOffers::ChoosePrize(const ConsecutiveOfferMetaData& chain) const {
+    const auto* look = ChainTemplate::Find(chain.Overview.ConsecutiveOfferTemplate);
+    if (!look || !look->hasFinalPrize) return "";
+    const auto& shown = handler.Type().PrizesShown;
+    const auto& all = chain.Template.Prize.FinalPrizes;
+    std::string chosen;
+    int fewest = all.size() > 1
+                     ? services.needs.configuration.GetConfiguration<ConsecutiveOffersConfig>()->MaxPrizeShownCount
+                     : std::numeric_limits<int>::max();
+    for (auto& one : all) {
+        const auto prize = prizes.Find(one.Identifier);
+        const auto count = shown.find(one.Identifier);
+        const int times = count == shown.end() ? 0 : count->second;
+        if (prize && !prize->isOwned && times < fewest) std::tie(chosen, fewest) = std::pair(one.Identifier, times);
+    }
+    return chosen;
+}
+
+void ConsecutiveOffers::Begun(const ActivatedFeatureInstanceData& running) {
+    const auto meta = handler.MetaDataOf(running.Id());
+    const auto& all = meta->Template.Prize.FinalPrizes;
+    const std::string prize = ChoosePrize(*meta);
+    if (prize.empty()) return;
+    handler.DataOf(running).FinalPrize = prize;
+    ++handler.Type().PrizesShown[prize];
+    handler.Save();
+    auto event = About<ConsecutiveOfferPrizeInfoEvent>(running.Id());
+    event.PrizeId = prize;
+    event.PrizePosition = static_cast<int>(std::ranges::find(all, prize, &FinalPrize::Identifier) - all.begin());
+    services.needs.analytics.LogEvent(event);
+}
+
+// ---- Buying ----
+
+// The prize has come with the last purchase. But two may have been the last but one, one of them paid later.
+bool ConsecutiveOffers::CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) {
+    auto& data = handler.DataOf(running);
+    if (std::ranges::count(data.PurchasedOffers, part) == 0) data.PurchasedOffers.push_back(part);
+    if (HasMoreOffers(*handler.MetaDataOf(running.Id()), data.PurchasedOffers)) return false;
+    if (const auto prize = prizes.Find(data.FinalPrize); prize && !prize->isOwned)
+        services.needs.inventory.Add(prize->id, 1, "ConsecutiveOffer");
+    return true;
+}
+
+ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const {
+    const auto meta = handler.MetaDataOf(id);
+    const auto& overview = meta->Overview;
+    auto& view = engine::Create<ConsecutiveOfferView>("ConsecutiveOffers/ConsecutiveOfferView" +
+                                                      overview.ConsecutiveOfferTemplate);
+    view.GetObject().name = "ConsecutiveOfferView_" + overview.AnalyticsId;
+    view.timer->Setup(static_cast<float>(SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
+    if (!overview.NotificationDisplayName.empty()) view.title->SetText(L::Get(overview.NotificationDisplayName));
+    if (view.texture) view.texture->SetTexture(services.Picture(PicturesOf(id).view));
+    for (size_t i = 0; i < view.offers.size(); ++i) {
+        const auto& offer = meta->Offers[i];
+        view.offers[i]->Fill(services.needs.inventory, {.rewards = offer.Reward,
+                                                        .title = L::Get(offer.Title),
+                                                        .price = services.TextOf(offer.Price()),
+                                                        .reduction = offer.PriceReduction});
+    }
+    if (const auto prize = prizes.Find(PrizeOf(id)); prize && view.prizePresenterPivot)
+        ShowPrize(*prize, *view.prizePresenterPivot);
+    return view;
+}
+
+// After each purchase it opens again, with the next offer.
+Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& views) {
+    const std::string prize = PrizeOf(id);
+    std::optional<Sale> bought;
+    std::vector<OfferStatus> before;
+    bool hasBought = false;
+    while (Running(id)) {
+        const auto meta = handler.MetaDataOf(id);
+        const auto statuses = StatusesOf(*meta, handler.DataOf(*Running(id)).PurchasedOffers);
+        auto& made = CreateView(id);
+        made.Show(statuses, before.empty() ? statuses : before);
+        before = statuses;
+        const Handle<ConsecutiveOfferView> view = &made;
+        const auto close = [&] {
+            if (view && !view->IsClosing()) view->Close();
+        };
+        On accepted{made.Accepted, [&](int index) {
+                        const auto sale = SaleOf(id, meta->Offers[index].AnalyticsId);
+                        if (sale && statuses[index] == OfferStatus::Active) Sell(*sale);
+                    }};
+        On dismissed{made.Dismissed, close};
+        On sold{Sold, [&](const Sale& sale) {
+                    if (sale.offer != id) return;
+                    bought = sale;
+                    close();
+                }};
+        co_await views.ShowViewAndWait(made);
+        if (!bought) co_return hasBought;
+        hasBought = true;
+        co_await services.needs.bought.Show(std::exchange(bought, std::nullopt)->rewards);
+    }
+    if (hasBought) co_await prizes.Celebrate(prize);
+    co_return hasBought;
+}
+
+}  // namespace features::offers

@@ -1,0 +1,149 @@
+#pragma once
+
+// Up to four offers side by side. One opens the next, unless all can be had from the start; the last may be a button that buys
+// all at once. Who has them all may get a great prize: of several, one that he was promised least often, and doesn't have yet.
+//
+//     {"type": "consecutive-offer", "start": "17d", "end": "20d", "meta": {
+//         "overview": {"ConsecutiveOfferTemplate": "ThreeOffersPlusPrize", …},
+//         "template": {"prize": {"finalPrizes": [{"identifier": "Fox"}]}}, "offers": [{"analyticsId": "first", …}, …]}}
+
+#include "game/feature/Prizes.h"
+#include "game/features/offers/consecutive-offers/ChainViews.h"
+#include "game/features/offers/special-offers/Offers.h"
+
+namespace features::offers {
+
+// ---- What the service says ----
+
+struct OverviewConfig : OfferOverviewBase {
+    KEY("ConsecutiveOfferTemplate") REQUIRED std::string ConsecutiveOfferTemplate;
+    KEY("allAvailableFromStart") REQUIRED bool AllAvailableFromStart = false;
+};
+struct NoPrizeConfig {
+    KEY("textureURL") TITLE("Creative Image URL") std::string TemplateTextureURL;
+    KEY("buttonTextureURL") TITLE("Side map button URL") std::string ButtonTextureURL;
+};
+struct FinalPrize {
+    KEY("identifier") TITLE("Prize Identifier") std::string Identifier;
+    KEY("templateTextureURL") std::string TemplateTextureURL;  // in place of those without a prize
+    KEY("buttonTextureURL") std::string ButtonTextureURL;
+};
+struct PrizeConfig {
+    KEY("finalPrizes") DESCRIPTION("Setup multiple to loop them.") std::vector<FinalPrize> FinalPrizes;
+};
+struct TemplateConfig {
+    KEY("noPrize") offers::NoPrizeConfig NoPrizeConfig;
+    KEY("prize") PrizeConfig Prize;
+};
+struct OfferConfig {
+    KEY("title") std::string Title;
+    KEY("analyticsId") REQUIRED DESCRIPTION("Unique Id within this feature Offers") std::string AnalyticsId;
+    KEY("availableFromStart") bool AvailableFromStart = false;  // whatever has been bought
+    KEY("specialOfferType") REQUIRED SpecialOfferTypeEnum SpecialOfferType = SpecialOfferTypeEnum::IAP;
+    KEY("priceReduction") DESCRIPTION("Discount percentage (without %)") std::string PriceReduction;
+    KEY("iapIdentifier") std::string IapIdentifier;
+    KEY("coinOrStarPrice") std::string CoinOrStarPrice;
+    KEY("reward") REQUIRED ARRAYFORMAT(table) std::vector<ItemAmount> Reward;
+    OfferPrice Price() const { return {SpecialOfferType, IapIdentifier, CoinOrStarPrice}; }
+};
+struct ConsecutiveOfferMetaData : FeatureMetaData {
+    KEY("overview") REQUIRED OverviewConfig Overview;
+    KEY("template") REQUIRED TemplateConfig Template;
+    KEY("offers") REQUIRED std::vector<OfferConfig> Offers;
+};
+struct CONFIG("ConsecutiveOffersConfig") ConsecutiveOffersConfig {
+    // How often a prize of several is promised.
+    KEY("MaxPrizeShownCount") REQUIRED TITLE("Max Prize Shown Count") int MaxPrizeShownCount = 0;
+};
+
+// ---- What the player has done ----
+
+struct ConsecutiveOffersInstanceCustomData : SpecialOfferInstanceCustomDataBase {
+    KEY("purchasedOffers") std::vector<std::string> PurchasedOffers;  // in the order in which he bought them
+    KEY("finalPrize") std::string FinalPrize;
+};
+struct ConsecutiveOffersCustomData : SpecialOfferCustomData {
+    KEY("ps") std::map<std::string, int> PrizesShown;  // how often each was promised
+};
+
+class ConsecutiveOffersHandler : public FeatureHandler<ConsecutiveOfferMetaData, ConsecutiveOffersInstanceCustomData,
+                                                       ConsecutiveOffersCustomData> {
+public:
+    ConsecutiveOffersHandler(FeatureManager& manager, ConfigGetter<SpecialOffersConfig> config)
+        : FeatureHandler(manager,
+                         {.type = "consecutive-offer", .metaVersion = 9, .removed = Removed::Nothing, .many = true}),
+          config(config) {}
+
+protected:
+    std::optional<Json> UpgradeMetaData(Json metaData, int from, int to) override;
+    void MergeInstance(ConsecutiveOffersInstanceCustomData& into, const ConsecutiveOffersInstanceCustomData& here,
+                       const ConsecutiveOffersInstanceCustomData& there) override;
+    void MergeType(ConsecutiveOffersCustomData& into, const ConsecutiveOffersCustomData& here,
+                   const ConsecutiveOffersCustomData& there) override;
+    std::vector<int> NotificationTimes() const override {
+        return config->FeatureNotificationSettings.GetNotificationTimes();
+    }
+    std::string GetNotificationText(int secondsLeft, const ActivatedFeatureInstanceData& running) const override;
+
+private:
+    const ConfigGetter<SpecialOffersConfig> config;
+};
+
+// ---- The rules ----
+
+struct ChainTemplate {
+    const char* name;  // of its view too
+    int offers;        // with the one that buys all
+    bool hasFinalPrize, hasBuyAll;
+    static const ChainTemplate* Find(const std::string& name);
+};
+
+// What can be had now.
+std::vector<OfferStatus> StatusesOf(const ConsecutiveOfferMetaData& chain, const std::vector<std::string>& purchased);
+bool HasMoreOffers(const ConsecutiveOfferMetaData& chain, const std::vector<std::string>& purchased);
+
+// ---- In the game ----
+
+struct EVENT("consecutiveOfferPrizeInfo", "SpecialOffers") DESCRIPTION(
+    "This event is sent when the consecutive offer is activated. This include the information related to "
+    "the final prize in the offer") ConsecutiveOfferPrizeInfoEvent : SpecialOfferBasicEvent {
+    std::optional<std::string> PrizeId;
+    std::optional<int> PrizePosition;  // in the list of prizes
+};
+
+class ConsecutiveOffers final : public Offers {
+public:
+    ConsecutiveOffers(OfferServices& services, ConsecutiveOffersHandler& handler, Prizes& prizes)
+        : Offers(services, handler, "ConsecutiveOffers"), handler(handler), prizes(prizes) {}
+
+private:
+    const OfferOverviewBase* OverviewOf(const std::string& id) const override;
+    Pictures PicturesOf(const std::string& id) const override;
+    std::string ProblemOf(const std::string& id) const override;
+    std::optional<Sale> SaleOf(const std::string& id, const std::string& part) const override;
+    SpecialOfferInstanceCustomDataBase& DataOf(const ActivatedFeatureInstanceData& running) const override {
+        return handler.DataOf(running);
+    }
+    SpecialOfferCustomData& Type() const override { return handler.Type(); }
+    void Begun(const ActivatedFeatureInstanceData& running) override;
+    bool CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) override;
+    Routine<bool> Show(std::string id, views::IViewPresentation& views) override;
+
+    std::string PrizeOf(const std::string& id) const;  // empty: none
+    std::string ChoosePrize(const ConsecutiveOfferMetaData& chain) const;
+    ConsecutiveOfferView& CreateView(const std::string& id) const;
+
+    ConsecutiveOffersHandler& handler;
+    Prizes& prizes;
+};
+
+struct ConsecutiveOffersSystemBuilder : composition::SystemComposer {
+    struct Needs {
+        OfferServices& services;
+        Prizes& prizes;
+    } needs;
+    ConsecutiveOffersHandler handler{needs.services.needs.features, needs.services.config};
+    PROVIDES ConsecutiveOffers offers{needs.services, handler, needs.prizes};
+};
+
+}  // namespace features::offers

@@ -1,0 +1,140 @@
+#include "game/features/offers/consecutive-offers/ConsecutiveOffers.h"
+
+#include "engine/device/Plugin.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/features/shop/store/Store.h"
+#include "game/foundation/Random.h"
+
+namespace features::offers {
+
+static ConsecutiveOfferMetaData Chain(const char* look, int offers) {
+    ConsecutiveOfferMetaData chain;
+    chain.Overview.ConsecutiveOfferTemplate = look;
+    for (int i = 0; i < offers; ++i)
+        chain.Offers.push_back({.AnalyticsId = std::string(1, static_cast<char>('a' + i))});
+    return chain;
+}
+
+TEST(ConsecutiveOffersTest, OneOffersTheNextUnlessAllCanBeHadAtOnce) {
+    struct Case {
+        const char *what, *look;
+        bool allFromStart;
+        std::vector<std::string> bought;
+        std::string statuses;  // Locked, Active, Purchased
+        bool hasMore = true;
+    };
+    for (auto& [what, look, allFromStart, bought, expected, hasMore] :
+         std::vector<Case>{{"new", "ThreeOffers", false, {}, "ALL"},
+                           {"one bought", "ThreeOffers", false, {"a"}, "PAL"},
+                           {"all bought", "ThreeOffers", false, {"a", "b", "c"}, "PPP", false},
+                           {"in any order", "ThreeOffers", true, {"c"}, "AAP"},
+                           {"all at once", "ThreeOffersPlusBuyAll", true, {}, "AAAA"},
+                           {"the price for all is gone", "ThreeOffersPlusBuyAll", true, {"b"}, "APAL"},
+                           {"all three", "ThreeOffersPlusBuyAll", true, {"a", "b", "c"}, "PPPL", false},
+                           {"all were bought at once", "ThreeOffersPlusBuyAll", true, {"d"}, "AAAL", false}}) {
+        auto chain = Chain(look, ChainTemplate::Find(look)->offers);
+        chain.Overview.AllAvailableFromStart = allFromStart;
+        std::string statuses;
+        for (auto status : StatusesOf(chain, bought)) statuses += "LAP"[static_cast<int>(status)];
+        EXPECT_EQ(statuses, expected) << what;
+        EXPECT_EQ(HasMoreOffers(chain, bought), hasMore) << what;
+    }
+}
+
+class ChainInGameTest : public testing::Test {
+protected:
+    ChainInGameTest() { Begin(); }
+    void Begin() {
+        game.Get<ConsecutiveOffersSystemBuilder>();
+        game.Configure(R"({"IAPConfig": {"InAppProducts": [{"Identifier": "offer199", "Price": 1.99}]},
+                           "ConsecutiveOffersConfig": {"MaxPrizeShownCount": 1000},
+                           "SpecialOffersConfig": {"GlobalCooldown": 0}})");
+        game.Get<store::StoreSystem>();
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(30);
+        game.Get<Prizes>().Register([this](const std::string& id) -> std::optional<Prize> {
+            if (id != "Fox" && id != "Rabbit") return std::nullopt;
+            return Prize{.id = id,
+                         .model = engine::Resources::Load<engine::Template>("Figures/" + id),
+                         .idle = "Idle",
+                         .isOwned = Amount(id.c_str()) > hadBefore};
+        });
+        game.Seconds(1);
+    }
+    // Two for money and a great prize.
+    static backend::FeatureDTO Offer(const std::string& id, const char* prizes = R"([{"identifier": "Fox"}])") {
+        Json meta =
+            Json::Parse(R"({"overview": {"analyticsId": "Friend", "ConsecutiveOfferTemplate": "TwoOffersPlusPrize",
+                                                 "allAvailableFromStart": true},
+            "offers": [{"analyticsId": "a", "iapIdentifier": "offer199", "reward": [{"Type": "BoosterBomb", "Amount": 1}]},
+                       {"analyticsId": "b", "iapIdentifier": "offer199", "reward": [{"Type": "BoosterBomb", "Amount": 1}]}]})");
+        meta["template"]["prize"]["finalPrizes"] = Json::Parse(prizes);
+        return {.Id = id, .Type = "consecutive-offer", .Meta = meta, .MetaVersion = 9};
+    }
+    int Amount(const char* item) { return game.Get<InventoryService>().GetAmount(item); }
+    engine::Plugin& billing = *engine::Plugin::Find("Billing");
+    int hadBefore = 0;
+    TestGame game;
+};
+
+TEST_F(ChainInGameTest, ThePrizeComesWithTheLastGoodsAlsoIfTheyArePaidLaterThanTheOthers) {
+    game.Schedule({Offer("chain")});
+    game.ShowMap();
+    game.Await<ConsecutiveOfferView>();
+    billing.Script("purchase", {.answer = "later"});
+    game.Play("wait 1\ntap offer1/buy\nwait 3");
+    game.Await<views::BasicDialogView>().Button0Clicked();
+    game.Seconds(1);
+    billing.Script("purchase", {.answer = "paid"});
+    game.Play("tap offer2/buy\nwait 5");
+    EXPECT_EQ(Amount("BoosterBomb"), 1);
+    EXPECT_EQ(Amount("Fox"), 0);
+    game.Seconds(60);
+    EXPECT_EQ(Amount("BoosterBomb"), 2);
+    EXPECT_EQ(Amount("Fox"), 1);
+    EXPECT_TRUE(game.Get<ConsecutiveOffers>().Shown().empty());
+}
+
+TEST_F(ChainInGameTest, PromisesThePrizeThatHeSawLeastOftenAndDoesNotHave) {
+    const char* both = R"([{"identifier": "Fox"}, {"identifier": "Rabbit"}, {"identifier": "Dragon"}])";
+    std::string promised;
+    On told{game.Get<analytics::IAnalytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
+                if (event.Name == "consecutiveOfferPrizeInfo") promised += event.Parameters["PrizeId"].Text() + " ";
+            }};
+    for (int i = 0; i < 4; ++i) {
+        if (i == 3) game.Get<InventoryService>().Add("Rabbit", 1, {});
+        game.Schedule({Offer(std::to_string(i), both)});
+        game.Get<ConsecutiveOffers>().EndAndBegin();
+    }
+    EXPECT_EQ(promised, "Fox Rabbit Fox Fox ");
+}
+
+// Whatever happens between the buttons and the goods.
+TEST_F(ChainInGameTest, WhoHasPaidForAllHasAllOnceHoweverOftenTheGameIsKilled) {
+    SeededRandom random(3);
+    std::set<std::string> paid;
+    On told{billing.Told, [&](const std::string& what, const Json& data) {
+                if (what == "purchasePending") paid.insert(data["transactionId"].Text());
+            }};
+    for (int life = 0; life < 60; ++life) {
+        if (Amount("Fox") > hadBefore) ++hadBefore;  // he wants another one
+        const std::string id = fmt::format("chain-{}", hadBefore);
+        game.Schedule({Offer(id)});
+        game.ShowMap();
+        static constexpr const char* outcomes[] = {"paid", "twice", "lost"};
+        billing.Script("purchase", {.answer = Json(outcomes[random.Range(0, std::ssize(outcomes))])});
+        game.Seconds(2);
+        if (auto view = game.View<ConsecutiveOfferView>()) {  // else the last goods have just come
+            const int part = view->offers[0]->buyButton->IsActiveInHierarchy() ? 1 : 2;
+            game.Play(fmt::format("tap offer{}/buy", part));
+            game.Frames(random.Range(1, 200));
+        }
+        game.Kill();
+        Begin();
+    }
+    game.Seconds(70);
+    EXPECT_GT(hadBefore, 8);
+    EXPECT_EQ(Amount("BoosterBomb"), std::ssize(paid));
+    EXPECT_EQ(Amount("Fox"), hadBefore + (Amount("Fox") > hadBefore));
+}
+
+}  // namespace features::offers
