@@ -6,7 +6,6 @@
 #include "game/accounts/AppleAccount.h"
 #include "game/accounts/GoogleAccount.h"
 #include "game/accounts/Portraits.h"
-#include "game/accounts/RightToLeft.h"
 #include "game/accounts/Users.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Logging.h"
@@ -170,15 +169,4 @@ TEST(AccountTest, NoNameSpoilsTheLineAroundIt) {
                                                                     {"\xff\xfe", "\uFFFD\uFFFD"},
                                                                     {" \u2066 ", ""}})
         EXPECT_EQ(NameToShow(name), shown) << name;
-}
-
-// What is drawn from left to right reads right from the right.
-TEST(NameTest, NamesFromRightToLeftAreDrawnInTheirOrder) {
-    for (auto& [name, drawn] : std::map<std::u16string, std::u16string>{
-             {u"Ann 12", u"Ann 12"},
-             {u"\u05D3\u05E0\u05D4 7a", u"7a \u05D4\u05E0\u05D3"},
-             {u"\u0645\u064E\u0631\u062D\u0628\u0627", u"\uFE8E\uFE92\uFEA3\uFEAE\uFEE3"},  // joined as in writing
-             {u"\u0633\u0644\u0627\u0645", u"\uFEE1\uFEFC\uFEB3"},
-             {u"A \u05D3\u05E0 \U0001F339", u"A \u05E0\u05D3 \U0001F339"}})
-        EXPECT_EQ(InDrawnOrder(name), drawn) << engine::ToUtf8(name);
 }

@@ -2,7 +2,6 @@
 
 #include "engine/base/StableHash.h"
 #include "engine/base/Text.h"
-#include "game/accounts/RightToLeft.h"
 
 namespace accounts {
 
@@ -107,9 +106,7 @@ std::string NameToShow(std::string_view name) {
 void ShowName(ui::UILabel& label, std::string_view name) {
     label.supportEncoding = false;
     label.dontLocalize = true;
-    const std::string text = NameToShow(name), drawn = engine::ToUtf8(InDrawnOrder(engine::ToUtf16(text)));
-    if (drawn != text) label.multiLine = false;  // else its end would stand in the first line
-    label.SetText(drawn);
+    label.SetText(NameToShow(name));
 }
 
 }  // namespace accounts

@@ -3,8 +3,6 @@
 // Where lines of Japanese and Chinese may end. These have no blanks, so any character may be the last of a line, but for a
 // few: no line begins with a full stop, and none ends with an opening bracket.
 
-#include <string_view>
-
 namespace foundation {
 
 struct LineEndRules {
@@ -22,6 +20,14 @@ inline constexpr LineEndRules japaneseLineEnds{
     u"｝〕〉》」』】〙〗〟’\"｠»ヽヾーァィゥェォッャュョヮヵヶぁぃぅぇぉっゃゅょゎゕゖㇰㇱㇲㇳㇴㇵㇶㇷㇸㇹㇺㇻㇼㇽ"
     u"ㇾㇿ々〻‐゠–〜?？!！‼⁇⁈⁉・、:;,。.",
     u"([｛〔〈《「『【〘〖〝‘\"｟«", u"—ー…‥〳〴〵"};
+
+// Where a phrase of Japanese ends: seen by nobody, but a line may end there. Texts that leave the game go without.
+inline constexpr char16_t phraseEnd = u'\u200B';
+inline std::string WithoutPhraseEnds(std::string text) {
+    constexpr std::string_view mark = "\u200B";
+    for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
+    return text;
+}
 
 // Of a text in any language that has no better place to end the line, as far as it is written: how many of its last
 // characters move to the next line together with `next`. 0 also if they would be all of the line.

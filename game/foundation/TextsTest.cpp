@@ -1,7 +1,9 @@
 #include "game/foundation/Texts.h"
 
 #include "engine/base/Digest.h"
+#include "engine/base/Text.h"
 #include "game/foundation/CorvanePath.h"
+#include "game/foundation/RightToLeft.h"
 
 using namespace foundation;
 
@@ -25,4 +27,18 @@ TEST(CorvanePathTest, ForwardSlashes) {
     EXPECT_EQ(CorvanePath::Combine("a", "/b"), "/b");
     EXPECT_EQ(CorvanePath::Combine({"a", "/b", "c.txt"}), "a//b/c.txt");
     EXPECT_EQ(CorvanePath::GetFileNameWithoutExtension("a\\b.c"), "b");
+}
+
+// What is drawn from left to right reads right from the right.
+TEST(TextsTest, LinesFromRightToLeftAreDrawnInTheirOrder) {
+    for (auto& [text, drawn] : std::map<std::u16string, std::u16string>{
+             {u"Ann 12", u"Ann 12"},
+             {u"\u05D3\u05E0\u05D4 7a", u"7a \u05D4\u05E0\u05D3"},
+             {u"(\u05D3\u05E0)", u"(\u05E0\u05D3)"},
+             {u"\u05D3 12:30", u"12:30 \u05D3"},
+             {u"\u0645\u064E\u0631\u062D\u0628\u0627", u"\uFE8E\uFE92\uFEA3\uFEAE\uFEE3"},  // joined as in writing
+             {u"\u0633\u0644\u0627\u0645", u"\uFEE1\uFEFC\uFEB3"},
+             {u"\u05D3\u05E0\n\u05E0\u05D3!", u"\u05E0\u05D3\n!\u05D3\u05E0"},
+             {u"A \u05D3\u05E0 \U0001F339", u"A \u05E0\u05D3 \U0001F339"}})
+        EXPECT_EQ(InDrawnOrder(text), drawn) << engine::ToUtf8(text);
 }

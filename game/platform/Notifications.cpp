@@ -1,6 +1,7 @@
 #include "game/platform/Notifications.h"
 
 #include "game/foundation/JsonSerializer.h"
+#include "game/foundation/LineEnds.h"
 #include "game/platform/Activity.h"
 
 namespace platform {
@@ -35,8 +36,8 @@ void LocalNotifications::Post(Notification& notification) {
     if (!service || !state.AreEnabled) return;
     const Json data = Json::Object{{"fireTime", notification.UtcWhen.ToUnixMilliseconds()},
                                    {"channel", notification.IsImportant ? important : unintrusive},
-                                   {"title", notification.Title},
-                                   {"text", notification.Body},
+                                   {"title", WithoutPhraseEnds(notification.Title)},
+                                   {"text", WithoutPhraseEnds(notification.Body)},
                                    {"picture", notification.IconUrl},
                                    {"notification", JsonSerializer::ToJson(notification)}};
     if (notification.PlatformId) {

@@ -4,6 +4,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "game/foundation/LineEnds.h"
+#include "game/foundation/RightToLeft.h"
 #include "game/ui/Settings.h"
 
 namespace ui {
@@ -114,7 +115,7 @@ std::u16string UIFont::WordWrapText(std::u16string_view text, float areaWidth, f
             continue;
         }
         const float advance = GetWidth(c, size);
-        const bool isSpace = c == u' ', isDash = c == u'-';
+        const bool isSpace = c == u' ' || c == foundation::phraseEnd, isDash = c == u'-';
         if (cursor + advance <= areaWidth || result.empty()) {
             if (isSpace) lastSpace = result.size();
             if (isDash) lastDash = result.size();
@@ -154,7 +155,8 @@ std::u16string UIFont::WordWrapText(std::u16string_view text, float areaWidth, f
             wordWidth += advance;
         }
     }
-    return result;
+    std::erase(result, foundation::phraseEnd);
+    return foundation::InDrawnOrder(result);
 }
 
 // ---- Printing ----
@@ -184,6 +186,7 @@ std::optional<GlyphInfo> UIFont::EmbeddedSpriteInfo(const EmbeddedSprite& embedd
 }
 
 std::optional<GlyphInfo> UIFont::TryGetGlyphInfo(char32_t c, float size, bool calcOnly) {
+    if (c == foundation::phraseEnd) return std::nullopt;
     if (c >= PRIVATE_UNICODE_START && c < PRIVATE_UNICODE_END) {
         const size_t index = c - PRIVATE_UNICODE_START;
         if (index < embeddedSprites.size()) return EmbeddedSpriteInfo(embeddedSprites[index], size);
@@ -334,7 +337,7 @@ FittedText UIFont::FitText(std::u16string text, const PrintOptions& options, flo
         return glm::floor(Print(fitted, at, options, nullptr)) / area;
     };
 
-    std::u16string fitted = text;
+    std::u16string fitted = wordWrap ? text : foundation::InDrawnOrder(text);
     if (wordWrap) {
         float best = 0, previous = 0;
         Vec2 ratio{0, 0};

@@ -34,6 +34,7 @@ TEST(Text, WrapsAtSpacesAndDashes) {
         {u"あそぼう。またね", 4, "あそぼ|う。また|ね"},  // no line begins with a full stop
         {u"はい「どうぞ」。", 3, "はい|「どう|ぞ」。"},
         {u"。。。。", 3, "。。。|。"},
+        {u"あたらしい\u200Bおにわ\u200Bへ", 6, "あたらしい|おにわへ"},  // where a phrase ends
     };
     for (auto& [text, width, wanted] : cases)
         EXPECT_EQ(Letters::Shown(letters.font.WordWrapText(text, width, 2)), wanted) << wanted;

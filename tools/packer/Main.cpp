@@ -23,6 +23,7 @@
 #include "Cutouts.h"
 #include "Files.h"
 #include "Pages.h"
+#include "Phrases.h"
 #include "Tiles.h"
 #include "engine/base/StableHash.h"
 
@@ -65,7 +66,7 @@ void CopyFonts(const fs::path& file, const fs::path& fonts) {
         end = text.find('"', ++start);
         if (end == text.npos) return;
         const std::string name = text.substr(start, end - start);
-        if (!name.ends_with(".ttf") && !name.ends_with(".otf")) continue;
+        if (!name.ends_with(".ttf") && !name.ends_with(".otf") && !name.ends_with(".ttc")) continue;
         if (fs::exists(fonts / name)) continue;
         fs::path found;
         for (auto& entry : fs::recursive_directory_iterator("/usr/share/fonts"))
@@ -216,7 +217,8 @@ void PackFiles(const fs::path& folder, const fs::path& out, const fs::path& bund
             Write(out / joined, Joined(source));
         } else {
             claim(path, source);
-            Write(out / path, Read(source));
+            const bool isTranslated = extension == ".json" && path.parent_path() == "Localization";
+            Write(out / path, isTranslated ? MarkPhrases(Read(source)) : Read(source));
             if (extension == ".font") CopyFonts(source, out.parent_path() / "fonts");
         }
     }

@@ -1,0 +1,44 @@
+#include "Phrases.h"
+
+#include <unicode/brkiter.h>
+
+#include <memory>
+
+#include "Files.h"
+
+namespace {
+
+std::string Marked(const std::string& text) {
+    UErrorCode error = U_ZERO_ERROR;
+    static const std::unique_ptr<icu::BreakIterator> phrases(
+        icu::BreakIterator::createLineInstance(icu::Locale("ja@lw=phrase"), error));
+    if (!phrases) Fail(std::string("Phrases can't be found: ") + u_errorName(error));
+    const auto whole = icu::UnicodeString::fromUTF8(text);
+    phrases->setText(whole);
+    // Not beside letters and signs of ours, such as "{0}" or what a colour begins with.
+    auto isJapanese = [&](int at) { return whole[at] >= 0x3000; };
+    icu::UnicodeString marked;
+    int start = 0;
+    for (int end = phrases->next(); end != icu::BreakIterator::DONE; end = phrases->next()) {
+        marked.append(whole, start, end - start);
+        if (end < whole.length() && isJapanese(end - 1) && isJapanese(end)) marked.append(char16_t(0x200B));
+        start = end;
+    }
+    std::string result;
+    return marked.toUTF8String(result);
+}
+
+}  // namespace
+
+std::string MarkPhrases(std::string translations) {
+    const std::string begin = "\"JA\": \"";
+    for (size_t at = 0; (at = translations.find(begin, at)) != translations.npos;) {
+        const size_t start = at + begin.size();
+        size_t end = start;
+        while (end < translations.size() && translations[end] != '"') end += translations[end] == '\\' ? 2 : 1;
+        const std::string marked = Marked(translations.substr(start, end - start));
+        translations.replace(start, end - start, marked);
+        at = start + marked.size();
+    }
+    return translations;
+}
