@@ -112,7 +112,8 @@ LocalLivesNotification::LocalLivesNotification(platform::LocalNotifications& not
         notifications.ScheduleNotification(
             {.Id = id,
              .UtcWhen = DateTime::UtcNow().AddSeconds(info.lifeRegenerationTime * missing),
-             .Body = L::Get("Lives have re-generated")});
+             .Body = L::Get("Lives have re-generated"),
+             .IsSmall = true});
     });
 }
 

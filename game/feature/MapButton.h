@@ -3,7 +3,7 @@
 // A feature's button on the map, or on any screen that has an area of its category:
 //
 //     MapButton button{needs.buttons, {.area = ButtonAreaCategory::MapLeft, .look = "DailyGift/DailyGiftButton",
-//                                      .isThere = [this] { return GetDayID() > state->LastDay; },
+//                                      .isThere = [this] { return needs.day.Today() > state->LastDay; },
 //                                      .clicked = [this] { return Show(); }}};
 //
 // `look` is a template with a ButtonAreaButton on its root; the kind `feature` has the plate, the press, a badge and a

@@ -1,5 +1,7 @@
 #include "game/platform/Notifications.h"
 
+#include "engine/base/Clock.h"
+#include "game/foundation/Dates.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LineEnds.h"
 #include "game/platform/Activity.h"
@@ -12,6 +14,7 @@ LocalNotifications::LocalNotifications(ILocalStorage& storage, composition::Appl
     : service(engine::Plugin::Find("LocalNotifications")),
       stored(storage, "LocalNotifications", "Notifications"),
       state(stored.Load()) {
+    NoteShown();
     std::erase_if(state.Scheduled, [](auto& one) { return one.UtcWhen < DateTime::UtcNow(); });
     if (!service) return;
     for (auto* channel : {important, unintrusive}) service->Call("registerChannel", std::string(channel));
@@ -30,6 +33,41 @@ void LocalNotifications::Receive(const Json& delivered, bool hasOpenedGame) {
                   [&](auto& one) { return one.Id == notification.Id && one.UtcWhen == notification.UtcWhen; });
     stored.Save(state);
     NotificationReceived.Raise(notification, hasOpenedGame);
+}
+
+// ---- One a day ----
+
+static int DayOf(DateTime utc) { return GetDayIDFromDate(utc.AddSeconds(engine::Clock::UtcOffsetSeconds())); }
+
+// What was posted and has not come while he was playing.
+void LocalNotifications::NoteShown() {
+    for (auto& one : state.Scheduled)
+        if (one.PlatformId && one.UtcWhen < DateTime::UtcNow())
+            state.LatestShown = std::max(state.LatestShown, one.UtcWhen);
+}
+
+bool LocalNotifications::IsOfItsDay(const Notification& notification) const {
+    const auto rank = [](auto& one) { return std::tuple(!one.IsImportant, one.IsSmall, one.UtcWhen, one.Id); };
+    const int day = DayOf(notification.UtcWhen);
+    return day != DayOf(state.LatestShown) && std::ranges::none_of(state.Scheduled, [&](auto& one) {
+               return DayOf(one.UtcWhen) == day && one.UtcWhen >= DateTime::UtcNow() && rank(one) < rank(notification);
+           });
+}
+
+void LocalNotifications::PostOneADay(const std::string& changed) {
+    NoteShown();
+    for (auto& one : state.Scheduled) {
+        if (one.UtcWhen < DateTime::UtcNow()) continue;
+        if (!IsOfItsDay(one))
+            Withdraw(one);
+        else if (!one.PlatformId || one.Id == changed)
+            Post(one);
+    }
+    stored.Save(state);
+}
+
+void LocalNotifications::Withdraw(Notification& notification) {
+    if (const int id = std::exchange(notification.PlatformId, 0); id && service) service->Invoke("cancel", {id});
 }
 
 void LocalNotifications::Post(Notification& notification) {
@@ -55,19 +93,18 @@ void LocalNotifications::ScheduleNotification(Notification notification) {
         notification.PlatformId = old->UtcWhen > DateTime::UtcNow() ? old->PlatformId : 0;
         state.Scheduled.erase(old);
     }
-    Post(notification);
     state.Scheduled.push_back(notification);
-    stored.Save(state);
+    PostOneADay(notification.Id);
     if (notification.UtcWhen >= DateTime::UtcNow()) NotificationScheduled.Raise(notification);
 }
 
 void LocalNotifications::Cancel(const std::function<bool(const Notification&)>& which) {
     const auto gone = std::erase_if(state.Scheduled, [&](auto& one) {
         if (!which(one)) return false;
-        if (service && one.PlatformId) service->Invoke("cancel", {one.PlatformId});
+        if (one.UtcWhen >= DateTime::UtcNow()) Withdraw(one);
         return true;
     });
-    if (gone) stored.Save(state);
+    if (gone) PostOneADay();
 }
 void LocalNotifications::CancelNotification(const std::string& id) {
     Cancel([&](auto& one) { return one.Id == id; });
@@ -84,8 +121,7 @@ bool LocalNotifications::Contains(const std::string& id) const {
 void LocalNotifications::EnableNotifications() {
     if (std::exchange(state.AreEnabled, true)) return;
     std::erase_if(state.Scheduled, [](auto& one) { return one.UtcWhen < DateTime::UtcNow(); });
-    for (auto& one : state.Scheduled) Post(one);
-    stored.Save(state);
+    PostOneADay();
 }
 
 void LocalNotifications::DisableNotifications() {

@@ -6,7 +6,8 @@
 //     notifications.ScheduleNotification(full);              // the same id again replaces it
 //     notifications.CancelNotification("lives_regenerated");
 //
-// The player may switch all of them off; what is scheduled meanwhile is posted once he wants them again.
+// His phone shows one a day at most: the most important one, or the first. The player may switch all of them off; what is
+// scheduled meanwhile is posted once he wants them again.
 
 #include "engine/base/DateTime.h"
 #include "engine/device/Plugin.h"
@@ -21,6 +22,7 @@ struct Notification {
     KEY("title") std::string Title;
     KEY("body") std::string Body;
     KEY("isImportant") bool IsImportant = false;  // with a sound
+    KEY("isSmall") bool IsSmall = false;          // any other of the same day is shown in its place
     KEY("groupId") std::string GroupId;
     KEY("iconUrl") std::string IconUrl;  // a large picture
     KEY("customData") std::map<std::string, std::string>
@@ -49,8 +51,13 @@ private:
     struct State {
         KEY("notificationsAreEnabled") bool AreEnabled = true;
         KEY("notifications") std::vector<Notification> Scheduled;
+        KEY("shown") DateTime LatestShown;
     };
+    void NoteShown();
+    void PostOneADay(const std::string& changed = {});
+    bool IsOfItsDay(const Notification& notification) const;
     void Post(Notification& notification);
+    void Withdraw(Notification& notification);
     void Cancel(const std::function<bool(const Notification&)>& which);
     void Receive(const Json& delivered, bool hasOpenedGame);
 

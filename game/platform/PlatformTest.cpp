@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/device/Kept.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Simulators.h"
 #include "engine/scene/Scene.h"
@@ -230,6 +231,38 @@ TEST_F(PlatformTest, NotificationsComeOnceAndOnlyIfThePlayerWantsThem) {
     notifications->EnableNotifications();
     Frames(30);
     EXPECT_EQ(received, "gift later");
+}
+
+TEST_F(PlatformTest, ThePhoneShowsOneMessageADay) {
+    MemoryStorage storage;
+    MemoryString boot;
+    Event<> resumed;
+    composition::ApplicationLifeCycleEvents life(boot, resumed);
+    constexpr int hour = 3600, day = 24 * hour;
+    const DateTime now = DateTime::UtcNow();
+    std::optional<LocalNotifications> notifications(std::in_place, storage, life);
+    const auto plan = [&](const char* id, int seconds, bool isSmall = false) {
+        notifications->ScheduleNotification(
+            {.Id = id, .UtcWhen = now.AddSeconds(seconds), .Body = id, .IsSmall = isSmall});
+    };
+    const auto shown = [this] {  // by the phone
+        std::set<std::string> texts;
+        for (auto& one : engine::ReadKept(data + "/notifications.json").Items()) texts.insert(one["text"].Text());
+        return fmt::format("{}", fmt::join(texts, " "));
+    };
+    plan("lives", 1 * hour, true);
+    plan("fair", 3 * hour);
+    plan("race", 2 * hour);
+    plan("gift", day + hour);
+    EXPECT_EQ(shown(), "gift race");
+    notifications->CancelNotification("race");
+    EXPECT_EQ(shown(), "fair gift");
+    notifications.reset();  // he is away
+    Clock::Advance(4 * hour);
+    Frames(1);
+    notifications.emplace(storage, life);
+    plan("late", 5 * hour);
+    EXPECT_EQ(shown(), "gift") << "today he has had one";
 }
 
 TEST(GameSessionTest, BeginsAfterAWhileAwayAndAfterAnUpdate) {

@@ -69,9 +69,10 @@ void EndOfStory::AcceptNotifications() {
     needs.asking.UserNotificationAcceptance();
     needs.push.RequestAuthorization();
     const DateTime next = NextDate();
+    constexpr int morning = 9 * 3600;  // a day begins at midnight, when he sleeps
     if (next > DateTime::UtcNow())
         needs.notifications.ScheduleNotification({.Id = "next_update",
-                                                  .UtcWhen = next,
+                                                  .UtcWhen = next.AddSeconds(morning),
                                                   .Title = L::Get("To be continued!"),
                                                   .Body = L::Get("Is there a new day in the garden? Come and see!")});
 }

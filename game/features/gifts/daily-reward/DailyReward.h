@@ -4,7 +4,7 @@
 // one leads through a week of gifts and begins again, the long one to milestones with larger ones. A missed day breaks
 // the week: the player buys the lost days back, or begins a new one.
 //
-// Days are those of the player's own calendar, so that each begins at his midnight.
+// `now` is that of game/feature/Day.h.
 
 #include "game/feature/RewardGiver.h"
 #include "game/foundation/Configuration.h"
@@ -38,7 +38,7 @@ struct DailyRewardData {
 };
 struct RECORD("drps") DailyRewardPersistableState {
     KEY("drdt") std::map<std::string, DailyRewardData> Data;  // of both counts
-    KEY("drlli") DateTime LastLoggedIn;                       // as he last took a gift, by his own clock
+    KEY("drlli") DateTime LastLoggedIn;                       // as he last took a gift
 
     // All of it comes from where he took the latest one.
     void MergeFromOther(const DailyRewardPersistableState& newest, const DailyRewardPersistableState* last) {

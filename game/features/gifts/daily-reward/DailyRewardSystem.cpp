@@ -10,7 +10,7 @@ static const CatalogItem* FindOffer(const ShopCatalog& catalog, Days lost) {
 }
 
 Routine<> DailyRewardSystem::Run(views::IViewPresentation& views) {
-    const DateTime now = DateTime::LocalNow();
+    const DateTime now = needs.day.Now();
     if (!daily.IsThereOne(now)) co_return;
     Handle<DailyRewardView> view = &Create<DailyRewardView>("DailyReward/DailyRewardView");
     view->Initialize(needs.inventory, daily);

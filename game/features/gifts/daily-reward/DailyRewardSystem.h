@@ -3,6 +3,7 @@
 // Brings the day's gift as the player comes to the map, once a day.
 
 #include "game/economy/Shop.h"
+#include "game/feature/Day.h"
 #include "game/features/gifts/daily-reward/DailyRewardViews.h"
 #include "game/liveops/Placements.h"
 
@@ -18,6 +19,7 @@ struct DailyRewardSystem : composition::SystemComposer {
         Shop& shop;
         ShopCatalog& catalog;
         RewardGiver& rewards;
+        Day& day;
         liveops::Placements& placements;
     } needs;
     PROVIDES DailyReward daily{needs.configuration, needs.settings, needs.levels, needs.rewards};
