@@ -5,7 +5,7 @@
 namespace home {
 
 MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements, FullScreenManager& screens,
-                               liveops::ButtonAreaRegistration& buttons, const liveops::FeatureManager& features,
+                               liveops::ButtonAreaRegistration& buttons, liveops::FeatureManager& features,
                                ConfigurationService& configuration)
     : placements(placements),
       buttons(buttons),
@@ -23,14 +23,16 @@ MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& p
 }
 
 Routine<> MapIdleHandler::AtChangeOfScreen(ChangeInfo change) {
-    if (std::dynamic_pointer_cast<MainMapState>(change.NextOwner)) MapReturned.Raise();
-    co_return;
+    if (!std::dynamic_pointer_cast<MainMapState>(change.NextOwner)) co_return;
+    features.MomentCame.Raise(liveops::Moment::Map);
+    MapReturned.Raise();
 }
 
 Routine<bool> MapIdleHandler::OnMapIdle() {
     constexpr double longestWait = 3;  // for the service; seconds
     if (features.IsUpdatingFeatureLists() && engine::Clock::RealTime() < readySince + longestWait) co_return false;
     if (!std::exchange(isWaitingToRunHook, false)) co_return false;
+    features.MomentCame.Raise(liveops::Moment::Map);  // the service may have told of some since
     ActivateFeatures.Raise();
     if (!std::ranges::all_of(checkers, [](auto& doesAllow) { return doesAllow(); })) co_return false;
     co_return co_await placements.Run(liveops::PlacementIdentifier::MapIdle);

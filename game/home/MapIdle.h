@@ -19,7 +19,7 @@ namespace home {
 class MapIdleHandler {
 public:
     MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements, FullScreenManager& screens,
-                   liveops::ButtonAreaRegistration& buttons, const liveops::FeatureManager& features,
+                   liveops::ButtonAreaRegistration& buttons, liveops::FeatureManager& features,
                    ConfigurationService& configuration);
 
     Event<> MapReturned;       // unseen, before the map is there again
@@ -34,7 +34,7 @@ private:
 
     liveops::Placements& placements;
     liveops::ButtonAreaRegistration& buttons;
-    const liveops::FeatureManager& features;
+    liveops::FeatureManager& features;
     const ConfigGetter<liveops::FeatureSideButtonAnimationsConfig> config;
     std::vector<std::function<bool()>> checkers;
     bool isWaitingToRunHook = false, isWaitingForNews = false;

@@ -3,6 +3,7 @@
 // Pop-ups over the start view of a level, and after a level was lost.
 
 #include "game/levelplay/LevelSessionEvents.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/liveops/Placements.h"
 
 namespace levelplay {
@@ -11,12 +12,15 @@ struct LevelPlacements : composition::SystemComposer {
     struct Needs {
         PlayFlowEvents& flows;
         LevelSessionEvents& sessions;
+        liveops::FeatureManager& features;
         liveops::Placements& placements;
     } needs;
     On started;
     On created{needs.flows.PlayFlowCreated, [this](CorePlayFlow& flow) {
                    started = flow.StartViewInitializedHook.Register([this](const LevelProxy&, bool isRetry) {
-                       return isRetry ? Nothing() : Run(liveops::PlacementIdentifier::LevelStartShown);
+                       if (isRetry) return Nothing();
+                       needs.features.MomentCame.Raise(liveops::Moment::LevelStart);
+                       return Run(liveops::PlacementIdentifier::LevelStartShown);
                    });
                }};
     On failed = needs.sessions.LevelFailed.Register(

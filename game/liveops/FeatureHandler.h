@@ -96,12 +96,12 @@ private:
         return CustomData::Of(NewInstance(feature));
     }
     CustomData NewFeatureTypeCustomData() final { return CustomData::Of(TypeData{}); }
-    CustomData MergeFeatureInstanceStates(const CustomData& here, const CustomData& there) final {
+    CustomData MergeFeatureInstanceStates(const CustomData& here, const CustomData& there, const CustomData*) final {
         InstanceData merged{};
         MergeInstance(merged, here.As<InstanceData>(), there.As<InstanceData>());
         return CustomData::Of(std::move(merged));
     }
-    CustomData MergeFeatureTypeState(const CustomData& here, const CustomData& there) final {
+    CustomData MergeFeatureTypeState(const CustomData& here, const CustomData& there, const CustomData*) final {
         TypeData merged{};
         MergeType(merged, here.As<TypeData>(), there.As<TypeData>());
         return CustomData::Of(std::move(merged));

@@ -494,11 +494,12 @@ void FeatureManager::CancelNotifications(const Handler& handler, const std::stri
 // ---- Two devices ----
 
 void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& own,
-                           FeatureTypeData cloud) {
-    own.CustomData = handler.MergeFeatureTypeState(own.CustomData, cloud.CustomData);
+                           FeatureTypeData cloud, const FeatureTypeData* last) {
+    own.CustomData =
+        handler.MergeFeatureTypeState(own.CustomData, cloud.CustomData, last ? &last->CustomData : nullptr);
     std::vector<Running> merged;
     const auto add = [&](const Running* current, const Running* other) {
-        if (auto kept = MergeSingle(handler, state, current, other)) merged.push_back(std::move(*kept));
+        if (auto kept = MergeSingle(handler, state, current, other, last)) merged.push_back(std::move(*kept));
     };
     auto& here = own.ActivatedFeatureInstanceDatas;
     auto& there = cloud.ActivatedFeatureInstanceDatas;
@@ -520,7 +521,8 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
 
 std::optional<FeatureManager::Running> FeatureManager::MergeSingle(Handler& handler,
                                                                    FeatureManagerPersistableState& state,
-                                                                   const Running* current, const Running* cloud) {
+                                                                   const Running* current, const Running* cloud,
+                                                                   const FeatureTypeData* last) {
     const auto isOver = [&](const Running& one) { return state.IsDeactivated(one.Id()); };
     const Running* kept = current ? current : cloud;
     if (!kept) return std::nullopt;
@@ -530,7 +532,9 @@ std::optional<FeatureManager::Running> FeatureManager::MergeSingle(Handler& hand
                       leftThere = GetTimeLeftToFeatureDurationEnd(*cloud);
         if (current->Id() == cloud->Id()) {
             result = leftHere > leftThere ? *current : *cloud;
-            result->CustomData = handler.MergeFeatureInstanceStates(current->CustomData, cloud->CustomData);
+            const auto* before = last ? last->Find(current->Id()) : nullptr;
+            result->CustomData = handler.MergeFeatureInstanceStates(current->CustomData, cloud->CustomData,
+                                                                    before ? &before->CustomData : nullptr);
         } else {
             kept = handler.PickInstance(*current, *cloud);
             const bool runsHere = leftHere > 0 && !isOver(*current), runsThere = leftThere > 0 && !isOver(*cloud);

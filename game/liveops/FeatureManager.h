@@ -47,12 +47,14 @@ public:
     ~FeatureManager();
     static FeatureManager* Instance() { return instance; }
 
+    Event<Moment> MomentCame;  // at which features may begin and end
     Event<> OnFeatureListUpdated;
     Event<Running&> OnFeatureActivated;
     Event<const Running&> OnFeatureDeactivated;
 
     // ---- Types ----
     void RegisterFeatureHandler(Handler& handler);  // one for each type
+    void Forget(const Handler& handler) { std::erase(handlers, &handler); }
     Handler* FindHandler(const std::string& type) const;
     const std::vector<Handler*>& GetAllFeatureHandlers() const { return handlers; }
     FeatureTypeData& GetFeatureTypeData(const Handler& handler);
@@ -103,7 +105,8 @@ public:
     // ---- The service, and other devices ----
     void UpdateFeatureLists();  // unless that is under way
     bool IsUpdatingFeatureLists() const { return !update.IsTerminated(); }
-    void Merge(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& own, FeatureTypeData cloud);
+    void Merge(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& own, FeatureTypeData cloud,
+               const FeatureTypeData* last);
     void EndFeaturesOfAccount();  // the player logs out
 
     void Save();
@@ -132,7 +135,7 @@ private:
     std::vector<FeatureData> ForHandlers(std::vector<backend::FeatureDTO> features) const;
 
     std::optional<Running> MergeSingle(Handler& handler, FeatureManagerPersistableState& state, const Running* current,
-                                       const Running* cloud);
+                                       const Running* cloud, const FeatureTypeData* last = nullptr);
 
     void ScheduleNotifications(const Handler& handler, const Running& instance);
     void CancelNotifications(const Handler& handler, const std::string& id);

@@ -19,7 +19,7 @@ void IFeatureTypeHandler::FeatureRemovedFromDashboard(ActivatedFeatureInstanceDa
 // Here the list of what is over holds for both. Then each type's record is merged by its handler; a type that this
 // version does not know is taken as the other device has it.
 void FeatureManagerPersistableState::MergeFromOther(const FeatureManagerPersistableState& newest,
-                                                    const FeatureManagerPersistableState*) {
+                                                    const FeatureManagerPersistableState* last) {
     std::vector<std::string> all;
     const auto take = [&](const std::vector<std::string>& ids, size_t i) {
         if (i < ids.size() && std::ranges::count(all, ids[i]) == 0) all.push_back(ids[i]);
@@ -38,7 +38,7 @@ void FeatureManagerPersistableState::MergeFromOther(const FeatureManagerPersista
         if (own == FeatureTypeDatas.end() || !handler) {
             FeatureTypeDatas.insert_or_assign(type, cloud);
         } else {
-            manager->Merge(*handler, *this, own->second, cloud);
+            manager->Merge(*handler, *this, own->second, cloud, last ? last->Find(type) : nullptr);
         }
     }
 }

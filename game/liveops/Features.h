@@ -104,6 +104,10 @@ struct FeatureTypeData {
     void SetSerializedCustomData(Json json) { CustomData = liveops::CustomData(std::move(json)); }
 
     liveops::CustomData CustomData;
+    const ActivatedFeatureInstanceData* Find(const std::string& id) const {
+        auto found = std::ranges::find(ActivatedFeatureInstanceDatas, id, &ActivatedFeatureInstanceData::Id);
+        return found == ActivatedFeatureInstanceDatas.end() ? nullptr : &*found;
+    }
 };
 
 struct RECORD("fmps") FeatureManagerPersistableState {
@@ -113,6 +117,10 @@ struct RECORD("fmps") FeatureManagerPersistableState {
     KEY("st") int64_t ServerTimestamp = 0;                               // of the latest answer
 
     void MergeFromOther(const FeatureManagerPersistableState& newest, const FeatureManagerPersistableState* last);
+    const FeatureTypeData* Find(const std::string& type) const {
+        auto found = FeatureTypeDatas.find(type);
+        return found == FeatureTypeDatas.end() ? nullptr : &found->second;
+    }
     bool IsDeactivated(const std::string& id) const { return std::ranges::count(DeactivatedFeatures, id) > 0; }
     void MarkAsDeactivated(const std::string& id) {
         if (!IsDeactivated(id)) DeactivatedFeatures.push_back(id);
@@ -124,6 +132,20 @@ enum class Removed {
     Nothing,  // it goes on
     EndsNow,  // as if its time were over
     RunsOut,  // as if the player had taken part for as long as he may
+};
+
+// When a feature may begin, and end once its time is over: never under the player's finger.
+enum class Moment {
+    Map,         // while the player comes to the map
+    LevelStart,  // also before the start view of a level
+    Own,         // the feature says so itself
+};
+
+enum class EndReason {
+    Time,         // it was over
+    Done,         // the feature has ended it
+    OtherDevice,  // it has ended there
+    Unreadable,   // this version of the game can't go on with it
 };
 
 // One for each type of feature; FeatureHandler is the usual way to write it.
@@ -146,9 +168,11 @@ public:
 
     virtual CustomData NewFeatureInstanceCustomData(const FeatureData& feature) = 0;
     virtual CustomData NewFeatureTypeCustomData() = 0;
-    // The player has played on two devices.
-    virtual CustomData MergeFeatureInstanceStates(const CustomData& current, const CustomData& cloud) = 0;
-    virtual CustomData MergeFeatureTypeState(const CustomData& current, const CustomData& cloud) = 0;
+    // The player has played on two devices. `last` is what both began from, if that is known.
+    virtual CustomData MergeFeatureInstanceStates(const CustomData& current, const CustomData& cloud,
+                                                  const CustomData* last) = 0;
+    virtual CustomData MergeFeatureTypeState(const CustomData& current, const CustomData& cloud,
+                                             const CustomData* last) = 0;
     // There a different instance is running. None: the one that runs longer is kept.
     virtual const ActivatedFeatureInstanceData* PickInstance(const ActivatedFeatureInstanceData& /*current*/,
                                                              const ActivatedFeatureInstanceData& /*cloud*/) {

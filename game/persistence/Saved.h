@@ -28,6 +28,15 @@ inline void MergeLists(std::vector<std::string>& mine, const std::vector<std::st
     mine = std::move(all);
 }
 
+// For a MergeFromOther: what either device has added since `last` counts, and what either has spent.
+template <class Record, class... Number>
+void AddUp(Record& mine, const Record& newest, const Record* last, Number Record::*... counts) {
+    const auto both = [&](auto count) {
+        return last ? std::max(mine.*count + newest.*count - last->*count, {}) : std::max(mine.*count, newest.*count);
+    };
+    ((mine.*counts = both(counts)), ...);
+}
+
 class UserSettings;
 
 void* FindRecord(UserSettings& settings, const Type& record);

@@ -1,0 +1,127 @@
+#include "game/liveops/LiveFeature.h"
+
+#include "game/liveops/FeatureManager.h"
+
+namespace liveops {
+
+LiveFeatureBase::LiveFeatureBase(FeatureManager& manager, Facts facts, Moment moment, std::function<bool()> enabled)
+    : IFeatureTypeHandler(std::move(facts)), manager(manager), enabled(std::move(enabled)) {
+    if (moment != Moment::Own)
+        came = On(manager.MomentCame, [this, moment](Moment now) {
+            if (now == Moment::Map || now == moment) EndOrBegin();
+        });
+}
+
+LiveFeatureBase::~LiveFeatureBase() { manager.Forget(*this); }
+
+void LiveFeatureBase::Register() {
+    missing = [this] { return WhyNot(); };
+    manager.RegisterFeatureHandler(*this);
+    ended = On(manager.OnFeatureDeactivated, [this](const Running& running) {
+        if (running.Feature().Type != facts.type) return;
+        HasEnded(running, reason);
+        Changed.Raise();
+    });
+}
+
+// ---- What is on ----
+
+std::vector<LiveFeatureBase::Running*> LiveFeatureBase::AllRunning() const {
+    auto all = manager.GetActivatedFeatures(*this);
+    std::erase_if(all, [this](auto* one) { return !MetaOf(one->Id()); });
+    return all;
+}
+
+LiveFeatureBase::Running* LiveFeatureBase::First() const {
+    const auto all = AllRunning();
+    return all.empty() ? nullptr : all.front();
+}
+
+bool LiveFeatureBase::IsOn() const {
+    return IsEnabled() && std::ranges::any_of(AllRunning(), [this](auto* one) { return SecondsLeftOf(*one) > 0; });
+}
+
+std::string LiveFeatureBase::Id() const {
+    auto* running = First();
+    return running ? running->Id() : "";
+}
+
+int LiveFeatureBase::SecondsLeft() const {
+    auto* running = First();
+    return running ? SecondsLeftOf(*running) : 0;
+}
+
+int LiveFeatureBase::SecondsLeftOf(const Running& running) const {
+    return manager.GetStabilizedTimeLeftToFeatureDurationEnd(running);
+}
+
+void LiveFeatureBase::Save() const { manager.Save(); }
+
+const CustomData& LiveFeatureBase::TypeData() const { return manager.GetFeatureTypeData(*this).CustomData; }
+
+// ---- What the service says ----
+
+std::shared_ptr<const void> LiveFeatureBase::MetaOf(const std::string& id) const {
+    if (revision != manager.MetaDataRevision()) read.clear();
+    revision = manager.MetaDataRevision();
+    auto [entry, isNew] = read.try_emplace(id);
+    auto* data = isNew ? manager.GetMetaData(id) : nullptr;
+    try {
+        if (data) entry->second = ReadMeta(data->MetaData);
+    } catch (const JsonException& error) {
+        manager.ReportUnreadable(facts.type, id, error.what());
+    }
+    return entry->second;
+}
+
+std::vector<std::string> LiveFeatureBase::KnownIds() const {
+    std::vector<std::string> ids;
+    for (auto* running : manager.GetActivatedFeatures(*this)) ids.push_back(running->Id());
+    for (auto& feature : manager.GetAvailableFeatures(*this))
+        if (std::ranges::count(ids, feature.Id) == 0) ids.push_back(feature.Id);
+    return ids;
+}
+
+// ---- Beginning and end ----
+
+std::string LiveFeatureBase::WhyNot() const {
+    if (!IsEnabled()) return "Enabled";
+    const auto next = manager.GetAvailableFeature(*this);
+    return next ? Missing(next->Id) : "AvailableFeature";
+}
+
+bool LiveFeatureBase::Begin(Running* begun) {
+    if (!begun) return false;
+    HasBegun(*begun);
+    Changed.Raise();
+    return true;
+}
+
+void LiveFeatureBase::EndOrBegin() {
+    std::vector<std::string> over;
+    for (auto* running : manager.GetActivatedFeatures(*this))
+        if (manager.ShouldDeactivateFeature(*running)) over.push_back(running->Id());
+    for (auto& id : over) EndNow(id, EndReason::Time);
+    if (!over.empty() || !IsEnabled()) return;
+    for (auto& feature : manager.GetAvailableFeatures(*this)) {
+        if (!facts.many && manager.HasActiveFeature(*this)) return;
+        if (manager.CanActivateFeature(*this, feature) && Missing(feature.Id).empty())
+            Begin(manager.ActivateFeature(*this, feature));
+    }
+}
+
+bool LiveFeatureBase::BeginLocal(int seconds, Json meta) {
+    return IsEnabled() && manager.CanActivateLocalFeature(*this) &&
+           Begin(manager.ActivateLocalFeature(*this, seconds, std::move(meta)));
+}
+
+void LiveFeatureBase::End() { EndNow(Id(), EndReason::Done); }
+void LiveFeatureBase::End(const std::string& id) { EndNow(id, EndReason::Done); }
+
+void LiveFeatureBase::EndNow(const std::string& id, EndReason why) {
+    reason = why;
+    for (auto* running : manager.GetActivatedFeatures(*this))
+        if (running->Id() == id) return manager.DeactivateFeature(*this, *running);
+}
+
+}  // namespace liveops

@@ -1,0 +1,235 @@
+#pragma once
+
+// What comes and goes as the service says, such as a race, an offer or a season, is one member of its feature. This one
+// counts acorns, and pays at its end what the player has not fetched:
+//
+//     struct AcornsMetaData : FeatureMetaData {                        // what the service says of it
+//         KEY("steps") std::vector<Step> Steps;
+//     };
+//     struct AcornsData : FeatureInstanceCustomData {                  // what the player has reached; it goes at the end
+//         KEY("a") int Acorns = 0;
+//         void MergeFromOther(const AcornsData& newest, const AcornsData* last) {       // also on his other phone
+//             persistence::AddUp(*this, newest, last, &AcornsData::Acorns);
+//         }
+//     };
+//     LiveFeature<AcornsMetaData, AcornsData> event{
+//         needs.features, {.type = "acorns",
+//                          .conditions = {{"LevelReached", [this] { return needs.levels.CurrentLevel() >= 12; }}},
+//                          .ended = [this](auto& over) { Pay(over.data, over.meta); }}};
+//
+//     if (event.IsOn()) event.Data()->Acorns += 3, event.Save();       // ask anew after each wait
+//
+// It begins and ends while the player comes to the map. A feature that knows a better moment, such as one with a board on
+// which he may just be playing, names it; so do offers, of which several may be on:
+//
+//     LiveFeature<OfferMetaData, OfferData> offers{
+//         needs.features, {.type = "special-offer", .many = true, .moment = Moment::Own}};
+//     offers.EndOrBegin();                                             // all whose time has come
+//     for (auto& offer : offers.All())
+//         if (!offer.data.IsSeen) Show(offer.id, *offer.meta);
+//     offers.End(id);                                                  // he has bought it
+//
+// A gift for a player who has lost much needs no schedule:
+//
+//     LiveFeature<> luck{needs.features, {.type = "beginners-luck", .moment = Moment::Own}};
+//     if (losses > 3) luck.BeginLocal(1800);                           // seconds; false if it can't be
+//
+// `ended` hears of each end once, also of one on the player's other phone, and what it gives is saved together with the
+// end. The console's "features" tells what is on, what comes, and which condition holds a feature back.
+
+#include "game/liveops/Features.h"
+
+namespace liveops {
+
+class FeatureManager;
+
+// What does not depend on the feature's records.
+class LiveFeatureBase : public IFeatureTypeHandler {
+public:
+    ~LiveFeatureBase() override;
+
+    bool IsOn() const;        // there is one, and its time is not over
+    std::string Id() const;   // empty while there is none
+    int SecondsLeft() const;  // 0 while there is none
+    void Save() const;        // with all other changes of this frame
+
+    Event<> Changed;    // one has begun or ended
+    void EndOrBegin();  // what is over ends, what can begin does
+    void End();         // now, whatever its time
+    void End(const std::string& id);
+
+    FeatureManager& manager;
+
+protected:
+    using Running = ActivatedFeatureInstanceData;
+    LiveFeatureBase(FeatureManager& manager, Facts facts, Moment moment, std::function<bool()> enabled);
+    void Register();  // once the whole object is there
+    bool IsEnabled() const { return !enabled || enabled(); }
+    std::vector<Running*> AllRunning() const;
+    Running* First() const;
+    const CustomData& TypeData() const;
+    int SecondsLeftOf(const Running& running) const;
+    bool BeginLocal(int seconds, Json meta);
+    // "meta" of an instance, read by `read`; none if it isn't there, or can't be read.
+    std::shared_ptr<const void> MetaOf(const std::string& id) const;
+    std::vector<std::string> KnownIds() const;  // of those that are on, or could begin
+
+    virtual std::shared_ptr<const void> ReadMeta(const Json& meta) const = 0;
+    virtual std::string Missing(const std::string& id) const = 0;  // the condition that holds it back; empty: none
+    virtual void HasBegun(Running& running) = 0;
+    virtual void HasEnded(const Running& running, EndReason reason) = 0;
+
+private:
+    std::string WhyNot() const;
+    bool Begin(Running* begun);
+    void EndNow(const std::string& id, EndReason why);
+    const std::function<bool()> enabled;
+    EndReason reason = EndReason::Time;
+    On came, ended;
+    mutable int revision = -1;
+    mutable std::map<std::string, std::shared_ptr<const void>> read;
+};
+
+template <class M = FeatureMetaData, class D = FeatureInstanceCustomData, class T = FeatureTypeCustomData>
+class LiveFeature final : public LiveFeatureBase {
+public:
+    using MetaData = M;
+
+    struct Ended {
+        std::string id;
+        D& data;        // as the player has left it
+        const M& meta;  // a fresh one if it can't be read
+        EndReason reason;
+    };
+    struct Condition {
+        template <class F>
+        Condition(std::string name, F question) : name(std::move(name)) {  // it may take the metadata
+            if constexpr (std::is_invocable_v<F&, const M&>) {
+                holds = std::move(question);
+            } else {
+                holds = [question = std::move(question)](const M&) { return question(); };
+            }
+        }
+        std::string name;
+        std::function<bool(const M&)> holds;
+    };
+    struct Options {
+        std::string type;                        // as the schedule names it
+        int metaVersion = 1;                     // the newest layout of "meta" that M can read
+        bool many = false;                       // several may be on side by side
+        bool endsAtLogout = false;               // it belongs to the player's account
+        Removed removed = Removed::EndsNow;      // from the schedule, while it is on
+        Moment moment = Moment::Map;             // when it may begin and end
+        std::function<bool()> enabled = {};      // by its configuration: else it neither begins nor shows
+        std::vector<Condition> conditions = {};  // of its beginning; the console names the first that does not hold
+        std::function<void(D&)> begun = {};
+        std::function<void(const Ended&)> ended = {};
+        // Messages to a player who is away, so many seconds before the end.
+        std::function<std::vector<int>()> remindAt = {};
+        std::function<std::string(int secondsLeft)> reminder = {};
+        // "meta" as the next version has it; none if that can't be, and such an instance ends.
+        std::function<std::optional<Json>(Json meta, int fromVersion)> upgrade = {};
+    };
+    LiveFeature(FeatureManager& manager, Options given)
+        : LiveFeatureBase(manager,
+                          {.type = given.type,
+                           .metaVersion = given.metaVersion,
+                           .removed = given.removed,
+                           .many = given.many,
+                           .endsAtLogout = given.endsAtLogout},
+                          given.moment, given.enabled),
+          options(std::move(given)) {
+        Register();
+    }
+
+    // None while there is none. Also after its time, until it has ended.
+    D* Data() const {
+        auto* running = First();
+        return running ? &running->CustomData.template As<D>() : nullptr;
+    }
+    std::shared_ptr<const M> Meta() const {
+        auto* running = First();
+        return running ? MetaDataOf(running->Id()) : nullptr;
+    }
+    T& Always() const { return TypeData().template As<T>(); }  // what outlasts the instances
+
+    struct Instance {  // until the next wait
+        std::string id;
+        D& data;
+        std::shared_ptr<const M> meta;
+        int secondsLeft;
+    };
+    std::vector<Instance> All() const {
+        std::vector<Instance> all;
+        for (auto* one : AllRunning())
+            all.push_back({one->Id(), one->CustomData.template As<D>(), MetaDataOf(one->Id()), SecondsLeftOf(*one)});
+        return all;
+    }
+    std::vector<std::shared_ptr<const M>> AllMetaData() const {  // also of those that could begin
+        std::vector<std::shared_ptr<const M>> all;
+        for (auto& id : KnownIds())
+            if (auto meta = MetaDataOf(id)) all.push_back(std::move(meta));
+        return all;
+    }
+    bool BeginLocal(int seconds, const M& meta = {}) {
+        return LiveFeatureBase::BeginLocal(seconds, JsonSerializer::ToJson(meta));
+    }
+
+private:
+    const Options options;
+
+    std::shared_ptr<const M> MetaDataOf(const std::string& id) const {
+        return std::static_pointer_cast<const M>(MetaOf(id));
+    }
+    std::shared_ptr<const void> ReadMeta(const Json& meta) const override {
+        return std::make_shared<const M>(JsonSerializer::FromJson<M>(meta));
+    }
+    std::string Missing(const std::string& id) const override {
+        const auto meta = MetaDataOf(id);
+        if (!meta) return "ReadableMetaData";
+        for (auto& condition : options.conditions)
+            if (!condition.holds(*meta)) return condition.name;
+        return {};
+    }
+    void HasBegun(Running& running) override {
+        if (options.begun) options.begun(running.CustomData.template As<D>());
+    }
+    void HasEnded(const Running& running, EndReason reason) override {
+        if (!options.ended) return;
+        const auto meta = MetaDataOf(running.Id());
+        options.ended({running.Id(), running.CustomData.template As<D>(), meta ? *meta : M{}, reason});
+    }
+
+    std::optional<Json> UpgradeMetaData(Json meta, int from, int) override {
+        return options.upgrade ? options.upgrade(std::move(meta), from) : std::nullopt;
+    }
+    std::vector<int> NotificationTimes() const override {
+        return options.remindAt ? options.remindAt() : std::vector<int>{};
+    }
+    std::string GetNotificationText(int secondsLeft, const Running&) const override {
+        return options.reminder ? options.reminder(secondsLeft) : "";
+    }
+
+    CustomData NewFeatureInstanceCustomData(const FeatureData&) override { return CustomData::Of(D{}); }
+    CustomData NewFeatureTypeCustomData() override { return CustomData::Of(T{}); }
+    CustomData MergeFeatureInstanceStates(const CustomData& here, const CustomData& there,
+                                          const CustomData* last) override {
+        return Merged<D, FeatureInstanceCustomData>(here, there, last);
+    }
+    CustomData MergeFeatureTypeState(const CustomData& here, const CustomData& there, const CustomData* last) override {
+        return Merged<T, FeatureTypeCustomData>(here, there, last);
+    }
+    template <class Record, class Base>
+    static CustomData Merged(const CustomData& here, const CustomData& there, const CustomData* last) {
+        Record merged = here.As<Record>();
+        if constexpr (!std::is_same_v<Record, Base>) {
+            static_assert(
+                requires { merged.MergeFromOther(merged, &merged); },
+                "The player may have two phones: give the record a MergeFromOther, as in game/persistence/Saved.h");
+            merged.MergeFromOther(there.As<Record>(), last ? &last->As<Record>() : nullptr);
+        }
+        return CustomData::Of(std::move(merged));
+    }
+};
+
+}  // namespace liveops

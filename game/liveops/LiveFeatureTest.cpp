@@ -1,0 +1,115 @@
+#include "game/feature/testing/TestGame.h"
+#include "game/liveops/FeatureManager.h"
+#include "game/liveops/LiveFeatureTestTypes.h"
+#include "game/persistence/UserSettings.h"
+
+namespace liveops::testtypes {
+namespace {
+
+constexpr int day = 86'400;
+
+class LiveFeatureTest : public testing::Test {
+protected:
+    using Acorns = LiveFeature<AcornsMetaData, AcornsData>;
+    LiveFeatureTest() { Begin(); }
+    void Begin(std::string type = "acorns", Moment moment = Moment::Map, bool many = false) {
+        event.emplace(game.Get<FeatureManager>(),
+                      Acorns::Options{.type = std::move(type),
+                                      .many = many,
+                                      .moment = moment,
+                                      .conditions = {{"LevelReached", [this] { return level >= 12; }},
+                                                     {"GoalInReach", [](auto& meta) { return meta.Goal <= 20; }}},
+                                      .begun = [](auto& data) { data.Acorns = 1; },
+                                      .ended =
+                                          [this](auto& over) {
+                                              heard +=
+                                                  fmt::format("{} {}/{} ", over.id, over.data.Acorns, over.meta.Goal);
+                                          }});
+    }
+    backend::FeatureDTO Listed(std::string id, int secondsLeft = day, int goal = 20) {
+        return {.Id = std::move(id),
+                .Type = "acorns",
+                .EndAt = game.Now() + secondsLeft,
+                .Meta = Json::Object{{"goal", goal}}};
+    }
+
+    features::TestGame game;
+    std::optional<Acorns> event;
+    int level = 12;
+    std::string heard;
+};
+
+}  // namespace
+
+TEST_F(LiveFeatureTest, ItBeginsAtTheMapAndEndsThereWithItsLastData) {
+    game.Schedule({Listed("a1")});
+    EXPECT_FALSE(event->IsOn());
+    EXPECT_FALSE(event->Data());
+    game.ShowMap();
+    ASSERT_TRUE(event->IsOn());
+    EXPECT_EQ(event->Id(), "a1");
+    EXPECT_EQ(event->Meta()->Goal, 20);
+    event->Data()->Acorns += 4;
+    event->Save();
+
+    event.reset();
+    game.Away(day);
+    Begin();
+    game.Seconds(1);
+    EXPECT_FALSE(event->IsOn()) << "its time is over";
+    ASSERT_TRUE(event->Data()) << "but nothing ends under a player's finger";
+    EXPECT_EQ(heard, "");
+    game.ShowMap();
+    EXPECT_EQ(heard, "a1 5/20 ");
+    EXPECT_FALSE(event->Data());
+}
+
+TEST_F(LiveFeatureTest, TheFirstConditionThatDoesNotHoldIsNamed) {
+    game.Schedule({Listed("a1", day, 30)});
+    const auto why = [&] { return game.Get<FeatureManager>().Describe(); };
+    level = 11;
+    EXPECT_TRUE(why().contains("a1 (acorns): LevelReached")) << why();
+    level = 12;
+    EXPECT_TRUE(why().contains("a1 (acorns): GoalInReach")) << why();
+    event->EndOrBegin();
+    EXPECT_FALSE(event->IsOn());
+}
+
+TEST_F(LiveFeatureTest, OfATypeThatMayHaveSeveralAllBeginAndEachEndsByItself) {
+    Begin("offer", Moment::Own, true);
+    std::vector scheduled{Listed("a1"), Listed("a2", day, 30), Listed("a3", 2 * day)};
+    for (auto& one : scheduled) one.Type = "offer";
+    game.Schedule(scheduled);
+    game.ShowMap();
+    EXPECT_FALSE(event->IsOn()) << "it chooses its moment itself";
+    event->EndOrBegin();
+    const auto ids = [&] {
+        std::string all;
+        for (auto& one : event->All()) all += fmt::format("{}:{} ", one.id, one.data.Acorns);
+        return all;
+    };
+    EXPECT_EQ(ids(), "a1:1 a3:1 ");
+    event->All()[1].data.Acorns = 7;
+    event->End("a1");
+    EXPECT_EQ(ids(), "a3:7 ");
+    event->EndOrBegin();
+    EXPECT_EQ(ids(), "a3:7 ");
+    EXPECT_EQ(heard, "a1 1/20 ");
+}
+
+TEST_F(LiveFeatureTest, WhatBothPhonesHaveEarnedAddsUp) {
+    game.Schedule({Listed("a1")});
+    event->EndOrBegin();
+    auto& state = *game.Get<persistence::UserSettings>().GetSettings<FeatureManagerPersistableState>();
+    const auto with = [&](int acorns) {
+        auto copy = state;
+        copy.FeatureTypeDatas["acorns"].ActivatedFeatureInstanceDatas[0].CustomData.As<AcornsData>().Acorns = acorns;
+        return copy;
+    };
+    const auto last = with(10), there = with(16);
+    event->Data()->Acorns = 13;
+    state.MergeFromOther(there, &last);
+    EXPECT_EQ(event->Data()->Acorns, 19);
+}
+
+}  // namespace liveops::testtypes
