@@ -21,32 +21,42 @@ static constexpr const char* ownAddress = "https://service.garden";
 static backend::GwsCoreSetupData current;
 static Service* own = nullptr;
 
+static void PutAside(const std::string& path) {
+    std::string aside = path + ".unreadable";
+    for (int count = 2; Files::Exists(aside); ++count) aside = fmt::format("{}.unreadable-{}", path, count);
+    for (const char* part : {"", "-wal", "-shm"})
+        if (Files::Exists(path + part)) Files::Rename(path + part, aside + part);
+}
+
 std::unique_ptr<Service> OpenWorld(const std::string& folder) {
     const std::string path = folder + "/world.db";
     try {
         return std::make_unique<Service>(path, Constants::SHARED_GAME_SECRET);
     } catch (const engine::DatabaseError& error) {
+        if (!error.IsDamage()) throw;
         Log::Error(category, "The world can't be read and is put aside: {}", error.what());
     }
-    try {
-        Files::Rename(path, path + ".unreadable");
-        for (const char* part : {"-wal", "-shm"}) Files::Delete(path + part);
-        return std::make_unique<Service>(path, Constants::SHARED_GAME_SECRET);
-    } catch (const std::exception& error) {
-        Log::Error(category, "Nothing of this world can be kept: {}", error.what());
-        return std::make_unique<Service>(":memory:", Constants::SHARED_GAME_SECRET);
-    }
+    PutAside(path);
+    return std::make_unique<Service>(path, Constants::SHARED_GAME_SECRET);
 }
 
 std::unique_ptr<Service> GameServiceSystem::OpenOwn() {
     if (!Constants::GAME_SERVICE_URL.empty()) return nullptr;
     const char* chosen = getenv("GARDEN_WORLD");
-    return OpenWorld(chosen ? chosen : Files::DataFolder() + "/world");
+    const std::string folder = chosen ? chosen : Files::DataFolder() + "/world";
+    try {
+        return OpenWorld(folder);
+    } catch (const std::exception& error) {
+        Log::Error(category, "The world can't be opened: {}", error.what());
+    }
+    // What is there belongs to somebody, who plays on as without a line. Else nothing can get lost.
+    if (Files::Exists(folder + "/world.db")) return nullptr;
+    return std::make_unique<Service>(":memory:", Constants::SHARED_GAME_SECRET);
 }
 
 std::shared_ptr<void> GameServiceSystem::Serve(Service* service) {
     own = service;
-    if (!service) return nullptr;
+    if (!service) return WebRequest::Serve(ownAddress, [](auto&) { return engine::WebAnswer{503, {}, ""}; });
     service->address = ownAddress;
     // Both have travelled together, and the phone has forgotten it.
     Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + static_cast<int64_t>(service->clock.Travelled() * 1000));
@@ -57,6 +67,7 @@ std::shared_ptr<void> GameServiceSystem::Serve(Service* service) {
 
 backend::GwsCoreSetupData GameServiceSystem::SetUp(const Service* service) {
     if (service) return current = {ownAddress, service->GameSecret()};
+    if (Constants::GAME_SERVICE_URL.empty()) return current = {ownAddress, Constants::SHARED_GAME_SECRET};
     if (!Constants::GAME_SERVICE_CERTIFICATE.empty())
         WebRequest::Trust(Constants::GAME_SERVICE_URL, Constants::GAME_SERVICE_CERTIFICATE);
     return current = {Constants::GAME_SERVICE_URL, Constants::SHARED_GAME_SECRET};
@@ -69,7 +80,7 @@ content::AutomaticAssetBundlesParameters GameServiceSystem::BundlesOf(const back
 }
 
 static Service& Own() {
-    if (!own) throw std::runtime_error("This game asks a service elsewhere");
+    if (!own) throw std::runtime_error("This game has no service of its own");
     return *own;
 }
 Schedule ScheduleOfWorld() {

@@ -15,8 +15,9 @@
 
 namespace service {
 
-std::unique_ptr<Service> OpenWorld(const std::string& folder);  // a new one if what lies there can't be read
-Schedule ScheduleOfWorld();                                     // that is in force in the game's own
+// A new one if what lies there is damaged; that is kept beside it. Throws if it only can't be opened now.
+std::unique_ptr<Service> OpenWorld(const std::string& folder);
+Schedule ScheduleOfWorld();  // that is in force in the game's own
 
 struct GameServiceSystem : composition::SystemComposer {
     std::unique_ptr<Service> service = OpenOwn();
@@ -25,7 +26,7 @@ struct GameServiceSystem : composition::SystemComposer {
     PROVIDES content::AutomaticAssetBundlesParameters bundles = BundlesOf(setup);
     PROVIDES analytics::Collector collector{{setup.cloudUrl}, "game", setup.sharedGameSecret};
 
-    static std::unique_ptr<Service> OpenOwn();  // none if the game asks another
+    static std::unique_ptr<Service> OpenOwn();  // none if the game asks another, or its world can't be opened
     static std::shared_ptr<void> Serve(Service* service);
     static backend::GwsCoreSetupData SetUp(const Service* service);
     static content::AutomaticAssetBundlesParameters BundlesOf(const backend::GwsCoreSetupData& setup);

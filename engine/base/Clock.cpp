@@ -57,6 +57,12 @@ int Clock::UtcOffsetSeconds() {
     return static_cast<int>(local.tm_gmtoff);
 }
 double Clock::MachineTime() { return Monotonic(); }
+double Clock::Uptime() {
+    if (state.isVirtual) return state.realTime;
+    timespec now{};
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
+}
 double Clock::Stopwatch() { return state.isVirtual ? state.realTime : Monotonic() - state.started; }
 
 void Clock::BeginFrame() {

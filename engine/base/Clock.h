@@ -20,6 +20,7 @@ public:
     static int UtcOffsetSeconds();     // of local time
     static double Stopwatch();         // monotonic seconds, also within a frame
     static double MachineTime();       // the same, of the machine also in test mode: for hangs and the disk only
+    static double Uptime();            // seconds since the machine was started, also those that it has slept
 
     // For the frame loop.
     static void BeginFrame();            // reads the system's clock, unless virtual

@@ -122,9 +122,12 @@ std::vector<std::string> Files::List(const std::string& folder, std::string_view
 std::string Files::DataFolder() {
     if (!dataFolder.empty()) return dataFolder;
     if (std::string chosen = FromEnvironment("GARDEN_DATA"); !chosen.empty()) return chosen;
-    std::string base = FromEnvironment("XDG_DATA_HOME");
-    if (base.empty()) base = FromEnvironment("HOME") + "/.local/share";
-    return base + "/garden";
+    return UserFolder() + "/garden";
+}
+
+std::string Files::UserFolder() {
+    const std::string chosen = FromEnvironment("XDG_DATA_HOME");
+    return chosen.empty() ? FromEnvironment("HOME") + "/.local/share" : chosen;
 }
 
 std::string Files::CacheFolder() { return DataFolder() + "/cache"; }

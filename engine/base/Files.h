@@ -20,6 +20,7 @@ public:
     static std::vector<std::string> List(const std::string& folder, std::string_view pattern = "*", bool below = false);
 
     static std::string DataFolder();   // the player's own, kept: $GARDEN_DATA or ~/.local/share/garden
+    static std::string UserFolder();   // of whoever uses this machine, for all of his games: ~/.local/share
     static std::string CacheFolder();  // may be emptied at any time
     static std::string AssetFolder();  // packed beside the program
     static void SetDataFolder(std::string path);

@@ -10,6 +10,7 @@ namespace engine {
 
 DatabaseError::DatabaseError(sqlite3* file, std::string_view statement)
     : std::runtime_error(fmt::format("{}: {}", sqlite3_errmsg(file), statement)), code(sqlite3_errcode(file)) {}
+bool DatabaseError::IsDamage() const { return code == SQLITE_CORRUPT || code == SQLITE_NOTADB; }
 
 Database::Database(const std::string& path) {
     std::error_code ignored;

@@ -19,7 +19,8 @@ namespace engine {
 class DatabaseError : public std::runtime_error {
 public:
     DatabaseError(sqlite3* file, std::string_view statement);
-    const int code;  // SQLite's own
+    const int code;         // SQLite's own
+    bool IsDamage() const;  // else the file may well be sound: locked, without room, somebody else's
 };
 
 class Row {

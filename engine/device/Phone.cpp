@@ -35,14 +35,14 @@ std::string TimeZoneOfSystem() {
     return at == link.npos ? "Etc/UTC" : link.substr(at + 9);
 }
 
-// A random text that this device keeps from its first use on.
-std::string TextOfDevice(const std::string& name) {
-    const std::string file = Files::DataFolder() + "/" + name;
+// A random text that is kept from its first use on.
+std::string KeptText(const std::string& file) {
     if (auto known = Files::Read(file); known && !known->empty()) return *known;
     const std::string fresh = NewUuid();
     TryToWrite(file, fresh);
     return fresh;
 }
+std::string TextOfDevice(const std::string& name) { return KeptText(Files::DataFolder() + "/" + name); }
 
 }  // namespace
 
@@ -76,6 +76,11 @@ std::string Phone::Seal(std::string_view text) const { return ToBase64(Encrypt(K
 std::optional<std::string> Phone::Unseal(std::string_view sealed) const {
     const auto encrypted = FromBase64(sealed);
     return encrypted ? Decrypt(KeyOfDevice(id), *encrypted) : std::nullopt;
+}
+
+std::string Phone::TokenOf(std::string_view account) const {
+    const std::string key = Clock::IsVirtual() ? "" : KeptText(Files::UserFolder() + "/garden-accounts");
+    return ToHex(HmacSha256(key, account));
 }
 
 std::string Phone::Country() const {

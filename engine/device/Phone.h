@@ -94,6 +94,9 @@ public:
     std::string Seal(std::string_view text) const;
     std::optional<std::string> Unseal(std::string_view sealed) const;
 
+    // Proves to whoever knows it that the account is this player's: the same on all phones of one user of this machine.
+    std::string TokenOf(std::string_view account) const;
+
     SystemLanguage Language() const;  // of the locale
     std::string Country() const;      // the same, such as DE; empty if it names none
     int Reachability() const;

@@ -362,9 +362,9 @@ void AddSignIns() {
             const std::string status = google.Outcome("Success"), &id = Phone::Get().account;
             Json answer = Json::Object{{"status", status}, {"message", "The phone says " + status}};
             if (status == "Success")
-                answer["user"] =
-                    Json::Object{{"userId", id},        {"email", id + "@example.com"}, {"displayName", "Test User"},
-                                 {"givenName", "Test"}, {"familyName", "User"},         {"idToken", NewUuid()}};
+                answer["user"] = Json::Object{
+                    {"userId", id},        {"email", id + "@example.com"}, {"displayName", "Test User"},
+                    {"givenName", "Test"}, {"familyName", "User"},         {"idToken", Phone::Get().TokenOf(id)}};
             google.Tell(0.3, method, answer);
             return Json();
         });
@@ -380,7 +380,7 @@ void AddSignIns() {
                                  outcome == "authorized" ? Json::Object{{"user", id},
                                                                         {"email", id + "@example.com"},
                                                                         {"fullName", "Test User"},
-                                                                        {"idToken", NewUuid()}}
+                                                                        {"idToken", Phone::Get().TokenOf(id)}}
                                                          : Json::Object{{"error", outcome}});
                   });
                   return Json();

@@ -26,6 +26,10 @@ std::string Setting(const std::string& name) {
         const char* home = getenv("HOME");
         const auto text =
             engine::Files::Read(path ? path : std::string(home ? home : "") + "/.config/garden/build-settings");
+        if (path && !text) {  // else the game would play in a world of its own, and nobody notice
+            fmt::print(stderr, "$GARDEN_SETTINGS names '{}', which can't be read\n", path);
+            std::_Exit(1);
+        }
         return ReadBuildSettings(text.value_or(""));
     }();
     auto found = settings.find(name);
