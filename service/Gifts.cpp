@@ -15,7 +15,7 @@ void AddGifts(Service& service) {
             if (!wanted.Iap || *wanted.Iap == product.Iap.value_or(false)) result.Products.push_back(product);
         return result;
     });
-    service.On(WebshopRedeemProducts, [&](Asked& asked, const RedeemProductsParameters& wanted) {
+    service.On(WebshopRedeemProducts, IfLost::UntilHeard, [&](Asked& asked, const RedeemProductsParameters& wanted) {
         Purchases purchases = service.records.Get<Purchases>(OwnerOf(asked));
         const size_t count = std::erase_if(purchases.Waiting, [&](auto& product) {
             return std::ranges::find(wanted.Products, product.TransactionId, &WebshopProduct::TransactionId) !=
@@ -45,13 +45,15 @@ void AddGifts(Service& service) {
         }
         return EngagementRewardGetResult{reward};
     });
-    service.On(EngagementRewardClaim, [&, find, claimOf](Asked& asked, const EngagementRewardClaimParameters& wanted) {
-        find(wanted.RewardId);
-        if (service.records.Find<Claim>(claimOf(asked, wanted.RewardId))) return EngagementRewardClaimResult{false};
-        service.records.Save(claimOf(asked, wanted.RewardId),
-                             Claim{service.records.Get<Device>(asked.device).Record.Id, asked.now});
-        return EngagementRewardClaimResult{true};
-    });
+    service.On(EngagementRewardClaim, IfLost::UntilHeard,
+               [&, find, claimOf](Asked& asked, const EngagementRewardClaimParameters& wanted) {
+                   find(wanted.RewardId);
+                   if (service.records.Find<Claim>(claimOf(asked, wanted.RewardId)))
+                       return EngagementRewardClaimResult{false};
+                   service.records.Save(claimOf(asked, wanted.RewardId),
+                                        Claim{service.records.Get<Device>(asked.device).Record.Id, asked.now});
+                   return EngagementRewardClaimResult{true};
+               });
 
     service.On(EmailSubscriptionsSubscribe, [&](Asked&, const EmailSubscriptionsSubscribeParameters& wanted) {
         const size_t at = wanted.ContactEmail.find('@');

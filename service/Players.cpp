@@ -1,6 +1,7 @@
 #include "service/Players.h"
 
 #include "engine/base/DateTime.h"
+#include "engine/base/Digest.h"
 #include "service/Service.h"
 
 namespace service {
@@ -48,18 +49,26 @@ static void AddDevices(Service& service) {
 
 // Who has logged in on this device with another account moves to this one, with all that he has. The former one still
 // leads to him: the answer may get lost, and then he comes back with that.
-static bool IsMove(Service& service, const Device& device, const Account& account, const UserInformationDTO& info) {
-    const CloudUserDTO current = service.records.Get<User>(device.User).Record;
-    return info.MigrateFromExternalId.value_or("") == current.ExternalId && !device.User.empty() &&
-           account.User != device.User;
+static bool IsMove(Service& service, const Asked& asked, const Account& account, const UserInformationDTO& info) {
+    const CloudUserDTO current = service.records.Get<User>(asked.user).Record;
+    return info.MigrateFromExternalId.value_or("") == current.ExternalId && !asked.user.empty() &&
+           account.User != asked.user;
 }
 
-// Who played without a user until now takes his profile along.
-static void TakeProfileAlong(Service& service, const std::string& device, const std::string& user) {
-    if (service.records.Find<Profile>(user)) return;
-    if (auto own = service.records.Find<Profile>(device)) {
+// Whoever played without a user until now takes his profile along, and what he has paid for. Nothing of it stays: the next
+// one on this device is somebody else.
+static void TakeAlong(Service& service, const std::string& device, const std::string& user) {
+    auto& records = service.records;
+    if (auto own = records.Find<Profile>(device); own && !records.Find<Profile>(user)) {
         own->Record.UserId = user;
-        service.records.Save(user, *own);
+        records.Save(user, *own);
+        records.Delete<Profile>(device);
+    }
+    if (auto own = records.Find<Purchases>(device)) {
+        Purchases all = records.Get<Purchases>(user);
+        std::ranges::move(own->Waiting, std::back_inserter(all.Waiting));
+        records.Save(user, all);
+        records.Delete<Purchases>(device);
     }
 }
 
@@ -67,13 +76,17 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked, cons
     if (info.ExternalId.empty()) throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "Which account is this?");
     const std::string name = info.AccountType + "/" + info.ExternalId;
     Account account = service.records.Get<Account>(name);
-    Device device = service.records.Get<Device>(asked.device);
-    const bool isMove = IsMove(service, device, account, info);
+    const std::string token = engine::ToHex(engine::Sha256(info.AccessToken));
+    if (info.AccessToken.empty() || (!account.Token.empty() && account.Token != token))
+        throw Refusal(ReturnCode::InvalidFacebookAccessToken, "Nothing proves that this account is his");
+    account.Token = token;
+    const bool isMove = IsMove(service, asked, account, info);
     if (isMove && !account.User.empty())
         throw Refusal(ReturnCode::ExternalIDMigrationConflict, "Both accounts have a user");
-    if (isMove) account.User = device.User;
+    if (isMove) account.User = asked.user;
     if (account.User.empty()) account.User = service.NewId();
 
+    Device device = service.records.Get<Device>(asked.device);
     User user = service.records.Get<User>(account.User);
     if (isMove) user.Record.AuthSecret.clear();  // his other devices hear of it
     if (user.Record.AuthSecret.empty()) user.Record.AuthSecret = service.NewId();
@@ -86,7 +99,7 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked, cons
     if (!std::ranges::count(user.Accounts, name)) user.Accounts.push_back(name);
     service.records.Save(account.User, user);
     service.records.Save(name, account);
-    TakeProfileAlong(service, asked.device, account.User);
+    TakeAlong(service, asked.device, account.User);
     device.User = device.LatestUser = account.User;
     service.records.Save(asked.device, device);
     return {user.Record};
@@ -140,8 +153,9 @@ static void AddProfiles(Service& service) {
         if (wanted.Avatar) record.Avatar = wanted.Avatar;
         if (!wanted.PublicData.IsNull()) record.PublicData = wanted.PublicData;
         if (!asked.user.empty()) record.UserId = asked.user;
-        record.DeviceId = asked.device;
-        record.Country = service.records.Get<Device>(asked.device).Record.CountryCode;
+        const CloudDeviceDTO device = service.records.Get<Device>(asked.device).Record;
+        record.DeviceId = device.Id;  // never the uid, which signs what the device asks: others read this
+        record.Country = device.CountryCode;
         record.LastActiveAt = engine::DateTime::FromUnix(static_cast<double>(asked.now)).Format("yyyy-MM-ddTHH:mm:ssZ");
         service.records.Save(OwnerOf(asked), profile);
         return ProfileResult{record};

@@ -33,6 +33,7 @@ struct User {
 // By the name that an account has elsewhere. Several may lead to one user.
 struct Account {
     KEY("user") std::string User;
+    KEY("token") std::string Token;  // a digest of what proves that it is his; whoever comes first says which
 };
 
 // A device's conversation with the service. Each answer brings the value with which the next question is signed; who has

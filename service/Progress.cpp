@@ -6,13 +6,21 @@ namespace service {
 
 using namespace backend;
 
+// A player who has seen all has some 100 kB.
+static void Keep(Service& service, const std::string& user, const Progress& progress) {
+    constexpr int64_t mostBytes = 4 << 20;
+    service.records.Save(user, progress);
+    if (service.records.Bytes<Progress>(user) > mostBytes)
+        throw Refusal(ReturnCode::ValidationError, "This is more than anybody can have reached");
+}
+
 void AddProgress(Service& service) {
     service.On(UserSettingsGet, [&](Asked& asked, const NullParameters&) {
         const auto progress = service.records.Find<Progress>(asked.user);
         return UserSettingsResult{progress ? std::optional(progress->Record) : std::nullopt};
     });
 
-    service.On(UserSettingsCreate, [&](Asked& asked, const UserSettingsParameters& wanted) {
+    service.On(UserSettingsCreate, IfLost::UntilHeard, [&](Asked& asked, const UserSettingsParameters& wanted) {
         // Another device may have been quicker; its progress is merged, never replaced.
         if (const auto known = service.records.Find<Progress>(asked.user)) {
             asked.code = ReturnCode::NotLatestVersion;
@@ -21,11 +29,11 @@ void AddProgress(Service& service) {
         Progress progress{wanted.UserSettings};
         progress.Record.Id = progress.Record.UserId = asked.user;
         progress.Record.Version = 1;
-        service.records.Save(asked.user, progress);
+        Keep(service, asked.user, progress);
         return UserSettingsResult{progress.Record};
     });
 
-    service.On(UserSettingsPatch, [&](Asked& asked, const UserSettingsPatchParameters& wanted) {
+    service.On(UserSettingsPatch, IfLost::UntilHeard, [&](Asked& asked, const UserSettingsPatchParameters& wanted) {
         auto progress = service.records.Find<Progress>(asked.user);
         if (!progress) throw Refusal(ReturnCode::NotFound, "There is nothing to change yet");
         if (wanted.Version != progress->Record.Version) {
@@ -39,7 +47,7 @@ void AddProgress(Service& service) {
         progress->Record.PrivateSettings = document["privateSettings"];
         progress->Record.PublicSettings = document["publicSettings"];
         ++progress->Record.Version;
-        service.records.Save(asked.user, *progress);
+        Keep(service, asked.user, *progress);
         return UserSettingsResult{progress->Record};
     });
 }

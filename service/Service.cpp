@@ -1,8 +1,12 @@
 #include "service/Service.h"
 
+#include <unistd.h>
+
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
+#include "engine/base/Files.h"
 #include "game/backend/Signature.h"
 #include "game/foundation/Logging.h"
 #include "service/Players.h"
@@ -17,22 +21,46 @@ static const Category category = "Service";
 
 // ---- Time ----
 
-WorldClock::WorldClock(Database& file) : file(file), opened(engine::Clock::Stopwatch()) {
-    file.Do("CREATE TABLE IF NOT EXISTS fact (name TEXT PRIMARY KEY, value)");
-    double told = 0;
-    auto take = [](double& to) { return [&to](const engine::Row& row) { to = row.Number(0); }; };
-    file.Each("SELECT value FROM fact WHERE name = 'travelled'", take(travelled));
-    file.Each("SELECT value FROM fact WHERE name = 'time'", take(told));
-    atOpening = std::max(told, static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000 + travelled);
+// Where it reads the same as before, the machine has been on since, or asleep.
+static std::string ThisStart() {
+    if (engine::Clock::IsVirtual()) return fmt::format("virtual {}", getpid());
+    return engine::Files::Read("/proc/sys/kernel/random/boot_id").value_or("");
 }
 
-double WorldClock::Now() const { return atOpening + engine::Clock::Stopwatch() - opened; }
+WorldClock::WorldClock(Database& file) : file(file) {
+    file.Do("CREATE TABLE IF NOT EXISTS fact (name TEXT PRIMARY KEY, value)");
+    auto fact = [&](std::string_view name) {
+        double value = 0;
+        file.Each(
+            "SELECT value FROM fact WHERE name = ?", [&](const engine::Row& row) { value = row.Number(0); }, name);
+        return value;
+    };
+    travelled = fact("travelled");
+    started = fact("started");
+    const double uptime = engine::Clock::Uptime(), told = fact("time");
+    if (file.Find("SELECT value FROM fact WHERE name = 'start'") == ThisStart() && started + uptime >= told) return;
+
+    constexpr double littleAhead = 3600;
+    constexpr double release = 1'772'323'200;  // 1 March 2026: a clock that says less has lost its battery
+    const double utc = static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000;
+    const bool wasClockAhead = told > utc + travelled + littleAhead && utc > release;
+    started = (wasClockAhead ? utc + travelled : std::max(told, utc + travelled)) - uptime;
+    KeepStart();
+}
+
+double WorldClock::Now() const { return started + engine::Clock::Uptime(); }
 
 void WorldClock::Travel(double seconds) {
-    atOpening += seconds;
+    started += seconds;
     travelled += seconds;
     file.Do("INSERT OR REPLACE INTO fact VALUES ('travelled', ?)", travelled);
+    KeepStart();
     Keep();
+}
+
+void WorldClock::KeepStart() {
+    file.Do("INSERT OR REPLACE INTO fact VALUES ('start', ?)", ThisStart());
+    file.Do("INSERT OR REPLACE INTO fact VALUES ('started', ?)", started);
 }
 
 void WorldClock::Keep() { file.Do("INSERT OR REPLACE INTO fact VALUES ('time', ?)", Now()); }
@@ -60,6 +88,10 @@ Service::Service(const std::string& path, std::string secret)
     file.Do(
         "CREATE TABLE IF NOT EXISTS told (device TEXT, question TEXT, answer TEXT, isLost INTEGER, "
         "PRIMARY KEY (device, question)) WITHOUT ROWID");
+    if (!file.Find("SELECT name FROM pragma_table_info('told') WHERE name = 'until'")) {
+        file.Do("ALTER TABLE told ADD COLUMN changed TEXT");   // records, a line for each
+        file.Do("ALTER TABLE told ADD COLUMN until INTEGER");  // null: it has no end
+    }
     if (gameSecret.empty()) {
         file.Do("INSERT OR IGNORE INTO fact VALUES ('secret', ?)", NewId());
         gameSecret = *file.Find("SELECT value FROM fact WHERE name = 'secret'");
@@ -67,8 +99,11 @@ Service::Service(const std::string& path, std::string secret)
     OnPath(travelPath, [this](const WebQuestion& question) -> WebAnswer {
         const std::string signature = backend::Sign(travelPath, question.body, "", gameSecret, "");
         if (!engine::SameDigest(signature, question.Header(backend::signatureHeader))) return {403, {}, ""};
+        const double seconds = std::strtod(question.body.c_str(), nullptr);
+        constexpr double tenYears = 10 * 365 * 86400.0;
+        if (!(seconds >= 0 && seconds <= tenYears)) return {400, {}, ""};
         const auto lock = Lock();
-        clock.Travel(std::strtod(question.body.c_str(), nullptr));
+        clock.Travel(seconds);
         return {};
     });
     AddPlayers(*this);
@@ -115,8 +150,7 @@ WebAnswer Service::Answer(const WebQuestion& question) {
     whole.Commit();
 
     WebAnswer answer{200, {{"Content-Type", "application/json"}}, ""};
-    if (told["returnCode"].Int() < 0)
-        Log::Info(category, "{} is refused: {} {}", path, told["returnCode"].Int(), told["errorInfo"].Text());
+    if (told["returnCode"].Int() < 0) LogRefusal(path, told);
     if (const std::string id = told["installId"].Text(); !id.empty())
         answer.headers.emplace_back(backend::installIdHeader, id);
     told.Erase("installId");
@@ -124,14 +158,23 @@ WebAnswer Service::Answer(const WebQuestion& question) {
     return answer;
 }
 
-// What the signer must know, and who he is.
+// The same words once a minute: a phone that is refused asks again.
+void Service::LogRefusal(std::string_view path, const Json& told) {
+    std::string words = fmt::format("{} is refused: {} {}", path, told["returnCode"].Int(), told["errorInfo"].Text());
+    if (words == lastRefusal && clock.Now() < refusedAt + 60) return;
+    refusedAt = clock.Now();
+    Log::Info(category, "{} {}", engine::DateTime::FromUnix(refusedAt).Format("yyyy-MM-dd HH:mm:ss"), words);
+    lastRefusal = std::move(words);
+}
+
+// What the signer must know, and who he is. A phone may have logged out, or not have heard that it is logged in: then it
+// names nobody, and whoever plays there now is not the one who did.
 std::string Service::SecretOf(const Call& call, Asked& asked) const {
-    const Device device = records.Get<Device>(asked.device);
-    asked.user = device.User;
+    const std::string& named = asked.context["userId"].Text();
+    const auto user = records.Get<Device>(asked.device).User == named ? records.Find<User>(named) : std::nullopt;
+    if (user) asked.user = named;
     if (call.auth != Auth::User) return asked.device;
-    const auto user = records.Find<User>(asked.user);
-    if (!user || asked.context["userId"].Text() != asked.user)
-        throw Refusal(ReturnCode::AuthenticationFailed, "This user has not logged in on this device");
+    if (!user) throw Refusal(ReturnCode::AuthenticationFailed, "This user has not logged in on this device");
     return user->Record.AuthSecret;
 }
 
@@ -181,14 +224,16 @@ Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQ
 Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoint, const Json& body) {
     Json essence = body;
     for (const char* changing : {"nonceSession", "nonceValue", "cnonce", "context"}) essence.Erase(changing);
-    const std::string question = engine::ToHex(engine::Sha256(std::string(endpoint) + essence.Write()));
-    if (const auto lost =
-            file.Find("SELECT answer FROM told WHERE device = ? AND question = ? AND isLost", asked.device, question)) {
+    const std::string question = engine::ToHex(engine::Sha256(std::string(endpoint) + asked.user + essence.Write()));
+    if (const auto lost = file.Find(
+            "SELECT answer FROM told WHERE device = ? AND question = ? AND isLost AND (until IS NULL OR until > ?)",
+            asked.device, question, asked.now)) {
         file.Do("UPDATE told SET isLost = 0 WHERE device = ? AND question = ?", asked.device, question);
         return Json::Parse(*lost);
     }
 
     Json answer;
+    records.changed.clear();
     const int64_t before = file.Changes();
     file.Do("SAVEPOINT answer");
     try {
@@ -203,9 +248,27 @@ Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoi
     file.Do("RELEASE answer");
     if (!hasActed) return answer;
     answer["returnCode"] = static_cast<int>(asked.code);
-    if (file.Changes() != before)
-        file.Do("INSERT OR REPLACE INTO told VALUES (?, ?, ?, 0)", asked.device, question, answer.Write());
+    if (file.Changes() == before) return answer;
+    ForgetLostAnswers(asked.device);
+    constexpr int64_t someMinutes = 600;
+    file.Do("INSERT OR REPLACE INTO told VALUES (?, ?, ?, 0, ?, NULLIF(?, 0))", asked.device, question, answer.Write(),
+            fmt::format("{}", fmt::join(records.changed, "\n")),
+            call.ifLost == IfLost::UntilHeard ? 0 : asked.now + someMinutes);
     return answer;
+}
+
+void Service::ForgetLostAnswers(const std::string& device) {
+    std::vector<std::string> outdated;
+    file.Each(
+        "SELECT question, changed FROM told WHERE device = ? AND isLost",
+        [&](const engine::Row& row) {
+            const std::string lines = row.Text(1);
+            for (auto line : lines | std::views::split('\n'))
+                if (records.changed.contains(std::string(line.begin(), line.end())))
+                    return outdated.push_back(row.Text(0));
+        },
+        device);
+    for (auto& question : outdated) file.Do("DELETE FROM told WHERE device = ? AND question = ?", device, question);
 }
 
 }  // namespace service

@@ -18,7 +18,8 @@
 //     });
 //
 // An answer may get lost on its way. The game then asks again, and is answered what it was answered before: nothing is
-// given or taken twice, and no endpoint has to care.
+// given or taken twice, and no endpoint has to care. That holds for some minutes, unless the endpoint says otherwise, and
+// until the device has changed the same records by another question: then the same words are a new wish.
 
 #include "engine/database/Database.h"
 #include "engine/device/WebRequest.h"
@@ -39,15 +40,21 @@ struct Refusal : std::runtime_error {
 // A question, and what is certain about who asks.
 struct Asked {
     std::string device;                     // its uid
-    std::string user;                       // who has logged in there; empty if nobody has
+    std::string user;                       // who has logged in there, and says so; empty if nobody has
     int64_t now = 0;                        // seconds since 1970
     Json context;                           // what the game says of itself
     ReturnCode code = ReturnCode::NoError;  // of the answer
     Json metaData;
 };
 
-// The service's own time: at the start the machine's, but never before what the game was told already; then it goes on
-// steadily. Nobody can set it; it can travel, though.
+// How long an answer that got lost stands for acting again.
+enum class IfLost {
+    Minutes,     // the player asks again, or never
+    UntilHeard,  // the game itself asks again, word for word, until it has heard the answer
+};
+
+// The service's own time. Setting the machine's clock does not move it: it counts what has passed, and looks at the clock
+// only if the machine was off meanwhile. It can travel, though.
 class WorldClock {
 public:
     explicit WorldClock(engine::Database& file);
@@ -57,9 +64,10 @@ public:
     void Keep();
 
 private:
+    void KeepStart();
     engine::Database& file;
-    const double opened;  // on the stopwatch
-    double atOpening, travelled = 0;
+    double started = 0;  // the machine, in this world's time
+    double travelled = 0;
 };
 
 // What the service keeps: records by their type and an id.
@@ -72,11 +80,25 @@ public:
     }
     template <class T> T Get(std::string_view id) const { return Find<T>(id).value_or(T{}); }
     template <class T> void Save(std::string_view id, const T& record) {
+        NoteChange(NameOf<T>(), id);
         file.Do("INSERT OR REPLACE INTO record VALUES (?, ?, ?)", NameOf<T>(), id, JsonSerializer::Encode(record));
     }
     template <class T> void Delete(std::string_view id) {
+        NoteChange(NameOf<T>(), id);
         file.Do("DELETE FROM record WHERE type = ? AND id = ?", NameOf<T>(), id);
     }
+
+    template <class T> int64_t Bytes(std::string_view id) const {
+        int64_t bytes = 0;
+        file.Each(
+            "SELECT length(text) FROM record WHERE type = ? AND id = ?",
+            [&](const engine::Row& row) { bytes = row.Int(0); }, NameOf<T>(), id);
+        return bytes;
+    }
+
+    // What this question has changed; also for tables of their own.
+    void NoteChange(std::string_view type, std::string_view id) { changed.insert(fmt::format("{} {}", type, id)); }
+    std::set<std::string> changed;
 
 private:
     template <class T> static std::string_view NameOf() { return engine::TypeOf<T>.Name(); }
@@ -105,7 +127,11 @@ public:
     // ---- For those who answer ----
     std::string NewId();  // random; on a virtual clock the same in every run
     template <class Parameters, class Result, class F> void On(Endpoint<Parameters, Result> endpoint, F answer) {
-        calls[endpoint.path] = {endpoint.auth, [answer](Asked& asked, const Json& body) {
+        On(endpoint, IfLost::Minutes, std::move(answer));
+    }
+    template <class Parameters, class Result, class F>
+    void On(Endpoint<Parameters, Result> endpoint, IfLost ifLost, F answer) {
+        calls[endpoint.path] = {endpoint.auth, ifLost, [answer](Asked& asked, const Json& body) {
                                     const Result result = answer(asked, JsonSerializer::FromJson<Parameters>(body));
                                     return JsonSerializer::ToJson(result);
                                 }};
@@ -124,13 +150,18 @@ public:
 private:
     struct Call {
         Auth auth = Auth::Device;
+        IfLost ifLost = IfLost::Minutes;
         std::function<Json(Asked&, const Json& body)> answer;
     };
+    void LogRefusal(std::string_view path, const Json& told);
     Json AnswerCall(const Call& call, std::string_view endpoint, const engine::WebQuestion& question);
     std::string SecretOf(const Call& call, Asked& asked) const;
     Json AnswerOnce(const Call& call, Asked& asked, std::string_view endpoint, const Json& body);
+    void ForgetLostAnswers(const std::string& device);  // that are about what has just changed
 
     std::mutex answering;
+    std::string lastRefusal;
+    double refusedAt = 0;
     std::string gameSecret;
     std::map<std::string, Call, std::less<>> calls;
     std::vector<std::pair<std::string, PathHandler>> paths;

@@ -5,6 +5,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
@@ -15,6 +17,7 @@
 #include "game/backend/DeviceRegistration.h"
 #include "game/backend/Gifts.h"
 #include "game/backend/LiveContent.h"
+#include "game/backend/Signature.h"
 #include "game/content/ContentManifest.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/Preferences.h"
@@ -61,7 +64,8 @@ struct TestPhone {
         return reply.value_or(Reply<R>{});
     }
     void LogIn(const std::string& account) {
-        user = Call(CreateOrUpdateUser, {{.ExternalId = account, .AccountType = "google"}}).result.User;
+        user = Call(CreateOrUpdateUser, {{.AccessToken = "his", .ExternalId = account, .AccountType = "google"}})
+                   .result.User;
     }
 };
 
@@ -151,6 +155,35 @@ TEST_F(ServiceTest, AnAnswerThatGotLostIsGivenAgain) {
     EXPECT_TRUE(reply.WasSuccessful());
     EXPECT_EQ(reply.result.UserSettings->Version, 2);
     EXPECT_EQ(phone.Call(UserSettingsPatch, Coins(1, 70)).code, ReturnCode::NotLatestVersion) << "only once";
+}
+
+// The same words are a new wish once the device has changed its mind, or much later.
+TEST_F(ServiceTest, ALostAnswerStandsForNothingElse) {
+    TestPhone phone(*service, "one"), other(*service, "two");
+    phone.Call(CreateProfile, {.UserName = "Ann"});
+    auto lose = [&](const char* path, auto call) {
+        engine::WebLose(path);
+        call();
+        engine::WebOk();
+    };
+    lose("/profile/*", [&] { phone.Call(UpdateProfile, {.UserName = "Rose"}); });
+    phone.Call(UpdateProfile, {.UserName = "Thorn"});
+    phone.Call(UpdateProfile, {.UserName = "Rose"});
+    EXPECT_EQ(phone.Call(GetProfile).result.Profile->UserName, "Rose");
+
+    phone.LogIn("ann");
+    other.LogIn("ann");
+    lose("/profile/*", [&] { phone.Call(UpdateProfile, {.UserName = "Lily"}); });
+    other.Call(UpdateProfile, {.UserName = "Thorn"});
+    service->Travel(3600);
+    phone.Call(UpdateProfile, {.UserName = "Lily"});
+    EXPECT_EQ(phone.Call(GetProfile).result.Profile->UserName, "Lily");
+
+    lose("/users/v4/*", [&] { other.LogIn("eve"); });
+    other.LogIn("bob");
+    other.Call(LogoutFromDeviceUser);
+    other.LogIn("eve");
+    EXPECT_TRUE(other.Call(UserSettingsCreate).WasSuccessful());
 }
 
 // Both sides are killed at any moment. The phone asks again for what it has not heard of, and gets it once.
@@ -402,6 +435,39 @@ TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
     service->Travel(86400);
     Open();
     EXPECT_GE(service->Now() - start, 86400);
+
+    const double before = service->Now();
+    for (const int64_t year : {1, 0}) {  // its clock was ahead once
+        Clock::SetUtcMilliseconds(static_cast<int64_t>((before + year * 365 * 86400) * 1000));
+        Open();
+        EXPECT_NEAR(service->Now(), before, 10);
+    }
+}
+
+TEST_F(ServiceTest, NobodySpoilsTheTimeOfAll) {
+    const double before = service->Now();
+    for (const char* seconds : {"nan", "inf", "1e18", "-5", ""}) {
+        const WebQuestion travel{
+            "POST",
+            travelPath,
+            {{std::string(signatureHeader), Sign(travelPath, seconds, "", service->GameSecret(), "")}},
+            seconds};
+        service->Answer(travel);
+        EXPECT_NEAR(service->Now(), before, 1) << seconds;
+    }
+}
+
+TEST_F(ServiceTest, ProgressHasAnEnd) {
+    TestPhone phone(*service, "one");
+    phone.LogIn("ann");
+    phone.Call(UserSettingsCreate);
+    const std::string much(3 << 20, 'x');
+    auto add = [&](const char* path, int version) {
+        return phone.Call(UserSettingsPatch, {version, Json::Object{{path, much}}, Json::Object{}}).code;
+    };
+    EXPECT_EQ(add("privateSettings.a", 1), ReturnCode::NoError);
+    EXPECT_EQ(add("privateSettings.b", 2), ReturnCode::ValidationError);
+    EXPECT_EQ(phone.Call(UserSettingsGet).result.UserSettings->Version, 2);
 }
 
 TEST_F(ServiceTest, AWorldThatCantBeReadIsPutAside) {
@@ -413,4 +479,22 @@ TEST_F(ServiceTest, AWorldThatCantBeReadIsPutAside) {
     TestPhone phone(*service, "one");
     EXPECT_TRUE(phone.Call(CreateProfile, {.UserName = "Rose"}).WasSuccessful());
     EXPECT_TRUE(Files::Exists(folder + "/world.db.unreadable"));
+}
+
+// Such as one that is locked, or for which the disk has no room: what it knows is all still there.
+TEST_F(ServiceTest, AWorldThatCantBeOpenedNowIsNotPutAside) {
+    TestPhone phone(*service, "one");
+    phone.Call(CreateProfile, {.UserName = "Rose"});
+    site.reset();
+    service.reset();
+    const std::string path = folder + "/world.db", full = folder + "/full";
+    const std::string world = *Files::Read(path);
+    Files::Rename(path, full);
+    std::filesystem::create_directory(path);  // nobody can open this
+    EXPECT_THROW(OpenWorld(folder), engine::DatabaseError);
+    EXPECT_FALSE(Files::Exists(path + ".unreadable"));
+    Files::Delete(path);
+    Files::Rename(full, path);
+    Open();
+    EXPECT_EQ(phone.Call(GetProfile).result.Profile->UserName, "Rose");
 }

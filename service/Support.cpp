@@ -8,7 +8,7 @@
 namespace service {
 
 void AddSupport(Service& service) {
-    service.On(backend::UserSupportConversationsSubmit,
+    service.On(backend::UserSupportConversationsSubmit, IfLost::UntilHeard,
                [&](Asked& asked, const backend::UserSupportConversationsSubmitParameters& wanted) {
                    constexpr size_t longest = 10'000;
                    if (wanted.Message.Body.empty() || wanted.Message.Body.size() > longest)

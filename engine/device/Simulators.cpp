@@ -209,12 +209,12 @@ void AddSignIn() {
                             .Write());
         });
     for (const char* method : {"PerformTokenExchange", "PerformTokenRefresh"})
-        signIn.With(method, [&signIn](const Arguments& a) {
-            signIn.Later(0.2, [] {
+        signIn.With(method, [&signIn, userId](const Arguments& a) {
+            signIn.Later(0.2, [userId] {
                 if (state.Has("lastAuthorizationResponse"))
                     state["mLastTokenResponse"] = Json::Object{{"token_type", "Bearer"},
                                                                {"access_token", NewUuid()},
-                                                               {"id_token", NewUuid()},
+                                                               {"id_token", Phone::Get().TokenOf(userId())},
                                                                {"refresh_token", NewUuid()},
                                                                {"expires_at", Clock::UtcMilliseconds() + 3600'000}};
             });

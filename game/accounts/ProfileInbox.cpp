@@ -42,16 +42,21 @@ ProfileInbox::ProfileInbox(backend::Backend& backend, ILocalStorage& storage, co
                            .synchronize = [this] { return Synchronize(); }});
 }
 
+bool ProfileInbox::IsHis(const InboxItemData& item) const {
+    const std::string& id = profiles.GetLocalProfile().Id;
+    return !id.empty() && (item.Owner == id || item.Owner.empty());
+}
+
 Inbox::Items ProfileInbox::GetInboxItems() {
     Inbox::Items items;
     for (auto& data : state.InboxItemDatas)
-        if (!data.IsConsumedLocally) items.push_back(std::make_shared<ProfileInboxItem>(*this, data));
+        if (!data.IsConsumedLocally && IsHis(data)) items.push_back(std::make_shared<ProfileInboxItem>(*this, data));
     return items;
 }
 
 void ProfileInbox::ConsumeItem(const std::string& itemId) {
     const auto item = std::ranges::find(state.InboxItemDatas, itemId, &InboxItemData::ItemId);
-    if (item == state.InboxItemDatas.end()) return;
+    if (item == state.InboxItemDatas.end() || !IsHis(*item)) return;
     item->IsConsumedLocally = true;
     stored.Save(state);
     FiberCtrl::Pool.Run(TellOfUse(itemId), false);
@@ -68,25 +73,30 @@ Routine<> ProfileInbox::TellOfUse(std::string itemId) {
 Routine<cloud::CloudDelivery> ProfileInbox::Synchronize() {
     usedMeanwhile.clear();
     for (auto& data : std::vector(state.InboxItemDatas))
-        if (data.IsConsumedLocally) co_await TellOfUse(data.ItemId);
+        if (data.IsConsumedLocally && IsHis(data)) co_await TellOfUse(data.ItemId);
     if (!profiles.HasValidLocalProfile()) co_return nullptr;
     const auto reply = co_await backend.Call(backend::GetProfileInbox);
     if (!reply.WasSuccessful()) co_return nullptr;
     std::vector<InboxItemData> served;
     for (auto& item : reply.result.ProfileInbox) served.push_back(Received(item));
-    co_return [this, served = std::move(served)] { Take(served); };
+    co_return [this, served = std::move(served), owner = profiles.GetLocalProfile().Id] { Take(served, owner); };
 }
 
 Routine<> ProfileInbox::SynchronizeAndApply() {
     if (const auto deliver = co_await Synchronize()) deliver();
 }
 
-void ProfileInbox::Take(const std::vector<InboxItemData>& served) {
+void ProfileInbox::Take(const std::vector<InboxItemData>& served, const std::string& owner) {
+    if (profiles.GetLocalProfile().Id != owner) return;  // somebody else plays by now
     auto& items = state.InboxItemDatas;
-    std::erase_if(items, [&](auto& one) { return !std::ranges::count(served, one.ItemId, &InboxItemData::ItemId); });
+    std::erase_if(items, [&](auto& one) {
+        return IsHis(one) && !std::ranges::count(served, one.ItemId, &InboxItemData::ItemId);
+    });
     for (auto& item : served)
-        if (!usedMeanwhile.contains(item.ItemId) && !std::ranges::count(items, item.ItemId, &InboxItemData::ItemId))
+        if (!usedMeanwhile.contains(item.ItemId) && !std::ranges::count(items, item.ItemId, &InboxItemData::ItemId)) {
             items.push_back(item);
+            items.back().Owner = owner;
+        }
     stored.Save(state);
     inbox.Synchronize();
 }

@@ -2,7 +2,7 @@
 
 // What the service keeps for this player from others, such as a life from his team: a copy on this device, offered to the
 // general inbox (Inbox.h). Each item is used once: who takes it does not see it again, and the service is told until it
-// has heard.
+// has heard. What another player of this device has got waits here until he is back.
 
 #include "game/accounts/Inbox.h"
 
@@ -14,6 +14,7 @@ struct InboxItemData {
     KEY("ItemId") std::string ItemId;
     KEY("IsConsumedLocally") bool IsConsumedLocally = false;
     KEY("Name") std::string Name;
+    KEY("Owner") std::string Owner;  // profile id; empty in what was kept by earlier versions
 };
 
 class ProfileInbox {
@@ -29,9 +30,10 @@ private:
         KEY("InboxItemDatas") std::vector<InboxItemData> InboxItemDatas;
     };
     Inbox::Items GetInboxItems();
+    bool IsHis(const InboxItemData& item) const;
     Routine<> TellOfUse(std::string itemId);
     Routine<cloud::CloudDelivery> Synchronize();
-    void Take(const std::vector<InboxItemData>& served);
+    void Take(const std::vector<InboxItemData>& served, const std::string& owner);
 
     backend::Backend& backend;
     const ProfileAccess& profiles;

@@ -67,6 +67,11 @@ struct ReplyStatus {
     ReturnCode code = ReturnCode::UnexpectedError;
     std::string errorInfo;
     bool WasSuccessful() const { return static_cast<int>(code) >= 0; }
+    // Else the service may have acted or not: whoever gives something for it asks again, word for word.
+    bool WasAnswered() const {
+        return code != ReturnCode::ClientConnectionError && code != ReturnCode::TimedOut &&
+               code != ReturnCode::UnexpectedError;
+    }
 };
 template <class Result> struct Reply : ReplyStatus {
     Result result{};  // as it was made if no answer came; also errors may say something here

@@ -19,6 +19,16 @@ protected:
         phone.Sync();
         return phone.Coins();
     }
+    static std::string NameAtTheService(PhoneRun& phone) {
+        const auto reply = PhoneRun::Await(phone.backend.Call(backend::GetProfile));
+        return reply.WasSuccessful() ? reply.result.Profile->UserName : "none";
+    }
+    static void CallHimself(PhoneRun& phone, const std::string& name) {
+        PhoneRun::Finish(phone.profiles.SetProfileInformation(name, {.Id = "Face", .Type = "game"}));
+    }
+    static void Wait() {
+        for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+    }
     static std::string Told(const PhoneRun& phone) {
         constexpr const char* reasons[] = {"natively", "from the service", "unsupported"};
         auto& notice = phone.notices.pending;
@@ -125,6 +135,66 @@ TEST_F(AccountLifeTest, AKillOnTheWayLosesNothing) {
             EXPECT_EQ(phone.Coins(), 110) << way << " " << frames;
             EXPECT_EQ(CoinsOnAFreshPhone(type, player), 110) << way << " " << frames << " " << type;
         }
+}
+
+// Whoever played there has left, and the service may never have heard of it.
+TEST_F(AccountLifeTest, TheNextPlayerOfAPhoneIsSomebodyElse) {
+    PhoneRun phone(*service, first, "one");
+    CallHimself(phone, "Ann");
+    const std::string ann = phone.profiles.GetLocalProfile().Id;
+    service->BuyOnTheWeb("one", "CoinPack1");
+    EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
+    EXPECT_EQ(phone.profiles.GetLocalProfile().Id, ann) << "what he did before belongs to his account";
+    EXPECT_EQ(PhoneRun::Await(phone.backend.Call(backend::WebshopGetProducts)).result.Products.size(), 1u);
+
+    engine::WebOffline();
+    PhoneRun::Finish(phone.account.DoLogout());
+    engine::WebOk();
+    EXPECT_EQ(NameAtTheService(phone), "none");
+    EXPECT_TRUE(PhoneRun::Await(phone.backend.Call(backend::WebshopGetProducts)).result.Products.empty());
+    phone.google.name = "bob";
+    EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
+    CallHimself(phone, "Bob");
+    EXPECT_NE(phone.profiles.GetLocalProfile().Id, ann);
+
+    PhoneRun other(*service, second, "two");
+    EXPECT_TRUE(PhoneRun::Await(other.account.DoLogin("google")));
+    EXPECT_EQ(NameAtTheService(other), "Ann");
+}
+
+// His farewell is refused then: it is signed with what no longer counts.
+TEST_F(AccountLifeTest, WhoIsLoggedOutByTheServiceLeavesNothingBehind) {
+    for (const bool isDeleted : {false, true}) {
+        DiskStorage storages[3];
+        const std::string player = isDeleted ? "deleted" : "moved";
+        PhoneRun phone(*service, storages[0], player + "1", player),
+            second(*service, storages[1], player + "2", player), third(*service, storages[2], player + "3", player);
+        for (auto* each : {&phone, &second, &third}) EXPECT_TRUE(PhoneRun::Await(each->account.DoLogin("google")));
+        CallHimself(phone, "Ann");
+        if (isDeleted)
+            PhoneRun::Finish(phone.account.DeleteUser());
+        else
+            PhoneRun::Finish(phone.account.DoMigrateAccount("apple"));
+        for (auto* each : {&second, &third}) {
+            each->Return();
+            PhoneRun::Finish(each->synchronizer.Synchronize(true));
+            Wait();
+            EXPECT_FALSE(each->users.HasValidUser());
+            EXPECT_EQ(NameAtTheService(*each), "none");
+        }
+        CallHimself(second, "Bob");
+        EXPECT_EQ(NameAtTheService(third), "none");
+    }
+}
+
+TEST_F(AccountLifeTest, WhoOnlyKnowsTheNameOfAnAccountDoesNotGetIn) {
+    PhoneRun phone(*service, first, "one"), thief(*service, second, "two");
+    phone.LogIn();
+    thief.google.token = "a guess";
+    thief.LogIn();
+    Wait();
+    EXPECT_FALSE(thief.users.HasValidUser());
+    EXPECT_TRUE(phone.users.HasValidUser());
 }
 
 TEST_F(AccountLifeTest, AnAccountOfSomebodyElseIsNotTaken) {
@@ -262,4 +332,25 @@ TEST_F(AccountLifeTest, WhatAnotherPlayerSendsIsUsedOnceAlsoWithoutANetwork) {
     PhoneRun::Finish(received.SynchronizeAndApply());
     EXPECT_TRUE(inbox.IsEmpty());
     EXPECT_TRUE(service->records.Get<service::ReceivedItems>(phone.users.GetUser()->CloudId).Items.empty());
+}
+
+TEST_F(AccountLifeTest, AGiftIsNotThereAgainAfterALogout) {
+    PhoneRun phone(*service, first, "one");
+    EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
+    CallHimself(phone, "Ann");
+    service->records.Save(phone.users.GetUser()->CloudId, service::ReceivedItems{{{.Id = "i1", .Type = "life"}}});
+    accounts::Inbox inbox;
+    accounts::ProfileInbox received(phone.backend, phone.storage, phone.profiles, phone.synchronizer, inbox);
+    PhoneRun::Finish(received.SynchronizeAndApply());
+    int used = 0;
+    for (int round = 0; round < 3; ++round) {
+        PhoneRun::Finish(phone.account.DoLogout());
+        inbox.Synchronize();
+        EXPECT_TRUE(inbox.IsEmpty());
+        EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
+        PhoneRun::Finish(received.SynchronizeAndApply());
+        for (auto& item : inbox.GetAll()) item->Consume(), ++used;
+        Wait();
+    }
+    EXPECT_EQ(used, 1);
 }

@@ -55,13 +55,14 @@ struct DiskStorage : MemoryStorage {
 struct TestAccount : accounts::IExternalAccount {
     explicit TestAccount(std::string type, bool isSignedIn = false) : type(std::move(type)), isSignedIn(isSignedIn) {}
     const std::string type;
-    std::string name;
+    std::string name, token = "his";
     bool isSignedIn;
     std::string AccountType() const override { return type; }
     bool IsSessionValid() const override { return isSignedIn; }
     bool IsDetached() const override { return type == "facebook"; }
     std::optional<accounts::ExternalUser> GetUser() const override {
-        return isSignedIn ? std::optional(accounts::ExternalUser{.Id = name, .AccountType = type}) : std::nullopt;
+        return isSignedIn ? std::optional(accounts::ExternalUser{.Id = name, .AccessToken = token, .AccountType = type})
+                          : std::nullopt;
     }
     Routine<bool> DoLogin() override { co_return isSignedIn = true; }
     Routine<bool> DoLogout(bool) override { co_return !(isSignedIn = false); }

@@ -74,11 +74,6 @@ static bool Holds(const CloudUserSettings& copy, const UserSettingsPatchParamete
            !HashtableDifference::AnyDifference(copy.Public, after.Public);
 }
 
-static bool IsAnswered(const backend::ReplyStatus& reply) {
-    return reply.code != ReturnCode::ClientConnectionError && reply.code != ReturnCode::TimedOut &&
-           reply.code != ReturnCode::UnexpectedError;
-}
-
 UserSettingsCloudSynchronizer::UserSettingsCloudSynchronizer(
     backend::Backend& backend, persistence::UserSettings& settings, ILocalStorage& storage,
     Compatibility& compatibility, IUserSettingsProvider& provider, accounts::Account& account,
@@ -159,7 +154,7 @@ Routine<UserSettingsCloudSynchronizer::Reply> UserSettingsCloudSynchronizer::Sen
     settings.SaveLocalSettingsForAllTypes();
     storage.Flush();
     auto reply = co_await backend.Call(backend::UserSettingsPatch, std::move(patch));
-    if (IsAnswered(reply)) unanswered.Delete();
+    if (reply.WasAnswered()) unanswered.Delete();
     if (reply.code == ReturnCode::Incompatible) compatibility.Refused(reply.result.MinCompatibleVersion.value_or(""));
     co_return reply;
 }
@@ -256,7 +251,7 @@ Routine<UserSettingsCloudSynchronizer::Reply> UserSettingsCloudSynchronizer::Cre
     settings.SaveLocalSettingsForAllTypes();
     storage.Flush();
     auto reply = co_await backend.Call(backend::UserSettingsCreate, std::move(wanted));
-    if (IsAnswered(reply)) unansweredCreation.Delete();
+    if (reply.WasAnswered()) unansweredCreation.Delete();
     co_return reply;
 }
 
