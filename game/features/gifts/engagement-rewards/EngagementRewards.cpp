@@ -66,16 +66,15 @@ Routine<EngagementRewards::Answer> EngagementRewards::Ask(std::string identifier
         co_return Answer{};
     }
     Answer answer{.reward = *found.result.Reward};
-    if (!answer.reward.CanClaim.value_or(false)) {
-        pending.Remove(identifier);
+    // Also if it is gone: he may have claimed it himself and not heard the answer, which is then given again.
+    const auto claim = co_await needs.backend.Call(backend::EngagementRewardClaim, {identifier});
+    if (!claim.WasAnswered()) co_return answer;
+    pending.Remove(identifier);  // with the gift, in one frame
+    if (!claim.result.Claimed) {
         const bool byPlayer = !answer.reward.ClaimedByDeviceId.value_or("").empty();
         answer.state = byPlayer ? "AlreadyClaimed" : "CampaignAlreadyClaimed";
         co_return answer;
     }
-    const auto claim = co_await needs.backend.Call(backend::EngagementRewardClaim, {identifier});
-    if (!claim.WasSuccessful()) co_return answer;
-    pending.Remove(identifier);  // with the gift, in one frame
-    if (!claim.result.Claimed) co_return answer;
     answer.granted = needs.rewards.Grant(ItemsOf(answer.reward), "EngagementReward");
     answer.state = "Success";
     co_return answer;

@@ -8,8 +8,8 @@ class EngagementRewardsTest : public testing::Test {
 protected:
     EngagementRewardsTest() {
         game.backend.answers[backend::EngagementRewardGet.path] = [this](const Json&) { return Json::Parse(reward); };
-        game.backend.answers[backend::EngagementRewardClaim.path] = [](const Json&) {
-            return Json::Parse(R"({"claimed": true})");
+        game.backend.answers[backend::EngagementRewardClaim.path] = [this](const Json&) {
+            return Json::Parse(isClaimed ? R"({"claimed": true})" : R"({"claimed": false})");
         };
         game.Get<EngagementRewards>();
         game.Seconds(1);
@@ -29,6 +29,7 @@ protected:
 
     std::string reward = R"({"reward": {"campaignId": "c", "network": "Mail", "canClaim": true,
                              "prizes": [{"name": "Inventory", "gameEnum": "Coin", "amount": 50}]}})";
+    bool isClaimed = true;
     TestGame game;
 };
 
@@ -40,9 +41,25 @@ TEST_F(EngagementRewardsTest, ALinkBringsItsGiftOnce) {
 
 TEST_F(EngagementRewardsTest, WhatWasTakenBeforeIsSaid) {
     reward = R"({"reward": {"canClaim": false, "claimedByDeviceId": "me"}})";
+    isClaimed = false;
     EXPECT_EQ(Follow("garden://engagement-reward/summer"), "AlreadyClaimed");
     EXPECT_EQ(First(), "");
     EXPECT_EQ(Coins(), 0);
+}
+
+// The service has heard his claim, and he not its answer: from then on it says that somebody has the gift.
+TEST_F(EngagementRewardsTest, AGiftWhoseAnswerGotLostIsHisAtTheNextTry) {
+    const auto answers = std::exchange(game.backend.answers[backend::EngagementRewardClaim.path],
+                                       [](const Json&) { return Json::Parse(R"({"returnCode": -10000})"); });
+    EXPECT_EQ(Follow("garden://engagement-reward/summer"), "Error");
+    EXPECT_EQ(First(), "summer");
+    game.backend.answers[backend::EngagementRewardClaim.path] = answers;
+    reward.replace(reward.find("true"), 4, R"(false, "claimedByDeviceId": "me")");
+    game.Away(60);
+    game.Get<EngagementRewards>();
+    game.Seconds(1);
+    EXPECT_EQ(Follow("garden://engagement-reward/summer"), "Success");
+    EXPECT_EQ(Coins(), 50);
 }
 
 TEST_F(EngagementRewardsTest, WithoutTheServiceTheLinkIsKept) {

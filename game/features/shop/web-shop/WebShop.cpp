@@ -40,7 +40,7 @@ Routine<> WebShop::AskRepeatedly(int times) {
     for (int i = 0; i < times && !isWaiting; ++i) {
         if (i > 0) co_await Wait{2};
         const auto reply = co_await needs.backend.Call(backend::WebshopGetProducts, {});
-        isWaiting = reply.WasSuccessful() && !reply.result.Products.empty();
+        isWaiting = reply.WasSuccessful() && (!reply.result.Products.empty() || claimed.Exists());
     }
     if (isWaiting) ClaimOnMap();
 }
@@ -53,37 +53,52 @@ void WebShop::ClaimOnMap() {
 
 // ---- Handing over ----
 
-std::string WebShop::WhyNot(const ProductConfiguration* product) const {
-    if (!product) return "No configuration";
+std::optional<std::vector<GameItem>> WebShop::ItemsOf(const std::string& product) const {
+    for (auto& known : config->Products)
+        if (known.Id == product) return known.Items();
+    return std::nullopt;
+}
+
+std::string WebShop::WhyNot(const std::string& product) const {
+    const auto items = ItemsOf(product);
+    if (!items) return "No configuration";
     std::string unknown;
-    for (auto& item : product->Items())
+    for (auto& item : *items)
         if (!needs.inventory.DoesItemExist(item.ItemId)) unknown += (unknown.empty() ? "" : ", ") + item.ItemId;
     return unknown.empty() ? "" : "Unsupported game items: " + unknown;
 }
 
 Routine<> WebShop::Claim(views::IViewPresentation& views) {
     if (!std::exchange(isWaiting, false)) co_return;
+    if (claimed.Exists() && !co_await HandOver(claimed.Load())) co_return;
     const auto reply = co_await needs.backend.Call(backend::WebshopGetProducts, {});
     if (!reply.WasSuccessful()) co_return;
     for (auto& product : reply.result.Products) {
         if (needs.store.records.WasDelivered(product.TransactionId)) {
             co_await Redeem(product);  // the service has missed it
-            continue;
-        }
-        const auto products = config->Products;
-        const auto found = std::ranges::find(products, product.ProductId, &ProductConfiguration::Id);
-        const auto* known = found == products.end() ? nullptr : &*found;
-        if (const std::string reason = WhyNot(known); !reason.empty()) {
+        } else if (const std::string reason = WhyNot(product.ProductId); !reason.empty()) {
             if (reported.insert(product.ProductId).second)
                 needs.analytics.LogEvent(WebShopInvalidProductEvent{.ProductId = product.ProductId,
                                                                     .TransactionId = product.TransactionId,
                                                                     .Network = product.Network,
                                                                     .Info = reason});
             co_await views.ShowViewAndWait(Create<views::UIView>("WebShopClaim/WebShopClaimIncompatibleProductView"));
-        } else if (!known->Rewards.empty()) {
-            co_await Deliver(product, known->Items());
+        } else if (!co_await HandOver(product)) {
+            co_return;
         }
     }
+}
+
+Routine<bool> WebShop::HandOver(WebshopProduct product) {
+    const auto items = ItemsOf(product.ProductId);
+    if (!items) co_return false;
+    claimed.Save(product);
+    needs.storage.Flush();
+    const auto reply = co_await Redeem(product);
+    if (!reply.WasAnswered()) co_return false;
+    claimed.Delete();
+    if (reply.result.RedeemedCount > 0 && !items->empty()) co_await Deliver(std::move(product), *items);
+    co_return true;
 }
 
 Routine<> WebShop::Deliver(WebshopProduct product, std::vector<GameItem> items) {
@@ -92,7 +107,6 @@ Routine<> WebShop::Deliver(WebshopProduct product, std::vector<GameItem> items) 
     needs.items.GiveItems(items, {.AnalyticsTag = "webshop", .TransactionDataId = product.TransactionId});
     if (product.Payment && product.Payment->Price.value_or(0) > 0) needs.store.user->IsPayingUser = true;
     needs.settings.SaveLocalSettings();
-    needs.store.records.WhenSaved([this, product] { FiberCtrl::Pool.Run(Redeem(product), false); });
 
     needs.analytics.LogEvent(WebShopRewardClaimedEvent{
         .ProductId = product.ProductId, .TransactionId = product.TransactionId, .Network = product.Network});
@@ -113,8 +127,8 @@ Routine<> WebShop::Deliver(WebshopProduct product, std::vector<GameItem> items) 
     co_await needs.bought.Show(items, "WebShopClaim");
 }
 
-Routine<> WebShop::Redeem(WebshopProduct product) {
-    co_await needs.backend.Call(backend::WebshopRedeemProducts, {.Products = {std::move(product)}});
+Routine<backend::Reply<backend::RedeemProductsResult>> WebShop::Redeem(WebshopProduct product) {
+    co_return co_await needs.backend.Call(backend::WebshopRedeemProducts, {.Products = {std::move(product)}});
 }
 
 }  // namespace features::web_shop

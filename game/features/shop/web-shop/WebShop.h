@@ -1,7 +1,7 @@
 #pragma once
 
-// What the player has bought outside of the game, in the shop on the web. The service keeps it until the game has handed
-// it over; each sale counts once, as with the store of the phone (store/PurchaseRecords.h).
+// What the player has bought outside of the game, in the shop on the web. The service keeps it until one of his phones
+// claims it, and gives it to that one alone. A phone that has not heard the answer asks again before anything else.
 
 #include "game/backend/DeviceRegistration.h"
 #include "game/backend/Gifts.h"
@@ -62,6 +62,7 @@ struct WebShop : composition::SystemComposer {
         InventoryService& inventory;
         BoughtItems& bought;
         persistence::UserSettings& settings;
+        ILocalStorage& storage;
         store::Store& store;
         Placements& placements;
         FlowStack& flows;
@@ -72,6 +73,7 @@ struct WebShop : composition::SystemComposer {
     } needs;
     const ConfigGetter<WebShopConfig> config = needs.configuration.GetConfiguration<WebShopConfig>();
 
+    const persistence::DeviceRecord<WebshopProduct> claimed{needs.storage, "WebShop", "Claimed"};  // and not answered
     bool isWaiting = false;  // something was there when the service was asked last
     std::set<std::string> reported;
     Fiber asking{FiberBucket::Update};
@@ -86,9 +88,11 @@ private:
     Routine<> AskRepeatedly(int times);
     void ClaimOnMap();
     Routine<> Claim(views::IViewPresentation& views);
+    Routine<bool> HandOver(WebshopProduct product);  // false: nobody knows whether it is his
     Routine<> Deliver(WebshopProduct product, std::vector<GameItem> items);
-    std::string WhyNot(const ProductConfiguration* product) const;  // empty: it can be handed over
-    Routine<> Redeem(WebshopProduct product);
+    std::optional<std::vector<GameItem>> ItemsOf(const std::string& product) const;
+    std::string WhyNot(const std::string& product) const;  // empty: it can be handed over
+    Routine<backend::Reply<backend::RedeemProductsResult>> Redeem(WebshopProduct product);
 };
 
 }  // namespace features::web_shop
