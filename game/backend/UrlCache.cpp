@@ -4,6 +4,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Threads.h"
 #include "engine/device/WebRequest.h"
+#include "game/analytics/CrashReports.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
 
@@ -106,8 +107,10 @@ Routine<bool> UrlCacher::Cache(std::string url) {
         writing->Check();
     } catch (const std::exception& error) {
         Log::Error(category, "Failed to write file to disk: {}", error.what());
-        analytics.LogEvent(
-            UrlCachingErrorEvent{{url, domain}, "WriteAllBytes error", "Failed to write file to disk", error.what()});
+        analytics.LogEvent(UrlCachingErrorEvent{{url, domain},
+                                                "WriteAllBytes error",
+                                                "Failed to write file to disk",
+                                                analytics::WithoutFolders(error.what())});
         co_return false;
     }
     analytics.LogEvent(UrlCachingWriteAllBytesCompletedEvent{{url, domain}});

@@ -92,6 +92,7 @@ TEST_F(UrlCacheTest, SaysWhyThereIsNone) {
     Files::Write(data + "/cache/Offers", "a file where the folder should be");
     EXPECT_FALSE(Cache(cacher, "https://test.garden/a"));
     EXPECT_EQ(LastError(), "Failed to write file to disk");
+    EXPECT_FALSE(analytics.Last("urlCachingError")->Write().contains(data)) << "it may name the player";
     EXPECT_FALSE(cacher.IsCached("https://test.garden/a"));
     EXPECT_THROW(service.Create("../Offers"), std::invalid_argument);
 }

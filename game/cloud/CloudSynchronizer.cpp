@@ -61,7 +61,11 @@ Routine<bool> CloudSynchronizer::Synchronize(bool isNewSession) {
 void CloudSynchronizer::Deliver() {
     for (auto& delivery : std::exchange(undelivered, {})) {
         Log::Info(category, "Delivering data to: {}", delivery.name);
-        delivery.take();
+        try {
+            delivery.take();
+        } catch (const std::exception& error) {  // the others shall still have theirs
+            Log::Error(category, "{} can't take its data: {}", delivery.name, error.what());
+        }
     }
 }
 
@@ -79,6 +83,7 @@ void CloudSynchronizer::Forget(const std::string& name) {
 Routine<> CloudSynchronizationController::Initialize() {
     preChange = screens.PreChange.Register([this](const ChangeInfo& change) { return BeforeChange(change); });
     midChange = screens.MidChange.Register([this](const ChangeInfo& change) { return DistributeData(change); });
+    taskEnded = On(story.TaskEnded, [this](auto&) { StartSynchronization(false); });
     foreground = On(life.ApplicationWillEnterForeground, [this] { StartSynchronization(true); });
 
     constexpr double longest = 10;

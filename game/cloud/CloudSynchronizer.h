@@ -22,6 +22,7 @@
 #include "game/foundation/FullScreenManager.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/DeviceUtils.h"
+#include "game/story/StoryEvents.h"
 
 namespace cloud {
 
@@ -95,8 +96,9 @@ struct EVENT("bootSynchronizationTimedOut", "CloudSynchronization") BootSynchron
 class CloudSynchronizationController {
 public:
     CloudSynchronizationController(CloudSynchronizer& synchronizer, FullScreenManager& screens,
-                                   composition::ApplicationLifeCycleEvents& life, analytics::IAnalytics& analytics)
-        : synchronizer(synchronizer), screens(screens), life(life), analytics(analytics) {}
+                                   composition::ApplicationLifeCycleEvents& life, story::StoryEvents& story,
+                                   analytics::IAnalytics& analytics)
+        : synchronizer(synchronizer), screens(screens), life(life), story(story), analytics(analytics) {}
 
     Routine<> Initialize();                        // once, within the start
     void StartSynchronization(bool isNewSession);  // nobody waits for it
@@ -109,10 +111,11 @@ private:
     CloudSynchronizer& synchronizer;
     FullScreenManager& screens;
     composition::ApplicationLifeCycleEvents& life;
+    story::StoryEvents& story;
     analytics::IAnalytics& analytics;
     bool hasSynchronizedThisBoot = false;
     Fiber firstPass;
-    On preChange, midChange, foreground;
+    On preChange, midChange, taskEnded, foreground;
 };
 
 }  // namespace cloud

@@ -77,6 +77,12 @@ TEST_F(CloudSynchronizerTest, APassHasAnOrderAndIsTakenOverLater) {
     EXPECT_EQ(Delivered(), "<Configuration <Profile <Features <User <Configuration <User ");
     EXPECT_EQ(Delivered(), "");
 
+    synchronizer.Register({.name = "Broken", .priority = 20, .synchronize = [](this auto) -> Routine<CloudDelivery> {
+                               co_return [] { throw std::runtime_error("It can't be read"); };
+                           }});
+    Pass(true);
+    EXPECT_EQ(Delivered(), "<Configuration <Profile <Features <User ") << "one that fails keeps no other from his";
+
     secret.reset();
     EXPECT_EQ(Pass(true), "Device <Device User ") << "the device is not known yet";
     EXPECT_EQ((*analytics.Last("cloudSynchronized"))["IsFirstSynchronization"], Json(true));
@@ -107,7 +113,8 @@ TEST_F(CloudSynchronizerTest, TheStartWaitsForItButNotForever) {
     MemoryString session;
     Event<> resumed;
     composition::ApplicationLifeCycleEvents life(session, resumed);
-    CloudSynchronizationController controller(synchronizer, screens, life, analytics);
+    story::StoryEvents story;
+    CloudSynchronizationController controller(synchronizer, screens, life, story, analytics);
 
     engine::Phone::Get().reachability = 0;
     Fiber start(controller.Initialize());
@@ -119,8 +126,13 @@ TEST_F(CloudSynchronizerTest, TheStartWaitsForItButNotForever) {
     for (int i = 0; i < 20; ++i) Application::Step(0.1f);
     EXPECT_TRUE(log.ends_with("<Profile <Features <User ")) << log;
 
+    log.clear();
+    story.TaskEnded.Raise(story::ITaskInfo());
+    for (int i = 0; i < 20; ++i) Application::Step(0.1f);
+    EXPECT_TRUE(log.ends_with("<User ")) << "what a star has bought is known to the service";
+
     seconds = 8;
-    CloudSynchronizationController slow(synchronizer, screens, life, analytics);
+    CloudSynchronizationController slow(synchronizer, screens, life, story, analytics);
     start.Start(slow.Initialize());
     for (int i = 0; i < 99; ++i) Application::Step(0.1f);
     EXPECT_FALSE(start.IsTerminated());
