@@ -4,6 +4,9 @@
 #include <openssl/pem.h>
 #include <openssl/x509v3.h>
 
+#include <arpa/inet.h>
+#include <sys/socket.h>
+
 #include <filesystem>
 
 #include "engine/base/Files.h"
@@ -60,6 +63,65 @@ void MakeCertificate(const std::string& certificateFile, const std::string& keyF
     Files::Write(certificateFile, ToText([&](BIO* to) { return PEM_write_bio_X509(to, one); }));
 }
 
+// Each connection has a thread, since most are silent most of the time: a phone keeps its line open between two questions.
+class Connections final : public httplib::TaskQueue {
+public:
+    explicit Connections(int port) : port(port) {}
+    void enqueue(std::function<void()> serve) override {
+        std::lock_guard lock(guard);
+        waiting.push_back(std::move(serve));
+        if (waiting.size() > idle && threads.size() < most) threads.emplace_back([this] { Work(); });
+        changed.notify_one();
+    }
+    void shutdown() override {
+        {
+            std::lock_guard lock(guard);
+            hasEnded = true;
+        }
+        changed.notify_all();
+        HangUp();
+        threads.clear();
+    }
+
+private:
+    static constexpr size_t most = 4000;
+
+    void Work() {
+        std::unique_lock lock(guard);
+        while (true) {
+            ++idle;
+            changed.wait(lock, [&] { return !waiting.empty() || hasEnded; });
+            --idle;
+            if (hasEnded) return;
+            const auto serve = std::move(waiting.front());
+            waiting.pop_front();
+            lock.unlock();
+            serve();
+            lock.lock();
+        }
+    }
+
+    // Whoever says nothing is not waited for.
+    void HangUp() const {
+        for (auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+            const int file = std::atoi(entry.path().filename().c_str());
+            sockaddr_in own{}, other{};
+            socklen_t size = sizeof own, otherSize = sizeof other;
+            if (getsockname(file, reinterpret_cast<sockaddr*>(&own), &size) == 0 && ntohs(own.sin_port) == port &&
+                getpeername(file, reinterpret_cast<sockaddr*>(&other), &otherSize) == 0)
+                ::shutdown(file, SHUT_RDWR);
+        }
+    }
+
+    const int port;
+    std::mutex guard;
+    std::condition_variable changed;
+    std::deque<std::function<void()>> waiting;
+    size_t idle = 0;
+    bool hasEnded = false;
+    std::vector<std::jthread> threads;
+};
+
 engine::WebQuestion QuestionOf(const httplib::Request& request) {
     engine::WebQuestion question{.method = request.method, .path = request.target, .body = request.body};
     question.headers.assign(request.headers.begin(), request.headers.end());
@@ -77,7 +139,21 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
     server = std::make_unique<httplib::SSLServer>(certificate.c_str(), key.c_str());
     if (!server->is_valid()) throw std::runtime_error("The certificate can't be used: " + certificate);
     server->set_payload_max_length(Service::mostBytesOfQuestion);
-    server->set_keep_alive_timeout(1);  // Stop waits for it
+    server->set_keep_alive_timeout(60);
+    server->set_keep_alive_max_count(std::numeric_limits<int>::max());
+    server->set_read_timeout(5);  // for the rest of what has begun
+    server->new_task_queue = [this] { return new Connections(port); };
+    // One port for one service: by default the library shares it, and games would reach either.
+    server->set_socket_options([](int socket) {
+        const int yes = 1;
+        setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+    });
+    // Games don't pack what they ask, and 1 MB may unpack to 1 GB.
+    server->set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
+        if (!request.has_header("Content-Encoding")) return httplib::Server::HandlerResponse::Unhandled;
+        response.status = 415;
+        return httplib::Server::HandlerResponse::Handled;
+    });
     auto answer = [this](const httplib::Request& request, httplib::Response& response) {
         const engine::WebAnswer answer = this->service.Answer(QuestionOf(request));
         response.status = answer.status;

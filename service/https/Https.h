@@ -20,6 +20,7 @@ public:
     void Listen();  // until Stop
     void Stop();    // from any thread
 
+    int Port() const { return port; }
     // What the game's build settings must say to ask this service.
     std::string GameSettings() const;
     const std::string certificate;  // its file

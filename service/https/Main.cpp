@@ -1,10 +1,10 @@
 // The game's service as a program of its own, so that several games share a world.
-//
-//   garden-service [FOLDER [PORT]]       what it knows lies in the folder: $GARDEN_WORLD, or ~/.local/share/garden-world
-//   garden-service --publish [FOLDER]    gives this build's content to games that were installed before (Publish.h)
-//
-// It writes a file by which games find it:  GARDEN_SETTINGS=FOLDER/game-settings ./play
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/resource.h>
+
+#include <charconv>
 #include <csignal>
 #include <filesystem>
 
@@ -14,33 +14,72 @@
 #include "service/Publish.h"
 #include "service/https/Https.h"
 
+static constexpr const char* help =
+    "garden-service [FOLDER [PORT]]       what it knows lies in the folder: $GARDEN_WORLD, or "
+    "~/.local/share/garden-world\n"
+    "garden-service --publish [FOLDER]    gives this build's content to games that were installed before\n"
+    "\n"
+    "It writes a file by which games find it:  GARDEN_SETTINGS=FOLDER/game-settings ./play\n";
+
 static std::function<void()> stop;
 
+static int ReadPort(std::string_view text) {
+    int port = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
+    if (error != std::errc() || end != text.data() + text.size() || port < 0 || port > 65535)
+        throw std::runtime_error(fmt::format("'{}' is no port", text));
+    return port;
+}
+
+// Two services would each have a clock of their own. The lock goes with the program.
+static void Occupy(const std::string& folder) {
+    std::filesystem::create_directories(folder);
+    const int file = open((folder + "/in-use").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+    if (file >= 0 && flock(file, LOCK_EX | LOCK_NB) != 0)
+        throw std::runtime_error("Another service has the world in " + folder);
+}
+
+static void AllowManyConnections() {
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    files.rlim_cur = files.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &files);
+}
+
+static void Serve(const std::string& folder, int port) {
+    Occupy(folder);
+    AllowManyConnections();
+    const auto world = service::OpenWorld(folder);
+    service::HttpsServer server(*world, folder, port);
+    const std::string settings = std::filesystem::absolute(folder) / "game-settings";
+    engine::Files::Write(settings, server.GameSettings());
+    std::filesystem::permissions(settings, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+    fmt::print("The service listens at port {}. To play with it:\n\n    GARDEN_SETTINGS={} ./play\n\n", server.Port(),
+               settings);
+    std::fflush(stdout);
+    stop = [&] { server.Stop(); };
+    for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stop(); });
+    server.Listen();
+}
+
 int main(int count, char** values) {
-    const bool publishes = count > 1 && values[1] == std::string_view("--publish");
-    if (publishes) --count, ++values;
+    std::vector<std::string> words(values + 1, values + count);
+    const bool publishes = !words.empty() && words[0] == "--publish";
+    if (publishes) words.erase(words.begin());
+    if (words.size() > 2 || std::ranges::any_of(words, [](auto& word) { return word.starts_with('-'); })) {
+        fmt::print("{}", help);
+        return words[0] == "--help" ? 0 : 2;
+    }
     const char* chosen = getenv("GARDEN_WORLD");
-    const std::string folder = count > 1 ? values[1] : chosen ? chosen : engine::Files::DataFolder() + "-world";
-    const int port = count > 2 ? std::atoi(values[2]) : 8443;
+    const std::string folder = !words.empty() ? words[0] : chosen ? chosen : engine::Files::DataFolder() + "-world";
     try {
         foundation::Log::AddTransport(std::make_shared<foundation::EngineDebugTransport>());
         if (publishes) {
             service::Publish(folder);
             fmt::print("Games that ask the service in {} get this build's content now.\n", folder);
-            return 0;
+        } else {
+            Serve(folder, words.size() > 1 ? ReadPort(words[1]) : 8443);
         }
-        const auto world = service::OpenWorld(folder);
-        service::HttpsServer server(*world, folder, port);
-        const std::string settings = std::filesystem::absolute(folder) / "game-settings";
-        engine::Files::Write(settings, server.GameSettings());
-        std::filesystem::permissions(settings,
-                                     std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
-        fmt::print("The service listens at port {}. To play with it:\n\n    GARDEN_SETTINGS={} ./play\n\n", port,
-                   settings);
-        std::fflush(stdout);
-        stop = [&] { server.Stop(); };
-        for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stop(); });
-        server.Listen();
         return 0;
     } catch (const std::exception& error) {
         fmt::print(stderr, "garden-service: {}\n", error.what());
