@@ -1,0 +1,83 @@
+#include "game/features/progress/win-streak/WinStreak.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::win_streak {
+
+std::vector<ItemAmount> WinStreakConfig::RewardsAtTier(int tier) const {
+    std::vector<ItemAmount> rewards;
+    for (auto& one : Tiers | std::views::take(std::clamp<ptrdiff_t>(tier, 0, std::ssize(Tiers))))
+        rewards.insert(rewards.end(), one.Boosters.begin(), one.Boosters.end());
+    return ItemAmount::GetMergedItems(rewards);
+}
+
+// ---- The streak ----
+
+template <class E> E WinStreak::Describe(int tier, E event) const {
+    event.LevelNumber = needs.levels.GetFarthestUnlockedHumanNumber();
+    event.TierReached = tier;
+    return event;
+}
+
+void WinStreak::Count(const levelplay::LevelResult& level) {
+    if (!IsActive()) return;
+    tierBefore = state->CurrentTier;
+    state->CurrentTier = level.IsWon() ? tierBefore + 1 : 0;
+    state.Save();
+    if (level.IsWon())
+        needs.analytics.LogEvent(Describe<WinStreakTierReached>(state->CurrentTier));
+    else
+        needs.analytics.LogEvent(Describe<WinStreakLost>(tierBefore));
+}
+
+Routine<> WinStreak::PlaceBoosters(levelplay::PlayLevelImplementation& game) {
+    WinStreakBonusActivated event;
+    std::vector<std::string> boosters;
+    for (auto& [item, amount] : CurrentRewards()) {
+        boosters.insert(boosters.end(), static_cast<size_t>(std::max(amount, 0)), item);
+        event.BonusActivated += (event.BonusActivated.empty() ? "" : ",") + item;
+        event.BonusAmount += amount;
+    }
+    co_await needs.boosters.PlaceOnBoard(game, std::move(boosters));
+    needs.analytics.LogEvent(Describe(state->CurrentTier, event));
+}
+
+// ---- What is shown ----
+
+// The two levels before it begins.
+bool WinStreak::IsAnnounced() const {
+    const int toGo = config->LevelRequired - needs.levels.GetFarthestUnlockedHumanNumber();
+    return config->FeatureEnabled && toGo > 0 && toGo <= 2;
+}
+
+void WinStreak::Fill(WinStreakProgressWidget& widget) const {
+    if (!IsActive()) return widget.ShowLocked(config->LevelRequired);
+    const int streak = state->CurrentTier;
+    widget.Show(streak);
+    for (size_t i = 0; i < config->Tiers.size(); ++i) {
+        const int tier = static_cast<int>(i) + 1;
+        const auto& boosters = config->Tiers[i].Boosters;
+        if (boosters.empty()) continue;
+        const auto* item = needs.inventory.GetItemMetaData(boosters.front().ItemId);
+        widget.ShowTier(i, item ? item->IconSpriteName : "", tier <= streak, tier == streak && streak > tierBefore);
+    }
+}
+
+Routine<> WinStreak::Introduce(PlacementViewMediator& views) {
+    if (!config->FeatureEnabled || !IsLevelReached() || state->HasSeenInfoView || !needs.news.Begins("win-streak"))
+        co_return;
+    state->HasSeenInfoView = true;
+    state.Save();
+    co_await ShowInfo(views);
+}
+
+Routine<> WinStreak::ShowInfo(views::IViewPresentation& views) {
+    std::vector<std::vector<ItemAmount>> rewards;
+    for (size_t tier = 1; tier <= config->Tiers.size(); ++tier)
+        rewards.push_back(config->RewardsAtTier(static_cast<int>(tier)));
+    auto& view = Create<WinStreakInfoView>("WinStreakInfoView");
+    view.Initialize(needs.inventory, rewards, state->CurrentTier);
+    co_await views.ShowViewAndWait(view);
+}
+
+}  // namespace features::win_streak

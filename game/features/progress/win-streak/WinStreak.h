@@ -1,0 +1,114 @@
+#pragma once
+
+// "Happy hour": each level won in a row is one more tier, and each tier puts boosters on the board of every level to come. A
+// level that is lost or left ends it. Its places: a row below the start of a level, the result, what one loses, the map.
+
+#include "game/analytics/Analytics.h"
+#include "game/feature/MapButton.h"
+#include "game/feature/newtoday/NewToday.h"
+#include "game/features/progress/win-streak/WinStreakViews.h"
+#include "game/levelplay/AroundLevel.h"
+#include "game/levelplay/BoosterPlay.h"
+#include "game/levelplay/LevelResult.h"
+#include "game/liveops/Placements.h"
+
+namespace features::win_streak {
+
+struct TierRewards {
+    KEY("Boosters") std::vector<ItemAmount> Boosters;  // besides those of the tiers below
+};
+struct CONFIG("WinStreak") WinStreakConfig {
+    KEY("Enabled") bool FeatureEnabled = false;
+    KEY("LevelRequired") int LevelRequired = 0;  // as the player counts
+    KEY("Tiers") std::vector<TierRewards> Tiers;
+
+    // Each item once, in the order in which the tiers bring it; those above the last one bring no more.
+    std::vector<ItemAmount> RewardsAtTier(int tier) const;
+};
+
+struct RECORD("winStreak") WinStreakPersistableState {
+    KEY("ct") int CurrentTier = 0;  // wins in a row; may be above the last tier
+    KEY("hsiv") bool HasSeenInfoView = false;
+    void MergeFromOther(const WinStreakPersistableState& newest, const WinStreakPersistableState*) {
+        CurrentTier = std::max(CurrentTier, newest.CurrentTier);
+        HasSeenInfoView |= newest.HasSeenInfoView;
+    }
+};
+
+struct EVENT() WinStreakBasicEvent : analytics::BasicEvent {
+    int LevelNumber = 0, TierReached = 0;
+};
+struct EVENT("winStreakTierReached", "WinStreak") WinStreakTierReached : WinStreakBasicEvent {};
+struct EVENT("winStreakLost", "WinStreak") WinStreakLost : WinStreakBasicEvent {};
+struct EVENT("winStreakBonusActivated", "WinStreak") WinStreakBonusActivated : WinStreakBasicEvent {
+    std::string BonusActivated;  // the boosters
+    int BonusAmount = 0;
+};
+
+struct WinStreak : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        levelplay::MainLevelsManager& levels;
+        levelplay::LevelResults& results;
+        levelplay::LevelPlaces& places;
+        levelplay::PlayLevelFactory& playLevels;
+        levelplay::BoosterRunner& boosters;
+        InventoryService& inventory;
+        NewToday& news;
+        Placements& placements;
+        ButtonAreaRegistration& buttons;
+        views::IViewPresentation& views;
+        analytics::IAnalytics& analytics;
+    } needs;
+    const ConfigGetter<WinStreakConfig> config = needs.configuration.GetConfiguration<WinStreakConfig>();
+    const persistence::Saved<WinStreakPersistableState> state{needs.settings};
+    int tierBefore = 0;  // the latest result
+
+    bool IsLevelReached() const { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }
+    bool IsActive() const { return config->FeatureEnabled && IsLevelReached() && state->HasSeenInfoView; }
+    std::vector<ItemAmount> CurrentRewards() const { return config->RewardsAtTier(state->CurrentTier); }
+
+    On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
+
+    On placed;
+    On created{needs.playLevels.NewGameStarted, [this](levelplay::PlayLevelImplementation& game) {
+                   placed.End();
+                   if (IsActive())
+                       placed =
+                           game.TutorialCompleted.Register([this](auto& playing) { return PlaceBoosters(playing); });
+               }};
+
+    levelplay::AroundLevel around{
+        needs.places,
+        {.id = "WinStreak",
+         .start = {.look = "WinStreak/WinStreakProgressWidget",
+                   .fill = [this](Object& made) { Fill(*made.Get<WinStreakProgressWidget>()); },
+                   .isThere = [this] { return IsActive() || IsAnnounced(); }},
+         .result = {.look = "WinStreak/WinStreakGain",
+                    .fill = [this](Object& made) { made.Get<WinStreakGain>()->Show(state->CurrentTier); },
+                    .isThere = [this] { return IsActive() && state->CurrentTier > tierBefore; }},
+         .loses = {.look = "WinStreakConsequenceDisplay",
+                   .isThere = [this] { return IsActive() && state->CurrentTier > 0; }}}};
+
+    NoBreakPopUp popUp{needs.placements, "WinStreakInfoView", Turn::Event,
+                       [this](auto& views) { return Introduce(views); }};
+    MapButton button{needs.buttons,
+                     {.area = ButtonAreaCategory::Features,
+                      .look = "WinStreakInfoButton",
+                      .isThere = [this] { return IsActive(); },
+                      .clicked = [this] { return ShowInfo(needs.views); }}};
+
+    Routine<> ShowInfo(views::IViewPresentation& views);
+
+private:
+    void Count(const levelplay::LevelResult& level);
+    bool IsAnnounced() const;
+    void Fill(WinStreakProgressWidget& widget) const;
+    Routine<> PlaceBoosters(levelplay::PlayLevelImplementation& game);
+    Routine<> Introduce(PlacementViewMediator& views);
+    template <class E> E Describe(int tier, E event = {}) const;
+};
+using WinStreakSystemComposer = WinStreak;
+
+}  // namespace features::win_streak

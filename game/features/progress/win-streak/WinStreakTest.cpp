@@ -1,0 +1,101 @@
+#include "game/features/progress/win-streak/WinStreak.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/levelplay/LeaveViews.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/PlayLevel.h"
+#include "game/levelplay/StartView.h"
+#include "game/match3/Boosters.h"
+
+namespace features::win_streak {
+namespace {
+
+using levelplay::LevelEndState;
+
+class WinStreakTest : public testing::Test {
+protected:
+    WinStreakTest() { Start(); }
+    void Start() {
+        streak = &game.Get<WinStreak>();
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(11);
+        game.Frames(1);
+    }
+    void Decide(LevelEndState end) { game.Get<levelplay::LevelResults>().LevelDecided.Raise({.EndState = end}); }
+    std::string Told(const char* event) {
+        const Json* told = game.Get<analytics::Analytics>().Last(event);
+        return told ? fmt::format("{} {}", (*told)["LevelNumber"].Int(), (*told)["TierReached"].Int()) : "";
+    }
+
+    TestGame game;
+    WinStreak* streak = nullptr;
+};
+
+TEST_F(WinStreakTest, WinsInARowCountOnceThePlayerKnowsThem) {
+    Decide(LevelEndState::Completed);
+    EXPECT_EQ(streak->state->CurrentTier, 0);
+    streak->state->HasSeenInfoView = true;
+    struct Case {
+        LevelEndState end;
+        int tier;
+        const char *reached, *lost;
+    };
+    for (auto& [end, tier, reached, lost] : {Case{LevelEndState::Completed, 1, "12 1", ""},
+                                             {LevelEndState::Completed, 2, "12 2", ""},
+                                             {LevelEndState::Abandoned, 0, "12 2", "12 2"},
+                                             {LevelEndState::Failed, 0, "12 2", "12 0"},
+                                             {LevelEndState::Completed, 1, "12 1", "12 0"}}) {
+        Decide(end);
+        EXPECT_EQ(streak->state->CurrentTier, tier);
+        EXPECT_EQ(Told("winStreakTierReached"), reached);
+        EXPECT_EQ(Told("winStreakLost"), lost);
+    }
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(10);
+    Decide(LevelEndState::Failed);
+    EXPECT_EQ(streak->state->CurrentTier, 1) << "below its level nothing is lost";
+}
+
+TEST_F(WinStreakTest, EachTierAddsToThoseBelow) {
+    const WinStreakConfig config{.Tiers = {{{{"A", 1}}}, {{{"B", 1}}}, {{{"A", 1}, {"C", 2}}}}};
+    const auto at = [&](int tier) {
+        std::string text;
+        for (auto& item : config.RewardsAtTier(tier)) text += fmt::format("{}{} ", item.Amount, item.ItemId);
+        return text;
+    };
+    EXPECT_EQ(at(0), "");
+    EXPECT_EQ(at(2), "1A 1B ");
+    EXPECT_EQ(at(5), "2A 1B 2C ");
+}
+
+TEST_F(WinStreakTest, ItPutsBoostersOnTheBoardAndIsWhatOneLosesByLeaving) {
+    game.Configure(R"({"WinStreak": {"Enabled": true, "LevelRequired": 5, "Tiers": [
+        {"Boosters": [{"Type": "BoosterRocket", "Amount": 1}]}, {"Boosters": [{"Type": "BoosterBomb", "Amount": 1}]}]}})");
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);  // without a lesson
+    streak->state->HasSeenInfoView = true;
+    streak->state->CurrentTier = 2;
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("until WinStreakProgressWidget\ntap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 5");
+    const auto& board = *game.Await<levelplay::GameView>().board;
+    std::string pieces;
+    for (auto* piece : board.Simulation().World().Entities())
+        if (piece->Id() == "Rocket" || piece->Id() == "Bomb") pieces += std::string(piece->Id()) + " ";
+    EXPECT_TRUE(pieces == "Rocket Bomb " || pieces == "Bomb Rocket ") << pieces;
+    EXPECT_EQ(game.Get<InventoryService>().GetAmount(InventoryItem::BoosterRocket), 0);
+    game.Play(
+        "move\nwait 2\ntap pause\ntap LevelPauseView(Clone)/panel/leave\nuntil WinStreakConsequenceDisplay\n"
+        "tap AbandonLevelView(Clone)/panel/leave\ngone GameView");
+    EXPECT_EQ(streak->state->CurrentTier, 0);
+}
+
+TEST_F(WinStreakTest, ItIntroducesItselfOnce) {
+    game.Configure(R"({"NewToday": {"Things": [{"Feature": "win-streak", "Day": 1, "Level": 12}]}})");
+    game.ShowMap();
+    game.Await<WinStreakInfoView>();
+    EXPECT_TRUE(streak->IsActive());
+    game.Play("tap ok\ngone WinStreakInfoView\nwait 2");
+    EXPECT_FALSE(game.View<WinStreakInfoView>());
+    game.Play("tap WinStreakInfoButton\nuntil WinStreakInfoView");
+}
+
+}  // namespace
+}  // namespace features::win_streak
