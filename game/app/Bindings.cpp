@@ -25,6 +25,7 @@ const std::vector<Binding> bindings = {
     {"levelplay::BoostersWrapperSystemComposer", "levelplay::BoosterRunner",
      "levelplay::BoostersWrapperSystemComposer"},
     {"features::RewardGiver", "economy::IRewardFlowFactory", "rewards::MixedRewardFlowFactory"},
+    {"features::BoughtItems", "economy::IRewardFlowFactory", "rewards::MixedRewardFlowFactory"},
     {"rewards::MixedRewardFlowFactory", "economy::IRewardFlowFactory", "rewards::QuickRewardFlowFactory",
      "quickRewardFlowFactory"},
     {"rewards::MixedRewardFlowFactory", "economy::IRewardFlowFactory", "rewards::BasicRewardFlowFactory",

@@ -18,4 +18,10 @@ Routine<> BoughtItems::Show(std::vector<ItemAmount> items, std::string context) 
     co_await shows.Show(shows.Grant(items, ""), show);
 }
 
+Routine<> BoughtItems::ShowAt(Vec3 place, std::vector<ItemAmount> items) const {
+    QuickRewardData show;
+    show.WorldPos = place;
+    co_await shows.Show(shows.Grant(items, ""), show);
+}
+
 }  // namespace features

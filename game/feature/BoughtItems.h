@@ -19,6 +19,7 @@ public:
     Routine<> Show(const std::vector<GameItem>& items, std::string context = {}) const {  // what is in the inventory
         return Show(InInventory(items), std::move(context));
     }
+    Routine<> ShowAt(Vec3 place, std::vector<ItemAmount> items) const;  // quickly, where they were bought
     static std::vector<ItemAmount> InInventory(const std::vector<GameItem>& items);
 
 private:

@@ -17,7 +17,7 @@ void FeatureBundle::Close() {
 }
 
 void FeatureBundle::StartDownload() {
-    if (download.IsTerminated()) download.Start(Download());
+    if (download.IsTerminated() && !chosen().empty()) download.Start(Download());
 }
 
 // ---- Is it for this version? ----

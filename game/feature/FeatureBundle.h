@@ -22,7 +22,7 @@ namespace features {
 
 class FeatureBundle {
 public:
-    using Choice = std::function<std::string()>;  // which one it is now; asked again at each use
+    using Choice = std::function<std::string()>;  // which one it is now, or empty; asked again at each use
     FeatureBundle(const content::DownloadRequestFactory& requests, composition::ApplicationLifeCycleEvents& life,
                   Choice chosen);
     FeatureBundle(const content::DownloadRequestFactory& requests, composition::ApplicationLifeCycleEvents& life,

@@ -97,9 +97,9 @@ bool HasMoreOffers(const ConsecutiveOfferMetaData& chain, const std::vector<std:
 
 // ---- What the service says ----
 
-const OfferOverviewBase* ConsecutiveOffers::OverviewOf(const std::string& id) const {
+std::optional<OfferOverviewBase> ConsecutiveOffers::OverviewOf(const std::string& id) const {
     const auto meta = handler.MetaDataOf(id);
-    return meta ? &meta->Overview : nullptr;
+    return meta ? std::optional<OfferOverviewBase>(meta->Overview) : std::nullopt;
 }
 
 Offers::Pictures ConsecutiveOffers::PicturesOf(const std::string& id) const {

@@ -83,7 +83,7 @@ std::string OfferServices::TextOf(const OfferPrice& price) const {
 // ---- What is told ----
 
 void Offers::FillIn(SpecialOfferBasicEvent& event, const std::string& id) const {
-    auto* overview = OverviewOf(id);
+    const auto overview = OverviewOf(id);
     event.FeatureInstanceId = id;
     event.SpecialOfferType = handler.facts.type;
     event.AnalyticsId = overview ? overview->AnalyticsId : "";
@@ -107,7 +107,8 @@ template <class E> E Offers::About(const Sale& sale) const {
 Offers::Offers(OfferServices& services, IFeatureTypeHandler& handler, std::string placement)
     : services(services),
       handler(handler),
-      popUp(services.needs.placements, std::move(placement), [this](auto& views) { return PopUp(views); }) {
+      popUp(services.needs.placements, std::move(placement), Turn::Offer,
+            [this](auto& views) { return PopUp(views); }) {
     auto& needs = services.needs;
     needs.features.RegisterFeatureHandler(handler);
     needs.items.RegisterSupportedGameItems(*this);
@@ -145,7 +146,7 @@ int Offers::SecondsLeft(const std::string& id) const {
 }
 
 bool Offers::HasReachedLevel(const std::string& id, int ahead) const {
-    auto* overview = OverviewOf(id);
+    const auto overview = OverviewOf(id);
     if (!overview) return false;
     const int level = overview->LevelRequired > 0 ? overview->LevelRequired : services.config->MinimumLevel;
     return services.needs.levels.GetFarthestUnlockedHumanNumber() + ahead >= level;
@@ -188,6 +189,7 @@ std::optional<FeatureData> Offers::NextToBegin() const {
     const auto running = features.GetActivatedFeatures(handler);
     const bool hasOwn = std::ranges::any_of(running, [](auto* one) { return IsMadeForHim(one->Id()); });
     std::optional<FeatureData> next;
+    if (!handler.facts.many && !running.empty()) return next;
     for (auto& feature : features.GetAvailableFeatures(handler)) {
         if (!features.CanActivateFeature(handler, feature) || (hasOwn && IsMadeForHim(feature.Id))) continue;
         if (const auto problem = WhyNot(feature.Id); !problem.empty()) {
@@ -221,7 +223,8 @@ void Offers::End(const std::string& id, const char* reason) {
 void Offers::RefreshButtons() {
     std::erase_if(buttons, [this](auto& button) { return !Running(button.first); });
     for (auto* running : services.needs.features.GetActivatedFeatures(handler))
-        if (!buttons.contains(running->Id())) buttons[running->Id()] = ButtonOf(running->Id());
+        if (auto& button = buttons[running->Id()]; !button)
+            button = std::make_unique<MapButton>(services.needs.buttons, ButtonOf(running->Id()));
 }
 
 // The offer's own picture takes the place of the usual sign.
@@ -234,13 +237,13 @@ void Offers::Dress(const std::string& id, ButtonAreaButton& button) const {
     if (auto* sign = button.GetObject().FindChild("sign")) sign->SetActive(false);
 }
 
-std::unique_ptr<MapButton> Offers::ButtonOf(const std::string& id) {
+MapButton::Options Offers::ButtonOf(const std::string& id) {
     MapButton::Options options{.area = ButtonAreaCategory::Features, .look = "SpecialOffers/SpecialOfferButton"};
     options.isThere = [this, id] { return std::ranges::count(Shown(), id) > 0; };
     options.clicked = [this, id] { return Open(id, services.needs.views, "UserClick"); };
     options.created = [this, id](ButtonAreaButton& button) { Dress(id, button); };
     options.secondsLeft = [this, id] { return SecondsLeft(id); };
-    return std::make_unique<MapButton>(services.needs.buttons, std::move(options));
+    return options;
 }
 
 // Not one that he has closed twice today.
@@ -248,8 +251,7 @@ std::string Offers::DueToComeUp() const {
     constexpr int mostTimesClosed = 2;
     std::string due;
     int64_t shown = 0;
-    if (services.needs.features.ServerTime() <= Type().GlobalCooldownTimestamp + services.config->GlobalCooldown)
-        return due;
+    if (services.needs.features.ServerTime() <= Type().GlobalCooldownTimestamp + Cooldown()) return due;
     for (auto& id : Shown()) {
         const auto& data = DataOf(*Running(id));
         if (data.ClosedOnDay == services.needs.day.Today() && data.TimesClosed >= mostTimesClosed) continue;

@@ -116,14 +116,16 @@ protected:
     Offers(OfferServices& services, IFeatureTypeHandler& handler, std::string placement);
 
     // The service may say of an offer what can't be read: then there is no overview, and nothing else is asked.
-    virtual const OfferOverviewBase* OverviewOf(const std::string& id) const = 0;
+    virtual std::optional<OfferOverviewBase> OverviewOf(const std::string& id) const = 0;
     virtual Pictures PicturesOf(const std::string& id) const = 0;
     virtual std::string ProblemOf(const std::string& id) const = 0;  // what keeps it from the player; empty: nothing
     virtual std::optional<Sale> SaleOf(const std::string& id, const std::string& part) const = 0;
     virtual SpecialOfferInstanceCustomDataBase& DataOf(const ActivatedFeatureInstanceData& running) const = 0;
     virtual SpecialOfferCustomData& Type() const = 0;
+    virtual int Cooldown() const { return services.config->GlobalCooldown; }
     virtual Routine<bool> Show(std::string id, views::IViewPresentation& views) = 0;  // false: closed without buying
     virtual void Begun(const ActivatedFeatureInstanceData& /*running*/) {}
+    virtual MapButton::Options ButtonOf(const std::string& id);
     // The goods have come in this frame. True: nothing is left of the offer.
     virtual bool CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) = 0;
 
@@ -156,7 +158,6 @@ private:
     std::optional<FeatureData> NextToBegin() const;
     void End(const std::string& id, const char* reason);
     void RefreshButtons();
-    std::unique_ptr<MapButton> ButtonOf(const std::string& id);
     void Dress(const std::string& id, ButtonAreaButton& button) const;
     std::string DueToComeUp() const;
     Routine<> PopUp(PlacementViewMediator& views);

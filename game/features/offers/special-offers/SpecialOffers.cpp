@@ -56,9 +56,9 @@ std::string SpecialOffersHandler::GetNotificationText(int secondsLeft,
 
 // ---- In the game ----
 
-const OfferOverviewBase* SpecialOffers::OverviewOf(const std::string& id) const {
+std::optional<OfferOverviewBase> SpecialOffers::OverviewOf(const std::string& id) const {
     const auto meta = handler.MetaDataOf(id);
-    return meta ? &meta->Overview : nullptr;
+    return meta ? std::optional<OfferOverviewBase>(meta->Overview) : std::nullopt;
 }
 
 Offers::Pictures SpecialOffers::PicturesOf(const std::string& id) const {

@@ -100,7 +100,7 @@ public:
         : Offers(services, handler, "AvailableSpecialOffers"), handler(handler) {}
 
 private:
-    const OfferOverviewBase* OverviewOf(const std::string& id) const override;
+    std::optional<OfferOverviewBase> OverviewOf(const std::string& id) const override;
     Pictures PicturesOf(const std::string& id) const override;
     std::string ProblemOf(const std::string& id) const override;
     std::optional<Sale> SaleOf(const std::string& id, const std::string& part) const override;

@@ -1,0 +1,160 @@
+#include "game/features/offers/endless-offer/EndlessOffer.h"
+
+namespace features::offers {
+
+const EndlessOfferTierData* EndlessOfferMetaData::TierAt(int position) const {
+    if (position < std::ssize(Tiers)) return &Tiers[static_cast<size_t>(position)];
+    return LoopingTiers.empty() ? nullptr
+                                : &LoopingTiers[(static_cast<size_t>(position) - Tiers.size()) % LoopingTiers.size()];
+}
+
+// What the statistics want: [{"ItemId":"Coin","Amount":100}]
+static std::string AsJson(const std::vector<ItemAmount>& rewards) {
+    Json::Array list;
+    for (auto& reward : rewards) list.push_back(Json::Object{{"ItemId", reward.ItemId}, {"Amount", reward.Amount}});
+    return Json(list).Write();
+}
+
+// ---- What the service says ----
+
+std::optional<OfferOverviewBase> EndlessOffer::OverviewOf(const std::string& id) const {
+    const auto meta = handler.MetaDataOf(id);
+    if (!meta) return std::nullopt;
+    return OfferOverviewBase{.AnalyticsId = meta->OfferId, .LevelRequired = std::max(config->LevelRequired, 1)};
+}
+
+std::string EndlessOffer::ProblemOf(const std::string& id) const {
+    const auto meta = handler.MetaDataOf(id);
+    if (!config->Enabled && !Running(id)) return "Endless offers are switched off";
+    if (!assets.AreAssetsReady()) return "Its pictures have not arrived";
+    if (!meta->TierAt(0)) return "It has no tiers";
+    for (auto* tiers : {&meta->Tiers, &meta->LoopingTiers})
+        for (auto& tier : *tiers)
+            for (auto& problem : {services.ProblemOf(tier.Price()), services.ProblemOf(tier.Rewards)})
+                if (!problem.empty()) return problem;
+    return "";
+}
+
+std::optional<Offers::Sale> EndlessOffer::SaleOf(const std::string& id, const std::string& part) const {
+    const auto meta = handler.MetaDataOf(id);
+    const int position = std::atoi(part.c_str());
+    const auto* tier = meta ? meta->TierAt(position) : nullptr;
+    if (!tier) return std::nullopt;
+    return Sale{.offer = id,
+                .part = part,
+                .index = position,
+                .price = tier->Price(),
+                .rewards = tier->Rewards,
+                .tag = "EndlessOffer"};
+}
+
+MapButton::Options EndlessOffer::ButtonOf(const std::string& id) {
+    auto options = Offers::ButtonOf(id);
+    options.look = "EndlessOfferButton";
+    options.assets = &assets;
+    return options;
+}
+
+// ---- What the player has taken ----
+
+void EndlessOffer::SetProgress(int progress) {
+    if (auto* data = handler.Data()) data->Progress = std::max(progress, 0);
+    handler.Save();
+}
+
+int EndlessOffer::CentsOf(const EndlessOfferTierData& tier) const {
+    return tier.IapIdentifier.empty()
+               ? 0
+               : static_cast<int>(std::lround(services.needs.shop.GetPrice(*tier.Price().ToPurchase()) * 100));
+}
+
+bool EndlessOffer::CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) {
+    const int taken = std::atoi(part.c_str()) + 1;
+    auto& data = handler.DataOf(running);
+    data.Progress = std::max(data.Progress, taken);
+    const auto meta = handler.MetaDataOf(running.Id());
+    const auto& tier = *meta->TierAt(taken - 1);
+    services.needs.analytics.LogEvent(EndlessOfferRewardClaimedEvent{.FeatureInstanceId = running.Id(),
+                                                                     .Rewards = AsJson(tier.Rewards),
+                                                                     .RewardNumber = taken,
+                                                                     .Paid = !tier.IapIdentifier.empty(),
+                                                                     .Cost = CentsOf(tier),
+                                                                     .ProductId = tier.IapIdentifier});
+    return !meta->TierAt(data.Progress);
+}
+
+void EndlessOffer::TellOfChest(int position) const {
+    const auto meta = handler.GetMetaData();
+    const auto* tier = meta ? meta->TierAt(position) : nullptr;
+    if (!tier) return;
+    services.needs.analytics.LogEvent(
+        EndlessOfferChestViewedEvent{.FeatureInstanceId = handler.manager.GetActivatedFeature(handler)->Id(),
+                                     .Rewards = AsJson(tier->Rewards),
+                                     .RewardNumber = position,
+                                     .Paid = !tier->IapIdentifier.empty(),
+                                     .Cost = static_cast<double>(CentsOf(*tier)),
+                                     .CurrentReward = handler.Data()->Progress});
+}
+
+// ---- The path ----
+
+EndlessOfferView::Content EndlessOffer::ContentAt(const EndlessOfferView& view, int position) const {
+    constexpr size_t mostInSight = 3;
+    const auto meta = handler.GetMetaData();
+    const auto* tier = meta ? meta->TierAt(position) : nullptr;
+    if (!tier) return {};
+    EndlessOfferView::Content content{
+        .rewards = tier->Rewards, .price = services.TextOf(tier->Price()), .isFree = tier->IapIdentifier.empty()};
+    const bool isChest = tier->Rewards.size() > mostInSight || tier->RewardChest > 0;
+    if (isChest && !view.chests.empty())
+        content.chest = view.chests[static_cast<size_t>(
+                                        std::clamp<int>(tier->RewardChest, 1, static_cast<int>(view.chests.size()))) -
+                                    1];
+    return content;
+}
+
+// It stays open while he takes one after the other.
+Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views) {
+    auto& made = assets.Create<EndlessOfferView>("EndlessOfferView");
+    const Handle<EndlessOfferView> view = &made;
+    const int steps = static_cast<int>(made.tierWidgets.size());
+    int front = handler.Data()->Progress;
+    std::vector<EndlessOfferView::Content> tiers;
+    for (int i = 0; i < steps; ++i)
+        if (auto content = ContentAt(made, front + i); !content.rewards.empty()) tiers.push_back(std::move(content));
+    made.Show(services.needs.inventory, tiers);
+    made.timer->Setup(static_cast<float>(SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
+
+    bool hasBought = false;
+    Fiber advance;
+    std::vector<On> chests;
+    for (auto& tier : made.tierWidgets)
+        chests.emplace_back(tier->chest->Shown, [&, shown = tier] {
+            TellOfChest(front +
+                        static_cast<int>(std::ranges::find(view->tierWidgets, shown) - view->tierWidgets.begin()));
+        });
+    On claimed{made.Claimed, [&] {
+                   const auto sale = SaleOf(id, std::to_string(front));
+                   if (sale && Running(id) && advance.IsTerminated()) Sell(*sale);
+               }};
+    On dismissed{made.Dismissed, [&] {
+                     if (!view->IsClosing()) view->Close();
+                 }};
+    On sold{Sold, [&](const Sale& sale) {
+                if (sale.offer != id || !view || view->IsClosing()) return;
+                hasBought = true;
+                front = sale.index + 1;
+                const Vec3 place = view->tierWidgets.front()->GetTransform().Position();
+                advance.Start(Advance(view, sale.rewards, place, ContentAt(*view, front + steps - 1)));
+            }};
+    co_await views.ShowViewAndWait(made);
+    co_return hasBought;
+}
+
+Routine<> EndlessOffer::Advance(Handle<EndlessOfferView> view, std::vector<ItemAmount> rewards, Vec3 place,
+                                EndlessOfferView::Content last) const {
+    co_await services.needs.bought.ShowAt(place, std::move(rewards));
+    if (view && !view->IsClosing()) co_await view->Advance(services.needs.inventory, std::move(last));
+}
+
+}  // namespace features::offers

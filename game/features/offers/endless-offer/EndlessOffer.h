@@ -1,0 +1,123 @@
+#pragma once
+
+// A path of small gifts: some are free, some cost money, and each opens the next. After the first ones others come again and
+// again, so that the path never ends while it is on.
+//
+//     {"type": "endless-offer", "start": "25d", "end": "28d", "meta": {
+//         "offerId": "spring", "defaultTiers": [{"reward": [{"Type": "Coin", "Amount": 100}]}, …], "loopingTiers": […]}}
+
+#include "game/features/offers/endless-offer/EndlessOfferView.h"
+#include "game/features/offers/special-offers/Offers.h"
+
+namespace features::offers {
+
+struct EndlessOfferTierData {
+    KEY("iapIdentifier") TITLE("[IAP type only] The IAP identifier for the Sale Price") std::string IapIdentifier;
+    KEY("reward") REQUIRED ARRAYFORMAT(table) std::vector<ItemAmount> Rewards;
+    KEY("rewardChest") TITLE("Rewards Chest (put 0 or leave blank for no chest)") int RewardChest = 0;
+    OfferPrice Price() const {
+        return {IapIdentifier.empty() ? SpecialOfferTypeEnum::Free : SpecialOfferTypeEnum::IAP, IapIdentifier, ""};
+    }
+};
+struct EndlessOfferMetaData : FeatureMetaData {
+    KEY("offerId") DESCRIPTION("This should be unique for every offer.") std::string OfferId;
+    KEY("defaultTiers") DESCRIPTION(
+        "The tiers that will be presented to the player first.") std::vector<EndlessOfferTierData> Tiers;
+    KEY("loopingTiers") DESCRIPTION("The tiers that will keep looping once the player complete the default tiers.")
+        std::vector<EndlessOfferTierData> LoopingTiers;
+    const EndlessOfferTierData* TierAt(int position) const;  // none where the path ends after all
+};
+struct CONFIG("EndlessOffer") EndlessOfferConfig {
+    KEY("LevelRequired") int LevelRequired = 0;
+    KEY("Enabled") REQUIRED DESCRIPTION("Kill switch") bool Enabled = false;  // one that is on goes on
+    KEY("GlobalCooldown") DESCRIPTION("The cooldown between 2 successive automatic popups") int GlobalCooldown = 0;
+};
+
+struct EndlessOfferInstanceCustomData : SpecialOfferInstanceCustomDataBase {
+    KEY("p") int Progress = 0;  // how many he has taken
+};
+
+class EndlessOfferFeatureHandler
+    : public FeatureHandler<EndlessOfferMetaData, EndlessOfferInstanceCustomData, SpecialOfferCustomData> {
+public:
+    explicit EndlessOfferFeatureHandler(FeatureManager& manager)
+        : FeatureHandler(manager, {.type = "endless-offer", .removed = Removed::RunsOut}) {}
+
+protected:
+    void MergeInstance(EndlessOfferInstanceCustomData& into, const EndlessOfferInstanceCustomData& here,
+                       const EndlessOfferInstanceCustomData& there) override {
+        into.MergeShown(here, there);
+        into.Progress = std::max(here.Progress, there.Progress);
+    }
+    void MergeType(SpecialOfferCustomData& into, const SpecialOfferCustomData& here,
+                   const SpecialOfferCustomData& there) override {
+        into.GlobalCooldownTimestamp = std::max(here.GlobalCooldownTimestamp, there.GlobalCooldownTimestamp);
+    }
+};
+
+struct EVENT("endlessOfferClaimed", "EndlessOffer") DESCRIPTION(
+    "The Endless offer reward claimed event is triggered when we claim a free reward or buy a premium reward.")
+    EndlessOfferRewardClaimedEvent : analytics::BasicEvent {
+    std::string FeatureInstanceId, Rewards;
+    int RewardNumber = 0;  // from 1
+    bool Paid = false;
+    int Cost = 0;  // cents
+    std::string ProductId;
+};
+struct EVENT("endlessOfferChestViewed", "EndlessOffer") DESCRIPTION("The Endless offer chest viewed.")
+    EndlessOfferChestViewedEvent : analytics::BasicEvent {
+    std::string FeatureInstanceId, Rewards;
+    int RewardNumber = 0;  // from 0
+    bool Paid = false;
+    double Cost = 0;
+    int CurrentReward = 0;
+};
+
+class EndlessOffer final : public Offers {
+public:
+    EndlessOffer(OfferServices& services, EndlessOfferFeatureHandler& handler, const FeatureBundle& assets)
+        : Offers(services, handler, "EndlessOfferPopup"), handler(handler), assets(assets) {}
+
+    void SetProgress(int progress);  // for who helps a player
+
+private:
+    std::optional<OfferOverviewBase> OverviewOf(const std::string& id) const override;
+    Pictures PicturesOf(const std::string&) const override { return {}; }
+    std::string ProblemOf(const std::string& id) const override;
+    std::optional<Sale> SaleOf(const std::string& id, const std::string& part) const override;
+    SpecialOfferInstanceCustomDataBase& DataOf(const ActivatedFeatureInstanceData& running) const override {
+        return handler.DataOf(running);
+    }
+    SpecialOfferCustomData& Type() const override { return handler.Type(); }
+    int Cooldown() const override { return config->GlobalCooldown; }
+    MapButton::Options ButtonOf(const std::string& id) override;
+    bool CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) override;
+    Routine<bool> Show(std::string id, views::IViewPresentation& views) override;
+
+    EndlessOfferView::Content ContentAt(const EndlessOfferView& view, int position) const;
+    Routine<> Advance(Handle<EndlessOfferView> view, std::vector<ItemAmount> rewards, Vec3 place,
+                      EndlessOfferView::Content last) const;
+    int CentsOf(const EndlessOfferTierData& tier) const;
+    void TellOfChest(int position) const;
+
+    EndlessOfferFeatureHandler& handler;
+    const FeatureBundle& assets;
+    const ConfigGetter<EndlessOfferConfig> config = services.needs.configuration.GetConfiguration<EndlessOfferConfig>();
+};
+
+struct EndlessOfferSystemBuilder : composition::SystemComposer {
+    struct Needs {
+        OfferServices& services;
+        content::DownloadRequestFactory& bundles;
+        composition::ApplicationLifeCycleEvents& life;
+    } needs;
+    EndlessOfferFeatureHandler handler{needs.services.needs.features};
+    // Nobody needs it before one is on, or about to be.
+    FeatureBundle assets{needs.bundles, needs.life,
+                         [this] { return std::string(handler.AllMetaData().empty() ? "" : "endless-offer"); }};
+    PROVIDES EndlessOffer offer{needs.services, handler, assets};
+    On listed{needs.services.needs.features.OnFeatureListUpdated, [this] { assets.StartDownload(); }};
+    On atMap{needs.services.needs.map.MapReturned, [this] { assets.StartDownload(); }};
+};
+
+}  // namespace features::offers

@@ -1,0 +1,58 @@
+#include "game/features/offers/endless-offer/EndlessOffer.h"
+
+#include "engine/device/Plugin.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/features/shop/store/Store.h"
+
+namespace features::offers {
+
+TEST(EndlessOfferTest, AfterTheFirstGiftsOthersComeAgainAndAgain) {
+    EndlessOfferMetaData path;
+    const auto idAt = [&](int position) {
+        auto* tier = path.TierAt(position);
+        return tier ? tier->IapIdentifier : "none";
+    };
+    for (auto* id : {"D0", "D1", "D2"}) path.Tiers.push_back({.IapIdentifier = id});
+    EXPECT_EQ(idAt(3), "none");
+    for (auto* id : {"L0", "L1"}) path.LoopingTiers.push_back({.IapIdentifier = id});
+    std::string all;
+    for (int i = 0; i < 7; ++i) all += idAt(i) + " ";
+    EXPECT_EQ(all, "D0 D1 D2 L0 L1 L0 L1 ");
+}
+
+TEST(EndlessOfferTest, WhatWasTakenStaysTakenAndWhatIsPaidLaterBringsItsOwnGoods) {
+    TestGame game;
+    const auto begin = [&] {
+        game.Get<EndlessOfferSystemBuilder>();
+        game.Configure(R"({"EndlessOffer": {"Enabled": true, "GlobalCooldown": 0},
+                           "IAPConfig": {"InAppProducts": [{"Identifier": "offer099", "Price": 0.99}]}})");
+        game.Get<store::StoreSystem>();
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+        game.Schedule({{.Id = "path", .Type = "endless-offer", .Meta = Json::Parse(R"({"loopingTiers": [
+            {"reward": [{"Type": "BoosterRocket", "Amount": 1}]},
+            {"iapIdentifier": "offer099", "reward": [{"Type": "BoosterBomb", "Amount": 3}]}]})")}});
+        game.Seconds(3);
+        game.ShowMap();
+        game.Play("until EndlessOfferView\nwait 1");
+    };
+    const auto amounts = [&] {
+        const auto& inventory = game.Get<InventoryService>();
+        return std::pair(inventory.GetAmount("BoosterRocket"), inventory.GetAmount("BoosterBomb"));
+    };
+    begin();
+    game.Play("tap front/buttonParent\nwait 0.1");
+    game.Kill();
+    EXPECT_EQ(amounts(), std::pair(1, 0));
+
+    begin();
+    engine::Plugin::Find("Billing")->Script("purchase", {.answer = "later"});
+    game.Play("tap front/buttonParent\nwait 3");
+    game.Get<EndlessOffer>().SetProgress(2);  // somebody has helped him on meanwhile
+    game.Frames(1);
+    game.Kill();
+    begin();
+    game.Play("tap front/buttonParent\nwait 60");
+    EXPECT_EQ(amounts(), std::pair(2, 3));
+}
+
+}  // namespace features::offers

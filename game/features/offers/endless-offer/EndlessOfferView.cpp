@@ -1,0 +1,70 @@
+#include "game/features/offers/endless-offer/EndlessOfferView.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
+
+namespace features::offers {
+
+void EndlessOfferTierWidget::Show(const InventoryService& inventory, const Content& content) {
+    const bool hasChest = !content.chest.empty();
+    RewardGrid& grid = hasChest ? *chest->rewards : *rewards;
+    rewards->GetObject().SetActive(!hasChest);
+    chest->GetObject().SetActive(hasChest);
+    if (hasChest) chest->picture->SetSprite(content.chest);
+    grid.Clear();
+    grid.itemArea->numColums = static_cast<int>(std::clamp<size_t>(content.rewards.size(), 1, 3));
+    grid.Initialize(inventory, content.rewards);
+    free->SetActive(content.isFree);
+    price->SetText(content.price);
+    priceDisabled->SetText(content.price);
+}
+
+void EndlessOfferTierWidget::SetInFront(bool isInFront) {
+    for (auto& object : inFront) object->SetActive(isInFront);
+    for (auto& object : waiting) object->SetActive(!isInFront);
+}
+
+void EndlessOfferView::Show(const InventoryService& inventory, const std::vector<Content>& tiers) {
+    for (size_t i = 0; i < tierWidgets.size(); ++i) {
+        auto& tier = *tierWidgets[i];
+        const auto& transform = tier.GetTransform();
+        steps.push_back({transform.LocalPosition(), transform.LocalScale().x});
+        tier.GetObject().SetActive(i < tiers.size());
+        if (i < tiers.size()) tier.Show(inventory, tiers[i]);
+        tier.SetInFront(i == 0);
+    }
+}
+
+Routine<> EndlessOfferView::Move(Handle<engine::Object> tier, Step from, Step to, float delay) {
+    constexpr float seconds = 0.4f;
+    co_await Wait{delay};
+    co_await FiberAnimation::Animate(seconds, engine::Curve::EaseInOut(), [=](float part) {
+        if (!tier) return;
+        tier->transform.SetLocalPosition(glm::mix(from.place, to.place, part));
+        tier->transform.SetLocalScale(Vec3(glm::mix(from.size, to.size, part)));
+    });
+}
+
+Routine<> EndlessOfferView::Advance(InventoryService& inventory, Content last) {
+    constexpr float secondsToVanish = 0.25f, secondsToAppear = 0.3f, betweenTwo = 0.07f;
+    const Handle<EndlessOfferView> self = this;
+    const Handle<EndlessOfferTierWidget> taken = tierWidgets.front();
+    const Handle<engine::Object> object = &taken->GetObject();
+    co_await FiberAnimation::ScaleTransform(object, Vec3(steps.front().size), Vec3(0), {}, secondsToVanish);
+    if (!self) co_return;
+    std::vector<Routine<>> moves;
+    for (size_t i = 1; i < tierWidgets.size(); ++i)
+        moves.push_back(
+            Move(&tierWidgets[i]->GetObject(), steps[i], steps[i - 1], betweenTwo * static_cast<float>(i - 1)));
+    co_await FiberHelper::RunParallel(std::move(moves));
+    if (!self) co_return;
+    std::ranges::rotate(tierWidgets, tierWidgets.begin() + 1);
+    tierWidgets.front()->SetInFront(true);
+    taken->SetInFront(false);
+    object->SetActive(!last.rewards.empty());
+    taken->Show(inventory, last);
+    object->transform.SetLocalPosition(steps.back().place);
+    co_await FiberAnimation::ScaleTransform(object, Vec3(0), Vec3(steps.back().size), {}, secondsToAppear);
+}
+
+}  // namespace features::offers

@@ -1,0 +1,66 @@
+#pragma once
+
+// A path of gifts, as the player sees it: the one in front is for now, the others wait behind it. Once it is taken, all others
+// come one step nearer.
+
+#include "game/economy/RewardGrid.h"
+#include "game/views/TimerLabel.h"
+
+namespace features::offers {
+
+using namespace economy;
+
+// More than fits on a step. A tap shows what is in it.
+class COMPONENT() EndlessOfferChest : public RewardIndicatorBase {
+public:
+    FIELD() Handle<ui::UISprite> picture;
+    FIELD() Handle<RewardGrid> rewards;
+    Event<> Shown;
+
+protected:
+    void OnTooltipShown() override { Shown.Raise(); }
+};
+
+class COMPONENT() EndlessOfferTierWidget : public engine::Component {
+public:
+    FIELD() Handle<RewardGrid> rewards;
+    FIELD() Handle<EndlessOfferChest> chest;
+    FIELD() std::vector<Handle<engine::Object>> inFront;  // shown only there
+    FIELD() std::vector<Handle<engine::Object>> waiting;  // shown only behind
+    FIELD() Handle<engine::Object> free;                  // what costs nothing looks so
+    FIELD() Handle<ui::UILabel> price;
+    FIELD() Handle<ui::UILabel> priceDisabled;
+
+    struct Content {
+        std::vector<ItemAmount> rewards;
+        std::string chest;  // its sprite; empty: they lie open
+        std::string price;
+        bool isFree = false;
+    };
+    void Show(const InventoryService& inventory, const Content& content);
+    void SetInFront(bool isInFront);
+};
+
+class COMPONENT() EndlessOfferView : public views::UIView {
+public:
+    FIELD() Handle<views::TimerWithLabel> timer;
+    FIELD() std::vector<Handle<EndlessOfferTierWidget>> tierWidgets;  // the one in front first
+    FIELD() std::vector<std::string> chests;                          // sprites; a tier names one by its number, from 1
+    BUTTON(OnClose) Event<> Dismissed;
+    BUTTON(ClaimTier) Event<> Claimed;
+
+    using Content = EndlessOfferTierWidget::Content;
+    void Show(const InventoryService& inventory, const std::vector<Content>& tiers);
+    // The one in front has been taken, and `last` comes into sight.
+    Routine<> Advance(InventoryService& inventory, Content last);
+
+private:
+    struct Step {
+        Vec3 place;
+        float size;
+    };
+    static Routine<> Move(Handle<engine::Object> tier, Step from, Step to, float delay);
+    std::vector<Step> steps;
+};
+
+}  // namespace features::offers
