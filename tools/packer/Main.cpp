@@ -233,17 +233,20 @@ void PackFiles(const fs::path& folder, const fs::path& out, const fs::path& bund
     for (auto& file : gone) fs::remove(file);
 }
 
-void PackBundle(const fs::path& folder, const fs::path& out) {
-    std::vector<fs::path> files;
-    for (auto& entry : fs::recursive_directory_iterator(folder))
-        if (entry.is_regular_file()) files.push_back(entry.path());
-    std::ranges::sort(files);
+// A bundle may be like another one but for what lies in it: LIKE.txt names that one, whose other files it gets.
+constexpr const char* likeAnother = "LIKE.txt";
+
+void PackBundle(const std::vector<fs::path>& folders, const fs::path& out) {
+    std::map<std::string, fs::path> files;  // by their name in the bundle
+    for (auto& folder : folders)
+        for (auto& entry : fs::recursive_directory_iterator(folder))
+            if (entry.is_regular_file() && entry.path().filename() != likeAnother)
+                files.emplace(entry.path().lexically_relative(folder).string(), entry.path());
     fs::create_directories(out.parent_path());
     const std::string half = out.string() + ".half";
     zip_t* zip = zip_open(half.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
     if (!zip) Fail(out.string() + ": can't be written");
-    for (auto& file : files) {
-        const std::string name = file.lexically_relative(folder).string();
+    for (auto& [name, file] : files) {
         const auto index = zip_file_add(zip, name.c_str(), zip_source_file(zip, file.c_str(), 0, -1), ZIP_FL_ENC_UTF_8);
         if (index < 0) Fail(out.string() + ": " + zip_strerror(zip));
         zip_file_set_mtime(zip, index, 315532800, 0);     // so that equal contents give equal files
@@ -257,17 +260,24 @@ void PackBundle(const fs::path& folder, const fs::path& out) {
 void PackBundles(const fs::path& bundles, const fs::path& folder, const fs::path& out) {
     std::set<std::string> made;
     for (auto& source : FoldersIn(bundles)) {
-        const fs::path bundle = folder / source.filename();
+        std::vector<fs::path> parts{folder / source.filename()};
+        if (const fs::path like = source / likeAnother; fs::exists(like)) {
+            std::string name = Read(like);
+            name.erase(name.find_last_not_of(" \n") + 1);
+            parts.push_back(folder / name);
+            if (!fs::is_directory(parts.back())) Fail(like.string() + ": there is no bundle '" + name + "'");
+        }
         const std::string file = BundleName(source).file;
         made.insert(file);
         bool isOld = !fs::exists(out / file);
-        if (!isOld) {
+        for (auto& part : parts) {
+            if (isOld) break;
             const auto packed = fs::last_write_time(out / file);
-            for (auto& entry : fs::recursive_directory_iterator(bundle))  // folders too: a file may have gone
+            for (auto& entry : fs::recursive_directory_iterator(part))  // folders too: a file may have gone
                 isOld = isOld || fs::last_write_time(entry) > packed;
-            isOld = isOld || fs::last_write_time(bundle) > packed;
+            isOld = isOld || fs::last_write_time(part) > packed;
         }
-        if (isOld) PackBundle(bundle, out / file);
+        if (isOld) PackBundle(parts, out / file);
     }
     fs::create_directories(out);
     std::vector<fs::path> gone;
