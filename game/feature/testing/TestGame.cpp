@@ -87,6 +87,12 @@ void TestGame::Stop() {
     engine::Scene::Clear();
     container.reset();
     ui::UICamera::ResetState();
+    // The next run's systems introduce themselves anew.
+    auto answers = std::move(backend.answers);
+    auto asked = std::move(backend.asked);
+    std::destroy_at(&backend);
+    std::construct_at(&backend)->answers = std::move(answers);
+    backend.asked = std::move(asked);
 }
 
 void TestGame::Frames(int count) {
