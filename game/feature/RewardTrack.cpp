@@ -80,10 +80,6 @@ std::vector<int> Accumulated(std::vector<int> steps) {
     return steps;
 }
 
-int MergedPoints(int here, int there, int last) {
-    return static_cast<int>(std::clamp<int64_t>(int64_t{here} + there - last, 0, INT32_MAX));
-}
-
 std::vector<int> PaidTwice(int here, int there, int last) {
     std::vector<int> twice;
     for (int step = last + 1; step <= std::min(here, there); ++step) twice.push_back(step);

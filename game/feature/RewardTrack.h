@@ -26,7 +26,7 @@
 //     RewardTrack track{StepsOf(stages, &Stage::Currency), coins, TakenKeys(data->Claimed, [&](int step) { return KeyOf(step); })};
 //     for (auto& way : track.WayFrom(seen)) co_await bar.Animate(way.From, way.To, way.Length, 0.6f);
 //
-// When two phones have taken part, see MergedPoints below.
+// When two phones have taken part, see MergedSteps below.
 
 #include "engine/types/Marks.h"
 
@@ -89,9 +89,7 @@ template <class Rewards, class Reward> std::vector<int> StepsOf(const Rewards& r
 std::vector<int> Accumulated(std::vector<int> steps);
 
 // ---- Two phones that have both taken part ----
-// `last` is the state from which both went on, or a new player's.
-
-int MergedPoints(int here, int there, int last);  // what both have earned
+// `last` is the state from which both went on, or a new player's. Points add up (AddUp of persistence/Saved.h).
 
 template <class T> std::vector<T> MergedSteps(std::vector<T> here, const std::vector<T>& there) {  // taken on either
     for (auto& step : there)
