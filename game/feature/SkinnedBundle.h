@@ -62,7 +62,7 @@ public:
     SkinnedBundle(Services services, std::string feature, const Handler& handler)
         : FeatureBundle(services.bundles, services.life,
                         [feature, &handler] {
-                            const auto meta = handler.GetMetaData();
+                            const auto meta = MetaOf(handler);
                             return SkinOf(feature, meta ? meta->Skin : "");
                         }),
           begun(handler.manager.OnFeatureActivated, [this] { StartDownload(); }) {
@@ -74,6 +74,13 @@ public:
     }
 
 private:
+    template <class Feature> static auto MetaOf(const Feature& feature) {
+        if constexpr (requires { feature.Meta(); }) {
+            return feature.Meta();
+        } else {
+            return feature.GetMetaData();
+        }
+    }
     On begun;
 };
 

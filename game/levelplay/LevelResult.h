@@ -70,6 +70,8 @@ public:
     LevelResults(ILocalStorage& storage, PlayFlowEvents& flows, composition::ApplicationLifeCycleEvents& life);
 
     Event<const LevelResult&> LevelDecided;
+    // Of the level that is played, or comes next: 1 is the first.
+    int CurrentAttempt() const { return open.LevelAttemptCount + (open.LevelAttemptEnded ? 1 : 0); }
 
     // On the board that is being played; forgotten with it.
     void Count(const std::string& what, int amount = 1);

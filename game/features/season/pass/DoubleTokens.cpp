@@ -1,0 +1,29 @@
+#include "game/features/season/pass/DoubleTokens.h"
+
+namespace features::season {
+
+DoubleTokens::DoubleTokens(liveops::FeatureManager& features, ConfigGetter<SeasonPassDoubleTokensConfig> config,
+                           SeasonPass& season)
+    : season(season),
+      config(config),
+      feature(features, {.type = "season-pass-double-tokens",
+                         .enabled = [config] { return config->FeatureEnabled; },
+                         .conditions = {{"SeasonStage", [this](auto& meta) { return FitsPlayer(meta); }}}}) {
+    season.Multiplier = [this] { return Multiplier(); };
+}
+
+// Only for who knows the season.
+bool DoubleTokens::FitsPlayer(const SeasonPassDoubleTokensMetadata& meta) const {
+    if (!season.IsOn() || !season.Data()->MainViewShownForCurrentFeatureInstance) return false;
+    const int reached = season.CountReached();
+    return (meta.MaximumStage <= 0 || reached <= meta.MaximumStage) &&
+           (meta.MinimumStage <= 0 || reached >= meta.MinimumStage);
+}
+
+bool DoubleTokens::TakeFirstSight() {
+    if (!IsOn() || std::exchange(feature.Data()->IsSeen, true)) return false;
+    feature.Save();
+    return true;
+}
+
+}  // namespace features::season

@@ -1,0 +1,40 @@
+#pragma once
+
+// For some days each level brings twice the points of the season.
+
+#include "game/features/season/pass/Season.h"
+
+namespace features::season {
+
+struct CONFIG("SeasonPassDoubleTokensConfig") SeasonPassDoubleTokensConfig {
+    KEY("Enabled") bool FeatureEnabled = false;
+};
+struct SeasonPassDoubleTokensMetadata : liveops::FeatureMetaData {
+    KEY("minStage") int MinimumStage = -1;  // of the season, which the player must have reached; 0 or less: any
+    KEY("maxStage") int MaximumStage = 0;   // and must not have passed
+    KEY("multiplier") int Multiplier = 2;
+};
+struct DoubleTokensData : liveops::FeatureInstanceCustomData {
+    KEY("s") bool IsSeen = false;
+    void MergeFromOther(const DoubleTokensData& newest, const DoubleTokensData*) { IsSeen |= newest.IsSeen; }
+};
+
+class DoubleTokens {
+public:
+    DoubleTokens(liveops::FeatureManager& features, ConfigGetter<SeasonPassDoubleTokensConfig> config,
+                 SeasonPass& season);
+
+    bool IsOn() const { return feature.IsOn() && feature.Meta() && season.IsOn(); }
+    int Multiplier() const { return IsOn() ? feature.Meta()->Multiplier : 1; }
+    int SecondsLeft() const { return feature.SecondsLeft(); }
+    bool TakeFirstSight();  // true once, while it is on
+
+private:
+    bool FitsPlayer(const SeasonPassDoubleTokensMetadata& meta) const;
+
+    SeasonPass& season;
+    const ConfigGetter<SeasonPassDoubleTokensConfig> config;
+    liveops::LiveFeature<SeasonPassDoubleTokensMetadata, DoubleTokensData> feature;
+};
+
+}  // namespace features::season

@@ -1,0 +1,297 @@
+#include "game/features/season/pass/Season.h"
+
+#include "game/liveops/FeatureManager.h"
+
+namespace features::season {
+
+// What a group gives now, to who has reached its stage.
+static std::vector<ItemAmount> Gift(const SeasonPassInstanceCustomData& data, const SeasonPassRewardsConfig& stage,
+                                    Side side) {
+    const auto& group = stage.Of(side);
+    const bool isOver = data.IsExpired(stage.Stage, side);
+    if (group.IsLastCall() && isOver) return {};
+    return group.Items(group.IsDoubleUp() && !isOver ? 2 : 1);
+}
+
+static void Append(std::vector<ItemAmount>& all, const std::vector<ItemAmount>& more) {
+    all.insert(all.end(), more.begin(), more.end());
+}
+
+// What is reached and not taken, also what a ticket would still open.
+static std::vector<ItemAmount> WaitingIn(SeasonPassInstanceCustomData data, const Stages& stages, Side side) {
+    std::vector<ItemAmount> all;
+    data.SeasonPassPurchased = true;
+    for (int step : data.Track(side, stages).Waiting())
+        Append(all, Gift(data, stages[static_cast<size_t>(step)], side));
+    return all;
+}
+static std::vector<ItemAmount> LeftIn(const SeasonRecord& season) {
+    auto all = WaitingIn(season.Data, season.Rewards, Side::Free);
+    if (season.Data.SeasonPassPurchased) Append(all, WaitingIn(season.Data, season.Rewards, Side::Premium));
+    return all;
+}
+
+DateTime SeasonPass::Now() const { return DateTime::FromUnix(static_cast<double>(feature.manager.ServerTime())); }
+
+// ---- The season that is on ----
+
+SeasonPassInstanceCustomData* SeasonPass::Data() const {
+    auto* record = feature.Always().Find(feature.Id());
+    return record ? &record->Data : nullptr;
+}
+
+const Stages& SeasonPass::AllStages() const {
+    static const Stages none;
+    const auto meta = feature.Meta();  // the manager keeps it for as long as the season is on
+    return meta ? meta->Rewards : none;
+}
+
+int SeasonPass::Points() const { return IsOn() ? Data()->Points() : 0; }
+int SeasonPass::PointsAt(int stage) const { return Track(Side::Free).PointsAt(stage - 1); }
+int SeasonPass::CountReached() const { return IsOn() ? Track(Side::Free).CountReached() : 0; }
+bool SeasonPass::HasTicket() const { return IsOn() && Data()->SeasonPassPurchased; }
+bool SeasonPass::IsTaken(Side side, int stage) const { return IsOn() && Track(side).IsTaken(stage - 1); }
+
+const SeasonPassRewardsGroupConfig& SeasonPass::Group(Side side, int stage) const {
+    return AllStages().at(static_cast<size_t>(stage - 1)).Of(side);
+}
+
+std::vector<ItemAmount> SeasonPass::GiftOf(Side side, int stage) const {
+    if (!IsOn() || stage < 1 || stage > static_cast<int>(AllStages().size())) return {};
+    return Gift(*Data(), AllStages()[static_cast<size_t>(stage - 1)], side);
+}
+
+bool SeasonPass::CanClaim(Side side, int stage) const {
+    return IsOn() && Track(side).CanTake(stage - 1) && !GiftOf(side, stage).empty();
+}
+
+bool SeasonPass::IsOfferedWithStages() const {
+    if (!IsOn()) return false;
+    const auto& extra = feature.Meta()->ExtraStages;
+    const int latest = CountReached() - 1;  // counted from 0
+    return extra.ExtraStagesAmount > 0 && latest >= extra.OfferFromStage && latest <= extra.OfferUntilStage;
+}
+
+int SeasonPass::PointsOfExtraStages() const {
+    const int last = static_cast<int>(AllStages().size());
+    return std::max(
+        0, PointsAt(std::min(CountReached() + feature.Meta()->ExtraStages.ExtraStagesAmount, last)) - Points());
+}
+
+std::vector<ItemAmount> SeasonPass::Waiting(Side side, bool asIfBought) const {
+    if (!IsOn() || (side == Side::Premium && !HasTicket() && !asIfBought)) return {};
+    return ItemAmount::GetMergedItems(WaitingIn(*Data(), AllStages(), side));
+}
+
+std::vector<ItemAmount> SeasonPass::Highlights(size_t most) const {
+    if (!IsOn()) return {};
+    std::vector<ItemAmount> all;
+    std::map<std::string, int> times;
+    for (auto& stage : AllStages())
+        for (auto side : bothSides)
+            for (auto& item : stage.Of(side).Items()) all.push_back(item), ++times[item.ItemId];
+    times[feature.Meta()->Promotion.PromotedRewardIdentifier] = INT32_MAX;
+    all = ItemAmount::GetMergedItems(all);
+    std::ranges::stable_sort(all, std::greater(), [&](auto& item) { return times[item.ItemId]; });
+    all.resize(std::min(all.size(), most));
+    return all;
+}
+
+RewardGiver::Granted SeasonPass::Claim(Side side, int stage) {
+    if (!CanClaim(side, stage)) return nullptr;
+    const auto gift = GiftOf(side, stage);
+    Track(side).Take(stage - 1);
+    auto granted = giver.Grant(gift, "ClaimSeasonPassReward");
+    feature.Save();
+    Claimed.Raise(side, stage);
+    return granted;
+}
+
+// ---- Points ----
+
+int SeasonPass::PointsForLevel(int attempt, std::string_view difficulty) const {
+    if (!IsOn() || CountReached() == static_cast<int>(AllStages().size())) return 0;
+    return config->PointsFor(attempt) * client->MultiplierFor(difficulty);
+}
+
+int SeasonPass::Count(const levelplay::LevelResult& level) {
+    if (!level.IsWon()) return 0;
+    const int points = Multiplier() * PointsForLevel(level.LevelAttemptCount, level.LevelDifficulty);
+    AddPoints(points);
+    return points;
+}
+
+void SeasonPass::AddPoints(int points) {
+    if (points <= 0) return;
+    const int reached = CountReached();
+    if (IsOn()) {
+        SettleCountdowns();
+        Data()->AccumulatedPoints += points;
+        if (CountReached() > reached)
+            for (auto side : bothSides) EndCountdown(side, reached + 1, true);
+    } else {
+        feature.Always().WaitingPoints += points;
+    }
+    feature.Save();
+    PointsAdded.Raise(points);
+    if (CountReached() > reached) StageReached.Raise(CountReached());
+}
+
+// ---- Gifts that don't wait for ever ----
+
+void SeasonPass::StartCountdowns() {
+    if (!IsOn()) return;
+    SettleCountdowns();
+    const int next = CountReached() + 1;
+    if (next > static_cast<int>(AllStages().size())) return;
+    for (auto side : bothSides) {
+        auto& began = Data()->CountdownBegan(side);
+        const int seconds = Group(side, next).TimeLimitedRewardSeconds;
+        if (seconds <= 0 || began != DateTime() || Data()->IsExpired(next, side)) continue;
+        began = Now();
+        CountdownChanged.Raise({.side = side, .stage = next, .seconds = seconds});
+    }
+    feature.Save();
+}
+
+int SeasonPass::SecondsLeft(Side side) const {
+    const int next = CountReached() + 1;
+    if (!IsOn() || next > static_cast<int>(AllStages().size())) return 0;
+    const auto began = Data()->CountdownBegan(side);
+    if (began == DateTime()) return 0;
+    const double left = Group(side, next).TimeLimitedRewardSeconds - (Now() - began);
+    return std::max(0, static_cast<int>(std::ceil(left)));
+}
+
+void SeasonPass::SettleCountdowns() {
+    for (auto side : bothSides)
+        if (IsOn() && SecondsLeft(side) == 0) EndCountdown(side, CountReached() + 1, false);
+}
+
+void SeasonPass::EndCountdown(Side side, int stage, bool isInTime) {
+    const auto began = std::exchange(Data()->CountdownBegan(side), {});
+    if (began == DateTime()) return;
+    if (!isInTime) Data()->SeasonPassExpiredTimeLimitedCardDatas.push_back({stage, side == Side::Premium, true});
+    feature.Save();
+    CountdownChanged.Raise(
+        {.side = side,
+         .stage = stage,
+         .seconds = isInTime ? static_cast<int>(Now() - began) : Group(side, stage).TimeLimitedRewardSeconds,
+         .now = isInTime ? Countdown::Reached : Countdown::Expired});
+}
+
+// ---- The ticket, and points, as they come from the shop ----
+
+static bool IsPoints(const GameItem& item) {
+    return item.ItemType == InventoryItem::SeasonPassPoints || item.ItemId == InventoryItem::SeasonPassPoints;
+}
+
+bool SeasonPass::IsItemSupported(const GameItem& item) const {
+    return IsPoints(item) || item.ItemType == InventoryItem::SeasonPassTicket;
+}
+
+void SeasonPass::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto&) {
+    for (auto& item : items) {
+        if (IsPoints(item)) {
+            AddPoints(item.Amount);
+        } else if (IsItemSupported(item)) {
+            GiveTicket();
+        }
+    }
+}
+
+// What his other phone has got, that one has counted.
+void SeasonPass::Take(const ItemChangeInfo& change) {
+    if (change.ChangeByAmount <= 0 || change.ProductOrCause == ItemChangeInfo::Merged) return;
+    if (change.Item == InventoryItem::SeasonPassPoints) AddPoints(change.ChangeByAmount);
+    if (change.Item == InventoryItem::SeasonPassTicket) GiveTicket();
+}
+
+void SeasonPass::Open(SeasonPassInstanceCustomData& data) const {
+    data.SeasonPassPurchased = true;
+    data.PurchasedTime = Now();
+}
+
+// Whoever has paid gets something for it: the season that is on, or the one that has just ended, or the next one.
+void SeasonPass::GiveTicket() {
+    const bool isForNow = IsOn() && !HasTicket();
+    SeasonRecord* over = nullptr;
+    for (auto& season : feature.Always().Seasons)
+        if (!season.Data.SeasonPassPurchased && !WaitingIn(season.Data, season.Rewards, Side::Premium).empty())
+            over = &season;
+    if (isForNow) {
+        Open(*Data());
+    } else if (over) {
+        Open(over->Data);
+    } else {
+        ++feature.Always().WaitingTickets;
+    }
+    feature.Save();
+    if (isForNow) TicketGiven.Raise();
+}
+
+// ---- Between seasons, and phones ----
+
+void SeasonPass::Begin() {
+    auto& always = feature.Always();
+    if (always.Find(feature.Id())) return;                                              // it began on his other phone
+    const std::string latest = always.Seasons.empty() ? "" : always.Seasons.back().Id;  // a ticket may be paid late
+    std::erase_if(always.Seasons,
+                  [&](auto& season) { return season.Id != latest && season.IsOver() && LeftIn(season).empty(); });
+    auto& data = always.Seasons.emplace_back(SeasonRecord{.Id = feature.Id()}).Data;
+    data.BroughtPoints = std::exchange(always.WaitingPoints, 0);
+    if (always.WaitingTickets == 0) return;
+    --always.WaitingTickets;
+    data.BroughtTicket = true;
+    Open(data);
+}
+
+void SeasonPass::End(const SeasonFeature::Ended& over) {
+    auto* season = feature.Always().Find(over.id);
+    if (!season || season->IsOver()) return;
+    season->Name = over.meta.SeasonName;
+    season->Rewards = over.meta.Rewards;
+}
+
+std::vector<ItemAmount> SeasonPass::LeftOver() const {
+    std::vector<ItemAmount> all;
+    for (auto& season : feature.Always().Seasons) Append(all, LeftIn(season));
+    return ItemAmount::GetMergedItems(all);
+}
+
+std::string SeasonPass::NameOfLatestOver() const {
+    std::string name;
+    for (auto& season : feature.Always().Seasons)
+        if (season.IsOver()) name = season.Name;
+    return name;
+}
+
+RewardGiver::Granted SeasonPass::ClaimLeftOver() {
+    const auto gifts = LeftOver();
+    for (auto& season : feature.Always().Seasons)
+        for (auto side : bothSides) season.Data.Track(side, season.Rewards).TakeAll();
+    auto granted = giver.Grant(gifts, "ClaimSeasonPassReward");
+    feature.Save();
+    return granted;
+}
+
+void SeasonPass::TakeBackWhatWasPaidTwice() {
+    for (auto& season : feature.Always().Seasons) {
+        const auto& stages = season.IsOver() ? season.Rewards : AllStages();
+        TakeBack(stages, Side::Free, season.Data.FreePaidTwice);
+        TakeBack(stages, Side::Premium, season.Data.PremiumPaidTwice);
+        if (std::exchange(season.Data.TicketPaidTwice, false))
+            ++feature.Always().WaitingTickets;  // he has paid for two
+    }
+    feature.Save();
+}
+
+void SeasonPass::TakeBack(const Stages& stages, Side side, std::vector<int>& numbers) {
+    for (int stage : std::exchange(numbers, {})) {
+        if (stage < 1 || stage > static_cast<int>(stages.size())) continue;
+        for (auto& item : stages[static_cast<size_t>(stage - 1)].Of(side).Items())
+            inventory.Consume(item.ItemId, std::min(item.Amount, inventory.GetAmount(item.ItemId)), std::nullopt);
+    }
+}
+
+}  // namespace features::season

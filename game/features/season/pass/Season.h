@@ -1,0 +1,105 @@
+#pragma once
+
+// A season: four weeks in which won levels bring points, and points lead from gift to gift, on a free side and on one for
+// who has bought the season's ticket. Read this first.
+//
+//     a won level ─► AddPoints ─► Claim ─► the player's inventory
+//                        │
+//                        └─ the season ends: what he has not taken is kept for him, and given by ClaimLeftOver
+//
+//     if (season.CanClaim(Side::Free, 3)) co_await season.giver.Show(season.Claim(Side::Free, 3), QuickRewardData{});
+//
+// SeasonData.h has the records. SeasonViews.h shows a season, SeasonCards.h its gifts, SeasonPassSystem.h joins it to map,
+// levels, shop and schedule.
+
+#include "game/economy/GameItems.h"
+#include "game/feature/RewardGiver.h"
+#include "game/features/season/pass/SeasonData.h"
+#include "game/foundation/Configuration.h"
+#include "game/levelplay/LevelResult.h"
+#include "game/liveops/LiveFeature.h"
+
+namespace features::season {
+
+using namespace economy;
+using foundation::ConfigGetter;
+
+using SeasonFeature =
+    liveops::LiveFeature<SeasonPassMetadata, liveops::FeatureInstanceCustomData, SeasonPassTypeCustomData>;
+
+class SeasonPass final : public ISupportedGameItems {
+public:
+    SeasonPass(SeasonFeature& feature, RewardGiver giver, InventoryService& inventory,
+               ConfigGetter<SeasonPassConfig> config, ConfigGetter<SeasonPassClientConfig> client)
+        : feature(feature), giver(std::move(giver)), config(config), inventory(inventory), client(client) {}
+
+    Event<int> PointsAdded, StageReached;
+    Event<Side, int> Claimed;  // the number of its stage
+    Event<> TicketGiven;       // for the season that is on
+
+    // ---- The season that is on; without one, all questions answer no or nothing ----
+    bool IsOn() const { return Data() && feature.Meta(); }
+    SeasonPassInstanceCustomData* Data() const;
+    const Stages& AllStages() const;
+    int Points() const;
+    int PointsAt(int stage) const;  // needed for it, from the beginning
+    int CountReached() const;       // stages; the number of the latest
+    bool HasTicket() const;
+    bool IsTaken(Side side, int stage) const;
+    bool CanClaim(Side side, int stage) const;
+    const SeasonPassRewardsGroupConfig& Group(Side side, int stage) const;
+    std::vector<ItemAmount> GiftOf(Side side, int stage) const;  // as it is now; nothing if its time is over
+    bool IsOfferedWithStages() const;                            // the ticket
+    int PointsOfExtraStages() const;
+    std::vector<ItemAmount> Waiting(Side side, bool asIfBought = false) const;  // reached, and not taken
+    std::vector<ItemAmount> Highlights(size_t most) const;  // the great prize, and what there is most often
+    RewardGiver::Granted Claim(Side side, int stage);       // none if it can't be
+
+    // ---- Points ----
+    int PointsForLevel(int attempt, std::string_view difficulty) const;  // 0 once all stages are reached
+    int Count(const levelplay::LevelResult& level);                      // gives what it has brought
+    void AddPoints(int points);  // between two seasons they wait for the next one
+    std::function<int()> Multiplier = [] { return 1; };
+
+    // ---- Gifts that don't wait for ever. Their time begins when the player sees that their stage is the next one ----
+    void StartCountdowns();
+    void SettleCountdowns();           // what is over is written down
+    int SecondsLeft(Side side) const;  // of the next stage's; 0 while there is none
+    struct Countdown {
+        Side side = Side::Free;
+        int stage = 0, seconds = 0;  // that it lasts, or lasted
+        enum { Started, Reached, Expired } now = Started;
+    };
+    Event<const Countdown&> CountdownChanged;
+
+    // ---- The ticket, and points, as they come from the shop, or as gifts ----
+    bool IsItemSupported(const GameItem& item) const override;
+    void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override;
+    void Take(const ItemChangeInfo& change);
+
+    // ---- Between seasons, and phones ----
+    void Begin();
+    void End(const SeasonFeature::Ended& over);
+    std::vector<ItemAmount> LeftOver() const;  // of seasons that are over
+    std::string NameOfLatestOver() const;
+    RewardGiver::Granted ClaimLeftOver();
+    void TakeBackWhatWasPaidTwice();
+
+    DateTime Now() const;  // as the service has it
+
+    SeasonFeature& feature;
+    const RewardGiver giver;
+    const ConfigGetter<SeasonPassConfig> config;
+
+private:
+    RewardTrack Track(Side side) const { return Data()->Track(side, AllStages()); }
+    void EndCountdown(Side side, int stage, bool isInTime);
+    void GiveTicket();
+    void Open(SeasonPassInstanceCustomData& data) const;  // the golden side
+    void TakeBack(const Stages& stages, Side side, std::vector<int>& numbers);
+
+    InventoryService& inventory;
+    const ConfigGetter<SeasonPassClientConfig> client;
+};
+
+}  // namespace features::season

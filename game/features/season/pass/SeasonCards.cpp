@@ -1,0 +1,188 @@
+#include "game/features/season/pass/SeasonCards.h"
+
+#include "game/foundation/Localization.h"
+#include "game/views/SkeletalRoutines.h"
+
+namespace features::season {
+
+using foundation::L;
+using foundation::SceneObjectPool;
+
+std::string WordsFor(const CardState& card, const Prizes& prizes) {
+    if (card.group.IsPreview()) return L::Get("The golden ticket opens all of these!");
+    if (card.secondsLeft > 0 && card.group.IsDoubleUp()) return L::Get("Twice as much if you are here in time!");
+    if (card.secondsLeft > 0) return L::Get("Only for those who are here in time!");
+    if (card.group.RewardItems.size() != 1) return {};
+    const auto prize = prizes.Find(card.group.RewardItems.front().Item());
+    return prize ? prize->name + ": " + prize->promise : "";
+}
+
+void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string& id, PrizeMoves moves) {
+    const auto prize = id.empty() ? std::nullopt : prizes.Find(id);
+    picture.SetEnabled(!prize);
+    picture.GetObject().DestroyChildren();
+    if (prize) ShowPrize(*prize, picture.GetObject(), moves);
+}
+
+// ---- The parts of a card ----
+
+// What is gone is pale.
+static float AlphaOf(const CardState& card) { return card.isTaken || card.isOver ? 0.55f : 1; }
+
+void SeasonPassCardFrameVisual::Show(const CardState& card, const CardServices&) {
+    const char* usual = card.group.IsDoubleUp()   ? "CardDouble"
+                        : card.group.IsLastCall() ? "CardLast"
+                        : card.side == Side::Free ? "CardFree"
+                                                  : "CardGold";
+    const bool isGone = card.isTaken || (card.isOver && card.group.IsLastCall());
+    GetObject().Get<ui::UISprite>()->SetSprite(isGone ? "CardTaken" : usual);
+}
+
+void SeasonPassCardItemDisplayVisual::Show(const CardState& card, const CardServices& services) {
+    auto& icon = *GetObject().Get<ui::UISprite>();
+    SetSpriteForItem(services.inventory, icon, card.group.RewardItems.front().Item());
+    icon.SetAlpha(AlphaOf(card));
+}
+
+void SeasonPassCardGameItemGraphicVisual::Show(const CardState& card, const CardServices& services) {
+    auto& icon = *GetObject().Get<ui::UISprite>();
+    SetSpriteForItem(services.inventory, icon, card.group.RewardItems.front().Item());
+    ShowPrizeIn(icon, services.prizes, card.group.RewardItems.front().Item(), PrizeMoves::Still);
+}
+
+void SeasonPassCardQuantityLabelVisual::Show(const CardState& card, const CardServices& services) {
+    const auto amounts = card.gift.empty() ? card.group.Items() : card.gift;
+    auto& label = *GetObject().Get<ui::UILabel>();
+    label.SetText(amounts.empty() ? "" : GetFormattedQuantity(services.inventory, amounts.front()));
+    label.SetAlpha(AlphaOf(card));
+}
+
+void SeasonPassCardChestVisual::Show(const CardState& card, const CardServices&) {
+    auto& chest = *GetObject().Get<views::ChestVisual>();
+    chest.Init(card.group.ChestTier);
+    if (card.isTaken) return chest.PlayStillOpenAnimation();
+    chest.Appear(card.canClaim);
+}
+
+Routine<> SeasonPassCardLockVisual::Unlock() {
+    return views::PlayUntilEnd(GetObject().Get<engine::SkeletalAnimation>(), "Unlock");
+}
+void SeasonPassCardLockVisual::Refuse() {
+    GetObject().Get<engine::SkeletalAnimation>()->GetTracks().Set(0, "Refuse", false);
+}
+
+void SeasonPassCardTimerVisual::Show(const CardState& card, const CardServices&) {
+    const bool isRunning = card.secondsLeft > 0 && !card.isOver && !card.isTaken;
+    GetObject().SetActive(isRunning);
+    if (isRunning) GetObject().Get<views::TimerWithLabel>()->Setup(static_cast<float>(card.secondsLeft));
+}
+
+void SeasonPassCardVisual::Show(const CardState& card, const CardServices& services) {
+    for (auto* part : GetObject().FindAllBelow<CardPart>(engine::Inactive::Include)) part->Show(card, services);
+}
+
+// ---- The columns ----
+
+Routine<> SeasonPassMainViewRewardColumnVisual::AnimateLockDivider(bool isLocking) {
+    Handle<engine::SkeletalAnimation> gate = lockDivider;
+    gate->GetObject().SetActive(true);
+    co_await views::PlayUntilEnd(gate, isLocking ? "Lock" : "Unlock");
+    if (gate) gate->GetObject().SetActive(isLocking);
+}
+
+void SeasonPassColumnPlace::SetElementIsVisible(bool visible) {
+    if (std::exchange(isVisible, visible) == visible || !list) return;
+    visible ? list->Appear(stage, GetObject()) : list->Disappear(stage);
+}
+
+void SeasonPassMainViewScrollList::Initialize(Content given) {
+    shown.clear();
+    content.emplace(std::move(given));
+    auto& panel = Panel();
+    panel.BeginAdding();
+    panel.AddToContent(*ui::GetElement(categoryColumn->Create()));
+    for (int stage = 1; stage <= content->stages; ++stage) {
+        Object& place = Object::Create(fmt::format("Stage{}", stage));
+        place.Add<ui::UIElement>().mSize = ui::GetElementSize(rewardColumn->Root());
+        place.Add<SeasonPassColumnPlace>().Initialize(*this, stage);
+        panel.AddToContent(*ui::GetElement(place));
+    }
+    panel.EndAdding();
+}
+
+SceneObjectPool& SeasonPassMainViewScrollList::PoolOf(const Handle<engine::Template>& look) {
+    auto& pool = pools[look.Get()];
+    if (!pool) pool = std::make_unique<SceneObjectPool>(&look->Root(), 1);
+    return *pool;
+}
+
+void SeasonPassMainViewScrollList::Appear(int stage, Object& place) {
+    auto& column =
+        shown.try_emplace(stage, Shown{stage, PoolOf(rewardColumn).InstantiateScopedObject(), {}}).first->second;
+    Object& object = *column.column.Instance();
+    object.SetParent(&place, engine::Keep::Local);
+    object.transform.SetLocalPosition({0, 0, 0});
+    Fill(column);
+    object.SetLayerBelow(GetObject().layer);
+}
+
+void SeasonPassMainViewScrollList::Fill(Shown& shownColumn) {
+    const int stage = shownColumn.stage;
+    auto& column = *shownColumn.column.Instance()->Get<SeasonPassMainViewRewardColumnVisual>();
+    const bool isReached = content->isReached(stage);
+    column.stageLabel->SetText(std::to_string(stage));
+    column.scrim->SetActive(!isReached);
+    column.lockDivider->GetObject().SetActive(!isReached && (stage == 1 || content->isReached(stage - 1)));
+    shownColumn.cards.clear();
+    for (auto side : {Side::Premium, Side::Free}) {
+        const CardState state = content->card(side, stage);
+        const auto look = std::ranges::find_if(cardTypes->cardPooledObjects, [&](auto& card) {
+            return card->Root().template Get<SeasonPassPooledObjectBase>()->Fits(state.group);
+        });
+        if (look == cardTypes->cardPooledObjects.end()) continue;
+        auto& card = shownColumn.cards.emplace_back(ShownCard{PoolOf(*look).InstantiateScopedObject(), {}, {}});
+        Object& object = *card.instance.Instance();
+        object.SetParent(&column.Pivot(side), engine::Keep::Local);
+        object.transform.SetLocalPosition({0, 0, 0});
+        if (auto* visual = object.Get<SeasonPassCardVisual>()) {
+            visual->Show(state, content->services);
+            card.claimed = On(visual->Claimed, [this, side, stage] { Claimed.Raise(side, stage); });
+            card.tapped = On(visual->Tapped, [this, side, stage] { Tapped.Raise(side, stage); });
+        }
+    }
+}
+
+void SeasonPassMainViewScrollList::Refresh() {
+    for (auto& [stage, column] : shown) {
+        Fill(column);
+        column.column.Instance()->SetLayerBelow(GetObject().layer);
+    }
+}
+
+void SeasonPassMainViewScrollList::SetScrollToStage(int stage) {
+    Panel().SetScrollToItem(std::clamp(stage, 0, content->stages));
+}
+
+Routine<> SeasonPassMainViewScrollList::AnimateScrollToStage(int stage) {
+    constexpr float duration = 0.6f;
+    return Panel().AnimateScrollToItem(std::clamp(stage, 0, content->stages), duration);
+}
+
+SeasonPassMainViewRewardColumnVisual* SeasonPassMainViewScrollList::Column(int stage) const {
+    const auto found = shown.find(stage);
+    return found == shown.end() ? nullptr
+                                : found->second.column.Instance()->Get<SeasonPassMainViewRewardColumnVisual>();
+}
+
+SeasonPassCardVisual* SeasonPassMainViewScrollList::Card(Side side, int stage) const {
+    auto* column = Column(stage);
+    return column ? column->Pivot(side).FindBelow<SeasonPassCardVisual>() : nullptr;
+}
+
+std::vector<int> SeasonPassMainViewScrollList::InSight() const {
+    std::vector<int> stages;
+    for (auto& [stage, column] : shown) stages.push_back(stage);
+    return stages;
+}
+
+}  // namespace features::season

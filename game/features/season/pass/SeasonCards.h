@@ -1,0 +1,232 @@
+#pragma once
+
+// The gifts of a season as cards, in a column for each stage. Each kind of gift has its own template, and its class says for
+// which gifts; of several that fit, the one that stands first in Settings/SeasonPassCardTypesPriorityOrder is taken:
+//
+//     card SeasonPassItemCard +SeasonPassItemCardPooledObject
+//
+// The parts of a card decide by themselves when they show:
+//
+//     sprite taken 50,62,-4 64x64 sprite=Checkmark +SeasonPassCardCheckMarkVisual
+
+#include "engine/skeleton/SkeletalAnimation.h"
+#include "game/economy/RewardGrid.h"
+#include "game/feature/Prizes.h"
+#include "game/features/season/pass/SeasonData.h"
+#include "game/foundation/ObjectPool.h"
+#include "game/ui/Button.h"
+#include "game/ui/ListPanels.h"
+#include "game/views/Chests.h"
+#include "game/views/TimerLabel.h"
+
+namespace features::season {
+
+using namespace economy;
+using engine::Component;
+using engine::Object;
+using Group = SeasonPassRewardsGroupConfig;
+
+// A gift as the player sees it. What he has reached since he looked last is shown to him first.
+struct CardState {
+    Side side = Side::Free;
+    int stage = 0;                 // the number of its stage
+    Group group;                   // as the season has it
+    std::vector<ItemAmount> gift;  // what he would get now
+    bool isTaken = false, canClaim = false, isLocked = false;
+    bool isOver = false;  // it was there for some time only
+    int secondsLeft = 0;  // 0: its time has not begun
+};
+
+struct CardServices {
+    const InventoryService& inventory;
+    const Prizes& prizes;
+};
+// What there is to know of it; empty if the card says all.
+std::string WordsFor(const CardState& card, const Prizes& prizes);
+// A great prize lives and moves in place of its picture, once the game can show it.
+void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string& id,
+                 PrizeMoves moves = PrizeMoves::Idle);
+
+// ---- The kinds of cards ----
+
+class SeasonPassPooledObjectBase : public Component {
+public:
+    virtual bool Fits(const Group& group) const = 0;
+};
+
+class COMPONENT() SeasonPassEmptyCardPooledObject : public SeasonPassPooledObjectBase {
+    bool Fits(const Group& group) const override { return group.RewardItems.empty(); }
+};
+class COMPONENT() SeasonPassItemCardPooledObject : public SeasonPassPooledObjectBase {
+    bool Fits(const Group& group) const override { return group.RewardItems.size() == 1; }
+};
+class COMPONENT() SeasonPassChestCardPooledObject : public SeasonPassPooledObjectBase {
+    bool Fits(const Group& group) const override { return group.RewardItems.size() > 1; }
+};
+class COMPONENT() SeasonPassPremiumUnlockCardPooledObject : public SeasonPassPooledObjectBase {
+    bool Fits(const Group& group) const override { return group.IsPreview(); }
+};
+class COMPONENT() SeasonPassGameItemGraphicCardPooledObject : public SeasonPassPooledObjectBase {
+    bool Fits(const Group& group) const override {
+        return !group.RewardItems.empty() && !group.RewardItems.front().SpecialItemId.empty();
+    }
+};
+class COMPONENT() SeasonPassTimeLimitedCardPooledObject : public SeasonPassPooledObjectBase {
+    bool Fits(const Group& group) const override { return group.IsTimeLimited(); }
+};
+class COMPONENT() SeasonPassTimeLimitedChestCardPooledObject : public SeasonPassPooledObjectBase {
+    bool Fits(const Group& group) const override { return group.IsTimeLimited() && group.RewardItems.size() > 1; }
+};
+class COMPONENT() SeasonPassTimeDoubleUpCardPooledObject : public SeasonPassPooledObjectBase {
+    bool Fits(const Group& group) const override { return group.IsDoubleUp(); }
+};
+class COMPONENT() SeasonPassTimeDoubleUpChestCardPooledObject : public SeasonPassPooledObjectBase {
+    bool Fits(const Group& group) const override { return group.IsDoubleUp() && group.RewardItems.size() > 1; }
+};
+
+class ASSET() SeasonPassCardTypesPriorityOrder : public engine::DataAsset {
+public:
+    FIELD() std::vector<Handle<engine::Template>> cardPooledObjects;
+};
+
+// ---- The parts of a card ----
+
+class SeasonPassCardComponentVisualBase : public Component {
+public:
+    virtual void Show(const CardState& card, const CardServices& services) = 0;
+};
+using CardPart = SeasonPassCardComponentVisualBase;
+
+class COMPONENT() SeasonPassCardFrameVisual : public CardPart {
+public:
+    void Show(const CardState& card, const CardServices&) override;
+};
+class COMPONENT() SeasonPassCardItemDisplayVisual : public CardPart {
+public:
+    void Show(const CardState& card, const CardServices& services) override;
+};
+class COMPONENT() SeasonPassCardGameItemGraphicVisual : public CardPart {
+public:
+    void Show(const CardState& card, const CardServices& services) override;
+};
+class COMPONENT() SeasonPassCardQuantityLabelVisual : public CardPart {
+public:
+    void Show(const CardState& card, const CardServices& services) override;
+};
+class COMPONENT() SeasonPassCardChestVisual : public CardPart {
+public:
+    void Show(const CardState& card, const CardServices&) override;
+};
+class COMPONENT() SeasonPassCardCheckMarkVisual : public CardPart {
+public:
+    void Show(const CardState& card, const CardServices&) override { GetObject().SetActive(card.isTaken); }
+};
+class COMPONENT() SeasonPassCardClaimableEffectVisual : public CardPart {
+public:
+    void Show(const CardState& card, const CardServices&) override { GetObject().SetActive(card.canClaim); }
+};
+class COMPONENT() SeasonPassCardClaimButtonVisual : public CardPart {
+public:
+    void Show(const CardState& card, const CardServices&) override { GetObject().SetActive(card.canClaim); }
+};
+class COMPONENT() SeasonPassCardLockVisual : public CardPart {
+public:
+    void Show(const CardState& card, const CardServices&) override { GetObject().SetActive(card.isLocked); }
+    Routine<> Unlock();  // it springs open and falls
+    void Refuse();
+};
+class COMPONENT() SeasonPassCardRibbonVisual : public CardPart {  // twice as much, for now
+public:
+    void Show(const CardState& card, const CardServices&) override {
+        GetObject().SetActive(card.group.IsDoubleUp() && !card.isOver && !card.isTaken);
+    }
+};
+class COMPONENT() SeasonPassCardTimerVisual : public CardPart {
+public:
+    void Show(const CardState& card, const CardServices&) override;
+};
+
+class COMPONENT() SeasonPassCardVisual : public Component {
+public:
+    Event<> Claimed;  // the player takes it
+    Event<> Tapped;   // he wants to know what it is
+
+    void Show(const CardState& card, const CardServices& services);
+    template <class Part> Part* Find() const { return GetObject().FindBelow<Part>(engine::Inactive::Include); }
+
+    HANDLER void ClaimClicked() { Claimed.Raise(); }
+    HANDLER void CardClicked() { Tapped.Raise(); }
+};
+
+// ---- The columns ----
+
+class COMPONENT() SeasonPassMainViewRewardColumnVisual : public Component {
+public:
+    FIELD() Handle<Object> premiumCardPivot, freeCardPivot;
+    FIELD() Handle<ui::UILabel> stageLabel;
+    FIELD() Handle<Object> scrim;                           // still to be reached
+    FIELD() Handle<engine::SkeletalAnimation> lockDivider;  // stands before the first of these
+
+    Object& Pivot(Side side) const { return side == Side::Free ? *freeCardPivot : *premiumCardPivot; }
+    Routine<> AnimateLockDivider(bool isLocking);
+};
+
+// The columns exist only while they are in sight: a season has eighty cards.
+class COMPONENT() SeasonPassMainViewScrollList : public Component {
+public:
+    FIELD() Handle<engine::Template> categoryColumn, rewardColumn;
+    FIELD() Handle<SeasonPassCardTypesPriorityOrder> cardTypes;
+
+    struct Content {
+        int stages = 0;
+        std::function<CardState(Side side, int stage)> card;
+        std::function<bool(int stage)> isReached;
+        CardServices services;
+    };
+    void Initialize(Content content);
+    void Refresh();  // all that is in sight
+    void SetScrollToStage(int stage);
+    Routine<> AnimateScrollToStage(int stage);
+    SeasonPassMainViewRewardColumnVisual* Column(int stage) const;  // none while it is out of sight
+    SeasonPassCardVisual* Card(Side side, int stage) const;
+    std::vector<int> InSight() const;
+
+    Event<Side, int> Claimed, Tapped;
+
+private:
+    friend class SeasonPassColumnPlace;
+    struct Shown;
+    ui::UIListPanelBase& Panel() const { return *GetObject().Get<ui::UIListPanelBase>(); }
+    void Appear(int stage, Object& place);
+    void Disappear(int stage) { shown.erase(stage); }
+    void Fill(Shown& column);
+    foundation::SceneObjectPool& PoolOf(const Handle<engine::Template>& look);
+
+    struct ShownCard {
+        foundation::ScopedPoolInstance instance;
+        On claimed, tapped;
+    };
+    struct Shown {
+        int stage;
+        foundation::ScopedPoolInstance column;
+        std::vector<ShownCard> cards;  // premium, free
+    };
+    std::optional<Content> content;
+    std::map<const engine::Template*, std::unique_ptr<foundation::SceneObjectPool>> pools;
+    std::map<int, Shown> shown;
+};
+
+// Stands in the list for a column.
+class COMPONENT() SeasonPassColumnPlace : public Component, public ui::IScrollVisibility {
+public:
+    void Initialize(SeasonPassMainViewScrollList& owner, int number) { list = owner, stage = number; }
+    bool ElementIsVisible() const override { return isVisible; }
+    void SetElementIsVisible(bool visible) override;
+
+private:
+    Handle<SeasonPassMainViewScrollList> list;
+    int stage = 0;
+    bool isVisible = false;
+};
+
+}  // namespace features::season

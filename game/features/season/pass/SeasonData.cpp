@@ -1,0 +1,108 @@
+#include "game/features/season/pass/SeasonData.h"
+
+#include "engine/base/Files.h"
+#include "game/persistence/Saved.h"
+
+namespace features::season {
+
+// ---- Configuration ----
+
+int SeasonPassConfig::PointsFor(int attempt) const {
+    const PointsPerLevelAttemptData* latest = nullptr;
+    for (auto& row : PointsPerLevelAttempt) {
+        if (row.LevelAttempt == attempt) return row.Points;
+        if (!latest || row.LevelAttempt > latest->LevelAttempt) latest = &row;
+    }
+    return latest ? latest->Points : 0;
+}
+
+int SeasonPassClientConfig::MultiplierFor(std::string_view levelDifficulty) const {
+    return levelDifficulty == "SuperHard" ? SuperHardDifficultyPointsMultiplier
+           : levelDifficulty == "Hard"    ? HardDifficultyPointsMultiplier
+                                          : NormalDifficultyPointsMultiplier;
+}
+
+// ---- What the service says of a season ----
+
+bool SeasonPassItemRewardData::IsPreview() const {
+    return engine::ToLower(SpecialItemId) == engine::ToLower("seasonPassRewardsPreview");
+}
+
+std::vector<ItemAmount> SeasonPassRewardsGroupConfig::Items(int times) const {
+    std::vector<ItemAmount> items;
+    for (auto& reward : RewardItems)
+        if (!reward.IsPreview()) items.push_back({reward.Item(), reward.Amount * times});
+    return items;
+}
+
+// ---- What the player has ----
+
+bool SeasonPassInstanceCustomData::IsExpired(int stage, Side side) const {
+    return std::ranges::any_of(SeasonPassExpiredTimeLimitedCardDatas, [&](auto& one) { return one.Is(stage, side); });
+}
+
+RewardTrack SeasonPassInstanceCustomData::Track(Side side, const Stages& stages) {
+    return {Accumulated(StepsOf(stages, &SeasonPassRewardsConfig::Points)), Points(), TakenNumbers(Collected(side)),
+            side == Side::Free || SeasonPassPurchased};
+}
+
+void SeasonPassInstanceCustomData::MergeFromOther(const SeasonPassInstanceCustomData& newest,
+                                                  const SeasonPassInstanceCustomData* last) {
+    using Data = SeasonPassInstanceCustomData;
+    const auto mergeStages = [&](auto collected, auto paidTwice) {
+        if (last)
+            this->*paidTwice =
+                MergedSteps(this->*paidTwice, PaidTwice(this->*collected, newest.*collected, last->*collected));
+        this->*collected = MergedSteps(this->*collected, newest.*collected);
+    };
+    const auto keepLater = [&](auto... moments) {
+        ((this->*moments = std::max(this->*moments, newest.*moments)), ...);
+    };
+    const auto keepTrue = [&](auto... flags) { ((this->*flags |= newest.*flags), ...); };
+
+    persistence::AddUp(*this, newest, last, &Data::AccumulatedPoints);
+    mergeStages(&Data::FreeRewardsStagesCollected, &Data::FreePaidTwice);
+    mergeStages(&Data::PremiumRewardsStagesCollected, &Data::PremiumPaidTwice);
+    TicketPaidTwice |= last && !last->SeasonPassPurchased && SeasonPassPurchased && newest.SeasonPassPurchased &&
+                       !(BroughtTicket && newest.BroughtTicket);
+    keepTrue(&Data::SeasonPassPurchased, &Data::BroughtTicket, &Data::HasSeenIntroView,
+             &Data::MainViewShownForCurrentFeatureInstance);
+    keepLater(&Data::BroughtPoints, &Data::PurchasedTime, &Data::AboutToEndViewShownTimestamp,
+              &Data::NumberOfTimesAboutToEndReminderShown, &Data::HighestStageReminderShownFor,
+              &Data::TimeLimitedFreeCardTimerTimestamp, &Data::TimeLimitedPremiumCardTimerTimestamp);
+    for (auto& one : newest.SeasonPassExpiredTimeLimitedCardDatas)
+        if (!IsExpired(one.Stage, one.IsPremium ? Side::Premium : Side::Free))
+            SeasonPassExpiredTimeLimitedCardDatas.push_back(one);
+}
+
+SeasonRecord* SeasonPassTypeCustomData::Find(const std::string& id) {
+    const auto found = std::ranges::find(Seasons, id, &SeasonRecord::Id);
+    return found == Seasons.end() ? nullptr : &*found;
+}
+
+void SeasonPassTypeCustomData::MergeFromOther(const SeasonPassTypeCustomData& newest,
+                                              const SeasonPassTypeCustomData* last) {
+    auto common = last ? *last : SeasonPassTypeCustomData{};
+    for (auto& season : newest.Seasons) {
+        auto* own = Find(season.Id);
+        if (!own) {
+            Seasons.push_back(season);
+            continue;
+        }
+        SeasonPassInstanceCustomData started;
+        if (const auto* before = common.Find(season.Id)) {
+            started = before->Data;
+        } else if (last) {  // begun on both, each time with what was waiting
+            WaitingPoints += std::min(own->Data.BroughtPoints, season.Data.BroughtPoints);
+            WaitingTickets += own->Data.BroughtTicket && season.Data.BroughtTicket;
+        }
+        own->Data.MergeFromOther(season.Data, last ? &started : nullptr);
+        if (own->IsOver()) continue;
+        own->Name = season.Name;
+        own->Rewards = season.Rewards;
+    }
+    persistence::AddUp(*this, newest, last, &SeasonPassTypeCustomData::WaitingPoints,
+                       &SeasonPassTypeCustomData::WaitingTickets);
+}
+
+}  // namespace features::season

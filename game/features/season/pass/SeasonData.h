@@ -1,0 +1,190 @@
+#pragma once
+
+// What a season is, as the service says it, and what the player has in it.
+
+#include "engine/base/DateTime.h"
+#include "game/economy/Items.h"
+#include "game/feature/RewardTrack.h"
+#include "game/liveops/Features.h"
+
+namespace features::season {
+
+using economy::ItemAmount;
+using engine::DateTime;
+
+enum class SeasonPassRewardsCategoryEnum { Free = 0, Premium = 1 };
+using Side = SeasonPassRewardsCategoryEnum;
+inline constexpr std::array bothSides{Side::Free, Side::Premium};
+
+// ---- Configuration ----
+
+struct CONFIG("SeasonPassConfig") SeasonPassConfig {
+    struct PointsPerLevelAttemptData {
+        KEY("Id") std::string Id;
+        KEY("LevelAttempt") int LevelAttempt = 0;  // 1: won at the first try
+        KEY("Points") int Points = 0;
+    };
+    KEY("Enabled") bool FeatureEnabled = false;
+    KEY("LevelRequiredToUnlock") int LevelRequired = 0;
+    KEY("DayRequiredToUnlock") int DayRequired = 0;  // of the story
+    KEY("TutorialEnabled") bool TutorialEnabled = false;
+    KEY("FeatureNotificationSettings") liveops::FeatureNotificationSettings FeatureNotificationSettings;
+    KEY("NumberOfLivesAfterSeasonPassPurchase") int NumberOfLivesAfterSeasonPassPurchase = 0;
+    KEY("PointsPerLevelAttempt") std::vector<PointsPerLevelAttemptData> PointsPerLevelAttempt;
+    KEY("SeasonPassAvatarFrameId") std::string SeasonPassAvatarFrameId;
+
+    int PointsFor(int attempt) const;  // what the table lacks brings what its latest try does
+};
+struct CONFIG("SeasonPassClientConfig") SeasonPassClientConfig {
+    KEY("NormalDifficultyPointsMultiplier") int NormalDifficultyPointsMultiplier = 1;
+    KEY("HardDifficultyPointsMultiplier") int HardDifficultyPointsMultiplier = 1;
+    KEY("SuperHardDifficultyPointsMultiplier") int SuperHardDifficultyPointsMultiplier = 1;
+
+    int MultiplierFor(std::string_view levelDifficulty) const;
+};
+
+// ---- What the service says of a season ----
+
+enum class SeasonPassStageBadge { BRONZE = 0, SILVER, GOLD, PLATINUM };
+enum class SeasonPassSpotlightDisplayMode { DontShow = 0, ExtraSmall, Small, Medium, Large, ExtraLarge };
+
+struct SeasonPassItemRewardData {
+    KEY("itemId") std::string ItemId;
+    KEY("specialItemId") std::string SpecialItemId;  // a thing of its own, such as a pet; then ItemId does not count
+    KEY("amount") int Amount = -1;
+    KEY("spotlightDisplayMode") SeasonPassSpotlightDisplayMode SpotlightDisplayMode =
+        SeasonPassSpotlightDisplayMode::DontShow;
+
+    bool IsPreview() const;  // no gift, but a picture of what the ticket opens
+    const std::string& Item() const { return SpecialItemId.empty() ? ItemId : SpecialItemId; }
+};
+
+struct SeasonPassRewardsGroupConfig {
+    KEY("rewardItems") std::vector<SeasonPassItemRewardData> RewardItems;
+    KEY("chestTier") int ChestTier = 0;  // several things come in a chest
+    KEY("timeLimitedRewardSeconds") int TimeLimitedRewardSeconds = 0;
+    KEY("isTimeLimitedDoubleUp") bool IsTimeLimitedDoubleUp = false;
+
+    bool IsPreview() const { return !RewardItems.empty() && RewardItems.front().IsPreview(); }
+    bool IsTimeLimited() const { return TimeLimitedRewardSeconds > 0; }
+    bool IsDoubleUp() const { return IsTimeLimited() && IsTimeLimitedDoubleUp; }   // twice as much for who is in time
+    bool IsLastCall() const { return IsTimeLimited() && !IsTimeLimitedDoubleUp; }  // nothing for who is not
+    std::vector<ItemAmount> Items(int times = 1) const;                            // as the inventory has them
+};
+
+struct SeasonPassRewardsConfig {
+    KEY("stage") int Stage = -1;  // the first is 1
+    KEY("stageBadge") SeasonPassStageBadge StageBadge = SeasonPassStageBadge::BRONZE;
+    KEY("points") int Points = -1;  // from the stage before to this one
+    KEY("premiumRewards") SeasonPassRewardsGroupConfig PremiumRewards;
+    KEY("freeRewards") SeasonPassRewardsGroupConfig FreeRewards;
+
+    const SeasonPassRewardsGroupConfig& Of(Side side) const {
+        return side == Side::Free ? FreeRewards : PremiumRewards;
+    }
+};
+using Stages = std::vector<SeasonPassRewardsConfig>;
+
+struct SeasonPassIAPConfig {
+    KEY("iapIdentifier") std::string IAPIdentifier;
+};
+struct SeasonPassExtraStagesPurchaseConfig {  // the ticket with some stages at once
+    KEY("extraStagesIAPIdentifier") std::string ExtraStagesIAPIdentifier;
+    KEY("offerFromStage") int OfferFromStage = 0;
+    KEY("offerUntilStage") int OfferUntilStage = 0;
+    KEY("extraStagesAmount") int ExtraStagesAmount = 0;
+};
+struct SeasonPassAboutToEndReminderConfig {
+    KEY("minimumStage") int MinimumStage = 0;
+    KEY("maximumTimes") int MaximumTimes = 0;
+    KEY("daysBeforeEndToStartShowingView") int DaysBeforeEndToStartShowingView = 0;
+    KEY("minimumHoursGap") int MinimumHoursGapBetweenViews = 0;
+};
+struct SeasonPassTargetedStagesReminderConfig {
+    KEY("targetStagesToShowReminder") std::vector<int> TargetStagesToShowReminder;
+};
+struct SeasonPassRewardPromotionConfig {
+    KEY("promotedRewardIdentifier") std::string PromotedRewardIdentifier;
+};
+struct SeasonPassMainViewContextConfig {  // why the season opens by itself, once a run
+    KEY("showMainViewOnAppLaunchUnclaimedRewards") bool ShowMainViewOnAppLaunchUnclaimedRewards = false;
+    KEY("showMainViewOnAppLaunchNonPurchaser") bool ShowMainViewOnAppLaunchNonPurchaser = false;
+};
+
+struct SeasonPassMetadata : liveops::FeatureMetaData {
+    KEY("seasonId") std::string SeasonId;
+    KEY("seasonName") std::string SeasonName;
+    KEY("iap") SeasonPassIAPConfig Ticket;
+    KEY("extraStagesPurchase") SeasonPassExtraStagesPurchaseConfig ExtraStages;
+    KEY("aboutToEndReminder") SeasonPassAboutToEndReminderConfig AboutToEnd;
+    KEY("targetedStagesReminder") SeasonPassTargetedStagesReminderConfig TargetedStages;
+    KEY("rewardPromotion") SeasonPassRewardPromotionConfig Promotion;
+    KEY("mainViewContext") SeasonPassMainViewContextConfig MainViewContext;
+    KEY("rewards") Stages Rewards;
+    KEY("skin") std::string Skin;
+};
+
+// ---- What the player has ----
+
+struct SeasonPassExpiredTimeLimitedCardData {
+    KEY("s") int Stage = 0;
+    KEY("ip") bool IsPremium = false;
+    KEY("iap") bool IsAnimationPending = false;  // he has not seen yet that its time is over
+    bool Is(int stage, Side side) const { return Stage == stage && IsPremium == (side == Side::Premium); }
+};
+
+struct SeasonPassInstanceCustomData {
+    KEY("ap") int AccumulatedPoints = 0;
+    KEY("frsc") std::vector<int> FreeRewardsStagesCollected;
+    KEY("prsc") std::vector<int> PremiumRewardsStagesCollected;
+    KEY("spp") bool SeasonPassPurchased = false;
+    KEY("sppt") DateTime PurchasedTime;  // as all others: none while it has not been
+    KEY("atest") DateTime AboutToEndViewShownTimestamp;
+    KEY("ist") bool HasSeenIntroView = false;
+    KEY("notatevs") int NumberOfTimesAboutToEndReminderShown = 0;
+    KEY("hsrsf") int HighestStageReminderShownFor = -1;
+    KEY("mvsfcfi") bool MainViewShownForCurrentFeatureInstance = false;
+    KEY("tlpctt") DateTime TimeLimitedPremiumCardTimerTimestamp;  // when the next stage's countdown began
+    KEY("tlfctt") DateTime TimeLimitedFreeCardTimerTimestamp;
+    KEY("etlcd") std::vector<SeasonPassExpiredTimeLimitedCardData> SeasonPassExpiredTimeLimitedCardDatas;
+    // What he had bought before it began. Both phones have brought the same.
+    KEY("bp") int BroughtPoints = 0;
+    KEY("bt") bool BroughtTicket = false;
+    // Given on two phones: to be taken back once, as soon as both are known.
+    KEY("fpt") std::vector<int> FreePaidTwice;
+    KEY("ppt") std::vector<int> PremiumPaidTwice;
+    KEY("tpt") bool TicketPaidTwice = false;
+
+    int Points() const { return AccumulatedPoints + BroughtPoints; }
+    std::vector<int>& Collected(Side side) {
+        return side == Side::Free ? FreeRewardsStagesCollected : PremiumRewardsStagesCollected;
+    }
+    DateTime& CountdownBegan(Side side) {
+        return side == Side::Free ? TimeLimitedFreeCardTimerTimestamp : TimeLimitedPremiumCardTimerTimestamp;
+    }
+    bool IsExpired(int stage, Side side) const;
+    RewardTrack Track(Side side, const Stages& stages);
+
+    void MergeFromOther(const SeasonPassInstanceCustomData& newest, const SeasonPassInstanceCustomData* last);
+};
+
+// Each season outlasts itself for a while: what he has not taken there is still his, a ticket may be paid late, and his other
+// phone may still play in it.
+struct SeasonRecord {
+    KEY("id") std::string Id;  // of its instance
+    KEY("d") SeasonPassInstanceCustomData Data;
+    KEY("n") std::string Name;  // once it is over
+    KEY("r") Stages Rewards;
+    bool IsOver() const { return !Rewards.empty(); }
+};
+
+struct SeasonPassTypeCustomData : liveops::FeatureTypeCustomData {
+    KEY("s") std::vector<SeasonRecord> Seasons;  // the latest last
+    KEY("wp") int WaitingPoints = 0;             // for the next one
+    KEY("wt") int WaitingTickets = 0;
+
+    SeasonRecord* Find(const std::string& id);
+    void MergeFromOther(const SeasonPassTypeCustomData& newest, const SeasonPassTypeCustomData* last);
+};
+
+}  // namespace features::season

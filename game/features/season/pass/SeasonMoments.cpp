@@ -1,0 +1,58 @@
+#include "game/features/season/pass/SeasonMoments.h"
+
+namespace features::season {
+
+bool SeasonMoments::IsSeasonDue(int seenPoints, bool hasNewTicket) const {
+    if (!season.IsOn()) return false;
+    const auto track = season.Data()->Track(Side::Free, season.AllStages());
+    if (hasNewTicket || track.CountReached() > track.CountReachedWith(seenPoints)) return true;
+    if (!season.Data()->MainViewShownForCurrentFeatureInstance) return true;
+    const auto& rules = season.feature.Meta()->MainViewContext;
+    const bool isWaiting = std::ranges::any_of(bothSides, [this](auto side) { return !season.Waiting(side).empty(); });
+    return !wasShownInThisRun && ((rules.ShowMainViewOnAppLaunchUnclaimedRewards && isWaiting) ||
+                                  (rules.ShowMainViewOnAppLaunchNonPurchaser && !season.HasTicket()));
+}
+
+void SeasonMoments::SeasonWasShown() {
+    wasShownInThisRun = true;
+    if (!season.IsOn()) return;
+    season.Data()->MainViewShownForCurrentFeatureInstance = true;
+    season.feature.Save();
+}
+
+bool SeasonMoments::TakeReminder() {
+    if (!season.IsOn() || season.HasTicket()) return false;
+    const auto meta = season.feature.Meta();
+    const bool isDue = IsAboutToEnd(*meta) ? TakeLastReminder(meta->AboutToEnd)
+                                           : TakeStageReminder(meta->TargetedStages.TargetStagesToShowReminder);
+    if (isDue) season.feature.Save();
+    return isDue;
+}
+
+bool SeasonMoments::IsAboutToEnd(const SeasonPassMetadata& meta) const {
+    constexpr int day = 86400;
+    return season.feature.SecondsLeft() / day + 1 <= meta.AboutToEnd.DaysBeforeEndToStartShowingView;
+}
+
+bool SeasonMoments::TakeLastReminder(const SeasonPassAboutToEndReminderConfig& rule) {
+    auto& data = *season.Data();
+    const bool isTooSoon = data.NumberOfTimesAboutToEndReminderShown > 0 &&
+                           season.Now() - data.AboutToEndViewShownTimestamp < rule.MinimumHoursGapBetweenViews * 3600.0;
+    if (isTooSoon || data.NumberOfTimesAboutToEndReminderShown >= rule.MaximumTimes ||
+        season.CountReached() - 1 < rule.MinimumStage)
+        return false;
+    ++data.NumberOfTimesAboutToEndReminderShown;
+    data.AboutToEndViewShownTimestamp = season.Now();
+    return true;
+}
+
+// Once at each of these stages, or at the first one after it.
+bool SeasonMoments::TakeStageReminder(const std::vector<int>& stages) {
+    auto& shownFor = season.Data()->HighestStageReminderShownFor;
+    const int reached = season.CountReached();
+    if (std::ranges::none_of(stages, [&](int stage) { return stage <= reached && stage > shownFor; })) return false;
+    shownFor = reached;
+    return true;
+}
+
+}  // namespace features::season

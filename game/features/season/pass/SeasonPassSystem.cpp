@@ -1,0 +1,62 @@
+#include "game/features/season/pass/SeasonPassSystem.h"
+
+#include "game/foundation/Localization.h"
+#include "game/levelplay/Levels.h"
+
+namespace features::season {
+
+using foundation::L;
+
+std::string SeasonPassSystemComposer::ReminderOfEnd(int) const {
+    const auto meta = feature.Meta();
+    return meta ? L::Format("{0} end soon: your gifts are waiting!", L::Get(meta->SeasonName)) : "";
+}
+
+Routine<> SeasonPassSystemComposer::Open(views::IViewPresentation& views) {
+    if (!season.IsOn() || !assets.AreAssetsReady()) co_return;
+    co_await screens.Visit(views);
+    moments.SeasonWasShown();
+}
+
+Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& breakFlow) {
+    if (!season.IsOn() || !assets.AreAssetsReady()) co_return;
+    const bool hadTicket = season.HasTicket();
+    if (moments.IsSeasonDue(screens.SeenPoints(), screens.HasNewTicket())) {
+        if (!std::exchange(season.Data()->HasSeenIntroView, true)) {
+            feature.Save();
+            co_await screens.ShowIntro(views);
+        }
+        if (season.IsOn()) co_await screens.Visit(views);
+        moments.SeasonWasShown();
+    }
+    if (moments.TakeReminder()) co_await screens.OfferTicket(views, "Reminder", true);
+    breakFlow = season.HasTicket() && !hadTicket;
+}
+
+Routine<> SeasonPassSystemComposer::TellOfDoubleTokens(PlacementViewMediator& views) {
+    if (assets.AreAssetsReady() && doubleTokens.TakeFirstSight())
+        co_await screens.ShowDoubleTokens(views, doubleTokens.SecondsLeft());
+}
+
+// ---- Around a level ----
+
+int SeasonPassSystemComposer::PointsNow(int attemptsLater) const {
+    const auto difficulty = needs.levels.AllLevelsCompleted() ? match3::LevelDifficulty::Normal
+                                                              : needs.levels.GetNextLevelProxyToPlay().Difficulty();
+    return season.Multiplier() *
+           season.PointsForLevel(needs.results.CurrentAttempt() + attemptsLater, levelplay::ToString(difficulty));
+}
+
+void SeasonPassSystemComposer::Fill(Object& counter, const std::string& points) const {
+    auto& widget = *counter.Get<SeasonPassGameBoardWidget>();
+    widget.points->SetText(points);
+    widget.doubleTokensTag->SetActive(season.Multiplier() > 1);
+}
+
+void SeasonPassSystemComposer::FillLoss(Object& made) const {
+    auto& loss = *made.Get<SeasonPassQuitConsequencesDisplay>();
+    loss.fromAmountLabel->SetText(std::to_string(PointsNow()));
+    loss.toAmountLabel->SetText(std::to_string(PointsNow(1)));
+}
+
+}  // namespace features::season

@@ -1,0 +1,153 @@
+#pragma once
+
+// How a season meets the game: levels bring points, a button and pop-ups on the map open it, the shop delivers tickets.
+
+#include "game/feature/MapButton.h"
+#include "game/features/season/pass/DoubleTokens.h"
+#include "game/features/season/pass/SeasonMoments.h"
+#include "game/features/season/pass/SeasonScreens.h"
+#include "game/levelplay/AroundLevel.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/liveops/LinkedPopUps.h"
+#include "game/tutorials/Tutorials.h"
+
+namespace features::season {
+
+struct SeasonPassSystemComposer : composition::SystemComposer {
+    struct Needs {
+        FeatureManager& features;
+        foundation::ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        ILocalStorage& storage;
+        InventoryService& inventory;
+        GameItemsDistributor& items;
+        LivesManager& lives;
+        RewardGiver& rewards;
+        IShop& shop;
+        Prizes& prizes;
+        accounts::ProfileAccess& profiles;
+        accounts::AvatarFrames& frames;
+        levelplay::MainLevelsManager& levels;
+        story::StorylineProgressionCollection& storylines;
+        levelplay::LevelResults& results;
+        levelplay::LevelPlaces& places;
+        content::DownloadRequestFactory& bundles;
+        composition::ApplicationLifeCycleEvents& life;
+        composition::Prerequisites& prerequisites;
+        Placements& placements;
+        LinkedPopUps& linked;
+        ButtonAreaRegistration& buttons;
+        views::IViewPresentation& views;
+        tutorials::Tutorials& tutorials;
+        analytics::IAnalytics& analytics;
+    } needs;
+    const ConfigGetter<SeasonPassConfig> config = needs.configuration.GetConfiguration<SeasonPassConfig>();
+
+    // ---- What it is ----
+    SeasonFeature feature{
+        needs.features,
+        {.type = "season-pass",
+         .metaVersion = 17,
+         .enabled = [this] { return config->FeatureEnabled; },
+         .conditions = {{"LevelReached",
+                         [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }},
+                        {"DayReached",
+                         [this] { return config->DayRequired <= 0 || DayOfStory() >= config->DayRequired; }}},
+         .begun = [this](auto&) { season.Begin(); },
+         .ended = [this](auto& over) { season.End(over); },
+         .remindAt = [this] { return config->FeatureNotificationSettings.GetNotificationTimes(); },
+         .reminder = [this](int secondsLeft) { return ReminderOfEnd(secondsLeft); }}};
+    SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "SeasonPass", feature};
+    PROVIDES SeasonPass season{feature, needs.rewards, needs.inventory, config,
+                               needs.configuration.GetConfiguration<SeasonPassClientConfig>()};
+    DoubleTokens doubleTokens{needs.features, needs.configuration.GetConfiguration<SeasonPassDoubleTokensConfig>(),
+                              season};
+    SeasonReports reports{season, needs.analytics};
+    SeasonScreens screens{{season, assets, needs.shop, needs.inventory, needs.prizes, needs.profiles, needs.views,
+                           needs.storage, reports}};
+
+    // ---- What the player gets, and what he gets it for ----
+    composition::Step sold{[this] { needs.items.RegisterSupportedGameItems(season); }};
+    On given{needs.inventory.InventoryChanged, [this](auto& change) { season.Take(change); }};
+    int justWon = 0;  // by the latest level
+    On decided{needs.results.LevelDecided, [this](auto& level) {
+                   justWon = season.Count(level);
+                   if (justWon > 0) reports.PointsWon(justWon, level.LevelHumanNumber);
+               }};
+    On synced{needs.settings.SettingsSynced, [this] { season.TakeBackWhatWasPaidTwice(); }};
+    composition::Step owners{[this] {
+        needs.lives.RegisterMaxLivesProvider(
+            [this] { return season.HasTicket() ? config->NumberOfLivesAfterSeasonPassPurchase : 0; });
+        needs.frames.AddFrameRequirement({config->SeasonPassAvatarFrameId, [this] { return season.HasTicket(); }});
+    }};
+    On ticketGiven{season.TicketGiven, [this] {
+                       needs.lives.MaxLivesMayHaveChanged();
+                       needs.lives.FillAllLives(std::nullopt);
+                       needs.frames.RequirementsChanged.Raise();
+                   }};
+    On changed{feature.Changed, [this] {
+                   needs.lives.MaxLivesMayHaveChanged();
+                   needs.frames.RequirementsChanged.Raise();
+               }};
+
+    // ---- On the map ----
+    SeasonMoments moments{season};
+    MapButton button{needs.buttons,
+                     {.area = ButtonAreaCategory::MapLeft,
+                      .look = "Widgets/SeasonPassMapButton",
+                      .assets = &assets,
+                      .isThere = [this] { return season.IsOn(); },
+                      .clicked = [this] { return Open(needs.views); },
+                      .secondsLeft = [this] { return feature.SecondsLeft(); },
+                      .hasNews = [this] { return std::exchange(hasNewPoints, false); }}};
+    bool hasNewPoints = false;
+    On earned{season.PointsAdded, [this](int) { hasNewPoints = true; }};
+    NoBreakPopUp ended{needs.placements, "SeasonPassEnded", Turn::Gift,
+                       [this](auto& views) { return screens.ShowEnded(views); }};
+    CanBreakPopUp popUp{needs.placements, "SeasonPassMainView",
+                        [this](auto& views, bool& breakFlow) { return PopUp(views, breakFlow); }};
+    NoBreakPopUp twice{needs.placements, "SeasonPassDoubleTokensActivation",
+                       [this](auto& views) { return TellOfDoubleTokens(views); }};
+    composition::Step lesson{[this] {
+        needs.tutorials.AddCondition("SeasonPass/FirstTimeEnterThisSeason", [this] {
+            return season.IsOn() && config->TutorialEnabled && season.CanClaim(Side::Free, 1) &&
+                   !season.Data()->MainViewShownForCurrentFeatureInstance;
+        });
+    }};
+    LinkedPopUp link{needs.linked, "season-pass", [this](auto& views, bool&) { return Open(views); }};
+
+    // ---- Around a level ----
+    MapButton badge{needs.buttons,
+                    {.area = ButtonAreaCategory::LevelStartFeatures,
+                     .look = "Widgets/SeasonPassDoubleTokensLevelStartBadge",
+                     .assets = &assets,
+                     .isThere = [this] { return doubleTokens.IsOn(); },
+                     .clicked = [this] { return screens.ShowDoubleTokens(needs.views, doubleTokens.SecondsLeft()); },
+                     .secondsLeft = [this] { return doubleTokens.SecondsLeft(); }}};
+    levelplay::AroundLevel around{needs.places,
+                                  {.id = "SeasonPass",
+                                   .assets = &assets,
+                                   .board = {.look = "Widgets/SeasonPassGameBoardWidget",
+                                             .fill = [this](Object& made) { Fill(made, std::to_string(PointsNow())); },
+                                             .isThere = [this] { return PointsNow() > 0; }},
+                                   .result = {.look = "Widgets/SeasonPassLevelPoints",
+                                              .fill = [this](Object& made) { Fill(made, fmt::format("+{}", justWon)); },
+                                              .isThere = [this] { return justWon > 0; }},
+                                   .loses = {.look = "Screens/SeasonPassQuitConsequencesDisplay",
+                                             .fill = [this](Object& made) { FillLoss(made); },
+                                             .isThere = [this] { return PointsNow(1) < PointsNow(); }}}};
+
+    bool IsTicketForSale() const { return season.IsOn() && !season.HasTicket() && assets.AreAssetsReady(); }
+
+private:
+    int DayOfStory() const { return needs.storylines.GetMainStorylineProgression().CurrentChapter(); }
+    std::string ReminderOfEnd(int secondsLeft) const;
+    Routine<> Open(views::IViewPresentation& views);
+    Routine<> PopUp(PlacementViewMediator& views, bool& breakFlow);
+    Routine<> TellOfDoubleTokens(PlacementViewMediator& views);
+    int PointsNow(int attemptsLater = 0) const;  // that the level brings which is played now
+    void Fill(Object& counter, const std::string& points) const;
+    void FillLoss(Object& made) const;
+};
+
+}  // namespace features::season

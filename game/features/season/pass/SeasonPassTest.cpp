@@ -1,0 +1,262 @@
+#include "game/feature/testing/TestGame.h"
+#include "game/features/season/pass/SeasonPassSystem.h"
+#include "game/features/shop/store/Store.h"
+#include "game/liveops/FeatureManager.h"
+
+namespace features::season {
+
+constexpr int day = 86'400;
+
+class SeasonPassTest : public testing::Test {
+protected:
+    SeasonPassTest() {
+        game.Configure(R"({"SeasonPassConfig": {"Enabled": true, "LevelRequiredToUnlock": 15,
+            "NumberOfLivesAfterSeasonPassPurchase": 8, "SeasonPassAvatarFrameId": "Night",
+            "PointsPerLevelAttempt": [{"LevelAttempt": 1, "Points": 10}, {"LevelAttempt": 2, "Points": 7}]},
+            "IAPConfig": {"InAppProducts": [{"Identifier": "ticket", "Price": 9.99}, {"Identifier": "more", "Price": 14.99}]},
+            "SeasonPassClientConfig": {"HardDifficultyPointsMultiplier": 2}, "SeasonPassDoubleTokensConfig": {"Enabled": true}})");
+        Begin();
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(14);
+        game.Schedule({Listed("s1")});
+        feature->feature.EndOrBegin();
+    }
+    void Begin() {
+        game.Get<content::RequiredDownloadsSystem>();
+        game.Get<store::StoreSystem>();
+        feature = &game.Get<SeasonPassSystemComposer>();
+        season = &feature->season;
+        inventory = &game.Get<InventoryService>();
+        game.Frames(1);
+    }
+    // Stage 1 is there at once, each other one needs ten points more. A free one gives its number in coins, a golden one a
+    // hundred times that.
+    backend::FeatureDTO Listed(std::string id, int stages = 10, const Json::Object& ofSecondGift = {}) const {
+        Json::Array rewards;
+        const auto coins = [](int amount) {
+            return Json::Object{{"rewardItems", Json::Array{Json::Object{{"itemId", "Coin"}, {"amount", amount}}}}};
+        };
+        for (int stage = 1; stage <= stages; ++stage) {
+            Json free = coins(stage);
+            if (stage == 2)
+                for (auto& [key, value] : ofSecondGift) free[key] = value;
+            rewards.push_back(Json::Object{{"stage", stage},
+                                           {"points", stage == 1 ? 0 : 10},
+                                           {"freeRewards", free},
+                                           {"premiumRewards", coins(100 * stage)}});
+        }
+        return {.Id = std::move(id),
+                .Type = "season-pass",
+                .EndAt = game.Now() + 28 * day,
+                .Meta = Json::Object{{"seasonName", "Firefly Nights"},
+                                     {"iap", Json::Object{{"iapIdentifier", "ticket"}}},
+                                     {"extraStagesPurchase", Json::Object{{"extraStagesIAPIdentifier", "more"},
+                                                                          {"offerUntilStage", 5},
+                                                                          {"extraStagesAmount", 4}}},
+                                     {"rewards", rewards}},
+                .MetaVersion = 17};
+    }
+    void GiveTicket() {
+        season->GiveItems({{InventoryItem::SeasonPassTicket, InventoryItem::SeasonPassTicket, 1}}, {});
+    }
+    int Coins() const { return inventory->Coins(); }
+
+    TestGame game;
+    SeasonPassSystemComposer* feature;
+    SeasonPass* season;
+    InventoryService* inventory;
+};
+
+TEST_F(SeasonPassTest, WonLevelsLeadFromGiftToGiftOnASideForAllAndOneForOwnersOfTheTicket) {
+    ASSERT_TRUE(season->IsOn());
+    EXPECT_EQ(season->CountReached(), 1);
+    auto& levels = game.Get<levelplay::LevelResults>().LevelDecided;
+    using enum levelplay::LevelEndState;
+    levels.Raise({.EndState = Completed, .LevelDifficulty = "Normal", .LevelAttemptCount = 1});
+    levels.Raise({.EndState = Failed, .LevelDifficulty = "Normal", .LevelAttemptCount = 1});
+    levels.Raise({.EndState = Completed, .LevelDifficulty = "Hard", .LevelAttemptCount = 5});
+    EXPECT_EQ(season->Points(), 10 + 2 * 7);
+    EXPECT_EQ(season->CountReached(), 3);
+
+    EXPECT_FALSE(season->Claim(Side::Free, 4)) << "not reached";
+    EXPECT_FALSE(season->Claim(Side::Premium, 3)) << "no ticket";
+    EXPECT_TRUE(season->Claim(Side::Free, 3));
+    EXPECT_FALSE(season->Claim(Side::Free, 3)) << "twice";
+    EXPECT_EQ(Coins(), 3);
+    GiveTicket();
+    EXPECT_TRUE(season->Claim(Side::Premium, 3));
+    EXPECT_EQ(Coins(), 303);
+
+    season->AddPoints(1000);
+    EXPECT_EQ(season->CountReached(), 10);
+    levels.Raise({.EndState = Completed, .LevelDifficulty = "Normal"});
+    EXPECT_EQ(season->Points(), 1024) << "there is nothing more to reach";
+}
+
+TEST_F(SeasonPassTest, OwnersOfTheTicketHaveMoreLivesUntilTheSeasonEnds) {
+    auto& lives = game.Get<LivesManager>();
+    const int usual = lives.LifeRegenerationMaxCount();
+    GiveTicket();
+    EXPECT_EQ(lives.LifeRegenerationMaxCount(), 8);
+    EXPECT_EQ(lives.GetLivesCount(), 8);
+    EXPECT_TRUE(game.Get<accounts::AvatarFrames>().IsAvatarFrameAccessible("Night"));
+    feature->feature.End();
+    EXPECT_EQ(lives.LifeRegenerationMaxCount(), usual);
+    EXPECT_FALSE(game.Get<accounts::AvatarFrames>().IsAvatarFrameAccessible("Night"));
+}
+
+TEST_F(SeasonPassTest, WhatIsReachedOutlastsTheSeasonAndATicketThatIsPaidLateOpensItStill) {
+    season->AddPoints(25);  // three stages
+    season->Claim(Side::Free, 2);
+    feature->feature.End();
+    EXPECT_FALSE(season->IsOn());
+    EXPECT_EQ(season->CountReached() + season->Points() + season->PointsForLevel(1, "Normal"), 0);
+    EXPECT_FALSE(season->CanClaim(Side::Free, 1));
+    EXPECT_EQ(season->LeftOver().at(0).Amount, 1 + 3);
+    season->ClaimLeftOver();
+    EXPECT_TRUE(season->LeftOver().empty());
+    GiveTicket();
+    EXPECT_EQ(season->LeftOver().at(0).Amount, 600);
+    game.Away(day);
+    Begin();
+    season->ClaimLeftOver();
+    EXPECT_EQ(Coins(), 1 + 2 + 3 + 600);
+
+    // What else he buys meanwhile waits for the next one.
+    GiveTicket();
+    season->AddPoints(12);
+    game.Schedule({Listed("s2")});
+    feature->feature.EndOrBegin();
+    EXPECT_EQ(season->feature.Id(), "s2");
+    EXPECT_TRUE(season->HasTicket());
+    EXPECT_EQ(season->Points(), 12);
+}
+
+TEST_F(SeasonPassTest, AGiftThatDoesNotWaitIsThereOnlyForWhoComesInTime) {
+    for (bool isDouble : {false, true})
+        for (bool isInTime : {true, false}) {
+            feature->feature.End();
+            game.Schedule({Listed(fmt::format("{}{}", isDouble, isInTime), 10,
+                                  {{"timeLimitedRewardSeconds", 3600}, {"isTimeLimitedDoubleUp", isDouble}})});
+            feature->feature.EndOrBegin();
+            EXPECT_EQ(season->SecondsLeft(Side::Free), 0) << "he has not seen it yet";
+            season->StartCountdowns();
+            EXPECT_EQ(season->SecondsLeft(Side::Free), 3600);
+            game.Away(isInTime ? 3000 : 4000);
+            Begin();
+            season->AddPoints(10);
+            const auto now = season->GiftOf(Side::Free, 2);
+            const int amount = now.empty() ? 0 : now[0].Amount;
+            EXPECT_EQ(amount, isDouble ? (isInTime ? 4 : 2) : (isInTime ? 2 : 0)) << isDouble << isInTime;
+            EXPECT_EQ(season->GiftOf(Side::Free, 3)[0].Amount, 3);
+        }
+}
+
+TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSpringOpen) {
+    game.Schedule({Listed("s1", 40)});
+    season->AddPoints(25);
+    game.ShowMap();
+    const auto pass = [this](const char* nextStage) {
+        game.Await<SeasonPassPopUp>().OnContinue.Raise();
+        auto& view = game.Await<SeasonPassMainView>();
+        game.Seconds(8);
+        EXPECT_EQ(view.stageNumber->text, nextStage);
+        return view.scrollList;
+    };
+    auto gifts = pass("4");
+    EXPECT_EQ(feature->screens.SeenPoints(), 25);
+    EXPECT_LE(gifts->InSight().size(), 7u) << "the others are not even built";
+    gifts->Claimed.Raise(Side::Free, 3);
+    gifts->Claimed.Raise(Side::Premium, 3);
+    EXPECT_EQ(Coins(), 3);
+    game.Seconds(5);
+
+    game.View<SeasonPassMainView>()->OnBuyPassClicked.Raise();
+    game.Await<SeasonPassBuyPassView>().OnBuyWithStages.Raise();
+    gifts = pass("8");
+    EXPECT_EQ(season->CountReached(), 7) << "four more";
+    EXPECT_TRUE(season->HasTicket());
+    gifts->Claimed.Raise(Side::Premium, 3);
+    EXPECT_EQ(Coins(), 303);
+    game.Seconds(5);
+    game.View<SeasonPassMainView>()->OnCloseClicked.Raise();
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<SeasonPassMainView>());
+    EXPECT_TRUE(feature->button.Live());
+}
+
+// One game plays both phones: what one has reached lies aside while the other is played.
+class TwoPhonesTest : public SeasonPassTest {
+protected:
+    struct Phone {
+        Json own, open;  // private and public settings
+        std::optional<persistence::CloudUserSettings> copy;
+    };
+    TwoPhonesTest() {
+        Keep(0);
+        phones[1] = phones[0];
+    }
+    void Keep(int phone) {
+        settings.UserSettingsToHashTable(phones[phone].own, phones[phone].open);
+        phones[phone].copy = settings.CloudCopy();
+    }
+    void Take(int phone) {
+        if (playing == phone) return;
+        Keep(playing);
+        playing = phone;
+        settings.Restore(phones[phone].open, phones[phone].own);
+        settings.SetCloudCopy(phones[phone].copy);
+    }
+    void Meet(int phone, bool isSlow = false) {
+        Take(phone);
+        const auto known = settings.CloudCopy();
+        if (account) settings.MergeFromCloud(*account, known ? &*known : nullptr);
+        if (!isSlow) settings.SettingsSynced.Raise();
+        account.emplace();
+        settings.UserSettingsToHashTable(account->Private, account->Public);
+        settings.SetCloudCopy(account);
+        if (isSlow) settings.SettingsSynced.Raise();
+    }
+
+    persistence::UserSettings& settings = game.Get<persistence::UserSettings>();
+    Phone phones[2];
+    int playing = 0;
+    std::optional<persistence::CloudUserSettings> account;
+};
+
+TEST_F(TwoPhonesTest, WhateverTheyDoInWhateverOrderEachStagePaysOnceAndNothingIsLost) {
+    std::mt19937 random(7);
+    const auto chance = [&](unsigned of) { return static_cast<int>(random() % of); };
+    for (int turn = 0; turn < 20; ++turn) {
+        for (int phone : {0, 1, 0}) Meet(phone);
+        const int coinsBefore = Coins();
+        const std::string id = fmt::format("turn{}", turn);
+        const auto waiting = [&]() -> auto& { return feature->feature.Always(); };
+        int points = waiting().WaitingPoints, tickets = waiting().WaitingTickets;
+        game.Schedule({Listed(id)});
+        for (int step = 0; step < 25; ++step) {
+            Take(chance(2));
+            if (!season->IsOn()) feature->feature.EndOrBegin();
+            const int what = chance(10);
+            if (what < 4) points += what + 1, season->AddPoints(what + 1);
+            if (what >= 4 && what < 8) season->Claim(chance(2) ? Side::Free : Side::Premium, 1 + chance(10));
+            if (what == 8 && tickets < 3) ++tickets, GiveTicket();
+            if (what == 9) Meet(playing, chance(2));
+        }
+        for (int phone : {0, 1, 0, 1}) Meet(phone);
+        ASSERT_TRUE(season->IsOn());
+        EXPECT_EQ(season->Points() + waiting().WaitingPoints, points) << id;
+        EXPECT_EQ(season->HasTicket() + waiting().WaitingTickets, tickets) << id;
+        int coins = 0;
+        for (int stage = 1; stage <= 10; ++stage)
+            coins += stage * season->IsTaken(Side::Free, stage) + 100 * stage * season->IsTaken(Side::Premium, stage);
+        ASSERT_EQ(Coins(), coinsBefore + coins) << id;
+        for (int phone : {0, 1}) {
+            Take(phone);
+            EXPECT_EQ(Coins(), coinsBefore + coins) << id;
+        }
+        feature->feature.End();
+        season->ClaimLeftOver();
+    }
+}
+
+}  // namespace features::season

@@ -1,0 +1,46 @@
+#include "game/features/season/pass/SeasonReports.h"
+
+namespace features::season {
+
+static const char* NameOf(Side side) { return side == Side::Free ? "Free" : "Premium"; }
+
+SeasonReports::SeasonReports(SeasonPass& season, analytics::IAnalytics& analytics)
+    : season(season),
+      analytics(analytics),
+      reached(season.StageReached,
+              [this](int stage) {
+                  Log(SeasonPassStageAchievedEvent{
+                      .Stage = stage,
+                      .Points = this->season.Points(),
+                      .IsTimeLimitedStage = this->season.Group(Side::Free, stage).IsTimeLimited()});
+              }),
+      claimed(
+          season.Claimed,
+          [this](Side side, int stage) { Log(SeasonPassClaimRewardEvent{.Stage = stage, .Category = NameOf(side)}); }),
+      countdown(season.CountdownChanged, [this](auto& countdown) { CountdownIs(countdown); }) {}
+
+template <class E> void SeasonReports::Log(E event) const {
+    event.FeatureInstanceId = season.feature.Id();
+    event.PurchasedSeasonPass = season.HasTicket();
+    analytics.LogEvent(event);
+}
+
+void SeasonReports::PointsWon(int points, int level) const {
+    Log(SeasonPassReceivePointsEvent{.Points = points, .TotalPoints = season.Points(), .Level = level});
+}
+
+void SeasonReports::TicketBought(const std::string& origin) const {
+    analytics.LogEvent(SeasonPassPurchasedEvent{.SeasonPassStage = season.CountReached(), .Origin = origin});
+}
+
+void SeasonReports::CountdownIs(const SeasonPass::Countdown& countdown) const {
+    static constexpr const char* states[] = {"TimerStarted", "Reached", "Expired"};
+    const bool isDouble = season.Group(countdown.side, countdown.stage).IsDoubleUp();
+    analytics.LogEvent(TimeLimitedRewardCardsEvent{.Stage = countdown.stage,
+                                                   .Category = NameOf(countdown.side),
+                                                   .Type = isDouble ? "Double-Up" : "Last Call",
+                                                   .Duration = countdown.seconds,
+                                                   .State = states[countdown.now]});
+}
+
+}  // namespace features::season

@@ -1,0 +1,51 @@
+#pragma once
+
+// What is told of a season.
+
+#include "game/analytics/Analytics.h"
+#include "game/features/season/pass/Season.h"
+
+namespace features::season {
+
+struct EVENT() SeasonPassBasicEvent : analytics::BasicEvent {
+    std::string FeatureInstanceId;
+    bool PurchasedSeasonPass = false;
+};
+struct EVENT("seasonPassReceivePoints", "SeasonPass") SeasonPassReceivePointsEvent : SeasonPassBasicEvent {
+    int Points = 0, TotalPoints = 0, Level = 0;
+};
+struct EVENT("seasonPassStageAchieved", "SeasonPass") SeasonPassStageAchievedEvent : SeasonPassBasicEvent {
+    int Stage = 0, Points = 0;
+    bool IsTimeLimitedStage = false;
+};
+struct EVENT("seasonPassClaimReward", "SeasonPass") SeasonPassClaimRewardEvent : SeasonPassBasicEvent {
+    int Stage = 0;
+    std::string Category;
+};
+struct EVENT("seasonPassPurchased", "SeasonPass") SeasonPassPurchasedEvent : analytics::BasicEvent {
+    int SeasonPassStage = 0;
+    std::string Origin;  // where it was offered
+};
+struct EVENT("timeLimitedRewardCards", "SeasonPass") TimeLimitedRewardCardsEvent : analytics::BasicEvent {
+    int Stage = 0;
+    std::string Category, Type;
+    int Duration = 0;
+    std::string State;
+};
+
+class SeasonReports {
+public:
+    SeasonReports(SeasonPass& season, analytics::IAnalytics& analytics);
+    void PointsWon(int points, int level) const;
+    void TicketBought(const std::string& origin) const;
+
+private:
+    template <class E> void Log(E event) const;  // with what all have in common
+    void CountdownIs(const SeasonPass::Countdown& countdown) const;
+
+    SeasonPass& season;
+    analytics::IAnalytics& analytics;
+    On reached, claimed, countdown;
+};
+
+}  // namespace features::season

@@ -1,0 +1,327 @@
+#include "game/features/season/pass/SeasonScreens.h"
+
+#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Localization.h"
+
+namespace features::season {
+
+using foundation::L;
+
+SeasonScreens::SeasonScreens(Services given)
+    : services(given),
+      season(given.season),
+      seen(given.storage, "SeasonPass", "SeasonPassMainViewProgress"),
+      ticket(given.storage, "SeasonPass", "SeasonPassMainViewPurchasedReward"),
+      ticketGiven(season.TicketGiven, [this] { ticket.Save({.HasPendingSeasonPassTicket = true}); }) {}
+
+// ---- What he has seen ----
+
+SeasonPassMainViewProgressData SeasonScreens::Seen() const {
+    auto data = seen.Load();
+    if (data.SeasonId != season.feature.Id()) data = {.SeasonId = season.feature.Id()};
+    data.LastSeenPoints = std::min(data.LastSeenPoints, season.Points());
+    return data;
+}
+
+template <class Change> void SeasonScreens::See(Change change) {
+    auto data = Seen();
+    change(data);
+    seen.Save(data);
+}
+
+// A gift can be taken once the player has seen that he has reached it.
+CardState SeasonScreens::StateOf(Side side, int stage) const {
+    const auto known = Seen();
+    const bool isReached = known.LastSeenPoints >= season.PointsAt(stage);
+    const bool isOpen = side == Side::Free || (season.HasTicket() && known.HasSeenPremiumAnimation);
+    CardState card{.side = side,
+                   .stage = stage,
+                   .group = season.AllStages()[static_cast<size_t>(stage - 1)].Of(side),
+                   .gift = season.GiftOf(side, stage),
+                   .isTaken = season.IsTaken(side, stage),
+                   .canClaim = isReached && isOpen && season.CanClaim(side, stage),
+                   .isOver = season.Data()->IsExpired(stage, side),
+                   .secondsLeft = stage == season.CountReached() + 1 ? season.SecondsLeft(side) : 0};
+    if (card.group.IsPreview()) card.isTaken = isOpen;
+    card.isLocked = !isOpen && !card.isTaken;
+    return card;
+}
+
+// ---- The season ----
+
+Routine<> SeasonScreens::Visit(views::IViewPresentation& views) {
+    if (HasNewTicket()) co_await ShowTicket();
+    while (season.IsOn()) {
+        co_await ShowSeason(views);
+        if (!HasNewTicket()) break;
+        co_await ShowTicket();  // he has bought it just now
+    }
+}
+
+Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
+    auto& made = services.assets.Create<SeasonPassMainView>("Screens/MainView/SeasonPassMainView");
+    Handle<SeasonPassMainView> view = &made;
+    Fill(made);
+
+    Fiber opening, claims, offer;
+    const auto close = [&] {
+        if (view && !view->IsClosing()) view->Close();
+    };
+    On closed{view->OnCloseClicked, close};
+    On comes{season.TicketGiven, close};
+    On asks{view->OnInfoClicked, [&] { info.Start(ShowInfo()); }};
+    On buys{view->OnBuyPassClicked, [&] {
+                if (offer.IsTerminated()) offer.Start(OfferTicket(services.views));
+            }};
+    On claimed{view->scrollList->Claimed, [&](Side side, int stage) { claims.Start(Claim(view, side, stage)); }};
+    On tapped{view->scrollList->Tapped, [&](Side side, int stage) { Explain(*view, side, stage); }};
+    On expired{season.CountdownChanged, [&] {
+                   if (view) view->scrollList->Refresh();
+               }};
+    auto state = views.ShowView(*view);
+    opening.Start(PlayOpening(view));
+    while (!state->ClosingResult.has_value()) {
+        season.SettleCountdowns();
+        co_await Frame{};
+    }
+    opening.Terminate();
+    co_await state->WaitForClose();
+    while (!claims.IsTerminated()) co_await Frame{};
+}
+
+void SeasonScreens::Fill(SeasonPassMainView& view) const {
+    view.seasonName->SetText(L::Get(season.feature.Meta()->SeasonName));
+    view.timer->Setup(static_cast<float>(season.feature.SecondsLeft()));
+    view.activateSeasonPassButton->SetActive(!season.HasTicket());
+    view.activatedSeasonPassLabel->SetActive(season.HasTicket());
+    view.doubleTokensTag->SetActive(season.Multiplier() > 1);
+    FillPrize(view);
+    view.scrollList->Initialize(
+        {.stages = static_cast<int>(season.AllStages().size()),
+         .card = [this](Side side, int stage) { return StateOf(side, stage); },
+         .isReached = [this](int stage) { return Seen().LastSeenPoints >= season.PointsAt(stage); },
+         .services = {services.inventory, services.prizes}});
+}
+
+// The next one that he has not taken, or the last.
+void SeasonScreens::FillPrize(SeasonPassMainView& view) const {
+    const SeasonPassItemRewardData* prize = nullptr;
+    int at = 0;
+    for (auto& stage : season.AllStages())
+        for (auto side : {Side::Premium, Side::Free})
+            for (auto& reward : stage.Of(side).RewardItems) {
+                if (reward.SpotlightDisplayMode == SeasonPassSpotlightDisplayMode::DontShow) continue;
+                if (prize && !season.IsTaken(Side::Premium, at)) continue;
+                prize = &reward;
+                at = stage.Stage;
+            }
+    view.greatPrize->SetActive(prize);
+    if (!prize) return;
+    ShowPrizeIn(*view.prize, services.prizes, prize->Item());
+    view.prizeStage->SetText(std::to_string(at));
+}
+
+// ---- What is new since he was here ----
+
+Routine<> SeasonScreens::PlayOpening(Handle<SeasonPassMainView> view) {
+    ui::InputLock lock;
+    const auto track = season.Data()->Track(Side::Free, season.AllStages());
+    view->scrollList->SetScrollToStage(track.CountReachedWith(Seen().LastSeenPoints));
+    if (season.HasTicket() && !Seen().HasSeenPremiumAnimation) co_await OpenLocks(view);
+    if (view) co_await PlayProgress(view);
+    season.StartCountdowns();
+    if (view) view->scrollList->Refresh();
+}
+
+Routine<> SeasonScreens::OpenLocks(Handle<SeasonPassMainView> view) {
+    co_await FiberHelper::Wait(0.5f);
+    if (!view) co_return;
+    std::vector<Routine<>> locks;
+    for (int stage : view->scrollList->InSight())
+        if (auto* card = view->scrollList->Card(Side::Premium, stage))
+            if (auto* one = card->Find<SeasonPassCardLockVisual>(); one && one->GetObject().IsActive())
+                locks.push_back(one->Unlock());
+    co_await FiberHelper::RunParallel(std::move(locks));
+    See([](auto& data) { data.HasSeenPremiumAnimation = true; });
+    if (view) view->scrollList->Refresh();
+}
+
+Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
+    constexpr size_t most = 3;  // of many stages only the last ones are played
+    const auto track = season.Data()->Track(Side::Free, season.AllStages());
+    auto ways = track.WayFrom(Seen().LastSeenPoints);
+    if (ways.size() > most) {
+        ways.erase(ways.begin(), ways.end() - most);
+        See([&](auto& data) { data.LastSeenPoints = track.PointsAt(ways.front().Step) - ways.front().Length; });
+        view->scrollList->SetScrollToStage(ways.front().Step);
+        view->scrollList->Refresh();
+    }
+    for (auto& way : ways) {
+        view->ShowStage(way);
+        if (way.From == way.To) continue;
+        co_await view->progressBar->Animate(way.From, way.To, way.Length, 0.5f);
+        See([&](auto& data) { data.LastSeenPoints = track.PointsAt(way.Step) - way.Length + way.To; });
+        if (!view) co_return;
+        if (way.To < way.Length) continue;
+        if (auto* column = view->scrollList->Column(way.Step + 1)) co_await column->AnimateLockDivider(false);
+        if (!view) co_return;
+        view->scrollList->Refresh();
+        co_await view->scrollList->AnimateScrollToStage(way.Step + 1);
+        if (!view) co_return;
+    }
+    view->ShowStage(track.WayFrom(track.Points()).back());
+}
+
+Routine<> SeasonScreens::Claim(Handle<SeasonPassMainView> view, Side side, int stage) {
+    auto* card = view->scrollList->Card(side, stage);
+    const Vec3 place = card ? card->GetTransform().Position() : Vec3(0);
+    auto granted = season.Claim(side, stage);
+    if (!granted) co_return;
+    if (auto* chest = card ? card->Find<views::ChestVisual>() : nullptr) co_await chest->AnimateOpen();
+    if (view) view->scrollList->Refresh();
+    if (view) FillPrize(*view);
+    co_await Show(std::move(granted), place);
+}
+
+// One thing flies to its counter, several are unpacked; an animal has a moment for itself.
+Routine<> SeasonScreens::Show(RewardGiver::Granted granted, Vec3 place) {
+    std::vector<std::string> friends;
+    const auto items = granted->GetItems();
+    for (auto& item : items)
+        if (services.prizes.Find(item.ItemId)) friends.push_back(item.ItemId);
+    if (friends.size() == items.size()) {
+        granted.reset();
+    } else if (items.size() == 1) {
+        QuickRewardData quick;
+        quick.WorldPos = place;
+        co_await season.giver.Show(std::move(granted), quick);
+    } else {
+        co_await season.giver.Show(std::move(granted), DefaultRewardData{});
+    }
+    for (auto& one : friends) co_await services.prizes.Celebrate(one);
+}
+
+void SeasonScreens::Explain(SeasonPassMainView& view, Side side, int stage) {
+    auto* card = view.scrollList->Card(side, stage);
+    if (!card) return;
+    const CardState state = StateOf(side, stage);
+    if (auto* lock = card->Find<SeasonPassCardLockVisual>(); lock && state.isLocked) lock->Refuse();
+    if (const std::string words = WordsFor(state, services.prizes); !words.empty()) {
+        view.Explain(*card, [&](auto& bubble) { bubble.Initialize(words); });
+    } else if (state.gift.size() > 1) {
+        view.Explain(*card, [&](auto& bubble) { bubble.Initialize(TooltipItems(services.inventory, state.gift)); });
+    }
+}
+
+// ---- The ticket ----
+
+std::string SeasonScreens::Price(const std::string& product) const {
+    IAPPurchase purchase;
+    purchase.IAPIdentifier = product;
+    return services.shop.GetFormattedPrice(purchase);
+}
+
+void SeasonScreens::Fill(SeasonPassTickets& tickets) const {
+    const auto meta = season.feature.Meta();
+    tickets.buyButton->SetTitle(Price(meta->Ticket.IAPIdentifier));
+    if (!season.IsOfferedWithStages()) return tickets.ShowAlone();
+    const auto& extra = meta->ExtraStages;
+    tickets.extraStagesButton->SetTitle(Price(extra.ExtraStagesIAPIdentifier));
+    tickets.extraStagesLabel->SetText(L::Format("+{0} stages", extra.ExtraStagesAmount));
+    tickets.extraStagesHint->Initialize(
+        L::Format("{0} stages at once, and their gifts on both sides!", extra.ExtraStagesAmount));
+}
+
+void SeasonScreens::FillContent(SeasonPassBuyPassView& view) const {
+    int gifts = 0, coins = 0;
+    for (auto& stage : season.AllStages()) {
+        const auto items = stage.PremiumRewards.Items();
+        gifts += !items.empty();
+        for (auto& item : items) coins += item.ItemId == InventoryItem::Coin ? item.Amount : 0;
+    }
+    if (view.numberOfGifts) view.numberOfGifts->SetText(fmt::format("x{}", gifts));
+    if (view.coins) view.coins->SetText(GetFormattedQuantity(services.inventory, {InventoryItem::Coin, coins}));
+    if (view.rewards) view.rewards->Initialize(services.inventory, season.Waiting(Side::Premium, true));
+}
+
+Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::string where, bool isReminder) {
+    if (!season.IsOn() || season.HasTicket()) co_return;
+    auto& view = services.assets.Create<SeasonPassBuyPassView>(isReminder ? "Screens/SeasonPassReminderView"
+                                                                          : "Screens/SeasonPassBuyPassView");
+    Fill(view);
+    Fill(*view.tickets);
+    FillContent(view);
+    enum class Answer { No, Ticket, WithStages };
+    On asks{view.OnInfo, [&] { info.Start(ShowInfo()); }};
+    const auto answer = co_await views::Ask<Answer>(
+        views, view, views::Closes::InHandler,
+        {{view.OnClose, Answer::No}, {view.OnBuy, Answer::Ticket}, {view.OnBuyWithStages, Answer::WithStages}});
+    if (answer == Answer::No) co_return;
+    purchase.Start(Buy(answer == Answer::WithStages, std::move(where)));
+    while (!purchase.IsTerminated()) co_await Frame{};
+}
+
+Routine<> SeasonScreens::Buy(bool withStages, std::string where) {
+    const auto meta = season.feature.Meta();
+    auto bought = std::make_shared<IAPPurchase>();
+    bought->IAPIdentifier = withStages ? meta->ExtraStages.ExtraStagesIAPIdentifier : meta->Ticket.IAPIdentifier;
+    if (withStages)
+        bought->Rewards.push_back(
+            {InventoryItem::SeasonPassPoints, InventoryItem::SeasonPassPoints, season.PointsOfExtraStages()});
+    bought->Rewards.push_back({InventoryItem::SeasonPassTicket, InventoryItem::SeasonPassTicket, 1});
+    const auto result = co_await services.shop.Purchase(bought, withStages ? "SeasonPassExtraStages" : "SeasonPass");
+    if (result.Success) services.reports.TicketBought(where);
+}
+
+// ---- The others ----
+
+void SeasonScreens::Fill(SeasonPassPopUp& view) const {
+    const auto meta = season.feature.Meta();
+    if (view.seasonName && meta) view.seasonName->SetText(L::Get(meta->SeasonName));
+    if (view.timer) view.timer->Setup(static_cast<float>(season.feature.SecondsLeft()));
+    if (view.prize && meta) ShowPrizeIn(*view.prize, services.prizes, meta->Promotion.PromotedRewardIdentifier);
+    if (view.newNumberOfLives)
+        view.newNumberOfLives->SetText(std::to_string(season.config->NumberOfLivesAfterSeasonPassPurchase));
+    auto profile = services.profiles.GetLocalProfile();
+    if (view.playerName) accounts::ShowName(*view.playerName, profile.Name);
+    profile.Avatar.Features["frame"] = season.config->SeasonPassAvatarFrameId;
+    if (view.portrait) view.portrait->Show(profile.Avatar);
+}
+
+Routine<> SeasonScreens::Tell(views::IViewPresentation& views, std::string look, Filler fill) {
+    auto& view = services.assets.Create<SeasonPassPopUp>(look);
+    Fill(view);
+    if (fill) fill(view);
+    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.OnContinue, true}, {view.OnClose, true}});
+}
+
+Routine<> SeasonScreens::ShowIntro(views::IViewPresentation& views) {
+    return Tell(views, "Screens/SeasonPassIntroView",
+                [this](auto& view) { view.rewards->Initialize(services.inventory, season.Highlights(4)); });
+}
+
+Routine<> SeasonScreens::ShowTicket() {
+    ticket.Save({});
+    co_await Tell(services.views, "Screens/SeasonPassPurchaseRewardView", [this](auto& view) {
+        if (const auto meta = season.feature.Meta())
+            view.words->SetText(L::Format("During {0} you have up to {1} lives!", L::Get(meta->SeasonName),
+                                          season.config->NumberOfLivesAfterSeasonPassPurchase));
+    });
+}
+
+Routine<> SeasonScreens::ShowDoubleTokens(views::IViewPresentation& views, int secondsLeft) {
+    return Tell(views, "Screens/SeasonPassDoubleTokensMainView",
+                [secondsLeft](auto& view) { view.timer->Setup(static_cast<float>(secondsLeft)); });
+}
+
+Routine<> SeasonScreens::ShowEnded(views::IViewPresentation& views) {
+    const auto gifts = season.LeftOver();
+    if (gifts.empty()) co_return;
+    auto& view = engine::Create<SeasonPassPopUp>("SeasonPass/SeasonPassEndedView");
+    view.seasonName->SetText(L::Get(season.NameOfLatestOver()));
+    view.rewards->Initialize(services.inventory, gifts);
+    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.OnContinue, true}});
+    co_await Show(season.ClaimLeftOver(), Vec3(0));
+}
+
+}  // namespace features::season

@@ -1,0 +1,81 @@
+#pragma once
+
+// What the player sees of a season, and which screen leads to which:
+//
+//     co_await screens.Visit(views);        // all that the season has to tell, such as a ticket that has come; then the season
+
+#include "game/economy/Shop.h"
+#include "game/feature/SkinnedBundle.h"
+#include "game/features/season/pass/SeasonReports.h"
+#include "game/features/season/pass/SeasonViews.h"
+
+namespace features::season {
+
+// What he has seen of his progress, on this phone.
+struct SeasonPassMainViewProgressData {
+    KEY("lastSeenPoints") int LastSeenPoints = 0;
+    KEY("hasSeenPremiumAnimation") bool HasSeenPremiumAnimation = false;
+    KEY("seasonId") std::string SeasonId;
+};
+struct SeasonPassPendingPurchaseData {
+    KEY("hasPendingSeasonPassTicket") bool HasPendingSeasonPassTicket = false;  // it has come, and he was not told
+};
+
+class SeasonScreens {
+public:
+    struct Services {
+        SeasonPass& season;
+        SkinnedBundle& assets;
+        IShop& shop;
+        InventoryService& inventory;
+        Prizes& prizes;
+        accounts::ProfileAccess& profiles;
+        views::IViewPresentation& views;
+        foundation::ILocalStorage& storage;
+        const SeasonReports& reports;
+    };
+    explicit SeasonScreens(Services services);
+
+    Routine<> Visit(views::IViewPresentation& views);
+    // Until the ticket is there, or not wanted. Statistics tell where he was asked.
+    Routine<> OfferTicket(views::IViewPresentation& views, std::string where = "Main", bool isReminder = false);
+    Routine<> ShowIntro(views::IViewPresentation& views);
+    Routine<> ShowDoubleTokens(views::IViewPresentation& views, int secondsLeft);
+    Routine<> ShowTicket();  // has come
+    Routine<> ShowEnded(views::IViewPresentation& views);
+
+    std::string Price(const std::string& product) const;
+    int SeenPoints() const { return Seen().LastSeenPoints; }
+    bool HasNewTicket() const { return ticket.Load().HasPendingSeasonPassTicket; }
+
+private:
+    Routine<> ShowSeason(views::IViewPresentation& views);
+    Routine<> PlayOpening(Handle<SeasonPassMainView> view);
+    Routine<> OpenLocks(Handle<SeasonPassMainView> view);
+    Routine<> PlayProgress(Handle<SeasonPassMainView> view);
+    Routine<> Claim(Handle<SeasonPassMainView> view, Side side, int stage);
+    Routine<> Show(RewardGiver::Granted granted, Vec3 place);
+    void Explain(SeasonPassMainView& view, Side side, int stage);
+    Routine<> Buy(bool withStages, std::string where);
+    using Filler = std::function<void(SeasonPassPopUp&)>;
+    Routine<> Tell(views::IViewPresentation& views, std::string look, Filler fill = {});
+    Routine<> ShowInfo() { return Tell(services.views, "Screens/SeasonPassInfoView"); }
+
+    void Fill(SeasonPassMainView& view) const;
+    void FillPrize(SeasonPassMainView& view) const;
+    void Fill(SeasonPassPopUp& view) const;
+    void Fill(SeasonPassTickets& tickets) const;
+    void FillContent(SeasonPassBuyPassView& view) const;
+    CardState StateOf(Side side, int stage) const;
+    SeasonPassMainViewProgressData Seen() const;  // of this season
+    template <class Change> void See(Change change);
+
+    const Services services;
+    SeasonPass& season;
+    const persistence::DeviceRecord<SeasonPassMainViewProgressData> seen;
+    const persistence::DeviceRecord<SeasonPassPendingPurchaseData> ticket;
+    Fiber purchase{FiberBucket::Update}, info{FiberBucket::Update};
+    On ticketGiven;
+};
+
+}  // namespace features::season

@@ -1,0 +1,78 @@
+#pragma once
+
+// What the screens of a season consist of. They lie in the season's own bundle; what a look does without is left out there.
+
+#include "game/accounts/Portraits.h"
+#include "game/features/season/pass/SeasonCards.h"
+#include "game/views/Buttons.h"
+#include "game/views/Progress.h"
+
+namespace features::season {
+
+class COMPONENT() SeasonPassMainView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> seasonName;
+    FIELD() Handle<views::TimerWithLabel> timer;
+    FIELD() Handle<Object> activateSeasonPassButton, activatedSeasonPassLabel;
+    FIELD() Handle<Object> doubleTokensTag;
+    FIELD() Handle<views::AnimatedProgressBar> progressBar;
+    FIELD() Handle<ui::UILabel> stageNumber;  // what the bar leads to
+    FIELD() Handle<SeasonPassMainViewScrollList> scrollList;
+    FIELD() Handle<Object> greatPrize;  // that comes next
+    FIELD() Handle<ui::UISprite> prize;
+    FIELD() Handle<ui::UILabel> prizeStage;
+    FIELD() Handle<views::RewardTooltip> bubble;  // what a card holds
+    BUTTON(InfoClicked) Event<> OnInfoClicked;
+    BUTTON(BuyPassClicked) Event<> OnBuyPassClicked;
+    BUTTON(DoubleTokensInfoClicked) Event<> OnDoubleTokensInfoClicked;
+    BUTTON(CloseClicked) Event<> OnCloseClicked;
+
+    void ShowStage(const RewardTrack::Way& way);  // the bar, and the stage at its end
+    void Explain(const SeasonPassCardVisual& card, const std::function<void(views::RewardTooltip&)>& fill);
+};
+
+// All pop-ups of the season.
+class COMPONENT() SeasonPassPopUp : public views::UIView {
+public:
+    FIELD(0) Handle<ui::UILabel> seasonName, words, playerName, newNumberOfLives;
+    FIELD(0) Handle<views::TimerWithLabel> timer;
+    FIELD(0) Handle<accounts::UserImageWidget> portrait;  // in the season's frame
+    FIELD(0) Handle<ui::UISprite> prize;                  // the great one
+    FIELD(0) Handle<RewardGrid> rewards;
+    BUTTON(ContinueClicked) Event<> OnContinue;
+    BUTTON(InfoClicked) Event<> OnInfo;
+    BUTTON(CloseClicked) Event<> OnClose;
+};
+
+// What the ticket costs, alone, and for some time with some stages at once.
+class COMPONENT() SeasonPassTickets : public Component {
+public:
+    FIELD() Handle<views::AnimatedButton> buyButton, extraStagesButton;
+    FIELD() Handle<ui::UILabel> extraStagesLabel;
+    FIELD() Handle<views::RewardTooltip> extraStagesHint;
+
+    void ShowAlone();
+};
+class COMPONENT() SeasonPassBuyPassView : public SeasonPassPopUp {
+public:
+    FIELD() Handle<SeasonPassTickets> tickets;
+    FIELD(0) Handle<ui::UILabel> numberOfGifts, coins;  // that the ticket opens
+    BUTTON(BuyPassClicked) Event<> OnBuy;
+    BUTTON(ExtraStagesClicked) Event<> OnBuyWithStages;
+    HANDLER void ExtraStagesInfoClicked() { tickets->extraStagesHint->Show(); }
+};
+
+// What a level brings, or has brought.
+class COMPONENT() SeasonPassGameBoardWidget : public Component {
+public:
+    FIELD() Handle<ui::UILabel> points;
+    FIELD() Handle<Object> doubleTokensTag;
+};
+
+// A level that is won at the first try brings more than a later one.
+class COMPONENT() SeasonPassQuitConsequencesDisplay : public Component {
+public:
+    FIELD() Handle<ui::UILabel> fromAmountLabel, toAmountLabel;
+};
+
+}  // namespace features::season
