@@ -1,0 +1,127 @@
+#include "game/features/shop/prices/Prices.h"
+
+#include "game/features/offers/consecutive-offers/ConsecutiveOffers.h"
+#include "game/features/offers/endless-offer/EndlessOffer.h"
+#include "game/features/offers/piggy-bank/PiggyBank.h"
+#include "game/features/offers/special-offers/SpecialOffers.h"
+#include "game/features/shop/screen/ShopSlots.h"
+#include "game/features/shop/store/Products.h"
+#include "service/Schedule.h"
+#include "service/Service.h"
+
+namespace features::prices {
+
+using namespace economy;
+
+namespace {
+
+// Gathers what costs money; all else is passed over.
+class PriceList {
+public:
+    PriceList() {
+        for (auto& product : Module<store::IAPConfig>("IAPConfig").InAppProducts)
+            prices[product.Identifier] = product.Price;
+    }
+    template <class T> T Module(const char* name) const { return JsonSerializer::FromJson<T>(configuration[name]); }
+
+    void Add(Sold one, const std::string& product) {
+        if (product.empty()) return;
+        const auto found = prices.find(product);
+        if (found == prices.end()) throw std::invalid_argument(fmt::format("There is no product '{}'", product));
+        one.price = found->second;
+        Add(std::move(one));
+    }
+    void Add(Sold one) {
+        one.worth = values.Of(one.goods);
+        sold.push_back(std::move(one));
+    }
+    void Add(Sold one, const Purchase& purchase) {
+        for (auto& reward : purchase.Rewards) one.goods.push_back({reward.ItemId, reward.Amount});
+        if (auto* money = dynamic_cast<const IAPPurchase*>(&purchase)) Add(std::move(one), money->IAPIdentifier);
+    }
+    void Add(Sold one, const offers::OfferPrice& price) {
+        if (price.type == offers::SpecialOfferTypeEnum::IAP) return Add(std::move(one), price.product);
+        if (price.type != offers::SpecialOfferTypeEnum::Coins) return;
+        one.inCoins = true;
+        one.price = std::stod(price.coinsOrStars);
+        Add(std::move(one));
+    }
+    std::vector<Sold> sold;
+
+private:
+    const Json configuration = service::PackagedFiles("Configuration/configuration");
+    const ItemValues values = Module<ItemValues>("ItemValues");
+    std::map<std::string, double> prices;
+};
+
+void AddScheduled(PriceList& list, const std::string& name, const service::ScheduledFeature& feature) {
+    if (feature.Type == "special-offer") {
+        const auto offer = JsonSerializer::FromJson<offers::SpecialOfferMetaData>(feature.Meta);
+        list.Add({.where = "Special offer",
+                  .what = name,
+                  .goods = offer.Rewards.Reward,
+                  .discount = std::atoi(offer.Discount.PriceReduction.c_str())},
+                 offer.PriceNow());
+    } else if (feature.Type == "consecutive-offer") {
+        for (auto& offer : JsonSerializer::FromJson<offers::ConsecutiveOfferMetaData>(feature.Meta).Offers)
+            list.Add({.where = "Chain of offers",
+                      .what = fmt::format("{}, {}", name, offer.AnalyticsId),
+                      .goods = offer.Reward,
+                      .discount = std::atoi(offer.PriceReduction.c_str())},
+                     offer.Price());
+    } else if (feature.Type == "endless-offer") {
+        const auto path = JsonSerializer::FromJson<offers::EndlessOfferMetaData>(feature.Meta);
+        for (int i = 0; i < std::ssize(path.Tiers) + std::ssize(path.LoopingTiers); ++i)
+            list.Add({.where = "Endless offer",
+                      .what = fmt::format("{}, {}", name, i + 1),
+                      .goods = path.TierAt(i)->Rewards},
+                     path.TierAt(i)->Price());
+    }
+}
+
+}  // namespace
+
+std::vector<Sold> AllThatIsSold() {
+    PriceList list;
+    const auto slots = list.Module<shop::ShopViewConfig>("ShopViewConfig").ShopSlots;
+    for (auto& pack : slots.SmallSlots.CoinPackSlots) list.Add({.where = "Shop", .what = pack.Id}, *pack.Purchase);
+    for (auto& bundle : slots.BigSlots.BundleSlots.Bundles)
+        list.Add({.where = "Shop", .what = bundle.Id}, *bundle.Purchase);
+    for (auto& item : list.Module<ShopCatalogConfig>("ShopCatalogConfig").CatalogItems)
+        list.Add({.where = "Elsewhere", .what = item.Identifier}, *item.Purchase);
+    const auto pig = list.Module<piggy_bank::PiggyBankConfig>("PiggyBankConfig");
+    list.Add({.where = "Piggy bank",
+              .what = "with the least that it opens for",
+              .goods = {{InventoryItem::Coin, pig.MinCoinsRequiredForPaidOpening}}},
+             pig.InAppPurchaseIdentifier);
+    for (auto& [name, feature] : service::PackagedFiles("Schedule/schedule").Entries())
+        AddScheduled(list, name, JsonSerializer::FromJson<service::ScheduledFeature>(feature));
+    std::ranges::stable_sort(list.sold, {}, [](auto& one) { return std::pair(one.inCoins, one.price); });
+    return std::move(list.sold);
+}
+
+double CoinsForOneInShop(const std::vector<Sold>& all, const Sold& other) {
+    if (other.inCoins) return 1;
+    double best = 0;
+    for (auto& one : all)
+        if (one.where == "Shop" && one.IsCoinsOnly() && one.price <= other.price)
+            best = std::max(best, one.CoinsForOne());
+    return best;
+}
+
+std::string PricePage(const std::vector<Sold>& all) {
+    std::string page =
+        "| price | where | what | coins | worth | coins for one | saved |\n| --: | --- | --- | --: | --: | --: | --: "
+        "|\n";
+    for (auto& one : all) {
+        const double usual = CoinsForOneInShop(all, one);
+        page += fmt::format("| {} | {} | {} | {} | {:.0f} | {} | {} |\n",
+                            one.inCoins ? fmt::format("{:.0f} coins", one.price) : fmt::format("{:.2f}", one.price),
+                            one.where, one.what, ItemAmount::GetAmount(one.goods, InventoryItem::Coin), one.worth,
+                            one.inCoins ? "" : fmt::format("{:.0f}", one.CoinsForOne()),
+                            one.IsCoinsOnly() ? "" : fmt::format("{:.0f}%", 100 - 100 * usual / one.CoinsForOne()));
+    }
+    return page;
+}
+
+}  // namespace features::prices
