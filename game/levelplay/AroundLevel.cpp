@@ -9,7 +9,7 @@ namespace levelplay {
 
 namespace {
 
-constexpr float longestStep = 1.5f, allSteps = 4, lastPicture = 0.25f;  // seconds
+constexpr float untilTheStarIsThere = 0.45f, longestStep = 1.5f, allSteps = 4, lastPicture = 0.25f;  // seconds
 
 // A tap, or the end of its time, ends the step; the next one may wait until its last picture has been seen.
 Routine<> PlayStep(Routine<> step, float seconds, LevelCompletedView& view) {
@@ -30,6 +30,7 @@ Routine<> PlayStep(Routine<> step, float seconds, LevelCompletedView& view) {
 LevelPlaces::LevelPlaces(views::ContentAreas& areas, LevelCompletedSequenceFactory& wonLevels) : areas(areas) {
     won = On(wonLevels.LevelCompletedSequenceCreated, [this](LevelCompletedSequence& sequence) {
         shown = sequence.FadingIn.Register([this](LevelCompletedView& view) { return ShowResults(view); });
+        awarded = sequence.AfterStarAwarded.Register([this](LevelCompletedView&) { return ShowAfterwards(); });
     });
 }
 
@@ -46,7 +47,9 @@ Routine<> LevelPlaces::ShowResults(LevelCompletedView& view) {
     std::vector<const Step*> present;
     for (auto& step : steps)
         if (step.isThere()) present.push_back(&step);
+    if (present.empty()) co_return;
     const Handle<LevelCompletedView> shownIn = &view;
+    co_await Wait{untilTheStarIsThere};
     const double end = engine::Clock::Time() + allSteps;
     for (size_t i = 0; i < present.size() && shownIn; ++i) {
         const auto share = static_cast<float>(end - engine::Clock::Time()) / static_cast<float>(present.size() - i);
@@ -54,6 +57,10 @@ Routine<> LevelPlaces::ShowResults(LevelCompletedView& view) {
         co_await PlayStep(present[i]->play(*made), std::min(share, longestStep), view);
         if (made && i + 1 < present.size()) made->Destroy();
     }
+}
+
+Routine<> LevelPlaces::ShowAfterwards() {
+    for (auto& show : afterwards) co_await show();
 }
 
 // ---- A feature ----
@@ -64,6 +71,7 @@ AroundLevel::AroundLevel(LevelPlaces& places, Options given) : options(std::move
     Offer(places, "GameBoard", "Counters", options.board, [this](Object& made) { onBoard = &made; });
     Offer(places, "GameView", "Background", options.background);
     Offer(places, "QuitConsequences", "Losses", options.loses);
+    if (options.afterwards) places.AddAfterwards(options.afterwards);
     if (options.result.play)
         places.AddStep({options.id, [this] { return IsThere(options.result); },
                         [this](Object& parent) -> Object& {

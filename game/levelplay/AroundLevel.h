@@ -31,6 +31,8 @@
 // | result     | below the coins of a won level: 190 x 90 side by side, or 640 x 240        | all           |
 // | loses      | where the player may leave, in place of what is left to do (kind `loss`)  | three         |
 //
+// What is rare and great, such as a chest that is full and opens, comes `afterwards`, when the star is in its counter.
+//
 // Who comes first where there are more: DynamicContentAreasConfig. What plays at a result has 1.5 seconds at most, all
 // together have 4, and a tap ends one: nobody is kept from the next level.
 
@@ -67,13 +69,16 @@ public:
     };
     void AddStep(Step step);
     bool AnySteps() const;
+    void AddAfterwards(std::function<Routine<>()> show) { afterwards.push_back(std::move(show)); }
 
 private:
     Routine<> ShowResults(LevelCompletedView& view);
+    Routine<> ShowAfterwards();
 
     views::ContentAreas& areas;
     std::vector<Step> steps;  // in their order
-    On won, shown;
+    std::vector<std::function<Routine<>()>> afterwards;
+    On won, shown, awarded;
 };
 
 class AroundLevel {
@@ -83,6 +88,7 @@ public:
         const features::FeatureBundle* assets = nullptr;  // where the looks lie, if they are not packed with the game
         std::function<bool()> isThere;
         LevelPart start, prize, board, background, result, loses;
+        std::function<Routine<>()> afterwards;
     };
     AroundLevel(LevelPlaces& places, Options options);
     AroundLevel(const AroundLevel&) = delete;

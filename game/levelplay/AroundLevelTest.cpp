@@ -73,7 +73,7 @@ TEST_F(AroundLevelTest, WhatPlaysAtAResultKeepsNobodyFromTheNextLevel) {
         return game.Await<LevelCompletedView>();
     };
     result();
-    game.Seconds(4.1f);
+    game.Seconds(4.6f);
     EXPECT_EQ(played, "A 0.8 B 0.5 C 0.9 D 0.9 ");
 }
 

@@ -1,0 +1,104 @@
+#include "game/features/progress/beginners-luck/BeginnersLuckSystem.h"
+
+#include "game/views/TimerLabel.h"
+
+namespace features::beginners_luck {
+
+// ---- Levels ----
+
+void BeginnersLuckSystem::Count(const levelplay::LevelResult& level) {
+    shelfBefore = luck.CurrentShelf();
+    medalsWon = luck.LevelDecided(level);
+    if (medalsWon > 0)
+        needs.analytics.LogEvent(BeginnersLuckProgressedEvent{.FeatureInstanceId = luck.event.Id(),
+                                                              .AmountProgressed = medalsWon,
+                                                              .CurrentProgress = luck.Medals(),
+                                                              .Tier = shelfBefore.tier + 1});
+    for (int tier : luck.TakeFullShelves())
+        opened.push_back(
+            {tier, needs.rewards.Grant(luck.RewardsOf(tier), fmt::format("BeginnersLuckReward_{}1", tier))});
+}
+
+Routine<> BeginnersLuckSystem::OpenChests() {
+    for (auto& [tier, items] : std::exchange(opened, {})) {
+        if (!assets.AreAssetsReady()) co_return;
+        auto& view = assets.Create<BeginnersLuckRewardView>("Views/BeginnersLuckRewardView");
+        views::ScopedView closed(&view);
+        needs.views.ShowView(view);
+        co_await view.Open(tier);
+        co_await needs.rewards.Show(items, DefaultRewardData{});
+    }
+}
+
+void BeginnersLuckSystem::AtMap() {
+    opened.clear();  // whose show did not come
+    if (luck.HasReachedEnd()) luck.event.End();
+}
+
+// ---- Around a level ----
+
+void BeginnersLuckSystem::Fill(Object& made, Shelf shelf, bool canEarn) {
+    auto& widget = *made.Get<BeginnersLuckProgressWidget>();
+    widget.Setup(shelf, canEarn, InChest(shelf.tier));
+    infoClicked = On(widget.InfoClicked, [this] {
+        if (info.IsTerminated()) info.Start(ShowInfo(needs.views));
+    });
+}
+
+void BeginnersLuckSystem::ShowMedals(Object& made) const {
+    made.FindBelow<BeginnersLuckTokens>()->Initialize(medalsAtStake);
+}
+
+// ---- The map ----
+
+void BeginnersLuckSystem::ShowProgressOn(const ButtonAreaButton& live) const {
+    if (auto* look = live.GetObject().Get<BeginnersLuckMapButton>()) look->Setup(luck.CurrentShelf());
+}
+
+// Once for each time that it is on.
+Routine<> BeginnersLuckSystem::Introduce(PlacementViewMediator& views, bool& breakFlow) {
+    const auto introduced = needs.storage.Signed("BeginnersLuck", "placementFeatureId");
+    if (!IsReady() || introduced->Load() == luck.event.Id()) co_return;
+    introduced->Save(luck.event.Id());
+    if (luck.event.Always().TimesSeenInfoView < luck.config->TimesToShowInfoView) co_await ShowInfo(views);
+    breakFlow = co_await ShowCabinet(views);
+}
+
+Routine<> BeginnersLuckSystem::VisitFromMap() { co_await ShowCabinet(needs.views); }
+
+Routine<bool> BeginnersLuckSystem::ShowCabinet(views::IViewPresentation& views) {
+    if (!IsReady()) co_return false;
+    auto& view = assets.Create<BeginnersLuckMainMapView>("Views/BeginnersLuckMainMapView");
+    const Shelf current = luck.CurrentShelf();
+    const auto& required = luck.config->MedalsRequiredPerTier;
+    for (size_t i = 0; i < std::min(required.size(), view.shelves.size()); ++i) {
+        const int tier = static_cast<int>(i);
+        const int medals = tier < current.tier ? required[i] : tier == current.tier ? current.medals : 0;
+        view.shelves[i]->Setup(medals, required[i], tier == current.tier, InChest(tier));
+    }
+    view.timer->FindBelow<views::TimerWithLabel>()->Setup(static_cast<float>(luck.event.SecondsLeft()),
+                                                          {.TimeFormatOptions = UnifiedTimerFormatting});
+    const bool canEarn = luck.CanEarnMedals(needs.levels.CurrentLevel());
+    view.playLabel->SetText(canEarn ? L::Get("Play") : L::Get("OK"));
+
+    std::optional<bool> plays;
+    bool wantsToKnow = false;
+    On start{view.StartClicked, [&] { plays = canEarn; }};
+    On close{view.OnCloseClicked, [&] { plays = plays.value_or(false); }};
+    On info{view.InfoClicked, [&] { wantsToKnow = true; }};
+    views::ScopedView closed(&view);
+    auto state = views.ShowView(view);
+    while (!plays && !state->ClosingResult.has_value()) {
+        if (std::exchange(wantsToKnow, false)) co_await ShowInfo(needs.views);
+        co_await Frame{};
+    }
+    co_return plays.value_or(false) && needs.levelFlows.StartNextLevelFlow();
+}
+
+Routine<> BeginnersLuckSystem::ShowInfo(views::IViewPresentation& views) {
+    ++luck.event.Always().TimesSeenInfoView;
+    luck.event.Save();
+    co_await views.ShowViewAndWait(assets.Create<views::UIView>("Views/BeginnersLuckInfoView"));
+}
+
+}  // namespace features::beginners_luck

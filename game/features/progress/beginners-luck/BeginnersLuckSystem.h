@@ -1,0 +1,109 @@
+#pragma once
+
+// How beginner's luck meets the game: medals come in with won levels and hang on the shelf below the result, a full shelf opens
+// its chest, and the cabinet can be visited from the map.
+
+#include "game/economy/RewardGrid.h"
+#include "game/feature/MapButton.h"
+#include "game/feature/RewardGiver.h"
+#include "game/features/progress/beginners-luck/BeginnersLuckViews.h"
+#include "game/home/MapIdle.h"
+#include "game/levelplay/AroundLevel.h"
+#include "game/levelplay/LevelFlows.h"
+
+namespace features::beginners_luck {
+
+struct BeginnersLuckSystem : composition::SystemComposer {
+    struct Needs {
+        FeatureManager& features;
+        ConfigurationService& configuration;
+        ILocalStorage& storage;
+        levelplay::MainLevelsManager& levels;
+        levelplay::PlayFlowEvents& flows;
+        levelplay::LevelFlows& levelFlows;
+        levelplay::LevelResults& results;
+        levelplay::LevelPlaces& places;
+        InventoryService& inventory;
+        RewardGiver& rewards;
+        content::DownloadRequestFactory& bundles;
+        composition::ApplicationLifeCycleEvents& life;
+        home::MapIdleHandler& map;
+        Placements& placements;
+        ButtonAreaRegistration& buttons;
+        views::IViewPresentation& views;
+        analytics::IAnalytics& analytics;
+    } needs;
+    FeatureBundle assets{needs.bundles, needs.life, "BeginnersLuck"};
+    PROVIDES BeginnersLuck luck{needs.features, needs.configuration.GetConfiguration<BeginnersLuckConfig>(),
+                                needs.levels};
+
+    // The level that is being played, or was last.
+    int levelIndex = -1, medalsAtStake = 1;
+    On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
+                   levelIndex = flow.LevelProxy.Index();
+                   medalsAtStake = BeginnersLuck::MedalsFor(levelplay::ToString(flow.LevelProxy.Difficulty()));
+               }};
+    bool CanEarn() const { return luck.CanEarnMedals(levelIndex); }
+
+    Shelf shelfBefore;  // the latest result, and what that has brought
+    int medalsWon = 0;
+    struct OpenedChest {
+        int tier;
+        RewardGiver::Granted items;
+    };
+    std::vector<OpenedChest> opened;  // they are his, but he has yet to see it
+    On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
+
+    levelplay::AroundLevel around{
+        needs.places,
+        {.id = "BeginnersLuck",
+         .assets = &assets,
+         .isThere = [this] { return luck.event.IsOn(); },
+         .start = {.look = "Widgets/BeginnersLuckProgressAndInfo",
+                   .fill = [this](Object& made) { Fill(made, luck.CurrentShelf(), CanEarn()); }},
+         .prize = {.look = "Widgets/BeginnersLuckTokensStartViewVisuals",
+                   .fill = [this](Object& made) { ShowMedals(made); },
+                   .isThere = [this] { return CanEarn(); }},
+         .board = {.look = "Widgets/BeginnersLuckTokensGameBoard",
+                   .fill = [this](Object& made) { ShowMedals(made); },
+                   .isThere = [this] { return CanEarn(); }},
+         .result = {.look = "Widgets/BeginnersLuckProgressAndTokenAnimator",
+                    .fill = [this](Object& made) { Fill(made, shelfBefore, true); },
+                    .isThere = [this] { return medalsWon > 0; },
+                    .play =
+                        [this](Object& made) {
+                            return made.Get<BeginnersLuckProgressWidget>()->HangUp(shelfBefore, medalsWon);
+                        }},
+         .loses = {.look = "Widgets/BeginnersLuckConsequenceDisplay", .isThere = [this] { return CanEarn(); }},
+         .afterwards = [this] { return OpenChests(); }}};
+
+    CanBreakPopUp popUp{needs.placements, "BeginnersLuckPlacement", Turn::Event,
+                        [this](auto& views, bool& breakFlow) { return Introduce(views, breakFlow); }};
+    MapButton button{needs.buttons,
+                     {.area = ButtonAreaCategory::MapLeft,
+                      .look = "BeginnersLuck/BeginnersLuckMapButton",
+                      .isThere = [this] { return IsReady() && luck.config->ShowMapButton; },
+                      .clicked = [this] { return VisitFromMap(); },
+                      .created = [this](auto& live) { ShowProgressOn(live); }}};
+    On returned{needs.map.MapReturned, [this] { AtMap(); }};
+    On infoClicked;
+    Fiber info{FiberBucket::Update};
+
+private:
+    bool IsReady() const { return luck.event.IsOn() && assets.AreAssetsReady(); }
+    std::vector<views::RewardTooltip::Item> InChest(int tier) const {
+        return TooltipItems(needs.inventory, luck.RewardsOf(tier));
+    }
+    void Count(const levelplay::LevelResult& level);
+    void AtMap();
+    void Fill(Object& made, Shelf shelf, bool canEarn);
+    void ShowProgressOn(const ButtonAreaButton& live) const;
+    void ShowMedals(Object& made) const;
+    Routine<> OpenChests();
+    Routine<> Introduce(PlacementViewMediator& views, bool& breakFlow);
+    Routine<> VisitFromMap();
+    Routine<bool> ShowCabinet(views::IViewPresentation& views);  // true: a level has begun
+    Routine<> ShowInfo(views::IViewPresentation& views);
+};
+
+}  // namespace features::beginners_luck

@@ -1,0 +1,97 @@
+#include "game/feature/testing/TestGame.h"
+#include "game/features/progress/beginners-luck/BeginnersLuckSystem.h"
+#include "game/levelplay/LevelCompleted.h"
+#include "game/levelplay/StartView.h"
+
+namespace features::beginners_luck {
+namespace {
+
+using levelplay::LevelEndState;
+
+class BeginnersLuckTest : public testing::Test {
+protected:
+    BeginnersLuckTest() {
+        game.Configure(R"({"BeginnersLuck": {"Enabled": true, "LevelRequired": 5, "MedalsRequiredPerTier": [3, 5, 7],
+            "Rewards": [{"ProgressionTier": 0, "Items": [{"Type": "Coin", "Amount": 30}]},
+                        {"ProgressionTier": 1, "Items": [{"Type": "Coin", "Amount": 50}]}]},
+            "NewToday": {"Things": []}})");
+        Build();
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);
+        game.Schedule({{.Id = "luck-1", .Type = "beginners-luck", .EndAt = game.Now() + 86400}});
+        game.ShowMap();
+        game.Seconds(1);
+    }
+    void Build() {
+        feature = &game.Get<BeginnersLuckSystem>();
+        luck = &feature->luck;
+    }
+    int Coins() { return game.Get<InventoryService>().Coins(); }
+
+    TestGame game;
+    BeginnersLuckSystem* feature = nullptr;
+    BeginnersLuck* luck = nullptr;
+};
+
+TEST_F(BeginnersLuckTest, OnlyTheFirstTryBringsAMedal) {
+    ASSERT_TRUE(luck->event.IsOn());
+    struct Case {
+        int level;
+        LevelEndState end;
+        const char* difficulty;
+        int medals, coins;
+    };
+    int row = 0;
+    for (auto& [level, end, difficulty, medals, coins] : {Case{5, LevelEndState::Completed, "Normal", 1, 0},
+                                                          {6, LevelEndState::Failed, "Normal", 1, 0},
+                                                          {6, LevelEndState::Completed, "Normal", 1, 0},
+                                                          {7, LevelEndState::Completed, "Hard", 3, 30},
+                                                          {8, LevelEndState::Abandoned, "Hard", 3, 30},
+                                                          {8, LevelEndState::Completed, "Hard", 3, 30},
+                                                          {9, LevelEndState::Completed, "SuperHard", 4, 30},
+                                                          {10, LevelEndState::Completed, "Hard", 6, 30},
+                                                          {11, LevelEndState::Completed, "Hard", 8, 80},
+                                                          {12, LevelEndState::Completed, "Normal", 9, 80}}) {
+        game.Get<levelplay::LevelResults>().LevelDecided.Raise(
+            {.EndState = end, .LevelHumanNumber = level, .LevelDifficulty = difficulty});
+        EXPECT_EQ(luck->Medals(), medals) << ++row;
+        EXPECT_EQ(Coins(), coins) << row;
+    }
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("beginnersLuckProgressed"))["Tier"].Int(), 3);
+    const auto [tier, shown, required] = luck->CurrentShelf();
+    EXPECT_EQ(std::tuple(tier, shown, required), std::tuple(2, 1, 7));
+    EXPECT_FALSE(luck->HasReachedEnd());
+}
+
+TEST_F(BeginnersLuckTest, WhatTwoPhonesHaveWonAddsUp) {
+    const BeginnersLuckInstanceCustomData last{.LastAttemptedLevel = 2, .Progress = 2, .LatestTier = -1};
+    BeginnersLuckInstanceCustomData here{.LastAttemptedLevel = 7, .Progress = 4, .LatestTier = 0};
+    here.MergeFromOther({.LastAttemptedLevel = 5, .Progress = 3, .LatestTier = 0}, &last);
+    EXPECT_EQ(here.Progress, 5);
+    EXPECT_EQ(here.LastAttemptedLevel, 7);
+    EXPECT_EQ(here.LatestTier, 0);
+}
+
+TEST_F(BeginnersLuckTest, AFullShelfOpensItsChestAfterTheLevel) {
+    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
+    game.Seconds(1);
+    luck->event.Data()->Progress = 2;
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play(
+        "until BeginnersLuckProgressAndInfo\ntap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\n"
+        "until BeginnersLuckTokensGameBoard\nwin\nuntil LevelCompletedView");
+    const int coins = Coins();
+    EXPECT_GE(coins, 30) << "his before it is shown";
+    game.Play(
+        "until BeginnersLuckProgressAndTokenAnimator\nwait 2\ntap LevelCompletedView(Clone)/touch\n"
+        "until BeginnersLuckRewardView\ntap BasicRewardView(Clone)/touch\ngone GameView");
+    EXPECT_EQ(Coins(), coins);
+}
+
+TEST_F(BeginnersLuckTest, ItEndsWhenTheCabinetIsFull) {
+    luck->event.Data()->Progress = 15;
+    game.Get<home::MapIdleHandler>().MapReturned.Raise();
+    EXPECT_FALSE(luck->event.IsOn());
+}
+
+}  // namespace
+}  // namespace features::beginners_luck

@@ -1,0 +1,101 @@
+#include "game/features/progress/beginners-luck/BeginnersLuckViews.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
+
+namespace features::beginners_luck {
+
+void BeginnersLuckTokens::Initialize(int medals) {
+    oneTokenPivot->SetActive(medals == 1);
+    twoTokensPivot->SetActive(medals > 1);
+    if (count) count->SetText(fmt::format("x{}", medals));
+}
+
+// ---- A shelf before and after a level ----
+
+void BeginnersLuckCabinet::Pose(int tier, float medals) {
+    constexpr float secondsForOne = 2;
+    const std::string name = fmt::format("Tier{}_{}_wWindow", tier + 1, tier < 1 ? "GetAward" : "GetAwards");
+    auto& tracks = cabinet->GetTracks();
+    auto entry = tracks.Current(0);
+    if (!entry || entry->animation->name != name) entry = tracks.Set(0, name, false);
+    if (!entry) return;
+    entry->timeScale = 0;
+    entry->SetTime(std::min(medals * secondsForOne, entry->Duration() - 0.01f));
+    cabinet->GetSkeleton().SetToSetupPose();
+    cabinet->Step(0);
+}
+
+Vec3 BeginnersLuckCabinet::PlaceOf(int medal) const {
+    const Vec2 hook = cabinet->BonePosition(fmt::format("Medal{}", medal + 1));
+    return cabinet->GetTransform().PointToWorld({hook, -1});
+}
+
+void BeginnersLuckProgressWidget::Setup(Shelf shelf, bool canEarn,
+                                        const std::vector<views::RewardTooltip::Item>& inChest) {
+    cabinet->Pose(shelf.tier, static_cast<float>(shelf.medals));
+    rewards->Initialize(inChest);
+    unavailable->SetActive(!canEarn);
+}
+
+// Each flies to its hook, swings there, and makes the chest hop.
+Routine<> BeginnersLuckProgressWidget::HangUp(Shelf before, int medals) {
+    const Handle<BeginnersLuckProgressWidget> self = this;
+    OnExit end([self, before, medals] {
+        if (!self) return;
+        self->tokens->GetObject().SetActive(false);
+        self->cabinet->Pose(before.tier, static_cast<float>(before.medals + medals));
+    });
+    const float seconds = 1.2f / static_cast<float>(medals);
+    for (int i = 0; i < medals && self; ++i) {
+        const Handle<Object> token = &tokens->GetObject();
+        tokens->Initialize(1);
+        token->SetActive(true);
+        const Vec3 from = GetTransform().Position() + Vec3(0, 250, -10), to = cabinet->PlaceOf(before.medals + i);
+        co_await FiberAnimation::Animate(seconds * 0.4f, [=](float part) {
+            if (!token) return;
+            const float way = part * part * (3 - 2 * part);
+            token->transform.SetPosition(from + (to - from) * way + Vec3(0, 70 * std::sin(glm::pi<float>() * part), 0));
+            token->transform.SetLocalScale(1.3f - 0.5f * way);
+        });
+        if (token) token->SetActive(false);
+        // It hangs from 0.3 of its two seconds on.
+        co_await FiberAnimation::Animate(seconds * 0.6f, [self, shelf = before, i](float part) {
+            if (self) self->cabinet->Pose(shelf.tier, static_cast<float>(shelf.medals + i) + 0.16f + 0.84f * part);
+        });
+    }
+}
+
+// ---- The map ----
+
+void BeginnersLuckMapButton::Setup(Shelf shelf) {
+    const int required = std::max(shelf.required, 1), medals = std::min(shelf.medals, required);
+    const float width = fillWidth * static_cast<float>(medals) / static_cast<float>(required);
+    fill->GetObject().SetActive(medals > 0);
+    fill->SetSize({width, fill->Size().y});
+    fill->GetTransform().SetLocalPosition({(width - fillWidth) / 2, 0, fill->GetTransform().LocalPosition().z});
+    amountLabel->SetText(fmt::format("{}/{}", medals, shelf.required));
+}
+
+void BeginnersLuckShelf::Setup(int filled, int required, bool isCurrent,
+                               const std::vector<views::RewardTooltip::Item>& inChest) {
+    for (size_t i = 0; i < medals.size(); ++i) {
+        const int number = static_cast<int>(i);
+        medals[i]->GetObject().SetActive(number < required);
+        medals[i]->SetSprite(number < filled ? "Medal" : "Slot");
+    }
+    const bool isFull = filled >= required;
+    chest->SetSprite(chestSprite + (isFull ? "Open" : ""));
+    taken->SetActive(isFull);
+    glow->SetActive(isCurrent && !isFull);
+    count->SetText(fmt::format("{}/{}", std::min(filled, required), required));
+    rewards->Initialize(inChest);
+}
+
+Routine<> BeginnersLuckRewardView::Open(int tier) {
+    const auto opening = chest->GetTracks().Set(0, fmt::format("Open_Tier{}", tier + 1), false);
+    chest->GetTracks().Add(0, fmt::format("Opencycle_Tier{}", tier + 1), true);
+    co_await Wait{opening ? opening->Duration() : 0};
+}
+
+}  // namespace features::beginners_luck

@@ -1,0 +1,78 @@
+#pragma once
+
+// The cabinet with its three shelves, and a single shelf before and after a level. They show what they are given.
+
+#include "engine/skeleton/SkeletalAnimation.h"
+#include "game/features/progress/beginners-luck/BeginnersLuck.h"
+#include "game/ui/Sprite.h"
+#include "game/views/Tooltips.h"
+
+namespace features::beginners_luck {
+
+// One medal, or two for a hard level.
+class COMPONENT() BeginnersLuckTokens : public engine::Component {
+public:
+    FIELD() Handle<Object> oneTokenPivot;
+    FIELD() Handle<Object> twoTokensPivot;
+    FIELD(0) Handle<ui::UILabel> count;
+    void Initialize(int medals);
+};
+
+// A shelf with hooks for five medals and a chest. Its animation takes two seconds for each medal.
+class COMPONENT() BeginnersLuckCabinet : public engine::Component {
+public:
+    FIELD() Handle<engine::SkeletalAnimation> cabinet;
+    void Pose(int tier, float medals);  // 2.5: the third is about to hang
+    Vec3 PlaceOf(int medal) const;      // of its hook, in the world; from 0
+};
+
+class COMPONENT() BeginnersLuckProgressWidget : public engine::Component {
+public:
+    FIELD() Handle<BeginnersLuckCabinet> cabinet;
+    FIELD() Handle<views::RewardTooltip> rewards;  // a tap on the chest
+    FIELD() Handle<Object> unavailable;            // this level can't bring a medal any more
+    FIELD(0) Handle<BeginnersLuckTokens> tokens;   // fly to the shelf
+    BUTTON(ClickedButton) Event<> InfoClicked;
+
+    void Setup(Shelf shelf, bool canEarn, const std::vector<views::RewardTooltip::Item>& inChest);
+    Routine<> HangUp(Shelf before, int medals);
+};
+
+class COMPONENT() BeginnersLuckMapButton : public engine::Component {
+public:
+    FIELD() Handle<ui::UISprite> fill;
+    FIELD() Handle<ui::UILabel> amountLabel;
+    FIELD() float fillWidth = 98;
+    void Setup(Shelf shelf);
+};
+
+// In the cabinet: a shelf that is filled, or will be.
+class COMPONENT() BeginnersLuckShelf : public engine::Component {
+public:
+    FIELD() std::vector<Handle<ui::UISprite>> medals;
+    FIELD() Handle<ui::UISprite> chest;
+    FIELD() std::string chestSprite;
+    FIELD() Handle<Object> taken;  // a tick
+    FIELD() Handle<Object> glow;
+    FIELD() Handle<ui::UILabel> count;
+    FIELD() Handle<views::RewardTooltip> rewards;
+    void Setup(int medals, int required, bool isCurrent, const std::vector<views::RewardTooltip::Item>& inChest);
+};
+class COMPONENT() BeginnersLuckMainMapView : public views::UIView {
+public:
+    FIELD() std::vector<Handle<BeginnersLuckShelf>> shelves;
+    FIELD() Handle<ui::UILabel> playLabel;
+    FIELD() Handle<Object> timer;
+    BUTTON(CloseClicked) Event<> OnCloseClicked;
+    BUTTON(StartClicked) Event<> StartClicked;
+    BUTTON(InfoClicked) Event<> InfoClicked;
+};
+
+// A full shelf opens its chest.
+class COMPONENT() BeginnersLuckRewardView : public views::UIView {
+public:
+    FIELD() Handle<engine::SkeletalAnimation> chest;
+    Routine<> Open(int tier);
+};
+
+}  // namespace features::beginners_luck
