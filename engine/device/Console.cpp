@@ -48,10 +48,22 @@ std::vector<std::string> Words(std::string_view line) {
     return words;
 }
 
+// A class that no text can make.
+bool IsService(const Parameter& parameter) {
+    return parameter.form == Parameter::Form::Reference && !parameter.type->CanCreate();
+}
+
+void* ServiceFor(const Parameter& parameter) {
+    void* found = Console::FindService ? Console::FindService(*parameter.type) : nullptr;
+    if (!found) throw std::logic_error("The game has not started yet");
+    return found;
+}
+
 std::string Usage(const Function& command) {
     std::string text(command.Find("Command")->Text(0));
     for (auto& parameter : command.parameters)
-        text += parameter.isOptional ? fmt::format(" [{}]", parameter.name) : fmt::format(" {}", parameter.name);
+        if (!IsService(parameter))
+            text += parameter.isOptional ? fmt::format(" [{}]", parameter.name) : fmt::format(" {}", parameter.name);
     return text;
 }
 
@@ -160,14 +172,18 @@ std::string Console::Run(std::string_view line) {
     std::vector<std::shared_ptr<void>> values;
     std::vector<void*> addresses;
     FieldReader reader("console");
-    for (size_t i = 0; i < command->parameters.size(); ++i) {
-        auto& parameter = command->parameters[i];
-        if (i + 1 >= words.size() && !parameter.isOptional) throw std::invalid_argument("Usage: " + Usage(*command));
+    for (auto& parameter : command->parameters) {
+        if (IsService(parameter)) {
+            addresses.push_back(ServiceFor(parameter));
+            continue;
+        }
+        const size_t word = values.size() + 1;
+        if (word >= words.size() && !parameter.isOptional) throw std::invalid_argument("Usage: " + Usage(*command));
         auto value = parameter.type->Create();
-        if (i + 1 < words.size()) {
+        if (word < words.size()) {
             const auto kind = parameter.type->GetKind();
             const bool isText = kind == Type::Kind::Text || kind == Type::Kind::Enumeration;
-            reader.ReadValue(*parameter.type, value.get(), isText ? Json(words[i + 1]) : Json::Parse(words[i + 1]));
+            reader.ReadValue(*parameter.type, value.get(), isText ? Json(words[word]) : Json::Parse(words[word]));
         }
         addresses.push_back(value.get());
         values.push_back(std::move(value));

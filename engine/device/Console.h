@@ -5,6 +5,11 @@
 //     COMMAND("coins", "Adds coins: coins AMOUNT") std::string AddCoins(int amount);      // in any header
 //     std::string answer = Console::Run("coins 100");
 //
+// A command may also name services of the running game, which are no words of its line:
+//
+//     COMMAND("item", "Adds to what the player has: item NAME AMOUNT")
+//     std::string ChangeItem(InventoryService& inventory, const std::string& item, int amount);
+//
 // Words with blanks stand in quotes. What a command returns is its answer; what it throws is the error.
 // A running game can also be asked from outside, once it listens:   garden --ask "coins 100"
 
@@ -14,6 +19,8 @@ namespace engine {
 
 class Console {
 public:
+    static inline std::function<void*(const Type&)> FindService;  // of the game that runs; none if it has no such
+
     static std::string Run(std::string_view line);    // throws for an unknown command, and what the command throws
     static std::vector<std::string> Names();          // sorted
     static std::string Quote(std::string_view word);  // so that Run reads it as one word of one line

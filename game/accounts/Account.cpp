@@ -10,9 +10,6 @@ using backend::ReturnCode;
 using platform::ActivityManager;
 
 static const Category category = "Account";
-static Account* instance = nullptr;
-
-Account* Account::Instance() { return instance; }
 
 Account::Account(ExternalAccountRepository& externalAccounts, UserRegistrator& users, ProfileAccess& profiles,
                  backend::DeviceRegistrator& device, views::SpinnerViewController& spinner,
@@ -25,13 +22,7 @@ Account::Account(ExternalAccountRepository& externalAccounts, UserRegistrator& u
       analytics(analytics),
       userChanged(users.UserChanged, [this](const CloudUser* user) { UserChanged.Raise(user); }),
       userUpdated(users.UserUpdated, [this](const CloudUser& user) { UserUpdated.Raise(user); }),
-      profileSynchronized(profiles.ProfileSynchronized, [this] { ProfileSynced.Raise(); }) {
-    instance = this;
-}
-
-Account::~Account() {
-    if (instance == this) instance = nullptr;
-}
+      profileSynchronized(profiles.ProfileSynchronized, [this] { ProfileSynced.Raise(); }) {}
 
 bool Account::IsPlatformSupported(std::string_view type) const {
     auto& all = externalAccounts.GetRegisteredAccountTypes();
@@ -252,21 +243,16 @@ void AccountMonitors::RefreshCloudSynchronizationState() {
 
 // ---- Commands ----
 
-static Account& Running() {
-    if (instance) return *instance;
-    throw std::logic_error("no game is running");
+void LoginCommand(Account& account, const std::string& accountType) {
+    static Fiber fiber;
+    fiber.Start([](this auto, Account& account, std::string type) -> Routine<> {
+        co_await account.DoLogin(type);
+    }(account, accountType.empty() ? "google" : accountType));
 }
 
-void LoginCommand(const std::string& accountType) {
+void LogoutCommand(Account& account) {
     static Fiber fiber;
-    fiber.Start([](this auto, std::string type) -> Routine<> {
-        co_await Running().DoLogin(type);
-    }(accountType.empty() ? "google" : accountType));
-}
-
-void LogoutCommand() {
-    static Fiber fiber;
-    fiber.Start([](this auto) -> Routine<> { co_await Running().DoLogout(); }());
+    fiber.Start([](this auto, Account& account) -> Routine<> { co_await account.DoLogout(); }(account));
 }
 
 }  // namespace accounts

@@ -51,7 +51,6 @@ public:
     Account(ExternalAccountRepository& externalAccounts, UserRegistrator& users, ProfileAccess& profiles,
             backend::DeviceRegistrator& device, views::SpinnerViewController& spinner,
             analytics::IAnalytics& analytics);
-    ~Account();
     Account(const Account&) = delete;
 
     Event<const CloudUser*> UserChanged;  // another user, or none
@@ -80,8 +79,6 @@ public:
         std::string toAccountType);  // the same user, by another account from now on
     Routine<DeleteUserResponse> DeleteUser();
     Routine<> Clear();  // forgets device, profile and user; the account elsewhere stays
-
-    static Account* Instance();  // the latest one; for code that no container builds
 
 private:
     Routine<bool> Login(std::string accountType);
@@ -125,7 +122,8 @@ private:
 };
 
 // Until there are views for it.
-COMMAND("login", "Logs the player in: login [google]") void LoginCommand(const std::string& accountType = {});
-COMMAND("logout", "Logs the player out") void LogoutCommand();
+COMMAND("login", "Logs the player in: login [google]") void LoginCommand(Account& account,
+                                                                         const std::string& accountType = {});
+COMMAND("logout", "Logs the player out") void LogoutCommand(Account& account);
 
 }  // namespace accounts

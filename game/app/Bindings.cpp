@@ -1,3 +1,4 @@
+#include "engine/device/Console.h"
 #include "game/app/Systems.h"
 #include "game/composition/FoundationSystems.h"
 #include "game/content/AssetIdentifier.h"
@@ -69,6 +70,7 @@ static void GiveValues(DIContainer& container) {
 }
 
 void ApplyAll(DIContainer& container) {
+    engine::Console::FindService = [&container](const Type& type) { return container.Find(type); };
     GiveValues(container);
     for (auto& binding : bindings) Apply(binding, container);
     for (auto* type : Type::All())

@@ -38,7 +38,6 @@ InventoryItemsDefinitions::Items InventoryItemsDefinitions::LoadItems() {
 
 InventoryService::InventoryService(const InventoryItemsDefinitions& definitions, persistence::UserSettings& settings)
     : definitions(definitions), settings(settings), state(settings) {
-    instance = this;
     known = state->items;
     synced = On(settings.SettingsSynced, [this] { TellOfMerged(); });
 }
@@ -70,16 +69,14 @@ void InventoryService::Set(const std::string& item, int amount, Tag analyticsTag
     Record({item, amount, std::move(analyticsTag)});
 }
 
-std::string ChangeItem(const std::string& item, int amount) {
-    auto* inventory = InventoryService::Instance();
-    if (!inventory) throw std::logic_error("no game is running");
-    if (!inventory->DoesItemExist(item)) throw std::invalid_argument("there is no item " + item);
+std::string ChangeItem(InventoryService& inventory, const std::string& item, int amount) {
+    if (!inventory.DoesItemExist(item)) throw std::invalid_argument("there is no item " + item);
     if (amount >= 0) {
-        inventory->Add(item, amount, "Console");
+        inventory.Add(item, amount, "Console");
     } else {
-        inventory->Consume(item, std::min(-amount, inventory->GetAmount(item)), "Console");
+        inventory.Consume(item, std::min(-amount, inventory.GetAmount(item)), "Console");
     }
-    return fmt::format("{} {}", item, inventory->GetAmount(item));
+    return fmt::format("{} {}", item, inventory.GetAmount(item));
 }
 
 void InventoryService::Record(ItemChangeInfo change) {

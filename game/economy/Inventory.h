@@ -37,11 +37,7 @@ struct ItemChangeInfo {
 class InventoryService {
 public:
     InventoryService(const InventoryItemsDefinitions& definitions, persistence::UserSettings& settings);
-    ~InventoryService() {
-        if (instance == this) instance = nullptr;
-    }
     InventoryService(const InventoryService&) = delete;
-    static InventoryService* Instance() { return instance; }  // the latest one; for code that no container builds
 
     // At once, and in the order of subscription. A handler may change the inventory again: others then hear of the
     // later change first.
@@ -77,10 +73,9 @@ private:
     const persistence::Saved<InventoryPersistableState> state;
     std::map<std::string, int> known;  // as of the last change that was told
     On synced;
-    static inline InventoryService* instance = nullptr;
 };
 
 COMMAND("item", "Adds to what the player has, or takes away: item NAME AMOUNT") std::string ChangeItem(
-    const std::string& item, int amount);
+    InventoryService& inventory, const std::string& item, int amount);
 
 }  // namespace economy

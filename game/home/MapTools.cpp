@@ -8,12 +8,7 @@ MapTools::MapTools(MainMapStateFactory& maps, map::IMapAreaDownloader& downloade
     : created(maps.StateCreated, [this](MainMapState& state) { shown = &state; }),
       failed(downloader.DownloadError, [&analytics](auto& area, auto& error) {
           analytics.LogEvent(AreaDownloadFailedEvent{.AreaName = area.GetFilenameId(), .Error = error});
-      }) {
-    instance = this;
-}
-MapTools::~MapTools() {
-    if (instance == this) instance = nullptr;
-}
+      }) {}
 
 std::string MapTools::DescribeAreas() const {
     if (!shown) return "There is no map yet";
@@ -52,9 +47,7 @@ std::string MapTools::ChooseProp(const std::string& propId) {
     return all;
 }
 
-std::string ListAreas() { return MapTools::Instance() ? MapTools::Instance()->DescribeAreas() : ""; }
-std::string ChooseProp(const std::string& prop) {
-    return MapTools::Instance() ? MapTools::Instance()->ChooseProp(prop) : "";
-}
+std::string ListAreas(const MapTools& tools) { return tools.DescribeAreas(); }
+std::string ChooseProp(MapTools& tools, const std::string& prop) { return tools.ChooseProp(prop); }
 
 }  // namespace home

@@ -18,8 +18,6 @@ struct EVENT("areaDownloadFailed", "Map") AreaDownloadFailedEvent : analytics::B
 class MapTools {
 public:
     MapTools(MainMapStateFactory& maps, map::IMapAreaDownloader& downloader, analytics::IAnalytics& analytics);
-    ~MapTools();
-    static MapTools* Instance() { return instance; }
 
     std::string DescribeAreas() const;  // those in memory
     std::string ChooseProp(const std::string& propId);
@@ -27,7 +25,6 @@ public:
 private:
     map::IMapController* shown = nullptr;
     On created, failed;
-    static inline MapTools* instance = nullptr;
 };
 
 struct MapToolsSystem : composition::SystemComposer {
@@ -36,11 +33,11 @@ struct MapToolsSystem : composition::SystemComposer {
         map::IMapAreaDownloader& downloader;
         analytics::IAnalytics& analytics;
     } needs;
-    MapTools tools{needs.maps, needs.downloader, needs.analytics};
+    PROVIDES MapTools tools{needs.maps, needs.downloader, needs.analytics};
 };
 
-COMMAND("areas", "Lists the places of the map that are in memory") std::string ListAreas();
+COMMAND("areas", "Lists the places of the map that are in memory") std::string ListAreas(const MapTools& tools);
 COMMAND("choose", "Lets choose how a thing on the map looks: choose Fountain") std::string ChooseProp(
-    const std::string& prop = {});
+    MapTools& tools, const std::string& prop = {});
 
 }  // namespace home

@@ -4,20 +4,11 @@
 
 namespace levelplay {
 
-static MainLevelsManager* ofTheGame = nullptr;  // for the console
-
 MainLevelsManager::MainLevelsManager(persistence::Saved<MainProgression> progression,
                                      ConfigGetter<LevelReleaseConfig> release)
-    : progression(std::move(progression)), release(release) {
-    ofTheGame = this;
-}
-MainLevelsManager::~MainLevelsManager() {
-    if (ofTheGame == this) ofTheGame = nullptr;
-}
+    : progression(std::move(progression)), release(release) {}
 
-void GoToLevel(int humanNumber) {
-    if (ofTheGame) ofTheGame->SetCurrentLevel(humanNumber - 1);
-}
+void GoToLevel(MainLevelsManager& levels, int humanNumber) { levels.SetCurrentLevel(humanNumber - 1); }
 
 int MainLevelsManager::NumberOfAvailableLevels() const {
     const auto database = LevelDatabaseCollection::GetLevelDatabase("Main");

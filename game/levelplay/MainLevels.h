@@ -26,7 +26,6 @@ struct CONFIG("LevelReleaseConfig") LevelReleaseConfig {
 class MainLevelsManager {
 public:
     MainLevelsManager(persistence::Saved<MainProgression> progression, ConfigGetter<LevelReleaseConfig> release);
-    ~MainLevelsManager();
 
     int CurrentLevel() const { return progression->Progress; }  // index of the next one to play
     int GetFarthestUnlockedHumanNumber() const { return CurrentLevel() + 1; }
@@ -45,6 +44,7 @@ private:
     const ConfigGetter<LevelReleaseConfig> release;
 };
 
-COMMAND("level", "The number of the level that is played next") void GoToLevel(int humanNumber);
+COMMAND("level", "The number of the level that is played next") void GoToLevel(MainLevelsManager& levels,
+                                                                               int humanNumber);
 
 }  // namespace levelplay

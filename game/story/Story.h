@@ -67,7 +67,7 @@ struct StorySystem : composition::SystemComposer {
         {needs.settings, needs.assets, needs.props, events, needs.chapters}};
     PROVIDES StoryProps storyProps{needs.props, needs.assets, events};
     PROVIDES StoryRewards gifts{needs.configuration, needs.rewards, needs.settings};
-    StoryProgressCheater cheater{storylines, storyProps, events, needs.settings};
+    PROVIDES StoryProgressCheater cheater{storylines, storyProps, events, needs.settings};
     PROVIDES ChapterTaskLoader loader{needs.assets, needs.requests};
     PROVIDES TaskRunner runner{storylines, loader, logics, skipping, events, runEvents};
     PROVIDES TaskCompletion completion{events, runner, storylines, needs.inventory};

@@ -4,16 +4,9 @@
 
 namespace story {
 
-static StoryProgressCheater* ofTheGame = nullptr;  // for the console
-
 StoryProgressCheater::StoryProgressCheater(StorylineProgressionCollection& stories, StoryProps& props,
                                            StoryEvents& events, UserSettings& settings)
-    : stories(stories), props(props), events(events), settings(settings) {
-    ofTheGame = this;
-}
-StoryProgressCheater::~StoryProgressCheater() {
-    if (ofTheGame == this) ofTheGame = nullptr;
-}
+    : stories(stories), props(props), events(events), settings(settings) {}
 
 void StoryProgressCheater::CheatToTask(const StorylineChapter& chapter, const ITaskInfo* startingTask) {
     auto& story = stories.GetStorylineByIdentifier(chapter.StorylineId);
@@ -39,11 +32,11 @@ std::string StoryProgressCheater::GoTo(int chapter, const std::string& name, boo
     return fmt::format("error: day {} has no task '{}', but:{}", chapter, name, known);
 }
 
-std::string GoToStory(int day, const std::string& task) {
-    return ofTheGame ? ofTheGame->GoTo(day, task, false) : "error: the story has not begun yet";
+std::string GoToStory(StoryProgressCheater& story, int day, const std::string& task) {
+    return story.GoTo(day, task, false);
 }
-std::string PlayTask(int day, const std::string& task) {
-    return ofTheGame ? ofTheGame->GoTo(day, task, true) : "error: the story has not begun yet";
+std::string PlayTask(StoryProgressCheater& story, int day, const std::string& task) {
+    return story.GoTo(day, task, true);
 }
 
 }  // namespace story

@@ -10,7 +10,6 @@ class StoryProgressCheater {
 public:
     StoryProgressCheater(StorylineProgressionCollection& stories, StoryProps& props, StoryEvents& events,
                          UserSettings& settings);
-    ~StoryProgressCheater();
     void CheatToTask(const StorylineChapter& chapter, const ITaskInfo* startingTask = nullptr);  // none: the first
     std::string GoTo(int chapter, const std::string& task, bool plays);
 
@@ -22,7 +21,8 @@ private:
 };
 
 COMMAND("story", "Goes to a day of the story, or to one of its tasks: story DAY [TASK]") std::string GoToStory(
-    int day, const std::string& task = {});
-COMMAND("play", "Goes to a task and plays it: play DAY TASK") std::string PlayTask(int day, const std::string& task);
+    StoryProgressCheater& story, int day, const std::string& task = {});
+COMMAND("play", "Goes to a task and plays it: play DAY TASK") std::string PlayTask(StoryProgressCheater& story, int day,
+                                                                                   const std::string& task);
 
 }  // namespace story

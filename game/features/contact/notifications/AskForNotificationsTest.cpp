@@ -106,7 +106,7 @@ TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
     EXPECT_EQ(opened, 1);
     EXPECT_EQ(reported, "a");
     EXPECT_EQ(season.opened, 2);
-    EXPECT_EQ(GetLastOpenedNotification(),
+    EXPECT_EQ(GetLastOpenedNotification(push),
               "---- Notification ----\nId: a\nTitle: Hello\nBody: \n--- Data\nsource: remote\n"
               "deepLinkUrl: https://season/\n");
     push.Enable(false);

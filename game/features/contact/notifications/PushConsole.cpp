@@ -5,23 +5,18 @@
 
 namespace features::notifications {
 
-static PushNotifications& Push() {
-    if (auto* push = PushNotifications::Instance()) return *push;
-    throw std::runtime_error("The game has not started yet");
-}
-
-std::string RequestAuthorization() {
-    Push().RequestAuthorization();
+std::string RequestAuthorization(PushNotifications& push) {
+    push.RequestAuthorization();
     return "Requesting push notification permission from the OS...";
 }
 
-std::string GetToken() {
-    const std::string token = Push().GetToken().value_or("");
+std::string GetToken(PushNotifications& push) {
+    const std::string token = push.GetToken().value_or("");
     return token.empty() ? "No token yet" : "Token: " + token;
 }
 
-std::string GetLastOpenedNotification() {
-    const auto last = Push().GetLastOpenedNotification();
+std::string GetLastOpenedNotification(PushNotifications& push) {
+    const auto last = push.GetLastOpenedNotification();
     if (!last) return "No push opened yet";
     std::string text =
         fmt::format("---- Notification ----\nId: {}\nTitle: {}\nBody: {}\n", last->Id, last->Title, last->Body);
@@ -31,20 +26,19 @@ std::string GetLastOpenedNotification() {
     return text;
 }
 
-void OpenNotificationsSettings() { Push().OpenSettings(); }
+void OpenNotificationsSettings(PushNotifications& push) { push.OpenSettings(); }
 
-std::string EnablePushNotifications() {
-    Push().Enable(true);
+std::string EnablePushNotifications(PushNotifications& push) {
+    push.Enable(true);
     return "Push notifications enabled.";
 }
 
-std::string DisablePushNotifications() {
-    Push().Enable(false);
+std::string DisablePushNotifications(PushNotifications& push) {
+    push.Enable(false);
     return "Push notifications disabled.";
 }
 
-std::string LogState() {
-    const auto& push = Push();
+std::string LogState(PushNotifications& push) {
     const auto word = [](bool yes) { return yes ? "True" : "False"; };
     return fmt::format(
         "---- Notifications State ----\nAuthorization State: {}\nIs Authorized?: {}\nPush Notifications Enabled?: {}\n"

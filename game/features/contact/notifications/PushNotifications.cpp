@@ -21,7 +21,6 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
       state(stored.Load()),
       analytics(analytics),
       links(links) {
-    instance = this;
     if (!service) return;
     listener = &engine::Object::Create(AndroidNativeListener::objectName).Add<AndroidNativeListener>();
     answered = On(listener->Answered, [this](const Json& result) { Answer(result); });
@@ -40,10 +39,6 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
         }(this));
     });
     returned = On(life.ApplicationWillEnterForeground, [this] { Refresh(); });
-}
-
-PushNotifications::~PushNotifications() {
-    if (instance == this) instance = nullptr;
 }
 
 void PushNotifications::RequestAuthorization() {

@@ -57,8 +57,6 @@ class PushNotifications final : public backend::IPushNotification {
 public:
     PushNotifications(ILocalStorage& storage, analytics::IAnalytics& analytics, platform::DeepLinksController& links,
                       composition::ApplicationLifeCycleEvents& life);
-    ~PushNotifications();
-    static PushNotifications* Instance() { return instance; }  // for the console
 
     Event<const PushNotification&> NotificationOpened, NotificationReceived;
     Event<bool> AuthorizationCompleted;  // whether he has allowed it
@@ -97,7 +95,6 @@ private:
     Handle<AndroidNativeListener> listener;
     On answered, received, booted, returned;
     Fiber first;
-    static inline PushNotifications* instance = nullptr;
 };
 
 struct PushNotificationsSystem : composition::SystemComposer {
