@@ -2,7 +2,7 @@
 
 #include "game/audio/Sounds.h"
 #include "game/foundation/Localization.h"
-#include "game/levelplay/Fails.h"
+#include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/PlayLevel.h"
 
 namespace levelplay {

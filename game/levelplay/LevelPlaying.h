@@ -6,7 +6,7 @@
 #include "game/home/MapButtons.h"
 #include "game/levelplay/Aftermath.h"
 #include "game/levelplay/Characters.h"
-#include "game/levelplay/Fails.h"
+#include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/LevelSessionEvents.h"

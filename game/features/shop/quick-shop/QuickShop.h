@@ -6,8 +6,8 @@
 #include "game/economy/RewardGrid.h"
 #include "game/economy/Shop.h"
 #include "game/feature/BoughtItems.h"
-#include "game/levelplay/Fails.h"
 #include "game/levelplay/LeaveViews.h"
+#include "game/levelplay/LevelAttempts.h"
 #include "game/views/Buttons.h"
 #include "game/views/ContentAreas.h"
 

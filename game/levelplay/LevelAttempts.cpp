@@ -1,4 +1,4 @@
-#include "game/levelplay/Fails.h"
+#include "game/levelplay/LevelAttempts.h"
 
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/MainLevelFlow.h"
