@@ -93,6 +93,7 @@ public:
         std::function<void(Object&)> areaLoaded, areaUnloads;  // before anybody else hears of it
     };
     explicit MapAreaSceneController(Services needs);
+    ~MapAreaSceneController() { Unload(); }
 
     Event<Object&> SceneDidLoad, SceneWillUnload;  // the area's root
     Event<MapAreaScene&> SceneLoadingStarted, SceneLoadingEnded;

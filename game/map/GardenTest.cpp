@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include "game/feature/testing/TestGame.h"
 #include "game/map/Map.h"
 #include "game/map/Pictures.h"
@@ -53,4 +55,16 @@ TEST(GardenTest, EveryPropIsHitWhereItIsSeen) {
         }
     }
     EXPECT_EQ(count, 31);
+}
+
+TEST(GardenTest, AClosedGameGivesItsMemoryBack) {
+    auto megabytesAfterAGame = [] {
+        features::TestGame game;
+        Fiber loading(game.Get<MapLoader>().LoadMap("Main"));
+        game.Frames(30);
+        game.Kill();
+        return (mallinfo2().uordblks + mallinfo2().hblkhd) >> 20;
+    };
+    const auto first = megabytesAfterAGame();
+    EXPECT_LT(megabytesAfterAGame(), first + 5);
 }

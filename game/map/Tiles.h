@@ -27,6 +27,7 @@ public:
 class MapTileRenderer {
 public:
     explicit MapTileRenderer(MapCamera& camera);
+    ~MapTileRenderer() { Unload(); }
 
     void Load(std::shared_ptr<engine::Bundle> ground);  // none: a map without
     void Unload();
