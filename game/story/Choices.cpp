@@ -7,7 +7,11 @@
 
 namespace story {
 
-StoryChoices::StoryChoices(const Services& services) : on(services) {
+StoryChoices::StoryChoices(const Services& services)
+    : on(services), ended(on.runner.TaskWillEnd, [this] {
+          if (auto* task = std::exchange(chosen, nullptr))
+              on.storylines.GetStorylineForTask(*task).CompleteTask(*task, false);
+      }) {
     on.logics.Add<MapActionMultiTap>([this](auto& action, auto& run) { return MultiTap(&action, &run); });
     on.logics.Add<MapActionStoryChoices>([this](auto& action, auto& run) { return Choose(&action, &run); });
 }
@@ -155,9 +159,9 @@ Routine<> StoryChoices::Choose(const MapActionStoryChoices* action, TaskRunConte
     }};
     const std::any answer = co_await on.views.ShowViewAndWait(*view);
     const int* index = std::any_cast<int>(&answer);
-    auto* chosen = choices[index ? std::clamp(*index, 0, static_cast<int>(choices.size()) - 1) : 0];
-    co_await on.runner.RunWithinTask(chosen, run->Map);
-    story.CompleteTask(*chosen, false);
+    auto* taken = choices[index ? std::clamp(*index, 0, static_cast<int>(choices.size()) - 1) : 0];
+    co_await on.runner.RunWithinTask(taken, run->Map);
+    chosen = taken;
 }
 
 }  // namespace story

@@ -101,6 +101,8 @@ private:
     Routine<> Answer(const SingleTapInfo* tap, TaskRunContext* run);
     Routine<> Choose(const MapActionStoryChoices* action, TaskRunContext* run);
     const Services on;
+    const ITaskInfo* chosen = nullptr;  // counts as soon as the task is over that has asked
+    On ended;
 };
 
 }  // namespace story
