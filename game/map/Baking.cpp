@@ -42,39 +42,25 @@ std::vector<Vec2> OnGround(const Rect& seen) {
 }
 
 struct Baker {
-    struct Map {
-        Json database = Json::Object{}, collisions = Json::Object{};
-    };
-    std::map<std::string, Map> maps;
+    std::map<std::string, Json> databases;
+    std::map<std::string, Stage> stages;
     Json::Array props;
 
-    void Add(const std::string& mapId, const std::string& bundleId, engine::Bundle& bundle) {
-        auto& [database, collisions] = maps[mapId];
+    void Add(const std::string& mapId, const std::string& bundleId, const std::shared_ptr<engine::Bundle>& bundle) {
+        Json& database = databases.try_emplace(mapId, Json::Object{}).first->second;
         database["class"] = "MapAreaSceneDatabase";
         database["mapID"] = mapId;
-        collisions["class"] = "MapCollisionsAsset";
-        if (auto ground = bundle.Load<MapTileDatabase>("Ground")) {
+        if (auto ground = bundle->Load<MapTileDatabase>("Ground")) {
             const Rect bounds{ground->lowerLeft.x, ground->lowerLeft.y, ground->size.x, ground->size.y};
             database["bounds"] = ToJson(bounds);
-            collisions["ground"] = ToJson(OnGround(bounds));
+            stages[mapId].SetGround(OnGround(bounds));
         }
-        for (auto& path : bundle.Scenes())
-            if (auto scene = bundle.Load<Template>(path))
+        for (auto& path : bundle->Scenes())
+            if (auto scene = bundle->Load<Template>(path))
                 if (auto* area = scene->Root().FindBelow<MapArea>(engine::Inactive::Include)) {
                     AddArea(database, path.substr(path.rfind('/') + 1), bundleId, *area);
-                    AddCollisions(collisions, area->GetObject());
+                    stages[mapId].AddArea(bundle, area->GetObject());
                 }
-    }
-
-    // What stands there only until a place is open is in nobody's way: nobody goes there before.
-    void AddCollisions(Json& collisions, const Object& area) {
-        auto add = [&](const std::vector<Vec2>& outline) {
-            if (!outline.empty()) collisions["AllData"].Append(Json::Object{{"outline", ToJson(outline)}});
-        };
-        auto* locked = area.FindChild("Locked");
-        for (auto* picture : area.FindAllBelow<MapProjectedImage>(engine::Inactive::Include))
-            if (!locked || !picture->GetObject().IsBelow(*locked)) add(picture->Foot());
-        for (auto* obstacle : area.FindAllBelow<MapObstacle>(engine::Inactive::Include)) add(obstacle->Outline());
     }
 
     void AddArea(Json& database, const std::string& name, const std::string& bundleId, const MapArea& area) {
@@ -107,7 +93,13 @@ struct Baker {
 
 }  // namespace
 
-std::map<std::string, Json> BakeMaps() {
+static Json CollisionsOf(const Stage& stage) {
+    Json outlines{Json::Array{}};
+    for (auto& outline : stage.Obstacles()) outlines.Append(Json::Object{{"outline", ToJson(outline)}});
+    return Json::Object{{"class", "MapCollisionsAsset"}, {"ground", ToJson(stage.Ground())}, {"AllData", outlines}};
+}
+
+BakedMaps BakeMaps() {
     Baker baker;
     const std::string folder = engine::Bundle::Packaged("");
     for (auto& file : engine::Files::List(folder, "*.assetbundle")) {
@@ -115,15 +107,15 @@ std::map<std::string, Json> BakeMaps() {
         const size_t line = id.find('_');
         auto bundle = line == id.npos ? nullptr : engine::Bundle::Open(folder + file);
         if (bundle && (bundle->Contains("Ground") || !bundle->Scenes().empty()))
-            baker.Add(id.substr(0, line), id, *bundle);
+            baker.Add(id.substr(0, line), id, bundle);
     }
     std::map<std::string, Json> files;
-    for (auto& [id, map] : baker.maps) {
-        files["MapAreaSceneDatabase_" + id + ".json"] = map.database;
-        files["MapCollisionsAsset_" + id + ".json"] = map.collisions;
+    for (auto& [id, database] : baker.databases) {
+        files["MapAreaSceneDatabase_" + id + ".json"] = database;
+        files["MapCollisionsAsset_" + id + ".json"] = CollisionsOf(baker.stages[id]);
     }
     files["PropsDatabase.json"] = Json::Object{{"class", "PropsDatabase"}, {"props", baker.props}};
-    return files;
+    return {std::move(files), std::move(baker.stages)};
 }
 
 }  // namespace map

@@ -4,11 +4,14 @@
 // which props and with which looks, and what stands in the way of those who walk.
 
 #include "engine/base/Json.h"
-#include "game/foundation/Names.h"
+#include "game/map/Stage.h"
 
 namespace map {
 
-// Files of the content manifest, by name, from the packed bundles MAP_Area and MAP_Ground.
-std::map<std::string, engine::Json> BakeMaps();
+struct BakedMaps {
+    std::map<std::string, engine::Json> files;  // of the content manifest, by name
+    std::map<std::string, Stage> stages;        // by map
+};
+BakedMaps BakeMaps();  // from the packed bundles MAP_Area and MAP_Ground
 
 }  // namespace map

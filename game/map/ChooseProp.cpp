@@ -94,23 +94,18 @@ void ActivateChoosePropIndicatorView::SetProgress(float progress) {
 // ---- One choice ----
 
 Bystanders::~Bystanders() {
-    for (auto* one : map.AreasService.IterateComponents<Map3DModel>())
-        if (auto* figure = one->Figure()) figure->tint.a = 1;
+    for (auto* one : map.AreasService.IterateComponents<Map3DModel>()) one->isInTheWay = false;
 }
 
-void Bystanders::Update(const MapProp* chosen) {
-    constexpr float cards = 0.4f, fading = 5, room = 30;  // part of the screen; a second; around the thing
-    const Vec2 size(130, 190);                            // of a person
-    const Rect view = map.Camera.View(), seen = chosen ? SeenAt(chosen->GetObject()) : Rect();
+void Bystanders::Update(const MapProp& chosen) {
+    constexpr float cards = 0.4f, room = 30;  // part of the screen; around the thing
+    const Vec2 size(130, 190);                // of a person
+    const Rect view = map.Camera.View(), seen = SeenAt(chosen.GetObject());
     for (auto* one : map.AreasService.IterateComponents<Map3DModel>()) {
-        auto* figure = one->Figure();
-        if (!figure) continue;
         const Vec2 foot(ClientGameSetup::Get().FromWorld(one->GetTransform().Position()));
         const bool isBefore = foot.x + size.x / 2 > seen.x - room && foot.x - size.x / 2 < seen.Right() + room &&
                               foot.y + size.y > seen.y - room && foot.y < seen.Top();
-        const bool isInTheWay = chosen && (isBefore || foot.y < view.y + cards * view.height);
-        const float step = fading * engine::Clock::FrameTime();
-        figure->tint.a = std::clamp(figure->tint.a + (isInTheWay ? -step : step), 0.f, 1.f);
+        one->isInTheWay = isBefore || foot.y < view.y + cards * view.height;
     }
 }
 
@@ -203,7 +198,7 @@ Routine<> ChoosePropFlow::Run() {
     co_await FlowStarted.InvokeAll(*this);
     if (view) view->ManualSelectionEnabled = true;
 
-    for (; !isClosed && selected; co_await Frame{}) bystanders.Update(selected.Get());
+    for (; !isClosed && selected; co_await Frame{}) bystanders.Update(*selected);
     tapped.End();
     selection.Terminate();
     highlight.Restore();
@@ -216,7 +211,7 @@ Routine<> ChoosePropFlow::Run() {
         }
     }
     Close(false);
-    for (; views.IsAnimatingViews(); co_await Frame{}) bystanders.Update(nullptr);
+    while (views.IsAnimatingViews()) co_await Frame{};
 }
 
 // ---- Who may choose ----

@@ -105,12 +105,12 @@ public:
 
 // ---- The flow ----
 
-// People and animals before what is being chosen, or behind its cards, fade for so long.
+// Tells people and animals before what is being chosen, or behind its cards, that they are in the way.
 class Bystanders {
 public:
     explicit Bystanders(Map& map) : map(map) {}
     ~Bystanders();
-    void Update(const MapProp* chosen);  // each frame; with none they come back
+    void Update(const MapProp& chosen);  // each frame
 
 private:
     Map& map;

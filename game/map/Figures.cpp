@@ -123,7 +123,12 @@ void Map3DModel::DestroyInstance() {
 }
 
 void Map3DModel::LateUpdate() {
-    if (moveable && instance) UpdateDirection(GetTransform(), moveable->Direction(), 10 * engine::Clock::FrameTime());
+    constexpr float turning = 10, fading = 5;  // parts a second
+    if (!instance) return;
+    const float seconds = engine::Clock::FrameTime();
+    if (moveable) UpdateDirection(GetTransform(), moveable->Direction(), turning * seconds);
+    float& shown = Figure()->tint.a;
+    shown = std::clamp(shown + (isInTheWay || isOffstage ? -fading : fading) * seconds, 0.f, 1.f);
 }
 
 Routine<> Map3DModel::PlayAnimation(std::string animation, MapAnimatableParameters parameters) {

@@ -53,6 +53,9 @@ public:
     FIELD() std::string idleAnim = "Idle";
     FIELD() float walkAnimationSpeed = 1;
 
+    // It fades while either holds: it stands before what is being chosen, or has no part in what the story plays.
+    bool isInTheWay = false, isOffstage = false;
+
     std::string DefaultIdleAnimation() const override { return idleAnim; }
     Routine<> PlayAnimation(std::string animation, MapAnimatableParameters parameters = {}) override;
     void StopAnimation() override { controller.StopAnimation(); }

@@ -104,3 +104,12 @@ TEST_F(FiguresTest, ResidentsGoAboutTheirDayWhileNoStoryNeedsThem) {
     for (int i = 0; i < 60 && world.Get<Map3DModel>("Pemmet").CurrentAnimation() != "Sit"; ++i) world.Pass(0.5f);
     EXPECT_EQ(pemmet().Position(), Vec3(0, 0, 200));
 }
+
+TEST_F(FiguresTest, WhoIsSentSomewhereWhileHeWalksGetsThere) {
+    world.Pass(10);
+    ASSERT_TRUE(pemmet().IsMoving());
+    world.map.IsStoryPlaying = true;
+    pemmet().SetOut({30, 0, 0}, {0, 0, 1});  // before he has noticed that a story plays
+    world.Pass(10);
+    EXPECT_EQ(pemmet().Position(), Vec3(30, 0, 0));
+}

@@ -54,8 +54,9 @@ void MapResident::Update() {
     }
 }
 
+// The story may have sent it elsewhere in the meantime.
 void MapResident::StandStill() {
-    if (std::exchange(doing, Doing::Rests) == Doing::Walks) moveable->Halt();
+    if (std::exchange(doing, Doing::Rests) == Doing::Walks && moveable->TargetPosition() == goal) moveable->Halt();
     spot = nullptr;
     day.Terminate();
 }
@@ -74,6 +75,7 @@ Routine<> MapResident::Live() {
 
 Routine<> MapResident::GoTo(Vec3 place, Vec3 look) {
     doing = Doing::Walks;
+    goal = place;
     moveable->SetOut(place, FacingUs(look));
     while (moveable->IsMoving()) co_await Frame{};
     doing = Doing::Rests;

@@ -57,7 +57,7 @@ private:
     Handle<MapMoveable> moveable;
     Handle<Map3DModel> model;
     Handle<MapIdlepoint> spot;  // where it is, or is going
-    Vec3 start{0, 0, 0};
+    Vec3 start{0, 0, 0}, goal{0, 0, 0};
     Doing doing = Doing::Rests;
     Fiber day{FiberBucket::Manual};
 };

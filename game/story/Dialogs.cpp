@@ -43,6 +43,7 @@ Routine<> DialogOverlayView::Leave() {
 
 Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, std::string pose, bool speaks) {
     constexpr float listening = 0.92f;
+    constexpr Color shade{0.87f, 0.82f, 0.92f, 1};
     Actor& actor = actors[side];
     auto& figure = Figure(side);
     auto& transform = figure.GetTransform();
@@ -65,8 +66,7 @@ Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, st
         actor.focus = from + (to - from) * t;
         const float size = character->scale * (listening + (1 - listening) * actor.focus);
         transform.SetLocalScale(Vec3(size));
-        const float light = 0.72f + 0.28f * actor.focus;
-        figure.GetSkeleton().color = Color(light, light, light, 1);
+        figure.GetSkeleton().color = engine::Mix(shade, Color(), actor.focus);
     });
 }
 
@@ -112,6 +112,7 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
     more->SetActive(true);
     isDismissed = false;
     while (turning.Step() || !isDismissed) co_await Frame{};
+    more->SetActive(false);
 }
 
 // ---- The player ----

@@ -138,7 +138,6 @@ void StoryActions::AddCamera() {
 }
 
 Routine<> StoryActions::Zoom(const MapActionZoom* action, map::IMapController* map) const {
-    constexpr float leastWidth = 560;  // of what is framed: a small thing stays among its neighbours
     auto& camera = map->GetMap().Camera;
     if (action->Direction == MapActionZoom::ZoomDirection::ZoomIn)
         co_return co_await camera.ZoomIn(action->duration, action->teleport);
@@ -148,61 +147,75 @@ Routine<> StoryActions::Zoom(const MapActionZoom* action, map::IMapController* m
     if (!action->objectId.empty()) {
         const auto spot = Find(action->objectId);
         if (!spot) co_return;
-        const Rect& seen = spot->seenAt;
-        const float size = std::max(leastWidth, 1.6f * std::max(seen.width, seen.height));
-        const float above = 0.7f * size;  // those who talk stand before the lower half
-        target = {seen.Center().x - size / 2, seen.Center().y - above, size, size};
+        target = FrameOf(spot->seenAt);
     }
     co_await camera.ZoomAndPanCustom(action->duration, target, action->teleport, !action->noTranslation);
 }
 
 // ---- People ----
 
+// What has still to be built will need more room than its ruin.
 std::optional<StoryActions::Spot> StoryActions::Find(const std::string& id) const {
     if (id.empty()) return std::nullopt;
-    if (auto* there = on.areas.GetMapComponent<map::MapObjectID>(id))
-        return Spot{there->GetTransform().Position(), map::SeenAt(there->GetObject())};
     const auto database = on.assets.LoadAsset<map::PropsDatabase>();
     auto* known = database ? database->GetProp(id) : nullptr;
+    auto* there = on.areas.GetMapComponent<map::MapObjectID>(id);
+    auto* prop = there ? there->GetObject().Get<MapProp>() : nullptr;
+    if (there && !(known && prop && !prop->IsBuilt()))
+        return Spot{there->GetTransform().Position(), map::SeenAt(there->GetObject())};
     return known ? std::optional(Spot{known->position, known->seenAt}) : std::nullopt;
 }
 
-// Who stands beside a thing stands a little before it, and shows us his face.
-map::Location StoryActions::PlaceOf(const MapActionWithPlace& action, const map::Map& map) const {
-    constexpr float before = 60, towardsUs = 45;
+// Where the build has found that he is seen. He shows us his face.
+map::Location StoryActions::PlaceOf(const MapActionWithPlace& action, const TaskRunContext& run) const {
+    constexpr float towardsUs = 45;
     const auto thing = Find(action.thing);
     if (!thing) return {{action.target.x, 0, action.target.y}, action.angle};
-    const Vec3 right = glm::normalize(Vec3(1, 0, 1)), nearer = glm::normalize(Vec3(1, 0, -1));
-    const Vec3 wish = thing->position + right * action.aside + nearer * before;
-    return {map.Navigation.FindClosestPosition(wish).value_or(wish),
+    Vec3 place = PlaceBeside(thing->position, action.aside);
+    const auto database = on.assets.LoadAsset<TaskPropInfoDatabase>();
+    if (auto* task = database ? database->Find(run.Info.ID) : nullptr)
+        for (auto& [line, at] : task->places)
+            if (line == action.line) place = {at.x, 0, at.y};
+    return {run.Map.GetMap().Navigation.FindClosestPosition(place).value_or(place),
             towardsUs + std::copysign(30.f, action.aside) + action.angle};
 }
 
-// Nobody waits for a long way: as soon as he is out of sight he is not far from where he is bound for. True if he was moved.
+// So far from its end a way is at this point.
+static Vec3 BeforeEnd(const map::MapNavigationMesh::Path& way, float distance) {
+    for (size_t i = way.size() - 1; i > 0; --i) {
+        const float part = glm::distance(way[i], way[i - 1]);
+        if (part > distance) return glm::mix(way[i], way[i - 1], distance / part);
+        distance -= part;
+    }
+    return way.front();
+}
+
+// Nobody waits for a long way: as soon as he is out of sight he has covered most of it. True if he was moved.
 static bool ComeNearer(MapMoveable& who, const Vec3& target) {
-    constexpr std::array distances{420.f, 560.f, 700.f};  // the first that we don't see
+    constexpr std::array distances{160.f, 200.f, 260.f, 340.f, 420.f, 560.f, 700.f};  // the first that we don't see
+    constexpr float worthIt = 100;
     auto& map = *who.OwnerMap;
-    const Vec3 way = who.Position() - target;
     const auto isSeen = [&](const Vec3& place) {
         const Vec3 foot = map::ClientGameSetup::Get().FromWorld(place);
         return map.Camera.Sees({foot.x - 50, foot.y, 100, 140});
     };
+    if (isSeen(who.Position())) return false;
+    const auto way = map.Navigation.GetPath(who.Position(), target).value_or(std::vector{who.Position(), target});
     for (float distance : distances) {
-        if (glm::length(way) <= 1.2f * distance || isSeen(who.Position())) return false;
-        const Vec3 wish = target + glm::normalize(way) * distance;
-        const Vec3 place = map.Navigation.FindClosestPosition(wish).value_or(wish);
-        if (isSeen(place) || glm::distance(place, target) >= glm::length(way)) continue;
+        const Vec3 place = BeforeEnd(way, distance);
+        if (glm::distance(place, who.Position()) < worthIt) return false;
+        if (isSeen(place)) continue;
         who.SetPosition(place);
         return true;
     }
     return false;
 }
 
-Routine<> StoryActions::Move(const MapActionMove* action) const {
+Routine<> StoryActions::Move(const MapActionMove* action, const TaskRunContext* run) const {
     const Handle<MapMoveable> who = on.areas.GetMapComponent<MapMoveable>(action->moveableId);
     if (!who) co_return;
     who->MovementSpeedMultiplier = action->speedMultiplier;
-    const auto target = PlaceOf(*action, *who->OwnerMap);
+    const auto target = PlaceOf(*action, *run);
     OnExit there{[=] {
         if (who) who->StopMoving();
     }};
@@ -213,14 +226,14 @@ Routine<> StoryActions::Move(const MapActionMove* action) const {
     } while (who && who->IsMoving());
 }
 
-void StoryActions::Place(const MapActionPlace& action) const {
+void StoryActions::Place(const MapActionPlace& action, const TaskRunContext& run) const {
     With<map::MapDisablable>(action.moveableId, [](auto& hidden) {
         if (hidden.enableOnPlace) hidden.Enable();
     });
     With<MapMoveable>(action.moveableId, [&](MapMoveable& who) {
         who.StopMoving();
         who.StopFollow();
-        const auto target = PlaceOf(action, *who.OwnerMap);
+        const auto target = PlaceOf(action, run);
         who.SetPosition(target.Position);
         who.SetDirection(target.Direction());
     });
@@ -240,8 +253,8 @@ Routine<> StoryActions::Stay(std::string id) const {
 
 void StoryActions::AddPeople() {
     auto& logics = on.logics;
-    logics.Add<MapActionMove>([this](auto& action) { return Move(&action); });
-    logics.Add<MapActionPlace>([this](auto& action) { Place(action); });
+    logics.Add<MapActionMove>([this](auto& action, auto& run) { return Move(&action, &run); });
+    logics.Add<MapActionPlace>([this](auto& action, auto& run) { Place(action, run); });
     logics.Add<MapActionFollow>([this](auto& action) {
         constexpr float catchingUp = 1;  // seconds
         auto* whom = on.areas.GetMapComponent<MapMoveable>(action.followId);

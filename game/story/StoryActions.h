@@ -56,13 +56,13 @@ private:
         Rect seenAt;
     };
     std::optional<Spot> Find(const std::string& id) const;
-    map::Location PlaceOf(const MapActionWithPlace& action, const map::Map& map) const;
+    map::Location PlaceOf(const MapActionWithPlace& action, const TaskRunContext& run) const;
 
     Routine<> Fade(const MapActionFade* action) const;
     Routine<> Message(const MapActionMessage* action, TaskRunContext* run) const;
     Routine<> Zoom(const MapActionZoom* action, map::IMapController* map) const;
-    Routine<> Move(const MapActionMove* action) const;
-    void Place(const MapActionPlace& action) const;
+    Routine<> Move(const MapActionMove* action, const TaskRunContext* run) const;
+    void Place(const MapActionPlace& action, const TaskRunContext& run) const;
     Routine<> Stay(std::string id) const;
     Routine<> ChangeProp(const MapActionChangeProp* action, TaskRunContext* run) const;
     Routine<> Choose(const MapActionChoose* action, TaskRunContext* run) const;

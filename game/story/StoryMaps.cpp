@@ -1,6 +1,7 @@
 #include "game/story/StoryMaps.h"
 
 #include "game/map/Lighting.h"
+#include "game/map/Residents.h"
 
 namespace story {
 
@@ -37,8 +38,17 @@ void StoryMaps::Prepare(TaskRunContext& run) {
         auto* said = dynamic_cast<MapActionDialog*>(action);
         if (auto id = said ? said->speaker : action->MoveableId(); !id.empty()) cast.insert(id);
     }
+    ClearStage();
     const auto fades = run.Task.GetActionsOfType<MapActionFade>();
     if (std::ranges::none_of(fades, [](auto* fade) { return IsDark(fade->fadeBehaviour); })) Go(false);
+}
+
+void StoryMaps::ClearStage() {
+    for (auto* who : needs.map.AreasService.IterateComponents<map::MapResident>()) {
+        const bool isPerson = who->home == 0;
+        who->GetObject().Get<map::Map3DModel>()->isOffstage =
+            isPerson && !cast.empty() && !cast.contains(map::IdOf(*who));
+    }
 }
 
 void StoryMaps::SendOthersAway() {
@@ -54,6 +64,7 @@ void StoryMaps::SendOthersAway() {
 void StoryMaps::End() {
     holds.clear();
     cast.clear();
+    ClearStage();
     for (auto& who : std::exchange(away, {}))
         if (who) who->SetActive(true);
 }

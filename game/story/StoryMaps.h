@@ -4,7 +4,8 @@
 //
 // After a start, and when the player comes back from another map, people stand where the last task has put them, and it is
 // as late as it was then. A task that plays on another map than the one on screen takes the player there: in its first dark
-// moment, or before it begins if it has none. In the dark all go away whom the task does not name, until it is over.
+// moment, or before it begins if it has none. People whom the task does not name fade meanwhile, and in the dark all others go
+// away, too.
 
 #include "game/map/Locations.h"
 #include "game/story/Story.h"
@@ -14,6 +15,7 @@ namespace story {
 struct StoryMaps : composition::SystemComposer {
     struct Needs {
         map::Map& map;
+        map::IMapLoader& loader;
         map::MainMapLocationSwitch& locations;
         StorylineProgressionCollection& storylines;
         ChapterTaskLoader& tasks;
@@ -41,10 +43,12 @@ struct StoryMaps : composition::SystemComposer {
                  Go(true);
                  SendOthersAway();
              }};
+    On arrived{needs.loader.MapLoaded, [this] { ClearStage(); }};
     On ended{needs.events.TaskEnded, [this] { End(); }};
     Routine<> Replay(const ITaskInfo* task, map::IMapController* shown, Chosen isPlayed);
     void Prepare(TaskRunContext& run);
     void Go(bool isDark);
+    void ClearStage();
     void SendOthersAway();
     void End();
     Routine<> Switch(std::string mapId, bool isDark);

@@ -16,6 +16,11 @@ const PropVariationInfo* FindVariation(const PropInfo& prop, int id) {
 
 }  // namespace
 
+const TaskPropInfo* TaskPropInfoDatabase::Find(std::string_view taskId) const {
+    auto found = std::ranges::find(tasks, taskId, &TaskPropInfo::taskId);
+    return found == tasks.end() ? nullptr : &*found;
+}
+
 std::vector<const TaskPropInfo*> StoryProps::PlayedTasks(const StorylineProgression& story) const {
     std::vector<const TaskPropInfo*> played;
     auto database = assets.LoadAsset<TaskPropInfoDatabase>();
@@ -90,17 +95,15 @@ void StoryProps::ResetPropStateForStorylineProgress(const StorylineProgression& 
 
 std::vector<TaskPropChange> StoryProps::ChangesOf(const ITaskInfo& info) const {
     auto database = assets.LoadAsset<TaskPropInfoDatabase>();
-    if (!database) return {};
-    auto found = std::ranges::find(database->tasks, info.ID, &TaskPropInfo::taskId);
-    return found == database->tasks.end() ? std::vector<TaskPropChange>() : found->propChanges;
+    auto* task = database ? database->Find(info.ID) : nullptr;
+    return task ? task->propChanges : std::vector<TaskPropChange>();
 }
 
 void StoryProps::ApplyPropStateForTask(const ITaskInfo& info) {
     auto tasks = assets.LoadAsset<TaskPropInfoDatabase>();
     auto database = assets.LoadAsset<map::PropsDatabase>();
-    if (!tasks || !database) return;
-    auto task = std::ranges::find(tasks->tasks, info.ID, &TaskPropInfo::taskId);
-    if (task == tasks->tasks.end() || !Apply(*task, *database)) return;
+    auto* task = tasks ? tasks->Find(info.ID) : nullptr;
+    if (!database || !task || !Apply(*task, *database)) return;
     props.Save();
     props.NotifyPropStateChanged();
 }

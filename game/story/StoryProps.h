@@ -4,6 +4,7 @@
 // another one, or newer tasks have come than those that were played. The build gathers it from all tasks.
 
 #include "game/map/PropsModel.h"
+#include "game/story/Staging.h"
 #include "game/story/Storylines.h"
 
 namespace story {
@@ -15,10 +16,12 @@ struct TaskPropInfo {
     FIELD() std::vector<TaskPropChange> propChanges;
     FIELD() float darknessModification = -1;  // -1: it leaves the hour alone
     FIELD() std::string lightingTheme;        // empty: and the colours of the light
+    FIELD() std::vector<StagedPlace> places;
 };
 class ASSET() TaskPropInfoDatabase : public engine::DataAsset {
 public:
     FIELD() std::vector<TaskPropInfo> tasks;  // in the order in which they are played
+    const TaskPropInfo* Find(std::string_view taskId) const;
 };
 
 class StoryProps {

@@ -41,7 +41,6 @@ protected:
         game.Get<features::pets::MapPetSystem>();
         game.Get<features::nameables::Nameables>();
         home = &game.Get<home::HomeStory>();
-        game.Get<persistence::UserSettings>().GetSettings<ReleasedChaptersState>()->MaxReleasedChapters["Main"] = 99;
         screen = game.Get<home::MainMapStateFactory>().CreateState();
         Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
         game.Frames(10);
@@ -111,13 +110,21 @@ protected:
         if (auto view = game.View<features::nameables::NameForm>()) view->ConfirmClicked.Raise();
     }
 
+    // The next one does not begin at once. False if there is no such day.
+    bool OpenDay(int chapter) {
+        game.Get<persistence::UserSettings>().GetSettings<ReleasedChaptersState>()->MaxReleasedChapters["Main"] =
+            chapter;
+        main->JumpTo(chapter);
+        return !main->AllTasks().empty();
+    }
+
     // The garden just before this task, with everybody at home.
     const ITaskInfo& Prepare(int chapter, size_t task) {
         constexpr int stars = 9;
         home->controller.reset();
         Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
         while (!loading.IsTerminated()) game.Frames(1);
-        main->JumpTo(chapter);
+        OpenDay(chapter);
         main->JumpTo(chapter, main->AllTasks()[task]);
         game.Get<StoryProps>().ResetPropStateForStorylineProgress(*main);
         game.Get<StoryEvents>().TaskJumpedTo.Raise();
@@ -161,12 +168,41 @@ protected:
     }
     void PlayToTheEnd() { PlayUntil(1000); }
 
+    // What stands before the face of somebody on the map, if he can be seen at all.
+    std::set<std::string> WhatHides(const std::string& who) {
+        constexpr int samples = 5;
+        constexpr float face = 18, aboveNeck = 20;  // half of it, and its middle
+        std::set<std::string> all;
+        auto& areas = screen->GetMap().AreasService;
+        auto* person = areas.GetMapComponent<map::Map3DModel>(who);
+        if (!person || !person->Figure()) return all;
+        auto& view = map::ClientGameSetup::Get();
+        const Vec2 middle(view.FromWorld(person->Figure()->BonePosition("Head") + Vec3(0, aboveNeck, 0)));
+        const auto distance = [&](auto& one) { return glm::dot(view.Forward(), one.GetTransform().Position()); };
+        std::map<std::string, int> hidden;
+        for (int i = 0; i < samples * samples; ++i) {
+            const Vec2 at = middle + face * (Vec2(i % samples, i / samples) / 2.f - 1.f);
+            for (auto* other : areas.IterateComponents<map::Map3DModel>())
+                if (other != person && other->Figure() && other->Figure()->tint.a > 0 &&
+                    distance(*other) < distance(*person) &&
+                    other->Figure()->Extent().Contains(at - Vec2(view.FromWorld(other->GetTransform().Position()))))
+                    ++hidden[map::IdOf(*other)];
+            for (auto* picture : areas.IterateComponents<map::MapProjectedImage>())
+                if (picture->zLayer == map::MapZLayer::Upright && !picture->isBackground && picture->IsVisible() &&
+                    distance(*picture) - picture->order < distance(*person) && picture->IsOpaqueAt(at))
+                    ++hidden[picture->SpriteName()];
+        }
+        for (auto& [what, count] : hidden)
+            if (count > samples * samples / 4) all.insert(what);
+        return all;
+    }
+
     // `tries` gets a task and a number of actions; it answers false if there are not so many.
     void ForSomeMoments(int count, const std::function<bool(int chapter, size_t task, int actions)>& tries) {
         constexpr int all = 640;
         const int every = std::max(1, all / (getenv("KILLS") ? atoi(getenv("KILLS")) : count));
         int moment = 0;
-        for (int chapter = 1; main->JumpTo(chapter), !main->AllTasks().empty(); ++chapter)
+        for (int chapter = 1; OpenDay(chapter); ++chapter)
             for (size_t task = 0, tasks = main->AllTasks().size(); task < tasks; ++task)
                 for (int actions = 1; actions < 20; ++actions)
                     if (++moment % every == 0 && !tries(chapter, task, actions)) break;
@@ -209,6 +245,34 @@ TEST_F(StoryTest, WhoSkipsOrLeavesSeesTheSameAsWhoWatches) {
         }
         return true;
     });
+}
+
+TEST_F(StoryTest, WhoeverTalksIsSeen) {
+    constexpr int patience = 200;  // frames until all have arrived
+    Enter();
+    const MapActionDialog* said = nullptr;
+    game.Get<TaskRunEvents>().CustomSkipMapActionCriteria = [&](auto& action) {
+        if (auto* line = dynamic_cast<const MapActionDialog*>(&action)) said = line;
+        return CustomSkipMapActionOption::Default;
+    };
+    auto isSomebodyWalking = [&] {
+        return std::ranges::any_of(screen->GetMap().AreasService.IterateComponents<map::Map3DModel>(), [](auto* one) {
+            auto* body = one->GetObject().template Get<map::MapMoveable>();
+            return body && body->IsMoving();
+        });
+    };
+    for (int chapter = 1; OpenDay(chapter); ++chapter)
+        for (size_t index = 0, tasks = main->AllTasks().size(); index < tasks; ++index) {
+            auto& task = Prepare(chapter, index);
+            for (Begin(task); isPlaying; game.Frames(1)) {
+                if (auto* line = std::exchange(said, nullptr)) {
+                    for (int frame = 0; frame < patience && isSomebodyWalking(); ++frame) game.Frames(1);
+                    EXPECT_EQ(WhatHides(line->speaker), std::set<std::string>())
+                        << task.ID << ", line " << line->line << ": " << line->speaker;
+                }
+                TapWhateverThereIs();
+            }
+        }
 }
 
 // It costs no star, and he can play it again.

@@ -6,7 +6,9 @@
 #include "engine/scene/Template.h"
 #include "game/foundation/Assets.h"
 #include "game/foundation/Logging.h"
+#include "game/map/Baking.h"
 #include "game/story/Dialogs.h"
+#include "game/story/Staging.h"
 #include "game/story/Storylines.h"
 
 namespace story {
@@ -143,8 +145,8 @@ void CheckNames(const MapTask& task, const std::string& file, const Json& props)
 }
 
 // What it leaves behind; see StoryProps.h.
-Json EffectsOf(const MapTask& task, const ITaskInfo& info) {
-    Json changes{Json::Array{}};
+Json EffectsOf(const MapTask& task, const ITaskInfo& info, const map::BakedMaps& maps) {
+    Json changes{Json::Array{}}, places{Json::Array{}};
     float darkness = -1;
     std::string theme;
     for (auto* action : task.GetActions()) {
@@ -152,11 +154,15 @@ Json EffectsOf(const MapTask& task, const ITaskInfo& info) {
         darkness = action->Darkness().value_or(darkness);
         if (auto its = action->Theme(); !its.empty()) theme = its;
     }
+    if (auto stage = maps.stages.find(info.MapId); stage != maps.stages.end())
+        for (auto& [line, at] : FindPlaces(task, stage->second, maps.files.at("PropsDatabase.json")))
+            places.Append(Json::Object{{"line", line}, {"at", Json::Array{at.x, at.y}}});
     return Json::Object{{"taskId", info.ID},      {"storylineId", info.StorylineId},  {"chapter", info.Chapter},
-                        {"propChanges", changes}, {"darknessModification", darkness}, {"lightingTheme", theme}};
+                        {"propChanges", changes}, {"darknessModification", darkness}, {"lightingTheme", theme},
+                        {"places", places}};
 }
 
-std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, const Json& props,
+std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, const map::BakedMaps& maps,
                                std::map<std::string, Json>& effects) {
     std::vector<std::pair<FlowchartBox, ITaskInfo>> tasks;
     std::map<std::string, std::optional<bool>> requiresNextDay;
@@ -166,6 +172,7 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
         if (!asset) continue;  // the log says why
         auto& task = *asset->Root().Get<MapTask>();
         const std::string name = path.substr(path.rfind('/') + 1);
+        task.FileName = name;
         const bool isIntro = task.actionType == TaskType::Intro;
         tasks.push_back({BoxOf(name),
                          {.ID = task.id.empty() ? fmt::format("{}/{}/{}", chapter.StorylineId, chapter.Chapter,
@@ -180,8 +187,8 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
                           .Chapter = chapter.Chapter}});
         requiresNextDay[tasks.back().second.ID] = task.requiresNextDay;
         CheckLines(task, name + ".task");
-        CheckNames(task, name + ".task", props);
-        effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second);
+        CheckNames(task, name + ".task", maps.files.at("PropsDatabase.json"));
+        effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second, maps);
     }
     CalculateHierarchy(tasks);
     std::vector<ITaskInfo> sorted;
@@ -239,7 +246,7 @@ Json ReadTask(std::string_view text, const std::string& file) {
     return Json::Parse(json + open + "]}", file);
 }
 
-std::map<std::string, Json> BakeStories(const Json& propsOnMap) {
+std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     Json tasks{Json::Array{}}, props{Json::Array{}};
     std::map<std::string, Json> effects;
     std::map<std::string, Json::Array> chapters;  // the bundles of each storyline
@@ -255,7 +262,7 @@ std::map<std::string, Json> BakeStories(const Json& propsOnMap) {
         try {
             if (chapter.Chapter != static_cast<int>(bundles.size()))
                 throw std::invalid_argument("a chapter before this one is missing");
-            auto infos = TasksOf(*bundle, chapter, propsOnMap, effects);
+            auto infos = TasksOf(*bundle, chapter, maps, effects);
             if (infos.empty()) throw std::invalid_argument("a chapter needs tasks");
             for (auto& task : infos) {
                 const bool isLast = &task == &infos.back();

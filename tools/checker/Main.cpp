@@ -96,8 +96,9 @@ bool WriteManifest(const std::string& packed) {
         if (entry.is_regular_file())
             entries.emplace_back(fs::relative(entry.path(), folder).string(),
                                  Files::Read(entry.path().string()).value());
-    const auto maps = map::BakeMaps(), stories = story::BakeStories(maps.at("PropsDatabase.json"));
-    for (auto* baked : {&maps, &stories})
+    const auto maps = map::BakeMaps();
+    const auto stories = story::BakeStories(maps);
+    for (auto* baked : {&maps.files, &stories})
         for (auto& [file, json] : *baked) entries.emplace_back(file, json.Write());
     std::ranges::sort(entries);
     PackBundle(packed + "/bundles/" + manifest + ".assetbundle", entries);

@@ -1,0 +1,111 @@
+#include "game/map/Stage.h"
+
+#include "game/map/Definitions.h"
+
+namespace map {
+
+namespace {
+
+// Of a person, on the map's pictures: from his feet.
+constexpr Vec2 body{60, 115}, faceLow{-22, 52}, faceHigh{22, 98};
+constexpr int samples = 5;  // of a face, each way
+
+Rect BodyAt(Vec2 feet) { return {feet.x - body.x / 2, feet.y, body.x, body.y}; }
+
+float Overlap(const Rect& a, const Rect& b) {
+    const float width = std::min(a.Right(), b.Right()) - std::max(a.x, b.x),
+                height = std::min(a.Top(), b.Top()) - std::max(a.y, b.y);
+    return std::max(width, 0.f) * std::max(height, 0.f);
+}
+
+}  // namespace
+
+// What stands there only until a place is open is in nobody's way: nobody goes there before.
+void Stage::AddArea(std::shared_ptr<engine::Bundle> bundle, const Object& area) {
+    bundles.push_back(std::move(bundle));
+    auto* locked = area.FindChild("Locked");
+    auto block = [&](std::vector<Vec2> outline) {
+        if (!outline.empty()) obstacles.push_back(std::move(outline));
+    };
+    for (auto* picture : area.FindAllBelow<MapProjectedImage>(engine::Inactive::Include)) {
+        if (locked && picture->GetObject().IsBelow(*locked)) continue;
+        block(picture->Foot());
+        if (picture->zLayer == MapZLayer::Upright && !picture->isBackground) scenery.emplace_back(picture);
+    }
+    for (auto* obstacle : area.FindAllBelow<MapObstacle>(engine::Inactive::Include)) block(obstacle->Outline());
+}
+
+const MapNavigationMesh& Stage::Ways() const {
+    if (ways) return *ways;
+    MapCollisionsAsset collisions;
+    collisions.ground = ground;
+    for (auto& outline : obstacles) collisions.AllData.push_back({outline});
+    ways = std::make_unique<MapNavigationMesh>();
+    ways->Load(collisions);
+    while (ways->IsBuildingMesh()) std::this_thread::yield();
+    return *ways;
+}
+
+bool Stage::IsHidden(Vec2 onPicture, float distance) const {
+    return std::ranges::any_of(scenery, [&](auto& picture) {
+        const float its = glm::dot(ClientGameSetup::Get().Forward(), picture->GetTransform().Position());
+        return its - picture->order < distance && picture->SeenAt().Contains(onPicture) &&
+               picture->IsOpaqueAt(onPicture);
+    });
+}
+
+bool Stage::IsSeen(const Vec3& place) const {
+    constexpr int mostHidden = samples * samples / 8;
+    auto& view = ClientGameSetup::Get();
+    const Vec2 feet(view.FromWorld(place));
+    const float distance = glm::dot(view.Forward(), place);
+    int hidden = 0;
+    for (int i = 0; i < samples * samples; ++i) {
+        const Vec2 part = Vec2(i % samples, i / samples) / (samples - 1.f);
+        hidden += IsHidden(feet + faceLow + part * (faceHigh - faceLow), distance);
+    }
+    return hidden <= mostHidden;
+}
+
+std::optional<Vec3> Stage::FindPlace(const Scene& scene) const {
+    constexpr float farthest = 200, step = 20, beside = 64;
+    constexpr float atOnce = 12;              // this near, the ground is free
+    constexpr float detour = 1.6f, way = 60;  // so much longer the way may be than the straight line
+    constexpr float hiding = 200, cut = 2;    // rather goes so far than hide the thing, or be cut off by a unit
+    auto& view = ClientGameSetup::Get();
+    const Vec2 wish(view.FromWorld(scene.wish));
+    const float thingFoot = scene.thing.y;
+
+    std::vector<std::pair<float, Vec2>> places;  // with how much is against them
+    for (float x = -farthest; x <= farthest; x += step)
+        for (float y = -farthest; y <= farthest; y += step) {
+            const Vec2 feet = wish + Vec2(x, y);
+            const Rect his = BodyAt(feet);
+            const float covered = feet.y < thingFoot + body.y / 4 ? Overlap(his, scene.thing) / (body.x * body.y) : 0;
+            const float outside = std::max({0.f, scene.frame.x - his.x, his.Right() - scene.frame.Right()});
+            places.emplace_back(glm::length(Vec2(x, y)) + hiding * covered + cut * outside, feet);
+        }
+    std::ranges::stable_sort(places, {}, &std::pair<float, Vec2>::first);
+
+    auto isTaken = [&](Vec2 feet) {
+        return std::ranges::any_of(scene.others, [&](auto& other) {
+            const Vec2 apart = glm::abs(Vec2(view.FromWorld(other)) - feet);
+            return apart.x < beside && apart.y < body.y;
+        });
+    };
+    auto isReached = [&](const Vec3& place) {
+        const auto free = Ways().FindClosestPosition(place);
+        if (!free || glm::distance(*free, place) > atOnce) return false;
+        const auto path = Ways().GetPath(scene.front, place);
+        float length = 0;
+        for (size_t i = 1; path && i < path->size(); ++i) length += glm::distance((*path)[i - 1], (*path)[i]);
+        return path && length < detour * glm::distance(scene.front, place) + way;
+    };
+    for (auto& [against, feet] : places) {
+        const Vec3 place = view.OnGround(feet);
+        if (!isTaken(feet) && isReached(place) && IsSeen(place)) return place;
+    }
+    return std::nullopt;
+}
+
+}  // namespace map
