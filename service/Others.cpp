@@ -1,23 +1,23 @@
 #include "service/Others.h"
 
+#include "engine/assets/Resources.h"
+#include "engine/base/DateTime.h"
 #include "game/foundation/Random.h"
 
 namespace service {
 
 static constexpr std::array firstNames{
-    "Ada",  "Alba",  "Amir",  "Anna", "Bea",   "Ben",   "Carla", "Chen", "Clara", "Dora",  "Edo",
-    "Elif", "Emma",  "Enzo",  "Eva",  "Fatma", "Finn",  "Greta", "Hana", "Hugo",  "Ida",   "Ines",
-    "Ivo",  "Jana",  "Jonas", "Kaia", "Lara",  "Leo",   "Lina",  "Luca", "Maja",  "Marta", "Mika",
-    "Milo", "Mina",  "Nadia", "Nils", "Nora",  "Olga",  "Oskar", "Paul", "Petra", "Ravi",  "Rosa",
-    "Sara", "Selma", "Sofia", "Tara", "Theo",  "Tilda", "Uma",   "Vera", "Wanda", "Yuki",  "Zoe"};
+    "Ada",   "Akira", "Alba",  "Alma",  "Amara", "Amir",  "Anna",  "Anton", "Arjun", "Aya",   "Bea",   "Ben",
+    "Carla", "Chen",  "Clara", "Dario", "Diego", "Dora",  "Edda",  "Edo",   "Elif",  "Elsa",  "Emma",  "Enzo",
+    "Erik",  "Eva",   "Fatma", "Felix", "Finn",  "Flora", "Frida", "Gino",  "Greta", "Hana",  "Haru",  "Henry",
+    "Hugo",  "Ida",   "Ilse",  "Ines",  "Iris",  "Ivo",   "Jana",  "Jonas", "Kaia",  "Karl",  "Kofi",  "Lara",
+    "Leila", "Lena",  "Leo",   "Lina",  "Luca",  "Lucy",  "Maja",  "Malik", "Marta", "Maya",  "Mika",  "Milo",
+    "Mina",  "Nadia", "Nils",  "Noah",  "Nora",  "Olga",  "Omar",  "Oskar", "Otto",  "Paul",  "Pearl", "Petra",
+    "Pia",   "Ravi",  "Rei",   "Rosa",  "Ruth",  "Sam",   "Sara",  "Selma", "Sofia", "Sora",  "Stan",  "Tara",
+    "Theo",  "Tilda", "Tom",   "Uma",   "Vera",  "Viola", "Wanda", "Yara",  "Yuki",  "Yusuf", "Zoe"};
+static constexpr std::array endings{"",     "Rose", "Bee",  "Moon",  "Fox", "Tea", "Sun", "Fern",
+                                    "Plum", "Owl",  "Snow", "Berry", " B.", " K.", " M.", " S."};
 static constexpr std::array countries{"DE", "GB", "US", "FR", "IT", "ES", "JP", "TR", "PL", "BR", "NL", "SE"};
-static constexpr std::array teamWords{"Rose",  "Tulip", "Fern",   "Willow", "Poppy", "Clover",
-                                      "Maple", "Thyme", "Cherry", "Ivy",    "Daisy", "Lavender"};
-static constexpr std::array teamEnds{"Garden", "Friends", "Club", "Corner", "Company", "Lane", "Circle", "Stars"};
-static constexpr std::array sayings{"Good morning, everybody!",     "That level was a hard one.",
-                                    "Thank you for the lives!",     "Who has seen the new flowers?",
-                                    "One more level, then to bed.", "We can win this one!",
-                                    "Hello from the garden."};
 
 uint32_t OtherPlayer::Draw(uint32_t what) const { return NoiseRNG::Value(what, number); }
 
@@ -26,26 +26,39 @@ double OtherPlayer::Eagerness() const {
     return luck * luck * luck;
 }
 
+std::optional<OtherPlayer> OtherPlayer::OfProfile(std::string_view id) {
+    constexpr std::string_view kind = "other-";
+    uint32_t number = 0;
+    if (!id.starts_with(kind)) return std::nullopt;
+    const char* end = id.data() + id.size();
+    const auto [read, error] = std::from_chars(id.data() + kind.size(), end, number);
+    return error == std::errc() && read == end ? std::optional(OtherPlayer(number)) : std::nullopt;
+}
+
+// All names with all endings, in an order that looks like none; after them the same with numbers.
 std::string OtherPlayer::Name() const {
-    const std::string name = firstNames[Draw(0) % firstNames.size()];
-    const uint32_t kind = Draw(4) % 4;  // some add a number, some a letter
-    if (kind == 0) return fmt::format("{}{}", name, Draw(5) % 99 + 1);
-    if (kind == 1) return fmt::format("{} {}.", name, static_cast<char>('A' + Draw(5) % 26));
-    return name;
+    constexpr uint32_t all = firstNames.size() * endings.size(), step = 1009;
+    static_assert(std::gcd(all, step) == 1);
+    const uint32_t place = number % all * step % all, round = number / all;
+    const std::string name =
+        fmt::format("{}{}", firstNames[place % firstNames.size()], endings[place / firstNames.size()]);
+    return round == 0 ? name : fmt::format("{} {}", name, round + 1);
 }
 
 std::string OtherPlayer::Country() const { return countries[Draw(2) % countries.size()]; }
 
-std::string OtherPlayer::NameOfTeam(uint32_t team) {
-    const uint32_t draw = NoiseRNG::Value(7, ~team);
-    return fmt::format("{} {}", teamWords[draw % teamWords.size()], teamEnds[draw / 100 % teamEnds.size()]);
+int NumberOfLevels() {
+    static const int count = std::max<int>(1, static_cast<int>(engine::Resources::List("Levels").size()));
+    return count;
 }
 
 int OtherPlayer::Level(int64_t now) const {
-    constexpr int64_t opening = 1'735'689'600;  // of the game, 1 January 2025
-    const int64_t joined = opening + Draw(6) % (365 * 86400);
-    const double days = static_cast<double>(std::max<int64_t>(now - joined, 0)) / 86400;
-    return 1 + static_cast<int>(days * (0.5 + 20 * Eagerness()));
+    constexpr int64_t opening = 1'767'225'600;  // 1 January 2026
+    constexpr int least = 14;                   // who plays with others has come so far
+    const int most = NumberOfLevels();
+    const double luck = Draw(6) / 4294967295.0, days = static_cast<double>(std::max<int64_t>(now - opening, 0)) / 86400;
+    const double level = least + luck * luck * (most - least) + days * (0.02 + 0.5 * Eagerness());
+    return std::min(static_cast<int>(level), most);
 }
 
 int OtherPlayer::Points(uint32_t event, int64_t start, int64_t now, int mostADay) const {
@@ -60,9 +73,17 @@ int OtherPlayer::Points(uint32_t event, int64_t start, int64_t now, int mostADay
     return static_cast<int>(points);
 }
 
-std::string OtherPlayer::Words(int64_t now) const {
-    const uint32_t draw = Draw(static_cast<uint32_t>(now / 3600));
-    return draw % 8 == 0 ? sayings[draw / 8 % sayings.size()] : "";
+bool OtherPlayer::IsOnline(int64_t now) const { return Draw(static_cast<uint32_t>(now / 1200)) % 5 == 0; }
+
+backend::ProfileDTO OtherPlayer::Profile(int64_t now) const {
+    const int64_t away = IsOnline(now) ? 0 : Draw(static_cast<uint32_t>(now / 86400)) % (3 * 86400);
+    const Json progress = Json::Object{{"userProgression", Json::Object{{"progress", Level(now)}}}};
+    return {.Id = ProfileId(),
+            .UserName = Name(),
+            .Country = Country(),
+            .PublicData = progress,
+            .Avatar = backend::AvatarDTO{.Type = "game", .Value = Portrait()},
+            .LastActiveAt = engine::DateTime::FromUnix(static_cast<double>(now - away)).Format("yyyy-MM-ddTHH:mm:ssZ")};
 }
 
 }  // namespace service

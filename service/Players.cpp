@@ -1,8 +1,7 @@
 #include "service/Players.h"
 
-#include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
-#include "service/Service.h"
+#include "service/Profiles.h"
 
 namespace service {
 
@@ -61,8 +60,10 @@ static void TakeAlong(Service& service, const std::string& device, const std::st
     auto& records = service.records;
     if (auto own = records.Find<Profile>(device); own && !records.Find<Profile>(user)) {
         own->Record.UserId = user;
-        records.Save(user, *own);
+        SaveProfile(records, user, *own);
         records.Delete<Profile>(device);
+    } else {
+        DeleteProfile(service, device);
     }
     if (auto own = records.Find<Purchases>(device)) {
         Purchases all = records.Get<Purchases>(user);
@@ -127,9 +128,8 @@ static void AddUsers(Service& service) {
         const User user = service.records.Get<User>(wanted.UserId);
         for (auto& account : user.Accounts) service.records.Delete<Account>(account);
         service.records.Delete<Progress>(wanted.UserId);
-        service.records.Delete<Profile>(wanted.UserId);
-        service.records.Delete<ReceivedItems>(wanted.UserId);
-        service.records.Delete<Profile>(asked.device);
+        DeleteProfile(service, wanted.UserId);
+        DeleteProfile(service, asked.device);
         service.records.Delete<User>(wanted.UserId);
         LogOut(service, asked.device);
         return NullResult();
@@ -156,8 +156,8 @@ static void AddProfiles(Service& service) {
         const CloudDeviceDTO device = service.records.Get<Device>(asked.device).Record;
         record.DeviceId = device.Id;  // never the uid, which signs what the device asks: others read this
         record.Country = device.CountryCode;
-        record.LastActiveAt = engine::DateTime::FromUnix(static_cast<double>(asked.now)).Format("yyyy-MM-ddTHH:mm:ssZ");
-        service.records.Save(OwnerOf(asked), profile);
+        record.LastActiveAt = TimeText(static_cast<double>(asked.now));
+        SaveProfile(service.records, OwnerOf(asked), profile);
         return ProfileResult{record};
     };
     service.On(CreateProfile, [&, change](Asked& asked, const CreateOrUpdateProfileParameters& wanted) {
@@ -170,13 +170,16 @@ static void AddProfiles(Service& service) {
 
 static void AddInbox(Service& service) {
     service.On(GetProfileInbox, [&](Asked& asked, const NullParameters&) {
-        return InboxGetResult{service.records.Get<ReceivedItems>(OwnerOf(asked)).Items};
+        const auto profile = service.records.Find<Profile>(OwnerOf(asked));
+        return InboxGetResult{profile ? service.records.Get<ReceivedItems>(profile->Record.Id).Items
+                                      : std::vector<InboxGetResultProfileInbox>()};
     });
     service.On(UseProfileInboxItem, [&](Asked& asked, const InboxUseItemParameters& wanted) {
-        auto received = service.records.Get<ReceivedItems>(OwnerOf(asked));
+        const std::string me = OwnProfile(service, asked).Id;
+        auto received = service.records.Get<ReceivedItems>(me);
         if (!std::erase_if(received.Items, [&](auto& item) { return item.Id == wanted.InboxItemId; }))
             throw Refusal(ReturnCode::NotAllowedOperation, "It was used before");
-        service.records.Save(OwnerOf(asked), received);
+        service.records.Save(me, received);
         return NullResult();
     });
 }

@@ -49,7 +49,12 @@ struct Profile {
     KEY("record") backend::ProfileDTO Record;
 };
 
-// What others have sent to the owner of a profile. He uses each once.
+// By the id of a profile: the user or the device that has it.
+struct ProfileOwner {
+    KEY("owner") std::string Owner;
+};
+
+// What others have sent, by the id of the profile. He uses each once.
 struct ReceivedItems {
     KEY("items") std::vector<backend::InboxGetResultProfileInbox> Items;
 };

@@ -10,6 +10,7 @@
 #include "game/backend/Signature.h"
 #include "game/foundation/Logging.h"
 #include "service/Players.h"
+#include "service/Teams.h"
 
 namespace service {
 
@@ -113,7 +114,9 @@ Service::Service(const std::string& path, std::string secret)
     AddGifts(*this);
     AddSupport(*this);
     AddBundles(*this);
+    teams = std::make_unique<Teams>(*this);
 }
+Service::~Service() = default;
 
 double Service::Now() {
     const auto lock = Lock();

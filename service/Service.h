@@ -105,12 +105,15 @@ private:
     engine::Database& file;
 };
 
+class Teams;
+
 class Service {
 public:
     static constexpr size_t mostBytesOfQuestion = 16 << 20;
 
     // The game signs with a secret that both know; without one the service makes its own.
     explicit Service(const std::string& path, std::string gameSecret = {});
+    ~Service();
 
     engine::WebAnswer Answer(const engine::WebQuestion& question);
     const std::string& GameSecret() const { return gameSecret; }
@@ -146,6 +149,7 @@ public:
     engine::Database file;
     Records records{file};
     WorldClock clock{file};
+    std::unique_ptr<Teams> teams;
 
 private:
     struct Call {

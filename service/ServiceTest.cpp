@@ -1,108 +1,22 @@
-#include "service/Service.h"
+#include "service/ServiceTestTypes.h"
 
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
-#include <unistd.h>
 
 #include <filesystem>
 
-#include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
-#include "engine/base/Files.h"
-#include "engine/base/Log.h"
-#include "engine/device/WebTrouble.h"
-#include "engine/scene/Application.h"
-#include "game/backend/CloudRequestRunner.h"
-#include "game/backend/DeviceRegistration.h"
 #include "game/backend/Gifts.h"
 #include "game/backend/LiveContent.h"
 #include "game/backend/Signature.h"
 #include "game/content/ContentManifest.h"
-#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/Preferences.h"
-#include "service/InGame.h"
 #include "service/Publish.h"
 
 using namespace service;
-using namespace backend;
-using engine::Application;
-using engine::Clock;
-using engine::Files;
-using engine::WebAnswer;
-using engine::WebQuestion;
-using engine::WebRequest;
 
 namespace {
-
-constexpr const char* address = "https://test.garden";
-
-// A phone with the game, as far as the service sees it.
-struct TestPhone {
-    std::shared_ptr<ILocalStorage> kept;
-    ILocalStorage& storage = *kept;
-    platform::InstallId installId{storage};
-    CloudRequestRunner backend;
-    DeviceRegistrator device{backend, storage, installId, nullptr};
-    CloudUserDTO user;
-
-    TestPhone(const Service& service, const std::string& uid,
-              std::shared_ptr<ILocalStorage> kept = std::make_shared<MemoryStorage>())
-        : kept(std::move(kept)), backend({address, service.GameSecret()}, storage, installId) {
-        backend.deviceUid = uid;
-        backend.SetDeviceRegistrator([this] { return device.CreateOrUpdateDevice(); });
-        backend.AddAuthentication(Auth::User, [this] { return std::optional(user.AuthSecret); });
-        backend.AddContext("userId", [this] { return user.Id; });
-    }
-
-    template <class P, class R> Reply<R> Call(Endpoint<P, R> endpoint, std::type_identity_t<P> parameters = {}) {
-        std::optional<Reply<R>> reply;
-        Fiber fiber([](this auto, Backend& backend, Endpoint<P, R> endpoint, P parameters, auto& reply) -> Routine<> {
-            reply.emplace(co_await backend.Call(endpoint, std::move(parameters)));
-        }(backend, endpoint, std::move(parameters), reply));
-        for (int i = 0; i < 100 && !reply; ++i) Application::Step(1);
-        return reply.value_or(Reply<R>{});
-    }
-    void LogIn(const std::string& account) {
-        user = Call(CreateOrUpdateUser, {{.AccessToken = "his", .ExternalId = account, .AccountType = "google"}})
-                   .result.User;
-    }
-};
-
-class ServiceTest : public testing::Test {
-protected:
-    ServiceTest() {
-        Clock::MakeVirtual();
-        engine::EngineLog::SetTerminal(false);
-        Open();
-    }
-    ~ServiceTest() override {
-        engine::WebOk();
-        site.reset();
-        service.reset();
-        engine::EngineLog::SetTerminal(true);
-        Files::Delete(folder);
-        Clock::MakeReal();
-    }
-    void Open() {  // also again, as after a kill
-        site.reset();
-        service.reset();
-        service = OpenWorld(folder);
-        site = WebRequest::Serve(address, [this](const WebQuestion& question) {
-            last = question;
-            return service->Answer(question);
-        });
-    }
-    ReturnCode Ask(const WebQuestion& question) {
-        const WebAnswer answer = service->Answer(question);
-        return answer.status == 200 ? ReadStatus(Json::Parse(answer.body)).code : ReturnCode::ClientConnectionError;
-    }
-
-    const std::string folder = fmt::format("{}/world-{}", testing::TempDir(), getpid());
-    std::unique_ptr<Service> service;
-    std::shared_ptr<void> site;
-    WebQuestion last;
-};
 
 UserSettingsPatchParameters Coins(int version, int coins) {
     return {version, Json::Object{{"privateSettings.in.it.Coin", coins}}, Json::Object{}};

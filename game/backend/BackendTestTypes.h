@@ -13,7 +13,8 @@ namespace backend {
 //     EXPECT_EQ(backend.asked.back().parameters["name"].Text(), "Roses");
 class FakeBackend : public Backend {
 public:
-    std::map<std::string, std::function<Json(const Json& parameters)>> answers;  // by endpoint
+    std::map<std::string, std::function<Json(const Json& parameters)>> answers;          // by endpoint
+    std::function<Json(const std::string& endpoint, const Json& parameters)> otherwise;  // answers all else
     std::vector<CloudRequest> asked;
 
     template <class Parameters, class Result>
@@ -26,8 +27,10 @@ protected:
         asked.push_back(request);
         co_await Frame{};
         const auto answer = answers.find(request.endpoint);
-        if (answer == answers.end()) co_return ReplyStatus{ReturnCode::ClientConnectionError, "No network"};
-        const Json result = answer->second(request.parameters);
+        if (answer == answers.end() && !otherwise)
+            co_return ReplyStatus{ReturnCode::ClientConnectionError, "No network"};
+        const Json result = answer == answers.end() ? otherwise(request.endpoint, request.parameters)
+                                                    : answer->second(request.parameters);
         const ReplyStatus status = ReadStatus(result);
         request.read(result);
         OnHeadersReceived.Raise(status, request.endpoint);

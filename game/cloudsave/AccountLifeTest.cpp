@@ -307,7 +307,7 @@ TEST_F(AccountLifeTest, WhatAnotherPlayerSendsIsUsedOnceAlsoWithoutANetwork) {
         PhoneRun phone(*service, first, "one");
         phone.LogIn();
         PhoneRun::Finish(phone.profiles.SetProfileInformation("Ann", {.Id = "Face", .Type = "game"}));
-        service->records.Save(phone.users.GetUser()->CloudId,
+        service->records.Save(phone.profiles.GetLocalProfile().Id,
                               service::ReceivedItems{{{.Id = "i1", .Type = "life"}, {.Id = "i2", .Type = "life"}}});
         accounts::Inbox inbox;
         accounts::ProfileInbox received(phone.backend, phone.storage, phone.profiles, phone.synchronizer, inbox);
@@ -331,14 +331,14 @@ TEST_F(AccountLifeTest, WhatAnotherPlayerSendsIsUsedOnceAlsoWithoutANetwork) {
     for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
     PhoneRun::Finish(received.SynchronizeAndApply());
     EXPECT_TRUE(inbox.IsEmpty());
-    EXPECT_TRUE(service->records.Get<service::ReceivedItems>(phone.users.GetUser()->CloudId).Items.empty());
+    EXPECT_TRUE(service->records.Get<service::ReceivedItems>(phone.profiles.GetLocalProfile().Id).Items.empty());
 }
 
 TEST_F(AccountLifeTest, AGiftIsNotThereAgainAfterALogout) {
     PhoneRun phone(*service, first, "one");
     EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
     CallHimself(phone, "Ann");
-    service->records.Save(phone.users.GetUser()->CloudId, service::ReceivedItems{{{.Id = "i1", .Type = "life"}}});
+    service->records.Save(phone.profiles.GetLocalProfile().Id, service::ReceivedItems{{{.Id = "i1", .Type = "life"}}});
     accounts::Inbox inbox;
     accounts::ProfileInbox received(phone.backend, phone.storage, phone.profiles, phone.synchronizer, inbox);
     PhoneRun::Finish(received.SynchronizeAndApply());

@@ -1,0 +1,54 @@
+#include "service/Profiles.h"
+
+#include "engine/base/DateTime.h"
+#include "service/Others.h"
+#include "service/Teams.h"
+
+namespace service {
+
+using backend::ProfileDTO;
+using backend::ReturnCode;
+
+ProfileDTO OwnProfile(Service& service, const Asked& asked) {
+    const auto profile = service.records.Find<Profile>(OwnerOf(asked));
+    if (!profile) throw Refusal(ReturnCode::ProfileMissing, "There is no profile yet");
+    if (!service.records.Find<ProfileOwner>(profile->Record.Id))  // made before others could see it
+        SaveProfile(service.records, OwnerOf(asked), *profile);
+    return profile->Record;
+}
+
+std::optional<ProfileDTO> FindProfile(const Records& records, const std::string& id, int64_t now) {
+    if (const auto other = OtherPlayer::OfProfile(id)) return other->Profile(now);
+    auto profile = records.Find<Profile>(OwnerOfProfile(records, id));
+    if (!profile) return std::nullopt;
+    profile->Record.UserId.reset();
+    profile->Record.DeviceId.clear();
+    return std::move(profile->Record);
+}
+
+void SaveProfile(Records& records, const std::string& owner, const Profile& profile) {
+    records.Save(owner, profile);
+    records.Save(profile.Record.Id, ProfileOwner{owner});
+}
+
+void DeleteProfile(Service& service, const std::string& owner) {
+    const auto profile = service.records.Find<Profile>(owner);
+    if (!profile) return;
+    const std::string& id = profile->Record.Id;
+    service.teams->Forget(id);
+    service.records.Delete<ReceivedItems>(id);
+    service.records.Delete<ProfileOwner>(id);
+    service.records.Delete<Profile>(owner);
+}
+
+std::string OwnerOfProfile(const Records& records, const std::string& id) {
+    return records.Get<ProfileOwner>(id).Owner;
+}
+
+int LevelOf(const ProfileDTO& profile) {
+    return static_cast<int>(profile.PublicData["userProgression"]["progress"].Int());
+}
+
+std::string TimeText(double seconds) { return engine::DateTime::FromUnix(seconds).Format("yyyy-MM-ddTHH:mm:ssZ"); }
+
+}  // namespace service

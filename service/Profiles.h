@@ -1,0 +1,28 @@
+#pragma once
+
+// Players as the others see them, by the id of their profile: those who play, and those whom nobody runs (Others.h).
+// Whatever a player does with others hangs on this id: it stays his when he logs in, and on all his devices.
+//
+//     const std::string me = OwnProfile(service, asked).Id;                  // refuses who has none
+//     if (const auto sender = FindProfile(service.records, message.Sender, asked.now)) …
+
+#include "service/Players.h"
+#include "service/Service.h"
+
+namespace service {
+
+backend::ProfileDTO OwnProfile(Service& service, const Asked& asked);
+
+// Without what only he and the service need. None if he is gone.
+std::optional<backend::ProfileDTO> FindProfile(const Records& records, const std::string& id, int64_t now);
+
+// Whose it is: a user or a device.
+void SaveProfile(Records& records, const std::string& owner, const Profile& profile);
+void DeleteProfile(Service& service, const std::string& owner);  // with all that others have of him
+std::string OwnerOfProfile(const Records& records, const std::string& id);
+
+int LevelOf(const backend::ProfileDTO& profile);  // how many he has won
+
+std::string TimeText(double seconds);  // as all records have it: 2026-01-01T12:00:00Z
+
+}  // namespace service

@@ -1,0 +1,211 @@
+#include "engine/base/DateTime.h"
+#include "engine/base/Text.h"
+#include "game/foundation/Texts.h"
+#include "service/Others.h"
+#include "service/TeamLife.h"
+#include "service/Teams.h"
+
+namespace service {
+
+using namespace backend;
+using namespace backend::team_refusals;
+using engine::Row;
+
+// ---- What is said ----
+
+void Teams::Say(const std::string& team, const std::string& sender, std::string_view type, std::string_view text,
+                double time) {
+    constexpr int kept = 1000;
+    file.Do("INSERT INTO message (team, time, sender, type, text) VALUES (?, ?, ?, ?, ?)", team, time, sender, type,
+            text);
+    file.Do(
+        "DELETE FROM message WHERE team = ? AND id <= (SELECT id FROM message WHERE team = ? ORDER BY id DESC LIMIT 1 "
+        "OFFSET ?)",
+        team, team, kept);
+}
+
+static ChatMessageDTO ReadMessage(const Row& row, const std::string& team) {
+    const std::string type = row.Text(3), text = row.Text(4);
+    const bool isSystem = type == "system";
+    return {.Id = row.Text(0),
+            .Text = isSystem ? "" : text,
+            .Meta = isSystem ? Json(Json::Object{{"trigger", text}}) : Json(),
+            .Team = team,
+            .Type = type,
+            .CreatedAt = engine::DateTime::FromUnix(row.Number(1)).Format("yyyy-MM-ddTHH:mm:ss.fffZ")};
+}
+
+void Teams::AddChat() {
+    service.On(GetTeamChat, [this](Asked& asked, const GetTeamChatParameters& wanted) {
+        const std::string me = OwnProfile(service, asked).Id;
+        const Team team = Own(me);
+        life->GoOn(team.id, asked.now);
+        file.Do("UPDATE member SET seen = ? WHERE profile = ?", asked.now, me);
+
+        // Each face once: it is drawn beside many words.
+        std::map<std::string, std::optional<ProfileDTO>> people;
+        auto person = [&](const std::string& id) {
+            auto [known, isNew] = people.try_emplace(id);
+            if (isNew) known->second = FindProfile(service.records, id, asked.now);
+            return known->second;
+        };
+        const auto last = wanted.LastReceivedMessageId
+                              ? file.Find("SELECT id FROM message WHERE id = ? AND team = ?",
+                                          std::atoll(wanted.LastReceivedMessageId->c_str()), team.id)
+                              : std::nullopt;
+        GetTeamChatResult result{.FullRefresh = !last};
+        file.Each(
+            "SELECT id, time, sender, type, text FROM message WHERE team = ? AND id > ? ORDER BY id",
+            [&](const Row& row) {
+                result.Messages.push_back(ReadMessage(row, team.id));
+                result.Messages.back().Sender = person(row.Text(2));
+            },
+            team.id, last ? std::stoll(*last) : 0);
+        for (auto& plea : PleasOf(team.id)) {
+            std::vector<ReceivedItemsDTO> received;
+            file.Each(
+                "SELECT sender, time FROM help WHERE plea = ? ORDER BY time",
+                [&](const Row& row) { received.push_back({row.Text(0), TimeText(row.Number(1))}); }, plea.id);
+            if (plea.tiers.empty())
+                result.LifeRequests.push_back(
+                    {plea.id, person(plea.profile), plea.amount, received, TimeText(static_cast<double>(plea.time))});
+            else
+                result.TierHelpRequests.push_back({plea.id, person(plea.profile), plea.amount, received,
+                                                   TimeText(static_cast<double>(plea.time)), plea.items, plea.tiers});
+        }
+        for (auto& member : MembersOf(team.id)) {
+            const auto other = OtherPlayer::OfProfile(member.profile);
+            result.OnlineMembersCount += other ? other->IsOnline(asked.now) : member.seen > asked.now - 120;
+        }
+        return result;
+    });
+
+    service.On(SendTeamChatMessage, [this](Asked& asked, const SendTeamChatMessageParameters& wanted) {
+        constexpr int mostAMinute = 10;
+        const std::string me = OwnProfile(service, asked).Id;
+        const Team team = Own(me);
+        const std::string text =
+            engine::FirstCharacters(std::string(foundation::Trim(wanted.Text)), mostChatCharacters);
+        if (text.empty()) throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "There is nothing to say");
+        const auto lately = file.Find("SELECT count(*) FROM message WHERE sender = ? AND type = 'text' AND time > ?",
+                                      me, asked.now - 60);
+        if (std::stoi(*lately) >= mostAMinute) throw Refusal(ReturnCode::ValidationError, "Too many messages");
+        life->GoOn(team.id, asked.now);
+        Say(team.id, me, "text", text, service.clock.Now());
+        life->Heard(team.id, me, text, asked.now);
+        return NullResult();
+    });
+}
+
+// ---- Help ----
+
+constexpr int64_t longestPlea = 86400;
+
+std::vector<Plea> Teams::PleasOf(const std::string& team) const {
+    std::vector<Plea> pleas;
+    file.Each(
+        "SELECT id, profile, amount, items, tiers, time FROM plea WHERE team = ? AND isOpen AND time > ? ORDER BY time",
+        [&](const Row& row) {
+            pleas.push_back({row.Text(0), team, row.Text(1), static_cast<int>(row.Int(2)), row.Text(3),
+                             JsonSerializer::FromJson<std::vector<RequestTierBoosterDTO>>(Json::Parse(row.Text(4))),
+                             row.Int(5)});
+        },
+        team, static_cast<int64_t>(service.clock.Now()) - longestPlea);
+    return pleas;
+}
+
+std::string Teams::Ask(const std::string& team, const std::string& profile, int amount, const std::string& items,
+                       const std::vector<RequestTierBoosterDTO>& tiers, int64_t now) {
+    const std::string id = service.NewId();
+    service.records.NoteChange("Plea", profile);
+    file.Do("INSERT INTO plea VALUES (?, ?, ?, ?, ?, ?, ?, 1)", id, team, profile, amount, items,
+            JsonSerializer::ToJson(tiers).Write(), now);
+    return id;
+}
+
+void Teams::Help(const Plea& plea, const std::string& sender, int64_t now) {
+    const bool isForLives = plea.tiers.empty();
+    if (file.Find("SELECT time FROM help WHERE plea = ? AND sender = ?", plea.id, sender))
+        throw Refusal(ReturnCode::NotAllowedOperation, isForLives ? lifeSentBefore : boosterSentBefore);
+    service.records.NoteChange("Plea", plea.id);
+    file.Do("INSERT INTO help VALUES (?, ?, ?)", plea.id, sender, now);
+    if (!isForLives) return;
+    if (CountHelps(plea.id) >= plea.amount) file.Do("UPDATE plea SET isOpen = 0 WHERE id = ?", plea.id);
+    if (OtherPlayer::OfProfile(plea.profile)) return;
+    auto received = service.records.Get<ReceivedItems>(plea.profile);
+    InboxGetResultProfileInbox life{.Id = service.NewId(), .Type = "life"};
+    if (const auto from = FindProfile(service.records, sender, now)) life.Sender = {from->Avatar, from->UserName};
+    received.Items.push_back(std::move(life));
+    service.records.Save(plea.profile, received);
+}
+
+int Teams::CountHelps(const std::string& plea) const {
+    return std::stoi(*file.Find("SELECT count(*) FROM help WHERE plea = ?", plea));
+}
+
+void Teams::AddHelp() {
+    // Once in a while; until then the one that was made stands.
+    auto mayAsk = [this](const std::string& me, bool forLives, int64_t now) {
+        constexpr int64_t pause = 4 * 3600 - 60;  // the game counts it too, and a little later
+        if (file.Find("SELECT id FROM plea WHERE profile = ? AND (tiers = '[]') = ? AND time > ?", me, forLives,
+                      now - pause))
+            throw Refusal(ReturnCode::NotAllowedOperation, "He has asked already");
+    };
+    auto openPlea = [this](const std::string& me, const std::string& id, bool forLives) {
+        for (auto& plea : PleasOf(Own(me).id))
+            if (plea.id == id && plea.tiers.empty() == forLives && plea.profile != me) return plea;
+        throw Refusal(ReturnCode::NotAllowedOperation, forLives ? noLifeRequest : noBoosterRequest);
+    };
+    service.On(RequestLivesInTeam, [this, mayAsk](Asked& asked, const RequestLivesInTeamParameters& wanted) {
+        constexpr int most = 8;
+        const std::string me = OwnProfile(service, asked).Id;
+        const Team team = Own(me);
+        mayAsk(me, true, asked.now);
+        const std::string id = Ask(team.id, me, std::clamp(wanted.Amount.value_or(5), 1, most), "", {}, asked.now);
+        life->Asked(team.id, id, asked.now);
+        return RequestLivesInTeamResult{CreatedDTO{id}};
+    });
+    service.On(SendLifeInTeam, [this, openPlea](Asked& asked, const SendLifeInTeamParameters& wanted) {
+        const std::string me = OwnProfile(service, asked).Id;
+        const Plea plea = openPlea(me, wanted.LifeRequestId, true);
+        Help(plea, me, asked.now);
+        life->Helped(plea, me, asked.now);
+        return NullResult();
+    });
+    service.On(
+        RequestTierBoostersInTeam, [this, mayAsk](Asked& asked, const RequestTierBoostersInTeamParameters& wanted) {
+            constexpr size_t mostTiers = 10;
+            const std::string me = OwnProfile(service, asked).Id;
+            const Team team = Own(me);
+            if (wanted.Tiers.empty() || wanted.Tiers.size() > mostTiers || wanted.Type.size() > 200)
+                throw Refusal(ReturnCode::ValidationError, "Nobody can help with this");
+            mayAsk(me, false, asked.now);
+            const std::string id = Ask(team.id, me, wanted.Tiers.back().Helps, wanted.Type, wanted.Tiers, asked.now);
+            life->Asked(team.id, id, asked.now);
+            return RequestBoostersInTeamResult{CreatedDTO{id}};
+        });
+    service.On(SendTierBoosterInTeam, [this, openPlea](Asked& asked, const BoostersRequestParameters& wanted) {
+        const std::string me = OwnProfile(service, asked).Id;
+        const Plea plea = openPlea(me, wanted.InventoryItemRequestId, false);
+        Help(plea, me, asked.now);
+        life->Helped(plea, me, asked.now);
+        return RequestBoostersInTeamResult{CreatedDTO{plea.id}};
+    });
+    // What he gets is worked out by the game from this answer, which is given again until he has heard it.
+    service.On(
+        ClaimTierBoostersInTeam, IfLost::UntilHeard, [this](Asked& asked, const BoostersRequestParameters& wanted) {
+            const std::string me = OwnProfile(service, asked).Id;
+            for (auto& plea : PleasOf(Own(me).id)) {
+                if (plea.id != wanted.InventoryItemRequestId || plea.profile != me || plea.tiers.empty()) continue;
+                const int helps = CountHelps(plea.id);
+                if (helps < plea.tiers.front().Helps)
+                    throw Refusal(ReturnCode::NotAllowedOperation, "Nobody has helped enough yet");
+                service.records.NoteChange("Plea", plea.id);
+                file.Do("UPDATE plea SET isOpen = 0 WHERE id = ?", plea.id);
+                return ClaimTierBoostersInTeamResult{InventoryTierItemDTO{plea.id, plea.items, plea.tiers, helps}};
+            }
+            throw Refusal(ReturnCode::NotAllowedOperation, claimedBefore);
+        });
+}
+
+}  // namespace service

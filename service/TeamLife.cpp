@@ -1,0 +1,248 @@
+#include "service/TeamLife.h"
+
+#include "engine/base/StableHash.h"
+#include "game/foundation/Random.h"
+#include "service/Others.h"
+
+namespace service {
+
+using engine::Row;
+
+static uint32_t Draw(std::string_view about, int64_t what = 0) {
+    return NoiseRNG::Value(static_cast<uint32_t>(what), static_cast<uint32_t>(engine::StableHash(about)));
+}
+
+static constexpr int teamsAtFirst = 60;
+static constexpr uint32_t othersOfTeam = 30;  // each team has as many of its own, also if they are not all in it
+
+static std::string OtherOf(int64_t number, uint32_t place) {
+    return OtherPlayer(static_cast<uint32_t>(number) * othersOfTeam + place).ProfileId();
+}
+
+TeamLife::TeamLife(Teams& teams) : teams(teams), talk(PackagedFiles("Talk/talk")) {
+    // What somebody is about to do.
+    teams.file.Do(
+        "CREATE TABLE IF NOT EXISTS deed (id INTEGER PRIMARY KEY AUTOINCREMENT, team TEXT, time INTEGER, what TEXT, "
+        "who "
+        "TEXT, about TEXT)");
+    teams.file.Do("CREATE INDEX IF NOT EXISTS deedTeam ON deed (team, time)");
+    if (!teams.file.Find("SELECT id FROM team LIMIT 1")) Fill();
+}
+
+// ---- A world with people in it ----
+
+void TeamLife::Fill() {
+    const Json names = talk["Teams"]["EN"];
+    if (names.Items().empty()) return;  // a service that comes without the game's content
+    const int64_t now = static_cast<int64_t>(teams.service.clock.Now());
+    constexpr std::array banners{"Rose",  "Sunflower", "Bee",    "Ladybird", "Butterfly", "Mushroom",
+                                 "Tulip", "Snail",     "Carrot", "Moon",     "Can",       "Tools"};
+    engine::Database::Transaction whole(teams.file);
+    for (int number = 0; number < teamsAtFirst; ++number) {
+        const uint32_t draw = NoiseRNG::Value(1, static_cast<uint32_t>(number));
+        const std::string country = OtherPlayer(static_cast<uint32_t>(number) * othersOfTeam).Country();
+        const Json& name = names.Items()[static_cast<size_t>(number) % names.Items().size()];
+        const bool isClosed = draw % 5 == 0;
+        const int level = draw % 3 == 0 ? static_cast<int>(draw / 7 % 4) * NumberOfLevels() / 5 : 0;
+        const std::string team = teams.Found(OtherOf(number, 0),
+                                             {.Name = name["name"].Text(),
+                                              .Description = name["words"].Text(),
+                                              .Type = isClosed ? "closed" : "open",
+                                              .Banner = banners[draw / 30 % banners.size()],
+                                              .RequiredLevel = level},
+                                             country, now - 90 * 86400);
+        const uint32_t members = 18 + draw / 400 % 11;
+        for (uint32_t place = 1; place < members; ++place)
+            teams.file.Do("INSERT INTO member VALUES (?, ?, ?, 0)", OtherOf(number, place), team,
+                          now - 90 * 86400 + place);
+        teams.file.Do("DELETE FROM message WHERE team = ?", team);
+    }
+    whole.Commit();
+}
+
+std::vector<std::string> TeamLife::OthersOf(const std::string& team) const {
+    std::vector<std::string> others;
+    for (auto& member : teams.MembersOf(team))
+        if (OtherPlayer::OfProfile(member.profile)) others.push_back(member.profile);
+    return others;
+}
+
+std::string TeamLife::OneOf(const std::string& team, uint32_t draw, const std::string& butNot) const {
+    auto others = OthersOf(team);
+    std::erase(others, butNot);
+    return others.empty() ? "" : others[draw % others.size()];
+}
+
+// ---- What they do anyway ----
+
+void TeamLife::Plan(const std::string& team, int64_t time, std::string_view what, std::string_view who,
+                    std::string_view about) {
+    teams.file.Do("INSERT INTO deed (team, time, what, who, about) VALUES (?, ?, ?, ?, ?)", team, time, what, who,
+                  about);
+}
+
+void TeamLife::PlanMinute(const Team& team, const std::vector<std::string>& others, int64_t minute, int64_t from,
+                          int64_t to) {
+    const auto draw = [&](int64_t what) { return Draw(team.id, minute * 8 + what); };
+    const auto plan = [&](int64_t what, int oncePerMinutes, std::string_view deed, std::string_view about) {
+        const int64_t time = minute * 60 + draw(what) % 60;
+        if (draw(what) / 64 % static_cast<uint32_t>(oncePerMinutes) != 0 || time < from || time >= to) return;
+        Plan(team.id, time, deed, others[draw(what + 1) % others.size()], about);
+    };
+    const int64_t hour = minute / 60 % 24;
+    const bool isNight = hour < 6;
+    plan(0, isNight ? 60 : 12, "say", hour < 10 ? "Morning" : hour > 19 ? "Evening" : "Garden");
+    plan(2, isNight ? 90 : 20, "say", "Level");
+    plan(4, 25, "ask", "lives");
+    plan(6, 150, "ask", "boosters");
+}
+
+void TeamLife::GoOn(const std::string& id, int64_t now) {
+    constexpr int64_t longest = 86400;
+    const auto team = teams.Find(id);
+    if (!team || now <= team->livedUntil) return;
+    const int64_t from = std::max(team->livedUntil, now - longest);
+    if (const auto others = OthersOf(id); !others.empty())
+        for (int64_t minute = from / 60; minute * 60 < now; ++minute) PlanMinute(*team, others, minute, from, now);
+    teams.file.Do("UPDATE team SET lived = ? WHERE id = ?", now, id);
+    // One after the other: what one does may lead to the next.
+    while (true) {
+        std::optional<Deed> next;
+        teams.file.Each(
+            "SELECT id, time, what, who, about FROM deed WHERE team = ? AND time < ? ORDER BY time, id LIMIT 1",
+            [&](const Row& row) { next = {row.Int(0), row.Int(1), row.Text(2), row.Text(3), row.Text(4)}; }, id, now);
+        if (!next) return;
+        teams.file.Do("DELETE FROM deed WHERE id = ?", next->id);
+        Do(id, *next);
+    }
+}
+
+// ---- What they do ----
+
+static constexpr std::string_view boosters = "BoosterRocket_Unlimited,BoosterBomb_Unlimited,BoosterMagic_Unlimited";
+static const std::vector<backend::RequestTierBoosterDTO> tiers{{3, 15}, {8, 30}, {16, 60}};
+
+void TeamLife::Do(const std::string& id, const Deed& deed) {
+    const auto team = teams.Find(id);
+    const auto his = teams.TeamOf(deed.who);
+    const bool isMember = his && his->id == id;
+    if (!team) return;
+    if (deed.what == "join") {
+        if (his || teams.CountMembers(id) >= backend::mostTeamMembers - 2) return;
+        teams.Enter(id, deed.who, deed.time);
+        for (auto& plea : teams.PleasOf(id)) Plan(id, deed.time + 20, "help", deed.who, plea.id);
+    } else if (deed.what == "knock") {
+        if (!his)
+            teams.file.Do("INSERT INTO knock VALUES (?, ?, ?, '', ?)", teams.service.NewId(), id, deed.who, deed.time);
+    } else if (!isMember) {
+        return;  // he has left
+    } else if (deed.what == "say") {
+        const size_t end = std::min(deed.about.find(':'), deed.about.size());
+        Speak(*team, deed.who, deed.about.substr(0, end), deed.about.substr(std::min(end + 1, deed.about.size())),
+              deed.time);
+    } else if (deed.what == "ask") {
+        const auto pleas = teams.PleasOf(id);
+        const auto others =
+            std::ranges::count_if(pleas, [](auto& plea) { return OtherPlayer::OfProfile(plea.profile).has_value(); });
+        constexpr int enough = 3;  // at once
+        if (others >= enough || std::ranges::count(pleas, deed.who, &Plea::profile) > 0) return;
+        const bool forLives = deed.about == "lives";
+        Asked(id,
+              teams.Ask(id, deed.who, forLives ? 5 : tiers.back().Helps, forLives ? "" : std::string(boosters),
+                        forLives ? std::vector<backend::RequestTierBoosterDTO>() : tiers, deed.time),
+              deed.time);
+    } else if (deed.what == "help") {
+        for (auto& plea : teams.PleasOf(id))
+            if (plea.id == deed.about && plea.profile != deed.who &&
+                !teams.file.Find("SELECT time FROM help WHERE plea = ? AND sender = ?", plea.id, deed.who))
+                teams.Help(plea, deed.who, deed.time);
+    } else if (deed.what == "admit" && team->owner == deed.who) {
+        if (teams.TeamOf(deed.about) || teams.CountMembers(id) >= backend::mostTeamMembers) return;
+        teams.Enter(id, deed.about, deed.time);
+        Joined(id, deed.about, deed.time);
+    }
+}
+
+// Nobody repeats what was said a while ago: each team goes through all that can be said, from a place of its own.
+void TeamLife::Speak(const Team& team, const std::string& who, std::string_view topic, const std::string& about,
+                     int64_t time) {
+    const std::string language = team.country == "DE" ? "DE" : team.country == "JP" ? "JA" : "EN";
+    const Json& lines = talk[topic][language];
+    if (lines.Items().empty()) return;
+    const auto said = teams.file.Find("SELECT count(*) FROM message WHERE team = ?", team.id);
+    const size_t place = (Draw(team.id) + std::stoul(*said) * 5) % lines.Items().size();
+    const int level = OtherPlayer::OfProfile(who)->Level(time);
+    teams.Say(team.id, who, "text",
+              fmt::format(fmt::runtime(lines.Items()[place].Text()), about.empty() ? std::to_string(level) : about),
+              static_cast<double>(time));
+}
+
+// ---- What they do because of somebody ----
+
+static std::string NameOf(const Teams& teams, const std::string& profile, int64_t now) {
+    const auto known = FindProfile(teams.service.records, profile, now);
+    return known ? known->UserName : "";
+}
+
+void TeamLife::Joined(const std::string& team, const std::string& who, int64_t now) {
+    if (OtherPlayer::OfProfile(who)) return;
+    const uint32_t draw = Draw(who, now);
+    const std::string first = OneOf(team, draw), second = OneOf(team, draw / 31, first);
+    const std::string welcome = "Welcome:" + NameOf(teams, who, now);
+    Plan(team, now + 4 + draw % 4, "say", first, welcome);
+    Plan(team, now + 9 + draw % 9, "say", second, welcome);
+    Plan(team, now + 2, "ask", OneOf(team, draw / 7, first), "lives");
+}
+
+void TeamLife::Knocked(const Team& team, const std::string& who, int64_t now) {
+    if (OtherPlayer::OfProfile(team.owner)) Plan(team.id, now + 20 + Draw(who, now) % 60, "admit", team.owner, who);
+}
+
+void TeamLife::Heard(const std::string& team, const std::string& who, const std::string& words, int64_t now) {
+    const uint32_t draw = Draw(words, now);
+    const std::string topic = words.contains('?') ? "Answer" : "Reply";
+    const std::string first = OneOf(team, draw);
+    Plan(team, now + 6 + draw % 14, "say", first, topic + ":" + NameOf(teams, who, now));
+    if (draw % 3 == 0) Plan(team, now + 25 + draw % 60, "say", OneOf(team, draw / 31, first), "Garden");
+}
+
+void TeamLife::Asked(const std::string& team, const std::string& plea, int64_t now) {
+    constexpr std::array<int64_t, 8> after{12, 40, 150, 420, 900, 1800, 3600, 5400};
+    auto others = OthersOf(team);
+    for (size_t i = 0; i < after.size() && !others.empty(); ++i) {
+        const size_t place = Draw(plea, static_cast<int64_t>(i)) % others.size();
+        Plan(team, now + after[i] + Draw(plea, 100) % 10, "help", others[place], plea);
+        others.erase(others.begin() + static_cast<ptrdiff_t>(place));
+    }
+}
+
+void TeamLife::Helped(const Plea& plea, const std::string& who, int64_t now) {
+    if (OtherPlayer::OfProfile(plea.profile) && Draw(plea.id, now) % 2 == 0)
+        Plan(plea.team, now + 5 + Draw(plea.id) % 10, "say", plea.profile, "Thanks:" + NameOf(teams, who, now));
+}
+
+// A new team is found by others one by one; where the owner lets people in, they ask him.
+void TeamLife::Founded(const std::string& id, int64_t now) {
+    const auto team = teams.Find(id);
+    int64_t time = now + 5;
+    for (uint32_t place = 0; place < 22; ++place, time += 20 + (time - now) / 2)
+        Plan(id, time, team->isClosed ? "knock" : "join", OtherOf(team->number, place), "");
+}
+
+void TeamLife::Invite(const backend::ProfileDTO& profile, int64_t now) {
+    constexpr int unlocked = 14, pause = 2 * 86400;
+    if (teams.TeamOf(profile.Id) || LevelOf(profile) < unlocked) return;
+    if (teams.file.Find("SELECT id FROM knock WHERE profile = ? AND inviter != ''", profile.Id) ||
+        teams.file.Find("SELECT time FROM entry WHERE profile = ? AND time > ?", profile.Id, now - pause))
+        return;
+    const auto team =
+        teams.Find(teams.file
+                       .Find("SELECT id FROM team WHERE NOT isClosed AND level <= ? ORDER BY (number + ?) % 61 LIMIT 1",
+                             LevelOf(profile), now / pause)
+                       .value_or(""));
+    if (team && teams.CountMembers(team->id) < backend::mostTeamMembers)
+        teams.file.Do("INSERT INTO knock VALUES (?, ?, ?, ?, ?)", teams.service.NewId(), team->id, profile.Id,
+                      team->owner, now);
+}
+
+}  // namespace service

@@ -1,0 +1,50 @@
+#pragma once
+
+// What the members of a team do whom nobody plays: they talk, ask for lives and give them, answer, join, and let people in. It
+// is worked out when somebody looks: first what they would have done since the last look, by the team's number and the clock
+// alone; and then what they do because of him, a few seconds later.
+//
+//     life.GoOn(team, now);                         // before anything of a team is told
+//     life.Heard(team, sender, "Good morning!", now);                              // somebody will answer
+//
+// Their words lie in assets/resources/Talk, in the language of the team's country.
+
+#include "service/Teams.h"
+
+namespace service {
+
+class TeamLife {
+public:
+    explicit TeamLife(Teams& teams);
+
+    void GoOn(const std::string& team, int64_t now);
+
+    // ---- What somebody has done ----
+    void Joined(const std::string& team, const std::string& who, int64_t now);
+    void Knocked(const Team& team, const std::string& who, int64_t now);
+    void Heard(const std::string& team, const std::string& who, const std::string& words, int64_t now);
+    void Asked(const std::string& team, const std::string& plea, int64_t now);
+    void Helped(const Plea& plea, const std::string& who, int64_t now);
+    void Founded(const std::string& team, int64_t now);
+    void Invite(const backend::ProfileDTO& profile, int64_t now);  // whoever is in no team, now and then
+
+private:
+    struct Deed {
+        int64_t id, time;
+        std::string what, who, about;
+    };
+    void Fill();
+    void Plan(const std::string& team, int64_t time, std::string_view what, std::string_view who,
+              std::string_view about);
+    void PlanMinute(const Team& team, const std::vector<std::string>& others, int64_t minute, int64_t from, int64_t to);
+    void Do(const std::string& team, const Deed& deed);
+    void Speak(const Team& team, const std::string& who, std::string_view topic, const std::string& about,
+               int64_t time);
+    std::vector<std::string> OthersOf(const std::string& team) const;
+    std::string OneOf(const std::string& team, uint32_t draw, const std::string& butNot = {}) const;
+
+    Teams& teams;
+    const Json talk;  // topic -> language -> what can be said
+};
+
+}  // namespace service

@@ -1,0 +1,488 @@
+#include "service/Teams.h"
+
+#include "engine/base/DateTime.h"
+#include "engine/base/Files.h"
+#include "engine/base/Text.h"
+#include "game/foundation/Texts.h"
+#include "service/Others.h"
+#include "service/TeamLife.h"
+
+namespace service {
+
+using namespace backend;
+using namespace backend::team_refusals;
+using engine::Row;
+
+// ---- Tables ----
+
+static constexpr const char* tables[] = {
+    "CREATE TABLE IF NOT EXISTS team (id TEXT PRIMARY KEY, number INTEGER, name TEXT, description TEXT, banner TEXT, "
+    "isClosed INTEGER, level INTEGER, owner TEXT, country TEXT, settings TEXT, lived INTEGER)",
+    "CREATE TABLE IF NOT EXISTS member (profile TEXT PRIMARY KEY, team TEXT, since INTEGER, seen INTEGER)",
+    "CREATE INDEX IF NOT EXISTS memberTeam ON member (team)",
+    "CREATE TABLE IF NOT EXISTS entry (profile TEXT, time INTEGER)",  // into a team
+    "CREATE INDEX IF NOT EXISTS entryProfile ON entry (profile, time)",
+    // Somebody asks to be let in, or is invited.
+    "CREATE TABLE IF NOT EXISTS knock (id TEXT PRIMARY KEY, team TEXT, profile TEXT, inviter TEXT, time INTEGER)",
+    "CREATE INDEX IF NOT EXISTS knockTeam ON knock (team)",
+    "CREATE INDEX IF NOT EXISTS knockProfile ON knock (profile)",
+    "CREATE TABLE IF NOT EXISTS message (id INTEGER PRIMARY KEY AUTOINCREMENT, team TEXT, time REAL, sender TEXT, "
+    "type TEXT, text TEXT)",
+    "CREATE INDEX IF NOT EXISTS messageTeam ON message (team, id)",
+    "CREATE INDEX IF NOT EXISTS messageSender ON message (sender, time)",
+    // Asked for: lives if there are no tiers.
+    "CREATE TABLE IF NOT EXISTS plea (id TEXT PRIMARY KEY, team TEXT, profile TEXT, amount INTEGER, items TEXT, "
+    "tiers TEXT, time INTEGER, isOpen INTEGER)",
+    "CREATE INDEX IF NOT EXISTS pleaTeam ON plea (team, isOpen)",
+    "CREATE INDEX IF NOT EXISTS pleaProfile ON plea (profile, time)",
+    "CREATE TABLE IF NOT EXISTS help (plea TEXT, sender TEXT, time INTEGER, PRIMARY KEY (plea, sender)) WITHOUT ROWID",
+    "CREATE INDEX IF NOT EXISTS helpSender ON help (sender, time)"};
+
+Teams::Teams(Service& service) : file(service.file), service(service) {
+    for (auto* table : tables) file.Do(table);
+    life = std::make_unique<TeamLife>(*this);
+    AddEndpoints();
+    AddMembership();
+    AddInvitations();
+    AddRankings();
+    AddChat();
+    AddHelp();
+}
+Teams::~Teams() = default;
+
+static constexpr std::string_view columns =
+    "SELECT id, number, name, description, banner, isClosed, level, owner, country, settings, lived FROM team ";
+
+static Team ReadTeam(const Row& row) {
+    return {.id = row.Text(0),
+            .number = row.Int(1),
+            .name = row.Text(2),
+            .description = row.Text(3),
+            .banner = row.Text(4),
+            .owner = row.Text(7),
+            .country = row.Text(8),
+            .isClosed = row.Int(5) != 0,
+            .requiredLevel = static_cast<int>(row.Int(6)),
+            .settings = Json::Parse(row.Text(9)),
+            .livedUntil = row.Int(10)};
+}
+
+std::optional<Team> Teams::Find(const std::string& id) const {
+    std::optional<Team> found;
+    file.Each(std::string(columns) + "WHERE id = ?", [&](const Row& row) { found = ReadTeam(row); }, id);
+    return found;
+}
+
+std::optional<Team> Teams::TeamOf(const std::string& profile) const {
+    const auto id = file.Find("SELECT team FROM member WHERE profile = ?", profile);
+    return id ? Find(*id) : std::nullopt;
+}
+
+static int64_t WeekOf(int64_t now) {
+    constexpr int64_t day = 86400, monday = 4 * day;  // the first of 1970
+    return now - (now - monday) % (7 * day);
+}
+
+std::vector<TeamMember> Teams::MembersOf(const std::string& team) const {
+    std::vector<TeamMember> members;
+    file.Each(
+        "SELECT profile, seen, (SELECT count(*) FROM help WHERE sender = profile AND time >= ?) FROM member "
+        "WHERE team = ? ORDER BY since, profile",
+        [&](const Row& row) { members.push_back({row.Text(0), static_cast<int>(row.Int(2)), row.Int(1)}); },
+        WeekOf(static_cast<int64_t>(service.clock.Now())), team);
+    return members;
+}
+
+int Teams::CountMembers(const std::string& team) const {
+    return std::stoi(*file.Find("SELECT count(*) FROM member WHERE team = ?", team));
+}
+
+// ---- Who may ----
+
+Team Teams::Own(const std::string& profile) const {
+    auto team = TeamOf(profile);
+    if (!team) throw Refusal(ReturnCode::NotAllowedOperation, "Profile is not part of a team");
+    return std::move(*team);
+}
+
+Team Teams::Owned(const std::string& profile) const {
+    Team team = Own(profile);
+    if (team.owner != profile) throw Refusal(ReturnCode::NotAllowedOperation, "Only its owner can do this");
+    return team;
+}
+
+Team Teams::Wanted(const std::string& id) const {
+    auto team = Find(id);
+    if (!team) throw Refusal(ReturnCode::NotFound, "There is no such team");
+    return std::move(*team);
+}
+
+void Teams::MayEnter(const ProfileDTO& profile, const Team& team, int64_t now) const {
+    constexpr int mostADay = 10;
+    if (TeamOf(profile.Id)) throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
+    if (CountMembers(team.id) >= mostTeamMembers) throw Refusal(ReturnCode::NotAllowedOperation, full);
+    if (LevelOf(profile) < team.requiredLevel) throw Refusal(ReturnCode::NotAllowedOperation, levelTooLow);
+    const auto today = file.Find("SELECT count(*) FROM entry WHERE profile = ? AND time > ?", profile.Id, now - 86400);
+    if (std::stoi(*today) >= mostADay) throw Refusal(ReturnCode::NotAllowedOperation, tooManyTeams);
+}
+
+// ---- Coming and going ----
+
+std::string Teams::Found(const std::string& owner, const TeamSettingsDTO& settings, const std::string& country,
+                         int64_t now) {
+    const std::string id = service.NewId();
+    const int64_t number = std::stoll(*file.Find("SELECT ifnull(max(number), -1) + 1 FROM team"));
+    file.Do("INSERT INTO team VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, '{}', ?)", id, number, settings.Name,
+            settings.Description, settings.Banner, settings.Type == "closed", settings.RequiredLevel, owner, country,
+            now);
+    Enter(id, owner, now);
+    return id;
+}
+
+void Teams::Enter(const std::string& team, const std::string& profile, int64_t now) {
+    if (CountMembers(team) >= mostTeamMembers) throw Refusal(ReturnCode::NotAllowedOperation, full);
+    service.records.NoteChange("Member", profile);
+    file.Do("INSERT INTO member VALUES (?, ?, ?, ?)", profile, team, now, now);
+    file.Do("INSERT INTO entry VALUES (?, ?)", profile, now);
+    file.Do("DELETE FROM knock WHERE profile = ?", profile);
+    Say(team, profile, "system", "profile-added", static_cast<double>(now));
+}
+
+void Teams::Leave(const std::string& profile, int64_t now) {
+    const auto team = TeamOf(profile);
+    if (!team) return;
+    service.records.NoteChange("Member", profile);
+    file.Do("DELETE FROM member WHERE profile = ?", profile);
+    file.Do("UPDATE plea SET isOpen = 0 WHERE profile = ?", profile);
+    Say(team->id, profile, "system", "profile-removed", static_cast<double>(now));
+    const auto members = MembersOf(team->id);
+    if (members.empty()) {
+        for (const char* table : {"message", "plea", "knock"})
+            file.Do(fmt::format("DELETE FROM {} WHERE team = ?", table), team->id);
+        file.Do("DELETE FROM team WHERE id = ?", team->id);
+    } else if (team->owner == profile) {
+        file.Do("UPDATE team SET owner = ? WHERE id = ?",
+                std::ranges::max_element(members, {}, &TeamMember::helps)->profile, team->id);
+    }
+}
+
+void Teams::Forget(const std::string& profile) {
+    Leave(profile, static_cast<int64_t>(service.clock.Now()));
+    file.Do("DELETE FROM message WHERE sender = ?", profile);
+    file.Do("DELETE FROM plea WHERE profile = ?", profile);
+    file.Do("DELETE FROM knock WHERE profile = ? OR inviter = ?", profile, profile);
+    file.Do("DELETE FROM entry WHERE profile = ?", profile);
+}
+
+// ---- What others see ----
+
+TeamUserDTO Teams::Describe(const TeamMember& member, int64_t now) const {
+    TeamUserDTO user;
+    if (const auto profile = FindProfile(service.records, member.profile, now))
+        static_cast<ProfileDTO&>(user) = *profile;
+    if (!OtherPlayer::OfProfile(member.profile)) user.LastActiveAt = TimeText(static_cast<double>(member.seen));
+    user.Helps = member.helps;
+    user.Score = 10 * LevelOf(user) + member.helps;  // ten for each level, one for each help
+    return user;
+}
+
+TeamDTO Teams::Describe(const Team& team, int64_t now, bool withMembers) const {
+    TeamDTO told{.Type = team.isClosed ? TeamType::closed : TeamType::open,
+                 .Id = team.id,
+                 .Name = team.name,
+                 .Description = team.description,
+                 .Banner = team.banner,
+                 .RequiredLevel = team.requiredLevel,
+                 .Owner = team.owner,
+                 .Country = team.country,
+                 .Settings = team.settings};
+    for (auto& member : MembersOf(team.id)) {
+        TeamUserDTO user = Describe(member, now);
+        ++told.MembersCount;
+        told.Score += user.Score;
+        told.Helps += user.Helps;
+        if (withMembers) told.Members.push_back(std::move(user));
+    }
+    return told;
+}
+
+// ---- Founding and leading one ----
+
+static bool IsNameLetter(char16_t letter) {
+    if (letter < 128)
+        return std::isalnum(static_cast<int>(letter)) || std::string_view(" '-&.!").contains(static_cast<char>(letter));
+    return (letter >= 0xC0 && letter < 0x2000) || (letter >= 0x3040 && letter < 0xD7B0);  // letters, no signs
+}
+
+static void Check(TeamSettingsDTO& wanted) {
+    constexpr size_t longestName = 24, longestDescription = 120, longestBanner = 40;
+    wanted.Name = foundation::Trim(wanted.Name);
+    wanted.Description = engine::FirstCharacters(foundation::Trim(wanted.Description), longestDescription);
+    const auto letters = engine::ToUtf16(wanted.Name);
+    if (letters.size() < 3 || letters.size() > longestName || !std::ranges::all_of(letters, IsNameLetter))
+        throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "This can't be a name");
+    for (const char* word : {"admin", "moderator", "support", "official"})  // nobody shall seem to be us
+        if (engine::ToLower(wanted.Name).contains(word))
+            throw Refusal(ReturnCode::ValidationError, "This name is forbidden");
+    if (wanted.Banner.empty() || wanted.Banner.size() > longestBanner)
+        throw Refusal(ReturnCode::ValidationError, "Which banner?");
+    wanted.RequiredLevel = std::clamp(wanted.RequiredLevel, 0, NumberOfLevels());
+}
+
+void Teams::AddEndpoints() {
+    service.On(CreateTeam, [this](Asked& asked, const CreateTeamParameters& wanted) {
+        const ProfileDTO me = OwnProfile(service, asked);
+        if (TeamOf(me.Id)) throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
+        TeamSettingsDTO settings = wanted.Team;
+        Check(settings);
+        const std::string team = Found(me.Id, settings, me.Country, asked.now);
+        life->Founded(team, asked.now);
+        return CreateTeamResult{CreatedDTO{team}};
+    });
+    service.On(UpdateTeam, [this](Asked& asked, const CreateTeamParameters& wanted) {
+        const Team team = Owned(OwnProfile(service, asked).Id);
+        TeamSettingsDTO settings = wanted.Team;
+        Check(settings);
+        service.records.NoteChange("Team", team.id);
+        file.Do("UPDATE team SET name = ?, description = ?, banner = ?, isClosed = ?, level = ? WHERE id = ?",
+                settings.Name, settings.Description, settings.Banner, settings.Type == "closed", settings.RequiredLevel,
+                team.id);
+        return NullResult();
+    });
+    service.On(PatchTeamSettings, [this](Asked& asked, const PatchTeamSettingsParameters& wanted) {
+        constexpr size_t mostBytes = 10'000;
+        const Team team = Owned(OwnProfile(service, asked).Id);
+        Json settings = team.settings;
+        for (auto& [name, value] : wanted.Set.Entries()) settings[name] = value;
+        for (auto& [name, _] : wanted.Unset.Entries()) settings.Erase(name);
+        const std::string text = settings.Write();
+        if (text.size() > mostBytes) throw Refusal(ReturnCode::ValidationError, "These are too many settings");
+        service.records.NoteChange("Team", team.id);
+        file.Do("UPDATE team SET settings = ? WHERE id = ?", text, team.id);
+        return PatchTeamSettingsResult{settings};
+    });
+    auto memberOf = [this](const Team& team, const std::string& profile) {
+        const auto theirs = TeamOf(profile);
+        if (!theirs || theirs->id != team.id || profile == team.owner)
+            throw Refusal(ReturnCode::NotAllowedOperation, "This is no other member");
+    };
+    service.On(RemoveTeamMember, [this, memberOf](Asked& asked, const RemoveTeamMemberParameters& wanted) {
+        memberOf(Owned(OwnProfile(service, asked).Id), wanted.ProfileId);
+        Leave(wanted.ProfileId, asked.now);
+        return NullResult();
+    });
+    service.On(ChangeTeamOwner, [this, memberOf](Asked& asked, const ChangeTeamOwnerParameters& wanted) {
+        const Team team = Owned(OwnProfile(service, asked).Id);
+        memberOf(team, wanted.NewOwnerId);
+        service.records.NoteChange("Team", team.id);
+        file.Do("UPDATE team SET owner = ? WHERE id = ?", wanted.NewOwnerId, team.id);
+        return NullResult();
+    });
+}
+
+void Teams::AddMembership() {
+    service.On(GetTeam, [this](Asked& asked, const GetTeamParameters& wanted) {
+        const bool isOwn = !wanted.TeamId;
+        const auto team = isOwn ? TeamOf(OwnProfile(service, asked).Id) : Find(*wanted.TeamId);
+        if (!team) return GetTeamResult();
+        if (wanted.Fields == std::vector<std::string>{"_id"}) return GetTeamResult{TeamDTO{.Id = team->id}};
+        life->GoOn(team->id, asked.now);
+        return GetTeamResult{Describe(Wanted(team->id), asked.now, true)};
+    });
+    service.On(GetTeamByMember, [this](Asked& asked, const GetTeamByMemberParameters& wanted) {
+        const auto team = TeamOf(wanted.ProfileId);
+        return team ? GetTeamResult{Describe(*team, asked.now, true)} : GetTeamResult();
+    });
+    service.On(JoinTeam, [this](Asked& asked, const TeamIdParameters& wanted) {
+        const ProfileDTO me = OwnProfile(service, asked);
+        const Team team = Wanted(wanted.TeamId);
+        MayEnter(me, team, asked.now);
+        if (team.isClosed) throw Refusal(ReturnCode::NotAllowedOperation, "The owner must let him in");
+        life->GoOn(team.id, asked.now);
+        Enter(team.id, me.Id, asked.now);
+        life->Joined(team.id, me.Id, asked.now);
+        return NullResult();
+    });
+    service.On(LeaveTeam, [this](Asked& asked, const NullParameters&) {
+        const std::string me = OwnProfile(service, asked).Id;
+        Own(me);
+        Leave(me, asked.now);
+        return NullResult();
+    });
+    service.On(AskToJoinTeam, [this](Asked& asked, const TeamIdParameters& wanted) {
+        const ProfileDTO me = OwnProfile(service, asked);
+        const Team team = Wanted(wanted.TeamId);
+        MayEnter(me, team, asked.now);
+        if (file.Find("SELECT id FROM knock WHERE team = ? AND profile = ? AND inviter = ''", team.id, me.Id))
+            throw Refusal(ReturnCode::NotAllowedOperation, askedBefore);
+        const std::string id = service.NewId();
+        service.records.NoteChange("Member", me.Id);
+        file.Do("INSERT INTO knock VALUES (?, ?, ?, '', ?)", id, team.id, me.Id, asked.now);
+        life->Knocked(team, me.Id, asked.now);
+        return NullResult();
+    });
+}
+
+// ---- Being let in, and being invited ----
+
+void Teams::AddInvitations() {
+    service.On(GetJoinTeamRequests, [this](Asked& asked, const NullParameters&) {
+        GetJoinTeamRequestsResult result;
+        const std::string me = OwnProfile(service, asked).Id;
+        const auto team = TeamOf(me);
+        if (!team || team->owner != me) return result;
+        file.Each(
+            "SELECT id, time, profile FROM knock WHERE team = ? AND inviter = '' ORDER BY time",
+            [&](const Row& row) {
+                result.JoinRequests.push_back(
+                    {row.Text(0), TimeText(row.Number(1)), FindProfile(service.records, row.Text(2), asked.now)});
+            },
+            team->id);
+        return result;
+    });
+    auto takeKnock = [this](const Asked& asked, const std::string& id) {
+        const Team team = Owned(OwnProfile(service, asked).Id);
+        const auto who = file.Find("SELECT profile FROM knock WHERE id = ? AND team = ? AND inviter = ''", id, team.id);
+        if (!who) throw Refusal(ReturnCode::NotFound, "There is no such request");
+        file.Do("DELETE FROM knock WHERE id = ?", id);
+        return std::pair(team.id, *who);
+    };
+    service.On(AcceptTeamJoinRequest,
+               [this, takeKnock](Asked& asked, const RespondToTeamJoinRequestParameters& wanted) {
+                   const auto [team, who] = takeKnock(asked, wanted.RequestId);
+                   if (TeamOf(who)) throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
+                   Enter(team, who, asked.now);
+                   life->Joined(team, who, asked.now);
+                   return NullResult();
+               });
+    service.On(RejectTeamJoinRequest, [takeKnock](Asked& asked, const RespondToTeamJoinRequestParameters& wanted) {
+        takeKnock(asked, wanted.RequestId);
+        return NullResult();
+    });
+
+    service.On(CreateInviteToTeam, [this](Asked& asked, const CreateTeamInviteParameters& wanted) {
+        const std::string me = OwnProfile(service, asked).Id;
+        const Team team = Own(me);
+        const auto friendly = FindProfile(service.records, wanted.InvitedProfileId, asked.now);
+        if (!friendly) throw Refusal(ReturnCode::NotFound, "Nobody has this profile");
+        if (file.Find("SELECT id FROM knock WHERE team = ? AND profile = ? AND inviter != ''", team.id, friendly->Id))
+            return NullResult();
+        const std::string id = service.NewId();
+        service.records.NoteChange("Invitation", friendly->Id);
+        file.Do("INSERT INTO knock VALUES (?, ?, ?, ?, ?)", id, team.id, friendly->Id, me, asked.now);
+        return NullResult();
+    });
+    service.On(GetInvitesToTeam, [this](Asked& asked, const NullParameters&) {
+        GetTeamInvitesResult result;
+        const ProfileDTO me = OwnProfile(service, asked);
+        life->Invite(me, asked.now);
+        file.Each(
+            "SELECT id, time, inviter, team FROM knock WHERE profile = ? AND inviter != '' ORDER BY time",
+            [&](const Row& row) {
+                if (const auto team = Find(row.Text(3)))
+                    result.Invites.push_back({row.Text(0), TimeText(row.Number(1)),
+                                              FindProfile(service.records, row.Text(2), asked.now),
+                                              Describe(*team, asked.now, false)});
+            },
+            me.Id);
+        return result;
+    });
+    auto takeInvite = [this](const std::string& me, const std::string& id) {
+        const auto team = file.Find("SELECT team FROM knock WHERE id = ? AND profile = ? AND inviter != ''", id, me);
+        if (!team) throw Refusal(ReturnCode::NotFound, "There is no such invitation");
+        file.Do("DELETE FROM knock WHERE id = ?", id);
+        return *team;
+    };
+    // Whoever is invited is let in; if he is in another team, he leaves that.
+    service.On(AcceptInviteToTeam, [this, takeInvite](Asked& asked, const RespondToTeamInviteParameters& wanted) {
+        const ProfileDTO me = OwnProfile(service, asked);
+        const Team team = Wanted(takeInvite(me.Id, wanted.InviteId));
+        if (CountMembers(team.id) >= mostTeamMembers) throw Refusal(ReturnCode::NotAllowedOperation, full);
+        Leave(me.Id, asked.now);
+        MayEnter(me, team, asked.now);
+        life->GoOn(team.id, asked.now);
+        Enter(team.id, me.Id, asked.now);
+        life->Joined(team.id, me.Id, asked.now);
+        return AcceptTeamInviteResult{"joined"};
+    });
+    service.On(RejectInviteToTeam, [this, takeInvite](Asked& asked, const RespondToTeamInviteParameters& wanted) {
+        takeInvite(OwnProfile(service, asked).Id, wanted.InviteId);
+        return NullResult();
+    });
+    service.On(GetInboxNewItemsCount, [this](Asked& asked, const TeamInboxGetNewCountParameters& wanted) {
+        const ProfileDTO me = OwnProfile(service, asked);
+        life->Invite(me, asked.now);
+        const auto since = engine::DateTime::ParseAny(wanted.LastReceivedInboxTimestamp);
+        const int64_t time = since ? static_cast<int64_t>(since->ToUnix()) : 0;
+        const auto team = TeamOf(me.Id);
+        auto count = [&](const char* where, const std::string& whose) {
+            return std::stoi(
+                *file.Find(fmt::format("SELECT count(*) FROM knock WHERE {} AND time > ?", where), whose, time));
+        };
+        return TeamInboxGetNewCountResult{
+            .Invites = count("profile = ? AND inviter != ''", me.Id),
+            .JoinRequests = team && team->owner == me.Id ? count("team = ? AND inviter = ''", team->id) : 0};
+    });
+}
+
+// ---- Searches and rankings ----
+
+// Of all teams there are, and so worked out once a minute.
+const std::vector<Teams::Ranked>& Teams::Ranking(int64_t now) {
+    if (now >= rankedAt && now < rankedAt + 60 && !ranking.empty()) return ranking;
+    rankedAt = now;
+    ranking.clear();
+    std::vector<Team> teams;
+    file.Each(columns, [&](const Row& row) { teams.push_back(ReadTeam(row)); });
+    for (auto& team : teams) {
+        TeamDTO told = Describe(team, now, true);
+        auto members = std::exchange(told.Members, {});
+        ranking.push_back({std::move(told), std::move(members)});
+    }
+    std::ranges::stable_sort(ranking, std::greater(), [](auto& one) { return one.team.Score; });
+    return ranking;
+}
+
+static bool Fits(const TeamDTO& team, const TeamSearchFilterDTO& wanted) {
+    if (wanted.Name && !engine::ToLower(team.Name).contains(engine::ToLower(*wanted.Name))) return false;
+    if (wanted.Country && team.Country != *wanted.Country) return false;
+    if (wanted.MaxRequiredLevel && team.RequiredLevel > *wanted.MaxRequiredLevel) return false;
+    if (wanted.Full && (team.MembersCount >= mostTeamMembers) != *wanted.Full) return false;
+    return !wanted.Type || (*wanted.Type == "closed") == (team.Type == TeamType::closed);
+}
+
+void Teams::AddRankings() {
+    static constexpr int most = 100;
+    service.On(SearchTeam, [this](Asked& asked, const SearchTeamParameters& wanted) {
+        TeamsResult result;
+        for (auto& one : Ranking(asked.now))
+            if (Fits(one.team, wanted.Filters)) result.Teams.push_back(one.team);
+        // His neighbours first.
+        const std::string country = service.records.Get<Device>(asked.device).Record.CountryCode;
+        std::ranges::stable_partition(result.Teams, [&](auto& team) { return team.Country == country; });
+        result.Teams.resize(
+            std::min<size_t>(result.Teams.size(), std::clamp(wanted.MaxResults.value_or(most), 0, most)));
+        return result;
+    });
+    auto isIn = [](const std::string& country, const TeamLeaderboardParameters& wanted) {
+        return wanted.Country.value_or("").empty() || country == *wanted.Country;
+    };
+    service.On(GetTeamLeaderboard, [this, isIn](Asked& asked, const TeamLeaderboardParameters& wanted) {
+        TeamsResult result;
+        for (auto& one : Ranking(asked.now))
+            if (isIn(one.team.Country, wanted) && result.Teams.size() < most) result.Teams.push_back(one.team);
+        return result;
+    });
+    service.On(GetTeamUserLeaderboard, [this, isIn](Asked& asked, const TeamLeaderboardParameters& wanted) {
+        GetTeamUserLeaderboardResult result;
+        for (auto& one : Ranking(asked.now))
+            for (auto& member : one.members)
+                if (isIn(member.Country, wanted)) result.Profiles.push_back({member, one.team});
+        const auto best = [](auto& one) { return -one.Profile->Score; };
+        std::ranges::stable_sort(result.Profiles, {}, best);
+        result.Profiles.resize(std::min<size_t>(result.Profiles.size(), most));
+        return result;
+    });
+}
+
+}  // namespace service

@@ -1,0 +1,96 @@
+#pragma once
+
+// Teams: who is in them, what they say, and how they help each other, in tables of their own. Members are named by their
+// profiles (Profiles.h); most of them nobody plays (TeamLife.h).
+//
+// Who asks may do only what is his: each endpoint finds out anew whether he is in the team, and whether it is his.
+//
+//   Teams.cpp      founding and leading one, coming and going, rankings
+//   TeamChat.cpp   what is said and asked for
+
+#include "game/backend/Teams.h"
+#include "service/Profiles.h"
+
+namespace service {
+
+struct Team {
+    std::string id;
+    int64_t number = 0;  // its members whom nobody plays follow from it
+    std::string name, description, banner, owner, country;
+    bool isClosed = false;
+    int requiredLevel = 0;
+    Json settings;
+    int64_t livedUntil = 0;  // what its members have done since is not worked out yet
+};
+
+struct TeamMember {
+    std::string profile;
+    int helps = 0;  // this week
+    int64_t seen = 0;
+};
+
+// Somebody asks for help: for lives if there are no tiers.
+struct Plea {
+    std::string id, team, profile;
+    int amount = 0;
+    std::string items;  // boosters, joined by commas
+    std::vector<backend::RequestTierBoosterDTO> tiers;
+    int64_t time = 0;
+};
+
+class TeamLife;
+
+class Teams {
+public:
+    explicit Teams(Service& service);
+    ~Teams();
+
+    std::optional<Team> Find(const std::string& id) const;
+    std::optional<Team> TeamOf(const std::string& profile) const;
+    std::vector<TeamMember> MembersOf(const std::string& team) const;
+    int CountMembers(const std::string& team) const;
+
+    std::string Found(const std::string& owner, const backend::TeamSettingsDTO& settings, const std::string& country,
+                      int64_t now);
+    void Enter(const std::string& team, const std::string& profile, int64_t now);  // refuses if it is full
+    // An owner leaves his team to who has helped most; the last one leaves none behind.
+    void Leave(const std::string& profile, int64_t now);
+    void Forget(const std::string& profile);  // and all that he has said
+
+    void Say(const std::string& team, const std::string& sender, std::string_view type, std::string_view text,
+             double time);
+    std::vector<Plea> PleasOf(const std::string& team) const;  // that are open, the oldest first
+    std::string Ask(const std::string& team, const std::string& profile, int amount, const std::string& items,
+                    const std::vector<backend::RequestTierBoosterDTO>& tiers, int64_t now);
+    int CountHelps(const std::string& plea) const;
+    void Help(const Plea& plea, const std::string& sender, int64_t now);  // refuses a second time
+
+    engine::Database& file;
+    Service& service;
+
+private:
+    struct Ranked {
+        backend::TeamDTO team;
+        std::vector<backend::TeamUserDTO> members;
+    };
+    void AddEndpoints();
+    void AddMembership();
+    void AddInvitations();
+    void AddRankings();
+    void AddChat();
+    void AddHelp();
+
+    Team Own(const std::string& profile) const;    // refuses who is in none
+    Team Owned(const std::string& profile) const;  // refuses who does not lead it
+    Team Wanted(const std::string& id) const;      // refuses if there is none
+    void MayEnter(const backend::ProfileDTO& profile, const Team& team, int64_t now) const;
+    backend::TeamUserDTO Describe(const TeamMember& member, int64_t now) const;
+    backend::TeamDTO Describe(const Team& team, int64_t now, bool withMembers) const;
+    const std::vector<Ranked>& Ranking(int64_t now);
+
+    std::vector<Ranked> ranking;  // the best first
+    int64_t rankedAt = 0;
+    std::unique_ptr<TeamLife> life;
+};
+
+}  // namespace service

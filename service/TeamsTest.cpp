@@ -1,0 +1,218 @@
+#include "service/Teams.h"
+
+#include "service/Others.h"
+#include "service/ServiceTestTypes.h"
+
+using namespace service;
+namespace refusals = backend::team_refusals;
+
+namespace {
+
+class TeamsTest : public ServiceTest {
+protected:
+    // A phone whose player has a name, and has won so many levels.
+    std::unique_ptr<TestPhone> Player(const std::string& name, int level = 20) {
+        auto phone = std::make_unique<TestPhone>(*service, name);
+        const Json progress = Json::Object{{"userProgression", Json::Object{{"progress", level}}}};
+        ids[name] = phone->Call(CreateProfile, {.UserName = name, .PublicData = progress}).result.Profile->Id;
+        return phone;
+    }
+    std::string Found(TestPhone& owner, const std::string& type = "open", int level = 0) {
+        const auto reply =
+            owner.Call(CreateTeam, {{.Name = "Night Owls", .Type = type, .Banner = "Moon", .RequiredLevel = level}});
+        EXPECT_TRUE(reply.WasSuccessful()) << reply.errorInfo;
+        return reply.result.Team.value_or(CreatedDTO()).Id;
+    }
+    std::vector<TeamDTO> OpenTeams(TestPhone& phone) {
+        return phone.Call(SearchTeam, {{.MaxRequiredLevel = 20, .Full = false, .Type = "open"}}).result.Teams;
+    }
+    static std::vector<std::string> Words(const GetTeamChatResult& chat) {
+        std::vector<std::string> words;
+        for (auto& message : chat.Messages)
+            words.push_back(message.Sender->UserName + ": " +
+                            (message.Type == "system" ? message.Meta["trigger"].Text() : message.Text));
+        return words;
+    }
+    std::map<std::string, std::string> ids;
+};
+
+}  // namespace
+
+TEST_F(TeamsTest, WhoeverComesAloneIsInATeamThatAnswers) {
+    auto ann = Player("Ann");
+    const auto teams = OpenTeams(*ann);
+    ASSERT_GT(teams.size(), 10u);
+    for (auto& team : teams) EXPECT_LT(team.MembersCount, mostTeamMembers);
+    EXPECT_TRUE(ann->Call(JoinTeam, {teams[0].Id}).WasSuccessful());
+    EXPECT_EQ(ann->Call(JoinTeam, {teams[1].Id}).errorInfo, refusals::inTeam);
+
+    const auto before = ann->Call(GetTeamChat).result;
+    EXPECT_TRUE(before.FullRefresh);
+    EXPECT_GT(before.OnlineMembersCount, 0);
+    EXPECT_TRUE(ann->Call(SendTeamChatMessage, {" Hello,\tcan anybody hear me? "}).WasSuccessful());
+    service->Travel(60);
+    const auto after = ann->Call(GetTeamChat, {.LastReceivedMessageId = before.Messages.back().Id}).result;
+    EXPECT_FALSE(after.FullRefresh);
+    const auto words = Words(after);
+    EXPECT_EQ(std::ranges::count(words, "Ann: Hello,\tcan anybody hear me?"), 1);
+    EXPECT_GE(words.size(), 3u) << "others say something too";
+    EXPECT_TRUE(ann->Call(LeaveTeam).WasSuccessful());
+    EXPECT_EQ(ann->Call(GetTeamChat).code, ReturnCode::NotAllowedOperation);
+    EXPECT_FALSE(ann->Call(GetTeam).result.Team);
+}
+
+TEST_F(TeamsTest, NobodyActsForAnother) {
+    auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve");
+    const std::string team = Found(*ann);
+    ASSERT_TRUE(ben->Call(JoinTeam, {team}).WasSuccessful());
+    const auto refuses = [](const auto& reply) { return reply.code == ReturnCode::NotAllowedOperation; };
+
+    for (auto* other : {ben.get(), eve.get()}) {
+        EXPECT_TRUE(refuses(other->Call(UpdateTeam, {{.Name = "Mine Now", .Banner = "Bee"}})));
+        EXPECT_TRUE(refuses(other->Call(RemoveTeamMember, {ids["Ann"]})));
+        EXPECT_TRUE(refuses(other->Call(ChangeTeamOwner, {ids["Ben"]})));
+        EXPECT_TRUE(refuses(other->Call(PatchTeamSettings, {Json::Object{{"a", 1}}, {}})));
+    }
+    EXPECT_TRUE(refuses(eve->Call(SendTeamChatMessage, {"I was never here"})));
+    EXPECT_TRUE(refuses(eve->Call(GetTeamChat)));
+    EXPECT_TRUE(refuses(eve->Call(RequestLivesInTeam, {.Amount = 5})));
+    EXPECT_TRUE(refuses(eve->Call(CreateInviteToTeam, {ids["Eve"]})));
+
+    // Whoever is sent away can do nothing from then on, whatever his game still believes.
+    EXPECT_TRUE(ann->Call(RemoveTeamMember, {ids["Ben"]}).WasSuccessful());
+    EXPECT_TRUE(refuses(ben->Call(SendTeamChatMessage, {"And yet I speak"})));
+    EXPECT_TRUE(refuses(ben->Call(GetTeamChat)));
+    // Nobody without a profile is anywhere.
+    TestPhone nobody(*service, "nobody");
+    EXPECT_EQ(nobody.Call(JoinTeam, {team}).code, ReturnCode::ProfileMissing);
+}
+
+TEST_F(TeamsTest, ATeamLetsInWhomItWants) {
+    auto ann = Player("Ann"), ben = Player("Ben", 3), eve = Player("Eve");
+    const std::string team = Found(*ann, "closed", 10);
+    EXPECT_EQ(ben->Call(AskToJoinTeam, {team}).errorInfo, refusals::levelTooLow);
+    EXPECT_EQ(eve->Call(JoinTeam, {team}).code, ReturnCode::NotAllowedOperation) << "she must ask";
+    EXPECT_TRUE(eve->Call(AskToJoinTeam, {team}).WasSuccessful());
+    service->Travel(10);
+    EXPECT_EQ(eve->Call(AskToJoinTeam, {team}).errorInfo, refusals::askedBefore);
+
+    EXPECT_EQ(ann->Call(GetInboxNewItemsCount, {}).result.JoinRequests, 1);
+    const auto requests = ann->Call(GetJoinTeamRequests).result.JoinRequests;
+    ASSERT_EQ(requests.size(), 1u);
+    EXPECT_EQ(requests[0].Profile->UserName, "Eve");
+    EXPECT_TRUE(eve->Call(AcceptTeamJoinRequest, {requests[0].Id}).code == ReturnCode::NotAllowedOperation);
+    EXPECT_TRUE(ann->Call(AcceptTeamJoinRequest, {requests[0].Id}).WasSuccessful());
+    EXPECT_EQ(eve->Call(GetTeam).result.Team->Id, team);
+
+    // Whoever is invited need not ask.
+    auto kim = Player("Kim");
+    EXPECT_TRUE(eve->Call(CreateInviteToTeam, {ids["Kim"]}).WasSuccessful());
+    const auto invites = kim->Call(GetInvitesToTeam).result.Invites;
+    const auto invite = std::ranges::find(invites, team, [](auto& one) { return one.Team->Id; });
+    ASSERT_NE(invite, invites.end());
+    EXPECT_EQ(invite->Inviter->UserName, "Eve");
+    EXPECT_TRUE(kim->Call(AcceptInviteToTeam, {invite->Id}).WasSuccessful());
+    EXPECT_EQ(kim->Call(GetTeam).result.Team->Id, team);
+}
+
+TEST_F(TeamsTest, ATeamOutlivesItsOwnerButNotItsLastMember) {
+    auto ann = Player("Ann"), ben = Player("Ben");
+    const std::string team = Found(*ann);
+    ben->Call(JoinTeam, {team});
+    EXPECT_TRUE(ann->Call(LeaveTeam).WasSuccessful());
+    EXPECT_EQ(ben->Call(GetTeam).result.Team->Owner, ids["Ben"]);
+    EXPECT_TRUE(ben->Call(LeaveTeam).WasSuccessful());
+    EXPECT_FALSE(ben->Call(GetTeam, {.TeamId = team}).result.Team);
+}
+
+TEST_F(TeamsTest, WhatIsSaidIsShortAndNotTooMuch) {
+    auto ann = Player("Ann");
+    Found(*ann);
+    EXPECT_EQ(ann->Call(SendTeamChatMessage, {" \n "}).code, ReturnCode::InvalidOrMissingDataInBody);
+    std::string song;
+    for (int i = 0; i < 400; ++i) song += "ö";
+    EXPECT_TRUE(ann->Call(SendTeamChatMessage, {song}).WasSuccessful());
+    EXPECT_EQ(ann->Call(GetTeamChat).result.Messages.back().Text, song.substr(0, 2 * mostChatCharacters));
+    int heard = 0;
+    for (int i = 0; i < 20; ++i) heard += ann->Call(SendTeamChatMessage, {fmt::format("Hey {}", i)}).WasSuccessful();
+    EXPECT_EQ(heard, 9);
+    service->Travel(61);
+    EXPECT_TRUE(ann->Call(SendTeamChatMessage, {"Sorry"}).WasSuccessful());
+}
+
+TEST_F(TeamsTest, NamesOfTeamsAreNames) {
+    auto ann = Player("Ann");
+    for (const char* name : {"", "ab", "  a  ", "The Admins", "[b]old[/b]", "Very much longer than a name may be"})
+        EXPECT_FALSE(ann->Call(CreateTeam, {{.Name = name, .Banner = "Bee"}}).WasSuccessful()) << name;
+    EXPECT_TRUE(ann->Call(CreateTeam, {{.Name = " Früh & Spät ", .Banner = "Bee"}}).WasSuccessful());
+    EXPECT_EQ(ann->Call(GetTeam).result.Team->Name, "Früh & Spät");
+}
+
+TEST_F(TeamsTest, LivesAreAskedForOnceAndGivenOnceAndTakenOnce) {
+    auto ann = Player("Ann"), ben = Player("Ben");
+    const std::string team = Found(*ann);
+    ben->Call(JoinTeam, {team});
+    // The first answer is lost each time: the game asks again.
+    const auto twice = [&](TestPhone& phone, auto endpoint, auto wanted) {
+        engine::WebLose();
+        phone.Call(endpoint, wanted);
+        engine::WebOk();
+        return phone.Call(endpoint, wanted);
+    };
+    const auto asked = twice(*ann, RequestLivesInTeam, RequestLivesInTeamParameters{.Amount = 5});
+    ASSERT_TRUE(asked.WasSuccessful()) << asked.errorInfo;
+    const std::string id = asked.result.LivesRequest->Id;
+    const auto pleas = ben->Call(GetTeamChat).result.LifeRequests;
+    EXPECT_EQ(std::ranges::count(pleas, ids["Ann"], [](auto& plea) { return plea.Profile->Id; }), 1);
+    service->Travel(3600);
+    EXPECT_EQ(ann->Call(RequestLivesInTeam, {.Amount = 5}).code, ReturnCode::NotAllowedOperation) << "too early";
+
+    EXPECT_EQ(ann->Call(SendLifeInTeam, {id}).errorInfo, refusals::noLifeRequest) << "nobody helps himself";
+    EXPECT_TRUE(twice(*ben, SendLifeInTeam, SendLifeInTeamParameters{id}).WasSuccessful());
+    service->Travel(700);
+    EXPECT_EQ(ben->Call(SendLifeInTeam, {id}).errorInfo, refusals::lifeSentBefore);
+
+    const auto lives = ann->Call(GetProfileInbox).result.ProfileInbox;
+    const auto giver = [](const InboxGetResultProfileInbox& item) { return item.Sender->UserName; };
+    const auto his = std::ranges::find(lives, "Ben", giver);
+    ASSERT_NE(his, lives.end());
+    EXPECT_EQ(std::ranges::count(lives, "Ben", giver), 1);
+    EXPECT_EQ(ben->Call(UseProfileInboxItem, {his->Id}).code, ReturnCode::NotAllowedOperation) << "it is not his";
+    EXPECT_TRUE(twice(*ann, UseProfileInboxItem, InboxUseItemParameters{his->Id}).WasSuccessful());
+    service->Travel(700);
+    EXPECT_EQ(ann->Call(UseProfileInboxItem, {his->Id}).code, ReturnCode::NotAllowedOperation);
+}
+
+TEST_F(TeamsTest, BoostersAreClaimedOnce) {
+    auto ann = Player("Ann");
+    Found(*ann);
+    const auto asked =
+        ann->Call(RequestTierBoostersInTeam, {.Tiers = {{1, 15}, {40, 60}}, .Type = "BoosterBomb_Unlimited"});
+    ASSERT_TRUE(asked.WasSuccessful()) << asked.errorInfo;
+    const std::string id = asked.result.InventoryItemRequest->Id;
+    EXPECT_FALSE(ann->Call(ClaimTierBoostersInTeam, {id}).WasSuccessful()) << "nobody has helped yet";
+    service->Travel(3 * 3600);
+    ann->Call(GetTeamChat);
+    const auto claimed = ann->Call(ClaimTierBoostersInTeam, {id});
+    ASSERT_TRUE(claimed.WasSuccessful()) << claimed.errorInfo;
+    EXPECT_GE(claimed.result.InventoryItemRequest->ReceivedHelps, 1);
+    ann->Call(SendTeamChatMessage, {"Thank you!"});
+    service->Travel(700);
+    TestPhone second(*service, "Ann", ann->kept);  // started anew
+    EXPECT_EQ(second.Call(ClaimTierBoostersInTeam, {id}).errorInfo, refusals::claimedBefore);
+}
+
+TEST_F(TeamsTest, WhoeverDeletesHisAccountIsGoneFromHisTeam) {
+    auto ann = Player("Ann"), ben = Player("Ben");
+    const std::string team = Found(*ann);
+    ben->Call(JoinTeam, {team});
+    ben->Call(SendTeamChatMessage, {"My secret"});
+    ben->LogIn("ben");
+    EXPECT_EQ(ben->Call(GetTeam).result.Team->Id, team) << "who logs in takes his profile along";
+    const std::string user = ben->user.Id;
+    ben->Call(LogoutFromDeviceUser);
+    ben->user = {};
+    EXPECT_TRUE(ben->Call(UserDelete, {user}).WasSuccessful());
+    for (auto& member : ann->Call(GetTeam).result.Team->Members) EXPECT_NE(member.UserName, "Ben");
+    for (auto& message : ann->Call(GetTeamChat).result.Messages) EXPECT_NE(message.Text, "My secret");
+}
