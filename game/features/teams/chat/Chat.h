@@ -1,0 +1,57 @@
+#pragma once
+
+// What a team says to each other, as far as this run has heard it. The service never calls: it is asked every five seconds
+// while the chat is read, and every minute while the team's window is open.
+//
+//     On news{chat.Updated, [this] { Refresh(chat.Messages()); }};
+//     chat.Ask();                                                                        // now, and nobody waits for it
+
+#include "game/features/teams/team/TeamSystem.h"
+
+namespace features::teams {
+
+using backend::ChatMessageDTO;
+
+class Chat {
+public:
+    Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, ILocalStorage& storage);
+
+    Event<> Updated;  // the service has answered
+
+    const std::vector<ChatMessageDTO>& Messages() const { return messages; }  // the oldest first
+    int OnlineMembers() const { return online; }
+    bool HasNews() const;  // since the chat was read last
+
+    void Ask();
+    Routine<bool> Say(std::string text);
+
+    // How often it asks by itself.
+    void SetOpen(bool isOpen);  // the team's window
+    void SetRead(bool isRead);  // the chat in it
+
+private:
+    Routine<> Fetch();
+    Routine<> Poll();
+    void Take(backend::GetTeamChatResult answer);
+    void NoteRead();
+
+    backend::Backend& backend;
+    MyTeam& mine;
+    TeamCalls& calls;
+    struct Read {
+        KEY("id") std::string Id;  // of the last message
+    };
+    const persistence::DeviceRecord<Read> read;
+    std::vector<ChatMessageDTO> messages;
+    int online = 0;
+    double asked = 0;
+    bool isOpen = false, isRead = false;
+    Fiber fetching, polling;
+    On moved;
+};
+
+// What is said in the team's own name: "Ann joined the team."
+std::string TextOf(const ChatMessageDTO& message);
+std::string AgeText(int64_t seconds);  // 5 min
+
+}  // namespace features::teams

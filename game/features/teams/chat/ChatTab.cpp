@@ -1,0 +1,110 @@
+#include "game/features/teams/chat/ChatTab.h"
+
+namespace features::teams {
+
+// ---- A message ----
+
+void ChatEntry::Created() { plainHeight = ui::GetElementSize(GetObject()).y; }
+
+void ChatEntry::Show(const ChatMessageDTO& message, const MyTeam& mine) {
+    constexpr float lineHeight = 32;
+    if (face && message.Sender) face->Show(AvatarOf(*message.Sender));
+    if (nameLabel) accounts::ShowName(*nameLabel, message.Sender ? message.Sender->UserName : "");
+    if (dateLabel) dateLabel->SetText(AgeText(mine.SecondsSince(message.CreatedAt)));
+    const std::string words = TextOf(message);
+    if (wordsLabel->text == words) return;
+    wordsLabel->SetText(words);
+    const auto lines =
+        wordsLabel->UsedFont()->WordWrapText(engine::ToUtf16(words), wordsLabel->Size().x, wordsLabel->textHeight);
+    auto& element = *ui::GetElement(GetObject());
+    element.SetSizeAndDoLayout({element.Size().x, plainHeight + lineHeight * std::ranges::count(lines, u'\n')});
+}
+
+// ---- The tab ----
+
+ChatTab::ChatTab(TeamAssets& assets, Chat& chat, MyTeam& mine)
+    : TabContent(assets.GetTemplate("TeamChatAssets/ChatTabContent")->Create()),
+      assets(assets),
+      chat(chat),
+      mine(mine),
+      content(*object->Get<ChatTabContent>()),
+      news(chat.Updated,
+           [this] {
+               if (hasSpoken || content.list->IsEmpty() || content.list->IsAtBottom()) Refresh();
+           }),
+      write(content.WritePressed, [this] { BeginWriting(); }),
+      written(content.form->Submit, [this](const std::string&) { Send(); }),
+      cancelled(content.form->GetObject().Get<ui::KeyboardHandler>()->Cancelled,
+                [this](const std::string& text) {
+                    if (text.empty()) EndWriting();  // else it stays there, to be sent or gone on with
+                }),
+      sent(content.SendPressed, [this] { Send(); }) {
+    if (chat.Messages().empty())
+        content.list->ShowLoadingGraphics();
+    else
+        Refresh();
+}
+
+void ChatTab::Hidden() {
+    EndWriting();
+    chat.SetRead(false);
+}
+
+void ChatTab::Refresh() {
+    std::vector<views::ListRow> rows;
+    for (auto& message : chat.Messages()) {
+        const bool isOwn = message.Sender && message.Sender->Id == mine.ProfileId();
+        const char* look = message.Type == "system" ? "TeamChatAssets/ListEntries/SystemChatMessage"
+                           : isOwn                  ? "TeamChatAssets/ListEntries/MyPlainChatMessage"
+                                                    : "TeamChatAssets/ListEntries/OtherPlainChatMessage";
+        rows.push_back({message.Id, assets.GetTemplate(look),
+                        [message, &mine = mine](Object& row, int) { row.Get<ChatEntry>()->Show(message, mine); }});
+    }
+    content.list->HideLoadingGraphics();
+    content.list->Refresh(std::move(rows));
+    content.list->JumpToBottom();
+    hasSpoken = false;
+}
+
+void ChatTab::BeginWriting() {
+    content.choices->SetActive(false);
+    content.writing->SetActive(true);
+    Field().Selected.Raise(Field());
+}
+
+void ChatTab::EndWriting() {
+    content.form->GetObject().Get<ui::KeyboardHandler>()->Hide();
+    content.writing->SetActive(false);
+    content.choices->SetActive(true);
+}
+
+void ChatTab::Send() {
+    std::string words = Field().Typed();
+    EndWriting();
+    if (words.empty() || !speaking.IsTerminated()) return;
+    speaking.Start([](this auto, ChatTab& tab, std::string words) -> Routine<> {
+        if (!co_await tab.chat.Say(std::move(words))) co_return;  // what he wrote stays in the field
+        tab.Field().SetText("");
+        tab.hasSpoken = true;
+    }(*this, std::move(words)));
+}
+
+// ---- What it is part of ----
+
+void ChatSystem::AddTab() {
+    needs.tabs.Register({.Identifier = "CHAT",
+                         .Button = [this]() -> Object& {
+                             button = needs.assets.GetTemplate("TeamChatAssets/ChatTabButton")->Create<ChatTabButton>();
+                             ShowNews();
+                             return button->GetObject();
+                         },
+                         .Content = [this] { return std::make_unique<ChatTab>(needs.assets, chat, needs.mine); }});
+}
+
+void ChatSystem::ShowNews() const {
+    if (!button) return;
+    button->onlineLabel->SetText(std::to_string(chat.OnlineMembers()));
+    button->news->SetActive(chat.HasNews());
+}
+
+}  // namespace features::teams

@@ -1,0 +1,85 @@
+#pragma once
+
+// The chat on screen. Its list is refreshed while the newest words are in sight, or when the player has said something
+// himself: nothing moves under his eyes.
+
+#include "game/features/teams/chat/Chat.h"
+#include "game/features/teams/window/TeamWindow.h"
+#include "game/ui/InputFields.h"
+
+namespace features::teams {
+
+// A message, as high as its words.
+class COMPONENT() REQUIRES(ui::UIElement) ChatEntry : public Component {
+public:
+    FIELD(0) Handle<accounts::UserImageWidget> face;
+    FIELD(0) Handle<UILabel> nameLabel, wordsLabel, dateLabel;
+    void Show(const ChatMessageDTO& message, const MyTeam& mine);
+
+protected:
+    void Created() override;
+
+private:
+    float plainHeight = 0;  // with one line
+};
+
+class COMPONENT() ChatTabButton : public Component {
+public:
+    FIELD() Handle<UILabel> onlineLabel;
+    FIELD() Handle<engine::Object> news;
+};
+
+class COMPONENT() ChatTabContent : public Component {
+public:
+    FIELD() Handle<views::ListWidget> list;
+    FIELD() Handle<engine::Object> choices, writing;  // below the list: one of them
+    FIELD() Handle<ui::InputFieldsForm> form;
+    BUTTON(WriteMessage) Event<> WritePressed;
+    BUTTON(SendMessage) Event<> SendPressed;
+};
+
+class ChatTab final : public views::TabContent {
+public:
+    ChatTab(TeamAssets& assets, Chat& chat, MyTeam& mine);
+    void Shown() override { chat.SetRead(true); }
+    void Hidden() override;
+
+private:
+    void Refresh();
+    void BeginWriting();
+    void EndWriting();
+    void Send();
+    ui::InputField& Field() const { return *content.form->fields.at(0); }
+
+    TeamAssets& assets;
+    Chat& chat;
+    MyTeam& mine;
+    ChatTabContent& content;
+    bool hasSpoken = false;
+    Fiber speaking;
+    On news, write, written, cancelled, sent;
+};
+
+struct ChatSystem : composition::SystemComposer {
+    struct Needs {
+        backend::Backend& backend;
+        ILocalStorage& storage;
+        TeamAssets& assets;
+        MyTeam& mine;
+        TeamCalls& calls;
+        TeamWindow& window;
+        views::TabFactoryRegistry& tabs;
+    } needs;
+    PROVIDES Chat chat{needs.backend, needs.mine, needs.calls, needs.storage};
+    Handle<ChatTabButton> button;
+    composition::Step registration{[this] { AddTab(); }};
+    On opened{needs.window.Opened, [this] { chat.SetOpen(true); }};
+    On closed{needs.window.Closed, [this] { chat.SetOpen(false); }};
+    On heard{chat.Updated, [this] { ShowNews(); }};
+
+private:
+    void AddTab();
+    void ShowNews() const;  // on the tab's button
+};
+
+}  // namespace features::teams

@@ -1,0 +1,105 @@
+#include "game/feature/testing/WorldGame.h"
+#include "game/features/teams/chat/ChatTab.h"
+#include "game/features/teams/window/TeamTabs.h"
+
+namespace features::teams {
+
+namespace {
+
+class TeamsTest : public testing::Test {
+protected:
+    TeamsTest() {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+        chat = &game.Get<ChatSystem>().chat;
+        mine = &game.Get<MyTeam>();
+        game.Seconds(1);
+        game.ShowMap();
+    }
+    void Open() {
+        if (!mine->ProfileId().empty()) return game.Play("tap TeamMapButton\nuntil TeamView\nwait 1");
+        game.Play("tap TeamMapButton\ntap ProfileEditView(Clone)/dialog/save\nuntil TeamView\nwait 1");
+    }
+    void Join() {
+        Open();
+        game.Play("tap JoinTeamListEntry(Clone)/join\nuntil ChatTabContent\nwait 1");
+    }
+    std::string Last() const { return chat->Messages().empty() ? "" : TextOf(chat->Messages().back()); }
+
+    WorldGame game;
+    Chat* chat;
+    MyTeam* mine;
+};
+
+}  // namespace
+
+TEST_F(TeamsTest, OneJoinsAndTalksAndLeaves) {
+    Join();
+    ASSERT_TRUE(mine->IsMember());
+    game.Play(R"(tap message
+        type Hello, can anybody hear me?
+        key return
+        wait 1)");
+    EXPECT_EQ(Last(), "Hello, can anybody hear me?");
+    const auto said = chat->Messages().size();
+    game.Seconds(40);
+    EXPECT_GT(chat->Messages().size(), said) << "somebody answers";
+    EXPECT_EQ(game.own.Ask(backend::GetTeam, {}).Team->Id, mine->Get().Id);
+
+    game.Play(R"(tap TeamView(Clone)/safe/head
+        tap AboutMyTeamView(Clone)/panel/info/member/leave
+        tap LeaveView(Clone)/dialog/leave
+        until JoinTabContent
+        wait 1)");
+    EXPECT_FALSE(mine->IsMember());
+    EXPECT_TRUE(chat->Messages().empty());
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    EXPECT_FALSE(game.own.Ask(backend::GetTeam, {}).Team);
+}
+
+TEST_F(TeamsTest, TheWindowMayCloseWhileSomebodyJoins) {
+    Open();
+    game.Play("tap JoinTeamListEntry(Clone)/join");
+    game.View<TeamView>()->Close();
+    game.Play("gone TeamView\nwait 1");
+    EXPECT_TRUE(mine->IsMember());
+    Open();
+    game.Play("until ChatTabContent");
+}
+
+TEST_F(TeamsTest, WhoeverIsSentAwayIsTold) {
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+    const std::string team = ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}}).Team->Id;
+    Open();
+    game.own.Ask(backend::JoinTeam, {team});
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    Open();
+    game.Play("until ChatTabContent\nwait 1");
+    EXPECT_EQ(mine->Get().Name, "Night Owls");
+    EXPECT_FALSE(mine->IsOwner());
+    ann.Ask(backend::RemoveTeamMember, {mine->ProfileId()});
+    game.Play("wait 6\nuntil JoinTabContent");
+    EXPECT_FALSE(mine->IsMember());
+}
+
+TEST_F(TeamsTest, NothingMovesUnderTheReadersEyes) {
+    Join();
+    auto& list = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->list;
+    ASSERT_TRUE(list.IsAtBottom());
+    list.Panel().SetScroll({0, -2000});
+    const auto before = list.Panel().ActualScrollOffset().y;
+    WorldGame::Phone ann(game, "ann");
+    game.Seconds(60);
+    EXPECT_EQ(list.Panel().ActualScrollOffset().y, before);
+    list.JumpToBottom();
+    game.Seconds(10);
+    EXPECT_TRUE(list.Find(chat->Messages().back().Id)) << "what came meanwhile";
+}
+
+TEST_F(TeamsTest, WithoutALineTheWindowStaysClosed) {
+    game.backend.otherwise = nullptr;
+    game.Play("tap TeamMapButton\nwait 3");
+    EXPECT_FALSE(game.View<TeamView>());
+}
+
+}  // namespace features::teams

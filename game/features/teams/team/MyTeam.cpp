@@ -1,0 +1,61 @@
+#include "game/features/teams/team/MyTeam.h"
+
+#include "engine/base/DateTime.h"
+#include "game/foundation/Localization.h"
+
+namespace features::teams {
+
+MyTeam::MyTeam(backend::Backend& backend, accounts::Account& account, persistence::UserSettings& settings,
+               ILocalStorage& storage, analytics::IAnalytics& analytics, const liveops::FeatureManager& features)
+    : backend(backend),
+      account(account),
+      analytics(analytics),
+      features(features),
+      record(settings),
+      stored(storage, "Team", "MyTeam"),
+      loggedOut(account.LoggedOut, [this] { Set({}); }) {
+    if (TeamDTO kept = stored.Load(); kept.Id == record->Id) team = std::move(kept);
+}
+
+// What is no time counts as now.
+int64_t MyTeam::SecondsSince(const std::string& text) const {
+    const auto time = engine::DateTime::ParseAny(text);
+    return time ? std::max<int64_t>(features.ServerTime() - static_cast<int64_t>(time->ToUnix()), 0) : 0;
+}
+
+Routine<bool> MyTeam::Synchronize() {
+    const auto reply = co_await backend.Call(backend::GetTeam, {}, backend::Priority::Interactive);
+    if (!reply.WasSuccessful()) co_return false;
+    Set(reply.result.Team.value_or(TeamDTO{}));
+    analytics.LogEvent(TeamStatusEvent{.ProfileId = ProfileId(), .IsInTeam = IsMember(), .TeamId = team.Id});
+    co_return true;
+}
+
+void MyTeam::Set(TeamDTO now) {
+    const bool isOther = team.Id != now.Id;
+    team = std::move(now);
+    record->Id = team.Id;
+    record.Save();
+    stored.Save(team);
+    Changed.Raise();
+    if (isOther) Moved.Raise();
+}
+
+int LevelsWonBy(const backend::ProfileDTO& profile) {
+    return static_cast<int>(profile.PublicData["userProgression"]["progress"].Int());
+}
+
+accounts::Avatar AvatarOf(const backend::ProfileDTO& profile) { return accounts::ProfileData::From(profile).Avatar; }
+
+std::string MembersText(int count) { return fmt::format("{}/{}", count, backend::mostTeamMembers); }
+
+std::string SeenText(int64_t secondsAgo) {
+    const int64_t days = secondsAgo / 86400;
+    return L::Get(days < 1    ? "Today"
+                  : days < 2  ? "Yesterday"
+                  : days < 8  ? "This week"
+                  : days < 31 ? "This month"
+                              : "Over a month");
+}
+
+}  // namespace features::teams

@@ -1,0 +1,97 @@
+#pragma once
+
+// The team that the player is in, as the service last told it. The phone keeps a copy, so that all screens have it at once.
+//
+//     if (myTeam.IsMember()) name->SetText(myTeam.Get().Name);
+//     if (!co_await myTeam.Synchronize()) co_return;                            // no answer: all stays as it was
+//     On moved{myTeam.Moved, [this] { ShowTabs(); }};                           // he is in another one now, or in none
+//
+// Who asks the service for something that others see does so by TeamCalls.h.
+
+#include "game/accounts/Account.h"
+#include "game/backend/Teams.h"
+#include "game/economy/Items.h"
+#include "game/foundation/Configuration.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/liveops/FeatureManager.h"
+
+namespace features::teams {
+
+using backend::TeamDTO;
+using backend::TeamSettingsDTO;
+using backend::TeamUserDTO;
+
+struct BoosterRequestTier {
+    KEY("Helps") int Helps = 0;
+    KEY("Duration") int UnlimitedDuration = 0;  // minutes
+};
+struct CONFIG("Teams") TeamConfig {
+    KEY("Enabled") bool Enabled = false;
+    KEY("Available Level") int AvailableLevel = 34;  // levels won until the map has its button,
+    KEY("Unlocked Level") int UnlockedLevel = 74;    // and until the player can be in a team
+    KEY("Minimum Team Name Length") int MinTeamNameLength = 3;
+    KEY("Cost To Create") int CostToCreate = 500;
+    KEY("Required Level Increment Size") int RequiredLevelStepSize = 50;
+    KEY("Request Cooldown Duration") int RequestCooldownDuration = 14400;  // seconds
+    KEY("Enable Boosters Help Requests") bool EnableBoostersHelpRequests = false;
+    KEY("HelpReward") int HelpReward = 10;  // coins
+    KEY("BoosterTiers") std::vector<BoosterRequestTier> BoosterTiers;
+    KEY("HelpBoosters") std::vector<economy::ItemAmount> HelpBoosters;
+    KEY("IntroViewPlacementCooldown") int IntroViewPlacementCooldown = -1;  // minutes; negative: no intro
+};
+
+// Goes with the player's progress, so that a phone does not show the team of who played there before.
+struct RECORD("teamData") TeamDataPersistableState {
+    KEY("id") std::string Id;
+    void MergeFromOther(const TeamDataPersistableState& newest, const TeamDataPersistableState*) { Id = newest.Id; }
+};
+
+struct EVENT("teamStatus", "Teams") TeamStatusEvent : analytics::BasicEvent {
+    std::string ProfileId;
+    bool IsInTeam = false;
+    std::optional<std::string> TeamId;
+};
+
+class MyTeam {
+public:
+    MyTeam(backend::Backend& backend, accounts::Account& account, persistence::UserSettings& settings,
+           ILocalStorage& storage, analytics::IAnalytics& analytics, const liveops::FeatureManager& features);
+
+    Event<> Changed;  // whatever of it
+    Event<> Moved;    // another team, or none
+
+    const TeamDTO& Get() const { return team; }  // without an id if he is in none
+    bool IsMember() const { return !team.Id.empty(); }
+    bool IsOwner() const { return IsMember() && team.Owner == ProfileId(); }
+    const std::string& ProfileId() const { return account.Profiles().GetLocalProfile().Id; }
+
+    int64_t SecondsSince(const std::string& time) const;  // by the service's clock, whose words it is
+
+    Routine<bool> Synchronize();
+    void Set(TeamDTO now);
+
+private:
+    backend::Backend& backend;
+    accounts::Account& account;
+    analytics::IAnalytics& analytics;
+    const liveops::FeatureManager& features;
+    persistence::Saved<TeamDataPersistableState> record;
+    const persistence::DeviceRecord<TeamDTO> stored;
+    TeamDTO team;
+    On loggedOut;
+};
+
+// Whether there are teams for this player yet.
+struct TeamsAccess {
+    ConfigGetter<TeamConfig> config;
+    const levelplay::MainLevelsManager& levels;
+    bool IsAvailable() const { return config->Enabled && levels.CurrentLevel() >= config->AvailableLevel; }
+    bool IsUnlocked() const { return IsAvailable() && levels.CurrentLevel() >= config->UnlockedLevel; }
+};
+
+int LevelsWonBy(const backend::ProfileDTO& profile);
+accounts::Avatar AvatarOf(const backend::ProfileDTO& profile);
+std::string MembersText(int count);        // 24/30
+std::string SeenText(int64_t secondsAgo);  // Today, This week …
+
+}  // namespace features::teams

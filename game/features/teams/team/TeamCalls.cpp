@@ -1,0 +1,43 @@
+#include "game/features/teams/team/TeamCalls.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::teams {
+
+using backend::ReturnCode;
+
+std::string Failure::TextFor(const backend::ReplyStatus& status) const {
+    const auto fits = [&](const Reason& reason) {
+        if (auto* code = std::get_if<ReturnCode>(&reason.told)) return status.code == *code;
+        return status.errorInfo == std::get<const char*>(reason.told);
+    };
+    const auto found = std::ranges::find_if(reasons, fits);
+    return L::Get(found != reasons.end() ? found->text : text);
+}
+
+void TeamCalls::Begin() { spinner.ShowView(L::Get("Please wait")); }
+
+Routine<bool> TeamCalls::TryAgain(backend::ReplyStatus status, Failure failure) {
+    if (status.code != ReturnCode::ClientConnectionError) {
+        if (failure.text) co_await Tell(L::Get("Error"), failure.TextFor(status));
+        co_return false;
+    }
+    const bool again = co_await Confirm(L::Get("Error"),
+                                        L::Get("You need to be connected to the internet to use this feature. Please "
+                                               "check your connection and try again."),
+                                        L::Get("Retry"), L::Get("Cancel"));
+    if (!again) ConnectionLost.Raise();
+    co_return again;
+}
+
+Routine<> TeamCalls::Tell(std::string header, std::string message) {
+    return views::Tell(views, std::move(header), std::move(message), L::Get("OK"));
+}
+
+Routine<bool> TeamCalls::Confirm(std::string header, std::string message, std::string yes, std::string no) {
+    views::BasicDialogViewController dialog(views);
+    dialog.ShowView(header, message, yes, no);
+    co_return co_await dialog.WaitForResultAndClose() == views::BasicDialogResult::FirstButtonClicked;
+}
+
+}  // namespace features::teams

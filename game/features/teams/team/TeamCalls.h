@@ -1,0 +1,65 @@
+#pragma once
+
+// A call to the service that the player waits for. He sees that it takes a moment; if it fails he reads why, and without a
+// line he may try again.
+//
+//     static const Failure failure{"Failed to join team. Please try again later.",
+//                                  {{team_refusals::full, "The team you tried to join is already full."}}};
+//     if (!(co_await calls.Ask(backend::JoinTeam, {team.Id}, failure)).WasSuccessful()) co_return;
+
+#include "game/backend/Backend.h"
+#include "game/views/SharedViews.h"
+
+namespace features::teams {
+
+// What the player is told: by the service's own words, or by its code.
+struct Failure {
+    const char* text = nullptr;  // none: nothing
+    struct Reason {
+        std::variant<const char*, backend::ReturnCode> told;
+        const char* text;
+    };
+    std::vector<Reason> reasons;
+
+    std::string TextFor(const backend::ReplyStatus& status) const;
+};
+
+class TeamCalls {
+public:
+    TeamCalls(backend::Backend& backend, views::IViewPresentation& views, views::SpinnerViewController& spinner)
+        : backend(backend), views(views), spinner(spinner) {}
+
+    Event<> ConnectionLost;  // and he does not want to try again
+
+    enum class Wait { Spinner, Silently };
+    template <class Parameters, class Result>
+    Routine<backend::Reply<Result>> Ask(backend::Endpoint<Parameters, Result> endpoint,
+                                        std::type_identity_t<Parameters> parameters, Failure failure = {},
+                                        Wait wait = Wait::Spinner) {
+        while (true) {
+            auto reply = co_await Once(endpoint, parameters, wait);
+            if (reply.WasSuccessful() || !co_await TryAgain(reply, failure)) co_return reply;
+        }
+    }
+    Routine<> Tell(std::string header, std::string message);
+    Routine<bool> Confirm(std::string header, std::string message, std::string yes, std::string no);
+
+private:
+    template <class Parameters, class Result>
+    Routine<backend::Reply<Result>> Once(backend::Endpoint<Parameters, Result> endpoint, Parameters parameters,
+                                         Wait wait) {
+        if (wait == Wait::Spinner) Begin();
+        OnExit done{[this, wait] {
+            if (wait == Wait::Spinner) spinner.CloseView();
+        }};
+        co_return co_await backend.Call(endpoint, std::move(parameters), backend::Priority::Interactive);
+    }
+    void Begin();
+    Routine<bool> TryAgain(backend::ReplyStatus status, Failure failure);
+
+    backend::Backend& backend;
+    views::IViewPresentation& views;
+    views::SpinnerViewController& spinner;
+};
+
+}  // namespace features::teams

@@ -1,0 +1,48 @@
+#pragma once
+
+// What all parts of the teams stand on. Read this first.
+//
+//   MyTeam.h      the team that the player is in
+//   TeamCalls.h   how the service is asked while he waits
+//   ../window     the button on the map, the window and its tabs; ../chat and others add tabs of their own
+
+#include "game/composition/SystemComposer.h"
+#include "game/feature/FeatureBundle.h"
+#include "game/features/teams/team/MyTeam.h"
+#include "game/features/teams/team/TeamCalls.h"
+
+namespace features::teams {
+
+// The look of all their screens.
+struct TeamAssets : FeatureBundle {
+    using FeatureBundle::FeatureBundle;
+};
+
+struct TeamSystem : composition::SystemComposer {
+    struct Needs {
+        backend::Backend& backend;
+        accounts::Account& account;
+        persistence::UserSettings& settings;
+        ILocalStorage& storage;
+        ConfigurationService& configuration;
+        const content::DownloadRequestFactory& downloads;
+        composition::ApplicationLifeCycleEvents& life;
+        levelplay::MainLevelsManager& levels;
+        views::IViewPresentation& views;
+        views::SpinnerViewController& spinner;
+        backend::TargetingParameters& targeting;
+        analytics::IAnalytics& analytics;
+        liveops::FeatureManager& features;
+    } needs;
+    PROVIDES TeamAssets assets{needs.downloads, needs.life, std::string("TeamAssets")};
+    PROVIDES TeamsAccess access{needs.configuration.GetConfiguration<TeamConfig>(), needs.levels};
+    PROVIDES MyTeam myTeam{needs.backend, needs.account,   needs.settings,
+                           needs.storage, needs.analytics, needs.features};
+    PROVIDES TeamCalls calls{needs.backend, needs.views, needs.spinner};
+    composition::Step targets{[this] {
+        needs.targeting.RegisterTargetingParametersProvider(
+            [this] { return Json(Json::Object{{"teamId", myTeam.Get().Id}}); });
+    }};
+};
+
+}  // namespace features::teams

@@ -1,0 +1,88 @@
+#include "game/features/teams/window/Joining.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::teams {
+
+using namespace backend::team_refusals;
+
+static std::string Fill(const char* text, const std::string& name) {
+    return fmt::format(fmt::runtime(L::Get(text)), accounts::NameToShow(name));
+}
+
+static constexpr const char* tooLow =
+    "You're not at a high enough level to join this team. Complete more levels, then try again.";
+
+static Failure JoinFailure() {
+    return {"Failed to join team. Please try again later.",
+            {{inTeam, "You're already part of a team."},
+             {full, "The team you tried to join is already full."},
+             {levelTooLow, tooLow},
+             {askedBefore,
+              "You already tried to join this team. Please wait for the owner of the team to respond to your request."},
+             {tooManyTeams,
+              "You've joined too many teams during the past 24 hours. Please wait a bit before trying to join another "
+              "team."}}};
+}
+
+Routine<bool> Joining::AskToSwitch(TeamDTO team) {
+    if (!mine.IsMember()) co_return true;
+    auto& view = assets.Create<SwitchTeamView>("TeamMainAssets/Views/SwitchTeamView");
+    ShowEmblem(*view.from, mine.Get().Banner);
+    ShowEmblem(*view.to, team.Banner);
+    accounts::ShowName(*view.fromName, mine.Get().Name);
+    accounts::ShowName(*view.toName, team.Name);
+    co_return co_await views::Ask<bool>(views, view, views::Closes::InHandler,
+                                        {{view.YesPressed, true}, {view.NoPressed, false}});
+}
+
+Routine<bool> Joining::Join(TeamDTO team) {
+    const bool isClosed = team.Type == backend::TeamType::closed;
+    const Json progress = account.Profiles().CreatePublicData();  // of now: the profile may be older
+    if (progress["userProgression"]["progress"].Int() < team.RequiredLevel) {
+        co_await calls.Tell(L::Get("Too low level"), L::Get(tooLow));
+        co_return false;
+    }
+    if (isClosed && mine.IsMember()) {
+        co_await calls.Tell(L::Get("Join closed team"),
+                            Fill("{0} is a closed team. Please leave your current team, before requesting access to a "
+                                 "closed team.",
+                                 team.Name));
+        co_return false;
+    }
+    if (!co_await AskToSwitch(team)) co_return false;
+    if (mine.IsMember() && !co_await Leave()) co_return false;
+    if (isClosed) {
+        co_await AskToBeLetIn(std::move(team));
+        co_return false;
+    }
+    const auto reply = co_await calls.Ask(backend::JoinTeam, {team.Id}, JoinFailure());
+    if (!reply.WasSuccessful()) co_return false;
+    analytics.LogEvent(TeamJoinedEvent{{.TeamId = team.Id}, "AUTOMATIC", team.MembersCount + 1, mine.ProfileId()});
+    co_await mine.Synchronize();
+    co_return true;
+}
+
+Routine<> Joining::AskToBeLetIn(TeamDTO team) {
+    if (!co_await calls.Confirm(L::Get("Closed team"),
+                                Fill("{0} is a closed team. Do you want to request to join?", team.Name), L::Get("Yes"),
+                                L::Get("No")))
+        co_return;
+    const auto reply = co_await calls.Ask(backend::AskToJoinTeam, {team.Id}, JoinFailure());
+    if (!reply.WasSuccessful()) co_return;
+    analytics.LogEvent(JoinTeamRequestedEvent{{.TeamId = team.Id}, team.Name, "REQUEST", mine.ProfileId()});
+    co_await calls.Tell(
+        L::Get("Request sent"),
+        Fill("Your request to join {0} was sent. You need to wait for the owner to accept you.", team.Name));
+}
+
+Routine<bool> Joining::Leave() {
+    const TeamDTO team = mine.Get();
+    const auto reply = co_await calls.Ask(backend::LeaveTeam, {}, {"Failed to leave team. Please try again later."});
+    if (!reply.WasSuccessful()) co_return false;
+    analytics.LogEvent(TeamLeftEvent{{.TeamId = team.Id}, "MANUAL", team.MembersCount - 1, mine.ProfileId()});
+    mine.Set({});
+    co_return true;
+}
+
+}  // namespace features::teams

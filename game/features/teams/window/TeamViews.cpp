@@ -1,0 +1,53 @@
+#include "game/features/teams/window/TeamViews.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::teams {
+
+static constexpr std::array banners{"Rose",  "Sunflower", "Bee",    "Ladybird", "Butterfly", "Mushroom",
+                                    "Tulip", "Snail",     "Carrot", "Moon",     "Can",       "Tools"};
+
+std::vector<std::string> AllBanners() { return {banners.begin(), banners.end()}; }
+
+void ShowEmblem(UISprite& sprite, const std::string& banner) {
+    const bool isKnown = std::ranges::count(banners, banner) > 0;
+    sprite.SetSprite("Emblem" + (isKnown ? banner : "None"));
+}
+
+static void ShowRank(const Handle<UILabel>& label, const Handle<UISprite>& medal, int rank) {
+    constexpr int medals = 3;
+    if (label) label->SetText(rank > 0 ? std::to_string(rank) : "");
+    if (!medal) return;
+    medal->GetObject().SetActive(rank > 0 && rank <= medals);
+    if (medal->GetObject().IsActive()) medal->SetSprite(fmt::format("Rank{}", rank));
+}
+
+static void Set(const Handle<UILabel>& label, const std::string& text) {
+    if (label) label->SetText(text);
+}
+
+void TeamEntry::Show(const TeamDTO& team, int rank) {
+    if (emblem) ShowEmblem(*emblem, team.Banner);
+    if (nameLabel) accounts::ShowName(*nameLabel, team.Name);
+    Set(wordsLabel, team.Description);
+    Set(membersLabel, MembersText(team.MembersCount));
+    Set(scoreLabel, L::FormatNumber(team.Score));
+    Set(helpsLabel, L::FormatNumber(team.Helps));
+    Set(levelLabel, std::to_string(team.RequiredLevel + 1));
+    Set(typeLabel, L::Get(team.Type == backend::TeamType::closed ? "Closed" : "Open"));
+    ShowRank(rankLabel, medal, rank);
+}
+
+void MemberEntry::Show(const TeamUserDTO& member, const std::string& owner, int rank, const MyTeam& mine) {
+    if (face) face->Show(AvatarOf(member));
+    if (nameLabel) accounts::ShowName(*nameLabel, member.UserName);
+    const std::string level = fmt::format(fmt::runtime(L::Get("Level {0}")), LevelsWonBy(member) + 1);
+    Set(seenLabel, fmt::format("{} · {}", level, SeenText(mine.SecondsSince(member.LastActiveAt))));
+    Set(helpsLabel, L::FormatNumber(member.Helps));
+    Set(scoreLabel, L::FormatNumber(member.Score));
+    if (crown) crown->SetActive(member.Id == owner);
+    ShowRank(rankLabel, medal, rank);
+    GetObject().Get<UISprite>()->SetSprite(member.Id == mine.ProfileId() ? "ListRowActive" : "ListRow");
+}
+
+}  // namespace features::teams

@@ -1,0 +1,89 @@
+#pragma once
+
+// What the team's screens are made of: rows and cards that show what they are given. Their looks are kinds of the bundle
+// TeamAssets. Names and words come from other players, so they are shown as text and nothing else.
+
+#include "game/accounts/Portraits.h"
+#include "game/features/teams/team/MyTeam.h"
+#include "game/views/Buttons.h"
+#include "game/views/ListWidget.h"
+
+namespace features::teams {
+
+using engine::Component;
+using ui::UILabel;
+using ui::UISprite;
+
+// The picture by which a team is known; one that is not there is an empty shield.
+void ShowEmblem(UISprite& sprite, const std::string& banner);
+std::vector<std::string> AllBanners();
+
+// A row of a list, and the team's own card. What a template lacks is left out.
+class COMPONENT() REQUIRES(ui::UIElement) TeamEntry : public Component {
+public:
+    FIELD(0) Handle<UISprite> emblem;
+    FIELD(0) Handle<UILabel> nameLabel, wordsLabel, membersLabel, scoreLabel, helpsLabel, levelLabel, typeLabel,
+        rankLabel;
+    FIELD(0) Handle<UISprite> medal;  // of the first three
+    FIELD(0) Handle<views::AnimatedButton> join;
+    std::function<void()> joins;
+
+    void Show(const TeamDTO& team, int rank = 0);  // 0: none
+    HANDLER void JoinTeam(ui::UIEvent) {
+        if (joins) joins();
+    }
+};
+
+class COMPONENT() REQUIRES(ui::UIElement) MemberEntry : public Component {
+public:
+    FIELD(0) Handle<accounts::UserImageWidget> face;
+    FIELD(0) Handle<UILabel> nameLabel, seenLabel, helpsLabel, scoreLabel, rankLabel;
+    FIELD(0) Handle<UISprite> medal;
+    FIELD(0) Handle<engine::Object> crown;  // of the owner
+    void Show(const TeamUserDTO& member, const std::string& owner, int rank, const MyTeam& mine);
+};
+
+class COMPONENT() TeamView : public views::UIView {
+public:
+    FIELD() Handle<TeamEntry> head;
+    FIELD() Handle<engine::Object> ownTeam, anyTeam;  // what is above the tabs: his team, or none yet
+    FIELD() Handle<engine::Object> tabs;
+    BUTTON(Dismiss) Event<> ClosePressed;
+    BUTTON(ShowTeam) Event<> AboutPressed;
+};
+
+class COMPONENT() AboutMyTeamView : public views::UIView {
+public:
+    FIELD() Handle<TeamEntry> card;
+    FIELD() Handle<engine::Object> ownerButtons, memberButtons;
+    BUTTON(Dismiss) Event<> ClosePressed;
+    BUTTON(Edit) Event<> EditPressed;
+    BUTTON(Leave) Event<> LeavePressed;
+};
+
+class COMPONENT() AboutOtherTeamView : public views::UIView {
+public:
+    FIELD() Handle<TeamEntry> card;
+    FIELD() Handle<views::ListWidget> members;
+    FIELD() Handle<views::AnimatedButton> join;
+    BUTTON(Dismiss) Event<> ClosePressed;
+    BUTTON(Join) Event<> JoinPressed;
+};
+
+class COMPONENT() LeaveView : public views::UIView {
+public:
+    FIELD() Handle<UISprite> emblem;
+    FIELD() Handle<UILabel> team, words;
+    BUTTON(LeaveTeam) Event<> YesPressed;
+    BUTTON(DoNotLeaveTeam) Event<> NoPressed;
+};
+
+class COMPONENT() SwitchTeamView : public views::UIView {
+public:
+    FIELD() Handle<UISprite> from, to;
+    FIELD() Handle<UILabel> fromName, toName;
+    BUTTON(SwitchTeam) Event<> YesPressed;
+    BUTTON(DoNotSwitchTeam) Event<> NoPressed;
+};
+
+}  // namespace features::teams

@@ -1,0 +1,68 @@
+#pragma once
+
+// The team's window: a button on the map opens it, once the service has said in which team the player is. Its tabs come from
+// whoever has registered them (game/views/Tabs.h); which of them it shows depends on whether he is in a team.
+//
+// What a tab starts, such as joining, runs here: it goes on when the tab goes, which is what joining leads to.
+
+#include "game/feature/MapButton.h"
+#include "game/features/account/profile/Profile.h"
+#include "game/features/teams/team/TeamSystem.h"
+#include "game/features/teams/window/Joining.h"
+#include "game/views/InternetRequired.h"
+#include "game/views/Tabs.h"
+
+namespace features::teams {
+
+struct TeamWindow : composition::SystemComposer {
+    struct Needs {
+        TeamAssets& assets;
+        TeamsAccess& access;
+        MyTeam& mine;
+        TeamCalls& calls;
+        accounts::Account& account;
+        profile::Profile& profile;
+        ButtonAreaRegistration& buttons;
+        views::TabFactoryRegistry& tabs;
+        views::InternetRequiredCommandFlow& internet;
+        views::IViewPresentation& views;
+        analytics::IAnalytics& analytics;
+    } needs;
+    PROVIDES Joining joining{needs.mine, needs.calls, needs.assets, needs.account, needs.views, needs.analytics};
+
+    bool IsOpen() const { return view && !view->IsClosing(); }
+    Event<> Opened, Closed;
+
+    void Do(Routine<> action);  // one at a time; a press meanwhile does nothing
+    Routine<> ShowTeam(std::string id);
+    Routine<> Join(TeamDTO team) { co_await joining.Join(std::move(team)); }
+    void ShowMembers(views::ListWidget& list, const TeamDTO& team, const std::string& look) const;
+
+    composition::Step registration{[this] { AddTabs(); }};
+    MapButton button{needs.buttons,
+                     {.area = ButtonAreaCategory::MapLeft,
+                      .look = "TeamMainAssets/TeamMapButton",
+                      .assets = &needs.assets,
+                      .isThere = [this] { return needs.access.IsAvailable(); },
+                      .clicked = [this] { return Open(); },
+                      .created = [this](auto& button) { ShowOwnEmblem(button); }}};
+    Handle<TeamView> view;
+    Handle<TeamEntry> ownTab;  // on its button
+    Handle<engine::Object> tabSet;
+    Fiber action;
+    On changed{needs.mine.Changed, [this] {
+                   if (auto* shown = button.Live()) ShowOwnEmblem(*shown);
+               }};
+
+private:
+    void AddTabs();
+    void ShowOwnEmblem(ButtonAreaButton& button) const;
+    Routine<> Open();
+    Routine<bool> Prepare();
+    void ShowHead();
+    void ShowTabs();
+    Routine<> ShowOtherTeam(std::string id);
+    Routine<> AskToLeave();
+};
+
+}  // namespace features::teams
