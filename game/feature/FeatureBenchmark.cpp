@@ -2,7 +2,8 @@
 
 #include "game/feature/MapButton.h"
 #include "game/feature/testing/TestGame.h"
-#include "game/liveops/FeatureHandler.h"
+#include "game/liveops/FeatureManager.h"
+#include "game/liveops/LiveFeature.h"
 #include "game/liveops/Placements.h"
 
 // Sixty features of which ten are on, each with a button and a pop-up, are to cost less than 0.2 ms in a frame on the map
@@ -12,26 +13,16 @@ using namespace features;
 
 namespace {
 
-struct Handler : FeatureHandler<FeatureMetaData> {
-    Handler(FeatureManager& manager, std::string type) : FeatureHandler(manager, {.type = std::move(type)}) {}
-};
-struct Activation : FeatureActivation<Handler> {
-    using FeatureActivation::FeatureActivation;
-    bool FeatureEnabled() const override { return true; }
-};
-
 struct Feature {
     Feature(TestGame& game, const std::string& type)
-        : handler(game.Get<FeatureManager>(), type),
-          activation(handler),
+        : event(game.Get<FeatureManager>(), {.type = type}),
           popUp(game.Get<Placements>(), type, [](this auto, auto&) -> Routine<> { co_return; }),
           button(game.Get<ButtonAreaRegistration>(), {.area = ButtonAreaCategory::MapLeft,
                                                       .look = "Settings/SettingsButton",
-                                                      .isThere = [this] { return activation.HasActiveFeature(); },
-                                                      .secondsLeft = [this] { return activation.GetSecondsLeft(); },
+                                                      .isThere = [this] { return event.IsOn(); },
+                                                      .secondsLeft = [this] { return event.SecondsLeft(); },
                                                       .badge = {.redNumber = [] { return 2; }}}) {}
-    Handler handler;
-    Activation activation;
+    LiveFeature<> event;
     NoBreakPopUp popUp;
     MapButton button;
 };
@@ -45,7 +36,7 @@ std::vector<std::unique_ptr<Feature>> MakeFeatures(TestGame& game, int64_t count
         if (i < 10) schedule.push_back({.Id = type + "-0", .Type = type, .EndAt = game.Now() + 86'400});
     }
     game.Schedule(std::move(schedule));
-    for (auto& feature : made) feature->activation.EndOrBegin();
+    for (auto& feature : made) feature->event.EndOrBegin();
     return made;
 }
 

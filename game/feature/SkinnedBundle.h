@@ -5,8 +5,8 @@
 //
 //     struct RaceMetaData : FeatureMetaData { KEY("skin") std::string Skin; };
 //     …
-//     RaceHandler handler{needs.features};
-//     SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "Race", handler};
+//     LiveFeature<RaceMetaData, RaceData> race{needs.features, {.type = "race"}};
+//     SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "Race", race};
 //
 // assets/resources/FeatureAssetIdentifiersMap.json says which skins a feature has, and FallbackAssetIds.json which of them it
 // shows while the service names none of these. A skin is fetched as soon as its instance could begin. Until it is there the
@@ -15,7 +15,8 @@
 #include "engine/assets/Resources.h"
 #include "game/content/RequiredDownloads.h"
 #include "game/feature/FeatureBundle.h"
-#include "game/liveops/FeatureHandler.h"
+#include "game/liveops/FeatureManager.h"
+#include "game/liveops/LiveFeature.h"
 
 namespace features {
 
@@ -42,12 +43,12 @@ public:
 std::string SkinOf(std::string_view feature, const std::string& named);
 
 // What the instances of a feature need that are on or could begin, each by what the service says of it.
-template <class Handler>
+template <class Live>
 composition::PrerequisiteList NeededBy(
-    const Handler& handler,
-    std::type_identity_t<std::function<composition::PrerequisiteList(const typename Handler::MetaData&)>> needs) {
+    const Live& feature,
+    std::type_identity_t<std::function<composition::PrerequisiteList(const typename Live::MetaData&)>> needs) {
     composition::PrerequisiteList all;
-    for (auto& meta : handler.AllMetaData()) std::ranges::copy(needs(*meta), std::back_inserter(all));
+    for (auto& meta : feature.AllMetaData()) std::ranges::copy(needs(*meta), std::back_inserter(all));
     return all;
 }
 
@@ -58,30 +59,24 @@ public:
         composition::ApplicationLifeCycleEvents& life;
         composition::Prerequisites& prerequisites;
     };
-    template <class Handler>
-    SkinnedBundle(Services services, std::string feature, const Handler& handler)
+    template <class Live>
+    SkinnedBundle(Services services, std::string feature, const Live& live)
         : FeatureBundle(services.bundles, services.life,
-                        [feature, &handler] {
-                            const auto meta = MetaOf(handler);
+                        [feature, &live] {
+                            const auto meta = live.Meta();
                             return SkinOf(feature, meta ? meta->Skin : "");
                         }),
-          begun(handler.manager.OnFeatureActivated, [this] { StartDownload(); }) {
-        services.prerequisites.RegisterProvider([feature, &handler] {
-            return NeededBy(handler, [&](auto& meta) {
+          begun(live.manager.OnFeatureActivated, [this] { StartDownload(); }),
+          listed(live.manager.OnFeatureListUpdated, [this] { StartDownload(); }) {
+        services.prerequisites.RegisterProvider([feature, &live] {
+            return NeededBy(live, [&](auto& meta) {
                 return composition::PrerequisiteList{content::BundlePrerequisite(SkinOf(feature, meta.Skin))};
             });
         });
     }
 
 private:
-    template <class Feature> static auto MetaOf(const Feature& feature) {
-        if constexpr (requires { feature.Meta(); }) {
-            return feature.Meta();
-        } else {
-            return feature.GetMetaData();
-        }
-    }
-    On begun;
+    On begun, listed;  // it may have begun on the player's other phone, or look otherwise by now
 };
 
 }  // namespace features

@@ -1,25 +1,41 @@
 #include "game/home/MapIdle.h"
 
 #include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
 
 namespace home {
 
 MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements, FullScreenManager& screens,
                                liveops::ButtonAreaRegistration& buttons, liveops::FeatureManager& features,
-                               ConfigurationService& configuration)
+                               ConfigurationService& configuration, composition::ApplicationLifeCycleEvents& life)
     : placements(placements),
       buttons(buttons),
       features(features),
       config(configuration.GetConfiguration<liveops::FeatureSideButtonAnimationsConfig>()),
-      returned(screens.MidChange.Register([this](ChangeInfo change) { return AtChangeOfScreen(std::move(change)); })) {
+      returned(screens.MidChange.Register([this](ChangeInfo change) { return AtChangeOfScreen(std::move(change)); })),
+      paused(engine::Application::PauseChanged,
+             [this](bool isPaused) {
+                 if (isPaused) leftAt = engine::Clock::UtcMilliseconds();
+             }),
+      foreground(life.ApplicationWillEnterForeground, [this] { PlayerReturns(); }) {
     created = On(maps.StateCreated, [this](MainMapState& map) {
-        ready = On(map.FullScreenReady, [this] {
-            isWaitingToRunHook = isWaitingForNews = true;
-            readySince = engine::Clock::RealTime();
-        });
+        ready = On(map.FullScreenReady, [this] { PlayerComes(); });
         idle = map.MapIdleHook.Register([this](MainMapState&) { return OnMapIdle(); });
         animations = map.MapIdleUiAnimationsHook.Register([this](MainMapState&) { return ShowNews(); });
     });
+}
+
+void MapIdleHandler::PlayerComes() {
+    isWaitingToRunHook = isWaitingForNews = true;
+    readySince = engine::Clock::RealTime();
+}
+
+// Who has only answered a message goes on where he was.
+void MapIdleHandler::PlayerReturns() {
+    constexpr int64_t aWhile = 5 * 60'000;
+    if (engine::Clock::UtcMilliseconds() - leftAt < aWhile) return;
+    placements.PlayerHasPlayed();
+    PlayerComes();
 }
 
 Routine<> MapIdleHandler::AtChangeOfScreen(ChangeInfo change) {
@@ -33,7 +49,6 @@ Routine<bool> MapIdleHandler::OnMapIdle() {
     if (features.IsUpdatingFeatureLists() && engine::Clock::RealTime() < readySince + longestWait) co_return false;
     if (!std::exchange(isWaitingToRunHook, false)) co_return false;
     features.MomentCame.Raise(liveops::Moment::Map);  // the service may have told of some since
-    ActivateFeatures.Raise();
     if (!std::ranges::all_of(checkers, [](auto& doesAllow) { return doesAllow(); })) co_return false;
     co_return co_await placements.Run(liveops::PlacementIdentifier::MapIdle);
 }

@@ -1,14 +1,13 @@
 #pragma once
 
-// What happens when the player comes to the map: features begin and end while the screen is still covered, or when the
-// map has appeared and nothing else is going on; then the pop-ups of the placement MapIdle come up, and buttons that have
-// news jump.
-//
-//     On atMap{map.MapReturned, [this] { activation.EndOrBegin(); }};
+// What happens when the player comes to the map, or back to the game that he has left there for a while: features begin
+// and end (Moment::Map in game/liveops/LiveFeature.h), also while the screen is still covered. Once the map is there and
+// quiet the pop-ups of the placement MapIdle come up, and buttons that have news jump.
 //
 // Who has just started the game may be on the map before the service has said what is on today: then all that waits for a
 // moment, so that an event does not greet him on his second visit only.
 
+#include "game/composition/LifeCycle.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/ButtonRegistration.h"
 #include "game/liveops/FeatureManager.h"
@@ -20,14 +19,15 @@ class MapIdleHandler {
 public:
     MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements, FullScreenManager& screens,
                    liveops::ButtonAreaRegistration& buttons, liveops::FeatureManager& features,
-                   ConfigurationService& configuration);
+                   ConfigurationService& configuration, composition::ApplicationLifeCycleEvents& life);
 
-    Event<> MapReturned;       // unseen, before the map is there again
-    Event<> ActivateFeatures;  // it is there and quiet; once each time
+    Event<> MapReturned;  // unseen, before the map is there again
     // While one of them answers false the map comes without pop-ups.
     void RegisterRunChecker(std::function<bool()> doesAllow) { checkers.push_back(std::move(doesAllow)); }
 
 private:
+    void PlayerComes();
+    void PlayerReturns();
     Routine<> AtChangeOfScreen(ChangeInfo change);
     Routine<bool> OnMapIdle();
     Routine<> ShowNews();
@@ -39,7 +39,8 @@ private:
     std::vector<std::function<bool()>> checkers;
     bool isWaitingToRunHook = false, isWaitingForNews = false;
     double readySince = 0;
-    On created, returned, ready, idle, animations;
+    int64_t leftAt = 0;  // by the phone's clock
+    On created, returned, ready, idle, animations, paused, foreground;
     Fiber news{FiberBucket::Update};
 };
 

@@ -3,8 +3,8 @@
 namespace liveops {
 
 FeatureActivationBase::FeatureActivationBase(FeatureManager& manager, IFeatureTypeHandler& handler)
-    : manager(manager), handler(handler), ended(manager.OnFeatureDeactivated, [this](auto& running) {
-          if (running.Feature().Type == this->handler.facts.type) FeatureDeactivated.Raise(running);
+    : manager(manager), handler(handler), ended(manager.OnFeatureEnded, [this](FeatureEnded& over) {
+          if (over.Instance.Feature().Type == this->handler.facts.type) FeatureDeactivated.Raise(over.Instance);
       }) {
     handler.missing = [this] { return Missing(); };
     manager.RegisterFeatureHandler(handler);

@@ -59,14 +59,19 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
         facts.AllActiveFeatureTypes = join([](auto* one) { return one->Feature().Type; });
         facts.AllActiveFeatureInstances = join([](auto* one) { return one->Id(); });
     });
-    booted = On(life.BootCompleted, [this] { UpdateFeatureLists(); });
+    booted = On(life.BootCompleted, [this] {
+        hasStarted = true;
+        UpdateFeatureLists();
+    });
     foreground = On(life.ApplicationWillEnterForeground, [this] {
         SyncStabilizedTime();
         UpdateFeatureLists();
     });
+    merged = On(settings.SettingsMerged, [this] { TellEnds(); });
     time = On(backend.ServerTimeUpdated, [this](int serverTime) { ServerTimeUpdated(serverTime); });
     safe = screens.MidChange.Register([this](ChangeInfo) { return AtChangeOfScreen(); });
     frame = On(engine::Application::FrameBegan, [this] {
+        if (hasUntoldEnds) TellEnds();
         if (nextUpdate == 0 || engine::Clock::RealTime() < nextUpdate) return;
         nextUpdate = 0;
         UpdateFeatureLists();
@@ -109,19 +114,14 @@ FeatureTypeData& FeatureManager::GetFeatureTypeData(const Handler& handler) {
 
 // What an older version has stored. An instance whose metadata can't be lifted to the present layout is over.
 void FeatureManager::RepairState(Handler& handler) {
-    auto& running = GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas;
-    while (!handler.facts.many && running.size() > 1) {
-        auto kept = MergeSingle(handler, State(), &running[0], &running[1]);
-        running.erase(running.begin(), running.begin() + 2);
-        if (kept) running.insert(running.begin(), std::move(*kept));
-    }
+    KeepOne(handler, State(), GetFeatureTypeData(handler));
     std::vector<std::string> ids;
-    for (auto& one : running) {
+    for (auto& one : GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas) {
         if (one.Feature().IsLocal() && !GetMetaData(one.Id()))  // it has come from another device
             SetMetaData(one.Id(), Json::Object{{"isLocal", true}}, handler.facts.metaVersion);
         if (!UpgradeMetaData(handler, one.Id())) ids.push_back(one.Id());
     }
-    for (auto& id : ids) End(handler, id);
+    for (auto& id : ids) End(handler, id, EndReason::Unreadable);
 }
 
 // ---- Metadata ----
@@ -289,24 +289,56 @@ void FeatureManager::DeactivateFeature(const Handler& handler) {
     reports.LogError("EndingNullFeatureInstance", {handler.facts.type});
 }
 
-void FeatureManager::DeactivateFeature(const Handler& handler, const Running& running) {
+void FeatureManager::DeactivateFeature(const Handler& handler, const Running& running, EndReason reason) {
     const FeatureData feature = running.Feature();
-    End(handler, feature.Id);
+    End(handler, feature.Id, reason);
     reports.Log<FeatureEndedEvent>(feature);
 }
 
-void FeatureManager::End(const Handler& handler, const std::string& endedId) {
+bool FeatureManager::ShouldDeactivateFeature(const Running& running) const {
+    return confirmedTime && TimeLeft(running, static_cast<int64_t>(*confirmedTime + engine::Clock::RealTime())) < 1;
+}
+
+void FeatureManager::End(const Handler& handler, const std::string& endedId, EndReason reason) {
     const std::string id = endedId;  // it may lie in what goes now
-    auto& running = GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas;
-    auto found = std::ranges::find(running, id, &Running::Id);
-    if (found == running.end()) return;
-    const Running ended = std::move(*found);
-    running.erase(found);
+    auto& data = GetFeatureTypeData(handler);
+    auto found = std::ranges::find(data.ActivatedFeatureInstanceDatas, id, &Running::Id);
+    if (found == data.ActivatedFeatureInstanceDatas.end()) return;
+    PutAway(data, *found, reason);
+    data.ActivatedFeatureInstanceDatas.erase(found);
     State().MarkAsDeactivated(id);
     Save();
-    CancelNotifications(handler, id);
     Log::Debug(category, "{} has ended", id);
-    OnFeatureDeactivated.Raise(ended);
+    hasUntoldEnds = true;
+    if (hasStarted) TellEnds();
+}
+
+void FeatureManager::PutAway(FeatureTypeData& data, const Running& instance, EndReason reason, bool isTold) const {
+    constexpr size_t mostKept = 4;
+    auto* meta = GetMetaData(instance.Id());
+    data.Ended.push_back({instance, meta ? *meta : PersistedFeatureMetaData{}, reason, isTold});
+    const auto oldest = std::ranges::find(data.Ended, true, &FeatureEnded::IsTold);
+    if (data.Ended.size() > mostKept && oldest != data.Ended.end()) data.Ended.erase(oldest);
+}
+
+// A feature gives what is still owed in the same frame in which its end is noted as told: nothing is lost or given twice,
+// whenever the game is closed. Ends before the start has been completed wait until everybody is there.
+void FeatureManager::TellEnds() {
+    if (!hasStarted) return;
+    hasUntoldEnds = false;
+    for (auto* handler : std::vector(handlers)) {
+        const auto all = [&] -> auto& { return GetFeatureTypeData(*handler).Ended; };  // a listener may add some
+        for (auto next = all().begin();
+             (next = std::ranges::find(all(), false, &FeatureEnded::IsTold)) != all().end();) {
+            next->IsTold = true;
+            FeatureEnded ended = *next;
+            CancelNotifications(*handler, ended.Id());
+            OnFeatureEnded.Raise(ended);
+            const auto kept = std::ranges::find(all(), ended.Id(), &FeatureEnded::Id);
+            if (kept != all().end()) *kept = std::move(ended);
+            Save();
+        }
+    }
 }
 
 void FeatureManager::EndFeaturesOfAccount() {
@@ -332,6 +364,7 @@ void FeatureManager::SyncStabilizedTime() {
 void FeatureManager::ServerTimeUpdated(int64_t serverTime) {
     const bool isFirst = State().ServerTimestamp == 0;
     timers.AddTimer(TIME_STAMP_KEY, INT32_MAX);
+    confirmedTime = static_cast<double>(serverTime) - engine::Clock::RealTime();
     State().ServerTimestamp = serverTime;
     if (isFirst) SyncStabilizedTime();
 }
@@ -380,8 +413,13 @@ Routine<> FeatureManager::AskForFeatures() {
     for (auto* running : GetAllActivatedFeaturesUnfiltered())
         if (!running->Feature().IsLocal()) wanted.Running.push_back(running->Id());
     const auto reply = co_await backend.Call(FeaturesGet, wanted);
-    if (reply.WasSuccessful()) co_return TakeOver(reply.result, wanted.Running);
+    if (reply.WasSuccessful()) {
+        retryAfter = 0;
+        co_return TakeOver(reply.result, wanted.Running);
+    }
     Log::Warning(category, "Failed to get upcoming features: {}", reply.errorInfo);
+    retryAfter = std::clamp(retryAfter * 2, 15., 900.);
+    nextUpdate = engine::Clock::RealTime() + retryAfter;
 }
 
 // Each id once. Of a type that runs one at a time all are kept: the next one begins when the first is over for him.
@@ -441,7 +479,7 @@ void FeatureManager::RefreshInstances(const std::vector<FeatureData>& listed) {
             reports.Log<FeatureEndedDueToExpirationAndMissingMetaDataEvent>(one.Feature());
             lost.push_back(one.Id());
         }
-        for (auto& id : lost) End(*handler, id);
+        for (auto& id : lost) End(*handler, id, EndReason::Time);
     }
 }
 
@@ -493,66 +531,84 @@ void FeatureManager::CancelNotifications(const Handler& handler, const std::stri
 
 // ---- Two devices ----
 
+namespace {
+
+// What a device has of an instance, whether it is still on there or over.
+struct Known {
+    const ActivatedFeatureInstanceData* running = nullptr;
+    const FeatureEnded* ended = nullptr;
+
+    Known(const FeatureTypeData* data, const std::string& id) {
+        if (!data) return;
+        for (auto& one : data->ActivatedFeatureInstanceDatas)
+            if (one.Id() == id) running = &one;
+        for (auto& one : data->Ended)
+            if (one.Id() == id) ended = &one;
+    }
+    const ActivatedFeatureInstanceData* Instance() const {
+        return running ? running : ended ? &ended->Instance : nullptr;
+    }
+    const CustomData* Data() const { return Instance() ? &Instance()->CustomData : nullptr; }
+};
+
+std::vector<std::string> IdsOf(std::initializer_list<const FeatureTypeData*> devices) {
+    std::vector<std::string> ids;
+    const auto add = [&](const std::string& id) {
+        if (std::ranges::count(ids, id) == 0) ids.push_back(id);
+    };
+    for (auto* data : devices) {
+        for (auto& one : data->ActivatedFeatureInstanceDatas) add(one.Id());
+        for (auto& one : data->Ended) add(one.Id());
+    }
+    return ids;
+}
+
+}  // namespace
+
 void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& own,
                            FeatureTypeData cloud, const FeatureTypeData* last) {
-    own.CustomData =
+    FeatureTypeData merged;
+    merged.CustomData =
         handler.MergeFeatureTypeState(own.CustomData, cloud.CustomData, last ? &last->CustomData : nullptr);
-    std::vector<Running> merged;
-    const auto add = [&](const Running* current, const Running* other) {
-        if (auto kept = MergeSingle(handler, state, current, other, last)) merged.push_back(std::move(*kept));
-    };
-    auto& here = own.ActivatedFeatureInstanceDatas;
-    auto& there = cloud.ActivatedFeatureInstanceDatas;
-    if (handler.facts.many) {
-        for (auto& one : here) {
-            auto same = std::ranges::find(there, one.Id(), &Running::Id);
-            add(&one, same == there.end() ? nullptr : &*same);
+    for (auto& id : IdsOf({&own, &cloud})) {
+        const Known here(&own, id), there(&cloud, id), before(last, id);
+        Running one = here.Instance() ? *here.Instance() : *there.Instance();
+        if (here.Instance() && there.Instance()) {
+            if (TimeLeft(*there.Instance(), ServerTime()) > TimeLeft(one, ServerTime())) one = *there.Instance();
+            one.CustomData = handler.MergeFeatureInstanceStates(*here.Data(), *there.Data(), before.Data());
         }
-        for (auto& one : there)
-            if (std::ranges::count(here, one.Id(), &Running::Id) == 0) add(nullptr, &one);
-    } else {
-        add(here.empty() ? nullptr : &here.front(), there.empty() ? nullptr : &there.front());
+        if (state.IsDeactivated(id)) {
+            // Who had it on hears of the end. Who had heard of it does so again only if the other device has brought more.
+            const bool isNew = one.CustomData.ToJson() != (here.ended ? *here.Data() : one.CustomData).ToJson();
+            if (here.running) reports.Log<FeatureEndedFromMergeEvent>(one.Feature());
+            PutAway(merged, one, EndReason::OtherDevice, !here.running && !isNew);
+            if (auto* known = here.ended ? here.ended : there.ended) merged.Ended.back().MetaData = known->MetaData;
+        } else {
+            if (!here.running) reports.Log<FeatureStartedFromMergeEvent>(one.Feature());
+            const auto listed = schedule.All();
+            if (auto* newer = Find(listed, one.Feature())) one.Feature() = *newer;
+            merged.ActivatedFeatureInstanceDatas.push_back(std::move(one));
+        }
     }
-    here = std::move(merged);
+    KeepOne(handler, state, merged);
+    own = std::move(merged);
+    hasUntoldEnds = true;
     // What runs there goes on here once its metadata has come.
-    if (!std::ranges::all_of(here, [&](auto& one) { return GetMetaData(one.Id()); }))
+    if (!std::ranges::all_of(own.ActivatedFeatureInstanceDatas, [&](auto& one) { return GetMetaData(one.Id()); }))
         nextUpdate = engine::Clock::RealTime();
 }
 
-std::optional<FeatureManager::Running> FeatureManager::MergeSingle(Handler& handler,
-                                                                   FeatureManagerPersistableState& state,
-                                                                   const Running* current, const Running* cloud,
-                                                                   const FeatureTypeData* last) {
-    const auto isOver = [&](const Running& one) { return state.IsDeactivated(one.Id()); };
-    const Running* kept = current ? current : cloud;
-    if (!kept) return std::nullopt;
-    std::optional<Running> result;
-    if (current && cloud) {
-        const int64_t leftHere = GetTimeLeftToFeatureDurationEnd(*current),
-                      leftThere = GetTimeLeftToFeatureDurationEnd(*cloud);
-        if (current->Id() == cloud->Id()) {
-            result = leftHere > leftThere ? *current : *cloud;
-            const auto* before = last ? last->Find(current->Id()) : nullptr;
-            result->CustomData = handler.MergeFeatureInstanceStates(current->CustomData, cloud->CustomData,
-                                                                    before ? &before->CustomData : nullptr);
-        } else {
-            kept = handler.PickInstance(*current, *cloud);
-            const bool runsHere = leftHere > 0 && !isOver(*current), runsThere = leftThere > 0 && !isOver(*cloud);
-            if (!kept) kept = (runsHere != runsThere ? runsHere : leftHere > leftThere) ? current : cloud;
-            const Running& dropped = kept == current ? *cloud : *current;
-            if (!isOver(dropped)) handler.EndPreviousInstanceOfFeature(dropped);
-            state.MarkAsDeactivated(dropped.Id());
-        }
+// Of a type that runs one at a time. Who has played on two devices may have begun one on each.
+void FeatureManager::KeepOne(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& data) {
+    auto& running = data.ActivatedFeatureInstanceDatas;
+    while (!handler.facts.many && running.size() > 1) {
+        const Running* kept = handler.PickInstance(running[0], running[1]);
+        if (!kept) kept = &running[TimeLeft(running[0], ServerTime()) > TimeLeft(running[1], ServerTime()) ? 0 : 1];
+        const auto dropped = running.begin() + (kept == &running[0] ? 1 : 0);
+        PutAway(data, *dropped, EndReason::OtherDevice);
+        state.MarkAsDeactivated(dropped->Id());
+        running.erase(dropped);
     }
-    if (!result) result = *kept;
-    if (isOver(*result)) {
-        reports.Log<FeatureEndedFromMergeEvent>(result->Feature());
-        return std::nullopt;
-    }
-    if (!current) reports.Log<FeatureStartedFromMergeEvent>(result->Feature());
-    const auto listed = schedule.All();
-    if (auto* newer = Find(listed, result->Feature())) result->Feature() = *newer;
-    return result;
 }
 
 // ---- For people ----

@@ -26,11 +26,6 @@ struct ScheduledFeatures {
     std::vector<FeatureData> All() const;
 };
 
-// "meta" of what is scheduled or running. Kept on the device, so that a running feature does not need the service.
-struct PersistedFeatureMetaData {
-    KEY("metaData") Json MetaData;
-    KEY("metaDataVersion") int MetaDataVersion = 0;
-};
 struct PersistedFeaturesMetaData {
     KEY("featuresMetaData") std::map<std::string, PersistedFeatureMetaData> FeaturesMetaData;  // by id
 };
@@ -50,7 +45,7 @@ public:
     Event<Moment> MomentCame;  // at which features may begin and end
     Event<> OnFeatureListUpdated;
     Event<Running&> OnFeatureActivated;
-    Event<const Running&> OnFeatureDeactivated;
+    Event<FeatureEnded&> OnFeatureEnded;  // once for each end on this device, with the last data and metadata
 
     // ---- Types ----
     void RegisterFeatureHandler(Handler& handler);  // one for each type
@@ -82,12 +77,11 @@ public:
     Running* ActivateFeature(Handler& handler, const FeatureData& feature);
     bool CanActivateLocalFeature(const Handler& handler);
     Running* ActivateLocalFeature(Handler& handler, int duration, Json metaData = Json::Object{});
+    // Its time is over, and the service has confirmed the time in this run: a phone's clock may be ahead.
     bool ShouldDeactivateFeature(const Handler& handler);
-    bool ShouldDeactivateFeature(const Running& instance) const {
-        return GetTimeLeftToFeatureDurationEnd(instance) < 1;
-    }
+    bool ShouldDeactivateFeature(const Running& instance) const;
     void DeactivateFeature(const Handler& handler);
-    void DeactivateFeature(const Handler& handler, const Running& instance);
+    void DeactivateFeature(const Handler& handler, const Running& instance, EndReason reason = EndReason::Done);
 
     // ---- Metadata ----
     const PersistedFeatureMetaData* GetMetaData(const std::string& id) const;
@@ -125,7 +119,8 @@ private:
     void SetMetaData(const std::string& id, Json metaData, int version);
     bool UpgradeMetaData(Handler& handler, const std::string& id);
     void RepairState(Handler& handler);
-    void End(const Handler& handler, const std::string& id);
+    void End(const Handler& handler, const std::string& id, EndReason reason);
+    void TellEnds();
 
     Routine<> AskForFeatures();
     void TakeOver(const backend::FeaturesGetResultV2& answer, const std::vector<std::string>& reportedRunning);
@@ -134,8 +129,8 @@ private:
     void ScheduleNextUpdate();
     std::vector<FeatureData> ForHandlers(std::vector<backend::FeatureDTO> features) const;
 
-    std::optional<Running> MergeSingle(Handler& handler, FeatureManagerPersistableState& state, const Running* current,
-                                       const Running* cloud, const FeatureTypeData* last = nullptr);
+    void KeepOne(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& data);
+    void PutAway(FeatureTypeData& data, const Running& instance, EndReason reason, bool isTold = false) const;
 
     void ScheduleNotifications(const Handler& handler, const Running& instance);
     void CancelNotifications(const Handler& handler, const std::string& id);
@@ -152,8 +147,12 @@ private:
     std::vector<Handler*> handlers;
     ScheduledFeatures schedule;
     int64_t stabilizedTimeStamp = 0;
+    std::optional<double>
+        confirmedTime;      // the service's at the start of the real clock, by its latest answer in this run
     double nextUpdate = 0;  // on the real clock; 0: none is planned
-    On booted, foreground, time, safe, frame;
+    double retryAfter = 0;  // seconds
+    bool hasStarted = false, hasUntoldEnds = true;
+    On booted, foreground, time, safe, frame, merged;
     Fiber update;
     static inline FeatureManager* instance = nullptr;
 };

@@ -98,16 +98,35 @@ struct ActivatedFeatureInstanceData {
     const std::string& Id() const { return Feature().Id; }
 };
 
+// "meta" of what is scheduled or running. Kept on the device, so that a running feature does not need the service.
+struct PersistedFeatureMetaData {
+    KEY("metaData") Json MetaData;
+    KEY("metaDataVersion") int MetaDataVersion = 0;
+};
+
+enum class EndReason {
+    Time,         // it was over, or the service has taken it back
+    Done,         // the feature has ended it
+    OtherDevice,  // it has ended there
+    Unreadable,   // this version of the game can't go on with it
+};
+
+// The last that was known of an instance. It is kept for a while, since the player's other phone may bring more of it.
+struct FeatureEnded {
+    KEY("i") ActivatedFeatureInstanceData Instance;
+    KEY("m") PersistedFeatureMetaData MetaData;
+    KEY("r") EndReason Reason = EndReason::Time;
+    KEY("t") bool IsTold = false;  // to its feature
+    const std::string& Id() const { return Instance.Id(); }
+};
+
 struct FeatureTypeData {
+    KEY("ended") std::vector<FeatureEnded> Ended;                                         // the latest few
     KEY("afid") std::vector<ActivatedFeatureInstanceData> ActivatedFeatureInstanceDatas;  // the oldest first
     KEY("fhpsb") Json SerializedCustomData() const { return CustomData.ToJson(); }
     void SetSerializedCustomData(Json json) { CustomData = liveops::CustomData(std::move(json)); }
 
     liveops::CustomData CustomData;
-    const ActivatedFeatureInstanceData* Find(const std::string& id) const {
-        auto found = std::ranges::find(ActivatedFeatureInstanceDatas, id, &ActivatedFeatureInstanceData::Id);
-        return found == ActivatedFeatureInstanceDatas.end() ? nullptr : &*found;
-    }
 };
 
 struct RECORD("fmps") FeatureManagerPersistableState {
@@ -141,13 +160,6 @@ enum class Moment {
     Own,         // the feature says so itself
 };
 
-enum class EndReason {
-    Time,         // it was over
-    Done,         // the feature has ended it
-    OtherDevice,  // it has ended there
-    Unreadable,   // this version of the game can't go on with it
-};
-
 // One for each type of feature; FeatureHandler is the usual way to write it.
 class IFeatureTypeHandler {
 public:
@@ -178,7 +190,6 @@ public:
                                                              const ActivatedFeatureInstanceData& /*cloud*/) {
         return nullptr;
     }
-    virtual void EndPreviousInstanceOfFeature(const ActivatedFeatureInstanceData& /*dropped*/) {}
 
     virtual void FeatureRemovedFromDashboard(ActivatedFeatureInstanceData& instance);
 

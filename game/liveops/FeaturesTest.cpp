@@ -62,7 +62,7 @@ TEST_F(FeaturesTest, AScheduledFeatureBeginsAndEndsAtQuietMomentsAndKeepsItsData
     handler->Type().Won = 3;
     handler->Save();
 
-    game.backend.answers.clear();  // no network, and another start
+    const auto answers = std::exchange(game.backend.answers, {});  // no network, and another start
     Away(day);
     ASSERT_TRUE(handler->Data());
     EXPECT_EQ(handler->Data()->Progress, 7);
@@ -71,6 +71,10 @@ TEST_F(FeaturesTest, AScheduledFeatureBeginsAndEndsAtQuietMomentsAndKeepsItsData
     Away(day);
     EXPECT_TRUE(activation->HasActiveFeature()) << "nothing ends by itself";
     EXPECT_EQ(activation->GetSecondsLeft(), 0);
+    activation->EndOrBegin();
+    EXPECT_TRUE(handler->Data()) << "only this phone's clock says so";
+    game.backend.answers = answers;
+    game.Seconds(16);
     activation->EndOrBegin();
     EXPECT_FALSE(handler->Data());
     EXPECT_EQ(handler->Type().Won, 3);

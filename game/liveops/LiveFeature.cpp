@@ -17,9 +17,9 @@ LiveFeatureBase::~LiveFeatureBase() { manager.Forget(*this); }
 void LiveFeatureBase::Register() {
     missing = [this] { return WhyNot(); };
     manager.RegisterFeatureHandler(*this);
-    ended = On(manager.OnFeatureDeactivated, [this](const Running& running) {
-        if (running.Feature().Type != facts.type) return;
-        HasEnded(running, reason);
+    ended = On(manager.OnFeatureEnded, [this](FeatureEnded& over) {
+        if (over.Instance.Feature().Type != facts.type) return;
+        HasEnded(over);
         Changed.Raise();
     });
 }
@@ -66,12 +66,18 @@ std::shared_ptr<const void> LiveFeatureBase::MetaOf(const std::string& id) const
     revision = manager.MetaDataRevision();
     auto [entry, isNew] = read.try_emplace(id);
     auto* data = isNew ? manager.GetMetaData(id) : nullptr;
+    if (data) entry->second = Read(id, data->MetaData);
+    return entry->second;
+}
+
+std::shared_ptr<const void> LiveFeatureBase::Read(const std::string& id, const Json& meta) const {
+    if (meta.IsNull()) return nullptr;
     try {
-        if (data) entry->second = ReadMeta(data->MetaData);
+        return ReadMeta(meta);
     } catch (const JsonException& error) {
         manager.ReportUnreadable(facts.type, id, error.what());
+        return nullptr;
     }
-    return entry->second;
 }
 
 std::vector<std::string> LiveFeatureBase::KnownIds() const {
@@ -97,17 +103,29 @@ bool LiveFeatureBase::Begin(Running* begun) {
     return true;
 }
 
-void LiveFeatureBase::EndOrBegin() {
+std::vector<std::string> LiveFeatureBase::AllOver() const {
     std::vector<std::string> over;
     for (auto* running : manager.GetActivatedFeatures(*this))
         if (manager.ShouldDeactivateFeature(*running)) over.push_back(running->Id());
-    for (auto& id : over) EndNow(id, EndReason::Time);
-    if (!over.empty() || !IsEnabled()) return;
+    return over;
+}
+
+bool LiveFeatureBase::IsOver() const { return !AllOver().empty(); }
+
+void LiveFeatureBase::EndOrBegin() {
+    const auto over = AllOver();
+    for (auto& id : over) End(id);
+    if (over.empty()) Begin();
+}
+
+bool LiveFeatureBase::Begin() {
+    bool hasBegun = false;
     for (auto& feature : manager.GetAvailableFeatures(*this)) {
-        if (!facts.many && manager.HasActiveFeature(*this)) return;
+        if (!IsEnabled() || (!facts.many && manager.HasActiveFeature(*this))) break;
         if (manager.CanActivateFeature(*this, feature) && Missing(feature.Id).empty())
-            Begin(manager.ActivateFeature(*this, feature));
+            hasBegun |= Begin(manager.ActivateFeature(*this, feature));
     }
+    return hasBegun;
 }
 
 bool LiveFeatureBase::BeginLocal(int seconds, Json meta) {
@@ -115,13 +133,14 @@ bool LiveFeatureBase::BeginLocal(int seconds, Json meta) {
            Begin(manager.ActivateLocalFeature(*this, seconds, std::move(meta)));
 }
 
-void LiveFeatureBase::End() { EndNow(Id(), EndReason::Done); }
-void LiveFeatureBase::End(const std::string& id) { EndNow(id, EndReason::Done); }
+void LiveFeatureBase::End() { End(Id()); }
 
-void LiveFeatureBase::EndNow(const std::string& id, EndReason why) {
-    reason = why;
-    for (auto* running : manager.GetActivatedFeatures(*this))
-        if (running->Id() == id) return manager.DeactivateFeature(*this, *running);
+void LiveFeatureBase::End(const std::string& id) {
+    for (auto* running : manager.GetActivatedFeatures(*this)) {
+        if (running->Id() != id) continue;
+        const bool isOver = manager.ShouldDeactivateFeature(*running);
+        return manager.DeactivateFeature(*this, *running, isOver ? EndReason::Time : EndReason::Done);
+    }
 }
 
 }  // namespace liveops

@@ -34,8 +34,10 @@
 //     LiveFeature<> luck{needs.features, {.type = "beginners-luck", .moment = Moment::Own}};
 //     if (losses > 3) luck.BeginLocal(1800);                           // seconds; false if it can't be
 //
-// `ended` hears of each end once, also of one on the player's other phone, and what it gives is saved together with the
-// end. The console's "features" tells what is on, what comes, and which condition holds a feature back.
+// `ended` hears of each end: by time, by the service, on the player's other phone. What it gives is saved together with the
+// end. It notes in the data what it has given, since it hears once more if the other phone brings progress later.
+//
+// The console's "features" tells what is on, what comes, and which condition holds a feature back.
 
 #include "game/liveops/Features.h"
 
@@ -53,9 +55,11 @@ public:
     int SecondsLeft() const;  // 0 while there is none
     void Save() const;        // with all other changes of this frame
 
-    Event<> Changed;    // one has begun or ended
-    void EndOrBegin();  // what is over ends, what can begin does
-    void End();         // now, whatever its time
+    Event<> Changed;      // one has begun or ended, or progress has come from another phone
+    void EndOrBegin();    // what is over ends, or else what can begin does
+    bool IsOver() const;  // there is one, its time is over, and the service has confirmed that
+    bool Begin();         // false if none can
+    void End();           // now, whatever its time
     void End(const std::string& id);
 
     FeatureManager& manager;
@@ -72,19 +76,19 @@ protected:
     bool BeginLocal(int seconds, Json meta);
     // "meta" of an instance, read by `read`; none if it isn't there, or can't be read.
     std::shared_ptr<const void> MetaOf(const std::string& id) const;
+    std::shared_ptr<const void> Read(const std::string& id, const Json& meta) const;
     std::vector<std::string> KnownIds() const;  // of those that are on, or could begin
 
     virtual std::shared_ptr<const void> ReadMeta(const Json& meta) const = 0;
     virtual std::string Missing(const std::string& id) const = 0;  // the condition that holds it back; empty: none
     virtual void HasBegun(Running& running) = 0;
-    virtual void HasEnded(const Running& running, EndReason reason) = 0;
+    virtual void HasEnded(FeatureEnded& ended) = 0;
 
 private:
     std::string WhyNot() const;
     bool Begin(Running* begun);
-    void EndNow(const std::string& id, EndReason why);
+    std::vector<std::string> AllOver() const;
     const std::function<bool()> enabled;
-    EndReason reason = EndReason::Time;
     On came, ended;
     mutable int revision = -1;
     mutable std::map<std::string, std::shared_ptr<const void>> read;
@@ -194,10 +198,10 @@ private:
     void HasBegun(Running& running) override {
         if (options.begun) options.begun(running.CustomData.template As<D>());
     }
-    void HasEnded(const Running& running, EndReason reason) override {
+    void HasEnded(FeatureEnded& over) override {
         if (!options.ended) return;
-        const auto meta = MetaDataOf(running.Id());
-        options.ended({running.Id(), running.CustomData.template As<D>(), meta ? *meta : M{}, reason});
+        const auto meta = std::static_pointer_cast<const M>(Read(over.Id(), over.MetaData.MetaData));
+        options.ended({over.Id(), over.Instance.CustomData.template As<D>(), meta ? *meta : M{}, over.Reason});
     }
 
     std::optional<Json> UpgradeMetaData(Json meta, int from, int) override {

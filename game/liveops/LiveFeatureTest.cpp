@@ -97,19 +97,83 @@ TEST_F(LiveFeatureTest, OfATypeThatMayHaveSeveralAllBeginAndEachEndsByItself) {
     EXPECT_EQ(heard, "a1 1/20 ");
 }
 
-TEST_F(LiveFeatureTest, WhatBothPhonesHaveEarnedAddsUp) {
+TEST_F(LiveFeatureTest, WhatSeemsOverIsHiddenAndEndsOnceTheServiceHasSaidSo) {
     game.Schedule({Listed("a1")});
     event->EndOrBegin();
-    auto& state = *game.Get<persistence::UserSettings>().GetSettings<FeatureManagerPersistableState>();
-    const auto with = [&](int acorns) {
-        auto copy = state;
-        copy.FeatureTypeDatas["acorns"].ActivatedFeatureInstanceDatas[0].CustomData.As<AcornsData>().Acorns = acorns;
+    event.reset();
+    const auto answers = std::exchange(game.backend.answers, {});
+    game.Away(40 * day);  // or the phone's clock is ahead
+    Begin();
+    game.ShowMap();
+    EXPECT_FALSE(event->IsOn());
+    EXPECT_EQ(heard, "");
+    game.backend.answers = answers;
+    game.Seconds(40);
+    EXPECT_EQ(heard, "") << "not under the player's finger";
+    event->EndOrBegin();
+    EXPECT_EQ(heard, "a1 1/20 ") << "it has asked again by itself";
+}
+
+// ---- Two phones ----
+
+class TwoPhones : public LiveFeatureTest {
+protected:
+    TwoPhones() {
+        game.Schedule({Listed("a1")});
+        event->EndOrBegin();
+    }
+    FeatureManagerPersistableState& State() {
+        return *game.Get<persistence::UserSettings>().GetSettings<FeatureManagerPersistableState>();
+    }
+    // As another phone, or this one earlier, has it.
+    FeatureManagerPersistableState With(int acorns, bool isOver = false) {
+        auto copy = State();
+        auto& type = copy.FeatureTypeDatas["acorns"];
+        if (type.ActivatedFeatureInstanceDatas.empty()) type.ActivatedFeatureInstanceDatas = {type.Ended[0].Instance};
+        auto& running = type.ActivatedFeatureInstanceDatas[0];
+        running.CustomData.As<AcornsData>().Acorns = acorns;
+        type.Ended.clear();
+        copy.DeactivatedFeatures.clear();
+        if (!isOver) return copy;
+        type.Ended = {{running, {Json::Object{{"goal", 20}}, 1}, EndReason::Time, true}};
+        type.ActivatedFeatureInstanceDatas.clear();
+        copy.MarkAsDeactivated("a1");
         return copy;
-    };
-    const auto last = with(10), there = with(16);
+    }
+    void Meet(const FeatureManagerPersistableState& there, const FeatureManagerPersistableState& last) {
+        State().MergeFromOther(there, &last);
+        game.Get<persistence::UserSettings>().SettingsMerged.Raise();
+    }
+};
+
+TEST_F(TwoPhones, WhatBothHaveEarnedAddsUp) {
     event->Data()->Acorns = 13;
-    state.MergeFromOther(there, &last);
+    Meet(With(16), With(10));
     EXPECT_EQ(event->Data()->Acorns, 19);
+    EXPECT_EQ(heard, "");
+}
+
+TEST_F(TwoPhones, AnEndOnTheOtherIsToldHereWithAllThatWasReached) {
+    event->Data()->Acorns = 13;
+    const auto there = With(16, true);
+    Meet(there, With(10));
+    EXPECT_FALSE(event->Data());
+    EXPECT_EQ(heard, "a1 19/20 ");
+    Meet(there, there);
+    game.Frames(2);
+    EXPECT_EQ(heard, "a1 19/20 ") << "once";
+}
+
+TEST_F(TwoPhones, ProgressThatComesAfterTheEndIsToldToo) {
+    event->Data()->Acorns = 13;
+    const auto last = With(13);
+    event->End();
+    EXPECT_EQ(heard, "a1 13/20 ");
+    Meet(With(15), last);
+    EXPECT_FALSE(event->Data());
+    EXPECT_EQ(heard, "a1 13/20 a1 15/20 ");
+    Meet(With(15, true), With(15));
+    EXPECT_EQ(heard, "a1 13/20 a1 15/20 ") << "nothing new";
 }
 
 }  // namespace liveops::testtypes

@@ -1,5 +1,7 @@
 #include "game/liveops/Placements.h"
 
+#include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/MapButtons.h"
 #include "game/home/MapIdle.h"
@@ -114,17 +116,26 @@ TEST_F(PlacementsTest, TheMapBringsThemOnceEachTimeThePlayerComes) {
     Configure(R"({"Skippable": [{"ID": "One.", "Enabled": true}]})");
     Add("One.");
     auto& handler = game.Get<home::MapIdleHandler>();
-    On activation{handler.ActivateFeatures, [&] { heard += "activation "; }};
     game.ShowMap();
     game.Seconds(1);
-    EXPECT_EQ(heard, "activation One. ");
+    EXPECT_EQ(heard, "One. ");
+    const auto leaveFor = [&](int64_t seconds) {
+        engine::Application::SetHidden(true);
+        engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + seconds * 1000);
+        engine::Application::SetHidden(false);
+        game.Seconds(1);
+    };
+    leaveFor(60);
+    EXPECT_EQ(heard, "One. ");
+    leaveFor(8 * 3600);
+    EXPECT_EQ(heard, "One. One. ") << "a night on the map";
     bool allows = false;
     handler.RegisterRunChecker([&] { return allows; });
     Fiber away(game.Get<FullScreenManager>().ChangeToSameScreen());
     game.Seconds(1);
     allows = true;
     game.Seconds(1);
-    EXPECT_EQ(heard, "activation One. activation ");
+    EXPECT_EQ(heard, "One. One. ");
 }
 
 TEST_F(PlacementsTest, ALevelBringsThemAtItsStartAndWhenItWasLost) {

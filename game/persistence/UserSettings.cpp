@@ -227,6 +227,7 @@ void UserSettings::MergeFromCloud(CloudUserSettings newest, const CloudUserSetti
     }
     SetCloudCopy(std::move(newest));
     SaveLocalSettings();
+    SettingsMerged.Raise();
 }
 
 // In a copy: a rule that fails half-way leaves nothing behind.

@@ -30,6 +30,7 @@ public:
     UserSettings(const UserSettings&) = delete;
 
     Event<> SettingsSynced;  // with the player's copy elsewhere
+    Event<> SettingsMerged;  // all records have met those of another device, and nothing of it was sent yet
     Event<> SettingsSaved;   // at least one record was written
 
     template <class T> T* GetSettings() {  // none if T is no record

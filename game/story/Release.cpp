@@ -1,6 +1,7 @@
 #include "game/story/Release.h"
 
 #include "game/foundation/Assets.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/platform/SystemInfo.h"
 
 namespace story {
@@ -9,11 +10,17 @@ AvailableChapters::AvailableChapters(liveops::FeatureManager& features, UserSett
                                      content::IVistelAssetLoader& assets)
     : released(settings),
       assets(assets),
-      handler(features),
+      release(
+          features,
+          {.type = "vistel-release",
+           .metaVersion = 3,
+           .moment = liveops::Moment::Own,
+           // The second version knew of no smallest game: its metadata reads as it is.
+           .upgrade = [](Json meta, int from) { return from == 2 ? std::optional(std::move(meta)) : std::nullopt; }}),
       listed(features.OnFeatureListUpdated, [this] { Update(); }) {}
 
 void AvailableChapters::Update() {
-    activation.EndOrBegin();
+    release.EndOrBegin();
     OnAvailableChaptersUpdated.Raise();
 }
 
@@ -22,7 +29,7 @@ int AvailableChapters::GetMaxReleasedChapter(const std::string& storylineId) {
     auto entry = std::ranges::find(inGame, storylineId, &MaxChapterForStory::StoryId);
     int chapter = entry == inGame.end() ? 0 : entry->MaxAvailableChapter;
     if (chapter == 0) return 0;
-    const auto meta = handler.GetMetaData();
+    const auto meta = release.Meta();
     if (meta && platform::SystemInfo::GetVersionCode() >= meta->MinimumLevelDatabaseRevision)
         for (auto& one : meta->MaxChapterForStories)
             if (one.StoryId == storylineId) chapter = std::max(chapter, one.MaxAvailableChapter);

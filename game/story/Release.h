@@ -3,7 +3,7 @@
 // Which days of the story the player may enter. Days lie in the game before they open: MaxChaptersDatabase says how many are
 // open in this version, and a feature of the type "vistel-release" opens more from its date on. What was open once stays so.
 
-#include "game/liveops/FeatureHandler.h"
+#include "game/liveops/LiveFeature.h"
 #include "game/story/Storylines.h"
 
 namespace story {
@@ -30,23 +30,6 @@ struct RECORD("vistelRelease") ReleasedChaptersState {
     }
 };
 
-class ReleaseHandler : public liveops::FeatureHandler<ReleaseMetaData> {
-public:
-    explicit ReleaseHandler(liveops::FeatureManager& manager)
-        : FeatureHandler(manager, {.type = "vistel-release", .metaVersion = 3}) {}
-
-protected:
-    // The second version knew of no smallest game: its metadata reads as it is.
-    std::optional<Json> UpgradeMetaData(Json meta, int from, int) override {
-        return from == 2 ? std::optional(std::move(meta)) : std::nullopt;
-    }
-};
-class ReleaseActivation : public liveops::FeatureActivation<ReleaseHandler> {
-public:
-    using FeatureActivation::FeatureActivation;
-    bool FeatureEnabled() const override { return true; }
-};
-
 class AvailableChapters final : public IAvailableChapters {
 public:
     AvailableChapters(liveops::FeatureManager& features, UserSettings& settings, content::IVistelAssetLoader& assets);
@@ -57,8 +40,7 @@ private:
     void Update();
     persistence::Saved<ReleasedChaptersState> released;
     content::IVistelAssetLoader& assets;
-    ReleaseHandler handler;
-    ReleaseActivation activation{handler};
+    liveops::LiveFeature<ReleaseMetaData> release;
     On listed;
 };
 

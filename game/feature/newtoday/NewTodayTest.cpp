@@ -1,7 +1,7 @@
 #include "game/feature/newtoday/NewToday.h"
 
 #include "game/feature/testing/TestGame.h"
-#include "game/liveops/FeatureHandler.h"
+#include "game/liveops/LiveFeature.h"
 
 namespace features {
 
@@ -9,22 +9,21 @@ constexpr int day = 86'400;
 
 class NewTodayTest : public testing::Test {
 protected:
-    using Handler = liveops::FeatureHandler<liveops::FeatureMetaData>;
+    using Event = liveops::LiveFeature<>;
     NewTodayTest() { Begin(); }
     void Begin() {
-        race.reset();
-        winter.reset();
         game.Configure(R"({"NewToday": {"Things": [{"Feature": "race", "Day": 2, "Level": 5}, {"Feature": "teams"},
             {"Feature": "bank", "IsQuiet": true}, {"Feature": "winter", "ByDate": true}]}})");
         auto& manager = game.Get<liveops::FeatureManager>();
-        race = std::make_unique<Handler>(manager, Handler::Facts{.type = "race"});
-        winter = std::make_unique<Handler>(manager, Handler::Facts{.type = "winter"});
-        for (auto* handler : {&race, &winter}) manager.RegisterFeatureHandler(**handler);
+        race.emplace(manager, Event::Options{.type = "race", .moment = liveops::Moment::Own});
+        winter.emplace(manager, Event::Options{.type = "winter", .moment = liveops::Moment::Own});
         news = &game.Get<NewToday>();
         game.Frames(1);
         game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()));
     }
     void NextDay() {
+        race.reset();
+        winter.reset();
         game.Away(day);
         Begin();
     }
@@ -32,10 +31,10 @@ protected:
     void Schedule(const std::string& type) {
         game.Schedule({{.Id = type + "-1", .Type = type, .EndAt = game.Now() + 9 * day}});
     }
-    bool CanBegin(const Handler& handler) { return game.Get<liveops::FeatureManager>().CanActivateFeature(handler); }
+    bool CanBegin(const Event& event) { return game.Get<liveops::FeatureManager>().CanActivateFeature(event); }
 
     TestGame game;
-    std::unique_ptr<Handler> race, winter;
+    std::optional<Event> race, winter;
     NewToday* news = nullptr;
 };
 
@@ -51,7 +50,7 @@ TEST_F(NewTodayTest, OneNewThingComesADay) {
     EXPECT_TRUE(CanBegin(*race));
     EXPECT_TRUE(news->Begins("teams")) << "he knows them";
     EXPECT_TRUE(CanBegin(*race));
-    game.Get<liveops::FeatureManager>().ActivateFeature(*race);
+    race->Begin();
     EXPECT_EQ(news->WhyNot("winter"), "something else is new today");
     EXPECT_EQ(news->WhyNot("race"), "");
 }
@@ -60,7 +59,7 @@ TEST_F(NewTodayTest, WhatComesByDateHasItsDayForItself) {
     Schedule("winter");
     EXPECT_FALSE(news->Begins("teams"));
     EXPECT_TRUE(news->Begins("bank"));
-    game.Get<liveops::FeatureManager>().ActivateFeature(*winter);
+    winter->Begin();
     EXPECT_FALSE(news->Begins("teams"));
     NextDay();
     EXPECT_TRUE(news->Begins("teams"));

@@ -20,11 +20,11 @@ std::optional<std::string> ChapterRatingView::Message() const {
 }
 
 Routine<> ChapterRating::Ask(story::StorylineChapter chapter) {
-    activation.EndOrBegin();
-    const auto meta = handler.GetMetaData();
-    if (!meta || !meta->CanChapterBeRated(chapter.Chapter)) co_return;
+    survey.EndOrBegin();
+    const auto meta = survey.Meta();
+    if (!survey.IsOn() || !meta->CanChapterBeRated(chapter.Chapter)) co_return;
     ChapterRatingEvent answer;
-    answer.Id = activation.FeatureID();
+    answer.Id = survey.Id();
     answer.StoryLineId = chapter.StorylineId;
     answer.ChapterNo = chapter.Chapter;
     Handle<ChapterRatingView> view = &Create<ChapterRatingView>("ChapterRating/ChapterRatingView");

@@ -4,7 +4,7 @@
 // analytics, and nothing is kept here.
 
 #include "game/analytics/Analytics.h"
-#include "game/liveops/FeatureHandler.h"
+#include "game/liveops/LiveFeature.h"
 #include "game/story/TaskPanel.h"
 #include "game/ui/InputFields.h"
 
@@ -47,22 +47,6 @@ protected:
     void Started() override { SetRating(0); }
 };
 
-class ChapterRatingFeatureHandler : public FeatureHandler<ChapterRatingMetaData> {
-public:
-    explicit ChapterRatingFeatureHandler(FeatureManager& manager)
-        : FeatureHandler(manager, {.type = "chapter-rating", .metaVersion = 1}) {}
-};
-
-class ChapterRatingActivation : public FeatureActivation<ChapterRatingFeatureHandler> {
-public:
-    ChapterRatingActivation(ChapterRatingFeatureHandler& handler, ConfigGetter<ChapterRatingConfig> config)
-        : FeatureActivation(handler), config(config) {}
-    bool FeatureEnabled() const override { return config->Enabled; }
-
-private:
-    const ConfigGetter<ChapterRatingConfig> config;
-};
-
 struct ChapterRating : composition::SystemComposer {
     struct Needs {
         FeatureManager& features;
@@ -71,8 +55,10 @@ struct ChapterRating : composition::SystemComposer {
         analytics::IAnalytics& analytics;
         story::StoryEvents& story;
     } needs;
-    ChapterRatingFeatureHandler handler{needs.features};
-    ChapterRatingActivation activation{handler, needs.configuration.GetConfiguration<ChapterRatingConfig>()};
+    const ConfigGetter<ChapterRatingConfig> config = needs.configuration.GetConfiguration<ChapterRatingConfig>();
+    LiveFeature<ChapterRatingMetaData> survey{
+        needs.features,
+        {.type = "chapter-rating", .moment = Moment::Own, .enabled = [this] { return config->Enabled; }}};
     On claimed{needs.story.LastRewardClaimed.Register(
         [this](story::StorylineChapter chapter) { return Ask(std::move(chapter)); })};
 

@@ -6,16 +6,16 @@
 namespace features::external_survey {
 
 Routine<> ExternalSurvey::Run(PlacementViewMediator& views) {
-    if (!handler.Data()) co_return;
-    if (!handler.Data()->ViewedSurvey) {
-        const auto meta = handler.GetMetaData();
-        if (!meta || handler.Type().DoNotShowAgain || handler.Data()->Invitation == InvitationResult::No) co_return;
+    if (!survey.Data()) co_return;
+    if (!survey.Data()->ViewedSurvey) {
+        const auto meta = survey.Meta();
+        if (!meta || survey.Always().DoNotShowAgain || survey.Data()->Invitation == InvitationResult::No) co_return;
         const auto answer = co_await Invite(views);
-        if (!handler.Data()) co_return;
-        handler.Data()->Invitation = answer;
-        handler.Data()->ViewedSurvey = answer == InvitationResult::Yes;  // before the browser opens: also a game that
-        handler.Type().DoNotShowAgain |= answer == InvitationResult::DoNotAskAgain;  // is closed meanwhile pays
-        handler.Save();
+        if (!survey.Data()) co_return;
+        survey.Data()->Invitation = answer;
+        survey.Data()->ViewedSurvey = answer == InvitationResult::Yes;  // before the browser opens: also a game that
+        survey.Always().DoNotShowAgain |= answer == InvitationResult::DoNotAskAgain;  // is closed meanwhile pays
+        survey.Save();
         if (answer != InvitationResult::Yes) co_return;
         co_await Visit(meta->SurveyData.URL);
     }
@@ -40,12 +40,12 @@ Routine<> ExternalSurvey::Visit(std::string url) {
 }
 
 Routine<> ExternalSurvey::HandleSurveyEnded() {
-    const auto meta = handler.GetMetaData();
-    const std::string id = activation.FeatureID();
+    const auto meta = survey.Meta();
+    const std::string id = survey.Id();
     if (id.empty()) co_return;
     const auto reward = meta ? meta->SurveyData.Reward : std::vector<ItemAmount>{};
     auto granted = needs.rewards.Grant(reward, "ExternalSurveyReward");
-    activation.DeactivateFeature();  // with the reward, so that nobody gets it twice
+    survey.End();  // with the reward, so that nobody gets it twice
     needs.analytics.LogEvent(ExternalSurveyResultEvent{.SurveyId = id});
     DefaultRewardData show;
     show.BlockOtherViews = true;

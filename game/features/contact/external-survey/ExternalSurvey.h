@@ -4,8 +4,9 @@
 // there is one, and where.
 
 #include "game/feature/RewardGiver.h"
-#include "game/home/MapIdle.h"
-#include "game/liveops/FeatureHandler.h"
+#include "game/liveops/FeatureManager.h"
+#include "game/liveops/LiveFeature.h"
+#include "game/liveops/Placements.h"
 #include "game/platform/Install.h"
 
 namespace features::external_survey {
@@ -28,9 +29,16 @@ enum class InvitationResult { Yes = 0, No = 1, DoNotAskAgain = 2 };
 struct SurveyInstanceCustomData : FeatureInstanceCustomData {
     KEY("vs") bool ViewedSurvey = false;
     KEY("ir") InvitationResult Invitation = InvitationResult::Yes;  // the latest answer
+    void MergeFromOther(const SurveyInstanceCustomData& newest, const SurveyInstanceCustomData*) {
+        ViewedSurvey |= newest.ViewedSurvey;
+        Invitation = std::max(Invitation, newest.Invitation);
+    }
 };
 struct SurveyTypeCustomData : FeatureTypeCustomData {
     KEY("dnnsa") bool DoNotShowAgain = false;
+    void MergeFromOther(const SurveyTypeCustomData& newest, const SurveyTypeCustomData*) {
+        DoNotShowAgain |= newest.DoNotShowAgain;
+    }
 };
 
 struct EVENT("externalSurveyResult") ExternalSurveyResultEvent : analytics::BasicEvent {
@@ -46,40 +54,23 @@ public:
     BUTTON(Close) Event<> CloseClicked;
 };
 
-class SurveyFeatureHandler : public FeatureHandler<SurveyMetaData, SurveyInstanceCustomData, SurveyTypeCustomData> {
-public:
-    explicit SurveyFeatureHandler(FeatureManager& manager)
-        : FeatureHandler(manager, {.type = "external-survey", .metaVersion = 2, .removed = Removed::RunsOut}) {}
-};
-
-class SurveyActivation : public FeatureActivation<SurveyFeatureHandler> {
-public:
-    SurveyActivation(SurveyFeatureHandler& handler, ConfigGetter<SurveyConfig> config)
-        : FeatureActivation(handler), config(config) {}
-    bool FeatureEnabled() const override { return config->Enabled; }
-
-protected:
-    Conditions Requirements(const SurveyMetaData&) const override {
-        return Conditions({{"MayAsk", [this] { return !handler.Type().DoNotShowAgain; }}});
-    }
-
-private:
-    const ConfigGetter<SurveyConfig> config;
-};
-
 struct ExternalSurvey : composition::SystemComposer {
     struct Needs {
         FeatureManager& features;
         ConfigurationService& configuration;
-        home::MapIdleHandler& map;
         Placements& placements;
         RewardGiver& rewards;
         platform::InstallId& installId;
         analytics::IAnalytics& analytics;
     } needs;
-    SurveyFeatureHandler handler{needs.features};
-    SurveyActivation activation{handler, needs.configuration.GetConfiguration<SurveyConfig>()};
-    On atMap{needs.map.MapReturned, [this] { activation.EndOrBegin(); }};
+    const ConfigGetter<SurveyConfig> config = needs.configuration.GetConfiguration<SurveyConfig>();
+    LiveFeature<SurveyMetaData, SurveyInstanceCustomData, SurveyTypeCustomData> survey{
+        needs.features,
+        {.type = "external-survey",
+         .metaVersion = 2,
+         .removed = Removed::RunsOut,
+         .enabled = [this] { return config->Enabled; },
+         .conditions = {{"MayAsk", [this] { return !survey.Always().DoNotShowAgain; }}}}};
     NoBreakPopUp popUp{needs.placements, "ExternalSurveyPlacement", Turn::Someday,
                        [this](auto& views) { return Run(views); }};
 

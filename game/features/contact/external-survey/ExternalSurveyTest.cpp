@@ -40,7 +40,7 @@ TEST_F(ExternalSurveyTest, WhoeverOpensTheSurveyIsPaidOnce) {
     game.Seconds(8);
     EXPECT_EQ(opened, "https://u?userID=abc ");
     EXPECT_EQ(Coins(), 100);
-    EXPECT_FALSE(feature->activation.HasActiveFeature());
+    EXPECT_FALSE(feature->survey.Data());
     EXPECT_EQ((*game.Get<analytics::Analytics>().Last("externalSurveyResult"))["SurveyId"].Text(), "s1");
 }
 
@@ -71,15 +71,15 @@ TEST_F(ExternalSurveyTest, ANoHoldsForThisSurveyAndANeverForAll) {
         return static_cast<bool>(game.View<SurveyInvitationView>());
     };
     EXPECT_FALSE(isAsked());
-    feature->activation.DeactivateFeature();
+    feature->survey.End();
     Schedule("s2");
     ASSERT_TRUE(isAsked());
     game.View<SurveyInvitationView>()->DoNotAskClicked.Raise();
     game.Seconds(1);
-    feature->activation.DeactivateFeature();
+    feature->survey.End();
     Schedule("s3");
     EXPECT_FALSE(isAsked());
-    EXPECT_FALSE(feature->activation.HasActiveFeature());
+    EXPECT_FALSE(feature->survey.Data());
     EXPECT_EQ(opened, "");
 }
 

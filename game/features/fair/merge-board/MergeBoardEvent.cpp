@@ -18,19 +18,19 @@ const mergeboard::MergeContent& MergeBoardEvent::Content() {
 
 // At a quiet moment on the map: the old one ends, the next one begins with full energy and a word of welcome.
 Routine<> MergeBoardEvent::AtMap(PlacementViewMediator& views, bool& breakFlow) {
-    if (activation.HasActiveFeature() && !activation.FeatureEnabled()) activation.DeactivateFeature();
-    if (activation.ShouldDeactivateFeature()) co_await End(views);
-    if (activation.ShouldActivateFeature() && activation.ActivateFeature()) {
+    if (!config->Enabled) fair.End();
+    if (fair.IsOver()) co_await End(views);
+    if (fair.Begin()) {
         energy.EnsureHasEnoughEnergy();
         SetWaitsForGreeting(true);
     }
-    if (WaitsForGreeting() && activation.GetSecondsLeft() > 0) co_await Greet(views, breakFlow);
+    if (WaitsForGreeting() && fair.SecondsLeft() > 0) co_await Greet(views, breakFlow);
 }
 
 void MergeBoardEvent::SetWaitsForGreeting(bool waits) {
     if (WaitsForGreeting() == waits) return;
-    handler.Data()->WaitsForGreeting = waits;
-    handler.Save();
+    fair.Data()->WaitsForGreeting = waits;
+    fair.Save();
 }
 
 Routine<> MergeBoardEvent::Greet(PlacementViewMediator& views, bool& breakFlow) {
@@ -39,7 +39,7 @@ Routine<> MergeBoardEvent::Greet(PlacementViewMediator& views, bool& breakFlow) 
 
     auto& made = engine::Create<MergeBoardStartView>("MergeBoard/MergeBoardStartView");
     Handle<MergeBoardStartView> view = &made;
-    Fiber timer(views::ShowCountdown({view->timerLabel, [this] { return activation.GetSecondsLeft(); }, L::Get("Ended"),
+    Fiber timer(views::ShowCountdown({view->timerLabel, [this] { return fair.SecondsLeft(); }, L::Get("Ended"),
                                       [](int seconds) {
                                           return L::FormatSecondsAsColumnSeparated(seconds, L::Get("Ended"),
                                                                                    UnifiedTimerFormatting);
@@ -50,7 +50,7 @@ Routine<> MergeBoardEvent::Greet(PlacementViewMediator& views, bool& breakFlow) 
 }
 
 Routine<> MergeBoardEvent::Linked(bool& breakFlow) {
-    if (activation.GetSecondsLeft() > 0 && !WaitsForGreeting()) Enter(breakFlow);
+    if (fair.SecondsLeft() > 0 && !WaitsForGreeting()) Enter(breakFlow);
     co_return;
 }
 
@@ -60,11 +60,10 @@ void MergeBoardEvent::Enter(bool& breakFlow) {
 }
 
 void MergeBoardEvent::ShowEnergy() {
-    if (button.Live())
-        button.Live()->GetObject().Get<MergeEnergyGauge>()->Show(energy, activation.GetSecondsLeft() <= 0);
+    if (button.Live()) button.Live()->GetObject().Get<MergeEnergyGauge>()->Show(energy, fair.SecondsLeft() <= 0);
 }
 
-Routine<> MergeBoardEvent::Clicked() { return activation.GetSecondsLeft() > 0 ? Visit() : End(needs.views); }
+Routine<> MergeBoardEvent::Clicked() { return fair.SecondsLeft() > 0 ? Visit() : End(needs.views); }
 
 Routine<> MergeBoardEvent::Visit() {
     SetWaitsForGreeting(false);
@@ -102,15 +101,18 @@ Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
     views::ScopedView closes{view};
     while (!isClaimed && !state->ClosingResult.has_value()) co_await Frame{};
 
-    if (!activation.HasActiveFeature()) co_return;
+    if (!fair.Data()) co_return;
     const int now = std::min(energy.CurrentEnergy(), amount);
     needs.inventory.Consume(InventoryItem::MergeBoardEnergy, now, "MergeEnergyConversion");
     RewardGiver::Granted granted;
     if (coins > 0) granted = needs.rewards.Grant({{InventoryItem::Coin, coins}}, "MergeEnergyConversion");
-    boards->Boards.Remove(BoardId());
-    boards.Save();
-    activation.DeactivateFeature();
+    fair.End();
     if (granted && isClaimed) co_await FlyCoins(view, granted, amount, coins);
+}
+
+void MergeBoardEvent::ClearBoard(const std::string& id) {
+    boards->Boards.Remove(BoardOf(id));
+    boards.Save();
 }
 
 // While they fly to their counter, what is left of both amounts dwindles.

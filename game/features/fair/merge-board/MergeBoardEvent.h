@@ -71,14 +71,20 @@ struct MergeBoardEvent : composition::SystemComposer {
         home::HomeStory& story;
     } needs;
     const ConfigGetter<MergeBoardConfig> config = needs.configuration.GetConfiguration<MergeBoardConfig>();
-    MergeBoardFeatureHandler handler{needs.features};
-    MergeBoardActivation activation{handler, config, needs.levels};
+    Fair fair{
+        needs.features,
+        {.type = "merge-board",
+         .moment = Moment::Own,
+         .enabled = [this] { return config->Enabled; },
+         .conditions = {{"LevelReached",
+                         [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }}},
+         .ended = [this](auto& over) { ClearBoard(over.id); }}};
     EnergyTracker energy{needs.inventory, needs.regeneration, needs.life, config};
-    EnergyOfLevels energyOfLevels{{needs.results, needs.places, needs.inventory, activation, config}};
+    EnergyOfLevels energyOfLevels{{needs.results, needs.places, needs.inventory, fair, config}};
     const persistence::Saved<mergeboard::MergeBoardDataPersistableState> boards{needs.settings};
-    MergeShop shop{needs.settings, needs.items, handler, config};
+    MergeShop shop{needs.settings, needs.items, fair, config};
 
-    MergeStatistics statistics{needs.settings, needs.analytics, activation, handler, needs.inventory, needs.life};
+    MergeStatistics statistics{needs.settings, needs.analytics, fair, needs.inventory, needs.life};
 
     CanBreakPopUp popUp{needs.placements, "MergeBoard",
                         [this](auto& views, bool& breakFlow) { return AtMap(views, breakFlow); }};
@@ -86,17 +92,19 @@ struct MergeBoardEvent : composition::SystemComposer {
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::MapLeft,
                       .look = "MergeBoard/MergeBoardButton",
-                      .isThere = [this] { return activation.FeatureEnabled() && activation.HasActiveFeature(); },
+                      .isThere = [this] { return fair.IsOn() || fair.IsOver(); },
                       .clicked = [this] { return Clicked(); },
                       .created = [this](auto&) { ShowEnergy(); },
-                      .secondsLeft = [this]() -> int64_t { return activation.GetSecondsLeft(); },
+                      .secondsLeft = [this]() -> int64_t { return fair.SecondsLeft(); },
                       .hasNews = [this] { return energy.CurrentEnergy() >= energy.MaxEnergy() * 0.9f; }}};
     On changed{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
                    if (change.Item == InventoryItem::MergeBoardEnergy) ShowEnergy();
                }};
 
     const mergeboard::MergeContent& Content();
-    std::string BoardId() { return Content().LevelGuid + "/" + activation.FeatureID(); }
+    std::string BoardId() { return BoardOf(fair.Id()); }
+    std::string BoardOf(const std::string& id) { return Content().LevelGuid + "/" + id; }
+    void ClearBoard(const std::string& id);
     Routine<> Visit();
     Routine<> End(views::IViewPresentation& views);
     Routine<> FlyCoins(Handle<MergeBoardEndView> view, RewardGiver::Granted granted, int energy, int coins);
@@ -104,7 +112,7 @@ struct MergeBoardEvent : composition::SystemComposer {
     void ShowEnergy();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
     Routine<> Greet(PlacementViewMediator& views, bool& breakFlow);
-    bool WaitsForGreeting() const { return handler.Data() && handler.Data()->WaitsForGreeting; }
+    bool WaitsForGreeting() const { return fair.Data() && fair.Data()->WaitsForGreeting; }
     void SetWaitsForGreeting(bool waits);
     Routine<> Linked(bool& breakFlow);  // from a message on the phone; before his first visit he is greeted as usual
     void Enter(bool& breakFlow);

@@ -56,7 +56,7 @@ protected:
     std::string State(MergeGameView& view) {
         std::string state = fmt::format("{} energy, {} coins, {} goals, chest:", feature->energy.CurrentEnergy(),
                                         Inventory().Coins(), view.Game()->GetObjectives().CompletedCount());
-        for (auto& piece : feature->handler.Data()->RewardedPiecesQueue) state += " " + piece;
+        for (auto& piece : feature->fair.Data()->RewardedPiecesQueue) state += " " + piece;
         return state + "\n" + ToText(*view.Game());
     }
 
@@ -86,7 +86,7 @@ TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
             EXPECT_EQ(end != nullptr, start == 0);
         }
         EXPECT_EQ(Inventory().Coins(), start == 0 ? coins : coins + 75);
-        EXPECT_EQ(feature->activation.HasActiveFeature(), start == 0);
+        EXPECT_EQ(feature->fair.Data() != nullptr, start == 0);
     }
     EXPECT_TRUE(feature->boards->Boards.Guids.empty());
 }
@@ -371,7 +371,7 @@ TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
 TEST_F(MergeBoardEventTest, TheStallSellsEachThingSoOftenAndRestocks) {
     Join();
     Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
-    auto& chest = feature->handler.Data()->RewardedPiecesQueue;
+    auto& chest = feature->fair.Data()->RewardedPiecesQueue;
     game.Play("tap shop\nwait 1\ntap a/buy\nwait 1\ntap a/buy\nwait 1");
     EXPECT_EQ(chest, (std::vector<std::string>{"Box1", "Box1"}));
     EXPECT_EQ(Inventory().Coins(), 940);
@@ -394,7 +394,7 @@ TEST_F(MergeBoardEventTest, BasketsTakeTurnsAndNeverSellOut) {
     game.Play("tap shop\nuntil MergeShopView\ntap g/buy\nwait 3");
     EXPECT_NE(feature->shop.GetBaskets()[0].Config.OfferId, first);
     game.Play("tap g/buy\nwait 3");
-    EXPECT_EQ(feature->handler.Data()->RewardedPiecesQueue.size(), 4u);
+    EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue.size(), 4u);
     EXPECT_EQ(Inventory().Coins(), 920);
     feature->shop.RegisterBought("parcel", feature->shop.Seed() - 1);  // paid when the goods had just changed
     EXPECT_EQ(feature->shop.GetOffers()[0].Bought, 0);

@@ -2,17 +2,17 @@
 
 namespace features::merge_board {
 
-void MergeBoardFeatureHandler::MergeInstance(Instance& into, const Instance& here, const Instance& there) {
-    into = here;
-    into.ShopProgress = std::max(here.ShopProgress, there.ShopProgress);
-    into.LastShopProgressDate = std::max(here.LastShopProgressDate, there.LastShopProgressDate);
-    into.WasFreeBubbleGranted |= there.WasFreeBubbleGranted;
-    into.WaitsForGreeting &= there.WaitsForGreeting;
-    into.FreeCooldownGrantedAmount = std::max(here.FreeCooldownGrantedAmount, there.FreeCooldownGrantedAmount);
-    into.FreeWindUpsGrantedAmount = std::max(here.FreeWindUpsGrantedAmount, there.FreeWindUpsGrantedAmount);
-    auto& queue = into.RewardedPiecesQueue;
-    for (auto& piece : there.RewardedPiecesQueue)
-        if (std::ranges::find(queue, piece) == queue.end()) queue.push_back(piece);
+void MergeBoardInstanceCustomData::MergeFromOther(const MergeBoardInstanceCustomData& newest,
+                                                  const MergeBoardInstanceCustomData*) {
+    ShopProgress = std::max(ShopProgress, newest.ShopProgress);
+    LastShopProgressDate = std::max(LastShopProgressDate, newest.LastShopProgressDate);
+    WasFreeBubbleGranted |= newest.WasFreeBubbleGranted;
+    WaitsForGreeting &= newest.WaitsForGreeting;
+    FreeCooldownGrantedAmount = std::max(FreeCooldownGrantedAmount, newest.FreeCooldownGrantedAmount);
+    FreeWindUpsGrantedAmount = std::max(FreeWindUpsGrantedAmount, newest.FreeWindUpsGrantedAmount);
+    for (auto& piece : newest.RewardedPiecesQueue)
+        if (std::ranges::find(RewardedPiecesQueue, piece) == RewardedPiecesQueue.end())
+            RewardedPiecesQueue.push_back(piece);
 }
 
 EnergyTracker::EnergyTracker(InventoryService& inventory, RegenerationItemService& regeneration,
@@ -55,7 +55,7 @@ int EnergyOfLevels::GetMergeEnergy(const std::vector<MergeEnergyPerLevelAttempt>
 }
 
 int EnergyOfLevels::Give(const levelplay::LevelResult& level) {
-    if (!needs.activation.FeatureEnabled() || !needs.activation.HasActiveFeature()) return 0;
+    if (!needs.fair.IsOn()) return 0;
     const int energy = GetMergeEnergy(level.IsHard() ? needs.config->MergeEnergyPerLevelAttemptsForHardLevels
                                                      : needs.config->MergeEnergyPerLevelAttemptsForRegularLevels,
                                       level.LevelAttemptCount);

@@ -8,7 +8,7 @@
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
-#include "game/liveops/FeatureHandler.h"
+#include "game/liveops/LiveFeature.h"
 #include "game/mergeboard/Content.h"
 
 namespace features::merge_board {
@@ -83,34 +83,9 @@ struct MergeBoardInstanceCustomData : FeatureInstanceCustomData {
     KEY("fwuga") int FreeWindUpsGrantedAmount = 0;
     KEY("wg") bool WaitsForGreeting = false;                  // who closed the game in the middle of it hears it again
     KEY("rpq") std::vector<std::string> RewardedPiecesQueue;  // waiting in the chest on the board
+    void MergeFromOther(const MergeBoardInstanceCustomData& newest, const MergeBoardInstanceCustomData*);
 };
-
-class MergeBoardFeatureHandler : public FeatureHandler<MergeBoardMetaData, MergeBoardInstanceCustomData> {
-public:
-    explicit MergeBoardFeatureHandler(FeatureManager& manager) : FeatureHandler(manager, {.type = "merge-board"}) {}
-
-protected:
-    using Instance = MergeBoardInstanceCustomData;
-    void MergeInstance(Instance& into, const Instance& here, const Instance& there) override;
-};
-
-class MergeBoardActivation : public FeatureActivation<MergeBoardFeatureHandler> {
-public:
-    MergeBoardActivation(MergeBoardFeatureHandler& handler, ConfigGetter<MergeBoardConfig> config,
-                         levelplay::MainLevelsManager& levels)
-        : FeatureActivation(handler), config(config), levels(levels) {}
-    bool FeatureEnabled() const override { return config->Enabled; }
-
-protected:
-    Conditions Requirements(const MergeBoardMetaData&) const override {
-        return Conditions(
-            {{"LevelReached", [this] { return levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }}});
-    }
-
-private:
-    const ConfigGetter<MergeBoardConfig> config;
-    levelplay::MainLevelsManager& levels;
-};
+using Fair = LiveFeature<MergeBoardMetaData, MergeBoardInstanceCustomData>;
 
 class EnergyTracker {
 public:
@@ -154,7 +129,7 @@ public:
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& places;
         InventoryService& inventory;
-        const MergeBoardActivation& activation;
+        const Fair& fair;
         const ConfigGetter<MergeBoardConfig> config;
     };
     explicit EnergyOfLevels(Services needs);

@@ -28,9 +28,9 @@ std::vector<GameItem> MergeShopOffer::Rewards() const {
     return rewards;
 }
 
-MergeShop::MergeShop(persistence::UserSettings& settings, GameItemsDistributor& items,
-                     MergeBoardFeatureHandler& handler, ConfigGetter<MergeBoardConfig> config)
-    : state(settings), handler(handler), config(config) {
+MergeShop::MergeShop(persistence::UserSettings& settings, GameItemsDistributor& items, Fair& fair,
+                     ConfigGetter<MergeBoardConfig> config)
+    : state(settings), fair(fair), config(config) {
     items.RegisterSupportedGameItems(*this);
 }
 
@@ -125,7 +125,7 @@ void MergeShop::RegisterBought(const std::string& offerId, int seed) {
 }
 
 void MergeShop::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) {
-    auto* data = handler.Data();
+    auto* data = fair.Data();
     for (auto& item : items) {
         if (!IsItemSupported(item)) continue;
         if (data) {
@@ -136,26 +136,26 @@ void MergeShop::GiveItems(const std::vector<GameItem>& items, const PurchaseInfo
                        info.AnalyticsTag);
         }
     }
-    if (data) handler.Save();
+    if (data) fair.Save();
 }
 
 // ---- Energy ----
 
 int MergeEnergyShopProgress::GetProgress() const {
-    auto* data = handler.Data();
+    auto* data = fair.Data();
     if (!data) return 1;
     const auto now = engine::DateTime::UtcNow();
     if (data->LastShopProgressDate.Date() != now.Date()) {
         data->LastShopProgressDate = now;
         data->ShopProgress = 1;
-        handler.Save();
+        fair.Save();
     }
     return data->ShopProgress;
 }
 void MergeEnergyShopProgress::IncrementProgress() const {
-    if (auto* data = handler.Data()) {
+    if (auto* data = fair.Data()) {
         ++data->ShopProgress;
-        handler.Save();
+        fair.Save();
     }
 }
 std::optional<OfferPerShopProgress> MergeEnergyShopProgress::GetOffer() const {

@@ -35,7 +35,7 @@ public:
     static constexpr const char *pieceType = "MergeBoardPiece", *tutorialOffer = "TutorialOffer";
     static constexpr size_t places = 6;  // for single goods; two more for baskets
 
-    MergeShop(persistence::UserSettings& settings, GameItemsDistributor& items, MergeBoardFeatureHandler& handler,
+    MergeShop(persistence::UserSettings& settings, GameItemsDistributor& items, Fair& fair,
               ConfigGetter<MergeBoardConfig> config);
 
     Event<> NewSeed;
@@ -59,7 +59,7 @@ private:
     int MakeSeed() const;
     MergeShopOffer WithCount(MergeShopOfferConfig offer) const;
     const persistence::Saved<MergeShopPersistableState> state;
-    MergeBoardFeatureHandler& handler;
+    Fair& fair;
     const ConfigGetter<MergeBoardConfig> config;
 };
 
@@ -98,14 +98,13 @@ public:
 // How often energy was bought today: it gets dearer.
 class MergeEnergyShopProgress {
 public:
-    MergeEnergyShopProgress(MergeBoardFeatureHandler& handler, ConfigGetter<MergeBoardConfig> config)
-        : handler(handler), config(config) {}
+    MergeEnergyShopProgress(Fair& fair, ConfigGetter<MergeBoardConfig> config) : fair(fair), config(config) {}
     std::optional<OfferPerShopProgress> GetOffer() const;  // none if nothing is for sale
     void IncrementProgress() const;
 
 private:
     int GetProgress() const;
-    MergeBoardFeatureHandler& handler;
+    Fair& fair;
     const ConfigGetter<MergeBoardConfig> config;
 };
 

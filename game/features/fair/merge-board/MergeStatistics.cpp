@@ -7,14 +7,9 @@ namespace features::merge_board {
 using namespace mergeboard;
 
 MergeStatistics::MergeStatistics(persistence::UserSettings& settings, analytics::IAnalytics& analytics,
-                                 const MergeBoardActivation& activation, const MergeBoardFeatureHandler& handler,
-                                 InventoryService& inventory, composition::ApplicationLifeCycleEvents& life)
-    : state(settings),
-      analytics(analytics),
-      activation(activation),
-      handler(handler),
-      inventory(inventory),
-      boot(life.BootCompleted, [this] {
+                                 const Fair& fair, InventoryService& inventory,
+                                 composition::ApplicationLifeCycleEvents& life)
+    : state(settings), analytics(analytics), fair(fair), inventory(inventory), boot(life.BootCompleted, [this] {
           if (auto unfinished = std::exchange(state->Visit, std::nullopt); unfinished && !game) {
               state.Save();
               this->analytics.LogEvent(*unfinished);
@@ -25,7 +20,7 @@ void MergeStatistics::Start(MergeGame& played) {
     End();
     game = &played;
     visit = {};
-    visit.MergeFeatureInstanceId = activation.FeatureID();
+    visit.MergeFeatureInstanceId = fair.Id();
     visit.MergeLevelSessionId = engine::NewUuid();
     start = engine::DateTime::UtcNow();
     energy = inventory.GetAmount(InventoryItem::MergeBoardEnergy);
@@ -33,7 +28,7 @@ void MergeStatistics::Start(MergeGame& played) {
     MergeLevelStarted started;
     static_cast<MergeBoardAnalyticsBaseEvent&>(started) = visit;
     started.EnergyAmount = energy;
-    if (const auto meta = handler.GetMetaData()) started.MergeContext = meta->Context;
+    if (const auto meta = fair.Meta()) started.MergeContext = meta->Context;
     analytics.LogEvent(started);
 
     const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };

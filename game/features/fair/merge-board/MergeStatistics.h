@@ -41,8 +41,7 @@ struct RECORD("mergeBoardAnalyticsPersistableState") MergeBoardAnalyticsPersista
 
 class MergeStatistics {
 public:
-    MergeStatistics(persistence::UserSettings& settings, analytics::IAnalytics& analytics,
-                    const MergeBoardActivation& activation, const MergeBoardFeatureHandler& handler,
+    MergeStatistics(persistence::UserSettings& settings, analytics::IAnalytics& analytics, const Fair& fair,
                     InventoryService& inventory, composition::ApplicationLifeCycleEvents& life);
 
     void Start(mergeboard::MergeGame& game);
@@ -53,8 +52,7 @@ private:
 
     const persistence::Saved<MergeBoardAnalyticsPersistableState> state;
     analytics::IAnalytics& analytics;
-    const MergeBoardActivation& activation;
-    const MergeBoardFeatureHandler& handler;
+    const Fair& fair;
     InventoryService& inventory;
     mergeboard::MergeGame* game = nullptr;
     MergeLevelEnded visit;

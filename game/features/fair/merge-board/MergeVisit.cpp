@@ -129,28 +129,28 @@ void MergeVisit::GiveReward(const ObjectiveDefinition& objective) {
 }
 
 std::vector<std::string>& MergeVisit::RewardedPieces() {
-    auto* data = event.handler.Data();
+    auto* data = event.fair.Data();
     return data ? data->RewardedPiecesQueue : noPieces;
 }
 bool MergeVisit::TakeFreeBubble() {
-    auto* data = event.handler.Data();
+    auto* data = event.fair.Data();
     return data && !std::exchange(data->WasFreeBubbleGranted, true);
 }
 bool MergeVisit::HasFreeSkip(PieceRole role) const {
-    auto* data = event.handler.Data();
+    auto* data = event.fair.Data();
     return data && (role == PieceRole::Consumer ? data->FreeWindUpsGrantedAmount : data->FreeCooldownGrantedAmount) < 1;
 }
 void MergeVisit::CountSkip(PieceRole role) {
-    if (auto* data = event.handler.Data())
+    if (auto* data = event.fair.Data())
         ++(role == PieceRole::Consumer ? data->FreeWindUpsGrantedAmount : data->FreeCooldownGrantedAmount);
 }
 
 // Everything that has changed in this frame is written together at its end.
 void MergeVisit::Save(LevelData board, bool immediately) {
-    if (!event.activation.HasActiveFeature()) return;
+    if (!event.fair.Data()) return;
     event.boards->Boards.Update(event.BoardId(), std::move(board));
     if (!immediately) return;
-    event.handler.Save();
+    event.fair.Save();
     event.boards.Save();
 }
 
@@ -199,7 +199,7 @@ Routine<> MergeVisit::ShowChain(std::string piece) {
 }
 
 Routine<> MergeVisit::ShowEnergyShop() {
-    const MergeEnergyShopProgress progress(event.handler, event.config);
+    const MergeEnergyShopProgress progress(event.fair, event.config);
     const auto offer = progress.GetOffer();
     auto& made = engine::Create<MergeEnergyShopView>("MergeBoard/MergeEnergyShopView");
     Handle<MergeEnergyShopView> shop = &made;

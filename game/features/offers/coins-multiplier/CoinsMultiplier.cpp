@@ -13,7 +13,7 @@ void ShopCoinsMultiplierEventStartedView::Initialize(int multiplier) {
 
 void ShopCoinsMultiplier::Connect(shop::CoinsMultiplierBadge& badge) {
     badge.Multiplier = [this] { return Multiplier(); };
-    badge.SecondsLeft = [this] { return activation.GetSecondsLeft(); };
+    badge.SecondsLeft = [this] { return event.SecondsLeft(); };
     badge.Tell = [this] {
         if (telling.IsTerminated() && assets.AreAssetsReady()) telling.Start(Tell(needs.views, true));
     };
@@ -27,12 +27,12 @@ void ShopCoinsMultiplier::SetStarted(bool isOn) {
 }
 
 int ShopCoinsMultiplier::Multiplier() const {
-    const auto meta = isStarted ? handler.GetMetaData() : nullptr;
+    const auto meta = isStarted ? event.Meta() : nullptr;
     return meta ? std::max(1, meta->Multiplier) : 1;
 }
 
 Routine<> ShopCoinsMultiplier::Begin(views::IViewPresentation& views) {
-    if (isStarted || !activation.HasActiveFeature() || !assets.AreAssetsReady()) co_return;
+    if (isStarted || !event.IsOn() || !assets.AreAssetsReady()) co_return;
     SetStarted(true);
     co_await Tell(views, false);
 }

@@ -5,9 +5,8 @@
 
 #include "game/feature/SkinnedBundle.h"
 #include "game/features/shop/screen/ShopScreen.h"
-#include "game/home/MapIdle.h"
 #include "game/levelplay/MainLevels.h"
-#include "game/liveops/FeatureHandler.h"
+#include "game/liveops/Placements.h"
 #include "game/views/TimerLabel.h"
 
 namespace features::coins_multiplier {
@@ -24,30 +23,6 @@ struct ShopCoinsMultiplierActivationData {  // of this device
     KEY("hasStartedFeature") bool HasStartedFeature = false;
 };
 
-class ShopCoinsMultiplierFeatureHandler : public FeatureHandler<ShopCoinsMultiplierMetadata> {
-public:
-    explicit ShopCoinsMultiplierFeatureHandler(FeatureManager& manager)
-        : FeatureHandler(manager, {.type = "shop-coins-multiplier", .removed = Removed::EndsNow}) {}
-};
-
-class ShopCoinsMultiplierActivation : public FeatureActivation<ShopCoinsMultiplierFeatureHandler> {
-public:
-    ShopCoinsMultiplierActivation(ShopCoinsMultiplierFeatureHandler& handler,
-                                  ConfigGetter<ShopCoinsMultiplierConfig> config,
-                                  const levelplay::MainLevelsManager& levels)
-        : FeatureActivation(handler), config(config), levels(levels) {}
-    bool FeatureEnabled() const override { return config->FeatureEnabled; }
-
-protected:
-    Conditions Requirements(const ShopCoinsMultiplierMetadata&) const override {
-        return Conditions({{"LevelReached", [this] { return levels.CurrentLevel() >= config->LevelRequirement; }}});
-    }
-
-private:
-    const ConfigGetter<ShopCoinsMultiplierConfig> config;
-    const levelplay::MainLevelsManager& levels;
-};
-
 class COMPONENT() ShopCoinsMultiplierEventStartedView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> title;
@@ -62,7 +37,6 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
         ConfigurationService& configuration;
         ILocalStorage& storage;
         levelplay::MainLevelsManager& levels;
-        home::MapIdleHandler& map;
         Placements& placements;
         content::DownloadRequestFactory& bundles;
         composition::ApplicationLifeCycleEvents& life;
@@ -70,22 +44,25 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
         views::IViewPresentation& views;
         shop::ShopScreen& shop;
     } needs;
-    ShopCoinsMultiplierFeatureHandler handler{needs.features};
-    SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "ShopCoinsMultiplier", handler};
-    ShopCoinsMultiplierActivation activation{handler, needs.configuration.GetConfiguration<ShopCoinsMultiplierConfig>(),
-                                             needs.levels};
+    const ConfigGetter<ShopCoinsMultiplierConfig> config =
+        needs.configuration.GetConfiguration<ShopCoinsMultiplierConfig>();
+    LiveFeature<ShopCoinsMultiplierMetadata> event{
+        needs.features,
+        {.type = "shop-coins-multiplier",
+         .enabled = [this] { return config->FeatureEnabled; },
+         .conditions = {{"LevelReached", [this] { return needs.levels.CurrentLevel() >= config->LevelRequirement; }}},
+         .ended = [this](auto&) { SetStarted(false); }}};
+    SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "ShopCoinsMultiplier", event};
     const persistence::DeviceRecord<ShopCoinsMultiplierActivationData> started{needs.storage, "ShopCoinsMultiplier",
                                                                                "ActivationData"};
     bool isStarted = started.Load().HasStartedFeature;
 
-    On ended{activation.FeatureDeactivated, [this](auto&) { SetStarted(false); }};
-    On atMap{needs.map.MapReturned, [this] { activation.EndOrBegin(); }};
     NoBreakPopUp popUp{needs.placements, "ShopCoinsMultiplier", Turn::Offer,
                        [this](auto& views) { return Begin(views); }};
 
-    On shopOpens{needs.shop.ViewCreated, [this](auto&) {
-                     if (activation.HasActiveFeature() && activation.ShouldDeactivateFeature())
-                         activation.DeactivateFeature();
+    On shopOpens{needs.shop.ViewCreated, [this](auto&) {  // while it is open, nothing gets dearer
+                     if (isStarted && !event.IsOn()) SetStarted(false);
+                     if (event.IsOver()) event.End();
                  }};
     composition::Step modifies{[this] {
         needs.shop.RegisterModifier({.ShouldModifyRewards = [this](auto& rewards) { return ShouldModify(rewards); },
@@ -93,7 +70,7 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
         needs.shop.CloseAfter([this](auto& purchase) { return IsLast(purchase); });
     }};
     On bought{needs.shop.ItemPurchased, [this](auto& result) {
-                  if (result.success && result.purchase && IsLast(*result.purchase)) activation.DeactivateFeature();
+                  if (result.success && result.purchase && IsLast(*result.purchase)) event.End();
               }};
     composition::OnComponent<shop::CoinsMultiplierBadge> badges{composition::Timing::Created,
                                                                 [this](auto& badge) { Connect(badge); }};

@@ -1,6 +1,5 @@
 #include "game/features/offers/coins-multiplier/CoinsMultiplier.h"
 
-#include "engine/base/Clock.h"
 #include "engine/device/WebTrouble.h"
 #include "game/feature/testing/TestGame.h"
 
@@ -30,7 +29,7 @@ protected:
     int Coins() { return game.Get<InventoryService>().Coins(); }
 
     TestGame game;
-    const int64_t end = game.Now() + 7200;
+    int64_t end = game.Now() + 7200;
 };
 
 TEST_F(CoinsMultiplierTest, CoinsForMoneyComeThreefoldOnce) {
@@ -62,12 +61,13 @@ TEST_F(CoinsMultiplierTest, WhoClosesTheAnnouncementIsNotLedToTheShop) {
 }
 
 TEST_F(CoinsMultiplierTest, ItEndsInTimeEvenIfTheShopIsOpenedInTheLastSecond) {
+    end = game.Now() + 30;
     Begin();
     game.Await<ShopCoinsMultiplierEventStartedView>().UsePressed.Raise();
     game.Await<shop::ShopView>().CloseClicked.Raise();
     game.Seconds(2);
     EXPECT_EQ(Multiplier(), 3);
-    engine::Clock::SetUtcMilliseconds((end + 1) * 1000);
+    game.Seconds(static_cast<float>(end + 1 - game.Now()));
     game.Get<shop::ShopScreen>().Push(0);
     game.Await<shop::ShopView>();
     EXPECT_EQ(Multiplier(), 1);

@@ -113,7 +113,9 @@ Offers::Offers(OfferServices& services, IFeatureTypeHandler& handler, std::strin
     needs.features.RegisterFeatureHandler(handler);
     needs.items.RegisterSupportedGameItems(*this);
     needs.prerequisites.RegisterProvider([this] { return AllPicturesToFetch(); });
-    atMap = On(needs.map.MapReturned, [this] { EndAndBegin(); });
+    atMap = On(needs.features.MomentCame, [this](Moment moment) {
+        if (moment == Moment::Map) EndAndBegin();
+    });
     listed = On(needs.features.OnFeatureListUpdated, [this] {
         if (fetching.IsTerminated())
             fetching.Start(this->services.needs.prerequisites.ResolvePrerequisites(AllPicturesToFetch()));
