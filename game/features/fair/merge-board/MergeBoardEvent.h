@@ -70,6 +70,10 @@ struct MergeBoardEvent : composition::SystemComposer {
         analytics::IAnalytics& analytics;
         home::HomeStory& story;
     } needs;
+    // What other features add to the thanks for an order.
+    std::function<std::vector<ItemAmount>(const mergeboard::ObjectiveDefinition&)> OrdersAlsoGive =
+        [](auto&) { return std::vector<ItemAmount>(); };
+
     const ConfigGetter<MergeBoardConfig> config = needs.configuration.GetConfiguration<MergeBoardConfig>();
     Fair fair{
         needs.features,

@@ -125,6 +125,7 @@ void MergeVisit::GiveReward(const ObjectiveDefinition& objective) {
     std::vector<ItemAmount> items;
     if (objective.CurrencyReward > 0) items.push_back({InventoryItem::Coin, objective.CurrencyReward});
     if (objective.EnergyReward > 0) items.push_back({InventoryItem::MergeBoardEnergy, objective.EnergyReward});
+    std::ranges::copy(event.OrdersAlsoGive(objective), std::back_inserter(items));
     if (!items.empty()) served = event.needs.rewards.Grant(items, "MergeBoardObjective");
 }
 

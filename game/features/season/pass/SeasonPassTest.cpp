@@ -1,4 +1,5 @@
 #include "game/feature/testing/TestGame.h"
+#include "game/features/season/pass/SeasonAtFair.h"
 #include "game/features/season/pass/SeasonPassSystem.h"
 #include "game/features/shop/store/Store.h"
 #include "game/liveops/FeatureManager.h"
@@ -90,6 +91,17 @@ TEST_F(SeasonPassTest, WonLevelsLeadFromGiftToGiftOnASideForAllAndOneForOwnersOf
     EXPECT_EQ(season->CountReached(), 10);
     levels.Raise({.EndState = Completed, .LevelDifficulty = "Normal"});
     EXPECT_EQ(season->Points(), 1024) << "there is nothing more to reach";
+}
+
+TEST_F(SeasonPassTest, AnOrderAtTheFairBringsPointsWhileASeasonIsOn) {
+    auto& fair = game.Get<SeasonAtFair>().needs.fair;
+    for (int points : {4, 0}) {
+        const auto also = fair.OrdersAlsoGive({.CurrencyReward = 20});
+        ASSERT_EQ(also.size(), points > 0 ? 1u : 0u);
+        for (auto& item : also) inventory->Add(item.ItemId, item.Amount, "MergeBoardObjective");
+        EXPECT_EQ(season->Points(), points);
+        feature->feature.End();
+    }
 }
 
 TEST_F(SeasonPassTest, OwnersOfTheTicketHaveMoreLivesUntilTheSeasonEnds) {

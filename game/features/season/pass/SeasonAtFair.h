@@ -1,0 +1,25 @@
+#pragma once
+
+// Who helps at the garden fair comes on in the season too.
+
+#include "game/features/fair/merge-board/MergeBoardEvent.h"
+#include "game/features/season/pass/Season.h"
+
+namespace features::season {
+
+struct SeasonAtFair : composition::SystemComposer {
+    struct Needs {
+        merge_board::MergeBoardEvent& fair;
+        SeasonPass& season;
+    } needs;
+    composition::Step points{[this] {
+        needs.fair.OrdersAlsoGive = [this](const mergeboard::ObjectiveDefinition& order) {
+            constexpr int coinsPerPoint = 5;
+            const int points = needs.season.IsOn() ? order.CurrencyReward / coinsPerPoint : 0;
+            return points > 0 ? std::vector<ItemAmount>{{InventoryItem::SeasonPassPoints, points}}
+                              : std::vector<ItemAmount>();
+        };
+    }};
+};
+
+}  // namespace features::season
