@@ -98,6 +98,8 @@ bool Placements::ShouldSkip(PlacementIdentifier placement, const Runnable& runna
     return false;
 }
 
+void ChoosePopUps(Placements& placements, const std::string& which) { placements.only = which == "all" ? "" : which; }
+
 Routine<bool> Placements::Run(PlacementIdentifier placement) {
     if (std::ranges::any_of(blockers, [](auto& shouldBlock) { return shouldBlock(); })) co_return false;
     Started.Raise();
@@ -107,6 +109,7 @@ Routine<bool> Placements::Run(PlacementIdentifier placement) {
     OnExit counted{[&] { shownOnMap += isBreakable ? ShownNow() : 0; }};
     for (auto behavior : {PlacementBehavior::Unskippable, PlacementBehavior::Skippable}) {
         for (auto* runnable : GetRunnables(placement, behavior)) {
+            if (!only.empty() && runnable->ID != only) continue;
             if (behavior == PlacementBehavior::Skippable && ShouldSkip(placement, *runnable)) continue;
             if (runnable->canBreak && !isBreakable) {
                 ReportError("PlacementRunnableTypeMismatch", runnable->ID,

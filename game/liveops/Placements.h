@@ -110,6 +110,7 @@ public:
     // While one of them answers true no placement runs.
     void RegisterPlacementsBlocker(std::function<bool()> shouldBlock) { blockers.push_back(std::move(shouldBlock)); }
 
+    std::string only;  // this one comes up, if any; for who looks at a feature
     Event<> Started, Ended;
     Routine<bool> Run(PlacementIdentifier placement);                  // true: a pop-up has ended it
     const std::string& RunningPlacementId() const { return running; }  // of the pop-up whose turn it is
@@ -148,6 +149,9 @@ private:
     std::string running;
     int shownOnMap = 0;  // since the player has played, or opened the game
 };
+
+COMMAND("popups", "Lets one pop-up alone come up by itself, or none, or all: popups SeasonPassEnded") void ChoosePopUps(
+    Placements& placements, const std::string& which);
 
 // Pop-ups that register themselves.
 struct NoBreakPopUp {

@@ -71,8 +71,9 @@ struct MergeBoardEvent : composition::SystemComposer {
         home::HomeStory& story;
     } needs;
     // What other features add to the thanks for an order.
-    std::function<std::vector<ItemAmount>(const mergeboard::ObjectiveDefinition&)> OrdersAlsoGive =
-        [](auto&) { return std::vector<ItemAmount>(); };
+    std::function<std::vector<ItemAmount>(const mergeboard::ObjectiveDefinition&)> OrdersAlsoGive = [](auto&) {
+        return std::vector<ItemAmount>();
+    };
 
     const ConfigGetter<MergeBoardConfig> config = needs.configuration.GetConfiguration<MergeBoardConfig>();
     Fair fair{

@@ -16,7 +16,7 @@ bool SeasonMoments::IsSeasonDue(int seenPoints, bool hasNewTicket) const {
 void SeasonMoments::SeasonWasShown() {
     wasShownInThisRun = true;
     if (!season.IsOn()) return;
-    season.Data()->MainViewShownForCurrentFeatureInstance = true;
+    season.Data()->MainViewShownForCurrentFeatureInstance = season.Data()->HasSeenIntroView = true;
     season.feature.Save();
 }
 

@@ -127,6 +127,7 @@ Routine<> SeasonScreens::PlayOpening(Handle<SeasonPassMainView> view) {
     ui::InputLock lock;
     const auto track = season.Data()->Track(Side::Free, season.AllStages());
     view->scrollList->SetScrollToStage(track.CountReachedWith(Seen().LastSeenPoints));
+    view->ShowStage(track.WayFrom(Seen().LastSeenPoints).front());
     if (season.HasTicket() && !Seen().HasSeenPremiumAnimation) co_await OpenLocks(view);
     if (view) co_await PlayProgress(view);
     season.StartCountdowns();
