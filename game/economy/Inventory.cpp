@@ -43,6 +43,8 @@ InventoryService::InventoryService(const InventoryItemsDefinitions& definitions,
 }
 
 std::string InventoryService::WhatIsMeantBy(const std::string& item) const {
+    if (const auto instead = GivenInstead.find(item); instead != GivenInstead.end())
+        if (const std::string other = instead->second(); !other.empty()) return other;
     auto* wildcard = GetItemMetaData<WildcardBoosterMetaData>(item);
     if (!wildcard) return item;
     return GetAmount(wildcard->boosterB) < GetAmount(wildcard->boosterA) ? wildcard->boosterB : wildcard->boosterA;

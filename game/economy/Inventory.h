@@ -56,6 +56,8 @@ public:
     int Lives() const { return GetAmount(InventoryItem::Life); }
 
     std::string WhatIsMeantBy(const std::string& item) const;  // a wildcard's booster, or the item itself
+    // By item: what the player gets in its place while it would be of no use to him; empty: the item itself.
+    std::map<std::string, std::function<std::string()>> GivenInstead;
 
     bool DoesItemExist(const std::string& item) const { return definitions.HasItem(item); }
     template <class T = InventoryItemMetaData> T* GetItemMetaData(const std::string& item) const {

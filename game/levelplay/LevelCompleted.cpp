@@ -73,9 +73,11 @@ void LevelCompletedView::StarClicked() {
     activateParticles->Play();
 }
 
-void LevelCompletedView::ShowNoStar() {
-    starPivot->Get<ui::UISprite>()->SetSprite("Trophy");
-    hasNoStar = true;
+void LevelCompletedView::ShowStars(int amount) {
+    starAmount->SetText(fmt::format("x{}", amount));
+    starAmount->GetObject().SetActive(amount > 1);
+    hasNoStar = amount < 1;
+    if (hasNoStar) starPivot->Get<ui::UISprite>()->SetSprite("Trophy");
 }
 
 Routine<> LevelCompletedView::FadeOut() {
@@ -104,7 +106,7 @@ Routine<> LevelCompletedSequence::Run() {
     auto& view = Create<LevelCompletedView>("MainLevels/LevelCompletedView");
     won.flight->FlyIn(view);
     view.ShowCoins(won.coins);
-    if (won.star.ItemId.empty()) view.ShowNoStar();
+    view.ShowStars(won.star.Amount);
     views::ScopedView closed(&view);
     auto state = views.ShowView(view);
     ViewShown.Raise(view);

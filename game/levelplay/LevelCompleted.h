@@ -18,7 +18,8 @@ class LevelAttempt;
 
 class COMPONENT() LevelCompletedView : public views::UIView {
 public:
-    FIELD() Handle<Object> starPivot;  // the star, which flies from here
+    FIELD() Handle<Object> starPivot;        // the star, which flies from here
+    FIELD() Handle<ui::UILabel> starAmount;  // if it is more than one
     FIELD() Handle<Object> textPivot;
     FIELD() Handle<Object> rays;
     FIELD() Handle<ui::UILabel> coinLabel;
@@ -34,7 +35,7 @@ public:
     BUTTON(DismissClicked) Event<> Clicked;
 
     void ShowCoins(int coins);
-    void ShowNoStar();  // where there is none to win
+    void ShowStars(int amount);  // 0 where there is none to win
     void StarClicked();
     Routine<> FadeOut();
 

@@ -1,0 +1,60 @@
+#include "game/features/progress/double-stars/DoubleStars.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/levelplay/LeaveViews.h"
+#include "game/levelplay/StartView.h"
+
+namespace features::double_stars {
+namespace {
+
+class DoubleStarsTest : public testing::Test {
+protected:
+    DoubleStarsTest() { game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4); }
+    int Amount(const char* item) { return game.Get<InventoryService>().GetAmount(item); }
+    void StartLevel() {
+        game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+        game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nmove\nwait 2");
+    }
+
+    TestGame game;
+    DoubleStars* stars = &game.Get<DoubleStars>();
+};
+
+TEST_F(DoubleStarsTest, ItsTimeAddsUpAndAnnouncesItselfOnce) {
+    EXPECT_FALSE(stars->IsActive());
+    game.Get<InventoryService>().Add("DoubleStars", 3600, {});
+    game.Get<InventoryService>().Add("DoubleStars", 1800, {});
+    EXPECT_NEAR(stars->SecondsLeft(), 5400, 2);
+    EXPECT_EQ(Amount("DoubleStars"), 0);
+    game.ShowMap();
+    game.Play("until DoubleStarsView\ntap continue\ngone DoubleStarsView\nwait 3");
+    EXPECT_FALSE(game.View<DoubleStarsView>());
+    game.Play("tap DoubleStarsMapButton\nuntil DoubleStarsView\ntap play\nuntil LevelStartView");
+}
+
+TEST_F(DoubleStarsTest, WhoIsPlayingAtItsEndHasALastChance) {
+    game.ShowMap();
+    game.Get<InventoryService>().Add("DoubleStars", 8, {});
+    StartLevel();
+    game.Seconds(8);
+    EXPECT_EQ(stars->SecondsLeft(), 0);
+    game.Play(
+        "tap pause\ntap LevelPauseView(Clone)/panel/leave\nuntil DoubleStarsConsequenceDisplay\ntap stay\n"
+        "wait 1\nwin\nuntil LevelCompletedView\nwait 2\ntap LevelCompletedView(Clone)/touch\ngone GameView");
+    EXPECT_EQ(Amount("star"), 2);
+    EXPECT_FALSE(stars->IsActive());
+    StartLevel();
+    game.Play("win\nstep 2");
+    EXPECT_EQ(Amount("star"), 3);
+}
+
+TEST_F(DoubleStarsTest, WhoHasNoMainLevelsGetsLives) {
+    auto& levels = game.Get<levelplay::MainLevelsManager>();
+    levels.SetCurrentLevel(levels.NumberOfAvailableLevels());
+    game.Get<InventoryService>().Add("DoubleStars", 3600, {});
+    EXPECT_FALSE(stars->IsActive());
+    EXPECT_NEAR(game.Get<LivesManager>().GetTimeLeftForInfiniteLives(), 3600, 2);
+}
+
+}  // namespace
+}  // namespace features::double_stars
