@@ -35,14 +35,16 @@ std::optional<OtherPlayer> OtherPlayer::OfProfile(std::string_view id) {
     return error == std::errc() && read == end ? std::optional(OtherPlayer(number)) : std::nullopt;
 }
 
-// All names with all endings, in an order that looks like none; after them the same with numbers.
+// All names with all endings, in an order that looks like none; after them the same with numbers, as people do.
 std::string OtherPlayer::Name() const {
     constexpr uint32_t all = firstNames.size() * endings.size(), step = 1009;
     static_assert(std::gcd(all, step) == 1);
     const uint32_t place = number % all * step % all, round = number / all;
     const std::string name =
         fmt::format("{}{}", firstNames[place % firstNames.size()], endings[place / firstNames.size()]);
-    return round == 0 ? name : fmt::format("{} {}", name, round + 1);
+    if (round == 0) return name;
+    return round < 90 ? fmt::format("{}{}", name, 10 + (round * 37 + place * 53) % 90)
+                      : fmt::format("{}{}", name, round + 10);
 }
 
 std::string OtherPlayer::Country() const { return countries[Draw(2) % countries.size()]; }

@@ -35,8 +35,6 @@ void TeamLife::Fill() {
     const Json names = talk["Teams"]["EN"];
     if (names.Items().empty()) return;  // a service that comes without the game's content
     const int64_t now = static_cast<int64_t>(teams.service.clock.Now());
-    constexpr std::array banners{"Rose",  "Sunflower", "Bee",    "Ladybird", "Butterfly", "Mushroom",
-                                 "Tulip", "Snail",     "Carrot", "Moon",     "Can",       "Tools"};
     engine::Database::Transaction whole(teams.file);
     for (int number = 0; number < teamsAtFirst; ++number) {
         const uint32_t draw = NoiseRNG::Value(1, static_cast<uint32_t>(number));
@@ -48,7 +46,7 @@ void TeamLife::Fill() {
                                              {.Name = name["name"].Text(),
                                               .Description = name["words"].Text(),
                                               .Type = isClosed ? "closed" : "open",
-                                              .Banner = banners[draw / 30 % banners.size()],
+                                              .Banner = name["banner"].Text(),
                                               .RequiredLevel = level},
                                              country, now - 90 * 86400);
         const uint32_t members = 18 + draw / 400 % 11;
@@ -130,6 +128,7 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
     if (deed.what == "join") {
         if (his || teams.CountMembers(id) >= backend::mostTeamMembers - 2) return;
         teams.Enter(id, deed.who, deed.time);
+        if (Draw(deed.who) % 2 == 0) Plan(id, deed.time + 12, "say", deed.who, "Hello");
         for (auto& plea : teams.PleasOf(id)) Plan(id, deed.time + 20, "help", deed.who, plea.id);
     } else if (deed.what == "knock") {
         if (!his)

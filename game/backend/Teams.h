@@ -90,6 +90,7 @@ struct TeamSettingsDTO {
     KEY("type") std::string Type = "open";
     KEY("banner") std::string Banner;
     KEY("requiredLevel") int RequiredLevel = 0;
+    bool operator==(const TeamSettingsDTO&) const = default;
 };
 struct CreateTeamParameters {
     KEY("team") TeamSettingsDTO Team;

@@ -70,6 +70,8 @@ Routine<> Chat::Fetch() {
 void Chat::Take(backend::GetTeamChatResult answer) {
     constexpr size_t most = 1000;
     if (answer.FullRefresh) messages.clear();
+    const bool hasMoved =
+        !answer.FullRefresh && std::ranges::count(answer.Messages, "system", &ChatMessageDTO::Type) > 0;
     for (auto& message : answer.Messages)
         if (std::ranges::find(messages, message.Id, &ChatMessageDTO::Id) == messages.end())
             messages.push_back(std::move(message));
@@ -78,6 +80,7 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     online = answer.OnlineMembersCount;
     NoteRead();
     Updated.Raise();
+    if (hasMoved) members.Start([](this auto, MyTeam& mine) -> Routine<> { co_await mine.Synchronize(); }(mine));
 }
 
 Routine<bool> Chat::Say(std::string text) {

@@ -46,7 +46,7 @@ private:
     int online = 0;
     double asked = 0;
     bool isOpen = false, isRead = false;
-    Fiber fetching, polling;
+    Fiber fetching, polling, members;
     On moved;
 };
 

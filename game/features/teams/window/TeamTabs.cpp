@@ -1,5 +1,7 @@
 #include "game/features/teams/window/TeamTabs.h"
 
+#include "game/features/teams/window/Search.h"
+
 namespace features::teams {
 
 // ---- Teams to join ----
@@ -9,6 +11,7 @@ JoinTab::JoinTab(TeamWindow& window)
       window(window),
       content(*object->Get<JoinTabContent>()),
       refreshed(content.RefreshPressed, [this] { refreshing.Start(Refresh()); }),
+      searched(content.SearchPressed, [this] { this->window.Do(SearchTeams(this->window)); }),
       pressed(content.list->EntryPressed,
               [this](const std::string& team, Object&) { this->window.Do(this->window.ShowTeam(team)); }) {
     refreshing.Start(Refresh());
@@ -25,16 +28,25 @@ Routine<> JoinTab::Refresh() {
                                          .MaxResults = most},
                                         {}, TeamCalls::Wait::Silently);
     content.list->HideLoadingGraphics();
-    std::vector<views::ListRow> rows;
-    for (auto& team : reply.result.Teams)
-        rows.push_back({team.Id, window.needs.assets.GetTemplate("TeamMainAssets/ListEntries/JoinTeamListEntry"),
-                        [&window = window, team](Object& row, int) {
-                            auto& entry = *row.Get<TeamEntry>();
-                            entry.Show(team);
-                            entry.joins = [&window, team] { window.Do(window.Join(team)); };
-                        }});
-    content.list->Refresh(std::move(rows));
+    window.ShowTeams(*content.list, reply.result.Teams, "TeamMainAssets/ListEntries/JoinTeamListEntry",
+                     [&window = window](const TeamDTO& team) { window.Do(window.Join(team)); });
 }
+
+// ---- A new one ----
+
+CreationTab::CreationTab(TeamWindow& window)
+    : TabContent(window.needs.assets.GetTemplate("TeamMainAssets/TabContent/TeamCreationTabContent")->Create()),
+      window(window),
+      form(*object->Get<TeamForm>()),
+      editor(form, {.RequiredLevel = window.founding.Levels().Closest(window.needs.access.levels.CurrentLevel())},
+             window.founding),
+      changed(editor.Changed, [this] { ShowWhether(); }),
+      done(form.DonePressed, [this] { this->window.Do(this->window.founding.Found(editor.Settings())); }) {
+    form.priceLabel->SetText(std::to_string(window.needs.access.config->CostToCreate));
+    ShowWhether();
+}
+
+void CreationTab::ShowWhether() { form.done->SetGrayed(!window.founding.WhyNot(editor.Settings()).empty()); }
 
 // ---- One's own ----
 
@@ -42,8 +54,24 @@ OverviewTab::OverviewTab(TeamWindow& window)
     : TabContent(window.needs.assets.GetTemplate("TeamMainAssets/TabContent/OverviewTabContent")->Create()),
       window(window),
       content(*object->Get<OverviewTabContent>()),
-      changed(window.needs.mine.Changed, [this] { Refresh(); }) {
+      popup(window.needs.assets.Create<RemoveMemberPopup>("TeamMainAssets/RemoveMemberPopup")),
+      changed(window.needs.mine.Changed, [this] { Refresh(); }),
+      pressed(content.list->EntryPressed, [this](const std::string& member, Object& row) { Press(member, row); }),
+      removed(popup.RemovePressed, [this] {
+          popup.Hide();
+          this->window.Do(this->window.RemoveMember(picked));
+      }) {
+    popup.GetObject().SetParent(object.Get(), engine::Keep::Local);
+    popup.GetObject().SetLayerBelow(object->layer);
+    popup.Hide();
     Refresh();
+}
+
+void OverviewTab::Press(const std::string& member, Object& row) {
+    const MyTeam& mine = window.needs.mine;
+    if (!mine.IsOwner() || member == mine.ProfileId()) return;
+    picked = member;
+    popup.Toggle(*content.list, row);
 }
 
 void OverviewTab::Shown() {

@@ -26,12 +26,28 @@ private:
     TeamWindow& window;
     JoinTabContent& content;
     Fiber refreshing;
-    On refreshed, pressed;
+    On refreshed, searched, pressed;
+};
+
+class CreationTab final : public views::TabContent {
+public:
+    explicit CreationTab(TeamWindow& window);
+
+private:
+    void ShowWhether();  // it can be founded
+    TeamWindow& window;
+    TeamForm& form;
+    TeamEditor editor;
+    On changed, done;
 };
 
 class COMPONENT() OverviewTabContent : public Component {
 public:
     FIELD() Handle<views::ListWidget> list;
+};
+class COMPONENT() RemoveMemberPopup : public views::PopupWidget {
+public:
+    BUTTON(RemoveMember) Event<> RemovePressed;
 };
 class OverviewTab final : public views::TabContent {
 public:
@@ -40,10 +56,13 @@ public:
 
 private:
     void Refresh();
+    void Press(const std::string& member, Object& row);
     TeamWindow& window;
     OverviewTabContent& content;
+    RemoveMemberPopup& popup;  // beside a member whom the owner has pressed
+    std::string picked;
     Fiber asking;
-    On changed;
+    On changed, pressed, removed;
 };
 
 }  // namespace features::teams

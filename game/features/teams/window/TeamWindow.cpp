@@ -20,6 +20,9 @@ void TeamWindow::AddTabs() {
     needs.tabs.Register({.Identifier = "JOIN", .Button = create("TabButtons/JoinTabButton"), .Content = [this] {
                              return std::make_unique<JoinTab>(*this);
                          }});
+    needs.tabs.Register({.Identifier = "CREATE",
+                         .Button = create("TabButtons/TeamCreationTabButton"),
+                         .Content = [this] { return std::make_unique<CreationTab>(*this); }});
     needs.tabs.Register({.Identifier = "OVERVIEW",
                          .Button = [this]() -> Object& {
                              ownTab = needs.assets.Create<TeamEntry>("TeamMainAssets/TabButtons/OverviewTabButton");
@@ -110,9 +113,11 @@ Routine<> TeamWindow::ShowTeam(std::string id) {
     about.card->Show(needs.mine.Get());
     about.ownerButtons->SetActive(needs.mine.IsOwner());
     about.memberButtons->SetActive(!needs.mine.IsOwner());
-    enum class Choice { None, Leave };
-    const auto choice = co_await views::Ask<Choice>(needs.views, about, views::Closes::InHandler,
-                                                    {{about.LeavePressed, Choice::Leave}, {about.ClosePressed, {}}});
+    enum class Choice { None, Edit, Leave };
+    const auto choice = co_await views::Ask<Choice>(
+        needs.views, about, views::Closes::InHandler,
+        {{about.EditPressed, Choice::Edit}, {about.LeavePressed, Choice::Leave}, {about.ClosePressed, {}}});
+    if (choice == Choice::Edit) co_await founding.Edit();
     if (choice == Choice::Leave) co_await AskToLeave();
 }
 
@@ -139,6 +144,35 @@ Routine<> TeamWindow::AskToLeave() {
     if (co_await views::Ask<bool>(needs.views, leave, views::Closes::InHandler,
                                   {{leave.YesPressed, true}, {leave.NoPressed, false}}))
         co_await joining.Leave();
+}
+
+Routine<> TeamWindow::RemoveMember(std::string profile) {
+    const auto& members = needs.mine.Get().Members;
+    const auto member = std::ranges::find(members, profile, &TeamUserDTO::Id);
+    if (member == members.end()) co_return;
+    const std::string question = fmt::format(fmt::runtime(L::Get("Do you want to remove {0} from your team?")),
+                                             accounts::NameToShow(member->UserName));
+    if (!co_await needs.calls.Confirm(L::Get("Remove member?"), question, L::Get("Yes"), L::Get("No"))) co_return;
+    const auto reply = co_await needs.calls.Ask(backend::RemoveTeamMember, {profile},
+                                                {"Failed to remove member. Please try again later."});
+    if (!reply.WasSuccessful()) co_return;
+    needs.analytics.LogEvent(
+        TeamLeftEvent{{.TeamId = needs.mine.Get().Id}, "KICKED", needs.mine.Get().MembersCount - 1, profile});
+    co_await needs.mine.Synchronize();
+}
+
+void TeamWindow::ShowTeams(views::ListWidget& list, const std::vector<TeamDTO>& teams, const std::string& look,
+                           std::function<void(const TeamDTO&)> joins) const {
+    std::vector<views::ListRow> rows;
+    for (auto& team : teams)
+        rows.push_back({team.Id, needs.assets.GetTemplate(look), [team, joins, this](Object& row, int) {
+                            auto& entry = *row.Get<TeamEntry>();
+                            entry.Show(team);
+                            entry.joins = [team, joins] { joins(team); };
+                            row.Get<UISprite>()->SetSprite(team.Id == needs.mine.Get().Id ? "ListRowActive"
+                                                                                          : "ListRow");
+                        }});
+    list.Refresh(std::move(rows));
 }
 
 // The best first: by what they have won, or by how much they help others, in a team that one looks at from outside.

@@ -8,6 +8,7 @@
 #include "game/feature/MapButton.h"
 #include "game/features/account/profile/Profile.h"
 #include "game/features/teams/team/TeamSystem.h"
+#include "game/features/teams/window/Founding.h"
 #include "game/features/teams/window/Joining.h"
 #include "game/views/InternetRequired.h"
 #include "game/views/Tabs.h"
@@ -27,8 +28,12 @@ struct TeamWindow : composition::SystemComposer {
         views::InternetRequiredCommandFlow& internet;
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
+        economy::InventoryService& inventory;
     } needs;
     PROVIDES Joining joining{needs.mine, needs.calls, needs.assets, needs.account, needs.views, needs.analytics};
+
+    Founding founding{
+        {needs.assets, needs.access, needs.mine, needs.calls, needs.inventory, needs.views, needs.analytics}};
 
     bool IsOpen() const { return view && !view->IsClosing(); }
     Event<> Opened, Closed;
@@ -36,6 +41,9 @@ struct TeamWindow : composition::SystemComposer {
     void Do(Routine<> action);  // one at a time; a press meanwhile does nothing
     Routine<> ShowTeam(std::string id);
     Routine<> Join(TeamDTO team) { co_await joining.Join(std::move(team)); }
+    Routine<> RemoveMember(std::string profile);
+    void ShowTeams(views::ListWidget& list, const std::vector<TeamDTO>& teams, const std::string& look,
+                   std::function<void(const TeamDTO&)> joins) const;
     void ShowMembers(views::ListWidget& list, const TeamDTO& team, const std::string& look) const;
 
     composition::Step registration{[this] { AddTabs(); }};

@@ -1,0 +1,179 @@
+#include "game/features/teams/window/Founding.h"
+
+#include "game/foundation/Localization.h"
+#include "game/foundation/Texts.h"
+
+namespace features::teams {
+
+using backend::ReturnCode;
+
+static constexpr const char* closedType = "closed";
+static constexpr const char* badName =
+    "The chosen team name is invalid. Emojis and other special characters are not allowed.";
+
+int LevelSteps::Closest(int level) const {
+    auto below = [this](int count) {  // the last level of a step: 49, 99 …
+        return static_cast<int>(std::floor(static_cast<double>(count + 1) / step)) * step - 1;
+    };
+    int found = below(level);
+    if (found > won) found = below(won);
+    return std::max(found, least);
+}
+
+LevelSteps Founding::Levels() const {
+    const auto& config = needs.access.config;
+    return {config->UnlockedLevel, std::max(config->RequiredLevelStepSize, 1), needs.access.levels.CurrentLevel()};
+}
+
+// ---- The form ----
+
+TeamEditor::TeamEditor(TeamForm& form, TeamSettingsDTO now, Founding& founding)
+    : form(form),
+      settings(std::move(now)),
+      current(settings.Banner),
+      founding(founding),
+      banner(form.BannerPressed,
+             [this] {
+                 choosing.Start([](this auto, TeamEditor& editor) -> Routine<> {
+                     const std::string chosen =
+                         co_await editor.founding.ChooseBanner(editor.settings.Banner, editor.current);
+                     if (!chosen.empty()) editor.settings.Banner = chosen;
+                     editor.Show();
+                 }(*this));
+             }),
+      type(form.TypePressed,
+           [this] {
+               settings.Type = settings.Type == closedType ? "open" : closedType;
+               Show();
+           }),
+      raise(form.RaisePressed, [this] { SetLevel(this->founding.Levels().Next(settings.RequiredLevel)); }),
+      lower(form.LowerPressed, [this] { SetLevel(this->founding.Levels().Previous(settings.RequiredLevel)); }),
+      typed(form.GetObject().Get<ui::InputFieldsForm>()->InputChanged,
+            [this](const std::string&) { Changed.Raise(); }) {
+    Show();
+}
+
+void TeamEditor::SetLevel(int level) {
+    settings.RequiredLevel = level;
+    Show();
+}
+
+void TeamEditor::Show() {
+    ShowEmblem(*form.emblem, settings.Banner);
+    form.typeLabel->SetText(L::Get(settings.Type == closedType ? "Closed" : "Open"));
+    form.levelLabel->SetText(std::to_string(settings.RequiredLevel + 1));
+    Changed.Raise();
+}
+
+TeamSettingsDTO TeamEditor::Settings() const {
+    TeamSettingsDTO written = settings;
+    for (auto& field : form.GetObject().Get<ui::InputFieldsForm>()->fields)
+        (field->Id == "Name" ? written.Name : written.Description) = field->Typed();
+    return written;
+}
+
+// ---- Emblems ----
+
+Routine<std::string> Founding::ChooseBanner(std::string chosen, std::string current) {
+    auto& view = needs.assets.Create<BannerSelectView>("TeamBannerAssets/BannerSelectView");
+    const auto look = needs.assets.GetTemplate("TeamBannerAssets/BannerSelectorWidget");
+    const auto all = AllBanners();
+    if (chosen.empty()) chosen = all.front();
+    std::vector<On> presses;
+    std::vector<BannerCell*> cells;
+    auto select = [&](const std::string& banner) {
+        chosen = banner;
+        for (size_t i = 0; i < all.size(); ++i) cells[i]->chosen->SetActive(all[i] == banner);
+    };
+    view.grid->BeginAdding();
+    for (auto& banner : all) {
+        auto& cell = look->Create<BannerCell>();
+        ShowEmblem(*cell.emblem, banner);
+        cell.current->SetActive(banner == current);
+        cells.push_back(&cell);
+        presses.emplace_back(cell.GetObject().Get<ui::UIButton>()->Clicked, [&, banner](auto&) { select(banner); });
+        view.grid->AddToContent(*ui::GetElement(cell.GetObject()));
+    }
+    view.grid->EndAdding();
+    select(chosen);
+    const bool isSure = co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler,
+                                                  {{view.ConfirmPressed, true}, {view.ClosePressed, false}});
+    co_return isSure ? chosen : "";
+}
+
+// ---- Founding ----
+
+std::string Founding::WhyNot(const TeamSettingsDTO& team) const {
+    const auto& config = needs.access.config;
+    auto say = [](const char* text, int count) { return fmt::format(fmt::runtime(L::Get(text)), count); };
+    const std::string_view name = foundation::Trim(team.Name);
+    if (name.empty()) return L::Get("You need to choose a name for your team.");
+    if (static_cast<int>(engine::ToUtf16(name).size()) < config->MinTeamNameLength)
+        return say("Your team's name needs to be at least {0} characters long.", config->MinTeamNameLength);
+    if (team.Banner.empty()) return L::Get("You need to choose a banner for your team.");
+    if (needs.inventory.Coins() < config->CostToCreate)
+        return say("You need {0} coins to create a team.", config->CostToCreate);
+    return "";
+}
+
+Routine<> Founding::Found(TeamSettingsDTO team) {
+    if (const std::string why = WhyNot(team); !why.empty()) {
+        co_await needs.calls.Tell(L::Get("Error"), why);
+        co_return;
+    }
+    const std::string question =
+        fmt::format(fmt::runtime(L::Get("Do you want to create a team with the name {0}?")), team.Name);
+    if (!co_await needs.calls.Confirm(L::Get("Create team?"), question, L::Get("Yes"), L::Get("No"))) co_return;
+    const Failure failure{"Failed to create team. Please try again later.",
+                          {{ReturnCode::InvalidOrMissingDataInBody, badName},
+                           {ReturnCode::NotAllowedOperation, "You're already part of a team."},
+                           {ReturnCode::ValidationError, "Team name is forbidden. Please try another name."}}};
+    const auto reply = co_await needs.calls.Ask(backend::CreateTeam, {team}, failure);
+    if (!reply.WasSuccessful()) co_return;
+    needs.inventory.Consume(economy::InventoryItem::Coin, needs.access.config->CostToCreate, "Team");
+    needs.analytics.LogEvent(TeamCreatedEvent{.TeamId = reply.result.Team ? reply.result.Team->Id : "",
+                                              .TeamName = team.Name,
+                                              .TeamType = team.Type,
+                                              .BannerId = team.Banner,
+                                              .RequiredLevel = team.RequiredLevel});
+    co_await needs.mine.Synchronize();
+}
+
+// ---- Changing it ----
+
+Routine<bool> Founding::Change(TeamSettingsDTO team) {
+    const Failure failure{"Failed to update team. Please try again later.",
+                          {{ReturnCode::InvalidOrMissingDataInBody, badName}}};
+    if (!(co_await needs.calls.Ask(backend::UpdateTeam, {std::move(team)}, failure)).WasSuccessful()) co_return false;
+    co_await needs.mine.Synchronize();
+    co_return true;
+}
+
+Routine<> Founding::Edit() {
+    const TeamDTO& team = needs.mine.Get();
+    const TeamSettingsDTO before{.Name = team.Name,
+                                 .Description = team.Description,
+                                 .Type = team.Type == backend::TeamType::closed ? closedType : "open",
+                                 .Banner = team.Banner,
+                                 .RequiredLevel = team.RequiredLevel};
+    auto& view = needs.assets.Create<EditView>("TeamMainAssets/Views/EditView");
+    accounts::ShowName(*view.title, team.Name);
+    if (!team.Description.empty())
+        view.form->GetObject().Get<ui::InputFieldsForm>()->SetFieldValues({{"Words", team.Description}});
+    TeamEditor editor(*view.form, before, *this);
+    Fiber saving;
+    On close{view.ClosePressed, [&] { view.Close(); }};
+    On done{
+        view.form->DonePressed, [&] {
+            TeamSettingsDTO now = editor.Settings();
+            now.Name = before.Name;
+            if (!saving.IsTerminated()) return;
+            if (now == before) return view.Close();
+            saving.Start([](this auto, Founding& founding, TeamSettingsDTO now, Handle<EditView> view) -> Routine<> {
+                if (co_await founding.Change(std::move(now)) && view && !view->IsClosing()) view->Close();
+            }(*this, std::move(now), view));
+        }};
+    co_await needs.views.ShowViewAndWait(view);
+}
+
+}  // namespace features::teams

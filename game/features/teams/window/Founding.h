@@ -1,0 +1,102 @@
+#pragma once
+
+// What a team is like: the player says it when he founds one, and later, if he leads it.
+//
+//     TeamForm& form = …;                                             // in the tab, and in the view of a team that there is
+//     TeamEditor editor(form, settings, founding);                    // follows what he presses
+//     co_await founding.Found(editor.Settings());
+
+#include "game/economy/Inventory.h"
+#include "game/features/teams/team/TeamSystem.h"
+#include "game/features/teams/window/TeamViews.h"
+#include "game/ui/InputFields.h"
+#include "game/ui/ListPanels.h"
+
+namespace features::teams {
+
+struct EVENT("teamCreated", "Teams") TeamCreatedEvent : analytics::BasicEvent {
+    std::string TeamId, TeamName, TeamType, BannerId;
+    int RequiredLevel = 0;
+};
+
+// What a team asks for, in levels won: in steps, and no more than its founder has won himself.
+struct LevelSteps {
+    int least = 0, step = 1, won = 0;
+    int Closest(int level) const;
+    int Next(int level) const { return Closest(level + step); }
+    int Previous(int level) const { return Closest(level - step); }
+};
+
+// Lies beside the component of the tab or the view, whose buttons call it.
+class COMPONENT() REQUIRES(ui::InputFieldsForm) TeamForm : public Component {
+public:
+    FIELD() Handle<UISprite> emblem;
+    FIELD() Handle<UILabel> typeLabel, levelLabel;
+    FIELD() Handle<views::AnimatedButton> done;
+    FIELD(0) Handle<UILabel> priceLabel;
+    BUTTON(ChangeBanner) Event<> BannerPressed;
+    BUTTON(ToggleType) Event<> TypePressed;
+    BUTTON(RaiseLevel) Event<> RaisePressed;
+    BUTTON(LowerLevel) Event<> LowerPressed;
+    BUTTON(Done) Event<> DonePressed;
+};
+
+class COMPONENT() BannerSelectView : public views::UIView {
+public:
+    FIELD() Handle<ui::UIGridPanel> grid;
+    BUTTON(Dismiss) Event<> ClosePressed;
+    BUTTON(Confirm) Event<> ConfirmPressed;
+};
+class COMPONENT() BannerCell : public Component {
+public:
+    FIELD() Handle<UISprite> emblem;
+    FIELD() Handle<engine::Object> chosen, current;
+};
+
+class COMPONENT() EditView : public views::UIView {
+public:
+    FIELD() Handle<UILabel> title;
+    FIELD() Handle<TeamForm> form;
+    BUTTON(Close) Event<> ClosePressed;
+};
+
+class Founding {
+public:
+    struct Needs {
+        TeamAssets& assets;
+        TeamsAccess& access;
+        MyTeam& mine;
+        TeamCalls& calls;
+        economy::InventoryService& inventory;
+        views::IViewPresentation& views;
+        analytics::IAnalytics& analytics;
+    } needs;
+
+    Routine<> Found(TeamSettingsDTO team);
+    Routine<> Edit();                                                            // the player's own
+    Routine<std::string> ChooseBanner(std::string chosen, std::string current);  // empty: none
+    LevelSteps Levels() const;
+    std::string WhyNot(const TeamSettingsDTO& team) const;  // empty: it can be founded
+
+private:
+    Routine<bool> Change(TeamSettingsDTO team);
+};
+
+class TeamEditor {
+public:
+    TeamEditor(TeamForm& form, TeamSettingsDTO settings, Founding& founding);
+    TeamSettingsDTO Settings() const;  // with what he has written
+    Event<> Changed;
+
+private:
+    void Show();
+    void SetLevel(int level);
+    TeamForm& form;
+    TeamSettingsDTO settings;
+    const std::string current;  // emblem
+    Founding& founding;
+    Fiber choosing;
+    On banner, type, raise, lower, typed;
+};
+
+}  // namespace features::teams

@@ -1,0 +1,76 @@
+#include "game/features/teams/window/Founding.h"
+
+#include "game/feature/testing/WorldGame.h"
+#include "game/features/teams/window/TeamTabs.h"
+
+namespace features::teams {
+
+TEST(LevelStepsTest, ATeamAsksForNoMoreThanItsFounderHasWon) {
+    const LevelSteps steps{.least = 74, .step = 50, .won = 120};  // 49, 99, 149 …: shown as 50, 100, 150
+    EXPECT_EQ(steps.Closest(120), 99);
+    EXPECT_EQ(steps.Next(99), 99);
+    EXPECT_EQ(steps.Previous(99), 74);
+    EXPECT_EQ(steps.Previous(74), 74);
+    EXPECT_EQ((LevelSteps{74, 50, 149}.Closest(149)), 149);
+    EXPECT_EQ((LevelSteps{14, 10, 14}.Next(14)), 14) << "there is nothing between";
+}
+
+namespace {
+
+class FoundingTest : public testing::Test {
+protected:
+    FoundingTest() {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+        inventory.Add(economy::InventoryItem::Coin, 700, "Test");
+        founding = &game.Get<TeamWindow>().founding;
+        game.Seconds(1);
+        game.ShowMap();
+        game.Play(
+            "tap TeamMapButton\ntap ProfileEditView(Clone)/dialog/save\nuntil TeamView\nwait 1\n"
+            "tap TeamCreationTabButton(Clone)\nwait 1");
+    }
+    WorldGame game;
+    economy::InventoryService& inventory = game.Get<economy::InventoryService>();
+    MyTeam& mine = game.Get<MyTeam>();
+    Founding* founding;
+};
+
+}  // namespace
+
+TEST_F(FoundingTest, ATeamIsPaidForOnceThereIsOne) {
+    game.Play(R"(tap form/create
+        tap BasicDialogView(Clone)/panel/first
+        wait 1
+        tap form/name
+        type Busy Bees!
+        key return
+        tap form/change
+        tap BannerSelectView(Clone)/dialog/choose
+        wait 1)");
+    game.backend.answers[backend::CreateTeam.path] = [](const Json&) {
+        return Json(Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ValidationError)}});
+    };
+    game.Play(
+        "tap form/create\ntap BasicDialogView(Clone)/panel/first\ntap BasicDialogView(Clone)/panel/first\nwait 1");
+    EXPECT_EQ(inventory.Coins(), 700) << "it was refused";
+    game.backend.answers.erase(backend::CreateTeam.path);
+    // The window may close meanwhile.
+    game.Play("tap form/create\ntap BasicDialogView(Clone)/panel/first");
+    game.View<TeamView>()->Close();
+    game.Seconds(3);
+    EXPECT_EQ(inventory.Coins(), 200);
+    EXPECT_TRUE(mine.IsOwner());
+    EXPECT_EQ(mine.Get().Name, "Busy Bees!");
+    EXPECT_EQ(mine.Get().Banner, AllBanners().front());
+}
+
+TEST_F(FoundingTest, ItSaysWhyNot) {
+    EXPECT_EQ(founding->WhyNot({.Name = "  "}), "You need to choose a name for your team.");
+    EXPECT_EQ(founding->WhyNot({.Name = " ab "}), "Your team's name needs to be at least 3 characters long.");
+    EXPECT_EQ(founding->WhyNot({.Name = " abc "}), "You need to choose a banner for your team.");
+    EXPECT_EQ(founding->WhyNot({.Name = "abc", .Banner = "Bee"}), "");
+    inventory.Consume(economy::InventoryItem::Coin, 201, "Test");
+    EXPECT_EQ(founding->WhyNot({.Name = "abc", .Banner = "Bee"}), "You need 500 coins to create a team.");
+}
+
+}  // namespace features::teams

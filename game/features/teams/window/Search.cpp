@@ -1,0 +1,50 @@
+#include "game/features/teams/window/Search.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::teams {
+
+static constexpr size_t fewestLetters = 3;
+
+static Routine<> FillList(TeamWindow& window, Handle<SearchView> view, std::string words, Fiber& about) {
+    constexpr int most = 100;
+    view->info->SetText("");
+    view->list->ShowLoadingGraphics();
+    const auto reply = co_await window.needs.calls.Ask(
+        backend::SearchTeam,
+        {.Filters = {.Name = std::move(words)}, .SortField = "_id", .Descending = true, .MaxResults = most}, {},
+        TeamCalls::Wait::Silently);
+    if (!view || view->IsClosing()) co_return;
+    view->list->HideLoadingGraphics();
+    if (reply.result.Teams.empty()) view->info->SetText(L::Get("There is no such team."));
+    window.ShowTeams(*view->list, reply.result.Teams, "TeamMainAssets/ListEntries/SearchTeamEntry",
+                     [&window, &about](const TeamDTO& team) {
+                         if (about.IsTerminated()) about.Start(window.Join(team));
+                     });
+}
+
+Routine<> SearchTeams(TeamWindow& window) {
+    auto& view = window.needs.assets.Create<SearchView>("TeamMainAssets/Views/SearchView");
+    Fiber searching, about;
+    auto words = [&] { return view.form->fields.at(0)->Typed(); };
+    auto check = [&] { view.search->SetDisabled(engine::ToUtf16(words()).size() < fewestLetters); };
+    auto search = [&] {
+        if (engine::ToUtf16(words()).size() >= fewestLetters && searching.IsTerminated())
+            searching.Start(FillList(window, view, words(), about));
+    };
+    auto close = [&] {
+        if (!view.IsClosing()) view.Close();
+    };
+    check();
+    const On typed{view.form->InputChanged, [&](const std::string&) { check(); }};
+    const On submitted{view.form->Submit, [&](const std::string&) { search(); }};
+    const On searched{view.SearchPressed, search};
+    const On pressed{view.list->EntryPressed, [&](const std::string& team, Object&) {
+                         if (about.IsTerminated()) about.Start(window.ShowTeam(team));
+                     }};
+    const On closed{view.ClosePressed, close}, moved{window.needs.mine.Moved, close},
+        lost{window.needs.calls.ConnectionLost, close};
+    co_await window.needs.views.ShowViewAndWait(view);
+}
+
+}  // namespace features::teams
