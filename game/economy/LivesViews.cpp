@@ -5,7 +5,15 @@
 
 namespace economy {
 
-Routine<> ShowLivesView(views::IViewPresentation& views, ILivesManager& lives, bool isAskedFor) {
+constexpr const char* videoFlow = "FreeLivesAdsFlow";
+constexpr const char* giftFlow = "FreeLivesTutorialFlow";
+
+Routine<> ShowLivesView(views::IViewPresentation& views, ILivesManager& lives, FreeLivesFlowRegistry& freeLives,
+                        bool isAskedFor) {
+    if (auto* gift = freeLives.FindAvailable(giftFlow)) {
+        co_await gift->Run();
+        co_return;
+    }
     auto look =
         engine::Resources::Load<engine::Template>(lives.IsOutOfLives() ? "Lives/OutOfLivesView" : "Lives/HasLivesView");
     auto& view = look->Create<views::UIView>();
@@ -42,14 +50,13 @@ void HasLivesView::Initialize(LivesManager& lives) {
 
 // ---- Out of lives ----
 
-constexpr const char* videoFlow = "FreeLivesAdsFlow";
-constexpr const char* giftFlow = "FreeLivesTutorialFlow";
-
 void OutOfLivesView::Initialize(const LivesViewServices& given) {
     services.emplace(given);
     buys = On(BuyLivesClicked, [this] { RunOnce(BuyLives()); });
     claims = On(FreeLivesClicked, [this] { RunOnce(RunFreeLives(videoFlow)); });
-    closes = On(ShouldClose, [this] { RunOnce(Leave()); });
+    closes = On(ShouldClose, [this] {
+        if (fiber.IsTerminated()) CloseClicked();
+    });
     livesChanged = On(services->lives.LivesChanged, [this] { Refresh(); });
     loggedIn = On(services->lives.LivesRefilled, [this](int lives) { RunOnce(ShowRefill(lives)); });
     Refresh();
@@ -66,6 +73,8 @@ void OutOfLivesView::Refresh() {
     const bool isOut = services->lives.IsOutOfLives();
     if (outOfLives) outOfLives->SetActive(isOut);
     if (refilled) refilled->SetActive(!isOut);
+    if (newLives)
+        newLives->SetText(services->lives.GetLivesCount() == 1 ? L::Get("A new life!") : L::Get("New lives!"));
     if (freeLivesAdsButton) freeLivesAdsButton->SetActive(services->freeLives.FindAvailable(videoFlow));
 }
 
@@ -99,7 +108,7 @@ Routine<> OutOfLivesView::AnimateAndLeave(std::shared_ptr<InventoryItemAnimator>
     const Vec3 place = from.transform.Position();
     co_await animator->Animate([place](auto&) { return place; });
     animator.reset();
-    co_await Leave();
+    Close();
 }
 
 Routine<> OutOfLivesView::RunFreeLives(std::string id) {
@@ -110,14 +119,6 @@ Routine<> OutOfLivesView::RunFreeLives(std::string id) {
         Close();
     } else {
         Refresh();
-    }
-}
-
-Routine<> OutOfLivesView::Leave() {
-    if (services->freeLives.FindAvailable(giftFlow)) {  // a gift comes first
-        co_await RunFreeLives(giftFlow);
-    } else {
-        Close();
     }
 }
 

@@ -3,18 +3,15 @@
 // What the player sees of his lives: the views "Lives/HasLivesView" and "Lives/OutOfLivesView", and labels that any
 // template may hold. They get their services by themselves; whoever wants a view just shows it:
 //
-//     co_await ShowLivesView(views, lives);            // the one that fits, until it is closed
+//     co_await ShowLivesView(views, lives, freeLives);            // the one that fits, until it is closed
 //
-// Features may offer lives for free there, for a video or as a gift: they register an IFreeLivesFlow.
+// Features may offer lives for free there, for a video or in place of the view as a gift: they register an IFreeLivesFlow.
 
 #include "game/economy/Lives.h"
 #include "game/economy/Shop.h"
 #include "game/economy/VisualInventory.h"
 
 namespace economy {
-
-// The player may have asked for it, or have been about to play.
-Routine<> ShowLivesView(views::IViewPresentation& views, ILivesManager& lives, bool isAskedFor = false);
 
 // Sells a full set of lives.
 class ILivesPurchaser {
@@ -54,6 +51,10 @@ private:
     std::vector<IFreeLivesFlow*> flows;
 };
 
+// The player may have asked for it, or have been about to play.
+Routine<> ShowLivesView(views::IViewPresentation& views, ILivesManager& lives, FreeLivesFlowRegistry& freeLives,
+                        bool isAskedFor = false);
+
 struct LivesViewServices {
     LivesManager& lives;
     VisualInventory& visualInventory;
@@ -76,6 +77,7 @@ public:
     FIELD() Handle<ui::UILabel> priceLabel;
     FIELD() Handle<Object> outOfLives;  // shown while there are none
     FIELD() Handle<Object> refilled;    // and once there are some
+    FIELD() Handle<ui::UILabel> newLives;
     FIELD() Handle<Object> freeLivesAdsButton;
     FIELD() Handle<Object> flyingCoinsDestinationWhenBuyingLives;
     BUTTON(BuyLives) Event<> BuyLivesClicked;
@@ -91,7 +93,6 @@ private:
     Routine<> BuyLives();
     Routine<> ShowRefill(int lives);
     Routine<> RunFreeLives(std::string id);
-    Routine<> Leave();
     Routine<> AnimateAndLeave(std::shared_ptr<InventoryItemAnimator> animator);
 
     std::optional<LivesViewServices> services;

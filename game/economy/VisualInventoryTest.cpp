@@ -267,32 +267,29 @@ TEST_F(VisualInventoryTest, ThePlayerIsCalledWhenAllLivesAreBack) {
     EXPECT_FALSE(notifications.Contains("lives_regenerated"));
 }
 
-TEST_F(VisualInventoryTest, AGiftComesBeforeTheViewCloses) {
+TEST_F(VisualInventoryTest, AGiftComesInPlaceOfTheView) {
     struct Gift : IFreeLivesFlow {
         std::string Id() override { return "FreeLivesTutorialFlow"; }
         bool CouldBeShown() override { return !isGiven; }
         Routine<bool> Run() override {
-            co_await Wait{0.5f};
             isGiven = true;
-            co_return closes;
+            co_return true;
         }
-        bool isGiven = false, closes = false;
+        bool isGiven = false;
     } gift;
     views.freeLives.RegisterFreeLivesFlow(gift);
     inventory.Set("Life", 0, {});
-    for (const bool closes : {false, true}) {
-        gift.isGiven = false;
-        gift.closes = closes;
-        Handle<OutOfLivesView> view = &ShowOutOfLives();
-        view->ShouldClose.Raise();
-        view->ShouldClose.Raise();
-        Pass(2);
-        EXPECT_TRUE(gift.isGiven);
-        EXPECT_EQ(!view, closes);
-        if (view) view->ShouldClose.Raise();
-        Pass(1);
-        EXPECT_FALSE(view);
-    }
+    views::ViewPresentation presentation(manager);
+    Fiber given(ShowLivesView(presentation, lives, views.freeLives));
+    Pass(1);
+    EXPECT_TRUE(gift.isGiven && given.IsTerminated());
+    Fiber shown(ShowLivesView(presentation, lives, views.freeLives));
+    Pass(1);
+    Handle<OutOfLivesView> view = manager.FindView<OutOfLivesView>();
+    ASSERT_TRUE(view);
+    view->ShouldClose.Raise();
+    Pass(1);
+    EXPECT_TRUE(!view && shown.IsTerminated());
 }
 
 TEST(LifeTimerLabelTest, Times) {

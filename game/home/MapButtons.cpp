@@ -54,11 +54,12 @@ void BackToGardenButtonSystem::Register() {
 }
 
 LivesButton::LivesButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views,
-                         economy::ILivesManager& lives) {
+                         economy::ILivesManager& lives, economy::FreeLivesFlowRegistry& freeLives) {
     areas.RegisterButton(liveops::ButtonAreaCategory::Lives, engine::Resources::Load<Template>("Lives/LivesButton"),
-                         {.Clicked = [this, &views, &lives] {
+                         {.Clicked = [this, &views, &lives, &freeLives] {
                              Clicked.Raise();
-                             if (fiber.IsTerminated()) fiber.Start(economy::ShowLivesView(views, lives, true));
+                             if (fiber.IsTerminated())
+                                 fiber.Start(economy::ShowLivesView(views, lives, freeLives, true));
                          }});
 }
 

@@ -7,6 +7,10 @@
 #include "game/liveops/ButtonAreas.h"
 #include "game/map/Locations.h"
 
+namespace economy {
+class FreeLivesFlowRegistry;
+}
+
 namespace home {
 
 struct NextLevel {
@@ -56,7 +60,8 @@ struct LevelFlowPlayButtonSystem : composition::SystemComposer {
 // The count of lives. Pressed, it opens the view of lives.
 class LivesButton {
 public:
-    LivesButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views, economy::ILivesManager& lives);
+    LivesButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views, economy::ILivesManager& lives,
+                economy::FreeLivesFlowRegistry& freeLives);
     Event<> Clicked;
 
 private:
@@ -80,8 +85,9 @@ struct LivesButtonSystem : composition::SystemComposer {
         liveops::ButtonAreaModel& areas;
         views::IViewPresentation& views;
         economy::ILivesManager& lives;
+        economy::FreeLivesFlowRegistry& freeLives;
     } needs;
-    PROVIDES LivesButton button{needs.areas, needs.views, needs.lives};
+    PROVIDES LivesButton button{needs.areas, needs.views, needs.lives, needs.freeLives};
 };
 
 }  // namespace home

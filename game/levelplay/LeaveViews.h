@@ -55,10 +55,12 @@ public:
 class LeaveLevelViews {
 public:
     LeaveLevelViews(views::IViewPresentation& views, economy::ILivesManager& lives,
-                    economy::InventoryService& inventory, economy::VisualInventory& visualInventory,
-                    economy::IShop& shop, economy::IShopCatalog& catalog, MovesFromFails& movesFromFails)
+                    economy::FreeLivesFlowRegistry& freeLives, economy::InventoryService& inventory,
+                    economy::VisualInventory& visualInventory, economy::IShop& shop, economy::IShopCatalog& catalog,
+                    MovesFromFails& movesFromFails)
         : views(views),
           lives(lives),
+          freeLives(freeLives),
           inventory(inventory),
           visualInventory(visualInventory),
           shop(shop),
@@ -70,7 +72,7 @@ public:
 
     Routine<KeepPlayingResult> OfferMoreMoves(PlayLevelImplementation& game);
     Routine<bool> AskToAbandonLevel(PlayLevelImplementation& game);  // true: the player stays
-    Routine<> ShowOutOfLives() { return economy::ShowLivesView(views, lives); }
+    Routine<> ShowOutOfLives() { return economy::ShowLivesView(views, lives, freeLives); }
 
 private:
     struct Offer {
@@ -85,6 +87,7 @@ private:
 
     views::IViewPresentation& views;
     economy::ILivesManager& lives;
+    economy::FreeLivesFlowRegistry& freeLives;
     economy::InventoryService& inventory;
     economy::VisualInventory& visualInventory;
     economy::IShop& shop;

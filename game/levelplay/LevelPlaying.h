@@ -20,6 +20,7 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
         FullScreenManager& screens;
         views::IViewPresentation& views;
         economy::LivesManager& lives;
+        economy::FreeLivesFlowRegistry& freeLives;
         economy::InventoryService& inventory;
         economy::VisualInventory& visualInventory;
         persistence::UserSettings& settings;
@@ -42,8 +43,8 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
     PROVIDES MovesFromFails movesFromFails{needs.configuration.GetConfiguration<MovesFromFailsConfig>(), needs.settings,
                                            mainLevels, levelFlows};
 
-    PROVIDES LeaveLevelViews leaveViews{needs.views, needs.lives,   needs.inventory, needs.visualInventory,
-                                        needs.shop,  needs.catalog, movesFromFails};
+    PROVIDES LeaveLevelViews leaveViews{needs.views,           needs.lives, needs.freeLives, needs.inventory,
+                                        needs.visualInventory, needs.shop,  needs.catalog,   movesFromFails};
     PROVIDES PlayLevelFactory playLevels{needs.views, leaveViews};
     PROVIDES RpgModel characters{needs.settings, playFlowEvents};
     composition::Step powers{

@@ -9,7 +9,7 @@ constexpr const char* seenFlag = "OutOfLivesTutorialSeen";
 constexpr int firstLevelWithout = 49, secondsOfUnlimitedLives = 3600;
 
 bool FreeLivesTutorialFlow::CouldBeShown() {
-    return inventory.GetAmount(seenFlag) < 1 && levels.CurrentLevel() < firstLevelWithout;
+    return inventory.Lives() < 1 && inventory.GetAmount(seenFlag) < 1 && levels.CurrentLevel() < firstLevelWithout;
 }
 
 Routine<bool> FreeLivesTutorialFlow::Run() {

@@ -1,6 +1,6 @@
 #pragma once
 
-// Early in the game, the first time a player turns away without lives, he gets an hour of unlimited ones.
+// Early in the game, the first time a player has no lives left, he gets an hour of unlimited ones.
 
 #include "game/economy/LivesViews.h"
 #include "game/levelplay/MainLevels.h"

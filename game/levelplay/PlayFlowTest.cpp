@@ -78,9 +78,11 @@ struct Game {
     FlowStack flowStack;
     liveops::ButtonAreaModel areas{configuration};
     home::PlayButton playButton{areas};
+    economy::FreeLivesFlowRegistry freeLives;
     MainLevelsClientSystemComposer play{.needs = {.screens = screens,
                                                   .views = presentation,
                                                   .lives = lives,
+                                                  .freeLives = freeLives,
                                                   .inventory = inventory,
                                                   .visualInventory = visual.visualInventory,
                                                   .settings = settings,

@@ -1,0 +1,25 @@
+#include "game/levelplay/OutOfLivesGift.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/PlayLevel.h"
+#include "game/levelplay/StartView.h"
+
+namespace levelplay {
+
+TEST(OutOfLivesGiftTest, IsForWhoHasNoLifeAndThenHePlays) {
+    features::TestGame game;
+    auto& gift = game.Get<OutOfLivesTutorialSystemComposer>().flow;
+    game.Frames(1);
+    EXPECT_FALSE(gift.CouldBeShown()) << "he has all his lives";
+    game.Get<economy::InventoryService>().Set(economy::InventoryItem::Life, 0, {});
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Await<LevelStartView>().PlayButtonClicked.Raise();
+    game.Await<OutOfLivesTutorialView>().ClaimedFreeUnlimitedLives.Raise();
+    game.Await<GameView>();
+    EXPECT_TRUE(game.Get<economy::LivesManager>().HasUnlimitedLives());
+    game.Get<economy::InventoryService>().Set(economy::InventoryItem::Life, 0, {});
+    EXPECT_FALSE(gift.CouldBeShown()) << "once is enough";
+}
+
+}  // namespace levelplay
