@@ -48,6 +48,16 @@ void DailyReward::StartOver() {
     state.Save();
 }
 
+void DailyReward::NoteBought(Days lost) {
+    state->BoughtDays = lost.Count();
+    state.Save();
+}
+
+Days DailyReward::BoughtOf(Days lost) const {
+    if (state->BoughtDays > 0) lost.last = std::min(lost.last, lost.first + state->BoughtDays - 1);
+    return lost;
+}
+
 DailyReward::Claimed DailyReward::Claim(int days, DateTime now) {
     Claimed claimed{rewards.Grant({}, ""), rewards.Grant({}, "")};
     ShortDay() = NextDay() - 1;
@@ -62,6 +72,7 @@ DailyReward::Claimed DailyReward::Claim(int days, DateTime now) {
         claimed.tier = std::max(claimed.tier, milestone->RewardTier);
     }
     state->LastLoggedIn = now;
+    state->BoughtDays = 0;
     state.Save();
     return claimed;
 }

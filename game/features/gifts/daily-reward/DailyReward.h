@@ -39,11 +39,14 @@ struct DailyRewardData {
 struct RECORD("drps") DailyRewardPersistableState {
     KEY("drdt") std::map<std::string, DailyRewardData> Data;  // of both counts
     KEY("drlli") DateTime LastLoggedIn;                       // as he last took a gift
+    KEY("drbd") int BoughtDays = 0;                           // lost ones that he has paid for and not taken yet
 
-    // All of it comes from where he took the latest one.
+    // All of it comes from where he took the latest one, but for what he has paid elsewhere.
     void MergeFromOther(const DailyRewardPersistableState& newest, const DailyRewardPersistableState* last) {
+        const int bought = std::max(BoughtDays, newest.BoughtDays);
         for (auto* other : {last, &newest})
             if (other && other->LastLoggedIn > LastLoggedIn) *this = *other;
+        BoughtDays = bought;
     }
 };
 
@@ -67,6 +70,8 @@ public:
     bool HasMissedDays(DateTime now) const;
     Days LostDays(DateTime now) const;  // today's too
     void StartOver();                   // the lost days stay lost
+    void NoteBought(Days lost);         // more may be lost until he takes them
+    Days BoughtOf(Days lost) const;
 
     int NumberOfDays() const;
     int NextDay() const;

@@ -32,7 +32,7 @@ Routine<> DailyRewardSystem::Run(views::IViewPresentation& views) {
 
 // What he has paid for waits in the inventory until he takes the gifts, should the game be closed before.
 Routine<Days> DailyRewardSystem::DecideAboutLostDays(Handle<DailyRewardView> view, Days lost) {
-    if (needs.inventory.GetAmount(InventoryItem::RestoreDailyProgress) > 0) co_return lost;
+    if (needs.inventory.GetAmount(InventoryItem::RestoreDailyProgress) > 0) co_return daily.BoughtOf(lost);
     enum class Decision { None, Restore, Reset };
     Decision decision = Decision::None;
     const auto decide = [&](Decision one) {
@@ -59,6 +59,7 @@ Routine<bool> DailyRewardSystem::BuyBack(Handle<DailyRewardView> view, Days lost
     if (!item) co_return false;
     auto price = needs.visualInventory.CreateAnimator(
         {.filter = [](const std::string& paid, int change) { return paid == InventoryItem::Coin && change < 0; }});
+    daily.NoteBought(lost);
     const auto result = co_await needs.shop.Purchase(item->Purchase, item->Identifier);
     if (!result.Success || !view) co_return result.Success;
     co_await price->Animate(

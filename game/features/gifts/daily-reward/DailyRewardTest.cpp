@@ -80,7 +80,7 @@ TEST_F(DailyRewardTest, LostDaysAreBoughtBackOnce) {
     game.Seconds(0.1f);
     EXPECT_EQ(Amount(InventoryItem::Coin), 93);
     game.Kill();  // what he has paid for is still his
-    Begin();
+    ComeBack(6 * day);
     Take();
     EXPECT_EQ(Amount(InventoryItem::Coin), 103) << "the second and the third day";
     EXPECT_EQ(Amount(InventoryItem::Star), 1);
