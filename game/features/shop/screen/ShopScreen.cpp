@@ -19,19 +19,16 @@ struct ShopScreen::Visit : IFlow {
     Visit(ShopScreen& shop, int coinsNeeded) : shop(shop), coinsNeeded(coinsNeeded) {}
 
     Routine<> Run() override {
-        if (!co_await IsReady()) {
+        if (!shop.services.assets.AreAssetsReady()) {
             co_await views::Tell(shop.services.views, L::Get("Oh no!"),
                                  L::Get("The shop can't be reached. Please try again later."));
             co_return;
         }
+        co_await WaitForPrices();
         shop.AddConfigured();
         auto& made = shop.services.assets.Create<ShopView>("ShopView/HollowmereShopView");
         view = &made;
         shop.ViewCreated.Raise(made);
-        const auto create = [this](const std::string& id) {
-            auto* item = shop.Find(id);
-            return item ? item->Create() : nullptr;
-        };
         On buys{made.BuyClicked, [this](const std::string& id) {
                     if (purchase.IsTerminated()) purchase.Start(Buy(id));
                 }};
@@ -39,24 +36,37 @@ struct ShopScreen::Visit : IFlow {
                       Close();
                       shop.services.analytics.LogEvent(ShopViewClosedEvent{});
                   }};
-        On expands{made.ExpandClicked, [this, create] {
+        On expands{made.ExpandClicked, [this] {
                        shop.services.analytics.LogEvent(ShopViewExpandButtonClickedEvent{});
-                       view->Show(shop.PageOf(true), create);
+                       Show(true);
                    }};
-        On collapses{made.CollapseClicked, [this, create] { view->Show(shop.PageOf(false), create); }};
-        made.Show(shop.PageOf(false), create);
+        On collapses{made.CollapseClicked, [this] { Show(false); }};
+        On priced{shop.services.store.products.StoreProductsUpdated, [this] {
+                      if (!hasPrices) Show(isComplete);
+                  }};
+        Show(false);
         co_await shop.services.views.ShowViewAndWait(made);
         while (!purchase.IsTerminated()) co_await Frame{};
     }
 
-    Routine<bool> IsReady() {
-        if (!shop.services.assets.AreAssetsReady()) co_return false;
-        if (shop.services.store.products.HasStoreReadyProducts()) co_return true;
+    // Only for a moment: the day's gift needs none.
+    Routine<> WaitForPrices() {
+        constexpr float patience = 4;
+        auto& store = shop.services.store;
+        if (store.products.HasStoreReadyProducts() || !store.IsReachable()) co_return;
         views::SpinnerViewController spinner(shop.services.views);
         spinner.ShowView(L::Get("Please wait..."));
-        const bool isReady = co_await shop.services.store.UpdateStoreProducts();
+        co_await store.UpdateStoreProducts(patience);
         co_await Wait{1};  // nobody can read what flashes up
-        co_return isReady;
+    }
+
+    void Show(bool complete) {
+        isComplete = complete;
+        hasPrices = shop.services.store.products.HasStoreReadyProducts();
+        view->Show(shop.PageOf(complete), [this](const std::string& id) {
+            auto* item = shop.Find(id);
+            return item ? item->Create() : nullptr;
+        });
     }
 
     Routine<> Buy(std::string id) {
@@ -83,6 +93,7 @@ struct ShopScreen::Visit : IFlow {
     ShopScreen& shop;
     const int coinsNeeded;
     Handle<ShopView> view;
+    bool isComplete = false, hasPrices = false;  // what the page shows
     Fiber purchase;
 };
 

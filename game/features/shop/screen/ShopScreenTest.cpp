@@ -1,6 +1,7 @@
 #include "game/features/shop/screen/ShopScreen.h"
 
 #include "engine/base/Clock.h"
+#include "engine/device/Phone.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/screen/ShopTutorials.h"
 #include "game/persistence/UserSettings.h"
@@ -108,6 +109,36 @@ TEST_F(ShopScreenTest, AGiftADayComesInTurn) {
         game.Seconds(2);
     }
     EXPECT_EQ(taken, "Coin BoosterRocket UnlimitedLives ");
+}
+
+TEST_F(ShopScreenTest, WithoutAConnectionTheGiftIsThereAndPricesComeLater) {
+    auto& reachability = engine::Phone::Get().reachability;
+    const auto usual = std::exchange(reachability, 0);
+    OnExit back{[&] { reachability = usual; }};
+    game.Away(60);
+    game.Get<ShopSystem>();
+    game.Seconds(2);
+    Screen().Push(0);
+    game.Seconds(1);
+    auto view = game.View<ShopView>();
+    ASSERT_TRUE(view) << "nobody waits for a line that isn't there";
+    const auto price = [&] {
+        return view->GetObject()
+            .FindBelow<PurchasableShopViewItem>()
+            ->buyButton->GetObject()
+            .FindBelow<ui::UILabel>()
+            ->text;
+    };
+    EXPECT_EQ(price(), "-");
+    view->BuyClicked.Raise("coins1");
+    game.Seconds(2);
+    game.Play("tap first\nwait 1");
+    view->BuyClicked.Raise("FreeRewards");
+    TakeRewards();
+    EXPECT_EQ(Coins(), 50);
+    reachability = usual;
+    game.Seconds(20);
+    EXPECT_NE(price(), "-");
 }
 
 TEST_F(ShopScreenTest, TheFirstVisitShowsTheGiftAndNoOtherDoes) {

@@ -43,7 +43,7 @@ Routine<> Store::Keep() {
 
 Routine<bool> Store::UpdateStoreProducts(float mostSeconds) {
     const double end = Clock::RealTime() + mostSeconds;
-    while (!products.HasStoreReadyProducts() && Clock::RealTime() < end) {
+    while (!products.HasStoreReadyProducts() && IsReachable() && Clock::RealTime() < end) {
         Ask();
         co_await Frame{};
     }
@@ -169,8 +169,8 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     reports.Log(id, session->id, PurchaseStartedEvent{});
     session->product = id;
     co_await UpdateStoreProducts();
+    if (!IsReachable()) co_return End(PurchaseStatus::Failed, "No internet connection");
     if (!Find(*purchase)) co_return End(PurchaseStatus::Failed, "The store does not know the product");
-    if (!services.connection.IsConnected()) co_return End(PurchaseStatus::Failed, "No internet connection");
 
     // He pays only once it is on the disk what for.
     constexpr float mostSecondsToSave = 5;

@@ -59,7 +59,8 @@ public:
     PurchaseRecords records;
     const persistence::Saved<PersistableState> user;
 
-    // Until all prices are known, or so many seconds have passed; true if they are.
+    bool IsReachable() const { return services.connection.IsConnected(); }
+    // Until all prices are known, the connection is lost, or so many seconds have passed; true if they are.
     Routine<bool> UpdateStoreProducts(float mostSeconds = 15);
 
     Routine<CompletedPurchaseResult> Purchase(std::shared_ptr<economy::Purchase> purchase,
