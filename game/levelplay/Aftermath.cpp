@@ -188,7 +188,7 @@ CoinAftermath::CoinAftermath(PlayLevelFactory& playLevels, LevelResults& results
 }
 
 void CoinAftermath::Settle(PlayLevelImplementation& game) {
-    const bool isHard = game.Level.Difficulty() == match3::LevelDifficulty::Hard;
+    const bool isHard = game.Level.Difficulty() >= match3::LevelDifficulty::Hard;
     settings = isHard ? config->HardLevelSettings : config->RegularLevelSettings;
     plan = MakePlan(*game.Board(), settings);
     coinsToReceive = settings.BaseCoinsAmount + plan.coins;

@@ -7,8 +7,14 @@
 namespace levelplay {
 
 std::string MainLevelPlayFlowContext::GetLevelDescriptionForEndUser() const {
-    const bool isHard = level.Difficulty() == match3::LevelDifficulty::Hard;
-    return isHard ? L::Format("Hard Level {0}", level.HumanNumber()) : L::Format("Level {0}", level.HumanNumber());
+    switch (level.Difficulty()) {
+        case match3::LevelDifficulty::SuperHard:
+            return L::Format("Super Hard Level {0}", level.HumanNumber());
+        case match3::LevelDifficulty::Hard:
+            return L::Format("Hard Level {0}", level.HumanNumber());
+        default:
+            return L::Format("Level {0}", level.HumanNumber());
+    }
 }
 
 Routine<PostLevelPlayedAction> MainLevelPlayFlowContext::ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) {

@@ -1,0 +1,35 @@
+#include "game/levelplay/Aftermath.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/LevelResult.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/levelplay/StartView.h"
+
+namespace levelplay {
+
+TEST(AftermathTest, EveryKindOfHardLevelSaysSoAndPaysMore) {
+    features::TestGame game;
+    game.Configure(R"({"CoinAftermathConfig": {"RegularLevelSettings": {"BaseCoinsAmount": 1},
+                                               "HardLevelSettings": {"BaseCoinsAmount": 1000}}})");
+    int settled = 0;
+    On won{game.Get<LevelResults>().LevelDecided, [&](const LevelResult& level) { settled = level.Coins; }};
+    for (auto [level, title, coins] :
+         {std::tuple(26, "Level 26", 1), {27, "Super Hard Level 27", 1000}, {31, "Hard Level 31", 1000}}) {
+        game.Get<MainLevelsManager>().SetCurrentLevel(level - 1);
+        game.Get<LevelFlows>().StartNextLevelFlow();
+        auto& view = game.Await<LevelStartView>();
+        EXPECT_TRUE(view.GetObject().FindAnywhereBelow("title")->Get<ui::UILabel>()->text == title) << title;
+        game.Seconds(1);
+        view.PlayButtonClicked.Raise();
+        game.Await<GameView>();
+        game.Seconds(3);
+        game.Play("win");
+        game.Seconds(1);
+        EXPECT_EQ(settled, coins) << title;
+        game.Get<FlowStack>().TerminateAll();
+        game.Seconds(1);
+    }
+}
+
+}  // namespace levelplay
