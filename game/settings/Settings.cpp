@@ -28,8 +28,8 @@ SettingsSwitch::SettingsSwitch(liveops::ButtonAreaModel& areas, const char* look
 void SettingsView::Initialize(const SettingsViewData& data) {
     constexpr const char* separator = "    ";
     configAndVersionCombinedLabel->SetText(data.VersionText + separator + data.ConfigText);
-    databaseDeviceIdManifestCombinedLabel->SetText(data.DatabaseText + separator + data.DeviceId + separator +
-                                                   data.ManifestText);
+    databaseAndManifestCombinedLabel->SetText(data.DatabaseText + separator + data.ManifestText);
+    deviceIdLabel->SetText(data.DeviceId);
     if (legalPages) legalPages->SetActive(!Constants::LEGAL_PAGES_URL.empty());
 }
 
@@ -37,6 +37,7 @@ void SettingsView::Started() {
     UIView::Started();
     for (auto* area : GetObject().FindAllBelow<liveops::ButtonArea>())
         area->GetObject().SetActive(!area->GetObject().Children().empty());
+    if (lines) lines->ShrinkPanel();
 }
 
 void SettingsView::OpenLegalPage(std::string_view page) { engine::OpenAddress(Constants::LegalPage(page)); }

@@ -15,6 +15,7 @@
 #include "game/foundation/FlowStack.h"
 #include "game/liveops/ButtonAreas.h"
 #include "game/platform/Notifications.h"
+#include "game/ui/Layouts.h"
 #include "game/views/Buttons.h"
 
 namespace settings {
@@ -55,7 +56,9 @@ struct SettingsViewData {
 class COMPONENT() SettingsView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> configAndVersionCombinedLabel;
-    FIELD() Handle<ui::UILabel> databaseDeviceIdManifestCombinedLabel;
+    FIELD() Handle<ui::UILabel> databaseAndManifestCombinedLabel;
+    FIELD() Handle<ui::UILabel> deviceIdLabel;
+    FIELD() Handle<ui::UIVerticalLayout> lines;
     FIELD() Handle<Object> legalPages;  // there while their address is known
 
     void Initialize(const SettingsViewData& data);

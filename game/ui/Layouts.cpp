@@ -34,6 +34,13 @@ void UIVerticalLayout::Layout() {
     }
 }
 
+void UIVerticalLayout::ShrinkPanel() {
+    float free = Element().Size().y + spacing;
+    for (auto* child : GetChildElements(NoDisabled)) free -= child->Size().y + spacing;
+    auto& panel = *GetElement(*GetObject().Parent());
+    if (free > 0) panel.SetSizeAndDoLayout(panel.Size() - Vec2(0, free));
+}
+
 void UIGridLayout::Layout() {
     const auto children = GetChildElements(SortByName | NoDisabled);
     const int count = static_cast<int>(children.size());

@@ -69,6 +69,7 @@ public:
     FIELD() float spacing = 0;
     FIELD() bool shrinkToFit = false;  // all alike, when they are too many
     void Layout() override;
+    void ShrinkPanel();  // the parent, which it follows, gives away what the lines leave free
 };
 
 }  // namespace ui

@@ -191,7 +191,7 @@ Routine<> Authentication::ShowInfo(std::vector<std::string> accountTypes) {
         panel.Initialize(type, benefits);
         animations.emplace_back(panel.Animate());
     }
-    view.grid->Layout();
+    view.grid->ShrinkPanel();
     co_await views.ShowViewAndWait(view);
 }
 

@@ -78,7 +78,7 @@ public:
 };
 class COMPONENT() InfoView : public views::UIView {
 public:
-    FIELD() Handle<ui::UILayout> grid;
+    FIELD() Handle<ui::UIVerticalLayout> grid;
 };
 
 // ---- Flows ----
