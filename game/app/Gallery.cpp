@@ -11,6 +11,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "engine/window/Window.h"
+#include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 #include "game/views/ViewManager.h"
 
@@ -20,22 +21,35 @@ using namespace engine;
 
 namespace {
 
-enum class Texts { Own, Long, Japanese };
-constexpr std::array names{"own", "long", "japanese"};
-constexpr float smallestText = 22;
-
-void Change(ui::UILabel& label, Texts texts) {
+// As long as a translation becomes: short texts grow most.
+void Lengthen(ui::UILabel& label) {
     const std::string own = label.text;
-    if (own.empty() || texts == Texts::Own || label.dontLocalize) return;
-    if (std::ranges::all_of(own, [](char c) { return std::isdigit(static_cast<unsigned char>(c)) || c == '+'; }))
-        return;
-    // As long as a translation becomes: short texts grow most.
-    label.SetText(texts == Texts::Japanese ? "庭のバラがきれいに咲きました"
-                  : own.size() < 12        ? own + " " + own
-                                           : own + " " + own.substr(0, own.size() / 2));
+    const auto isSign = [](char c) { return std::isdigit(static_cast<unsigned char>(c)) || c == '+'; };
+    if (label.dontLocalize || std::ranges::all_of(own, isSign)) return;
+    label.SetText(own.size() < 12 ? own + " " + own : own + " " + own.substr(0, own.size() / 2));
 }
 
+struct Texts {
+    const char* name;
+    foundation::LanguageCode language;
+    bool areLong = false;
+};
+constexpr std::array allTexts{
+    Texts{"own", foundation::LanguageCode::EN}, Texts{"long", foundation::LanguageCode::EN, true},
+    Texts{"german", foundation::LanguageCode::DE}, Texts{"japanese", foundation::LanguageCode::JA}};
+
 }  // namespace
+
+std::vector<std::string> SmallTexts(const views::UIView& view) {
+    constexpr float smallest = 22;
+    std::vector<std::string> found;
+    for (auto* label : view.GetObject().FindAllBelow<ui::UILabel>()) {
+        const float size = label->ShownSize() * label->GetTransform().Scale().y;
+        if (label->text.empty() || label->Alpha() == 0 || size <= 0 || size > smallest - 0.5f) continue;
+        found.push_back(fmt::format("{}: \"{}\" is {:.0f} units high", label->GetObject().Path(), label->text, size));
+    }
+    return found;
+}
 
 int WriteGallery(const std::string& folder, const std::string& name) {
     std::vector<pid_t> children;
@@ -60,6 +74,7 @@ int WriteGallery(const std::string& folder, const std::string& name) {
 }
 
 void WriteGalleryOfThisScreen(const std::string& folder, const std::string& name) {
+    foundation::LocalizationRuntime localization;
     views::UIViewManager manager;
     const Vec2 screen = Device::ScreenSize();
     ui::SetNotch(screen.y > 2 * screen.x);
@@ -71,17 +86,16 @@ void WriteGalleryOfThisScreen(const std::string& folder, const std::string& name
         const auto source = path.contains(name) ? Template::Source(path) : std::nullopt;
         if (!source || (*source)["components"].IsNull()) continue;  // some other data
         if (!Resources::Load<Template>(path)->Root().Get<views::UIView>()) continue;
-        for (Texts texts : {Texts::Own, Texts::Long, Texts::Japanese}) {
+        for (auto& texts : allTexts) {
+            localization.Choose(texts.language);
             auto& shown = Create<views::UIView>(path);
-            for (auto* label : shown.GetObject().FindAllBelow<ui::UILabel>(Inactive::Include)) Change(*label, texts);
+            if (texts.areLong)
+                for (auto* label : shown.GetObject().FindAllBelow<ui::UILabel>(Inactive::Include)) Lengthen(*label);
             manager.ShowViewInstance(shown);
             for (int frame = 0; frame < 60; ++frame) Application::Frame();
-            for (auto* label : shown.GetObject().FindAllBelow<ui::UILabel>())
-                if (const float size = label->ShownSize(); !label->text.empty() && size > 0 && size < smallestText)
-                    fmt::print("{}: {} is {:.0f} units high with {} texts\n", path, label->GetObject().Path(), size,
-                               names[static_cast<size_t>(texts)]);
-            const std::string file = fmt::format("{}/{} {}x{} {}.png", folder, shown.GetObject().name, screen.x,
-                                                 screen.y, names[static_cast<size_t>(texts)]);
+            for (auto& text : SmallTexts(shown)) fmt::print("{}, {} texts: {}\n", path, texts.name, text);
+            const std::string file =
+                fmt::format("{}/{} {}x{} {}.png", folder, shown.GetObject().name, screen.x, screen.y, texts.name);
             if (auto picture = Device::Current()->ReadScreen()) Files::Write(file, picture->EncodePng());
             shown.CloseImmediately();
             for (int frame = 0; frame < 3; ++frame) Application::Frame();

@@ -7,6 +7,7 @@
 #include "engine/graphics/Graphics.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
+#include "game/app/Gallery.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 #include "game/views/View.h"
@@ -117,6 +118,8 @@ bool Script::BeforeFrame() {
 void Script::AfterFrame() {
     if (picture.empty()) return;
     if (auto screen = Device::Current()->ReadScreen()) Files::Write(picture, screen->EncodePng());
+    for (auto* view : Scene::FindAll<views::UIView>())
+        for (auto& text : SmallTexts(*view)) LogInfo("Too small on {}: {}", picture, text);
     picture.clear();
 }
 

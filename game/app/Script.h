@@ -13,7 +13,7 @@
 //   wait SECONDS       game time
 //   until NAME         is there and active
 //   gone NAME          is not there any more
-//   shot FILE.png      a picture of the next frame
+//   shot FILE.png      a picture of the next frame; also tells which of its texts are too small to read
 //   pace               says how long the frames took since the last "pace"
 //   quit
 //   # a remark

@@ -311,20 +311,41 @@ Vec2 UIFont::Print(std::u16string_view text, float size, const PrintOptions& opt
     return {widest, height};
 }
 
-// At which the longest word still fits a line. One that would make all of the text tiny is broken instead, and so are
-// scripts without blanks.
-float UIFont::SizeOfWholeWords(std::u16string_view text, float areaWidth, float limit) {
+// Scripts without blanks have none: their lines may end nearly anywhere.
+float UIFont::WidestWord(std::u16string_view text, float size) {
     constexpr char16_t firstOfEastAsia = 0x2E80;
-    constexpr float mostShrinking = 0.5f;
-    const float size = std::min(limit, 100.f);
     float widest = 0, width = 0;
     for (char16_t c : text) {
         const bool isInWord = c > ' ' && c != '-' && c < firstOfEastAsia;
         width = isInWord ? width + GetWidth(c, size) : 0;
         widest = std::max(widest, width);
     }
+    return widest;
+}
+
+// At which the longest word still fits a line. One that would make all of the text tiny is broken instead.
+float UIFont::SizeOfWholeWords(std::u16string_view text, float areaWidth, float limit) {
+    constexpr float mostShrinking = 0.5f;
+    const float size = std::min(limit, 100.f), widest = WidestWord(text, size);
     const float whole = widest > 0 ? size * areaWidth / widest * 0.99f : limit;
     return whole >= limit * mostShrinking ? std::min(whole, limit) : limit;
+}
+
+// In no more lines than it needs, and none of them with a single word or sign: at the narrowest width that does it.
+std::u16string UIFont::WrapEvenly(std::u16string_view text, float areaWidth, float size) {
+    constexpr int steps = 6;
+    std::u16string wrapped = WordWrapText(text, areaWidth, size);
+    const auto lines = std::ranges::count(wrapped, u'\n');
+    if (lines == 0) return wrapped;
+    float tooNarrow = std::max(WidestWord(text, size) * 1.01f, areaWidth / 2), wideEnough = areaWidth;
+    for (int step = 0; step < steps && tooNarrow < wideEnough; ++step) {
+        const float width = (tooNarrow + wideEnough) / 2;
+        std::u16string narrower = WordWrapText(text, width, size);
+        const bool isEnough = std::ranges::count(narrower, u'\n') <= lines;
+        (isEnough ? wideEnough : tooNarrow) = width;
+        if (isEnough) wrapped = std::move(narrower);
+    }
+    return wrapped;
 }
 
 FittedText UIFont::FitText(std::u16string text, const PrintOptions& options, float maxSize, bool wordWrap) {
@@ -356,7 +377,7 @@ FittedText UIFont::FitText(std::u16string text, const PrintOptions& options, flo
         }
         if (best == 0) return {std::move(fitted), size / std::max({ratio.x, ratio.y, 1.f})};
         size = best;
-        fitted = WordWrapText(text, options.area.x, size);
+        fitted = WrapEvenly(text, options.area.x, size);
     }
     const Vec2 ratio = overshoot(fitted, size);
     return {std::move(fitted), size / std::max({ratio.x, ratio.y, 1.f})};
