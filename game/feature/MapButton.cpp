@@ -1,6 +1,7 @@
 #include "game/feature/MapButton.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/scene/Application.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/views/TimerLabel.h"
 
@@ -24,6 +25,10 @@ MapButton::MapButton(ButtonAreaRegistration& registration, Options given)
                         if (live && options.hasNews && options.hasNews())
                             news.push_back({live, [this] { return Jump(); }});
                     }),
+      returned(engine::Application::FocusChanged,
+               [this](bool isBack) {  // the timer counts the game's time, which stood still
+                   if (isBack) ShowTimeLeft();
+               }),
       registrar(
           registration.Register({options.area, [this] { return Look(); },
                                  [this](ButtonAreaButton& made) { return std::make_unique<Controller>(*this, made); }},
@@ -37,12 +42,15 @@ Handle<Template> MapButton::Look() const {
 void MapButton::Created(ButtonAreaButton& button) {
     live = &button;
     badge.ShowOn(button.GetObject());
-    auto* timer = button.GetObject().FindBelow<views::TimerWithLabel>(engine::Inactive::Include);
-    if (timer && options.secondsLeft) {
-        timer->GetObject().SetActive(true);
-        timer->Setup(static_cast<float>(options.secondsLeft()), {.TimeFormatOptions = UnifiedTimerFormatting});
-    }
+    ShowTimeLeft();
     if (options.created) options.created(button);
+}
+
+void MapButton::ShowTimeLeft() {
+    auto* timer = live ? live->GetObject().FindBelow<views::TimerWithLabel>(engine::Inactive::Include) : nullptr;
+    if (!timer || !options.secondsLeft) return;
+    timer->GetObject().SetActive(true);
+    timer->Setup(static_cast<float>(options.secondsLeft()), {.TimeFormatOptions = UnifiedTimerFormatting});
 }
 
 Routine<> MapButton::Jump() {

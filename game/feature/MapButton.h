@@ -42,6 +42,7 @@ private:
     bool IsThere() const { return (!options.assets || options.assets->AreAssetsReady()) && options.isThere(); }
     Handle<Template> Look() const;
     void Created(ButtonAreaButton& button);
+    void ShowTimeLeft();
     Routine<> Jump();
     void Clicked();
 
@@ -51,7 +52,7 @@ private:
     NotificationBadge badge{registration.Badges(), options.badge};
     Handle<ButtonAreaButton> live;
     std::weak_ptr<IFlow> flow;  // the latest, while it runs
-    On newsRequested;
+    On newsRequested, returned;
     std::unique_ptr<ButtonAreaRegistrar> registrar;
 };
 

@@ -122,7 +122,7 @@ void AnimatedButton::ReflectState() {
     const bool isDisabled = IsButtonDisabled();
     if (title && (name || price > 0)) {
         if (!name) name = title->text;
-        title->SetText(price > 0 ? fmt::format("{}   {}[C]", *name, L::FormatNumber(price)) : *name);
+        title->SetText(price > 0 ? fmt::format("{}   {} [C]", *name, L::FormatNumber(price)) : *name);
     }
     if (const bool isGray = isDisabled || isGrayed; std::exchange(looksGray, isGray) != isGray) {
         auto* sprite = GetObject().Get<UISprite>();

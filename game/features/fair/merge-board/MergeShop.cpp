@@ -218,7 +218,7 @@ void MergeShopView::Show(const MergeShop& shop, const mergeboard::PieceSet& piec
         const MergeShopOffer& offer = offers[i];
         ShowItem(place, offer.Config.OfferedItems.front(), pieces, inventory, offer.IsSoldOut());
         place.FindAnywhereBelow("left")->Get<ui::UILabel>()->SetText(
-            fmt::format(fmt::runtime(L::Get("Remaining: {0}")), std::max(offer.Config.BuyLimit - offer.Bought, 0)));
+            fmt::format(fmt::runtime(L::Get("{0} left")), std::max(offer.Config.BuyLimit - offer.Bought, 0)));
         auto& buy = *place.FindBelow<views::AnimatedButton>(engine::Inactive::Include);
         const bool isFree = offer.Config.Type == OfferType::Free;
         buy.SetDisabled(offer.IsSoldOut());
