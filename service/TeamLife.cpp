@@ -140,16 +140,16 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
         Speak(*team, deed.who, deed.about.substr(0, end), deed.about.substr(std::min(end + 1, deed.about.size())),
               deed.time);
     } else if (deed.what == "ask") {
-        const auto pleas = teams.PleasOf(id);
-        const auto others =
-            std::ranges::count_if(pleas, [](auto& plea) { return OtherPlayer::OfProfile(plea.profile).has_value(); });
-        constexpr int enough = 3;  // at once
-        if (others >= enough || std::ranges::count(pleas, deed.who, &Plea::profile) > 0) return;
         const bool forLives = deed.about == "lives";
-        Asked(id,
-              teams.Ask(id, deed.who, forLives ? 5 : tiers.back().Helps, forLives ? "" : std::string(boosters),
-                        forLives ? std::vector<backend::RequestTierBoosterDTO>() : tiers, deed.time),
-              deed.time);
+        constexpr int leavesTime = 4;  // for who plays to be the one who helps
+        if (std::ranges::count(teams.PleasOf(id), deed.who, &Plea::profile) > 0) return;
+        const std::string plea =
+            teams.Ask(id, deed.who, forLives ? 5 : tiers.back().Helps, forLives ? "" : std::string(boosters),
+                      forLives ? std::vector<backend::RequestTierBoosterDTO>() : tiers, deed.time);
+        Asked(id, plea, deed.time, leavesTime);
+        if (!forLives) Plan(id, deed.time + 2 * 3600, "claim", deed.who, plea);
+    } else if (deed.what == "claim") {
+        teams.file.Do("UPDATE plea SET isOpen = 0 WHERE id = ?", deed.about);
     } else if (deed.what == "help") {
         for (auto& plea : teams.PleasOf(id))
             if (plea.id == deed.about && plea.profile != deed.who &&
@@ -205,12 +205,12 @@ void TeamLife::Heard(const std::string& team, const std::string& who, const std:
     if (draw % 3 == 0) Plan(team, now + 25 + draw % 60, "say", OneOf(team, draw / 31, first), "Garden");
 }
 
-void TeamLife::Asked(const std::string& team, const std::string& plea, int64_t now) {
+void TeamLife::Asked(const std::string& team, const std::string& plea, int64_t now, int pause) {
     constexpr std::array<int64_t, 8> after{12, 40, 150, 420, 900, 1800, 3600, 5400};
     auto others = OthersOf(team);
     for (size_t i = 0; i < after.size() && !others.empty(); ++i) {
         const size_t place = Draw(plea, static_cast<int64_t>(i)) % others.size();
-        Plan(team, now + after[i] + Draw(plea, 100) % 10, "help", others[place], plea);
+        Plan(team, now + after[i] * pause + Draw(plea, 100) % 10, "help", others[place], plea);
         others.erase(others.begin() + static_cast<ptrdiff_t>(place));
     }
 }

@@ -23,7 +23,7 @@ public:
     void Joined(const std::string& team, const std::string& who, int64_t now);
     void Knocked(const Team& team, const std::string& who, int64_t now);
     void Heard(const std::string& team, const std::string& who, const std::string& words, int64_t now);
-    void Asked(const std::string& team, const std::string& plea, int64_t now);
+    void Asked(const std::string& team, const std::string& plea, int64_t now, int pause = 1);  // longer than usual
     void Helped(const Plea& plea, const std::string& who, int64_t now);
     void Founded(const std::string& team, int64_t now);
     void Invite(const backend::ProfileDTO& profile, int64_t now);  // whoever is in no team, now and then

@@ -89,9 +89,11 @@ void TestGame::Stop() {
     ui::UICamera::ResetState();
     // The next run's systems introduce themselves anew.
     auto answers = std::move(backend.answers);
+    auto otherwise = std::move(backend.otherwise);
     auto asked = std::move(backend.asked);
     std::destroy_at(&backend);
     std::construct_at(&backend)->answers = std::move(answers);
+    backend.otherwise = std::move(otherwise);
     backend.asked = std::move(asked);
 }
 

@@ -33,7 +33,8 @@ Json WorldGame::Phone::Ask(const std::string& endpoint, Json parameters) {
         const auto answer = world.Answer({.path = endpoint,
                                           .headers = {{std::string(backend::signatureHeader), signature}},
                                           .body = std::move(body)});
-        if (answer.status != 200) return Json::Object{{"returnCode", -1}};
+        if (answer.status != 200 || losesAnswers)
+            return Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ClientConnectionError)}};
         Json told = Json::Parse(answer.body);
         nonce = told["nonce"]["value"].Text();
         if (tries > 0 ||

@@ -28,6 +28,8 @@ public:
             return JsonSerializer::FromJson<R>(Ask(endpoint.path, JsonSerializer::ToJson(parameters)));
         }
 
+        bool losesAnswers = false;  // the service acts, and nobody hears of it
+
     private:
         service::Service& world;
         const std::string uid;

@@ -19,6 +19,7 @@ static DateTime TimeOf(const ChatMessageDTO& message) {
 Chat::Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, ILocalStorage& storage)
     : backend(backend), mine(mine), calls(calls), read(storage, "Team", "LastRead"), moved(mine.Moved, [this] {
           messages.clear();
+          latest = {};
           fetching.Terminate();
           Updated.Raise();
       }) {}
@@ -69,15 +70,18 @@ Routine<> Chat::Fetch() {
 
 void Chat::Take(backend::GetTeamChatResult answer) {
     constexpr size_t most = 1000;
-    if (answer.FullRefresh) messages.clear();
-    const bool hasMoved =
-        !answer.FullRefresh && std::ranges::count(answer.Messages, "system", &ChatMessageDTO::Type) > 0;
-    for (auto& message : answer.Messages)
+    const bool isFull = answer.FullRefresh;
+    auto words = std::exchange(answer.Messages, {});
+    const bool hasNews = isFull || !words.empty() || JsonSerializer::Encode(answer) != JsonSerializer::Encode(latest);
+    const bool hasMoved = !isFull && std::ranges::count(words, "system", &ChatMessageDTO::Type) > 0;
+    latest = std::move(answer);
+    if (!hasNews) return;
+    if (isFull) messages.clear();
+    for (auto& message : words)
         if (std::ranges::find(messages, message.Id, &ChatMessageDTO::Id) == messages.end())
             messages.push_back(std::move(message));
     std::ranges::stable_sort(messages, {}, TimeOf);
     if (messages.size() > most) messages.erase(messages.begin(), messages.end() - most);
-    online = answer.OnlineMembersCount;
     NoteRead();
     Updated.Raise();
     if (hasMoved) members.Start([](this auto, MyTeam& mine) -> Routine<> { co_await mine.Synchronize(); }(mine));

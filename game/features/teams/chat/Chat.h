@@ -16,10 +16,12 @@ class Chat {
 public:
     Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, ILocalStorage& storage);
 
-    Event<> Updated;  // the service has answered
+    Event<> Updated;  // something is new
 
     const std::vector<ChatMessageDTO>& Messages() const { return messages; }  // the oldest first
-    int OnlineMembers() const { return online; }
+    const std::vector<backend::LivesRequestDTO>& LifeRequests() const { return latest.LifeRequests; }
+    const std::vector<backend::TierBoostersRequestDTO>& BoosterRequests() const { return latest.TierHelpRequests; }
+    int OnlineMembers() const { return latest.OnlineMembersCount; }
     bool HasNews() const;  // since the chat was read last
 
     void Ask();
@@ -43,7 +45,7 @@ private:
     };
     const persistence::DeviceRecord<Read> read;
     std::vector<ChatMessageDTO> messages;
-    int online = 0;
+    backend::GetTeamChatResult latest;  // but for the messages
     double asked = 0;
     bool isOpen = false, isRead = false;
     Fiber fetching, polling, members;

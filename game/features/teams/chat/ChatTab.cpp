@@ -22,15 +22,16 @@ void ChatEntry::Show(const ChatMessageDTO& message, const MyTeam& mine) {
 
 // ---- The tab ----
 
-ChatTab::ChatTab(TeamAssets& assets, Chat& chat, MyTeam& mine)
+ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine)
     : TabContent(assets.GetTemplate("TeamChatAssets/ChatTabContent")->Create()),
       assets(assets),
       chat(chat),
+      others(others),
       mine(mine),
       content(*object->Get<ChatTabContent>()),
       news(chat.Updated,
            [this] {
-               if (hasSpoken || content.list->IsEmpty() || content.list->IsAtBottom()) Refresh();
+               if (!content.list->IsMoving()) Refresh();
            }),
       write(content.WritePressed, [this] { BeginWriting(); }),
       written(content.form->Submit, [this](const std::string&) { Send(); }),
@@ -38,7 +39,9 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, MyTeam& mine)
                 [this](const std::string& text) {
                     if (text.empty()) EndWriting();  // else it stays there, to be sent or gone on with
                 }),
-      sent(content.SendPressed, [this] { Send(); }) {
+      sent(content.SendPressed, [this] { Send(); }),
+      asked(content.AskPressed, [this] { this->others.HelpWanted.Raise(); }),
+      wanted(others.Wanted, [this](const std::string& row) { content.list->JumpTo(row); }) {
     if (chat.Messages().empty())
         content.list->ShowLoadingGraphics();
     else
@@ -51,19 +54,24 @@ void ChatTab::Hidden() {
 }
 
 void ChatTab::Refresh() {
-    std::vector<views::ListRow> rows;
+    const bool seesNewest = std::exchange(hasSpoken, false) || content.list->IsEmpty() || content.list->IsAtBottom();
+    std::vector<ChatRow> all;
     for (auto& message : chat.Messages()) {
         const bool isOwn = message.Sender && message.Sender->Id == mine.ProfileId();
         const char* look = message.Type == "system" ? "TeamChatAssets/ListEntries/SystemChatMessage"
                            : isOwn                  ? "TeamChatAssets/ListEntries/MyPlainChatMessage"
                                                     : "TeamChatAssets/ListEntries/OtherPlainChatMessage";
-        rows.push_back({message.Id, assets.GetTemplate(look),
-                        [message, &mine = mine](Object& row, int) { row.Get<ChatEntry>()->Show(message, mine); }});
+        all.push_back({message.CreatedAt,
+                       {message.Id, assets.GetTemplate(look),
+                        [message, &mine = mine](Object& row, int) { row.Get<ChatEntry>()->Show(message, mine); }}});
     }
+    for (auto& add : others.Sources) add(all);
+    std::ranges::stable_sort(all, {}, &ChatRow::CreatedAt);
+    std::vector<views::ListRow> rows;
+    for (auto& row : all) rows.push_back(std::move(row.Row));
     content.list->HideLoadingGraphics();
     content.list->Refresh(std::move(rows));
-    content.list->JumpToBottom();
-    hasSpoken = false;
+    if (seesNewest) content.list->JumpToBottom();
 }
 
 void ChatTab::BeginWriting() {
@@ -92,13 +100,14 @@ void ChatTab::Send() {
 // ---- What it is part of ----
 
 void ChatSystem::AddTab() {
-    needs.tabs.Register({.Identifier = "CHAT",
-                         .Button = [this]() -> Object& {
-                             button = needs.assets.GetTemplate("TeamChatAssets/ChatTabButton")->Create<ChatTabButton>();
-                             ShowNews();
-                             return button->GetObject();
-                         },
-                         .Content = [this] { return std::make_unique<ChatTab>(needs.assets, chat, needs.mine); }});
+    needs.tabs.Register(
+        {.Identifier = "CHAT",
+         .Button = [this]() -> Object& {
+             button = needs.assets.GetTemplate("TeamChatAssets/ChatTabButton")->Create<ChatTabButton>();
+             ShowNews();
+             return button->GetObject();
+         },
+         .Content = [this] { return std::make_unique<ChatTab>(needs.assets, chat, rows, needs.mine); }});
 }
 
 void ChatSystem::ShowNews() const {

@@ -23,6 +23,18 @@ private:
     float plainHeight = 0;  // with one line
 };
 
+// What stands among the words besides, such as a request for help; for whoever adds it.
+struct ChatRow {
+    std::string CreatedAt;
+    views::ListRow Row;
+};
+struct ChatRows {
+    using Source = std::function<void(std::vector<ChatRow>&)>;
+    std::vector<Source> Sources;
+    Event<> HelpWanted;                // the player has pressed "Ask for help"
+    Event<const std::string&> Wanted;  // raise it for a row that he shall see
+};
+
 class COMPONENT() ChatTabButton : public Component {
 public:
     FIELD() Handle<UILabel> onlineLabel;
@@ -36,11 +48,12 @@ public:
     FIELD() Handle<ui::InputFieldsForm> form;
     BUTTON(WriteMessage) Event<> WritePressed;
     BUTTON(SendMessage) Event<> SendPressed;
+    BUTTON(AskForHelp) Event<> AskPressed;
 };
 
 class ChatTab final : public views::TabContent {
 public:
-    ChatTab(TeamAssets& assets, Chat& chat, MyTeam& mine);
+    ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine);
     void Shown() override { chat.SetRead(true); }
     void Hidden() override;
 
@@ -53,11 +66,12 @@ private:
 
     TeamAssets& assets;
     Chat& chat;
+    ChatRows& others;
     MyTeam& mine;
     ChatTabContent& content;
     bool hasSpoken = false;
     Fiber speaking;
-    On news, write, written, cancelled, sent;
+    On news, write, written, cancelled, sent, asked, wanted;
 };
 
 struct ChatSystem : composition::SystemComposer {
@@ -71,6 +85,7 @@ struct ChatSystem : composition::SystemComposer {
         views::TabFactoryRegistry& tabs;
     } needs;
     PROVIDES Chat chat{needs.backend, needs.mine, needs.calls, needs.storage};
+    PROVIDES ChatRows rows;
     Handle<ChatTabButton> button;
     composition::Step registration{[this] { AddTab(); }};
     On opened{needs.window.Opened, [this] { chat.SetOpen(true); }};

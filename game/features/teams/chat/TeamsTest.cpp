@@ -86,11 +86,12 @@ TEST_F(TeamsTest, NothingMovesUnderTheReadersEyes) {
     Join();
     auto& list = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->list;
     ASSERT_TRUE(list.IsAtBottom());
-    list.Panel().SetScroll({0, -2000});
-    const auto before = list.Panel().ActualScrollOffset().y;
-    WorldGame::Phone ann(game, "ann");
+    const std::string read = chat->Messages()[chat->Messages().size() / 2].Id;
+    list.JumpTo(read);
+    game.Seconds(1);
+    const Vec3 place = list.Find(read)->transform.Position();
     game.Seconds(60);
-    EXPECT_EQ(list.Panel().ActualScrollOffset().y, before);
+    EXPECT_NEAR(list.Find(read)->transform.Position().y, place.y, 0.01f);
     list.JumpToBottom();
     game.Seconds(10);
     EXPECT_TRUE(list.Find(chat->Messages().back().Id)) << "what came meanwhile";

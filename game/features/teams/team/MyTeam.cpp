@@ -20,7 +20,7 @@ MyTeam::MyTeam(backend::Backend& backend, accounts::Account& account, persistenc
 // What is no time counts as now.
 int64_t MyTeam::SecondsSince(const std::string& text) const {
     const auto time = engine::DateTime::ParseAny(text);
-    return time ? std::max<int64_t>(features.ServerTime() - static_cast<int64_t>(time->ToUnix()), 0) : 0;
+    return time ? std::max<int64_t>(Now() - static_cast<int64_t>(time->ToUnix()), 0) : 0;
 }
 
 Routine<bool> MyTeam::Synchronize() {

@@ -65,7 +65,8 @@ public:
     bool IsOwner() const { return IsMember() && team.Owner == ProfileId(); }
     const std::string& ProfileId() const { return account.Profiles().GetLocalProfile().Id; }
 
-    int64_t SecondsSince(const std::string& time) const;  // by the service's clock, whose words it is
+    int64_t Now() const { return features.ServerTime(); }  // seconds since 1970, as the service counts them
+    int64_t SecondsSince(const std::string& time) const;
 
     Routine<bool> Synchronize();
     void Set(TeamDTO now);

@@ -1,0 +1,148 @@
+#include "game/features/teams/help/Help.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::teams {
+
+using namespace backend::team_refusals;
+using economy::ItemAmount;
+
+// ---- Requests ----
+
+static std::vector<std::string> SendersOf(const std::vector<backend::ReceivedItemsDTO>& received) {
+    std::vector<std::string> senders;
+    for (auto& item : received) senders.push_back(item.Sender);
+    return senders;
+}
+
+static std::vector<std::string> ItemsOf(std::string_view joined) {
+    std::vector<std::string> items;
+    for (auto part : joined | std::views::split(','))
+        if (!part.empty()) items.emplace_back(part.begin(), part.end());
+    return items;
+}
+
+Plea Plea::From(const backend::LivesRequestDTO& request) {
+    return {.Kind = HelpKind::Lives,
+            .Id = request.Id,
+            .CreatedAt = request.CreatedAt,
+            .By = request.Profile.value_or(backend::ProfileDTO()),
+            .Amount = request.Amount,
+            .Helpers = SendersOf(request.ReceivedLives)};
+}
+
+Plea Plea::From(const backend::TierBoostersRequestDTO& request) {
+    return {.Kind = HelpKind::Boosters,
+            .Id = request.Id,
+            .CreatedAt = request.CreatedAt,
+            .By = request.Profile.value_or(backend::ProfileDTO()),
+            .Amount = request.Tiers.empty() ? 0 : request.Tiers.back().Helps,
+            .Helpers = SendersOf(request.ReceivedItems),
+            .Items = ItemsOf(request.Type),
+            .Tiers = request.Tiers};
+}
+
+std::vector<ItemAmount> WonBoosters(const backend::InventoryTierItemDTO& claimed) {
+    int minutes = 0;
+    for (auto& tier : claimed.Tiers)
+        if (tier.Helps <= claimed.ReceivedHelps) minutes = tier.Reward;
+    std::vector<ItemAmount> won;
+    if (minutes > 0)
+        for (auto& item : ItemsOf(claimed.Type)) won.push_back({item, minutes * 60});
+    return won;
+}
+
+// ---- When he may ask ----
+
+static std::string NameOf(HelpKind kind) { return kind == HelpKind::Lives ? "LIFE" : "BOOSTER"; }
+
+int64_t Help::SecondsLeft(HelpKind kind) const {
+    const int64_t pause = needs.access.config->RequestCooldownDuration;
+    const auto asked = state->Asked.find(NameOf(kind));
+    return asked == state->Asked.end() ? 0 : std::clamp<int64_t>(asked->second + pause - needs.mine.Now(), 0, pause);
+}
+
+bool Help::IsInboxFull() const {
+    constexpr int full = 15;
+    return std::ranges::count_if(needs.inbox.GetAll(), [](auto& item) { return item->ItemType() == "life"; }) >= full;
+}
+
+void Help::Tell(const std::string& plea, HelpKind kind, const char* what) const {
+    needs.analytics.LogEvent(TeamActivityEvent{
+        .TeamId = needs.mine.Get().Id, .ActivityId = plea, .ActivityType = NameOf(kind), .ActivityState = what});
+}
+
+Routine<bool> Help::Ask(HelpKind kind) {
+    std::string id;
+    if (kind == HelpKind::Lives) {
+        const auto reply =
+            co_await needs.calls.Ask(backend::RequestLivesInTeam, {.Amount = needs.lives.LifeRegenerationMaxCount()},
+                                     {"Failed to send request for life. Please try again later."});
+        if (!reply.WasSuccessful()) co_return false;
+        if (reply.result.LivesRequest) id = reply.result.LivesRequest->Id;
+    } else {
+        std::vector<backend::RequestTierBoosterDTO> tiers;
+        for (auto& tier : needs.access.config->BoosterTiers) tiers.push_back({tier.Helps, tier.UnlimitedDuration});
+        std::vector<std::string> items;
+        for (auto& item : needs.access.config->HelpBoosters) items.push_back(item.ItemId);
+        const auto reply =
+            co_await needs.calls.Ask(backend::RequestTierBoostersInTeam,
+                                     {.Tiers = std::move(tiers), .Type = fmt::format("{}", fmt::join(items, ","))},
+                                     {"Failed to send request for boosters. Please try again later."});
+        if (!reply.WasSuccessful()) co_return false;
+        if (reply.result.InventoryItemRequest) id = reply.result.InventoryItemRequest->Id;
+    }
+    state->Asked[NameOf(kind)] = needs.mine.Now();
+    state.Save();
+    Tell(id, kind, "REQUEST");
+    co_return true;
+}
+
+// ---- Helping ----
+
+bool Help::HasGiven(const Plea& plea) const {
+    return given.contains(plea.Id) || std::ranges::count(plea.Helpers, needs.mine.ProfileId()) > 0;
+}
+
+Routine<RewardGiver::Granted> Help::Give(Plea plea) {
+    if (HasGiven(plea)) {
+        co_await needs.calls.Tell(
+            L::Get("Already helped"),
+            L::Get("You already helped this member with their request. You can only help once for "
+                   "each request."));
+        co_return nullptr;
+    }
+    bool isGiven = false;
+    if (plea.Kind == HelpKind::Lives) {
+        const Failure failure{"Could not send life. Please try again later.",
+                              {{noLifeRequest, "All lives for this request has already been sent."},
+                               {lifeSentBefore, "You already sent a life to this request."}}};
+        isGiven = (co_await needs.calls.Ask(backend::SendLifeInTeam, {plea.Id}, failure)).WasSuccessful();
+    } else {
+        const Failure failure{"Could not send booster. Please try again later.",
+                              {{noBoosterRequest, "All boosters for this request has already been sent."},
+                               {boosterSentBefore, "You already sent a booster to this request."}}};
+        isGiven = (co_await needs.calls.Ask(backend::SendTierBoosterInTeam, {plea.Id}, failure)).WasSuccessful();
+    }
+    if (!isGiven) co_return nullptr;
+    given.insert(plea.Id);
+    Tell(plea.Id, plea.Kind, "ACCEPT");
+    co_return needs.rewards.Grant({{economy::InventoryItem::Coin, needs.access.config->HelpReward}}, "TeamSendItem");
+}
+
+// ---- Boosters that others have given ----
+
+// The service hands them out once. Whoever closes the game before he has heard the answer asks again when he comes back.
+Routine<RewardGiver::Granted> Help::Claim(std::string plea) {
+    claiming.Save({plea});
+    const Failure failure{"Could not claim boosters. Please try again later.",
+                          {{claimedBefore, "You already claimed these items."}}};
+    const auto reply = co_await needs.calls.Ask(backend::ClaimTierBoostersInTeam, {plea}, failure);
+    if (!reply.WasAnswered()) co_return nullptr;
+    claiming.Delete();
+    if (!reply.WasSuccessful() || !reply.result.InventoryItemRequest) co_return nullptr;
+    const auto won = WonBoosters(*reply.result.InventoryItemRequest);
+    co_return won.empty() ? nullptr : needs.rewards.Grant(won, "TeamClaimDonation");
+}
+
+}  // namespace features::teams

@@ -1,0 +1,82 @@
+#pragma once
+
+// The members of a team help each other: with lives, and with boosters, which last the longer the more of them help.
+//
+//     if (help.WhyNot(HelpKind::Lives).empty()) co_await help.Ask(HelpKind::Lives);    // once in a few hours
+//     if (co_await help.Give(plea)) …                                                  // he has got coins for it
+//
+// Lives arrive in the player's inbox. Boosters are claimed here, and given in the moment in which the service hands them out.
+
+#include "game/accounts/Inbox.h"
+#include "game/economy/Lives.h"
+#include "game/feature/RewardGiver.h"
+#include "game/features/teams/team/TeamSystem.h"
+
+namespace features::teams {
+
+struct EVENT("teamActivity", "Teams") TeamActivityEvent : analytics::BasicEvent {
+    std::string TeamId, ActivityId, ActivityType, ActivityState;
+};
+
+enum class HelpKind { Lives, Boosters };
+
+// Somebody asks for help. Comes from the service as one of two records.
+struct Plea {
+    HelpKind Kind = HelpKind::Lives;
+    std::string Id, CreatedAt;
+    backend::ProfileDTO By;
+    int Amount = 0;
+    std::vector<std::string> Helpers;                   // profile ids
+    std::vector<std::string> Items;                     // boosters
+    std::vector<backend::RequestTierBoosterDTO> Tiers;  // the lowest first
+
+    static Plea From(const backend::LivesRequestDTO& request);
+    static Plea From(const backend::TierBoostersRequestDTO& request);
+    bool CanBeClaimed() const { return !Tiers.empty() && static_cast<int>(Helpers.size()) >= Tiers.front().Helps; }
+};
+
+// What so many helps give: seconds of each booster.
+std::vector<economy::ItemAmount> WonBoosters(const backend::InventoryTierItemDTO& claimed);
+
+struct RECORD("teamCooldownStorage") HelpState {
+    KEY("ct") std::map<std::string, int64_t> Asked;  // by kind, when he did it last: seconds since 1970
+    void MergeFromOther(const HelpState& newest, const HelpState*) {
+        for (auto& [kind, time] : newest.Asked) Asked[kind] = std::max(Asked[kind], time);
+    }
+};
+
+class Help {
+public:
+    struct Needs {
+        TeamsAccess& access;
+        MyTeam& mine;
+        TeamCalls& calls;
+        accounts::Inbox& inbox;
+        economy::LivesManager& lives;
+        RewardGiver& rewards;
+        analytics::IAnalytics& analytics;
+        persistence::UserSettings& settings;
+        ILocalStorage& storage;
+    } needs;
+
+    int64_t SecondsLeft(HelpKind kind) const;  // until he may ask again
+    bool IsInboxFull() const;
+
+    Routine<bool> Ask(HelpKind kind);
+    Routine<RewardGiver::Granted> Give(Plea plea);  // what he gets for it; none if it failed
+    Routine<RewardGiver::Granted> Claim(std::string plea);
+    std::string Unheard() const { return claiming.Load().Id; }  // whose boosters are on their way since the last run
+    bool HasGiven(const Plea& plea) const;
+
+    struct Claiming {
+        KEY("id") std::string Id;
+    };
+    const persistence::DeviceRecord<Claiming> claiming{needs.storage, "Team", "Claiming"};
+    const persistence::Saved<HelpState> state{needs.settings};
+    std::set<std::string> given;  // since the chat was asked last
+
+private:
+    void Tell(const std::string& plea, HelpKind kind, const char* state) const;
+};
+
+}  // namespace features::teams

@@ -1,0 +1,133 @@
+#include "game/features/teams/help/HelpSystem.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::teams {
+
+// ---- A request in the chat ----
+
+void PleaEntry::Show(const Plea& plea, const Help& rules, const engine::Template& tierLook) {
+    const MyTeam& mine = rules.needs.mine;
+    const bool isOwn = plea.By.Id == mine.ProfileId();
+    if (face) face->Show(AvatarOf(plea.By));
+    if (nameLabel) accounts::ShowName(*nameLabel, plea.By.UserName);
+    if (dateLabel) dateLabel->SetText(AgeText(mine.SecondsSince(plea.CreatedAt)));
+    const int helpers = static_cast<int>(plea.Helpers.size());
+    bar->SetValue(static_cast<float>(helpers), plea.Amount);
+    if (helped) helped->SetText(std::to_string(helpers));
+    if (helped) bar->progressLabel->SetText("");  // its tiers say it
+    if (gift) gift->SetText(std::to_string(rules.needs.access.config->HelpReward));
+    if (help) ShowGiven(rules.HasGiven(plea));
+    if (claim) claim->SetGrayed(!plea.CanBeClaimed());
+    ShowTiers(plea, isOwn, tierLook);
+}
+
+void PleaEntry::ShowGiven(bool isGiven) const {
+    help->SetGrayed(isGiven);
+    gift->GetObject().Parent()->SetActive(!isGiven);
+}
+
+void PleaEntry::ShowTiers(const Plea& plea, bool isOwn, const engine::Template& look) {
+    while (tiers.size() < plea.Tiers.size()) {
+        tiers.emplace_back(look.Create<HelpTier>());
+        tiers.back()->GetObject().SetParent(&bar->GetObject(), engine::Keep::Local);
+        tiers.back()->GetObject().SetLayerBelow(GetObject().layer);
+    }
+    for (size_t i = 0; i < plea.Tiers.size(); ++i) {
+        const auto& tier = plea.Tiers[i];
+        auto& shown = *tiers[i];
+        shown.own->SetActive(isOwn);
+        shown.other->SetActive(!isOwn);
+        shown.done->SetActive(static_cast<int>(plea.Helpers.size()) >= tier.Helps);
+        shown.time->SetText(fmt::format(fmt::runtime(L::Get("{0}m")), tier.Reward));
+        bar->PlaceTransformAtFillPosition(shown.GetObject(), static_cast<float>(tier.Helps) / std::max(plea.Amount, 1),
+                                          -4);
+    }
+}
+
+void HelpSystem::Add(std::vector<ChatRow>& rows, Plea plea) {
+    const bool isOwn = plea.By.Id == needs.mine.ProfileId();
+    const std::string folder = plea.Kind == HelpKind::Lives ? "TeamLivesRequestsAssets/" : "TeamBoosterRequestsAssets/";
+    const std::string kind = plea.Kind == HelpKind::Lives ? "LivesRequestMessage" : "BoosterRequestMessage";
+    rows.push_back(
+        {plea.CreatedAt,
+         {plea.Id, needs.assets.GetTemplate(folder + (isOwn ? "My" : "Other") + kind), [this, plea](Object& row, int) {
+              auto& entry = *row.Get<PleaEntry>();
+              entry.Show(plea, help, *needs.assets.GetTemplate("TeamBoosterRequestsAssets/BoosterHelpTierIndicator"));
+              entry.presses.clear();
+              entry.presses.emplace_back(entry.HelpPressed,
+                                         [this, plea, shown = Handle(entry)] { Do(Give(plea, shown)); });
+              entry.presses.emplace_back(entry.ClaimPressed, [this, plea] {
+                  if (plea.CanBeClaimed()) Do(Claim(plea.Id));
+              });
+          }}});
+}
+
+void HelpSystem::AddPleas(std::vector<ChatRow>& rows) {
+    for (auto& request : needs.chat.LifeRequests()) Add(rows, Plea::From(request));
+    for (auto& request : needs.chat.BoosterRequests()) Add(rows, Plea::From(request));
+}
+
+Routine<> HelpSystem::Give(Plea plea, Handle<PleaEntry> entry) {
+    const auto thanks = co_await help.Give(plea);
+    if (!thanks) co_return;
+    needs.chat.Ask();
+    economy::QuickRewardData coins;
+    if (entry) {
+        entry->ShowGiven(true);
+        entry->bar->SetValue(static_cast<float>(plea.Helpers.size() + 1), plea.Amount);
+        coins.WorldPos = entry->help->GetTransform().Position();
+        coins.Layer = entry->GetObject().layer;
+    }
+    co_await needs.rewards.Show(thanks, std::move(coins));
+}
+
+Routine<> HelpSystem::Claim(std::string plea) {
+    const auto boosters = co_await help.Claim(std::move(plea));
+    needs.chat.Ask();
+    if (!boosters) co_return;
+    economy::DefaultGiftRewardData present;
+    present.RewardText = L::Get("From your friends");
+    co_await needs.rewards.Show(boosters, std::move(present));
+}
+
+// ---- Asking for something ----
+
+Routine<> HelpSystem::ShowPause(Handle<views::AnimatedButton> button, HelpKind kind) {
+    while (button) {
+        const int64_t left = help.SecondsLeft(kind);
+        button->SetGrayed(left > 0);
+        button->SetTitle(left > 0 ? L::FormatSecondsAsColumnSeparated(left, "", 0) : L::Get("Ask"));
+        if (left == 0) co_return;
+        co_await Wait{0.5f};
+    }
+}
+
+Routine<> HelpSystem::Choose() {
+    auto& view = needs.assets.Create<RequestSelectorView>("TeamChatAssets/RequestSelectorView");
+    view.amount->SetText(std::to_string(needs.lives.LifeRegenerationMaxCount()));
+    view.boosters->SetActive(needs.access.config->EnableBoostersHelpRequests);
+    const Fiber lives(ShowPause(view.askForLives, HelpKind::Lives)),
+        boosters(ShowPause(view.askForBoosters, HelpKind::Boosters));
+    const auto kind = co_await views::Ask<std::optional<HelpKind>>(
+        needs.views, view, views::Closes::InHandler,
+        {{view.LivesPressed, HelpKind::Lives}, {view.BoostersPressed, HelpKind::Boosters}, {view.ClosePressed, {}}});
+    if (!kind || help.SecondsLeft(*kind) > 0) co_return;
+    if (*kind == HelpKind::Lives && help.IsInboxFull()) {
+        co_await needs.calls.Tell(L::Get("Inbox full"),
+                                  L::Get("You need to claim lives from your inbox before making a new request."));
+        co_return;
+    }
+    for (auto& request : needs.chat.BoosterRequests()) {
+        if (*kind != HelpKind::Boosters || request.Profile->Id != needs.mine.ProfileId()) continue;
+        if (!Plea::From(request).CanBeClaimed()) continue;
+        needs.rows.Wanted.Raise(request.Id);
+        co_await needs.calls.Tell(
+            L::Get("Claim Boosters"),
+            L::Get("You need to claim boosters from your current request before making a new one."));
+        co_return;
+    }
+    if (co_await help.Ask(*kind)) needs.chat.Ask();
+}
+
+}  // namespace features::teams

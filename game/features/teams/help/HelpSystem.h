@@ -1,0 +1,86 @@
+#pragma once
+
+// Requests for help in the chat, and the choice of what to ask for.
+
+#include "game/features/teams/chat/ChatTab.h"
+#include "game/features/teams/help/Help.h"
+#include "game/views/Progress.h"
+
+namespace features::teams {
+
+// For how long boosters last, once so many have helped; stands on the bar.
+class COMPONENT() HelpTier : public Component {
+public:
+    FIELD() Handle<engine::Object> own, other, done;
+    FIELD() Handle<UILabel> time;
+};
+
+class COMPONENT() PleaEntry : public Component {
+public:
+    FIELD(0) Handle<accounts::UserImageWidget> face;
+    FIELD(0) Handle<UILabel> nameLabel, dateLabel;
+    FIELD() Handle<views::AnimatedProgressBar> bar;
+    FIELD(0) Handle<UILabel> helped, gift;  // how many have, and what it brings
+    FIELD(0) Handle<views::AnimatedButton> help, claim;
+    BUTTON(GiveHelp) Event<> HelpPressed;
+    BUTTON(Claim) Event<> ClaimPressed;
+
+    void Show(const Plea& plea, const Help& rules, const engine::Template& tierLook);
+    void ShowGiven(bool isGiven) const;  // by the player
+    std::vector<On> presses;
+
+private:
+    void ShowTiers(const Plea& plea, bool isOwn, const engine::Template& look);
+    std::vector<Handle<HelpTier>> tiers;
+};
+
+class COMPONENT() RequestSelectorView : public views::UIView {
+public:
+    FIELD() Handle<UILabel> amount;  // of lives
+    FIELD() Handle<engine::Object> lives, boosters;
+    FIELD() Handle<views::AnimatedButton> askForLives, askForBoosters;
+    BUTTON(AskForLives) Event<> LivesPressed;
+    BUTTON(AskForBoosters) Event<> BoostersPressed;
+    BUTTON(CloseButtonClicked) Event<> ClosePressed;
+};
+
+struct HelpSystem : composition::SystemComposer {
+    struct Needs {
+        TeamAssets& assets;
+        TeamsAccess& access;
+        MyTeam& mine;
+        TeamCalls& calls;
+        TeamWindow& window;
+        Chat& chat;
+        ChatRows& rows;
+        accounts::Inbox& inbox;
+        economy::LivesManager& lives;
+        RewardGiver& rewards;
+        views::IViewPresentation& views;
+        analytics::IAnalytics& analytics;
+        persistence::UserSettings& settings;
+        ILocalStorage& storage;
+    } needs;
+    PROVIDES Help help{{needs.access, needs.mine, needs.calls, needs.inbox, needs.lives, needs.rewards, needs.analytics,
+                        needs.settings, needs.storage}};
+    Fiber action;
+    composition::Step rows{
+        [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddPleas(rows); }); }};
+    On wanted{needs.rows.HelpWanted, [this] { Do(Choose()); }};
+    On opened{needs.window.Opened, [this] {
+                  if (!help.Unheard().empty()) Do(Claim(help.Unheard()));
+              }};
+
+private:
+    void Do(Routine<> next) {
+        if (action.IsTerminated()) action.Start(std::move(next));
+    }
+    void AddPleas(std::vector<ChatRow>& rows);
+    void Add(std::vector<ChatRow>& rows, Plea plea);
+    Routine<> Choose();
+    Routine<> ShowPause(Handle<views::AnimatedButton> button, HelpKind kind);
+    Routine<> Give(Plea plea, Handle<PleaEntry> entry);
+    Routine<> Claim(std::string plea);
+};
+
+}  // namespace features::teams

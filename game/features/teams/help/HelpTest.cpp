@@ -1,0 +1,95 @@
+#include "game/features/teams/help/Help.h"
+
+#include "game/feature/testing/WorldGame.h"
+#include "game/features/teams/help/HelpSystem.h"
+#include "game/levelplay/Boosters.h"
+
+namespace features::teams {
+
+TEST(PleaTest, BoostersLastAsLongAsTheHighestTierThatIsReached) {
+    backend::InventoryTierItemDTO claimed{
+        .Type = "BoosterRocket_Unlimited,,BoosterBomb_Unlimited", .Tiers = {{5, 30}, {10, 60}}, .ReceivedHelps = 7};
+    const auto won = WonBoosters(claimed);
+    ASSERT_EQ(won.size(), 2u);
+    EXPECT_EQ(won[1].ItemId, "BoosterBomb_Unlimited");
+    EXPECT_EQ(won[1].Amount, 1800);
+    claimed.ReceivedHelps = 4;
+    EXPECT_TRUE(WonBoosters(claimed).empty());
+    claimed.ReceivedHelps = 99;
+    EXPECT_EQ(WonBoosters(claimed)[0].Amount, 3600);
+}
+
+namespace {
+
+class HelpTest : public testing::Test {
+protected:
+    HelpTest() {
+        Start();
+        game.ShowMap();
+        game.Play(
+            "tap TeamMapButton\ntap ProfileEditView(Clone)/dialog/save\nuntil TeamView\nwait 1\n"
+            "tap JoinTeamListEntry(Clone)/join\nuntil ChatTabContent\nwait 2");
+    }
+    void Start() {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+        help = &game.Get<HelpSystem>().help;
+        game.Get<levelplay::BoosterModel>();  // makes time of boosters that cost nothing for a while
+        game.Seconds(1);
+    }
+    int Coins() { return game.Get<economy::InventoryService>().Coins(); }
+    Plea Find(HelpKind kind, bool isOwn) {
+        auto& chat = game.Get<Chat>();
+        std::vector<Plea> all;
+        for (auto& request : chat.LifeRequests()) all.push_back(Plea::From(request));
+        for (auto& request : chat.BoosterRequests()) all.push_back(Plea::From(request));
+        for (auto& plea : all)
+            if (plea.Kind == kind && (plea.By.Id == game.Get<MyTeam>().ProfileId()) == isOwn) return plea;
+        return {};
+    }
+    WorldGame game;
+    Help* help;
+};
+
+}  // namespace
+
+TEST_F(HelpTest, WhoeverHelpsGetsCoinsOnce) {
+    const Plea plea = Find(HelpKind::Lives, false);
+    ASSERT_FALSE(plea.Id.empty()) << "somebody always needs lives";
+    game.Play("tap OtherLivesRequestMessage(Clone)/help\nwait 2\ntap OtherLivesRequestMessage(Clone)/help\nwait 2");
+    EXPECT_EQ(Coins(), 10);
+    EXPECT_TRUE(help->HasGiven(plea));
+    game.Play("tap BasicDialogView(Clone)/panel/first\nwait 1");  // he reads that he has helped before
+}
+
+TEST_F(HelpTest, LivesAreAskedForOnceInAWhile) {
+    game.Play("tap foot/choices/ask\ntap RequestSelectorView(Clone)/dialog/lives/ask\nwait 1");
+    EXPECT_EQ(Find(HelpKind::Lives, true).Amount, 5);
+    EXPECT_NEAR(static_cast<double>(help->SecondsLeft(HelpKind::Lives)), 14400, 5);
+    EXPECT_EQ(help->SecondsLeft(HelpKind::Boosters), 0);
+    game.Play(
+        "tap foot/choices/ask\nuntil RequestSelectorView\ntap RequestSelectorView(Clone)/dialog/lives/ask\nwait 1");
+    EXPECT_FALSE(game.View<RequestSelectorView>());
+    EXPECT_EQ(game.Get<Chat>().LifeRequests().back().Amount, 5);
+}
+
+// The answer gets lost, and the game is closed before it could ask again.
+TEST_F(HelpTest, BoostersThatTheServiceHasHandedOutArrive) {
+    game.Play("tap foot/choices/ask\ntap RequestSelectorView(Clone)/dialog/boosters/ask\nwait 1");
+    game.world->Travel(3600);
+    game.Seconds(7);
+    const Plea plea = Find(HelpKind::Boosters, true);
+    ASSERT_TRUE(plea.CanBeClaimed());
+    game.own.losesAnswers = true;
+    game.Play("tap MyBoosterRequestMessage(Clone)/claim\nwait 2");
+    game.own.losesAnswers = false;
+    auto seconds = [&] { return game.Get<economy::UnlimitedItemsService>().GetTimeLeft("BoosterRocket_Unlimited"); };
+    EXPECT_EQ(seconds(), 0);
+    game.Kill();
+    Start();
+    game.ShowMap();
+    game.Play("tap TeamMapButton\nuntil TeamView\nwait 4");
+    EXPECT_GT(seconds(), 800);
+    EXPECT_TRUE(help->Unheard().empty());
+}
+
+}  // namespace features::teams
