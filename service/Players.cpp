@@ -174,7 +174,7 @@ static void AddInbox(Service& service) {
         return InboxGetResult{profile ? service.records.Get<ReceivedItems>(profile->Record.Id).Items
                                       : std::vector<InboxGetResultProfileInbox>()};
     });
-    service.On(UseProfileInboxItem, [&](Asked& asked, const InboxUseItemParameters& wanted) {
+    service.On(UseProfileInboxItem, IfLost::UntilHeard, [&](Asked& asked, const InboxUseItemParameters& wanted) {
         const std::string me = OwnProfile(service, asked).Id;
         auto received = service.records.Get<ReceivedItems>(me);
         if (!std::erase_if(received.Items, [&](auto& item) { return item.Id == wanted.InboxItemId; }))

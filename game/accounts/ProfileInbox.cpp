@@ -67,7 +67,12 @@ Routine<> ProfileInbox::TellOfUse(std::string itemId) {
     const auto reply = co_await backend.Call(backend::UseProfileInboxItem, {.InboxItemId = itemId});
     if (!reply.WasSuccessful() && reply.code != ReturnCode::NotAllowedOperation) co_return;  // the latter: used before
     usedMeanwhile.insert(itemId);
-    if (std::erase_if(state.InboxItemDatas, [&](auto& one) { return one.ItemId == itemId; })) stored.Save(state);
+    const auto item = std::ranges::find(state.InboxItemDatas, itemId, &InboxItemData::ItemId);
+    if (item == state.InboxItemDatas.end()) co_return;
+    const InboxItemData used = *item;
+    state.InboxItemDatas.erase(item);
+    stored.Save(state);
+    if (reply.WasSuccessful()) Used.Raise(used);
 }
 
 Routine<cloud::CloudDelivery> ProfileInbox::Synchronize() {

@@ -22,6 +22,9 @@ public:
     ProfileInbox(backend::Backend& backend, ILocalStorage& storage, const ProfileAccess& profiles,
                  cloud::CloudSynchronizer& synchronizer, Inbox& inbox);
 
+    // The service has confirmed it: now he gets what the item is, and no other device of his does.
+    Event<const InboxItemData&> Used;
+
     void ConsumeItem(const std::string& itemId);
     Routine<> SynchronizeAndApply();
 

@@ -123,5 +123,5 @@ TEST_F(ListWidgetTest, ATabIsMadeOnceAndStaysAsItWasLeft) {
     log.clear();
     object.DestroyNow();
     EXPECT_EQ(log, "OVERVIEW gone CHAT gone ");
-    EXPECT_THROW(system.tabs.GetForContentIdentifier("INBOX"), std::logic_error);
+    EXPECT_FALSE(system.tabs.Find("INBOX"));
 }

@@ -2,30 +2,29 @@
 
 namespace views {
 
-const Tab& TabFactoryRegistry::GetForContentIdentifier(const std::string& identifier) const {
+const Tab* TabFactoryRegistry::Find(const std::string& identifier) const {
     const auto found = std::ranges::find(tabs, identifier, &Tab::Identifier);
-    if (found == tabs.end())
-        throw std::logic_error(fmt::format("No tab factory supports content with identifier '{}'.", identifier));
-    return *found;
+    return found == tabs.end() ? nullptr : &*found;
 }
 
 void TabSetWidget::Initialize(TabFactoryRegistry& all) {
     registry = &all;
-    for (size_t i = 0; i < std::min(contentIdentifiers.size(), tabPlaces.size()); ++i) {
-        auto& tab = registry->GetForContentIdentifier(contentIdentifiers[i]);
-        Object& button = tab.Button();
-        button.SetParent(tabPlaces[i].Get(), engine::Keep::Local);
+    for (auto& identifier : contentIdentifiers) {
+        const Tab* tab = registry->Find(identifier);
+        if (!tab || opened.size() == tabPlaces.size()) continue;  // the template may be newer than the game
+        Object& button = tab->Button();
+        button.SetParent(tabPlaces[opened.size()].Get(), engine::Keep::Local);
         button.transform.SetLocalPosition({0, 0, 0});
         button.SetLayerBelow(GetObject().layer);
-        opened.push_back({&tab, button.Get<AnimatedButton>(), nullptr, {}});
-        opened.back().pressed = On(button.Get<UIButton>()->Clicked, [this, id = tab.Identifier] { SwitchTab(id); });
+        opened.push_back({tab, button.Get<AnimatedButton>(), nullptr, {}});
+        opened.back().pressed = On(button.Get<UIButton>()->Clicked, [this, id = tab->Identifier] { SwitchTab(id); });
     }
     resized = On(contentParent->SizeHasChanged, [this] {
         for (auto& one : opened)
             if (one.content) Fit(*one.content->object);
     });
     if (!opened.empty())
-        SwitchTab(defaultContentIdentifier.empty() ? contentIdentifiers.front() : defaultContentIdentifier);
+        SwitchTab(defaultContentIdentifier.empty() ? opened.front().tab->Identifier : defaultContentIdentifier);
 }
 
 AnimatedButton* TabSetWidget::Button(const std::string& identifier) const {

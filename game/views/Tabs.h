@@ -42,7 +42,7 @@ public:
     Event<const std::string&> TabContentShown;  // with its identifier
 
     void Register(Tab tab) { tabs.push_back(std::move(tab)); }
-    const Tab& GetForContentIdentifier(const std::string& identifier) const;  // throws if there is none
+    const Tab* Find(const std::string& identifier) const;  // none if nobody has registered it
 
 private:
     std::deque<Tab> tabs;  // stay where they are

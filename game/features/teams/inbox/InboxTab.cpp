@@ -1,0 +1,97 @@
+#include "game/features/teams/inbox/InboxTab.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::teams {
+
+static std::string WordsOf(const Letter& letter) {
+    if (letter.Kind == LetterKind::Request) return L::Get("would like to join");
+    if (letter.Kind == LetterKind::Invitation)
+        return fmt::format(fmt::runtime(L::Get("{0} invites you")), accounts::NameToShow(letter.From.Name));
+    const int others = letter.Lives - 1;
+    if (others == 0) return L::Get("has sent you a life");
+    return fmt::format(
+        fmt::runtime(L::Get(others == 1 ? "and {0} other have sent you lives" : "and {0} others have sent you lives")),
+        others);
+}
+
+void LetterEntry::Show(const Letter& letter, bool hasRoom) const {
+    if (face) face->Show(letter.From.Avatar);
+    if (emblem) ShowEmblem(*emblem, letter.Team.Banner);
+    accounts::ShowName(*nameLabel, emblem ? letter.Team.Name : letter.From.Name);
+    wordsLabel->SetText(WordsOf(letter));
+    if (lives) lives->SetText(std::to_string(letter.Lives));
+    if (claim) claim->SetDisabled(!hasRoom);
+}
+
+InboxTab::InboxTab(TeamWindow& window, Mail& mail)
+    : TabContent(window.needs.assets.GetTemplate("TeamInboxAssets/InboxTabContent")->Create()),
+      window(window),
+      mail(mail),
+      content(*object->Get<InboxTabContent>()),
+      changed(mail.Changed, [this] { Refresh(); }),
+      pressed(content.list->EntryPressed,
+              [this](const std::string& id, Object&) {
+                  for (auto& letter : this->mail.Letters())
+                      if (letter.Id == id && letter.Kind == LetterKind::Invitation)
+                          this->window.Do(this->window.ShowTeam(letter.Team.Id));
+              }),
+      arrived(mail.LifeArrived, [this](const RewardGiver::Granted& life) {
+          economy::QuickRewardData shown;
+          shown.WorldPos = content.list->GetTransform().Position();
+          shown.Layer = object->layer;
+          FiberCtrl::Pool.Run(this->mail.needs.rewards.Show(life, std::move(shown)), false);
+      }) {
+    Refresh();
+}
+
+void InboxTab::Refresh() {
+    std::vector<views::ListRow> rows;
+    for (auto& letter : mail.Letters()) {
+        const char* look = letter.Kind == LetterKind::Lives        ? "TeamInboxAssets/LivesInboxEntry"
+                           : letter.Kind == LetterKind::Invitation ? "TeamInboxAssets/InviteInboxEntry"
+                                                                   : "TeamInboxAssets/JoinRequestInboxEntry";
+        rows.push_back({letter.Id, window.needs.assets.GetTemplate(look), [this, letter](Object& row, int) {
+                            auto& entry = *row.Get<LetterEntry>();
+                            entry.Show(letter, mail.RoomForLives() > 0);
+                            entry.presses.clear();
+                            entry.presses.emplace_back(entry.AcceptPressed, [this, letter] { Press(letter, true); });
+                            entry.presses.emplace_back(entry.RejectPressed, [this, letter] { Press(letter, false); });
+                        }});
+    }
+    content.empty->SetActive(rows.empty());
+    content.list->Refresh(std::move(rows));
+}
+
+void InboxTab::Press(const Letter& letter, bool accepts) {
+    if (letter.Kind == LetterKind::Lives) return mail.TakeLives();
+    window.Do([](this auto, Mail& mail, Letter letter, bool accepts) -> Routine<> {
+        if (co_await mail.Answer(std::move(letter), accepts)) co_await mail.Fetch();
+    }(mail, letter, accepts));
+}
+
+// ---- What it is part of ----
+
+void InboxSystem::AddTab() {
+    needs.tabs.Register({.Identifier = "INBOX",
+                         .Button = [this]() -> Object& {
+                             button = needs.assets.Create<InboxTabButton>("TeamInboxAssets/InboxTabButton");
+                             ShowNews();
+                             return button->GetObject();
+                         },
+                         .Content = [this] { return std::make_unique<InboxTab>(needs.window, needs.mail); }});
+}
+
+void InboxSystem::ShowNews() {
+    if (button) button->news->SetActive(needs.mail.HasNews());
+}
+
+Routine<> InboxSystem::Poll() {
+    constexpr float whileOpen = 60, whileClosed = 300;
+    while (true) {
+        co_await needs.mail.AskForNews();
+        co_await Wait{needs.window.IsOpen() ? whileOpen : whileClosed};
+    }
+}
+
+}  // namespace features::teams

@@ -1,0 +1,70 @@
+#pragma once
+
+// The inbox on screen, and how often the service is asked for what is new.
+
+#include "game/features/teams/inbox/Mail.h"
+#include "game/features/teams/window/TeamWindow.h"
+
+namespace features::teams {
+
+class COMPONENT() LetterEntry : public Component {
+public:
+    FIELD(0) Handle<accounts::UserImageWidget> face;
+    FIELD(0) Handle<UISprite> emblem;
+    FIELD() Handle<UILabel> nameLabel, wordsLabel;
+    FIELD(0) Handle<UILabel> lives;
+    FIELD(0) Handle<views::AnimatedButton> claim;
+    BUTTON(Accept) Event<> AcceptPressed;
+    BUTTON(Reject) Event<> RejectPressed;
+    void Show(const Letter& letter, bool hasRoom) const;
+    std::vector<On> presses;
+};
+
+class COMPONENT() InboxTabButton : public Component {
+public:
+    FIELD() Handle<engine::Object> news;
+};
+
+class COMPONENT() InboxTabContent : public Component {
+public:
+    FIELD() Handle<views::ListWidget> list;
+    FIELD() Handle<engine::Object> empty;
+};
+
+class InboxTab final : public views::TabContent {
+public:
+    InboxTab(TeamWindow& window, Mail& mail);
+    void Shown() override { fetching.Start(mail.Fetch()); }
+
+private:
+    void Refresh();
+    void Press(const Letter& letter, bool accepts);
+    TeamWindow& window;
+    Mail& mail;
+    InboxTabContent& content;
+    Fiber fetching;
+    On changed, pressed, arrived;
+};
+
+struct InboxSystem : composition::SystemComposer {
+    struct Needs {
+        Mail& mail;
+        TeamAssets& assets;
+        TeamWindow& window;
+        views::TabFactoryRegistry& tabs;
+        composition::ApplicationLifeCycleEvents& life;
+    } needs;
+    Handle<InboxTabButton> button;
+    Fiber polling;
+    composition::Step registration{[this] { AddTab(); }};
+    On booted{needs.life.BootCompleted, [this] { polling.Start(Poll()); }};
+    On opened{needs.window.Opened, [this] { polling.Start(Poll()); }};
+    On changed{needs.mail.Changed, [this] { ShowNews(); }};
+
+private:
+    void AddTab();
+    void ShowNews();
+    Routine<> Poll();
+};
+
+}  // namespace features::teams

@@ -1,0 +1,117 @@
+#include "game/features/teams/inbox/Mail.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::teams {
+
+using accounts::ProfileData;
+
+// ---- Lives ----
+
+static std::vector<std::shared_ptr<accounts::IInboxItem>> LivesIn(const accounts::Inbox& inbox) {
+    auto lives = inbox.GetAll();
+    std::erase_if(lives, [](auto& item) { return item->ItemType() != "life"; });
+    return lives;
+}
+
+int Mail::CountLives() const { return static_cast<int>(LivesIn(needs.inbox).size()); }
+
+int Mail::RoomForLives() const {
+    return std::max(needs.lives.LifeRegenerationMaxCount() - needs.lives.GetLivesCount(), 0);
+}
+
+void Mail::TakeLives() {
+    int room = RoomForLives();
+    for (auto& life : LivesIn(needs.inbox))
+        if (room-- > 0) life->Consume();
+    needs.inbox.Synchronize();
+}
+
+// ---- What there is ----
+
+std::vector<Letter> Mail::Letters() const {
+    std::vector<Letter> all;
+    if (const auto lives = LivesIn(needs.inbox); !lives.empty()) {
+        const auto& first = lives.front()->Sender();
+        all.push_back({.Kind = LetterKind::Lives,
+                       .Id = "lives",
+                       .From = {.Name = first.Name, .Avatar = first.Avatar},
+                       .Lives = static_cast<int>(lives.size())});
+    }
+    all.insert(all.end(), letters.begin(), letters.end());
+    return all;
+}
+
+Routine<> Mail::Fetch() {
+    co_await needs.received.SynchronizeAndApply();
+    std::vector<Letter> fetched;
+    auto invitations = co_await needs.backend.Call(backend::GetInvitesToTeam);
+    for (auto& invite : invitations.result.Invites)
+        if (invite.Team && invite.Inviter)
+            fetched.push_back({LetterKind::Invitation, invite.Id, invite.CreatedAt, ProfileData::From(*invite.Inviter),
+                               *invite.Team});
+    if (needs.mine.IsOwner()) {
+        auto requests = co_await needs.backend.Call(backend::GetJoinTeamRequests);
+        for (auto& request : requests.result.JoinRequests)
+            if (request.Profile)
+                fetched.push_back(
+                    {LetterKind::Request, request.Id, request.CreatedAt, ProfileData::From(*request.Profile)});
+    }
+    letters = std::move(fetched);
+    news = 0;
+    std::string newest;
+    for (auto& letter : letters) newest = std::max(newest, letter.CreatedAt);
+    latest.Save({newest});
+    Changed.Raise();
+}
+
+Routine<> Mail::AskForNews() {
+    if (!needs.access.IsAvailable() || !needs.account.Profiles().HasValidLocalProfile()) co_return;
+    const auto reply = co_await needs.backend.Call(backend::GetInboxNewItemsCount, {latest.Load().Time});
+    if (reply.WasSuccessful()) news = reply.result.Invites + reply.result.JoinRequests;
+    co_await needs.received.SynchronizeAndApply();
+    Changed.Raise();
+}
+
+// ---- Answers ----
+
+Routine<bool> Mail::AcceptInvitation(Letter letter) {
+    if (!co_await needs.joining.AskToSwitch(letter.Team)) co_return false;
+    const auto reply = co_await needs.calls.Ask(backend::AcceptInviteToTeam, {letter.Id},
+                                                {"Failed to accept invite. Please try again later."});
+    if (!reply.WasSuccessful()) co_return false;
+    if (reply.result.Outcome != "joined") {
+        co_await needs.calls.Tell(
+            L::Get("Request sent"),
+            L::Get("The owner of the team has been notified that you want to join. Please wait for their response."));
+        co_return true;
+    }
+    needs.analytics.LogEvent(
+        TeamJoinedEvent{{.TeamId = letter.Team.Id}, "INVITE", letter.Team.MembersCount + 1, needs.mine.ProfileId()});
+    co_await needs.mine.Synchronize();
+    co_return true;
+}
+
+Routine<bool> Mail::LetIn(Letter letter) {
+    const auto reply = co_await needs.calls.Ask(backend::AcceptTeamJoinRequest, {letter.Id},
+                                                {"Failed to accept user. Please try again later."});
+    if (!reply.WasSuccessful()) co_return false;
+    co_await needs.mine.Synchronize();
+    const TeamDTO& team = needs.mine.Get();
+    needs.analytics.LogEvent(TeamJoinedEvent{{.TeamId = team.Id}, "ACCEPT", team.MembersCount, letter.From.Id});
+    co_return true;
+}
+
+Routine<bool> Mail::Answer(Letter letter, bool accepts) {
+    const bool isInvitation = letter.Kind == LetterKind::Invitation;
+    if (accepts) co_return co_await (isInvitation ? AcceptInvitation(std::move(letter)) : LetIn(std::move(letter)));
+    if (isInvitation)
+        co_return (co_await needs.calls.Ask(backend::RejectInviteToTeam, {letter.Id},
+                                            {"Failed to reject invite. Please try again later."}))
+            .WasSuccessful();
+    co_return (co_await needs.calls.Ask(backend::RejectTeamJoinRequest, {letter.Id},
+                                        {"Failed to reject user. Please try again later."}))
+        .WasSuccessful();
+}
+
+}  // namespace features::teams

@@ -1,0 +1,77 @@
+#include "game/features/teams/inbox/Mail.h"
+
+#include "game/feature/testing/WorldGame.h"
+#include "game/features/teams/inbox/InboxTab.h"
+
+namespace features::teams {
+
+namespace {
+
+class MailTest : public testing::Test {
+protected:
+    MailTest() {
+        Start();
+        game.own.Ask(backend::CreateProfile, {.UserName = "Me"});
+        ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+        team = ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}}).Team->Id;
+        Finish(game.Get<accounts::Account>().Profiles().Synchronize());
+    }
+    void Start() {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+        game.Get<InboxSystem>();
+        mail = &game.Get<Mail>();
+        game.Seconds(1);
+    }
+    template <class T> void Finish(Routine<T> routine) {
+        Fiber fiber(
+            [](this auto, Routine<T> routine) -> Routine<> { co_await std::move(routine); }(std::move(routine)));
+        for (int i = 0; i < 300 && !fiber.IsTerminated(); ++i) game.Frames(1);
+    }
+    int Lives() { return game.Get<economy::InventoryService>().Lives(); }
+
+    WorldGame game;
+    WorldGame::Phone ann{game, "ann"};
+    std::string team;
+    Mail* mail;
+};
+
+}  // namespace
+
+// Whatever gets lost, and whichever of his phones he takes them with.
+TEST_F(MailTest, ALifeIsTakenOnce) {
+    game.own.Ask(backend::JoinTeam, {team});
+    const auto asked = game.own.Ask(backend::RequestLivesInTeam, {.Amount = 5});
+    ann.Ask(backend::SendLifeInTeam, {asked.LivesRequest->Id});
+    Finish(mail->Fetch());
+    ASSERT_EQ(mail->CountLives(), 1);
+    EXPECT_EQ(mail->Letters()[0].From.Name, "Ann");
+    game.Get<economy::InventoryService>().Consume(economy::InventoryItem::Life, Lives(), "Test");
+
+    game.own.losesAnswers = true;
+    mail->TakeLives();
+    game.Seconds(1);
+    EXPECT_EQ(mail->CountLives(), 0);
+    EXPECT_EQ(Lives(), 0) << "nobody knows yet whether he was the first";
+    game.own.losesAnswers = false;
+    game.Kill();
+    Start();
+    Finish(mail->Fetch());
+    EXPECT_EQ(Lives(), 1);
+    Finish(mail->Fetch());
+    EXPECT_EQ(Lives(), 1);
+}
+
+TEST_F(MailTest, WhoeverIsInvitedIsLetIn) {
+    ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    Finish(mail->AskForNews());
+    EXPECT_TRUE(mail->HasNews());
+    Finish(mail->Fetch());
+    EXPECT_FALSE(mail->HasNews()) << "he has seen it";
+    const auto letters = mail->Letters();
+    const auto invitation = std::ranges::find(letters, team, [](auto& letter) { return letter.Team.Id; });
+    ASSERT_NE(invitation, letters.end());
+    Finish(mail->Answer(*invitation, true));
+    EXPECT_EQ(game.Get<MyTeam>().Get().Id, team);
+}
+
+}  // namespace features::teams
