@@ -157,6 +157,17 @@ bool Script::Dismiss(const std::string& name) {
     return !object || (frames >= 3600 && GiveUp());
 }
 
+bool Script::Calm() {
+    constexpr double longEnough = 2;
+    const bool isOpen = std::ranges::any_of(Scene::FindAll<views::UIView>(), [](auto* view) {
+        return !view->GetObject().name.starts_with("MainMapButtonsView");
+    });
+    if (isOpen || frames == 0 || !FindActive("MainMapButtonsView")) calmSince = Clock::Time();
+    const int beat = frames % 60;  // what is on its way out needs no second word
+    if (beat == 2 || (beat == 0 && isOpen)) Input::KeyChanged(Key::Escape, beat == 0);
+    return Clock::Time() - calmSince >= longEnough || (Clock::Time() - started > 3 * patience && GiveUp());
+}
+
 bool Script::Drag(Vec2 from, Vec2 to) const {
     constexpr int steps = 12;
     if (frames == 0)
@@ -196,6 +207,7 @@ bool Script::Run(const std::string& line) {
     if (command == "tap") return Tap(name, hasPlace ? from : nowhere, 2);
     if (command == "hold") return Tap(name, hasPlace ? from : nowhere, 90);
     if (command == "dismiss") return Dismiss(name);
+    if (command == "calm") return Calm();
     if (command == "drag") return Drag(from, to);
     if (command == "type") {
         if (frames == 0) Input::Typed(name);

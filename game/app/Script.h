@@ -6,6 +6,7 @@
 //   tap X Y            the same at a place, in parts of the screen from the lower left: tap 0.5 0.1
 //   hold …             the same, but releases after a while
 //   dismiss NAME       taps it again and again until it is gone, such as a talk
+//   calm               closes all that comes up over the map, until nothing more comes
 //   drag X Y X2 Y2
 //   type TEXT
 //   key escape         or return, space
@@ -42,6 +43,7 @@ private:
     bool Run(const std::string& line);
     bool Tap(const std::string& name, engine::Vec2 at, int heldFrames);
     bool Dismiss(const std::string& name);
+    bool Calm();
     bool Drag(engine::Vec2 from, engine::Vec2 to) const;
     bool GiveUp();  // complains, once it has waited long enough
 
@@ -54,7 +56,7 @@ private:
     std::vector<std::string> lines;
     size_t next = 0;
     int frames = 0;  // since the line began
-    double started = 0;
+    double started = 0, calmSince = 0;
     std::string picture;
     bool measures = false;  // how long frames take: so all have to be drawn
     engine::Vec2 place{0, 0}, seenAt{-1, -1};
