@@ -15,6 +15,7 @@ namespace {
 ALCdevice* device = nullptr;
 ALCcontext* context = nullptr;
 const AudioSource* soloist = nullptr;
+int silences = 0;
 
 const bool reader = Resources::AddReader(TypeOf<Sound>, {".ogg"}, [](auto& bytes, auto& path) {
     auto sound = Sound::Decode(bytes);
@@ -65,11 +66,16 @@ void Audio::Close() {
     if (device) alcCloseDevice(std::exchange(device, nullptr));
 }
 
-void Audio::SetMuted(bool muted) {
-    if (context) alListenerf(AL_GAIN, muted ? 0.0f : 1.0f);
-}
-
 void Audio::SetSolo(const AudioSource* source) { soloist = source; }
+
+bool Audio::IsSilent() { return silences > 0; }
+
+static void ChangeSilences(int by) {
+    silences += by;
+    if (context) alListenerf(AL_GAIN, silences > 0 ? 0.0f : 1.0f);
+}
+Silence::Silence() { ChangeSilences(1); }
+Silence::~Silence() { ChangeSilences(-1); }
 
 AudioSource::AudioSource() = default;
 AudioSource::~AudioSource() { Stop(); }

@@ -73,9 +73,18 @@ private:
 struct Audio {
     static void Open();  // the sound card, if there is one; nothing is heard before, or on a virtual clock
     static void Close();
-    static void SetMuted(bool muted);  // everything, whatever the player's settings: for the background
     // All others play on unheard, each from the next time on that its volume is set. None: they are heard again.
     static void SetSolo(const AudioSource* source);
+    static bool IsSilent();
+};
+
+// Nothing is heard while one of these is there, such as in the background or under an advertisement. The player's own switches
+// stay as they are.
+class Silence {
+public:
+    Silence();
+    ~Silence();
+    Silence(const Silence&) = delete;
 };
 
 }  // namespace engine

@@ -10,7 +10,7 @@
 //   AdMediation      start(key, settings) isInitialized load(format, id) isReady(format, id) show(format, id, space)
 //                    setConsent(mayPersonalize) createBanner(id) showBanner(id) hideBanner(id) track(kind, space) openDebugger
 //                    tells started loaded loadFailed showed impression earnedReward dismissed failedToShow
-//                    Outcomes of load: filled, empty; of show: finished, closed, clicked, failed
+//                    Outcomes of load: filled, empty; of show: finished, closed, clicked, failed, lost (nothing is told)
 //   AdQuality, AdVerification   initialize; tells success
 //   Attribution      calls are kept in the record; its component hears onConversionDataSuccess after start
 //   ConsentForm      see ConsentForm.cpp
@@ -191,6 +191,7 @@ void AddAdvertising() {
                   Json ad = about(a);
                   ad["space"] = a.at(2);
                   if (outcome == "failed") return ads.Tell(0, "failedToShow", ad), Json();
+                  if (outcome == "lost") return Json();
                   ads.Tell(0, "showed", ad);
                   Json impression = ad;
                   impression["revenue"] = 0.01;

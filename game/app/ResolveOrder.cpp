@@ -36,7 +36,7 @@ const std::vector<std::vector<const char*>> resolveOrder = {
      "views::SharedViewControllersSystem", "tutorials::ViewTutorialsClientSystem", "features::store::StoreSystem",
      "features::merge_board::MergeBoardEvent", "features::email_subscription::EmailSubscription",
      "analytics::CorvaneAnalyticsSystem", "attribution::AnalyticsSdkSystem", "backend::DeviceSynchronizationSystem",
-     "platform::UserMessagingPlatformSystem", "levelplay::FTUISystemComposer", "features::films::AdsSystemComposer",
+     "platform::UserMessagingPlatformSystem", "levelplay::FTUISystemComposer", "features::ads::AdsSystemComposer",
      "performance::TieredPerformanceSystem", "devtools::DeveloperConsoleSystem"},
 };
 

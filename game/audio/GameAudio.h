@@ -20,7 +20,9 @@ struct VistelAudioSystem : composition::SystemComposer {
     composition::Step sounds{[this] { Sounds::AreOn = needs.settings.IsAllowedToPlaySoundEffects(); }};
     On soundsOn{needs.settings.SoundEffectsOn, [] { Sounds::AreOn = true; }};
     On soundsOff{needs.settings.SoundEffectsOff, [] { Sounds::AreOn = false; }};
-    On paused{engine::Application::PauseChanged, [](bool isPaused) { engine::Audio::SetMuted(isPaused); }};
+    std::optional<engine::Silence> inBackground;
+    On paused{engine::Application::PauseChanged,
+              [this](bool isPaused) { isPaused ? void(inBackground.emplace()) : inBackground.reset(); }};
     PROVIDES MusicTrackStack musicTracks{needs.settings};
     const Handle<AudioDatabase> database = engine::Resources::Load<AudioDatabase>("Audio/AudioDatabase");
     ScreenMusic music{needs.screens, needs.views, needs.settings, musicTracks, database};

@@ -54,6 +54,11 @@ float Shop::GetPricePerItem(const economy::Purchase& purchase) const {
     return GetPrice(purchase) / static_cast<float>(items == 0 ? 1 : items);
 }
 
+bool Shop::IsOffered(const economy::Purchase& purchase) const {
+    auto* handler = Find(purchase);
+    return handler && handler->IsOffered(purchase);
+}
+
 void Shop::LogPurchaseCompleted(const economy::Purchase& purchase, const PurchaseInfoDto& info, bool isDeferred) const {
     auto event = About<ShopPurchaseCompletedEvent>(purchase, info.AnalyticsTag);
     event.DeferredPurchase = isDeferred;

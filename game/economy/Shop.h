@@ -64,7 +64,7 @@ public:
 };
 class JSONTYPE("RewardedVideoPurchase") RewardedVideoPurchase : public Purchase {
 public:
-    KEY("RewardedVideoContext") std::string RewardedVideoContext;  // where it is offered, such as "SHOP_VIEW"
+    KEY("RewardedVideoContext") std::string RewardedVideoContext;  // where it is offered, such as "Shop"
     std::string PurchaseTypeName() const override { return "RewardedVideo"; }
     std::shared_ptr<Purchase> Clone() const override { return std::make_shared<RewardedVideoPurchase>(*this); }
 };
@@ -112,6 +112,7 @@ public:
                                                       std::string analyticsTag) = 0;
     virtual float GetPrice(const economy::Purchase&) const { return 0; }
     virtual std::string GetFormattedPrice(const economy::Purchase&) const { return {}; }
+    virtual bool IsOffered(const economy::Purchase&) const { return true; }  // now
 };
 
 struct EVENT() ShopPurchaseEvent : analytics::BasicEvent {
@@ -135,6 +136,7 @@ public:
     std::string GetFormattedPrice(const economy::Purchase& purchase) const override;
     float GetPrice(const economy::Purchase& purchase) const;
     float GetPricePerItem(const economy::Purchase& purchase) const;
+    bool IsOffered(const economy::Purchase& purchase) const;
 
     void LogPurchaseCompleted(const economy::Purchase& purchase, const PurchaseInfoDto& info, bool isDeferred) const;
 

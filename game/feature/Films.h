@@ -4,7 +4,8 @@
 //
 //     struct Needs { Films& films; RewardGiver& rewards; … } needs;
 //
-// Its button is purple, the kind `film`. Ask each time that it could show, since a place offers only so many a day:
+// Its button is purple, the kind `film`. How many a day the place offers, and how far apart, stands under its name in
+// configuration.list/AdConfig.json; one that is not there offers none. So ask each time that the button could show:
 //
 //     view.film->SetActive(needs.films.MayOffer("OutOfLives"));
 //

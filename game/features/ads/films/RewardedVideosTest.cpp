@@ -1,11 +1,13 @@
 #include "game/features/ads/films/RewardedVideos.h"
 
+#include "engine/audio/Audio.h"
 #include "engine/device/Phone.h"
+#include "game/audio/AudioSettings.h"
 #include "game/feature/RewardGiver.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/settings/Settings.h"
 
-namespace features::films {
+namespace features::ads {
 
 class RewardedVideosTest : public testing::Test {
 protected:
@@ -13,12 +15,13 @@ protected:
     void StartIn(const char* place) {
         engine::Phone::Get().locale = place;
         game.Get<AdsSystemComposer>();
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(10);
         game.Seconds(3);
     }
     std::optional<bool> Watch(const char* outcome) {
         engine::Plugin::Find("AdMediation")->Script("show", {.answer = outcome});
         RewardedVideoPurchase video;
-        video.RewardedVideoContext = "SHOP_VIEW";
+        video.RewardedVideoContext = "Shop";
         std::optional<bool> success;
         Fiber purchase(
             [](this auto, Shop& shop, std::shared_ptr<Purchase> purchase, std::optional<bool>& result) -> Routine<> {
@@ -26,6 +29,14 @@ protected:
             }(game.Get<Shop>(), video.With({{"Inventory", "Coin", 25}}), success));
         game.Seconds(10);
         return success;
+    }
+    void Allow(int dailyLimit, int coolDown) {
+        game.Configure(fmt::format(R"({{"AdConfig": {{
+            "configurationSelectionRules": [{{"ruleId": "all", "RequirementsConfiguration": {{"levelRequired": 11}}}}],
+            "configurationsRulesMatching": [{{"ruleId": "all", "RewardedVideoContextConfigurationNames": ["shop"]}}],
+            "RewardedVideoContextConfiguration": [{{"Name": "shop", "RewardedVideoContext": "Shop", "IsActive": true,
+                                                   "dailyLimit": {}, "CoolDownInSeconds": {}}}]}}}})",
+                                   dailyLimit, coolDown));
     }
     static std::string CallsOf(const char* method) {
         std::string calls;
@@ -39,6 +50,7 @@ protected:
 
 TEST_F(RewardedVideosTest, OnlyWhoWatchesToTheEndIsRewarded) {
     StartIn("en_US");
+    Allow(9, 0);
     for (auto [outcome, coins] : {std::pair("finished", 25), {"closed", 25}, {"failed", 25}, {"clicked", 50}}) {
         EXPECT_TRUE(Watch(outcome)) << outcome;
         EXPECT_EQ(game.Get<InventoryService>().Coins(), coins) << outcome;
@@ -47,29 +59,67 @@ TEST_F(RewardedVideosTest, OnlyWhoWatchesToTheEndIsRewarded) {
     EXPECT_TRUE(CallsOf("AdMediation setConsent").ends_with("(true)\n"));
 }
 
-TEST_F(RewardedVideosTest, IsOfferedToWhoKnowsTheGameAndGivesAsSoonAsItHasEnded) {
+TEST_F(RewardedVideosTest, GivesAsSoonAsItHasEndedAndLeavesThePlayersSoundAlone) {
     StartIn("en_US");
-    EXPECT_FALSE(game.Get<Films>().MayOffer("OutOfLives"));
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(10);
     EXPECT_TRUE(game.Get<Films>().MayOffer("OutOfLives"));
-
-    const auto& inventory = game.Get<InventoryService>();
     Fiber watching([](this auto, Films& films, RewardGiver& rewards) -> Routine<> {
         co_await films.Watch({"OutOfLives", {{InventoryItem::Coin, 20}}},
                              [&](auto& gifts) { rewards.Grant(gifts, "Film"); });
     }(game.Get<Films>(), game.Get<RewardGiver>()));
     EXPECT_FALSE(game.Get<Films>().MayOffer("OutOfLives")) << "while it runs";
-    while (inventory.Coins() == 0) game.Frames(1);
+    EXPECT_TRUE(engine::Audio::IsSilent());
+    while (game.Get<InventoryService>().Coins() == 0) game.Frames(1);
     EXPECT_FALSE(watching.IsTerminated()) << "the film still covers the game";
     watching.Terminate();
     game.Kill();
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 20);
+    EXPECT_FALSE(engine::Audio::IsSilent());
+    EXPECT_TRUE(game.Get<audio::AudioSettings>().IsAllowedToPlayMusic());
+}
+
+TEST_F(RewardedVideosTest, EachPlaceOffersSoManyADayAndNoneToWhoDoesNotKnowTheGame) {
+    StartIn("en_US");
+    Allow(2, 60);
+    const auto mayOffer = [&](const char* place) { return game.Get<Films>().MayOffer(place); };
+    Watch("finished");
+    EXPECT_FALSE(mayOffer("Shop")) << "not yet";
+    EXPECT_EQ(game.Get<RewardedVideoCoolDowns>().WatchedToday("Shop"), 1);
+    game.Seconds(60);
+    EXPECT_TRUE(mayOffer("Shop"));
+    EXPECT_FALSE(mayOffer("Elsewhere"));
+    Watch("finished");
+    game.Seconds(60);
+    EXPECT_FALSE(mayOffer("Shop")) << "no more today";
+    Watch("finished");
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 50);
+    EXPECT_EQ(game.Get<RewardedVideoCoolDowns>().SecondsLeft("Shop"), game.Get<Day>().SecondsLeft());
+
+    game.Away(86'400);
+    game.Get<AdsSystemComposer>();
+    game.Seconds(3);
+    EXPECT_TRUE(mayOffer("Shop"));
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(9);
+    EXPECT_FALSE(mayOffer("Shop"));
+}
+
+TEST_F(RewardedVideosTest, AFilmWhoseEndIsNeverToldDoesNotHoldTheGame) {
+    StartIn("en_US");
+    engine::Plugin::Find("AdMediation")->Script("show", {.answer = "lost"});
+    std::optional<bool> wasWatched;
+    Fiber watching([](this auto, Films& films, std::optional<bool>& result) -> Routine<> {
+        result = co_await films.Watch({"OutOfLives", {}}, {});
+    }(game.Get<Films>(), wasWatched));
+    game.Seconds(100);
+    EXPECT_FALSE(wasWatched);
+    game.Seconds(100);
+    EXPECT_EQ(wasWatched, false);
 }
 
 TEST_F(RewardedVideosTest, AfterTheFirstOneThePlayerSaysOnceWhetherTheyMayBeChosenForHim) {
     StartIn("de_DE");
     engine::Plugin::Find("ConsentForm")->Script("show", {.answer = "declined"});
     EXPECT_EQ(CallsOf("ConsentForm show"), "");
+    Allow(9, 0);
     for (int i = 0; i < 3; ++i) Watch("finished");
     EXPECT_EQ(CallsOf("ConsentForm show"), "ConsentForm show() = \"declined\"\n");
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 75) << "he is rewarded all the same";
@@ -82,4 +132,4 @@ TEST_F(RewardedVideosTest, AfterTheFirstOneThePlayerSaysOnceWhetherTheyMayBeChos
     EXPECT_TRUE(CallsOf("AdMediation setConsent").ends_with("(true)\n"));
 }
 
-}  // namespace features::films
+}  // namespace features::ads

@@ -151,6 +151,7 @@ ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewI
     auto bought = slot.Purchase->With(slot.AllRewards());
     return {.Id = slot.Id,
             .Create = std::move(create),
+            .ShouldBeVisible = [this, bought] { return services.shop.IsOffered(*bought); },
             .RunPurchase = [this, bought] { return Buy(bought->With(Modify(bought->Rewards))); },
             .AnimateRewards = [this, bought] { return services.bought.Show(Modify(bought->Rewards)); }};
 }

@@ -1,0 +1,37 @@
+#pragma once
+
+// How many films the player has seen where on this phone, and when the next one may be offered there.
+
+#include "game/feature/Day.h"
+#include "game/features/ads/rules/AdConfiguration.h"
+
+namespace features::ads {
+
+struct RewardedVideoPersistedData {
+    KEY("lastPlayedDate") std::string LastPlayedDate;
+    KEY("totalPlayedToday") int TotalPlayedToday = 0;  // on that day
+};
+
+class RewardedVideoCoolDowns {
+public:
+    RewardedVideoCoolDowns(const AdConfigurationProvider& rules, ILocalStorage& storage, const Day& day)
+        : rules(rules), storage(storage), day(day) {}
+
+    int SecondsLeft(const std::string& place) const;  // who has seen all of a day waits for the next one
+    int WatchedToday(const std::string& place) const { return Load(place).watchedToday; }
+    void VideoWasCompleted(const std::string& place);
+
+private:
+    struct Latest {
+        std::optional<DateTime> at;
+        int watchedToday = 0;
+    };
+    persistence::DeviceRecord<RewardedVideoPersistedData> RecordOf(const std::string& place) const;
+    Latest Load(const std::string& place) const;
+
+    const AdConfigurationProvider& rules;
+    ILocalStorage& storage;
+    const Day& day;
+};
+
+}  // namespace features::ads

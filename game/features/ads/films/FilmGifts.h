@@ -1,0 +1,44 @@
+#pragma once
+
+// What the films of a place bring, where the configuration says it, and whether one is offered now: not everybody needs one at
+// every turn.
+//
+//     if (gifts.MayOffer("LevelStart"))
+//         if (const auto gift = gifts.Draw("LevelStart")) co_await films.Watch({"LevelStart", {*gift}}, …);
+
+#include "game/feature/Films.h"
+#include "game/features/ads/films/CoolDowns.h"
+#include "game/levelplay/LevelResult.h"
+
+namespace features::ads {
+
+using namespace economy;
+
+class FilmGifts {
+public:
+    FilmGifts(const Films& films, const AdConfigurationProvider& rules, const RewardedVideoCoolDowns& coolDowns,
+              levelplay::LevelResults& results, levelplay::PlayFlowEvents& flows);
+
+    // Chance decides each time anew: ask once, when the place appears.
+    bool MayOffer(const std::string& place);
+    const RewardedAdRewards* ConfigOf(const std::string& place) const;
+    bool AreSeveralInARow(const std::string& place) const;
+    // One of these comes of the film with this index in a row.
+    std::vector<WeightedAdRewardData> Choices(const std::string& place, int film = 0) const;
+    std::optional<ItemAmount> Draw(const std::string& place, int film = 0) const {
+        return SelectOneRewardRandomly(Choices(place, film));
+    }
+
+private:
+    bool HappensToBeThere(const std::string& place, const AdPlacementProbability& probability);
+    const PlacementTypeRewards* RewardsOf(const std::string& place) const;
+
+    const Films& films;
+    const AdConfigurationProvider& rules;
+    const RewardedVideoCoolDowns& coolDowns;
+    const levelplay::LevelResults& results;
+    std::set<std::string> offeredInAttempt;
+    On created, begun;
+};
+
+}  // namespace features::ads

@@ -1,0 +1,15 @@
+#include "game/features/ads/places/OutOfLivesFilm.h"
+
+namespace features::ads {
+
+Routine<bool> FreeLivesAdsFlow::Run() {
+    RewardGiver::Granted life;
+    const bool wasWatched = co_await films.Watch({Place, {{InventoryItem::Life, 1}}},
+                                                 [&](auto& gifts) { life = rewards.Grant(gifts, "OutOfLivesFilm"); });
+    if (!wasWatched) co_return false;
+    co_await rewards.Show(life, QuickRewardData{});
+    co_await Wait{1.2f};  // it flies, and the view closes with it
+    co_return true;
+}
+
+}  // namespace features::ads

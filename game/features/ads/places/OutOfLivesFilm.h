@@ -1,0 +1,27 @@
+#pragma once
+
+// Who has no life left gets one for a film.
+
+#include "game/economy/LivesViews.h"
+#include "game/feature/Films.h"
+#include "game/feature/RewardGiver.h"
+
+namespace features::ads {
+
+class FreeLivesAdsFlow final : public IFreeLivesFlow {
+public:
+    FreeLivesAdsFlow(Films& films, const InventoryService& inventory, const RewardGiver& rewards)
+        : films(films), inventory(inventory), rewards(rewards) {}
+    static constexpr auto Place = "OutOfLives";
+
+    std::string Id() override { return "FreeLivesAdsFlow"; }
+    bool CouldBeShown() override { return inventory.GetAmount(InventoryItem::Life) == 0 && films.MayOffer(Place); }
+    Routine<bool> Run() override;
+
+private:
+    Films& films;
+    const InventoryService& inventory;
+    const RewardGiver& rewards;
+};
+
+}  // namespace features::ads

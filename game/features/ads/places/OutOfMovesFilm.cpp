@@ -1,0 +1,61 @@
+#include "game/features/ads/places/OutOfMovesFilm.h"
+
+namespace features::ads {
+
+namespace ContinueType = levelplay::ContinueType;
+
+void OutOfMovesRewardedAdHandler::Show(int moves) const {
+    watchAdButton->SetActive(true);
+    rewardedMoves->SetText(fmt::format("+{}", moves));
+}
+
+OutOfMovesFilm::OutOfMovesFilm(Services services)
+    : services(services),
+      handlers(
+          composition::Timing::Created, [this](auto& handler) { Offer(handler); },
+          [this](auto&) { claiming.Terminate(); }) {
+    created = On(services.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& made) {
+        flow = &made;
+        ended = On(made.PlayFlowEnded, [this] { flow = nullptr; });
+        begun = On(made.LevelSessionStarted, [this](auto&) { watched = 0; });
+        continued = made.LevelContinuedHook.Register(
+            [this](levelplay::LevelAttempt& attempt, auto how) { return PlaceBoosters(attempt, how); });
+    });
+}
+
+Routine<> OutOfMovesFilm::PlaceBoosters(levelplay::LevelAttempt& attempt, levelplay::KeepPlayingResult how) {
+    if (how.continueType == ContinueType::Ads)
+        co_await services.pending.PlaceBoosters(attempt.PlayFlow.GameImplementation());
+}
+
+int OutOfMovesFilm::ExtraMovesAmount() const {
+    for (auto& choice : services.gifts.Choices(Place))
+        if (choice.ItemId == InventoryItem::ExtraMoves) return choice.Amount;
+    return 0;
+}
+
+void OutOfMovesFilm::Offer(OutOfMovesRewardedAdHandler& handler) {
+    const int moves = ExtraMovesAmount();
+    if (!flow || moves < 1 || watched >= services.gifts.ConfigOf(Place)->PlacementLimitForThisLevel ||
+        !services.gifts.MayOffer(Place))
+        return handler.Hide();
+    handler.Show(moves);
+    clicked = On(handler.OnWatchAdClicked, [this, shown = Handle(&handler)] {
+        if (claiming.IsTerminated()) claiming.Start(Watch(shown));
+    });
+}
+
+// He has the moves as soon as the film has ended. If nobody can use them here any more, the next attempt has them.
+Routine<> OutOfMovesFilm::Watch(Handle<OutOfMovesRewardedAdHandler> handler) {
+    const auto play = flow->PlayFlowContext;
+    const ItemAmount moves{InventoryItem::ExtraMoves, ExtraMovesAmount()};
+    const bool wasWatched =
+        co_await services.films.Watch({Place, {moves}}, [&](auto&) { services.pending.Add(moves, *play); });
+    if (handler) handler->Hide();
+    if (!wasWatched) co_return;
+    ++watched;
+    services.leaveViews.AdditionalReasonTriggered.Raise(
+        {PendingGifts::MovesIn(services.pending.For(*play)), true, ContinueType::Ads});
+}
+
+}  // namespace features::ads

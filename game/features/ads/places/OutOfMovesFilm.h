@@ -1,0 +1,47 @@
+#pragma once
+
+// Out of moves, a film brings some more: a button beside the one that takes coins.
+
+#include "game/features/ads/films/FilmGifts.h"
+#include "game/features/ads/places/PendingGifts.h"
+#include "game/levelplay/LeaveViews.h"
+
+namespace features::ads {
+
+class COMPONENT() OutOfMovesRewardedAdHandler : public engine::Component {
+public:
+    FIELD() Handle<Object> watchAdButton;
+    FIELD() Handle<ui::UILabel> rewardedMoves;
+    BUTTON(OnWatchFilm) Event<> OnWatchAdClicked;
+
+    void Show(int moves) const;
+    void Hide() const { watchAdButton->SetActive(false); }
+};
+
+class OutOfMovesFilm {
+public:
+    struct Services {
+        Films& films;
+        FilmGifts& gifts;
+        PendingGifts& pending;
+        levelplay::LeaveLevelViews& leaveViews;
+        levelplay::PlayFlowEvents& flows;
+    };
+    explicit OutOfMovesFilm(Services services);
+    static constexpr auto Place = "OutOfMoves";
+
+private:
+    void Offer(OutOfMovesRewardedAdHandler& handler);
+    int ExtraMovesAmount() const;
+    Routine<> PlaceBoosters(levelplay::LevelAttempt& attempt, levelplay::KeepPlayingResult how);
+    Routine<> Watch(Handle<OutOfMovesRewardedAdHandler> handler);
+
+    const Services services;
+    levelplay::CorePlayFlow* flow = nullptr;  // that is being played
+    int watched = 0;                          // since its last start
+    On created, begun, ended, continued, clicked;
+    composition::OnComponent<OutOfMovesRewardedAdHandler> handlers;
+    Fiber claiming;
+};
+
+}  // namespace features::ads

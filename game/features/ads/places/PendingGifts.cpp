@@ -1,0 +1,49 @@
+#include "game/features/ads/places/PendingGifts.h"
+
+namespace features::ads {
+
+using levelplay::IPlayFlowContext, levelplay::PlayLevelImplementation;
+
+PendingGifts::PendingGifts(ILocalStorage& storage, const levelplay::MainLevelsManager& levels,
+                           levelplay::PlayLevelFactory& playLevels, levelplay::BoosterRunner& boosters)
+    : stored(storage, "Ads", "PreLevelPersistedReward"), levels(levels), boosters(boosters) {
+    created = On(playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
+        starts = game.TutorialCompleted.Register([this](auto& playing) { return Place(playing); });
+        moved = On(game.MovesUsed, [this](int) {
+            if (stored.Exists()) Clear();
+        });
+    });
+}
+
+std::vector<ItemAmount> PendingGifts::For(const IPlayFlowContext& play) const {
+    const AdReward waiting = stored.Load();
+    const bool isForThis = waiting.Context == play.Identifier() && waiting.Level == levels.CurrentLevel();
+    return isForThis ? waiting.Rewards : std::vector<ItemAmount>();
+}
+
+void PendingGifts::Add(const ItemAmount& gift, const IPlayFlowContext& play) {
+    auto all = For(play);
+    all.push_back(gift);
+    stored.Save({std::move(all), levels.CurrentLevel(), play.Identifier()});
+}
+
+int PendingGifts::MovesIn(const std::vector<ItemAmount>& gifts) {
+    int moves = 0;
+    for (auto& [item, amount] : gifts) moves += item == InventoryItem::ExtraMoves ? amount : 0;
+    return moves;
+}
+
+Routine<> PendingGifts::Place(PlayLevelImplementation& game) {
+    if (const int moves = MovesIn(For(game.Context())))
+        game.Board()->GiveContinue(moves, levelplay::ExtraMovesSource::PreGameAds);
+    co_await PlaceBoosters(game);
+}
+
+Routine<> PendingGifts::PlaceBoosters(PlayLevelImplementation& game) {
+    std::vector<std::string> ids;
+    for (auto& [item, amount] : For(game.Context()))
+        if (item != InventoryItem::ExtraMoves) ids.insert(ids.end(), static_cast<size_t>(std::max(amount, 0)), item);
+    if (!ids.empty()) co_await boosters.PlaceOnBoard(game, std::move(ids));
+}
+
+}  // namespace features::ads

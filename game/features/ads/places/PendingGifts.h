@@ -1,0 +1,41 @@
+#pragma once
+
+// What a film has brought for a level: moves and boosters. They wait here until the next move on a board has been made, so
+// that neither a kill nor a change of mind takes them away. An attempt that begins meanwhile finds them on its board.
+
+#include "game/levelplay/BoosterPlay.h"
+#include "game/persistence/Saved.h"
+
+namespace features::ads {
+
+using namespace economy;
+
+struct AdReward {
+    KEY("rewards") std::vector<ItemAmount> Rewards;
+    KEY("level") int Level = 0;          // the farthest one then: who has got past it needs them no more
+    KEY("context") std::string Context;  // which kind of play they are for, such as "Main"
+};
+
+class PendingGifts {
+public:
+    PendingGifts(ILocalStorage& storage, const levelplay::MainLevelsManager& levels,
+                 levelplay::PlayLevelFactory& playLevels, levelplay::BoosterRunner& boosters);
+
+    std::vector<ItemAmount> For(const levelplay::IPlayFlowContext& play) const;
+    void Add(const ItemAmount& gift, const levelplay::IPlayFlowContext& play);
+    void Clear() { stored.Delete(); }
+
+    static int MovesIn(const std::vector<ItemAmount>& gifts);
+    Routine<> PlaceBoosters(levelplay::PlayLevelImplementation& game);
+
+private:
+    Routine<> Place(levelplay::PlayLevelImplementation& game);
+
+    const persistence::DeviceRecord<AdReward> stored;
+    const levelplay::MainLevelsManager& levels;
+    levelplay::BoosterRunner& boosters;
+    On created, starts, moved;
+};
+using AdRewardsPersister = PendingGifts;
+
+}  // namespace features::ads

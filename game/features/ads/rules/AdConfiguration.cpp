@@ -1,0 +1,106 @@
+#include "game/features/ads/rules/AdConfiguration.h"
+
+#include "engine/base/DateTime.h"
+
+namespace features::ads {
+
+using engine::DateTime;
+
+constexpr auto timeFormat = "yyyy-MM-dd HH:mm:ss";
+
+bool RequirementsConfiguration::IsMet(int level, int secondsSinceInstall) const {
+    const bool isFar = level >= LevelRequired, isOld = secondsSinceInstall >= MinimumSecondsBeforeFirstAd;
+    switch (RequirementsType) {
+        case RequirementsType::And:
+            return isFar && isOld;
+        case RequirementsType::Or:
+            return isFar || isOld;
+    }
+    return false;
+}
+
+void AdsPersistableState::MergeFromOther(const AdsPersistableState& newest, const AdsPersistableState*) {
+    if (PersistedInstallTime.empty() ||
+        (!newest.PersistedInstallTime.empty() && newest.PersistedInstallTime < PersistedInstallTime))
+        PersistedInstallTime = newest.PersistedInstallTime;
+}
+
+AdConfigurationProvider::AdConfigurationProvider(ConfigurationService& configuration,
+                                                 persistence::UserSettings& settings,
+                                                 const platform::InstallTime& installTime,
+                                                 levelplay::MainLevelsManager& levels,
+                                                 composition::ApplicationLifeCycleEvents& life)
+    : config(configuration.GetConfiguration<AdConfiguration>()),
+      state(settings),
+      installTime(installTime),
+      levels(levels) {
+    updated = On(configuration.ConfigurationUpdated, [this] { Resolve(); });
+    progressed = On(levels.ProgressChanged, [this] { Resolve(); });
+    returned = On(life.ApplicationWillEnterForeground, [this] { Resolve(); });
+    booted = On(life.BootCompleted, [this] {
+        if (state->PersistedInstallTime.empty()) {
+            const int seconds = this->installTime.GetSecondsSinceFirstInstall();
+            state->PersistedInstallTime = DateTime::UtcNow().AddSeconds(-seconds).Format(timeFormat);
+            state.Save();
+        }
+        Resolve();
+    });
+}
+
+int AdConfigurationProvider::SecondsSinceFirstInstall() const {
+    const auto installed = DateTime::Parse(state->PersistedInstallTime, timeFormat);
+    return installed ? static_cast<int>(DateTime::UtcNow() - *installed) : 0;
+}
+
+bool AdConfigurationProvider::IsMet(const std::string& ruleId) const {
+    const auto& rules = config->ConfigurationSelectionRules;
+    const auto rule = std::ranges::find(rules, ruleId, &ConfigurationSelectionRule::RuleId);
+    return rule != rules.end() &&
+           rule->RequirementsConfiguration.IsMet(levels.GetFarthestUnlockedHumanNumber(), SecondsSinceFirstInstall());
+}
+
+template <class T> const T* AdConfigurationProvider::LastMet(const std::vector<T>& entries) const {
+    const auto met = std::ranges::find_if(entries | std::views::reverse, [this](auto& e) { return IsMet(e.RuleId); });
+    return met == (entries | std::views::reverse).end() ? nullptr : &*met;
+}
+
+const InterstitialConfiguration* AdConfigurationProvider::GetActiveInterstitialConfig() const {
+    return LastMet(config->InterstitialConfigurations);
+}
+const BannerConfiguration* AdConfigurationProvider::GetBannerConfig() const {
+    return LastMet(config->BannerConfiguration);
+}
+
+const RewardedVideoContextConfiguration* AdConfigurationProvider::GetRewardedVideoPlacementConfig(
+    const std::string& place) const {
+    const auto* films = LastMet(config->RewardedVideoConfigurations);
+    if (!films) return nullptr;
+    const auto& places = config->RewardedVideoContextConfiguration;
+    for (auto& name : films->RewardedVideoContextConfigurationsNames) {
+        const auto found = std::ranges::find(places, name, &RewardedVideoContextConfiguration::Name);
+        if (found != places.end() && found->RewardedVideoContext == place) return &*found;
+    }
+    return nullptr;
+}
+
+bool AdConfigurationProvider::HasAnyAdPlacementActive() const {
+    return std::ranges::any_of(config->RewardedVideoContextConfiguration, [this](auto& known) {
+        const auto* place = GetRewardedVideoPlacementConfig(known.RewardedVideoContext);
+        return place && place->IsActive && place->RewardedVideoContext != "Debug";
+    });
+}
+
+AdConfigurationProvider::ActiveConfigurationData AdConfigurationProvider::GetActive() const {
+    const auto rule = [](const auto* entry) { return entry ? entry->RuleId : std::string(); };
+    return {config->ConfigName, rule(LastMet(config->RewardedVideoConfigurations)), rule(GetActiveInterstitialConfig()),
+            rule(GetBannerConfig())};
+}
+
+void AdConfigurationProvider::Resolve() {
+    if (auto now = GetActive(); now != known) {
+        known = std::move(now);
+        OnConfigurationChanged.Raise();
+    }
+}
+
+}  // namespace features::ads

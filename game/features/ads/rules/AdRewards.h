@@ -1,0 +1,85 @@
+#pragma once
+
+// What a film brings, by the place where it is offered. One of several forms stands in the configuration:
+//
+//     {"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "ExtraMoves", "Amount": 5}}
+//     {"_type_": "RandomRewardPlacementRewards", "Rewards": [{"ItemId": "BoosterBomb", "Amount": 1, "weight": 3}, …]}
+//     {"_type_": "ConsecutivePlacementRewards", "RewardsPerAd": [{"Rewards": …}, {"Rewards": …}]}    several in a row
+//     {"_type_": "VariablePlacementRewards", "VariableRewardsPerAd": [{"adsWatched": 0, "Rewards": …}, …]}
+//
+// The last one changes with the films that the player has seen there today.
+
+#include "engine/types/Marks.h"
+#include "game/economy/Items.h"
+
+namespace features::ads {
+
+struct AdRewardData {
+    KEY("ItemId") std::string ItemId;
+    KEY("Amount") int Amount = 0;
+    economy::ItemAmount AsItemAmount() const { return {ItemId, Amount}; }
+};
+struct WeightedAdRewardData : AdRewardData {
+    KEY("weight") int Weight = 1;  // its chance among the others
+};
+
+struct PlacementTypeRewards {
+    virtual ~PlacementTypeRewards() = default;
+    virtual const PlacementTypeRewards* Today(int /*watched*/) const { return this; }  // or none
+    // One of these comes of the film with this index in a row.
+    virtual std::vector<WeightedAdRewardData> Choices(int film) const = 0;
+    virtual bool AreSeveralInARow() const { return false; }
+};
+
+struct JSONTYPE("SimplePlacementRewards") SimplePlacementRewards : PlacementTypeRewards {
+    KEY("Reward") std::optional<AdRewardData> Reward;
+    std::vector<WeightedAdRewardData> Choices(int film) const override;
+};
+struct JSONTYPE("RandomRewardPlacementRewards") RandomRewardPlacementRewards : PlacementTypeRewards {
+    KEY("Rewards") std::vector<WeightedAdRewardData> Rewards;
+    std::vector<WeightedAdRewardData> Choices(int /*film*/) const override { return Rewards; }
+};
+
+struct RewardsPerAd {
+    KEY("Rewards") std::shared_ptr<PlacementTypeRewards> Rewards;
+};
+struct JSONTYPE("ConsecutivePlacementRewards") ConsecutivePlacementRewards : PlacementTypeRewards {
+    KEY("RewardsPerAd") std::vector<RewardsPerAd> RewardsPerAd;  // the last one stands for all that follow
+    std::vector<WeightedAdRewardData> Choices(int film) const override;
+    bool AreSeveralInARow() const override { return true; }
+};
+
+struct VariablePlacementRewardPerAd {
+    KEY("adsWatched") int AdsWatched = 0;  // today, from which on
+    KEY("Rewards") std::shared_ptr<PlacementTypeRewards> Rewards;
+};
+struct JSONTYPE("VariablePlacementRewards") VariablePlacementRewards : PlacementTypeRewards {
+    KEY("VariableRewardsPerAd") std::vector<VariablePlacementRewardPerAd> RewardsPerAd;  // rising
+    const PlacementTypeRewards* Today(int watched) const override;
+    std::vector<WeightedAdRewardData> Choices(int /*film*/) const override { return {}; }
+};
+
+// How likely it is that the film is offered at all.
+struct AdPlacementProbability {
+    KEY("probabilityList") std::vector<int> ProbabilityList{100};  // percent, by the films seen there today
+    KEY("overrideFromLevelAttempt") int OverrideFromLevelAttempt =
+        -1;  // from this attempt at a level on always; -1: no
+    KEY("overrideThisLevelAttempt") bool OverrideThisLevelAttempt = false;  // once it was offered in an attempt …
+    KEY("overrideThisLevelAttemptPercentage") int OverrideThisLevelAttemptPercentage = 100;  // … so likely again
+
+    int PercentAfter(int watched) const;
+};
+
+struct JSONTYPE("RewardedAdRewards") RewardedAdRewards {
+    virtual ~RewardedAdRewards() = default;
+    KEY("Rewards") std::shared_ptr<PlacementTypeRewards> Rewards;
+    KEY("probabilityConfig") AdPlacementProbability AdPlacementProbability;
+    KEY("shouldHideReward") bool ShouldHideReward = false;  // a gift says nothing of what is in it
+    KEY("attempts") int Attempts = 0;                       // at the level, from which on
+    KEY("placementLimitForThisLevel") int PlacementLimitForThisLevel = 1;
+};
+
+// None from an empty list.
+std::optional<economy::ItemAmount> SelectOneRewardRandomly(const std::vector<WeightedAdRewardData>& choices);
+
+}  // namespace features::ads

@@ -1,0 +1,71 @@
+#include "game/feature/testing/TestGame.h"
+#include "game/features/ads/rules/AdConfiguration.h"
+#include "game/foundation/JsonSerializer.h"
+
+namespace features::ads {
+namespace {
+
+TEST(AdRulesTest, TheLastEntryWhoseRuleIsMetCounts) {
+    TestGame game;
+    const auto& rules = game.Get<AdConfigurationProvider>();
+    game.Frames(1);
+    int changes = 0;
+    On changed{game.Get<AdConfigurationProvider>().OnConfigurationChanged, [&] { ++changes; }};
+    game.Configure(R"({"AdConfig": {"configName": "test", "configurationSelectionRules": [
+            {"ruleId": "ten", "RequirementsConfiguration": {"levelRequired": 10}},
+            {"ruleId": "thirty", "RequirementsConfiguration": {"levelRequired": 30}},
+            {"ruleId": "dayOrFar", "RequirementsConfiguration":
+                {"requirementsType": 1, "levelRequired": 50, "minimumSecondsBeforeFirstAd": 86400}},
+            {"ruleId": "strange", "RequirementsConfiguration": {"requirementsType": 7}}],
+        "InterstitialConfigurations": [
+            {"ruleId": "ten", "DailyLimit": 1}, {"ruleId": "thirty", "DailyLimit": 3},
+            {"ruleId": "strange", "DailyLimit": 9}, {"ruleId": "unknown", "DailyLimit": 9}],
+        "BannerConfiguration": [{"ruleId": "dayOrFar"}]}})");
+    EXPECT_EQ(changes, 1);
+    const auto at = [&](int level) {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level - 1);
+        const auto* active = rules.GetActiveInterstitialConfig();
+        return active ? active->DailyLimit : 0;
+    };
+    EXPECT_EQ(at(5), 0);
+    EXPECT_EQ(at(20), 1);
+    EXPECT_EQ(at(29), 1);
+    EXPECT_EQ(at(30), 3);
+    EXPECT_EQ(changes, 3);
+    EXPECT_FALSE(rules.GetBannerConfig());
+    game.Away(86'400);
+    EXPECT_TRUE(game.Get<AdConfigurationProvider>().GetBannerConfig()) << "the first start is a day ago";
+}
+
+TEST(AdRulesTest, AFilmGivesWhatThePlaceSays) {
+    const auto choices = [](const char* rewards, int film, int watchedToday = 0) {
+        const auto read = JsonSerializer::DecodeShared<PlacementTypeRewards>(rewards);
+        std::string text;
+        if (const auto* today = read->Today(watchedToday))
+            for (auto& one : today->Choices(film)) text += fmt::format("{}{}:{} ", one.Amount, one.ItemId, one.Weight);
+        return text;
+    };
+    const char* simple = R"({"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "A", "Amount": 5}})";
+    EXPECT_EQ(choices(simple, 0), "5A:1 ");
+    EXPECT_EQ(choices(R"({"_type_": "SimplePlacementRewards"})", 0), "");
+    const std::string random = R"({"_type_": "RandomRewardPlacementRewards", "Rewards": [
+        {"ItemId": "A", "Amount": 1, "weight": 1}, {"ItemId": "B", "Amount": 2, "weight": 3}]})";
+    EXPECT_EQ(choices(random.c_str(), 0), "1A:1 2B:3 ");
+    const std::string inARow = fmt::format(
+        R"({{"_type_": "ConsecutivePlacementRewards", "RewardsPerAd": [{{"Rewards": {}}}, {{"Rewards": {}}}]}})",
+        simple, random);
+    EXPECT_EQ(choices(inARow.c_str(), 0), "5A:1 ");
+    EXPECT_EQ(choices(inARow.c_str(), 1), "1A:1 2B:3 ");
+    EXPECT_EQ(choices(inARow.c_str(), 2), "1A:1 2B:3 ");
+    EXPECT_EQ(choices(R"({"_type_": "ConsecutivePlacementRewards"})", 0), "");
+    const std::string variable = fmt::format(
+        R"({{"_type_": "VariablePlacementRewards", "VariableRewardsPerAd": [
+            {{"adsWatched": 1, "Rewards": {}}}, {{"adsWatched": 3, "Rewards": {}}}]}})",
+        simple, random);
+    EXPECT_EQ(choices(variable.c_str(), 0, 0), "");
+    EXPECT_EQ(choices(variable.c_str(), 0, 2), "5A:1 ");
+    EXPECT_EQ(choices(variable.c_str(), 0, 9), "1A:1 2B:3 ");
+}
+
+}  // namespace
+}  // namespace features::ads
