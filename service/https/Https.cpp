@@ -141,7 +141,8 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
     server->set_payload_max_length(Service::mostBytesOfQuestion);
     server->set_keep_alive_timeout(60);
     server->set_keep_alive_max_count(std::numeric_limits<int>::max());
-    server->set_read_timeout(5);  // for the rest of what has begun
+    server->set_read_timeout(5);    // for the rest of what has begun
+    server->set_tcp_nodelay(true);  // else the phone waits 40 ms for the second half of each answer
     server->new_task_queue = [this] { return new Connections(port); };
     // One port for one service: by default the library shares it, and games would reach either.
     server->set_socket_options([](int socket) {

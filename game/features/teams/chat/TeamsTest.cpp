@@ -1,6 +1,7 @@
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/chat/ChatTab.h"
 #include "game/features/teams/window/TeamTabs.h"
+#include "service/Teams.h"
 
 namespace features::teams {
 
@@ -95,6 +96,25 @@ TEST_F(TeamsTest, NothingMovesUnderTheReadersEyes) {
     list.JumpToBottom();
     game.Seconds(10);
     EXPECT_TRUE(list.Find(chat->Messages().back().Id)) << "what came meanwhile";
+}
+
+// Of this thread alone: others may have the machine meanwhile.
+static double BusyTime() {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
+TEST_F(TeamsTest, ALongChatOpensAtOnce) {
+    Join();
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    for (int i = 0; i < 1000; ++i)
+        game.world->teams->Say(mine->Get().Id, "other-31", "text", fmt::format("Message {}, and more words", i),
+                               game.world->Now());
+    const double start = BusyTime();
+    game.Play("tap TeamMapButton\nuntil ChatTabContent\nuntil OtherPlainChatMessage");
+    EXPECT_EQ(chat->Messages().size(), 1000u);
+    EXPECT_LT(BusyTime() - start, 0.3);
 }
 
 TEST_F(TeamsTest, WithoutALineTheWindowStaysClosed) {

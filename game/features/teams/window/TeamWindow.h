@@ -38,6 +38,7 @@ struct TeamWindow : composition::SystemComposer {
     bool IsOpen() const { return view && !view->IsClosing(); }
     Event<> Opened, Closed;
 
+    Routine<> Open();           // as the button on the map does
     void Do(Routine<> action);  // one at a time; a press meanwhile does nothing
     Routine<> ShowTeam(std::string id);
     Routine<> Join(TeamDTO team) { co_await joining.Join(std::move(team)); }
@@ -65,7 +66,6 @@ struct TeamWindow : composition::SystemComposer {
 private:
     void AddTabs();
     void ShowOwnEmblem(ButtonAreaButton& button) const;
-    Routine<> Open();
     Routine<bool> Prepare();
     void ShowHead();
     void ShowTabs();

@@ -1,0 +1,20 @@
+#include "game/features/teams/window/Intro.h"
+
+namespace features::teams {
+
+bool TeamIntro::IsItsTime() const {
+    const int64_t pause = int64_t{60} * needs.access.config->IntroViewPlacementCooldown;
+    return pause >= 0 && needs.mine.Now() >= seen.Load().Time + pause && !needs.mine.IsMember() &&
+           needs.access.IsUnlocked() && needs.assets.AreAssetsReady();
+}
+
+Routine<> TeamIntro::Introduce(liveops::PlacementViewMediator& views, bool& leads) {
+    if (!IsItsTime() || !needs.news.Begins("teams")) co_return;
+    seen.Save({needs.mine.Now()});
+    auto& view = needs.assets.Create<IntroView>("TeamMainAssets/Views/IntroView");
+    leads = co_await views::Ask<bool>(views, view, views::Closes::InHandler,
+                                      {{view.ContinuePressed, true}, {view.ClosePressed, false}});
+    if (leads) FiberCtrl::Pool.Run(needs.window.Open(), false);
+}
+
+}  // namespace features::teams

@@ -1,0 +1,39 @@
+#pragma once
+
+// Tells who is in no team yet what teams are good for, and leads him there.
+
+#include "game/feature/newtoday/NewToday.h"
+#include "game/features/teams/window/TeamWindow.h"
+#include "game/liveops/Placements.h"
+
+namespace features::teams {
+
+class COMPONENT() IntroView : public views::UIView {
+public:
+    BUTTON(Continue) Event<> ContinuePressed;
+    BUTTON(Dismiss) Event<> ClosePressed;
+};
+
+struct TeamIntro : composition::SystemComposer {
+    struct Needs {
+        TeamAssets& assets;
+        TeamsAccess& access;
+        MyTeam& mine;
+        TeamWindow& window;
+        NewToday& news;
+        liveops::Placements& placements;
+        ILocalStorage& storage;
+    } needs;
+    struct Seen {
+        KEY("time") int64_t Time = 0;
+    };
+    const persistence::DeviceRecord<Seen> seen{needs.storage, "Team", "IntroCooldownData"};
+    liveops::CanBreakPopUp popUp{needs.placements, "TeamIntroPlacement", liveops::Turn::Event,
+                                 [this](auto& views, bool& leads) { return Introduce(views, leads); }};
+
+private:
+    bool IsItsTime() const;
+    Routine<> Introduce(liveops::PlacementViewMediator& views, bool& leads);
+};
+
+}  // namespace features::teams
