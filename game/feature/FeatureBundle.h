@@ -38,6 +38,9 @@ public:
     // Throws if the bundle has not arrived, or has no such template.
     Handle<engine::Template> GetTemplate(const std::string& path) const;
     template <class T> T& Create(const std::string& path) const { return GetTemplate(path)->Create<T>(); }
+    template <class T> Handle<T> Load(const std::string& path) const {  // any other asset; none if it isn't there
+        return bundle ? bundle->Load<T>(path) : nullptr;
+    }
 
 private:
     Routine<> Download();

@@ -49,8 +49,10 @@ void MapButton::Created(ButtonAreaButton& button) {
 void MapButton::ShowTimeLeft() {
     auto* timer = live ? live->GetObject().FindBelow<views::TimerWithLabel>(engine::Inactive::Include) : nullptr;
     if (!timer || !options.secondsLeft) return;
+    views::TimerOptions shown{.TimeFormatOptions = UnifiedTimerFormatting};
+    if (!options.timeUp.empty()) shown.TimesUpLocalizedString = options.timeUp;
     timer->GetObject().SetActive(true);
-    timer->Setup(static_cast<float>(options.secondsLeft()), {.TimeFormatOptions = UnifiedTimerFormatting});
+    timer->Setup(static_cast<float>(options.secondsLeft()), std::move(shown));
 }
 
 Routine<> MapButton::Jump() {

@@ -27,6 +27,7 @@ public:
         std::function<Routine<>()> clicked;
         std::function<void(ButtonAreaButton&)> created;  // a new instance is on screen, to be filled
         std::function<int64_t()> secondsLeft;            // for its timer
+        std::string timeUp;                              // what that says then; "Ended" if nothing else is said
         std::function<bool()> hasNews;  // it jumps when the player comes to the map; asked once each time
         NotificationBadges::Sources badge;
     };
@@ -36,13 +37,13 @@ public:
     ButtonAreaButton* Live() const { return live.Get(); }  // none while it is not on screen
     void Refresh() { condition.Evaluate(); }               // now, and not within a second
     NotificationBadge& Badge() { return badge; }
+    void ShowTimeLeft();  // anew: it has changed
 
 private:
     struct Controller;
     bool IsThere() const { return (!options.assets || options.assets->AreAssetsReady()) && options.isThere(); }
     Handle<Template> Look() const;
     void Created(ButtonAreaButton& button);
-    void ShowTimeLeft();
     Routine<> Jump();
     void Clicked();
 

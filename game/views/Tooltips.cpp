@@ -107,6 +107,14 @@ void RewardTooltip::Initialize(const std::string& text) {
         boxSprite->SetSize({tooltipWidthForText + tooltipLabel->Size().x + tooltipWidthBase, boxSprite->Size().y});
 }
 
+void RewardTooltip::KeepWithin(float edge) {
+    const float beyond = std::max(0.f, boxSprite->Size().x / 2 - edge);
+    boxSprite->SetLocalPosition({-beyond, boxSprite->LocalPosition().y});
+    auto& arrow = boxSprite->GetObject().FindChild("arrow")->transform;
+    const Vec3 place = arrow.LocalPosition();
+    arrow.SetLocalPosition({beyond, place.y, place.z});
+}
+
 std::vector<UILabel*> RewardTooltip::Amounts() const {
     return rewardLayout ? rewardLayout->GetObject().FindAllBelow<UILabel>(Inactive::Include) : std::vector<UILabel*>();
 }

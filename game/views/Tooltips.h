@@ -60,6 +60,7 @@ public:
     void Initialize(const std::vector<Item>& items);
     void Initialize(const std::vector<Item>& items, int progress, int total);
     void Initialize(const std::string& text);
+    void KeepWithin(float edge);        // so far to the right it may reach; the arrow stays at what it explains
     void SetColor(const Color& color);  // of the amounts
     void SetNewLabelAmounts(const std::vector<Item>& items);
 

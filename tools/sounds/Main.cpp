@@ -46,6 +46,13 @@ std::vector<Effect> Effects() {
     add("Message", 1.4, 0.45f, [=](Sound& s) { run(s, "G5 C6", 0.12, 0.7, true); });
     add("Count", 0.12, 0.3f, [](Sound& s) { s.Pop(0, Pitch("C6")); });
 
+    add("WheelTick", 0.09, 0.3f,
+        [](Sound& s) { s.Pop(0, Pitch("G5"), 0.8), s.Noise(0, 0.03, 2500, 900, 1, 0.9, 0.2); });
+    add("Curtain", 0.9, 0.3f, [](Sound& s) {
+        s.Noise(0, 0.8, 700, 1900, 0.9, 0.9, 0.5), s.Mallet(0.1, Pitch("C5"), 0.4), s.Mallet(0.25, Pitch("E5"), 0.4),
+            s.Mallet(0.4, Pitch("G5"), 0.5);
+    });
+
     // The board. Each pop of a chain is one step higher.
     int step = 0;
     for (auto& note : Words("C5 D5 E5 G5 A5 C6 D6 E6 G6 A6")) {

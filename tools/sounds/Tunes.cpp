@@ -1,6 +1,7 @@
 // The tunes that are played in the garden and in levels, three for each, and what is heard of the garden itself.
 
 #include <array>
+#include <filesystem>
 #include <map>
 #include <span>
 #include <utility>

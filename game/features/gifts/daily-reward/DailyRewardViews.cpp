@@ -52,15 +52,6 @@ void MilestoneRewardIcon::Initialize(const InventoryService& inventory, const Mi
     if (!items.empty()) rewardTooltip->Initialize(items);
 }
 
-// The bubble moves inwards, and its arrow stays at the icon.
-void MilestoneRewardIcon::KeepTooltipWithin(float edge) {
-    auto& box = *rewardTooltip->boxSprite;
-    const float beyond = std::max(0.f, GetTransform().LocalPosition().x + box.Size().x / 2 - edge);
-    box.SetLocalPosition(box.LocalPosition() - Vec2(beyond, 0));
-    auto& arrow = box.GetObject().FindChild("arrow")->transform;
-    arrow.SetLocalPosition(arrow.LocalPosition() + Vec3(beyond, 0, 0));
-}
-
 void MilestoneRewardIcon::PlayClaimableIdleAnimation() {
     shaking.Start([this](this auto) -> Routine<> {
         for (;;)
@@ -108,7 +99,7 @@ void MilestoneRewardsVisuals::Initialize(const InventoryService& inventory, int 
         icon.GetTransform().SetLocalPosition(
             {width * (static_cast<float>(reward.Day) / static_cast<float>(total) - 0.5f), 0, -2});
         icon.Initialize(inventory, reward);
-        icon.KeepTooltipWithin(width / 2 + 60);
+        icon.rewardTooltip->KeepWithin(width / 2 + 60 - icon.GetTransform().LocalPosition().x);
         rewardIcons.push_back(&icon);
     }
     daysLabel->SetText(std::to_string(progress));

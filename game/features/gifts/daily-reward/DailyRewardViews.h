@@ -40,7 +40,6 @@ public:
 
     int Day = 0;
     void Initialize(const InventoryService& inventory, const MilestoneRewardData& data);
-    void KeepTooltipWithin(float edge);
     void PlayClaimableIdleAnimation();
     Routine<> PlayClaimAnimation();
 

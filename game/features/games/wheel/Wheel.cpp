@@ -1,0 +1,92 @@
+#include "game/features/games/wheel/Wheel.h"
+
+#include "engine/base/Random.h"
+
+namespace features::wheel {
+
+// ---- Prices ----
+
+bool WheelOfFortuneStepCost::HasOption(std::string_view type) const {
+    return std::ranges::count(Options, type, &WheelOfFortuneStepPaymentOption::Id) > 0;
+}
+int WheelOfFortuneStepCost::GetAmount(std::string_view type) const {
+    const auto found = std::ranges::find(Options, type, &WheelOfFortuneStepPaymentOption::Id);
+    return found == Options.end() ? 0 : found->Amount;
+}
+
+// ---- Two phones ----
+
+// A day counts as on the phone with more turns; the tower stands as on the later day.
+void WheelOfFortuneInstanceCustomData::MergeFromOther(const WheelOfFortuneInstanceCustomData& newest,
+                                                      const WheelOfFortuneInstanceCustomData*) {
+    const auto here = *this;
+    const bool isSameDay = here.LastSpinTimeStamp.Date() == newest.LastSpinTimeStamp.Date();
+    if (newest.LastSpinTimeStamp > here.LastSpinTimeStamp) *this = newest;
+    if (isSameDay) {
+        Progress = std::max(here.Progress, newest.Progress);
+        for (auto* phone : {&here, &newest})
+            for (auto& [date, spins] : phone->SpinsMade) SpinsMade[date] = std::max(SpinsMade[date], spins);
+    }
+    Resets = std::max(here.Resets, newest.Resets);
+    HasShownIntroView = here.HasShownIntroView || newest.HasShownIntroView;
+}
+
+// ---- A day at the wheel ----
+
+static std::string KeyOf(DateTime date) { return date.Date().Format("yyyy-MM-dd HH:mm:ss"); }
+
+std::shared_ptr<const WheelOfFortuneMetadata> Wheel::Meta() const {
+    static const auto none = std::make_shared<const WheelOfFortuneMetadata>();
+    const auto meta = event.Meta();
+    return meta ? meta : none;
+}
+
+int Wheel::SpinsMadeToday() const {
+    auto* data = event.Data();
+    const auto found = data ? data->SpinsMade.find(KeyOf(day.Now())) : decltype(data->SpinsMade.end()){};
+    return data && found != data->SpinsMade.end() ? found->second : 0;
+}
+
+int Wheel::Progress() const {
+    auto* data = event.Data();
+    const bool isFromToday = data && data->LastSpinTimeStamp.Date() == day.Now().Date();
+    return isFromToday ? std::min(data->Progress, Steps()) : 0;
+}
+
+int Wheel::SpinsLeft() const { return std::max(0, Meta()->StepsConfig.DailySpins - SpinsMadeToday()); }
+
+int Wheel::SecondsOfRest() const {
+    auto* data = event.Data();
+    if (!data || SpinsLeft() == 0) return day.SecondsLeft();
+    if (!data->DidLastSpinTriggerProgressCooldown) return 0;
+    const double passed = day.Now() - data->LastSpinTimeStamp;
+    return std::max(0, static_cast<int>(std::ceil(Meta()->StepsConfig.CooldownAfterReset - passed)));
+}
+
+WheelOfFortuneStepCost Wheel::Cost() const {
+    const auto meta = Meta();
+    const auto& steps = meta->StepsConfig.Steps;
+    const bool isFree = steps.empty() || (meta->StepsConfig.FirstSpinFree && SpinsMadeToday() == 0);
+    return isFree ? WheelOfFortuneStepCost{} : steps[static_cast<size_t>(Progress()) % steps.size()].Cost;
+}
+
+Spin Wheel::Turn() {
+    const auto meta = Meta();
+    auto* data = event.Data();
+    if (!data || meta->Rewards.empty()) throw std::logic_error("There is no wheel to turn");
+    Spin spin{.prize = engine::GlobalRandom::Int(0, static_cast<int>(meta->Rewards.size())),
+              .progress = Progress() + 1};
+    spin.won = rewards.Grant(meta->Rewards[static_cast<size_t>(spin.prize)].Reward, "WheelOfFortune");
+
+    const bool isFull = spin.progress == Steps();
+    if (isFull) spin.chest = rewards.Grant(meta->GoalReward.Reward, "WheelOfFortuneGoal");
+    if (Progress() == 0 && data->Progress > 0) ++data->Resets;
+    data->Progress = isFull ? 0 : spin.progress;
+    data->DidLastSpinTriggerProgressCooldown = isFull;
+    data->SpinsMade = {{KeyOf(day.Now()), SpinsMadeToday() + 1}};
+    data->LastSpinTimeStamp = day.Now();
+    event.Save();
+    return spin;
+}
+
+}  // namespace features::wheel

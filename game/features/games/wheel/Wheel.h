@@ -1,0 +1,109 @@
+#pragma once
+
+// The lucky wheel: one turn a day is free, more cost coins or a film. Each fills a tower by one step, and a full tower opens a
+// chest; it is empty again each morning. This has the rules and no screen:
+//
+//     if (wheel.SecondsOfRest() == 0 && wheel.Cost().IsFree()) {
+//         const Spin spin = wheel.Turn();                   // the prize is the player's from now on, and all is noted
+//         co_await view->wheel->TurnTo(spin.prize);         // what follows is a show
+//
+// What the prizes are, and what a turn costs, stands in "meta" of the schedule. The day is that of game/feature/Day.h.
+
+#include "game/feature/Day.h"
+#include "game/feature/RewardGiver.h"
+#include "game/foundation/Configuration.h"
+#include "game/liveops/LiveFeature.h"
+
+namespace features::wheel {
+
+using namespace liveops;
+
+struct CONFIG("WheelOfFortuneConfig") WheelOfFortuneConfig {
+    KEY("enabled") bool FeatureEnabled = false;
+    KEY("levelRequired") int LevelRequired = 0;
+};
+
+// ---- What the schedule says ----
+
+struct WheelOfFortuneStepPaymentOption {
+    KEY("type") std::string Id;  // "Coins" or "Ads"
+    KEY("amount") int Amount = 0;
+};
+struct WheelOfFortuneStepCost {
+    KEY("paymentOptions") std::vector<WheelOfFortuneStepPaymentOption> Options;
+    bool HasOption(std::string_view type) const;
+    int GetAmount(std::string_view type) const;  // of the first such option; 0 if there is none
+    int Coins() const { return GetAmount("Coins"); }
+    bool IsFree() const { return Coins() < 1; }
+};
+struct WheelOfFortuneStep {
+    KEY("cost") WheelOfFortuneStepCost Cost;
+};
+struct WheelOfFortuneStepsClientCustomSettings {
+    KEY("cooldown") int AdsCooldown = 0;  // seconds between two turns for films
+};
+struct WheelOfFortuneStepsConfig {
+    KEY("steps") std::vector<WheelOfFortuneStep> Steps;  // of the tower, each with the price of the turn that fills it
+    KEY("firstSpinFree") bool FirstSpinFree = false;     // of the day
+    KEY("dailySpins") int DailySpins = 0;
+    KEY("cooldownAfterReset") int CooldownAfterReset = 0;  // seconds of rest after the chest
+    KEY("customSettings") WheelOfFortuneStepsClientCustomSettings CustomSettings;
+};
+struct WheelOfFortuneReward {
+    KEY("reward") std::vector<ItemAmount> Reward;
+    KEY("isChest") bool IsChest = false;  // it is shown as a chest, and a tap says what is in it
+};
+struct WheelOfFortuneMetadata : FeatureMetaData {
+    KEY("stepsConfig") WheelOfFortuneStepsConfig StepsConfig;
+    KEY("rewards") std::vector<WheelOfFortuneReward> Rewards;  // from the top to the left
+    KEY("goalRewards") WheelOfFortuneReward GoalReward;
+};
+
+// ---- What the player has done ----
+
+struct WheelOfFortuneInstanceCustomData : FeatureInstanceCustomData {
+    KEY("p") int Progress = 0;                       // steps of the tower, on the day of the last turn
+    KEY("t") DateTime LastSpinTimeStamp;             // as Day tells the time
+    KEY("sm") std::map<std::string, int> SpinsMade;  // by day; only the latest is kept
+    KEY("pc") bool DidLastSpinTriggerProgressCooldown = false;
+    KEY("r") int Resets = 0;  // towers that were not full when a new day began
+    KEY("hsv") bool HasShownIntroView = false;
+
+    void MergeFromOther(const WheelOfFortuneInstanceCustomData& newest, const WheelOfFortuneInstanceCustomData* last);
+};
+
+using WheelEvent = LiveFeature<WheelOfFortuneMetadata, WheelOfFortuneInstanceCustomData>;
+
+// ---- The rules ----
+
+struct Spin {
+    int prize = 0;               // its place on the wheel
+    int progress = 0;            // of the tower, with this step
+    RewardGiver::Granted won;    // waits to be shown
+    RewardGiver::Granted chest;  // none unless the tower is full now
+};
+
+class Wheel {
+public:
+    Wheel(const WheelEvent& event, const Day& day, const RewardGiver& rewards)
+        : event(event), day(day), rewards(rewards) {}
+
+    bool IsOn() const { return event.IsOn() && !Meta()->Rewards.empty(); }
+    std::shared_ptr<const WheelOfFortuneMetadata> Meta() const;  // of a wheel without prizes while none is on
+    int Steps() const { return static_cast<int>(Meta()->StepsConfig.Steps.size()); }
+    int Progress() const;
+    int SpinsLeft() const;      // today
+    int SecondsOfRest() const;  // 0: the wheel can be turned
+    WheelOfFortuneStepCost Cost() const;
+
+    Spin Turn();  // once it is paid for, in the same frame
+
+private:
+    int SpinsMadeToday() const;
+
+    const WheelEvent& event;
+    const Day& day;
+    const RewardGiver& rewards;
+};
+
+}  // namespace features::wheel

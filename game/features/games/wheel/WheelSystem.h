@@ -1,0 +1,82 @@
+#pragma once
+
+// The wheel on the map: its button has a mark while a free turn waits. It shows itself once, on the day on which the player
+// gets to know it.
+
+#include "game/analytics/Analytics.h"
+#include "game/economy/Shop.h"
+#include "game/feature/Films.h"
+#include "game/feature/MapButton.h"
+#include "game/features/games/wheel/WheelViews.h"
+#include "game/foundation/Localization.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/persistence/TimeTracker.h"
+#include "game/tutorials/Tutorials.h"
+
+namespace features::wheel {
+
+struct EVENT("wheelOfFortuneProgressed", "WheelOfFortune") WheelOfFortuneProgressedEvent : analytics::BasicEvent {
+    std::string FeatureInstanceId;
+    int CurrentProgress = 0;
+    int ResetCount = 0;
+};
+
+struct WheelSystem : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        FeatureManager& features;
+        levelplay::MainLevelsManager& levels;
+        Day& day;
+        RewardGiver& rewards;
+        InventoryService& inventory;
+        IShop& shop;
+        Films& films;
+        persistence::TimeTracker& timers;
+        content::DownloadRequestFactory& bundles;
+        composition::ApplicationLifeCycleEvents& life;
+        Placements& placements;
+        ButtonAreaRegistration& buttons;
+        views::IViewPresentation& views;
+        tutorials::Tutorials& tutorials;
+        analytics::IAnalytics& analytics;
+    } needs;
+    const ConfigGetter<WheelOfFortuneConfig> config = needs.configuration.GetConfiguration<WheelOfFortuneConfig>();
+    WheelEvent event{needs.features,
+                     {.type = "wheel-of-fortune",
+                      .metaVersion = 3,
+                      .enabled = [this] { return config->FeatureEnabled; },
+                      .conditions = {{"LevelReached", [this] {
+                                          return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired;
+                                      }}}}};
+    Wheel wheel{event, needs.day, needs.rewards};
+    FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "WheelOfFortuneAssets" : ""; }};
+    On begun{event.Changed, [this] { assets.StartDownload(); }};
+
+    NoBreakPopUp intro{needs.placements, "WheelOfFortune", [this](auto& views) { return Intro(views); }};
+    MapButton button{needs.buttons,
+                     {.area = ButtonAreaCategory::MapLeft,
+                      .look = "WheelOfFortuneMapButton",
+                      .assets = &assets,
+                      .isThere = [this] { return wheel.IsOn(); },
+                      .clicked = [this] { return Visit(); },
+                      .secondsLeft = [this]() -> int64_t { return wheel.SecondsOfRest(); },
+                      .timeUp = L::Get("Free"),
+                      .badge = {.redNumber = [this] { return HasFreeSpin() ? 1 : 0; }}}};
+
+    composition::Step lesson{[this] {
+        needs.tutorials.AddCondition("WheelOfFortune/FirstTimeEntry",
+                                     [this] { return event.Data() && event.Data()->LastSpinTimeStamp == DateTime(); });
+    }};
+
+    Routine<> Visit();
+
+private:
+    bool HasFreeSpin() const { return wheel.IsOn() && wheel.SecondsOfRest() == 0 && wheel.Cost().IsFree(); }
+    bool OffersFilm() const;
+    Routine<> Intro(views::IViewPresentation& views);
+    Routine<std::optional<Spin>> Pay(Wish how);
+    Spin Turn();
+    Routine<> Show(Handle<WheelOfFortuneMainView> view, Spin spin);
+};
+
+}  // namespace features::wheel

@@ -1,0 +1,158 @@
+#include "engine/device/Plugin.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/features/games/wheel/WheelSystem.h"
+
+namespace features::wheel {
+
+constexpr int day = 86'400;
+
+class WheelTest : public testing::Test {
+protected:
+    WheelTest() { Begin(); }
+    void Begin() {
+        game.Configure(R"({"WheelOfFortuneConfig": {"enabled": true, "levelRequired": 3},
+            "Placements": {"MapIdle": {"Skippable": [{"ID": "WheelOfFortune", "Enabled": true}]}}})");
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(11);
+        system = &game.Get<WheelSystem>();
+        game.Frames(1);
+        game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()));
+        game.Schedule({{.Id = "wheel", .Type = "wheel-of-fortune", .Meta = Json::Parse(meta), .MetaVersion = 3}});
+        system->event.EndOrBegin();
+        game.Seconds(1);  // its pictures arrive
+    }
+    void Away(int seconds) {
+        game.Away(seconds);
+        Begin();
+    }
+    const Wheel& Rules() { return system->wheel; }
+    Spin Turn() { return system->wheel.Turn(); }
+    int Has(const char* item) { return game.Get<InventoryService>().GetAmount(item); }
+    WheelOfFortuneMainView& Open() {
+        visit.Start(system->Visit());
+        auto& view = game.Await<WheelOfFortuneMainView>();
+        game.Seconds(3);
+        return view;
+    }
+
+    static constexpr auto meta = R"({
+        "stepsConfig": {"firstSpinFree": true, "dailySpins": 4, "cooldownAfterReset": 600, "customSettings": {"cooldown": 60},
+            "steps": [{"cost": {"paymentOptions": [{"type": "Coins", "amount": 10}]}},
+                      {"cost": {"paymentOptions": [{"type": "Coins", "amount": 20}, {"type": "Ads"}]}},
+                      {"cost": {"paymentOptions": [{"type": "Coins", "amount": 30}]}}]},
+        "rewards": [{"reward": [{"Type": "BoosterBomb", "Amount": 1}]}, {"reward": [{"Type": "BoosterBomb", "Amount": 1}]},
+                    {"reward": [{"Type": "BoosterBomb", "Amount": 1}]}, {"reward": [{"Type": "BoosterBomb", "Amount": 1}]},
+                    {"reward": [{"Type": "BoosterBomb", "Amount": 1}]}],
+        "goalRewards": {"isChest": true, "reward": [{"Type": "BoosterMagic", "Amount": 1}]}})";
+    TestGame game;
+    WheelSystem* system = nullptr;
+    Fiber visit;
+};
+
+TEST_F(WheelTest, EachDayBeginsWithAFreeTurnAndAnEmptyTower) {
+    EXPECT_TRUE(Rules().Cost().IsFree());
+    Turn();
+    EXPECT_EQ(Rules().Cost().Coins(), 20);
+    EXPECT_EQ(Rules().Progress(), 1);
+    Turn();
+    EXPECT_EQ(Has("BoosterMagic"), 0);
+    EXPECT_EQ(Turn().progress, 3);
+    EXPECT_EQ(Has("BoosterMagic"), 1) << "the tower was full";
+    EXPECT_EQ(Rules().Progress(), 0);
+    EXPECT_EQ(Rules().SecondsOfRest(), 600);
+    Away(600);
+    EXPECT_EQ(Rules().SecondsOfRest(), 0);
+    EXPECT_EQ(Rules().Cost().Coins(), 10);
+    Turn();
+    EXPECT_EQ(Rules().SpinsLeft(), 0);
+    EXPECT_NEAR(Rules().SecondsOfRest(), day - 600, 10) << "until midnight";
+    Away(Rules().SecondsOfRest());
+    EXPECT_EQ(Rules().SecondsOfRest(), 0) << "not a second longer";
+    EXPECT_TRUE(Rules().Cost().IsFree());
+    EXPECT_EQ(Rules().Progress(), 0);
+}
+
+TEST_F(WheelTest, AllPrizesHaveTheSameChance) {
+    constexpr int turns = 100'000, prizes = 5, usual = turns / prizes;
+    std::array<int, prizes> won{};
+    for (int i = 0; i < turns; ++i) ++won.at(static_cast<size_t>(Turn().prize));
+    for (const int count : won) EXPECT_NEAR(count, usual, 4.5 * std::sqrt(usual)) << "one in ten thousand runs";
+    EXPECT_EQ(Has("BoosterBomb"), turns);
+}
+
+TEST_F(WheelTest, TheWheelStopsAtItsPrizeHoweverSlowThePhone) {
+    auto& view = Open();
+    for (const float frameTime : {1 / 60.f, 1 / 24.f, 0.3f})
+        for (const int prize : {3, 0, 0, 4, 1}) {
+            game.frameTime = frameTime;
+            view.Play(view.wheel->AnimateSpin(prize));
+            while (view.IsPlaying()) game.Frames(1);
+            EXPECT_EQ(view.wheel->PrizeAtPointer(), prize) << frameTime;
+        }
+}
+
+TEST_F(WheelTest, WhoeverIsKilledInATurnHasPaidAndWonOnce) {
+    game.Get<InventoryService>().Add(InventoryItem::Coin, 100, "test");
+    Turn();
+    Open();
+    std::vector<std::map<std::string, std::string>> moments;
+    game.Play("tap controls/coins");
+    for (int frame = 0; frame < 900; ++frame) {
+        if (moments.empty() || moments.back() != game.storage.texts) moments.push_back(game.storage.texts);
+        if (frame == 500) game.Play("tap BasicRewardView(Clone)/touch");
+        game.Frames(1);
+    }
+    EXPECT_EQ(Has("Coin"), 80);
+    EXPECT_EQ(Has("BoosterBomb"), 2);
+    visit.Terminate();
+    for (auto& moment : moments) {
+        game.Kill(moment);
+        Begin();
+        const bool hasPaid = Has("Coin") == 80;
+        EXPECT_EQ(Has("Coin"), hasPaid ? 80 : 100);
+        EXPECT_EQ(Has("BoosterBomb"), hasPaid ? 2 : 1);
+        EXPECT_EQ(Rules().Progress(), hasPaid ? 2 : 1);
+    }
+    Open();
+    game.Seconds(3);
+    EXPECT_EQ(Has("BoosterBomb"), 2) << "the next visit gives nothing of it again";
+}
+
+TEST_F(WheelTest, OneTapIsOneTurnAndAFilmPaysToo) {
+    auto& view = Open();
+    game.Play("tap free");
+    game.Frames(5);
+    view.FreeSpinButtonClicked();
+    game.Play("tap BasicRewardView(Clone)/touch\nwait 3");
+    EXPECT_EQ(Has("BoosterBomb"), 1);
+    ASSERT_TRUE(view.film->IsActive());
+    engine::Plugin::Find("AdMediation")->Script("show", {.answer = "closed"});
+    game.Play("tap film\nwait 5");
+    EXPECT_EQ(Has("BoosterBomb"), 1) << "he did not see it to its end";
+    engine::Plugin::Find("AdMediation")->Script("show", {});
+    game.Play("tap film\ntap BasicRewardView(Clone)/touch\nwait 3");
+    EXPECT_EQ(Has("BoosterBomb"), 2);
+    game.Play("tap close\nwait 1");
+    EXPECT_TRUE(visit.IsTerminated());
+}
+
+TEST_F(WheelTest, TwoPhonesShareADay) {
+    Turn();
+    auto there = *system->event.Data();
+    there.SpinsMade.begin()->second = 3;
+    there.Progress = 0;
+    system->event.Data()->MergeFromOther(there, nullptr);
+    EXPECT_EQ(Rules().SpinsLeft(), 1);
+    EXPECT_EQ(Rules().Progress(), 1);
+}
+
+TEST_F(WheelTest, ItShowsItselfOnceAndThenHasAMark) {
+    game.ShowMap();
+    game.Play("tap WheelOfFortuneIntroView(Clone)/event/close\nwait 1");
+    EXPECT_EQ(system->button.Live()->GetObject().FindChild("badge")->IsActive(), true);
+    Away(day);
+    game.ShowMap();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<WheelOfFortuneIntroView>());
+}
+
+}  // namespace features::wheel

@@ -1,0 +1,150 @@
+#include "game/features/games/wheel/WheelViews.h"
+
+#include "engine/base/Clock.h"
+#include "game/audio/Sounds.h"
+#include "game/economy/RewardGrid.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+#include "game/views/Buttons.h"
+
+namespace features::wheel {
+
+using audio::Sounds;
+
+// ---- A prize ----
+
+void WheelOfFortuneVisualReward::Initialize(const InventoryService& inventory, const WheelOfFortuneReward& reward) {
+    content = reward.IsChest ? TooltipItems(inventory, reward.Reward) : std::vector<views::RewardTooltip::Item>{};
+    if (amount) amount->GetObject().SetActive(!reward.IsChest);
+    if (reward.IsChest || reward.Reward.empty()) return;  // a chest looks as its template does
+    const ItemAmount& item = reward.Reward.front();
+    SetSpriteForItem(inventory, *icon, item.ItemId);
+    if (item.ItemId == InventoryItem::Coin && item.Amount >= 50) icon->SetSprite("CoinPile");
+    if (amount) amount->SetText(GetFormattedQuantity(inventory, item));
+}
+
+void WheelOfFortuneVisualReward::OnRewardClicked() {
+    if (content.empty() || !tooltip || tooltip->IsOpen()) return;
+    tooltip->GetTransform().SetPosition(
+        Vec3(Vec2(icon->GetTransform().Position()), tooltip->GetTransform().Position().z));
+    tooltip->Initialize(content);
+    tooltip->KeepWithin(300 - tooltip->GetTransform().LocalPosition().x);
+    tooltip->Show();
+}
+
+Routine<> WheelOfFortuneVisualReward::Hop() {
+    co_await FiberAnimation::Animate(0.5f, [this](float t) {
+        const float up = std::sin(t * std::numbers::pi_v<float>);
+        icon->GetTransform().SetLocalScale(1 + 0.4f * up);
+    });
+}
+
+// ---- The wheel ----
+
+void WheelOfFortuneWheel::Initialize(const InventoryService& inventory,
+                                     const std::vector<WheelOfFortuneReward>& prizes) {
+    count = std::max(1, static_cast<int>(prizes.size()));
+    for (size_t i = 0; i < std::min(prizes.size(), rewards.size()); ++i) rewards[i]->Initialize(inventory, prizes[i]);
+}
+
+int WheelOfFortuneWheel::PrizeAtPointer() const { return static_cast<int>(std::lround(angle / Slice())) % count; }
+
+void WheelOfFortuneWheel::TurnTo(float degrees) {
+    const auto spoke = [this](float at) { return std::floor(at / Slice() - 0.5f); };
+    if (spoke(degrees) != spoke(angle)) {
+        kicked = engine::Clock::Time();
+        Sounds::Play("WheelTick");
+    }
+    angle = degrees;
+    GetTransform().SetLocalAngles({0, 0, -angle});
+}
+
+// A spoke has pushed the pointer aside, and it falls back.
+void WheelOfFortuneWheel::Update() {
+    const auto since = static_cast<float>(engine::Clock::Time() - kicked);
+    pointer->transform.SetLocalAngles({0, 0, 16 * std::exp(-12 * since)});
+}
+
+Routine<> WheelOfFortuneWheel::Rock() {
+    co_await FiberAnimation::Animate(
+        1.2f, [this](float t) { TurnTo(7 * std::sin(t * 3 * std::numbers::pi_v<float>) * (1 - t)); });
+}
+
+// It draws back a little, then turns until the prize lies at the pointer.
+Routine<> WheelOfFortuneWheel::AnimateSpin(int prize) {
+    constexpr float drawBack = 12, takes = 0.12f;
+    const float start = std::fmod(angle, 360.f), end = static_cast<float>(prize) * Slice();
+    const float way = end - start + 360 * static_cast<float>(minimumFullSpins + (end < start ? 1 : 0));
+    co_await FiberAnimation::Animate(spinDuration, [&](float t) {
+        const float back = std::min(t / takes, 1.f), on = std::max(0.f, (t - takes) / (1 - takes));
+        const float eased = 1 - std::pow(1 - on, 3.f);
+        TurnTo(start - drawBack * std::sin(back * std::numbers::pi_v<float> / 2) * (1 - eased) + way * eased);
+    });
+    TurnTo(end);
+    co_await rewards[static_cast<size_t>(prize) % rewards.size()]->Hop();
+}
+
+// ---- The tower ----
+
+void WheelOfFortuneGoalStand::Initialize(int totalSteps) {
+    const float pitch = steps->Size().y / static_cast<float>(std::max(1, totalSteps));
+    for (int step = 1; step <= totalSteps; ++step) {
+        auto& label = labelTemplate->Create<ui::UILabel>(&steps->GetObject());
+        label.GetObject().SetLayerBelow(GetObject().layer);
+        label.GetTransform().SetLocalPosition({0, (static_cast<float>(step) - 0.5f) * pitch - steps->Size().y / 2, -3});
+        label.SetText(std::to_string(step));
+        labels.push_back(&label);
+    }
+}
+
+void WheelOfFortuneGoalStand::Refresh(int progress) {
+    shown = progress;
+    for (size_t i = 0; i < labels.size(); ++i)
+        labels[i]->SetColor(static_cast<int>(i) < progress ? engine::Color{1, 1, 1, 1} : unreached);
+    progressBar->SetFillAmountVertical(static_cast<float>(progress) /
+                                       static_cast<float>(std::max<size_t>(1, labels.size())));
+}
+
+Routine<> WheelOfFortuneGoalStand::AnimateProgress(int progress) {
+    const auto total = static_cast<float>(std::max<size_t>(1, labels.size()));
+    const float from = static_cast<float>(shown) / total, to = static_cast<float>(progress) / total;
+    Sounds::Play("Gathered");
+    co_await FiberAnimation::Animate(0.6f, engine::Curve::EaseInOut(),
+                                     [&](float t) { progressBar->SetFillAmountVertical(from + (to - from) * t); });
+    Refresh(progress);
+}
+
+// ---- The booth ----
+
+void WheelOfFortuneMainView::Initialize(const InventoryService& inventory, const Wheel& rules) {
+    const auto meta = rules.Meta();
+    wheel->Initialize(inventory, meta->Rewards);
+    goalReward->Initialize(inventory, meta->GoalReward);
+    goalStand->Initialize(rules.Steps());
+    goalStand->Refresh(rules.Progress());
+}
+
+// One of: a free turn; coins, and beside them a film; the time until the next turn.
+void WheelOfFortuneMainView::Refresh(const Wheel& rules, bool offersFilm) {
+    const int rest = rules.SecondsOfRest();
+    const auto cost = rules.Cost();
+    controls->SetActive(true);
+    free->SetActive(rest == 0 && cost.IsFree());
+    coins->SetActive(rest == 0 && !cost.IsFree());
+    film->SetActive(coins->IsActive() && offersFilm);
+    coins->transform.SetLocalPosition({film->IsActive() ? -122 : 0, 0, 0});
+    wait->SetActive(rest > 0);
+    coins->Get<views::AnimatedButton>()->SetPrice(cost.Coins());
+    timeLeft->SetText(L::FormatSecondsAsColumnSeparated(rest, "", HideHoursIfZero));
+    goalStand->Refresh(rules.Progress());
+}
+
+Routine<> WheelOfFortuneMainView::OpenCurtains() {
+    Sounds::Play("Curtain");
+    curtains->SetActive(true);
+    co_await Wait{0.95f};
+    if (curtains) curtains->SetActive(false);
+    co_await wheel->Rock();
+}
+
+}  // namespace features::wheel

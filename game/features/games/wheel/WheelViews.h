@@ -1,0 +1,109 @@
+#pragma once
+
+// The booth with the wheel. It shows what it is told; what was tapped is its `wish`, until somebody takes it.
+
+#include "game/economy/Inventory.h"
+#include "game/features/games/wheel/Wheel.h"
+#include "game/ui/Modifiers.h"
+#include "game/ui/Sprite.h"
+#include "game/views/Tooltips.h"
+
+namespace features::wheel {
+
+using engine::Object;
+
+// A slice of the wheel, or the chest on the tower. A tap on a chest says what is in it.
+class COMPONENT() WheelOfFortuneVisualReward : public engine::Component {
+public:
+    FIELD() Handle<ui::UISprite> icon;
+    FIELD(0) Handle<ui::UILabel> amount;
+    FIELD(0) Handle<views::RewardTooltip> tooltip;  // one for all, upright wherever the wheel stands
+    void Initialize(const InventoryService& inventory, const WheelOfFortuneReward& reward);
+    Routine<> Hop();  // it was won
+    HANDLER void OnRewardClicked();
+
+private:
+    std::vector<views::RewardTooltip::Item> content;  // of a chest
+};
+
+class COMPONENT() WheelOfFortuneWheel : public engine::Component {
+public:
+    FIELD() std::vector<Handle<WheelOfFortuneVisualReward>> rewards;  // from the top to the left
+    FIELD() Handle<Object> pointer;                                   // swings at each spoke
+    FIELD() int minimumFullSpins = 4;
+    FIELD() float spinDuration = 4.2f;
+
+    void Initialize(const InventoryService& inventory, const std::vector<WheelOfFortuneReward>& prizes);
+    Routine<> Rock();  // he may touch it
+    Routine<> AnimateSpin(int prize);
+    int PrizeAtPointer() const;
+
+protected:
+    void Update() override;
+
+private:
+    void TurnTo(float degrees);
+    float Slice() const { return 360.f / static_cast<float>(count); }
+    int count = 8;
+    float angle = 0;      // backwards, as it turns
+    double kicked = -10;  // when the last spoke came by
+};
+
+class COMPONENT() WheelOfFortuneGoalStand : public engine::Component {
+public:
+    FIELD() Handle<ui::UIFillModifier> progressBar;
+    FIELD() Handle<ui::UIElement> steps;  // where their numbers stand, as high as the bar
+    FIELD() Handle<engine::Template> labelTemplate;
+    FIELD() engine::Color unreached;
+
+    void Initialize(int totalSteps);
+    void Refresh(int progress);
+    Routine<> AnimateProgress(int progress);
+
+private:
+    std::vector<Handle<ui::UILabel>> labels;
+    int shown = 0;
+};
+
+class COMPONENT() WheelOfFortuneIntroView : public views::UIView {
+public:
+    BUTTON(ContinueClicked) Event<> OnContinueButtonClicked;
+};
+
+enum class Wish { None, FreeSpin, CoinsSpin, FilmSpin, Info, Close };
+
+class COMPONENT() WheelOfFortuneMainView : public views::UIView {
+public:
+    FIELD() Handle<WheelOfFortuneWheel> wheel;
+    FIELD() Handle<WheelOfFortuneVisualReward> goalReward;
+    FIELD() Handle<WheelOfFortuneGoalStand> goalStand;
+    FIELD() Handle<Object> curtains;
+    FIELD() Handle<Object> controls;  // gone while the wheel turns
+    FIELD() Handle<Object> free;
+    FIELD() Handle<Object> coins;
+    FIELD() Handle<Object> film;
+    FIELD() Handle<Object> wait;
+    FIELD() Handle<ui::UILabel> timeLeft;
+
+    Wish wish = Wish::None;
+
+    void Initialize(const InventoryService& inventory, const Wheel& rules);
+    void Refresh(const Wheel& rules, bool offersFilm);
+    Routine<> OpenCurtains();
+    void Play(Routine<> show) { shows.Start(std::move(show)); }  // ends with the view
+    bool IsPlaying() const { return !shows.IsTerminated(); }
+
+    HANDLER void FreeSpinButtonClicked() { wish = Wish::FreeSpin; }
+    HANDLER void CoinsButtonClicked() { wish = Wish::CoinsSpin; }
+    HANDLER void AdsButtonClicked() { wish = Wish::FilmSpin; }
+    HANDLER void InfoButtonClicked() { wish = Wish::Info; }
+    HANDLER void CloseButtonClicked() { wish = Wish::Close; }
+
+protected:
+    void Destroyed() override { shows.Terminate(); }
+
+private:
+    Fiber shows;
+};
+
+}  // namespace features::wheel
