@@ -48,7 +48,7 @@ void PutInParts(pugi::xml_node element, const fs::path& folder) {
         const std::string name = child.attribute("name").value();
         const auto at = Numbers(child.attribute("at").value(), 2);
         pugi::xml_document part;
-        Read(part, folder / (name + ".svg"));
+        Load(part, folder / (name + ".svg"));  // which may have parts, too
         std::vector<std::string> ids;
         for (auto& found : part.select_nodes("//@id")) ids.emplace_back(found.attribute().value());
         child.set_name("g");
@@ -58,10 +58,29 @@ void PutInParts(pugi::xml_node element, const fs::path& folder) {
     }
 }
 
+// The element with the change's id goes, or takes over its attributes and contents.
+void Apply(pugi::xml_document& document, pugi::xml_node change) {
+    const std::string id = change.attribute("id").value();
+    auto element = document.find_node([&](auto node) { return node.attribute("id").value() == id; });
+    if (!element) throw std::runtime_error("the picture has no '" + id + "'");
+    if (change.attribute("gone")) {
+        element.parent().remove_child(element);
+        return;
+    }
+    for (auto attribute : change.attributes()) {
+        element.remove_attribute(attribute.name());
+        element.append_attribute(attribute.name()) = attribute.value();
+    }
+    if (!change.first_child()) return;
+    element.remove_children();
+    for (auto child : change.children()) element.append_copy(child);
+}
+
 }  // namespace
 
-void Load(pugi::xml_document& document, const fs::path& file) {
+void Load(pugi::xml_document& document, const fs::path& file, pugi::xml_node change) {
     Read(document, file);
+    if (change) Apply(document, change);
     PutInParts(document.document_element(), file.parent_path());
 }
 
@@ -283,9 +302,9 @@ void Render(const std::string& svg, Picture& picture, int width) {
     if (!drawn) throw std::runtime_error(error->message);
 }
 
-Picture DrawPicture(const Look& look, const fs::path& file, double enlarged) {
+Picture DrawPicture(const Look& look, const fs::path& file, double enlarged, pugi::xml_node change) {
     pugi::xml_document document;
-    Load(document, file);
+    Load(document, file, change);
     const auto root = document.document_element();
     Picture picture;
     picture.name = file.stem().string();

@@ -70,8 +70,9 @@ struct Picture {
 };
 
 // All of these throw if something is wrong; those that get a file name it, and the place.
-void Load(pugi::xml_document& document, const std::filesystem::path& file);
-Picture DrawPicture(const Look& look, const std::filesystem::path& file, double enlarged = 1);
+void Load(pugi::xml_document& document, const std::filesystem::path& file, pugi::xml_node change = {});
+Picture DrawPicture(const Look& look, const std::filesystem::path& file, double enlarged = 1,
+                    pugi::xml_node change = {});  // see Changes.h
 
 // Fills a picture that has its size; the drawing may be wider.
 void Render(const std::string& svg, Picture& picture, int width);

@@ -20,6 +20,7 @@
 #include <set>
 #include <sstream>
 
+#include "Changes.h"
 #include "Cutouts.h"
 #include "Files.h"
 #include "Pages.h"
@@ -204,6 +205,9 @@ void PackFiles(const fs::path& folder, const fs::path& out, const fs::path& bund
             if (extension == ".cutouts")
                 for (auto& name : IconNames(folder / "Scenes"))
                     for (auto* kind : {"", "Halo"}) claim("Icons/" + name + kind + ".texture", source);
+        } else if (extension == ".changes") {
+            const std::string name = fs::path(path).replace_extension().string();
+            for (auto* made : {".json", "Changes.texture", "Changes.json"}) claim(name + made, source);
         } else if (extension == ".tiles") {
             const TileGrid grid = GridOf(source);
             claim(fs::path(path).replace_extension(".json"), source);
@@ -306,6 +310,8 @@ int main(int count, char** words) {
         } else if (is("picture", 3)) {
             const Picture picture = DrawPicture(Look(arguments[1]), arguments[2]);
             arguments[3].ends_with(".png") ? WriteImage(picture, arguments[3]) : Write(arguments[3], Packed(picture));
+        } else if (is("changes", 4)) {
+            PackChanges(Look(arguments[1]), arguments[2], arguments[3], arguments[4]);
         } else if (is("bundles", 3)) {
             PackBundles(arguments[1], arguments[2], arguments[3]);
         } else if (is("sheet", 4)) {

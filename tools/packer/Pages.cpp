@@ -74,7 +74,10 @@ Picture Arrange(const std::vector<Picture>& pictures, std::vector<Corner>& corne
 }
 
 void PackAtlas(const Look& look, const fs::path& folder, const std::string& out, const std::string& path) {
-    const auto pictures = DrawAll(look, FilesIn(folder, ".svg"), 1);
+    WriteAtlas(DrawAll(look, FilesIn(folder, ".svg"), 1), out, path);
+}
+
+void WriteAtlas(const std::vector<Picture>& pictures, const std::string& out, const std::string& path) {
     std::vector<Corner> corners;
     const Picture page = Arrange(pictures, corners);
     std::ostringstream json;

@@ -18,6 +18,7 @@ std::string Packed(const Picture& picture);  // a texture's file
 void WriteImage(const Picture& picture, const std::filesystem::path& png);
 
 // NAME.texture, and NAME.json for the screens' sprites.
+void WriteAtlas(const std::vector<Picture>& pictures, const std::string& out, const std::string& path);
 void PackAtlas(const Look& look, const std::filesystem::path& folder, const std::string& out, const std::string& path);
 
 // All of them side by side, to look at.

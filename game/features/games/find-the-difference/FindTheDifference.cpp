@@ -1,0 +1,29 @@
+#include "game/features/games/find-the-difference/FindTheDifference.h"
+
+#include <random>
+
+namespace features::find_the_difference {
+
+std::vector<Puzzle> PuzzlesOf(const FindTheDifferenceMetaData& meta, int week,
+                              const std::vector<std::string>& pictures) {
+    std::vector<Puzzle> puzzles;
+    for (auto& given : meta.Puzzles) {
+        const size_t turn = static_cast<size_t>(week) * meta.Puzzles.size() + puzzles.size();
+        const bool isOpen = given.PuzzleID.empty() && !pictures.empty();
+        puzzles.push_back({isOpen ? pictures[turn % pictures.size()] : given.PuzzleID, given.TimeLimitSeconds,
+                           static_cast<int>(turn)});
+    }
+    return puzzles;
+}
+
+std::vector<size_t> ChooseDifferences(int seed, size_t count, size_t all) {
+    std::mt19937 random(static_cast<unsigned>(seed));
+    std::vector<size_t> chosen(all);
+    std::iota(chosen.begin(), chosen.end(), 0);
+    for (size_t i = 0; i < std::min(count, all); ++i) std::swap(chosen[i], chosen[i + random() % (all - i)]);
+    chosen.resize(std::min(count, all));
+    std::ranges::sort(chosen);
+    return chosen;
+}
+
+}  // namespace features::find_the_difference

@@ -1,0 +1,152 @@
+#include "game/features/games/find-the-difference/FindTheDifferenceSystem.h"
+
+#include "engine/base/Clock.h"
+#include "game/audio/Sounds.h"
+#include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
+#include "game/ui/UICamera.h"
+
+namespace features::find_the_difference {
+
+constexpr size_t differences = 5;
+constexpr float warmUp = 1, pause = 1.5f;  // seconds: to look at the first picture, and at a solved one
+
+// ---- On the map ----
+
+void FindTheDifferenceSystem::BeginLocal() {
+    auto& ever = event.Always();
+    if (event.IsOn() || ever.HasEverStartedLocalFeature || config->MaxPlayTimeDurationLocal == 0) return;
+    const int level = needs.levels.GetFarthestUnlockedHumanNumber();
+    if (level < config->LevelRequiredLocal || !HasReached(config->LocalGameConfig)) return;
+    ever.HasEverStartedLocalFeature = event.BeginLocal(config->MaxPlayTimeDurationLocal, config->LocalGameConfig);
+    event.Save();
+}
+
+// It shows itself once in each event.
+Routine<> FindTheDifferenceSystem::AtMap(PlacementViewMediator& views, bool& breakFlow) {
+    BeginLocal();
+    if (!event.IsOn() || !assets.AreAssetsReady() || event.Data()->StartViewShownOnce) co_return;
+    event.Data()->StartViewShownOnce = true;
+    event.Save();
+    breakFlow = true;
+    co_await Start(views);
+}
+
+Routine<> FindTheDifferenceSystem::Start(views::IViewPresentation& views) {
+    const auto meta = event.Meta();
+    if (!meta || meta->Puzzles.empty()) co_return;
+    auto& start = assets.Create<FindTheDifferenceStartGameView>("Views/FindTheDifferenceStartGameView");
+    start.rewards->Initialize(needs.inventory, meta->Rewards, true);
+    Fiber timer(views::ShowCountdown(
+        {.label = start.timerLabel,
+         .secondsLeft = [this] { return event.SecondsLeft(); },
+         .timeUp = L::Get("Ended"),
+         .format =
+             [](int seconds) { return L::FormatSecondsAsColumnSeparated(seconds, "", DetailedDaysFormatting); }}));
+    bool plays =
+        co_await views::Ask<bool>(views, start, views::Closes::InHandler, {{start.StartGameClickedEvent, true}});
+    while (plays && event.Data()) {
+        const Result result = co_await Play();
+        if (result == Result::Completed) co_await GivePrize();
+        if (result != Result::Failed) co_return;
+        auto& failed = assets.Create<FindTheDifferenceFailedGameView>("Views/FindTheDifferenceFailedGameView");
+        plays = co_await views::Ask<bool>(needs.views, failed, views::Closes::InHandler,
+                                          {{failed.StartGameClickedEvent, true}});
+    }
+}
+
+// His in the frame in which the event ends; so it comes once.
+Routine<> FindTheDifferenceSystem::GivePrize() {
+    const auto meta = event.Meta();
+    if (!event.Data() || !meta) co_return;
+    auto prize = needs.rewards.Grant(meta->Rewards, "FindTheDifferenceRewards");
+    event.End();
+    DefaultGiftRewardData gift;
+    gift.RewardTier = GiftRewardTier::Regular;
+    co_await needs.rewards.Show(std::move(prize), std::move(gift));
+}
+
+// ---- A game ----
+
+Routine<FindTheDifferenceGameResult> FindTheDifferenceSystem::Play() {
+    const auto puzzles = PuzzlesOf(*event.Meta(), event.Data()->Week, config->Pictures);
+    needs.analytics.LogEvent(FindTheDifferenceStartedEvent{.FeatureInstanceID = event.Id(),
+                                                           .PuzzleCount = static_cast<int>(puzzles.size())});
+    auto& made = assets.Create<FindTheDifferenceGameView>("Views/FindTheDifferenceGameView");
+    Handle<FindTheDifferenceGameView> view = &made;
+    auto shown = needs.views.ShowView(*view);
+    Result result = Result::Abandoned;
+    {
+        views::ScopedView closes{view};
+        int number = 0;
+        for (auto& puzzle : puzzles) {
+            if (!view) break;
+            view->levelProgressText->SetText(fmt::format("{}/{}", ++number, puzzles.size()));
+            result = co_await Solve(view, puzzle, number);
+            if (result != Result::Completed) break;
+        }
+    }
+    co_await shown->WaitForClose();
+    co_return result;
+}
+
+bool FindTheDifferenceSystem::Show(FindTheDifferenceGameView& view, const Puzzle& puzzle) {
+    const std::string path = "Puzzles/" + puzzle.picture;
+    const auto about = assets.Load<FindTheDifferencePicture>(path);
+    const auto picture = assets.Load<engine::Texture>(path);
+    const auto changes = assets.Load<ui::UIAtlas>(path + "Changes");
+    if (!about || !picture || !changes) return false;
+    std::vector<FindTheDifferencePicture::Difference> shown;
+    for (const size_t i : ChooseDifferences(puzzle.seed, differences, about->differences.size()))
+        shown.push_back(about->differences[i]);
+    view.FirstPuzzle->Initialize(picture, shown, nullptr);
+    view.SecondPuzzle->Initialize(picture, shown, &*changes);
+    view.ResetFlowers(shown.size());
+    view.UpdateTimerUI(puzzle.seconds);
+    return true;
+}
+
+Routine<FindTheDifferenceGameResult> FindTheDifferenceSystem::Solve(Handle<FindTheDifferenceGameView> view,
+                                                                    Puzzle puzzle, int number) {
+    if (!Show(*view, puzzle)) {
+        Log::Error("FindTheDifference", "There is no picture '{}'", puzzle.picture);
+        co_return Result::Abandoned;
+    }
+    bool hasLeft = false;
+    On leaves{view->DismissClickedEvent, [&] { hasLeft = true; }};
+    float secondsLeft = puzzle.seconds, toLook = number == 1 ? warmUp : 0;
+    Result result = Result::InProgress;
+    while (result == Result::InProgress) {
+        co_await Frame{};
+        if (!view || view->IsClosing() || hasLeft) {
+            result = Result::Abandoned;
+        } else if (view->FirstPuzzle->AreAllItemsFound()) {
+            result = Result::Completed;
+        } else if (toLook > 0) {
+            toLook -= engine::Clock::FrameTime();
+        } else {
+            secondsLeft = std::max(0.f, secondsLeft - engine::Clock::FrameTime());
+            view->UpdateTimerUI(secondsLeft);
+            if (secondsLeft == 0) result = Result::Failed;
+        }
+    }
+    needs.analytics.LogEvent(FindTheDifferencePuzzleResultEvent{
+        .FeatureInstanceID = event.Id(),
+        .FtdPuzzleNumber = number,
+        .FtdPuzzleName = puzzle.picture,
+        .TimeLimitSeconds = static_cast<int>(puzzle.seconds),
+        .TimePassedSeconds = static_cast<int>(puzzle.seconds - secondsLeft),
+        .PuzzleResult = std::string(TypeOf<Result>.NameOf(static_cast<int>(result)))});
+    if (result == Result::Abandoned) co_return result;
+
+    ui::InputLock lock;
+    const bool isSolved = result == Result::Completed;
+    audio::Sounds::Play(isSolved ? "GoalDone" : "Lose");
+    if (view) (isSolved ? view->levelCompletedPivot : view->levelFailedPivot)->SetActive(true);
+    co_await Wait{pause};
+    if (view)
+        for (auto& sign : {view->levelCompletedPivot, view->levelFailedPivot}) sign->SetActive(false);
+    co_return result;
+}
+
+}  // namespace features::find_the_difference

@@ -1,0 +1,80 @@
+#pragma once
+
+// Sharp eyes at the weekend: a start view with the prize, some puzzles against the clock, and as many tries as the player
+// likes. Whoever solves them all gets the prize, and the event is over for him.
+
+#include "game/analytics/Analytics.h"
+#include "game/feature/MapButton.h"
+#include "game/feature/RewardGiver.h"
+#include "game/features/games/find-the-difference/FindTheDifferenceViews.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/liveops/FeatureManager.h"
+#include "game/liveops/Placements.h"
+
+namespace features::find_the_difference {
+
+enum class FindTheDifferenceGameResult { InProgress = 0, Completed = 1, Failed = 2, Abandoned = 3 };
+
+struct EVENT("ftdStarted", "FindTheDifference") FindTheDifferenceStartedEvent : analytics::BasicEvent {
+    std::string FeatureInstanceID;
+    int PuzzleCount = 0;
+};
+struct EVENT("ftdPuzzleResult", "FindTheDifference") FindTheDifferencePuzzleResultEvent : analytics::BasicEvent {
+    std::string FeatureInstanceID;
+    int FtdPuzzleNumber = 0;
+    std::string FtdPuzzleName;
+    int TimeLimitSeconds = 0, TimePassedSeconds = 0;
+    std::string PuzzleResult;
+};
+
+struct FindTheDifferenceSystem : composition::SystemComposer {
+    using Result = FindTheDifferenceGameResult;
+    struct Needs {
+        ConfigurationService& configuration;
+        FeatureManager& features;
+        levelplay::MainLevelsManager& levels;
+        InventoryService& inventory;
+        RewardGiver& rewards;
+        content::DownloadRequestFactory& bundles;
+        composition::ApplicationLifeCycleEvents& life;
+        Placements& placements;
+        ButtonAreaRegistration& buttons;
+        views::IViewPresentation& views;
+        analytics::IAnalytics& analytics;
+    } needs;
+    const ConfigGetter<FindTheDifferenceConfig> config =
+        needs.configuration.GetConfiguration<FindTheDifferenceConfig>();
+    FindTheDifferenceEvent event{needs.features,
+                                 {.type = "find-the-difference",
+                                  .enabled = [this] { return config->FeatureEnabled; },
+                                  .conditions = {{"LevelReached", [this](auto& meta) { return HasReached(meta); }}},
+                                  .begun = [this](auto& data) { data.Week = ThisWeek(); }}};
+    FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "find-the-difference" : ""; }};
+    On begun{event.Changed, [this] { assets.StartDownload(); }};
+
+    CanBreakPopUp popUp{needs.placements, "FindTheDifference",
+                        [this](auto& views, bool& breakFlow) { return AtMap(views, breakFlow); }};
+    MapButton button{needs.buttons,
+                     {.area = ButtonAreaCategory::MapLeft,
+                      .look = "Views/FindTheDifferenceMapButton",
+                      .assets = &assets,
+                      .isThere = [this] { return event.IsOn(); },
+                      .clicked = [this] { return Start(needs.views); },
+                      .secondsLeft = [this]() -> int64_t { return event.SecondsLeft(); }}};
+
+    Routine<> Start(views::IViewPresentation& views);
+
+private:
+    bool HasReached(const FindTheDifferenceMetaData& meta) const {
+        return needs.levels.GetFarthestUnlockedHumanNumber() >= meta.RequiredLevel;
+    }
+    int ThisWeek() const { return static_cast<int>(needs.features.ServerTime() / (7 * 86'400)); }
+    void BeginLocal();
+    Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
+    Routine<Result> Play();
+    Routine<Result> Solve(Handle<FindTheDifferenceGameView> view, Puzzle puzzle, int number);
+    bool Show(FindTheDifferenceGameView& view, const Puzzle& puzzle);
+    Routine<> GivePrize();
+};
+
+}  // namespace features::find_the_difference

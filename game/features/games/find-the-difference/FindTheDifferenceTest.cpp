@@ -1,0 +1,130 @@
+#include "game/feature/testing/TestGame.h"
+#include "game/features/games/find-the-difference/FindTheDifferenceSystem.h"
+
+namespace features::find_the_difference {
+
+TEST(PuzzlesTest, EachWeekShowsOtherPicturesWithOtherDifferences) {
+    const FindTheDifferenceMetaData meta{.Puzzles = {{"", 60}, {"Pond", 50}, {"", 40}}};
+    const std::vector<std::string> pictures{"A", "B", "C", "D", "E"};
+    std::string shown;
+    for (const int week : {0, 1, 2})
+        for (auto& puzzle : PuzzlesOf(meta, week, pictures)) shown += puzzle.picture + " ";
+    EXPECT_EQ(shown, "A Pond C D Pond A B Pond D ");
+
+    std::set<std::vector<size_t>> all;
+    for (int seed = 0; seed < 100; ++seed) {
+        const auto chosen = ChooseDifferences(seed, 5, 10);
+        EXPECT_EQ(std::set(chosen.begin(), chosen.end()).size(), 5u);
+        EXPECT_EQ(chosen, ChooseDifferences(seed, 5, 10)) << "the same for everybody";
+        all.insert(chosen);
+    }
+    EXPECT_GT(all.size(), 70u) << "of 252";
+    EXPECT_EQ(ChooseDifferences(1, 5, 3), (std::vector<size_t>{0, 1, 2}));
+}
+
+class FindTheDifferenceTest : public testing::Test {
+protected:
+    FindTheDifferenceTest() { Begin(); }
+    void Begin() {
+        game.Configure(R"({"Placements": {"MapIdle": {"Skippable": [{"ID": "FindTheDifference", "Enabled": true}]}}})");
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(2);
+        system = &game.Get<FindTheDifferenceSystem>();
+        game.Frames(1);
+        game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()));
+        game.Schedule({{.Id = "weekend",
+                        .Type = "find-the-difference",
+                        .EndAt = end,
+                        .Meta = Json::Parse(R"({"RequiredLevel": 3, "Rewards": [{"Type": "Coin", "Amount": 50}],
+                                                "Puzzles": [{"TimeLimitSeconds": 20}, {"TimeLimitSeconds": 10}]})")}});
+        system->event.EndOrBegin();
+        game.Seconds(1);  // its pictures arrive
+    }
+    FindTheDifferenceGameView& Play() {
+        visit.Start(system->Start(game.Get<views::IViewPresentation>()));
+        game.Await<FindTheDifferenceStartGameView>().StartGameClickedEvent.Raise();
+        auto& view = game.Await<FindTheDifferenceGameView>();
+        game.Seconds(0.5f);
+        return view;
+    }
+    static Vec2 PlaceOf(const FindTheDifferencePuzzle& puzzle, size_t item) {
+        return Vec2(puzzle.Items()[item]->tickSprite->GetTransform().Position());
+    }
+    static void Solve(FindTheDifferenceGameView& view) {  // by both pictures
+        for (size_t i = 0; i < view.FirstPuzzle->Items().size(); ++i) {
+            auto& puzzle = i % 2 ? *view.FirstPuzzle : *view.SecondPuzzle;
+            puzzle.Press(PlaceOf(puzzle, i));
+        }
+    }
+    int Coins() { return game.Get<InventoryService>().Coins(); }
+    std::string LastResult() {
+        const auto* told = game.Get<analytics::Analytics>().Last("ftdPuzzleResult");
+        return told ? (*told)["PuzzleResult"].Text() : "";
+    }
+
+    TestGame game;
+    FindTheDifferenceSystem* system = nullptr;
+    Fiber visit;
+    const int64_t end = game.Now() + 2 * 86'400;
+};
+
+TEST_F(FindTheDifferenceTest, WhoFindsAllInTimeGetsThePrizeOnce) {
+    auto& view = Play();
+    EXPECT_EQ(view.FirstPuzzle->Items().size(), 5u);
+    Solve(view);
+    game.Seconds(2);
+    EXPECT_EQ(view.levelProgressText->text, "2/2");
+    EXPECT_EQ(Coins(), 0);
+    Solve(view);
+    std::vector<std::map<std::string, std::string>> moments;
+    for (int frame = 0; frame < 300; ++frame) {
+        if (moments.empty() || moments.back() != game.storage.texts) moments.push_back(game.storage.texts);
+        game.Frames(1);
+    }
+    EXPECT_EQ(Coins(), 50);
+    EXPECT_FALSE(system->event.IsOn());
+    visit.Terminate();
+    for (auto& moment : moments) {  // killed there
+        game.Kill(moment);
+        Begin();
+        EXPECT_EQ(Coins(), system->event.IsOn() ? 0 : 50);
+    }
+}
+
+TEST_F(FindTheDifferenceTest, WhoIsTooLateMayTryAgainWithAllHisTime) {
+    Play();
+    game.Seconds(21);
+    EXPECT_EQ(LastResult(), "Failed");
+    game.Seconds(2);
+    game.Await<FindTheDifferenceFailedGameView>().StartGameClickedEvent.Raise();
+    auto& again = game.Await<FindTheDifferenceGameView>();
+    game.Seconds(0.5f);
+    EXPECT_EQ(again.countdownText->text, "20");
+    again.DismissClickedEvent.Raise();
+    game.Seconds(1);
+    EXPECT_EQ(LastResult(), "Abandoned");
+    EXPECT_TRUE(visit.IsTerminated());
+    EXPECT_TRUE(system->event.IsOn());
+    EXPECT_EQ(Coins(), 0);
+}
+
+TEST_F(FindTheDifferenceTest, APictureIsJudgedAsItIsShown) {
+    auto& view = Play();
+    auto& puzzle = *view.SecondPuzzle;
+    puzzle.GetTransform().SetLocalScale(0.5f);
+    game.Frames(1);
+    const auto& item = *puzzle.Items()[0];
+    const Vec2 place = PlaceOf(puzzle, 0);
+    const float radius = item.tickSprite->Size().x / 2;
+    EXPECT_TRUE(item.HitTest(place + Vec2(radius * 0.49f, 0)));
+    EXPECT_FALSE(item.HitTest(place + Vec2(radius * 0.6f, 0)));
+
+    puzzle.Press(place + Vec2(0, 5000));  // beside everything
+    puzzle.Press(place);
+    EXPECT_FALSE(item.IsFound) << "who taps wildly waits a moment";
+    game.Seconds(0.5f);
+    puzzle.Press(place);
+    EXPECT_TRUE(item.IsFound);
+    EXPECT_TRUE(view.FirstPuzzle->Items()[0]->IsFound);
+}
+
+}  // namespace features::find_the_difference
