@@ -24,6 +24,8 @@ public:
     Event<> MapReturned;  // unseen, before the map is there again
     // While one of them answers false the map comes without pop-ups.
     void RegisterRunChecker(std::function<bool()> doesAllow) { checkers.push_back(std::move(doesAllow)); }
+    // While one of them answers true all of that waits.
+    void WaitWhile(std::function<bool()> isBusy) { others.push_back(std::move(isBusy)); }
 
 private:
     void PlayerComes();
@@ -36,7 +38,7 @@ private:
     liveops::ButtonAreaRegistration& buttons;
     liveops::FeatureManager& features;
     const ConfigGetter<liveops::FeatureSideButtonAnimationsConfig> config;
-    std::vector<std::function<bool()>> checkers;
+    std::vector<std::function<bool()>> checkers, others;
     bool isWaitingToRunHook = false, isWaitingForNews = false;
     double readySince = 0;
     int64_t leftAt = 0;  // by the phone's clock

@@ -10,43 +10,6 @@ namespace levelplay {
 
 using economy::InventoryItem;
 
-// The star itself flies to its counter, turning and shrinking on the way.
-class LevelCompletedStarAnimator final : public economy::IFlyingItemsAnimator {
-public:
-    void FlyIn(LevelCompletedView& view) {
-        star = view.starPivot;
-        trail = view.trailParticles;
-        hit = view.starHit;
-    }
-
-    Routine<> AnimateFlyingItems(std::string, int, Vec3, Vec3 destination, int) override {
-        if (!star) co_return;
-        const Vec3 source = star->transform.Position(), size = star->transform.LocalScale();
-        if (trail) trail->Play();
-        co_await FiberAnimation::Animate(0.75f, [=, star = star](float part) {
-            if (!star) return;
-            const float way = part * part * (3 - 2 * part), dip = std::sin(glm::pi<float>() * part) * 0.12f;
-            star->transform.SetPosition(source + (destination - source) * way - Vec3(0, 1, 0) * (dip * 960.f));
-            star->transform.SetLocalAngles({0, 0, 360 * way});
-            star->transform.SetLocalScale(size * (1 - 0.78f * part));
-        });
-        Progress = 1;
-        if (!star) co_return;
-        if (trail) trail->Stop();
-        if (hit) {
-            hit->transform.SetPosition({Vec2(destination), hit->transform.Position().z});
-            hit->SetActive(true);
-        }
-        star->Get<ui::UISprite>()->SetEnabled(false);  // its trail dies out
-        ItemDestroyed.Raise(*star);
-    }
-
-private:
-    Handle<Object> star;
-    Handle<engine::ParticleSystem> trail;
-    Handle<Object> hit;
-};
-
 void LevelCompletedView::ShowCoins(int coins) {
     coinLabel->SetText(fmt::format("+{}", coins));
     coinLabel->GetObject().SetActive(coins > 0);
@@ -76,37 +39,13 @@ void LevelCompletedView::StarClicked() {
 void LevelCompletedView::ShowStars(int amount) {
     starAmount->SetText(fmt::format("x{}", amount));
     starAmount->GetObject().SetActive(amount > 1);
-    hasNoStar = amount < 1;
-    if (hasNoStar) starPivot->Get<ui::UISprite>()->SetSprite("Trophy");
-}
-
-Routine<> LevelCompletedView::FadeOut() {
-    const Handle<Object> text = textPivot, turning = rays, stays = hasNoStar ? starPivot : nullptr;
-    co_await FiberAnimation::Animate(0.3f, [=](float part) {
-        if (stays) stays->transform.SetLocalScale(1 - part);
-        if (text) text->transform.SetLocalScale(1 - part);
-        if (turning) turning->transform.SetLocalScale(1 - part);
-    });
-}
-
-Routine<> LevelCompletedSequence::FlyRewards(LevelCompletedView& view) {
-    // What the counter has got is gone from the view's own number.
-    const int before = visualInventory.GetVisualAmount(InventoryItem::Coin);
-    On counted{visualInventory.VisualInventoryChanged, [&, shown = Handle<LevelCompletedView>(&view)](auto& item) {
-                   if (shown && item == InventoryItem::Coin)
-                       shown->ShowCoins(won.coins - (visualInventory.GetVisualAmount(item) - before));
-               }};
-    const Vec3 coinPlace = view.coinPivot->transform.Position();
-    co_await FiberHelper::RunParallel(won.stars->Animate([](auto&) { return Vec3(0); }),
-                                      won.coinFlight->Animate([coinPlace](auto&) { return coinPlace; }));
-    won.stars = won.coinFlight = nullptr;
+    if (amount < 1) starPivot->Get<ui::UISprite>()->SetSprite("Trophy");
 }
 
 Routine<> LevelCompletedSequence::Run() {
     auto& view = Create<LevelCompletedView>("MainLevels/LevelCompletedView");
-    won.flight->FlyIn(view);
-    view.ShowCoins(won.coins);
-    view.ShowStars(won.star.Amount);
+    view.ShowCoins(coins);
+    view.ShowStars(stars);
     views::ScopedView closed(&view);
     auto state = views.ShowView(view);
     ViewShown.Raise(view);
@@ -116,31 +55,48 @@ Routine<> LevelCompletedSequence::Run() {
     if (state->ClosingResult.has_value()) co_return;
     view.StarClicked();
     ViewClicked.Raise(view);
-    co_await FiberHelper::RunParallel(Claiming.InvokeAll(view), view.FadeOut(), FlyRewards(view));
+    co_await Claiming.InvokeAll(view);
     co_await AfterStarAwarded.InvokeAll(view);
-    co_await Wait{0.1f};
     view.Close();
     co_await AfterViewClosed.InvokeAll();
 }
 
+LevelCompletedSequenceFactory::LevelCompletedSequenceFactory(FullScreenManager& screens,
+                                                             views::IViewPresentation& views,
+                                                             economy::InventoryService& inventory,
+                                                             economy::VisualInventory& visualInventory)
+    : views(views),
+      inventory(inventory),
+      visualInventory(visualInventory),
+      arrived(screens.PostChange.Register([this](ChangeInfo change) { return FlyToCounters(std::move(change)); })) {}
+
 void LevelCompletedSequenceFactory::Give(int coins, bool givesStar) {
-    const auto only = [](const char* wanted) {
-        return [wanted](const std::string& item, int change) { return item == wanted && change > 0; };
+    const auto holdBack = [this](const char* wanted) {
+        auto flight = visualInventory.CreateAnimator(
+            {.filter = [=](const std::string& item, int change) { return item == wanted && change > 0; }});
+        flight->ShouldDisableInput = false;  // the player goes on meanwhile
+        return flight;
     };
-    won = {.star = givesStar ? StarReward() : economy::ItemAmount(),
-           .coins = coins,
-           .flight = std::make_shared<LevelCompletedStarAnimator>()};
-    won.stars =
-        visualInventory.CreateAnimator({.flyingItemsAnimator = won.flight, .filter = only(InventoryItem::Star)});
-    won.coinFlight = visualInventory.CreateAnimator({.filter = only(InventoryItem::Coin)});
+    won = {.star = givesStar ? StarReward() : economy::ItemAmount(), .coins = coins};
+    won.stars = holdBack(InventoryItem::Star);
+    won.coinFlight = holdBack(InventoryItem::Coin);
     if (!won.star.ItemId.empty()) inventory.Add(won.star.ItemId, won.star.Amount, "levelCompleted");
     if (coins > 0) inventory.Add(InventoryItem::Coin, coins, "Aftermath");
 }
 
 Routine<> LevelCompletedSequenceFactory::ShowLevelCompleted(LevelAttempt& attempt) {
-    LevelCompletedSequence sequence(attempt, views, visualInventory, std::exchange(won, {}));
+    shown = std::exchange(won, {});
+    LevelCompletedSequence sequence(attempt, views, shown.star.Amount, shown.coins);
     LevelCompletedSequenceCreated.Raise(sequence);
     co_await sequence.Run();
+}
+
+Routine<> LevelCompletedSequenceFactory::FlyToCounters(ChangeInfo) {
+    if (!shown.stars) co_return;
+    flying.Start([](this auto, WonItems items) -> Routine<> {
+        const auto from = [](auto&) { return Vec3(0); };
+        co_await FiberHelper::RunParallel(items.stars->Animate(from), items.coinFlight->Animate(from));
+    }(std::exchange(shown, {})));
 }
 
 }  // namespace levelplay

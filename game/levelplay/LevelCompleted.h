@@ -1,10 +1,11 @@
 #pragma once
 
-// After a win: the player has what it gives as soon as it is decided, and then sees it. The star and the coins fly to their
-// counters, which stand still until then. Features show theirs beside it by AroundLevel.h.
+// After a win: the player has what it gives as soon as it is decided, and then sees it. A tap leads on at once: the star and
+// the coins fly over the map, to counters that stand still until then. Features show theirs beside it by AroundLevel.h.
 
 #include "engine/particles/ParticleSystem.h"
 #include "game/economy/VisualInventory.h"
+#include "game/foundation/FullScreenManager.h"
 #include "game/foundation/HookList.h"
 #include "game/levelplay/PlayRecords.h"
 #include "game/ui/Label.h"
@@ -18,18 +19,14 @@ class LevelAttempt;
 
 class COMPONENT() LevelCompletedView : public views::UIView {
 public:
-    FIELD() Handle<Object> starPivot;        // the star, which flies from here
+    FIELD() Handle<Object> starPivot;        // the star
     FIELD() Handle<ui::UILabel> starAmount;  // if it is more than one
-    FIELD() Handle<Object> textPivot;
     FIELD() Handle<Object> rays;
     FIELD() Handle<ui::UILabel> coinLabel;
-    FIELD() Handle<Object> coinPivot;                          // from where coins fly
     FIELD() Handle<ui::UIElement> steps;                       // where features show what the win has brought
     FIELD() Handle<engine::ParticleSystem> streakParticles;    // from when the star is there to the end
     FIELD() Handle<engine::ParticleSystem> pulsateParticles;   // while it waits
     FIELD() Handle<engine::ParticleSystem> activateParticles;  // as it is taken
-    FIELD() Handle<engine::ParticleSystem> trailParticles;     // below the star
-    FIELD() Handle<Object> starHit;                            // particles at its counter
     FIELD() Curve popCurve;                                    // the star's size as it comes
     FIELD() Curve pulseCurve;                                  // and while it waits, in cycles
     BUTTON(DismissClicked) Event<> Clicked;
@@ -37,36 +34,31 @@ public:
     void ShowCoins(int coins);
     void ShowStars(int amount);  // 0 where there is none to win
     void StarClicked();
-    Routine<> FadeOut();
 
 protected:
     void Update() override;
 
 private:
-    bool isWaiting = true, isPulsating = false, hasNoStar = false;
+    bool isWaiting = true, isPulsating = false;
     float shownFor = 0;
 };
-
-class LevelCompletedStarAnimator;
 
 // What a win has given, and its counters have yet to show.
 struct WonItems {
     economy::ItemAmount star;  // none where the level comes again
     int coins = 0;
-    std::shared_ptr<LevelCompletedStarAnimator> flight;
     std::shared_ptr<economy::InventoryItemAnimator> stars, coinFlight;
 };
 
 class LevelCompletedSequence {
 public:
-    LevelCompletedSequence(LevelAttempt& attempt, views::IViewPresentation& views,
-                           economy::VisualInventory& visualInventory, WonItems won)
-        : Attempt(attempt), views(views), visualInventory(visualInventory), won(std::move(won)) {}
+    LevelCompletedSequence(LevelAttempt& attempt, views::IViewPresentation& views, int stars, int coins)
+        : Attempt(attempt), views(views), stars(stars), coins(coins) {}
 
     LevelAttempt& Attempt;
     HookList<LevelCompletedView&> FadingIn;          // while the view comes
-    HookList<LevelCompletedView&> Claiming;          // while the star flies
-    HookList<LevelCompletedView&> AfterStarAwarded;  // with the view still there
+    HookList<LevelCompletedView&> Claiming;          // after the tap
+    HookList<LevelCompletedView&> AfterStarAwarded;  // and then, with the view still there
     HookList<> AfterViewClosed;
     Event<LevelCompletedView&> ViewShown, ViewClicked;
 
@@ -74,19 +66,15 @@ public:
     void AutomaticTransitionToClaiming() { isClicked = true; }  // goes on without a tap
 
 private:
-    Routine<> FlyRewards(LevelCompletedView& view);
-
     views::IViewPresentation& views;
-    economy::VisualInventory& visualInventory;
-    WonItems won;
+    const int stars, coins;
     bool isClicked = false;
 };
 
 class LevelCompletedSequenceFactory {
 public:
-    LevelCompletedSequenceFactory(views::IViewPresentation& views, economy::InventoryService& inventory,
-                                  economy::VisualInventory& visualInventory)
-        : views(views), inventory(inventory), visualInventory(visualInventory) {}
+    LevelCompletedSequenceFactory(FullScreenManager& screens, views::IViewPresentation& views,
+                                  economy::InventoryService& inventory, economy::VisualInventory& visualInventory);
 
     // What a won level gives; a feature may raise it.
     std::function<economy::ItemAmount()> StarReward = [] {
@@ -97,12 +85,17 @@ public:
     void Give(int coins, bool givesStar);
     Routine<> ShowLevelCompleted(LevelAttempt& attempt);  // what was given last
     void Forget() { won = {}; }                           // that show won't come
+    bool IsFlying() const { return !flying.IsTerminated(); }
 
 private:
+    Routine<> FlyToCounters(ChangeInfo change);
+
     views::IViewPresentation& views;
     economy::InventoryService& inventory;
     economy::VisualInventory& visualInventory;
-    WonItems won;
+    WonItems won, shown;  // of the present level; and those that fly on the next screen
+    On arrived;
+    Fiber flying;
 };
 
 }  // namespace levelplay

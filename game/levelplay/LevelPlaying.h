@@ -4,6 +4,7 @@
 
 #include "game/composition/SystemComposer.h"
 #include "game/home/MapButtons.h"
+#include "game/home/MapIdle.h"
 #include "game/levelplay/Aftermath.h"
 #include "game/levelplay/Characters.h"
 #include "game/levelplay/LevelAttempts.h"
@@ -50,7 +51,8 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
     composition::Step powers{
         [this] { playLevels.ClusterPowers = [this] { return characters.Current().ClusterPowers(); }; }};
     PROVIDES PlayFlowFactory playFlows{needs.screens, needs.views, needs.lives, playLevels, playFlowEvents};
-    PROVIDES LevelCompletedSequenceFactory levelCompleted{needs.views, needs.inventory, needs.visualInventory};
+    PROVIDES LevelCompletedSequenceFactory levelCompleted{needs.screens, needs.views, needs.inventory,
+                                                          needs.visualInventory};
     PROVIDES CoinAftermath aftermath{playLevels, results, needs.views,
                                      needs.configuration.GetConfiguration<CoinAftermathConfig>()};
     composition::Step settled{[this] { results.Settle = [this](const LevelResult& level) { Settle(level); }; }};
@@ -75,6 +77,15 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
                }};
 
     void Settle(const LevelResult& level);
+};
+
+// What a win has given lands before anything comes up on the map.
+struct HomecomingSystem : composition::SystemComposer {
+    struct Needs {
+        home::MapIdleHandler& map;
+        LevelCompletedSequenceFactory& wins;
+    } needs;
+    composition::Step first{[this] { needs.map.WaitWhile([this] { return needs.wins.IsFlying(); }); }};
 };
 
 }  // namespace levelplay
