@@ -2,7 +2,6 @@
 
 // The experiments that this version of the game takes part in.
 
-#include "game/app/ScreenTransition.h"
 #include "game/composition/Container.h"
 #include "game/liveops/AbTests.h"
 
@@ -11,11 +10,7 @@ namespace app {
 struct AbTestsSystem : composition::SystemComposer {
     struct Needs {
         liveops::AbTests& tests;
-        ClientFullScreenTransition& transition;
     } needs;
-    liveops::AbTest loadingScreens{needs.tests, {.name = "AnimatedLoadingScreens"}, [this](bool isIn) {
-                                       needs.transition.IsInAbTestGroup = isIn;
-                                   }};
     liveops::AbTest coinPack{needs.tests, {.name = "CoinPack1Price"}};  // the store has the other price
 };
 

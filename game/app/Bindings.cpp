@@ -1,4 +1,5 @@
 #include "engine/device/Console.h"
+#include "game/app/PhoneLanguage.h"
 #include "game/app/Systems.h"
 #include "game/composition/FoundationSystems.h"
 #include "game/content/AssetIdentifier.h"
@@ -65,8 +66,7 @@ static void GiveValues(DIContainer& container) {
         .UseObject(content::AutomaticAssetBundlesParameters());
     auto localization = container.For<composition::LocalizationSystem>();
     localization.WhenInjecting<bool>("isDeveloperBuild").UseObject(false);
-    localization.WhenInjecting<DeviceLanguage>().UseObject(
-        DeviceLanguage{platform::SystemInfo::GetSystemLanguage(), platform::SystemInfo::GetLocaleCountryCode()});
+    localization.WhenInjecting<DeviceLanguage>().UseObject(LanguageOfPhone());
 }
 
 void ApplyAll(DIContainer& container) {

@@ -10,6 +10,8 @@ namespace app {
 
 namespace {
 
+constexpr float secondsIn = 0.25f, secondsOut = 0.3f;  // often all that it is seen
+
 float PlayOnce(const Handle<engine::SkeletalAnimation>& figure, const std::string& animation) {
     if (!figure || animation.empty()) return 0;
     auto entry = figure->GetTracks().Set(0, animation, false);
@@ -32,16 +34,23 @@ void LoadingScreenElement::Initialize(bool isSlowDevice, Object& parent) {
 
 Routine<> LoadingScreenElement::ShowInitialVisuals() {
     auto* extension = Extension();
-    if (!extension) co_return;
+    if (!extension) co_return co_await Fade(0, 1);
     co_await extension->ShowInitialVisuals();
     extension->StartVisualMiddleLoop();
 }
 
 Routine<> LoadingScreenElement::ShowEndVisuals() {
     auto* extension = Extension();
-    if (!extension) co_return;
+    if (!extension) co_return co_await Fade(1, 0);
     extension->StopVisualMiddleLoop();
     co_await extension->ShowEndVisuals();
+}
+
+Routine<> LoadingScreenElement::Fade(float from, float to) {
+    const auto widgets = GetObject().FindAllBelow<ui::UIWidget>();
+    co_await FiberAnimation::Animate(to > from ? secondsIn : secondsOut, [&](float part) {
+        for (auto* widget : widgets) widget->SetAlpha(std::lerp(from, to, part));
+    });
 }
 
 LoadingScreenElement& LoadingScreenForegrounds::Get() const {
@@ -96,9 +105,7 @@ Routine<> LoadingScreen::RunLoadingScreen() {
 
 // ---- The built-in background ----
 
-float LoadingScreenBackgroundSkeletal::Play(const std::string& animation) {
-    return PlayOnce(skeletonAnimation, animation);
-}
+void LoadingScreenBackgroundSkeletal::Play(const std::string& animation) { PlayOnce(skeletonAnimation, animation); }
 
 void LoadingScreenBackgroundSkeletal::SetFirstFrameAnimation() {
     if (!skeletonAnimation || firstFrameAnimation.empty()) return;
@@ -141,32 +148,29 @@ void BasicLoadingScreenBackgroundExtension::SetBackgroundImagesAlpha(float alpha
         if (figure->skeletonAnimation) figure->skeletonAnimation->GetSkeleton().color.a = alpha;
 }
 
-Routine<> BasicLoadingScreenBackgroundExtension::FadeBackgroundIn(float fullDuration) {
-    SetBackgroundImagesAlpha(0);
-    co_await Wait{0.2f};
-    co_await FiberAnimation::Animate(fullDuration, [this](float part) { SetBackgroundImagesAlpha(part); });
-}
-Routine<> BasicLoadingScreenBackgroundExtension::FadeBackgroundOut(float fullDuration) {
-    return FiberAnimation::Animate(fullDuration, [this](float part) { SetBackgroundImagesAlpha(1 - part); });
-}
-Routine<> BasicLoadingScreenBackgroundExtension::FadeLoadingText(float duration, bool in) {
-    return FiberAnimation::Animate(duration, [this, in](float part) { loadingLabel->SetAlpha(in ? part : 1 - part); });
+void BasicLoadingScreenBackgroundExtension::PlayFigures(
+    std::string LoadingScreenBackgroundSkeletal::* animation) const {
+    for (auto* figure : skeletons) figure->Play(figure->*animation);
 }
 
-float BasicLoadingScreenBackgroundExtension::PlayFigures(
-    std::string LoadingScreenBackgroundSkeletal::* animation) const {
-    float longest = 0;
-    for (auto* figure : skeletons) longest = std::max(longest, figure->Play(figure->*animation));
-    return longest;
+Routine<> BasicLoadingScreenBackgroundExtension::ShowLoadingText() {
+    constexpr float patience = 0.7f;
+    co_await Wait{patience};
+    co_await FiberAnimation::Animate(secondsIn, [this](float part) { loadingLabel->SetAlpha(part); });
 }
 
 Routine<> BasicLoadingScreenBackgroundExtension::ShowInitialVisuals() {
-    const float longest = PlayFigures(&LoadingScreenBackgroundSkeletal::initialAnimation);
-    return FiberHelper::RunParallel(FiberHelper::Wait(longest), FadeBackgroundIn(0.4f), FadeLoadingText(0.6f, true));
+    PlayFigures(&LoadingScreenBackgroundSkeletal::initialAnimation);
+    text.Start(ShowLoadingText());
+    return FiberAnimation::Animate(secondsIn, [this](float part) { SetBackgroundImagesAlpha(part); });
 }
 Routine<> BasicLoadingScreenBackgroundExtension::ShowEndVisuals() {
-    const float longest = PlayFigures(&LoadingScreenBackgroundSkeletal::endAnimation);
-    return FiberHelper::RunParallel(FiberHelper::Wait(longest), FadeLoadingText(0.8f, false), FadeBackgroundOut(0.95f));
+    PlayFigures(&LoadingScreenBackgroundSkeletal::endAnimation);
+    text.Terminate();
+    return FiberAnimation::Animate(secondsOut, [this, readable = loadingLabel->Alpha()](float part) {
+        SetBackgroundImagesAlpha(1 - part);
+        loadingLabel->SetAlpha(readable * (1 - part));
+    });
 }
 
 // ---- A figure ----

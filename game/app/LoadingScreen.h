@@ -32,6 +32,9 @@ public:
 
 protected:
     virtual float Depth() const = 0;
+
+private:
+    Routine<> Fade(float from, float to);  // what nobody moves
 };
 class COMPONENT() LoadingScreenBackground : public LoadingScreenElement {
     float Depth() const override { return -1; }
@@ -83,11 +86,12 @@ public:
     FIELD() std::string initialAnimation;
     FIELD() std::string endAnimation;
     FIELD() std::string firstFrameAnimation;
-    float Play(const std::string& animation);  // its seconds
+    void Play(const std::string& animation);
     void SetFirstFrameAnimation();
 };
 
-// The built-in background: a picture that fades in under a tint, a text that counts dots, and figures.
+// The built-in background: a picture that fades in under a tint, figures, and for whoever waits long a text that counts
+// dots.
 class COMPONENT() BasicLoadingScreenBackgroundExtension : public engine::Component,
                                                           public ILoadingScreenElementExtension {
 public:
@@ -106,14 +110,13 @@ protected:
 private:
     void SetLoadingText();
     void SetBackgroundImagesAlpha(float alpha);
-    Routine<> FadeBackgroundIn(float fullDuration);
-    Routine<> FadeBackgroundOut(float fullDuration);
-    Routine<> FadeLoadingText(float duration, bool in);
-    float PlayFigures(std::string LoadingScreenBackgroundSkeletal::* animation) const;
+    Routine<> ShowLoadingText();
+    void PlayFigures(std::string LoadingScreenBackgroundSkeletal::* animation) const;
 
     std::vector<LoadingScreenBackgroundSkeletal*> skeletons;
     float loadingTimer = 0, maskBaseAlpha = 1;
     int dots = 1;
+    Fiber text;
 };
 
 // A part that is one figure: it comes, moves on the spot, and goes.

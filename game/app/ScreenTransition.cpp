@@ -4,7 +4,7 @@ namespace app {
 
 Routine<> ClientFullScreenTransition::TransitionOut() {
     if (StoryControlsFades) co_return;
-    if (std::exchange(firstTransitionOut, false) || !IsInAbTestGroup || UseSimpleLoadingScreen()) {
+    if (std::exchange(firstTransitionOut, false) || UseSimpleLoadingScreen()) {
         views.SetFrontFill(0);
         co_await views.FadeCameraFrontFill(1);
         isBlack = true;

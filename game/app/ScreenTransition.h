@@ -1,6 +1,6 @@
 #pragma once
 
-// How one full screen gives way to the next: through black, or behind a loading screen for those players who try that.
+// How one full screen gives way to the next: the first time through black, then behind a loading screen.
 
 #include "game/app/LoadingScreen.h"
 #include "game/foundation/FullScreenManager.h"
@@ -19,7 +19,6 @@ public:
     void FullyOut() override { views.CloseAll(); }
 
     LoadingScreenForegrounds Foregrounds;
-    bool IsInAbTestGroup = false;  // loading screens from the second change on
     std::function<bool()> UseSimpleLoadingScreen = [] { return false; };
 
     bool StoryControlsFades = false;  // a task plays and fades in its own time: changes of the screen are not covered

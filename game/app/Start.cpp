@@ -13,6 +13,7 @@
 #include "game/foundation/Constants.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/levelplay/Characters.h"
 #include "game/levelplay/TestPlay.h"
 #include "game/map/Locations.h"
 
@@ -133,6 +134,8 @@ Routine<> Boot_DI::BootCompleted() {
 Routine<> Boot_DI::StartGame() {
     if (TestedLevel) {
         if (loadingView) loadingView->Close();
+        auto& characters = container->Resolve<levelplay::RpgModel>();  // to be chosen on the board
+        for (auto& one : characters.Database().characters) characters.Unlock(one.id);
         co_await levelplay::TestLevelBoot::Logic(*TestedLevel, container->Resolve<levelplay::PlayLevelFactory>(),
                                                  container->Resolve<views::IViewPresentation>());
         engine::Application::Quit();

@@ -5,6 +5,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/device/Phone.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
@@ -124,7 +125,6 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
 
     // A second change of the screen, behind a loading screen that goes although the setting changes meanwhile.
     auto& transition = game->Get<ClientFullScreenTransition>();
-    transition.IsInAbTestGroup = true;
     Fiber change(game->Get<FullScreenManager>().ChangeToSameScreen());
     Frames(20);
     EXPECT_TRUE(Scene::FindFirst<LoadingScreenContentContainer>());
@@ -132,6 +132,15 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
     Frames(300);
     EXPECT_TRUE(change.IsTerminated());
     EXPECT_FALSE(Scene::FindFirst<LoadingScreenContentContainer>());
+
+    // The player has been in the phone's settings, and comes back.
+    auto& locale = engine::Phone::Get().locale;
+    const std::string usual = std::exchange(locale, "de_XX");
+    Application::FocusChanged.Raise(true);
+    Frames(300);
+    auto* play = Scene::FindFirst<home::PlayLevelButtonAnimations>();
+    EXPECT_EQ(play->GetObject().FindChild("label")->Get<ui::UILabel>()->text, "Spielen");
+    locale = usual;
 
     Press(engine::Key::Escape);
     auto* question = Scene::FindFirst<home::QuitGameFromMapView>();

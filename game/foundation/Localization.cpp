@@ -200,6 +200,14 @@ void LocalizationRuntime::Choose(std::optional<LanguageCode> code) {
     LoadBestFittingTranslations();
 }
 
+bool LocalizationRuntime::TakeOver(DeviceLanguage now) {
+    const LanguageCode before = language;
+    if (now.Code() == device.Code()) return false;
+    device = std::move(now);
+    LoadBestFittingTranslations();
+    return language != before;
+}
+
 void ForEachTranslation(const std::function<void(const std::string& key, const Json::Object& translations)>& take) {
     for (auto& path : Resources::List("Localization")) {
         auto file = Resources::ReadFile(path, ".json");

@@ -108,6 +108,9 @@ public:
     void LoadBestFittingTranslations();
     void Choose(std::optional<LanguageCode> code);  // none: the device's again
 
+    // The player may have changed it while he was away. True if texts are others from now on.
+    bool TakeOver(DeviceLanguage now);
+
     void AddFormatter(std::unique_ptr<ILanguageFormatter> formatter);
 
     // Adds and replaces texts of the present language by those of a bundle, whose texts are read by name. False, and
@@ -121,7 +124,7 @@ private:
     using Texts = std::unordered_map<std::string, std::string>;  // by key
     static std::optional<Texts> TryLoadTranslations(LanguageCode code);
 
-    const DeviceLanguage device;
+    DeviceLanguage device;
     ILocalStorageString* const languageOverride;
     std::optional<LanguageCode> chosen;
     LanguageCode language = LanguageCode::N;

@@ -1,0 +1,30 @@
+#pragma once
+
+// Whoever gives his phone another language finds it in the game as he comes back: on the map at once, elsewhere from the next
+// screen on.
+
+#include "engine/scene/Application.h"
+#include "game/foundation/Localization.h"
+#include "game/home/HomeScreen.h"
+#include "game/platform/SystemInfo.h"
+
+namespace app {
+
+inline foundation::DeviceLanguage LanguageOfPhone() {
+    return {platform::SystemInfo::GetSystemLanguage(), platform::SystemInfo::GetLocaleCountryCode()};
+}
+
+struct PhoneLanguageSystem : composition::SystemComposer {
+    struct Needs {
+        foundation::LocalizationRuntime& localization;
+        foundation::FullScreenManager& screens;
+    } needs;
+    foundation::Fiber change;
+    foundation::On returned{engine::Application::FocusChanged, [this](bool isBack) {
+                                if (!isBack || !needs.localization.TakeOver(LanguageOfPhone())) return;
+                                if (std::dynamic_pointer_cast<home::MainMapState>(needs.screens.Top()))
+                                    change.Start(needs.screens.ChangeToSameScreen());
+                            }};
+};
+
+}  // namespace app
