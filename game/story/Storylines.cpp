@@ -242,6 +242,14 @@ const ITaskInfo* StorylineProgression::GetLastCompletedTask() const {
     return database && database->DoesTaskExist(id) ? &database->GetTaskInfo(id) : nullptr;
 }
 
+const ITaskInfo* StorylineProgression::GetTaskOfNextDay() const {
+    for (auto* task : GetTasks(TaskState::Inactive))
+        if (WaitsForNextDay(*task) &&
+            std::ranges::all_of(task->ParentTaskIds, [&](auto& id) { return IsTaskCompleted(id); }))
+            return task;
+    return nullptr;
+}
+
 bool StorylineProgression::NoTasksCompleted() const {
     return !tasks.empty() && CurrentChapter() < 2 && State().GetTaskState(tasks.front()->ID) == TaskState::IntroPending;
 }

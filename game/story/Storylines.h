@@ -107,6 +107,9 @@ public:
     bool FirstIntroCompleted() const;
     bool IsFirstNonIntroTaskActive() const;
     bool IsOutOfContent() const;  // nothing is left to do until the next chapter is released
+    bool IsChapterMissing() const {
+        return tasks.empty() && IsReleased(CurrentChapter());
+    }  // it has not been fetched yet
 
     // Tasks of the current chapter, in the order of its flowchart.
     const std::vector<const ITaskInfo*>& AllTasks() const { return tasks; }
@@ -117,6 +120,7 @@ public:
     std::vector<const ITaskInfo*> GetActiveAndCompletedTasks() const;
     const ITaskInfo* GetFirstPendingIntroTask() const;
     const ITaskInfo* GetClaimableTask() const;
+    const ITaskInfo* GetTaskOfNextDay() const;      // all before it is done, and it opens with that day
     const ITaskInfo* GetLastCompletedTask() const;  // of any chapter; none if the content does not know it
     bool IsTaskCompleted(const std::string& id) const { return State().GetTaskState(id) == TaskState::Completed; }
 

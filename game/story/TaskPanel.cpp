@@ -179,6 +179,17 @@ bool TaskPanel::CanBuySomething() const {
     return std::ranges::any_of(tasks, [&](auto* task) { return task->StarsRequired <= Stars(); });
 }
 
+bool TaskPanel::HasGift() const {
+    return needs.storylines.DoesStorylineExist(StorylineDatabase::Main) &&
+           !needs.gifts.GetClaimableRewards(needs.storylines.GetMainStorylineProgression()).empty();
+}
+
+std::string WordsBetweenDays(const StorylineProgression& story) {
+    if (story.IsChapterMissing()) return L::Get("The new day has not arrived yet. Are you online?");
+    auto* next = story.GetTaskOfNextDay();
+    return next ? L::Format("Next: {0}", next->GetLocalizedTitle()) : L::Get("Good night! A new day is coming.");
+}
+
 // Several tasks may have been done since.
 float TaskPanel::ProgressBefore() const {
     auto& story = needs.storylines.GetMainStorylineProgression();
@@ -209,6 +220,7 @@ Routine<> TaskPanel::Show() {
     }
     Handle<TaskPanelView> view = &Create<TaskPanelView>("Story/TaskPanelView");
     view->Fill(story, [this](auto& task) { return PictureOf(task); }, ProgressBefore());
+    view->noTasks->SetText(WordsBetweenDays(story));
     for (auto* gift : needs.gifts.GetVisibleChapterRewards(story)) view->AddGift(*gift, needs.inventory);
     On lookedAt{view->GiftLookedAt, [this](int gift, int of) { needs.events.GiftLookedAt.Raise(gift, of); }};
     views::ScopedView open{view};

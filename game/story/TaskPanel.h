@@ -93,6 +93,9 @@ private:
     Fiber holding;
 };
 
+// While the player waits for the next day: what it brings.
+std::string WordsBetweenDays(const StorylineProgression& story);
+
 class COMPONENT() NotEnoughStarsView : public views::UIView {
 public:
     BUTTON(Closed) Event<> Closed;
@@ -118,7 +121,7 @@ struct TaskPanel : composition::SystemComposer {
          .look = "Story/TasksButton",
          .isThere = [this] { return needs.storylines.DoesStorylineExist(StorylineDatabase::Main); },
          .clicked = [this] { return Show(); },
-         .badge = {.greenSign = [this] { return CanBuySomething(); }}}};
+         .badge = {.greenSign = [this] { return CanBuySomething() || HasGift(); }}}};
     Routine<> Show();
     Handle<engine::Texture> PictureOf(const ITaskInfo& task) const;  // none while the place is not there
 
@@ -128,6 +131,7 @@ struct TaskPanel : composition::SystemComposer {
 private:
     float ProgressBefore() const;
     bool CanBuySomething() const;
+    bool HasGift() const;  // to be taken there
     int Stars() const { return needs.inventory.GetAmount("star"); }
     Routine<> Greet(Handle<TaskPanelView> view, StorylineProgression* story);
     Routine<> Pay(TaskOrder order);

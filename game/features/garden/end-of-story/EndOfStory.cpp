@@ -10,10 +10,11 @@ void EndOfStoryContentView::HandleButtons(bool notificationsIsTurnedOn) {
     facebookButton->SetActive(notificationsIsTurnedOn);
 }
 
-void EndOfStoryContentView::ShowNextDay(int day) {
+void EndOfStoryContentView::ShowNextDay(int day, const std::string& words) {
     endOfContent->SetActive(false);
     nextDay->SetActive(true);
     updateDescriptionLabel->SetText(L::Format("Day {0}", day));
+    nextDayWords->SetText(words);
 }
 
 std::string TimeUntil(DateTime nextUpdate) {
@@ -33,7 +34,7 @@ Routine<> EndOfStory::Show() {
     const auto day = NextDay();
     if (!day && needs.version.DoesVersionNeedUpdating()) co_return co_await needs.version.Offer(needs.views);
     auto& view = Create<EndOfStoryContentView>("EndOfContent/EndOfStoryContentView");
-    if (day) view.ShowNextDay(*day);
+    if (day) view.ShowNextDay(*day, story::WordsBetweenDays(needs.storylines.GetMainStorylineProgression()));
     view.nextUpdateLabel->SetText(TimeUntil(NextDate()));
     view.HandleButtons(needs.asking.HasUserAcceptedNotifications() || needs.asking.IsRegisteredForNotifications());
     needs.promotion.Initialize(*view.crossPromoButton);

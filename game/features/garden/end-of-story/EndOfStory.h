@@ -11,7 +11,7 @@
 #include "game/home/HomeScreen.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/platform/Notifications.h"
-#include "game/story/Storylines.h"
+#include "game/story/TaskPanel.h"
 
 namespace features::end_of_story {
 
@@ -19,7 +19,8 @@ class COMPONENT() EndOfStoryContentView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> nextUpdateLabel;
     FIELD() Handle<ui::UILabel> updateDescriptionLabel;
-    FIELD() Handle<Object> endOfContent, nextDay;               // what is seen and said of either
+    FIELD() Handle<Object> endOfContent, nextDay;  // what is seen and said of either
+    FIELD() Handle<ui::UILabel> nextDayWords;
     FIELD() Handle<Object> notificationButton, facebookButton;  // one of them is there
     FIELD() Handle<Object> crossPromoButton;
     BUTTON(CloseClicked) Event<> OnCloseClicked;
@@ -28,7 +29,7 @@ public:
     BUTTON(CrossPromoButtonClicked) Event<> OnCrossPromoClicked;
 
     void HandleButtons(bool notificationsIsTurnedOn);
-    void ShowNextDay(int day);
+    void ShowNextDay(int day, const std::string& words);
 };
 
 std::string TimeUntil(DateTime nextUpdate);  // "3 days", or "Soon"
