@@ -1,5 +1,6 @@
 #include "game/features/account/consent/Consent.h"
 
+#include "engine/device/Phone.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/platform/SystemInfo.h"
 
@@ -46,6 +47,16 @@ TEST_F(ConsentTest, TheTermsAreAskedWhereTheyMustBeUntilThePlayerAgrees) {
     game.Away(60);
     Ask();
     EXPECT_TRUE(asking.IsTerminated());
+}
+
+TEST_F(ConsentTest, APhoneThatNamesNoCountryAsksForTheTerms) {
+    auto& locale = engine::Phone::Get().locale;
+    const std::string usual = std::exchange(locale, "de");
+    Configure(true, here, true);
+    Ask();
+    EXPECT_TRUE(game.View<UserConsentView>());
+    EXPECT_FALSE(game.View<AgeInfoView>());
+    locale = usual;
 }
 
 TEST_F(ConsentTest, WhoIsTooYoungStaysOutside) {
