@@ -21,7 +21,10 @@ bool EmailSubscription::ShouldPromptUser() const {
 }
 
 Routine<> EmailSubscription::Prompt(views::IViewPresentation& views) {
-    if (!config->FeatureEnabled || !needs.connection.IsConnected() || !ShouldPromptUser()) co_return;
+    if (config->FeatureEnabled && needs.connection.IsConnected() && ShouldPromptUser()) co_await Ask(views);
+}
+
+Routine<> EmailSubscription::Ask(views::IViewPresentation& views) {
     const auto reward =
         config->GiveSubscriptionReward ? config->SubscriptionReward.ToItemAmount() : std::vector<ItemAmount>{};
     Handle<EmailSubscriptionView> view = &Create<EmailSubscriptionView>("EmailSubscription/EmailSubscriptionView");

@@ -1,9 +1,10 @@
 #pragma once
 
-// Asks the player now and then whether he wants mail, with a gift for the first yes.
+// Asks the player now and then whether he wants mail, with a gift for the first yes. The settings ask him at any time.
 
 #include "game/backend/Gifts.h"
 #include "game/economy/GameItems.h"
+#include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/MainLevels.h"
@@ -71,17 +72,24 @@ struct EmailSubscription : composition::SystemComposer {
         liveops::Placements& placements;
         platform::InternetConnectionStatus& connection;
         backend::Backend& backend;
+        liveops::ButtonAreaRegistration& buttons;
+        views::IViewPresentation& views;
     } needs;
     const ConfigGetter<EmailSubscriptionConfig> config =
         needs.configuration.GetConfiguration<EmailSubscriptionConfig>();
     const persistence::Saved<EmailSubscriptionPersistableState> state{needs.settings};
     liveops::NoBreakPopUp popUp{needs.placements, "EmailSubscription", liveops::Turn::Someday,
                                 [this](auto& views) { return Prompt(views); }};
+    MapButton inSettings{needs.buttons,
+                         {.look = "EmailSubscription/EmailSubscriptionButton",
+                          .isThere = [this] { return config->FeatureEnabled && !state->HasSubscribed; },
+                          .clicked = [this] { return Ask(needs.views); }}};
 
     bool ShouldPromptUser() const;
 
 private:
     Routine<> Prompt(views::IViewPresentation& views);
+    Routine<> Ask(views::IViewPresentation& views);
     Routine<bool> Subscribe(std::string address);
     std::string FormattedListName() const;
 };

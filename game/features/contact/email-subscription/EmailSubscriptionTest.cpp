@@ -1,6 +1,7 @@
 #include "game/features/contact/email-subscription/EmailSubscription.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/settings/Settings.h"
 
 namespace features::email_subscription {
 
@@ -44,6 +45,14 @@ TEST_F(EmailSubscriptionTest, ThePlayerIsAskedNowAndThenUntilHeHasAnswered) {
     EXPECT_EQ(told, "hollow-mere_general_en rose@garden.org");
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 30);
     EXPECT_FALSE(ComeAt(50));
+}
+
+TEST_F(EmailSubscriptionTest, TheSettingsAskAtAnyTime) {
+    game.Get<settings::SettingsSystem>();
+    ASSERT_FALSE(ComeAt(3));
+    game.Get<settings::SettingsSystem>();
+    game.Play("tap SettingsButton\nuntil SettingsView\ntap EmailSubscriptionButton\nwait 1");
+    EXPECT_TRUE(game.View<EmailSubscriptionView>());
 }
 
 }  // namespace features::email_subscription

@@ -50,4 +50,11 @@ const InAppProduct* Products::GetProductFromIdentifier(const std::string& full) 
     return found == products.end() || !found->StoreInfo ? nullptr : &*found;
 }
 
+std::string Products::GetFormattedPrice(const std::string& full) const {
+    const auto found = std::ranges::find(products, full, &InAppProduct::Identifier);
+    if (found == products.end()) return "-";
+    if (found->StoreInfo) return found->StoreInfo->FormattedPrice;
+    return found->CorvaneInfo.FormattedPrice.empty() ? "-" : found->CorvaneInfo.FormattedPrice;
+}
+
 }  // namespace features::store

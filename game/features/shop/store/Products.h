@@ -10,15 +10,24 @@ namespace features::store {
 
 using namespace foundation;
 
+struct InAppProductSaleInfo {
+    KEY("Amount") int Amount = 0;
+    KEY("PercentageOff") int PercentageOff = 0;
+};
 struct InAppProductCorvaneInfo {
     KEY("Identifier") std::string Identifier;  // "c1"; the store knows it as com.garden.rose.iap.c1
     KEY("Title") std::string Title;
     KEY("Price") double Price = 0;  // for statistics; the player pays what the store says
     KEY("CurrencyCode") std::string CurrencyCode;
+    KEY("Description") std::string Description;
+    KEY("FormattedPrice") std::string FormattedPrice;  // shown until the store has told its own
+    KEY("Amount") int Amount = 0;
+    KEY("OnSale") std::optional<InAppProductSaleInfo> OnSale;
     KEY("ProductType") std::string ProductType = "Consumable";  // or Non-Consumable, Auto-Renewable Subscription
 
     static std::string FullIdentifier(const std::string& identifier);  // as the store knows it; none for none
     std::string FullIdentifier() const { return FullIdentifier(Identifier); }
+    int RealAmount() const { return OnSale ? OnSale->Amount : Amount; }
     int PriceInCents() const { return static_cast<int>(std::lround(Price * 100)); }
 };
 struct CONFIG("IAPConfig") IAPConfig {
@@ -49,6 +58,7 @@ public:
     // False until the store has answered for what is configured now.
     bool HasStoreReadyProducts() const { return isUpToDate; }
     const InAppProduct* GetProductFromIdentifier(const std::string& full) const;  // none without a price
+    std::string GetFormattedPrice(const std::string& full) const;                 // "-" while nobody knows it
     const std::vector<InAppProduct>& GetConfigDefinedProducts() const { return products; }
 
 private:

@@ -79,8 +79,8 @@ float Store::GetPrice(const economy::Purchase& purchase) const {
 }
 
 std::string Store::GetFormattedPrice(const economy::Purchase& purchase) const {
-    auto* product = Find(purchase);
-    return product ? product->StoreInfo->FormattedPrice : "-";
+    const auto& id = dynamic_cast<const IAPPurchase&>(purchase).IAPIdentifier;
+    return products.GetFormattedPrice(InAppProductCorvaneInfo::FullIdentifier(id));
 }
 
 // ---- What the store tells ----

@@ -27,8 +27,9 @@ TransactionData TransactionData::Read(const Json& order) {
 
 void StoreReports::LogUnvalidated(const TransactionData& transaction, const std::string& session) const {
     UnvalidatedTransactionEvent event;
-    if (auto* product = Fill(event, transaction.ProductId))
-        event.TransactionName = "IAP - " + product->CorvaneInfo.Title;
+    auto* product = Fill(event, transaction.ProductId);
+    if (!product) return LogUnknown(transaction, session);
+    event.TransactionName = "IAP - " + product->CorvaneInfo.Title;
     event.PurchaseSessionId = session;
     event.TransactionId = transaction.Id;
     event.TransactionReceipt = transaction.Receipt;
@@ -42,9 +43,17 @@ void StoreReports::LogUnvalidated(const TransactionData& transaction, const std:
     analytics.LogEvent(std::move(event));
 }
 
+// Something was paid that is no longer configured.
+void StoreReports::LogUnknown(const TransactionData& transaction, const std::string& session) const {
+    analytics.LogEvent(PurchaseSuccessfulUnknownIdentifier{.ProductId = transaction.ProductId,
+                                                           .PurchaseSessionId = session,
+                                                           .TransactionId = transaction.Id,
+                                                           .TransactionData = transaction.Receipt});
+}
+
 void StoreReports::LogDeferred(const TransactionData& transaction, bool isKnown) const {
     PurchaseDeferredEvent event;
-    Fill(event, transaction.ProductId);
+    if (!Fill(event, transaction.ProductId)) return LogUnknown(transaction, "");
     event.TransactionId = transaction.Id;
     event.NumObservers = isKnown ? 1 : 0;
     analytics.LogEvent(std::move(event));

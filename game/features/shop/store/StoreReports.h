@@ -41,6 +41,10 @@ struct EVENT("purchaseDeferred", "Purchase") PurchaseDeferredEvent : analytics::
     std::optional<std::string> LocalCurrencyCode;
     std::optional<double> LocalPrice;
 };
+struct EVENT("purchaseSuccessfulUnknownIdentifier", "Purchase") PurchaseSuccessfulUnknownIdentifier
+    : analytics::BasicEvent {
+    std::string ProductId, PurchaseSessionId, TransactionId, TransactionData;
+};
 // With all that the service needs to ask the store whether it is true.
 struct EVENT("unvalidatedTransaction", "Purchase") UnvalidatedTransactionEvent : analytics::TransactionIds {
     std::string TransactionName, ProductId, PurchaseSessionId, TransactionId, TransactionReceipt;
@@ -68,6 +72,7 @@ public:
     void LogDeferred(const TransactionData& transaction, bool isKnown) const;
 
 private:
+    void LogUnknown(const TransactionData& transaction, const std::string& session) const;
     template <class E> const InAppProduct* Fill(E& event, const std::string& id) const {
         event.ProductId = id;
         const auto& all = products.GetConfigDefinedProducts();
