@@ -68,6 +68,12 @@ TEST_F(EconomyTest, AmountsChangeAndTellOfIt) {
     EXPECT_EQ(Inventory().Coins(), INT32_MAX);
 }
 
+TEST_F(EconomyTest, EditorsOfferTheItemsThatThereAre) {
+    const Json schema = foundation::SchemaOf(TypeOf<ItemAmount>);
+    const auto& ids = schema["$defs"]["economy::ItemAmount"]["properties"]["Type"]["enum"].Items();
+    for (const char* id : {"Coin", "Life", "BoosterRocket"}) EXPECT_EQ(std::ranges::count(ids, Json(id)), 1) << id;
+}
+
 TEST_F(EconomyTest, AWildcardIsTheBoosterThatThePlayerHasLessOf) {
     Inventory().Add("BoosterSlot1Wildcard", 2, "Gift");
     EXPECT_EQ(Inventory().GetAmount("BoosterRocket"), 2);

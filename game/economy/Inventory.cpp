@@ -34,6 +34,13 @@ InventoryItemsDefinitions::Items InventoryItemsDefinitions::LoadItems() {
     return engine::Resources::LoadAll<InventoryItemMetaData>("InventoryItemsDefinition");
 }
 
+std::vector<std::string> InventoryItemIds() {
+    std::vector<std::string> ids;
+    for (auto& item : engine::Resources::LoadAll<InventoryItemMetaData>("InventoryItemsDefinition"))
+        ids.push_back(item->Id());
+    return ids;
+}
+
 // ---- Inventory ----
 
 InventoryService::InventoryService(const InventoryItemsDefinitions& definitions, persistence::UserSettings& settings)

@@ -6,6 +6,7 @@
 
 #include "engine/assets/Resources.h"
 #include "game/foundation/Names.h"
+#include "game/foundation/Schema.h"
 
 namespace economy {
 
@@ -32,8 +33,10 @@ struct InventoryItem {
     // clang-format on
 };
 
+ENUMVALUES("InventoryItems") std::vector<std::string> InventoryItemIds();
+
 struct ItemAmount {
-    KEY("Type") std::string ItemId;
+    KEY("Type") SCHEMAENUM("InventoryItems") std::string ItemId;
     KEY("Amount") int Amount = 0;
 
     static int GetAmount(const std::vector<ItemAmount>& list, const std::string& item);  // of the first such entry

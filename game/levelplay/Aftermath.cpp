@@ -95,6 +95,15 @@ Routine<> AftermathView::FlyCoin(Vec3 from, float delay) {
     });
     SetAmount(amount + 1);
     landing.Play();
+    popping.Start(Pop());
+}
+
+Routine<> AftermathView::Pop() {
+    if (shine) shine->Play();
+    return FiberAnimation::Animate(0, popCurve, [this](float size) {
+        coinTarget->transform.SetLocalScale(size);
+        coinLabel->GetTransform().SetLocalScale(Vec3((size + 1) / 2));
+    });
 }
 
 // ---- The plan, and what happens on the board ----
@@ -228,6 +237,7 @@ Routine<> CoinAftermath::Run(PlayLevelImplementation& game) {
     auto& view = Create<AftermathView>("Aftermath/AftermathView");
     view.Initialize();
     views.ShowView(view);
+    board.goals->SetActive(false);
     views::ScopedView closed(&view);
     OnExit speed([] { engine::Clock::SetTimeScale(1); });
     bool isSkipped = false;

@@ -42,6 +42,8 @@ public:
     FIELD() Handle<Object> skipHint;
     FIELD() Curve bannerCurve;  // 0 hidden, 1 shown
     FIELD() Curve flyCurve;
+    FIELD() Curve popCurve;  // of the counter's coin and number, as one lands
+    FIELD(0) Handle<engine::ParticleSystem> shine;
     BUTTON(OnSkipClicked) Event<> SkipClicked;
 
     void Initialize();
@@ -57,11 +59,13 @@ public:
 
 private:
     Routine<> FlyCoin(Vec3 from, float delay);
+    Routine<> Pop();
     Vec3 bannerPlace{0, 0, 0};
     int amount = 0, sent = 0;
     bool isHurried = false;
     audio::SoundPlayer landing{"CoinsLanding"};
     FiberRunner flights;
+    Fiber popping;
 };
 
 class CoinAftermath {

@@ -28,6 +28,7 @@ public:
     FIELD() Handle<GameBoardMovesLeftAnimator> movesCounter;
     FIELD() Handle<GameBoardAnimator> animator;
     FIELD() Handle<ui::UILabel> levelNoLabel;
+    FIELD() Handle<Object> goals;  // after a win the coins are counted in their place
 
     std::vector<match3::ClusterPower> ClusterPowers;  // of the player's character; none: everybody's
     StartingMovesRules StartingMoves;

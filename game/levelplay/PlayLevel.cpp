@@ -15,6 +15,8 @@ void PlayLevelImplementation::CreateViews() {
     if (ClusterPowers) gameView->board->ClusterPowers = ClusterPowers();
     gameView->board->StartingMoves = StartingMoves;
     gameView->board->Initialize(Level);
+    gameView->board->levelNoLabel->GetObject().SetActive(context->Identifier() ==
+                                                         "Main");  // others have no place of their own
     gameView->board->LevelCompleteFunction = [this] {
         DisablePauseButton();
         return LevelCompleted.InvokeAll(*this);

@@ -196,7 +196,7 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
     Land(*trailPivot);
 
     if (std::exchange(held, std::nullopt))
-        if (auto* piece = PieceOf(target)) piece->UpdateInstantly();
+        if (auto* piece = PieceOf(target)) fading.Start(FadeIntoNewColor(*piece));
     EffectPlace place = Place();
     place.position = target.position;
     if (!hitEffect.empty()) EffectPool::Instance().SpawnEffect(hitEffect, place, {.color = parameters.color});
@@ -211,6 +211,21 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
         co_await Frame{};
     }
     co_await Wait{trailTime};
+}
+
+// Its old picture lies over the new one for a moment.
+Routine<> MagicRayEffect::FadeIntoNewColor(VisualNormalPiece& piece) {
+    Object& icon = piece.nakedIcon->GetObject();
+    const Handle<Object> old = &icon.Copy(icon.Parent());
+    OnExit gone([old] {
+        if (old) old->Destroy();
+    });
+    old->SetParent(&GetObject(), engine::Keep::World);
+    old->transform.SetPosition(old->transform.Position() - Vec3(0, 0, 0.01f));
+    piece.UpdateInstantly();
+    co_await FiberAnimation::Animate(trailTime, [picture = Handle(old->Get<ui::UISprite>())](float part) {
+        if (picture) picture->SetAlpha(1 - part);
+    });
 }
 
 void MagicRayEffect::HoldOldColor() {

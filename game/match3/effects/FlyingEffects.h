@@ -10,6 +10,8 @@
 
 namespace match3 {
 
+class VisualNormalPiece;
+
 // Bodies that shoot out along their own x axes. The rules hit cells as RayMovementTimings.json says: fly the same way.
 class COMPONENT() RocketEffect : public SpawnedEffect {
 public:
@@ -125,7 +127,9 @@ protected:
 
 private:
     void HoldOldColor();
+    Routine<> FadeIntoNewColor(VisualNormalPiece& piece);
     std::optional<EffectParameters::Target> held;
+    Fiber fading;
 };
 using PaintMixerDropsEffect = MagicRayEffect;
 

@@ -45,13 +45,15 @@ void VisualHittableShaker::Answer() {
 }
 
 void VisualHittableShaker::Update() {
-    if ((sway == 0 && breathing == 0) || !fiber.IsTerminated()) return;
+    if ((sway == 0 && breathing == 0 && askew == 0) || !fiber.IsTerminated()) return;
     const Point cell = VisualToLogic(Vec2(GetTransform().LocalPosition()));
-    if (turnsByCell) restAngle = static_cast<float>((cell.x * 7919u + cell.y * 104729u) * 2654435761u >> 30) * 90;
+    const uint32_t mixed = (cell.x * 7919u + cell.y * 104729u) * 2654435761u;
+    if (turnsByCell) restAngle = static_cast<float>(mixed >> 30) * 90;
+    if (askew != 0) restAngle = askew * (static_cast<float>(mixed >> 24) / 127.5f - 1);
     const float phase = static_cast<float>(cell.x) * 0.9f + static_cast<float>(cell.y) * 0.6f;
     const float wave =
         std::sin(static_cast<float>(std::fmod(engine::Clock::Time() * 2, 2 * glm::pi<double>())) + phase);
-    if (sway != 0) shakePivot->transform.SetLocalAngles({0, 0, restAngle + sway * wave});
+    if (sway != 0 || askew != 0) shakePivot->transform.SetLocalAngles({0, 0, restAngle + sway * wave});
     if (breathing != 0) shakePivot->transform.SetLocalScale({1 + breathing * wave, 1 - breathing * wave, 1});
 }
 

@@ -16,8 +16,7 @@
 namespace match3 {
 
 // A piece that is created during play grows in; one that outlives a hit shakes; one that gathers others gulps; and in
-// between it may sway a little, in
-// a wave over the board.
+// between it may sway a little, in a wave over the board.
 class COMPONENT() VisualHittableShaker : public VisualComponentBase {
 public:
     FIELD() Handle<Object> shakePivot;
@@ -28,6 +27,7 @@ public:
     FIELD() float sway = 0;            // degrees to both sides
     FIELD() float breathing = 0;       // part of its size
     FIELD() bool turnsByCell = false;  // quarter turns, so that neighbours do not look alike
+    FIELD() float askew = 0;           // the same, but by up to so many degrees
 
 protected:
     void Create(Entity& piece) override;
