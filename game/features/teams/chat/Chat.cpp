@@ -16,8 +16,17 @@ static DateTime TimeOf(const ChatMessageDTO& message) {
     return DateTime::ParseAny(message.CreatedAt).value_or(DateTime());
 }
 
-Chat::Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, ILocalStorage& storage)
-    : backend(backend), mine(mine), calls(calls), read(storage, "Team", "LastRead"), moved(mine.Moved, [this] {
+Chat::Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, ILocalStorage& storage,
+           ConfigurationService& configuration, analytics::IAnalytics& analytics)
+    : backend(backend),
+      mine(mine),
+      calls(calls),
+      read(storage, "Team", "LastRead"),
+      reportedIds(storage, "Team", "ReportedMessageIds"),
+      reported(reportedIds.Load()),
+      filter(configuration.GetConfiguration<TeamChatFilterConfig>()),
+      analytics(analytics),
+      moved(mine.Moved, [this] {
           messages.clear();
           latest = {};
           fetching.Terminate();
@@ -95,6 +104,22 @@ Routine<bool> Chat::Say(std::string text) {
         co_await calls.Ask(backend::SendTeamChatMessage, {std::move(text)}, failure, TeamCalls::Wait::Silently);
     Ask();
     co_return reply.WasSuccessful();
+}
+
+void Chat::Report(const ChatMessageDTO& message) {
+    analytics.LogEvent(ChatMessageReportedEvent{.TeamId = mine.Get().Id,
+                                                .MessageId = message.Id,
+                                                .MessageSenderProfileId = message.Sender ? message.Sender->Id : "",
+                                                .Message = message.Text});
+    reported.Ids.push_back(message.Id);
+    reportedIds.Save(reported);
+    Updated.Raise();
+}
+
+bool Chat::IsHidden(const ChatMessageDTO& message) const {
+    constexpr int plain = 1, system = 5;
+    return std::ranges::count(reported.Ids, message.Id) > 0 ||
+           std::ranges::count(filter->FilteredMessageTypes, message.Type == "system" ? system : plain) > 0;
 }
 
 std::string TextOf(const ChatMessageDTO& message) {

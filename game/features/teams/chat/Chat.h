@@ -12,9 +12,19 @@ namespace features::teams {
 
 using backend::ChatMessageDTO;
 
+struct EVENT("teamMessageReported", "Teams") ChatMessageReportedEvent : analytics::BasicEvent {
+    std::string TeamId, MessageId, MessageSenderProfileId, Message;
+};
+
+// Kinds of what stands in a chat that the service wants nobody to see: 1 is what players write, 5 what the team tells.
+struct CONFIG("TeamChatFiltering") TeamChatFilterConfig {
+    KEY("filteredMessageTypes") std::vector<int> FilteredMessageTypes;
+};
+
 class Chat {
 public:
-    Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, ILocalStorage& storage);
+    Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, ILocalStorage& storage,
+         ConfigurationService& configuration, analytics::IAnalytics& analytics);
 
     Event<> Updated;  // something is new
 
@@ -26,6 +36,8 @@ public:
 
     void Ask();
     Routine<bool> Say(std::string text);
+    void Report(const ChatMessageDTO& message);  // the player does not see it again
+    bool IsHidden(const ChatMessageDTO& message) const;
 
     // How often it asks by itself.
     void SetOpen(bool isOpen);  // the team's window
@@ -44,6 +56,13 @@ private:
         KEY("id") std::string Id;  // of the last message
     };
     const persistence::DeviceRecord<Read> read;
+    struct Reported {
+        KEY("ids") std::vector<std::string> Ids;
+    };
+    const persistence::DeviceRecord<Reported> reportedIds;
+    Reported reported;
+    const ConfigGetter<TeamChatFilterConfig> filter;
+    analytics::IAnalytics& analytics;
     std::vector<ChatMessageDTO> messages;
     backend::GetTeamChatResult latest;  // but for the messages
     double asked = 0;

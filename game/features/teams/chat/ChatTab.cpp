@@ -1,5 +1,7 @@
 #include "game/features/teams/chat/ChatTab.h"
 
+#include "game/foundation/Localization.h"
+
 namespace features::teams {
 
 // ---- A message ----
@@ -22,16 +24,18 @@ void ChatEntry::Show(const ChatMessageDTO& message, const MyTeam& mine) {
 
 // ---- The tab ----
 
-ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine)
+ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine, TeamCalls& calls)
     : TabContent(assets.GetTemplate("TeamChatAssets/ChatTabContent")->Create()),
       assets(assets),
       chat(chat),
       others(others),
       mine(mine),
+      calls(calls),
       content(*object->Get<ChatTabContent>()),
+      popup(assets.Create<ReportChatMessagePopup>("TeamChatAssets/ReportChatMessagePopup")),
       news(chat.Updated,
            [this] {
-               if (!content.list->IsMoving()) Refresh();
+               if (!content.list->IsMoving() && !popup.GetObject().IsActive()) Refresh();
            }),
       write(content.WritePressed, [this] { BeginWriting(); }),
       written(content.form->Submit, [this](const std::string&) { Send(); }),
@@ -41,7 +45,12 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine)
                 }),
       sent(content.SendPressed, [this] { Send(); }),
       asked(content.AskPressed, [this] { this->others.HelpWanted.Raise(); }),
-      wanted(others.Wanted, [this](const std::string& row) { content.list->JumpTo(row); }) {
+      wanted(others.Wanted, [this](const std::string& row) { content.list->JumpTo(row); }),
+      pressed(content.list->EntryPressed, [this](const std::string& message, Object& row) { Press(message, row); }),
+      reported(popup.ReportPressed, [this] { reporting.Start(Report()); }) {
+    popup.GetObject().SetParent(object.Get(), engine::Keep::Local);
+    popup.GetObject().SetLayerBelow(object->layer);
+    popup.Hide();
     if (chat.Messages().empty())
         content.list->ShowLoadingGraphics();
     else
@@ -57,6 +66,7 @@ void ChatTab::Refresh() {
     const bool seesNewest = std::exchange(hasSpoken, false) || content.list->IsEmpty() || content.list->IsAtBottom();
     std::vector<ChatRow> all;
     for (auto& message : chat.Messages()) {
+        if (chat.IsHidden(message)) continue;
         const bool isOwn = message.Sender && message.Sender->Id == mine.ProfileId();
         const char* look = message.Type == "system" ? "TeamChatAssets/ListEntries/SystemChatMessage"
                            : isOwn                  ? "TeamChatAssets/ListEntries/MyPlainChatMessage"
@@ -72,6 +82,23 @@ void ChatTab::Refresh() {
     content.list->HideLoadingGraphics();
     content.list->Refresh(std::move(rows));
     if (seesNewest) content.list->JumpToBottom();
+}
+
+// Only what others write has a button.
+void ChatTab::Press(const std::string& message, Object& row) {
+    picked = message;
+    popup.Toggle(*content.list, row);
+}
+
+Routine<> ChatTab::Report() {
+    const bool isSure = co_await calls.Confirm(
+        L::Get("Report Message"),
+        L::Get("Are you sure you want to report this message? Reporting the message will remove it from your chat."),
+        L::Get("Yes"), L::Get("No"));
+    const auto message = std::ranges::find(chat.Messages(), picked, &ChatMessageDTO::Id);
+    if (!isSure || message == chat.Messages().end()) co_return;
+    popup.Hide();
+    chat.Report(ChatMessageDTO(*message));
 }
 
 void ChatTab::BeginWriting() {
@@ -107,7 +134,7 @@ void ChatSystem::AddTab() {
              ShowNews();
              return button->GetObject();
          },
-         .Content = [this] { return std::make_unique<ChatTab>(needs.assets, chat, rows, needs.mine); }});
+         .Content = [this] { return std::make_unique<ChatTab>(needs.assets, chat, rows, needs.mine, needs.calls); }});
 }
 
 void ChatSystem::ShowNews() const {

@@ -51,9 +51,14 @@ public:
     BUTTON(AskForHelp) Event<> AskPressed;
 };
 
+class COMPONENT() ReportChatMessagePopup : public views::PopupWidget {
+public:
+    BUTTON(ReportMessage) Event<> ReportPressed;
+};
+
 class ChatTab final : public views::TabContent {
 public:
-    ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine);
+    ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine, TeamCalls& calls);
     void Shown() override { chat.SetRead(true); }
     void Hidden() override;
 
@@ -62,16 +67,21 @@ private:
     void BeginWriting();
     void EndWriting();
     void Send();
+    void Press(const std::string& message, Object& row);
+    Routine<> Report();
     ui::InputField& Field() const { return *content.form->fields.at(0); }
 
     TeamAssets& assets;
     Chat& chat;
     ChatRows& others;
     MyTeam& mine;
+    TeamCalls& calls;
     ChatTabContent& content;
+    ReportChatMessagePopup& popup;  // beside a message that was pressed
+    std::string picked;
     bool hasSpoken = false;
-    Fiber speaking;
-    On news, write, written, cancelled, sent, asked, wanted;
+    Fiber speaking, reporting;
+    On news, write, written, cancelled, sent, asked, wanted, pressed, reported;
 };
 
 struct ChatSystem : composition::SystemComposer {
@@ -81,10 +91,12 @@ struct ChatSystem : composition::SystemComposer {
         TeamAssets& assets;
         MyTeam& mine;
         TeamCalls& calls;
+        ConfigurationService& configuration;
+        analytics::IAnalytics& analytics;
         TeamWindow& window;
         views::TabFactoryRegistry& tabs;
     } needs;
-    PROVIDES Chat chat{needs.backend, needs.mine, needs.calls, needs.storage};
+    PROVIDES Chat chat{needs.backend, needs.mine, needs.calls, needs.storage, needs.configuration, needs.analytics};
     PROVIDES ChatRows rows;
     Handle<ChatTabButton> button;
     composition::Step registration{[this] { AddTab(); }};

@@ -98,6 +98,17 @@ TEST_F(TeamsTest, NothingMovesUnderTheReadersEyes) {
     EXPECT_TRUE(list.Find(chat->Messages().back().Id)) << "what came meanwhile";
 }
 
+TEST_F(TeamsTest, WhatIsReportedIsNotSeenAgain) {
+    Join();
+    game.Seconds(20);
+    const ChatMessageDTO last = chat->Messages().back();
+    chat->Report(last);
+    auto& list = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->list;
+    EXPECT_FALSE(list.Find(last.Id));
+    game.Configure(R"({"TeamChatFiltering": {"filteredMessageTypes": [1]}})");
+    for (auto& message : chat->Messages()) EXPECT_EQ(chat->IsHidden(message), message.Type != "system");
+}
+
 // Of this thread alone: others may have the machine meanwhile.
 static double BusyTime() {
     timespec time;
