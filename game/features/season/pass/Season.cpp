@@ -278,6 +278,7 @@ RewardGiver::Granted SeasonPass::ClaimLeftOver() {
 void SeasonPass::TakeBackWhatWasPaidTwice() {
     for (auto& season : feature.Always().Seasons) {
         const auto& stages = season.IsOver() ? season.Rewards : AllStages();
+        if (stages.empty()) continue;  // not told yet
         TakeBack(stages, Side::Free, season.Data.FreePaidTwice);
         TakeBack(stages, Side::Premium, season.Data.PremiumPaidTwice);
         if (std::exchange(season.Data.TicketPaidTwice, false))

@@ -26,16 +26,16 @@ void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string&
 
 // ---- The parts of a card ----
 
-// What is gone is pale.
-static float AlphaOf(const CardState& card) { return card.isTaken || card.isOver ? 0.55f : 1; }
+static bool IsGone(const CardState& card) { return card.isTaken || (card.isOver && card.group.IsLastCall()); }
+static float AlphaOf(const CardState& card) { return IsGone(card) ? 0.55f : 1; }
 
 void SeasonPassCardFrameVisual::Show(const CardState& card, const CardServices&) {
-    const char* usual = card.group.IsDoubleUp()   ? "CardDouble"
-                        : card.group.IsLastCall() ? "CardLast"
-                        : card.side == Side::Free ? "CardFree"
-                                                  : "CardGold";
-    const bool isGone = card.isTaken || (card.isOver && card.group.IsLastCall());
-    GetObject().Get<ui::UISprite>()->SetSprite(isGone ? "CardTaken" : usual);
+    const char* look = IsGone(card)                              ? "CardTaken"
+                       : card.group.IsDoubleUp() && !card.isOver ? "CardDouble"
+                       : card.group.IsLastCall()                 ? "CardLast"
+                       : card.side == Side::Free                 ? "CardFree"
+                                                                 : "CardGold";
+    GetObject().Get<ui::UISprite>()->SetSprite(look);
 }
 
 void SeasonPassCardItemDisplayVisual::Show(const CardState& card, const CardServices& services) {

@@ -124,6 +124,9 @@ struct SeasonPassMetadata : liveops::FeatureMetaData {
     KEY("skin") std::string Skin;
 };
 
+// "meta" of an older game as the next version has it; none for what it doesn't know.
+std::optional<engine::Json> UpgradedSeason(engine::Json meta, int from);
+
 // ---- What the player has ----
 
 struct SeasonPassExpiredTimeLimitedCardData {

@@ -7,6 +7,11 @@ namespace features::season {
 
 using foundation::L;
 
+void SeasonPassSystemComposer::OwnersMayHaveChanged() {
+    needs.lives.MaxLivesMayHaveChanged();
+    needs.frames.RequirementsChanged.Raise();
+}
+
 std::string SeasonPassSystemComposer::ReminderOfEnd(int) const {
     const auto meta = feature.Meta();
     return meta ? L::Format("{0} end soon: your gifts are waiting!", L::Get(meta->SeasonName)) : "";
@@ -16,6 +21,7 @@ Routine<> SeasonPassSystemComposer::Open(views::IViewPresentation& views) {
     if (!season.IsOn() || !assets.AreAssetsReady()) co_return;
     co_await screens.Visit(views);
     moments.SeasonWasShown();
+    hasNewPoints = false;
 }
 
 Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& breakFlow) {
@@ -26,8 +32,7 @@ Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& br
             feature.Save();
             co_await screens.ShowIntro(views);
         }
-        if (season.IsOn()) co_await screens.Visit(views);
-        moments.SeasonWasShown();
+        co_await Open(views);
     }
     if (moments.TakeReminder()) co_await screens.OfferTicket(views, "Reminder", true);
     breakFlow = season.HasTicket() && !hadTicket;

@@ -56,7 +56,8 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
          .begun = [this](auto&) { season.Begin(); },
          .ended = [this](auto& over) { season.End(over); },
          .remindAt = [this] { return config->FeatureNotificationSettings.GetNotificationTimes(); },
-         .reminder = [this](int secondsLeft) { return ReminderOfEnd(secondsLeft); }}};
+         .reminder = [this](int secondsLeft) { return ReminderOfEnd(secondsLeft); },
+         .upgrade = UpgradedSeason}};
     SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "SeasonPass", feature};
     PROVIDES SeasonPass season{feature, needs.rewards, needs.inventory, config,
                                needs.configuration.GetConfiguration<SeasonPassClientConfig>()};
@@ -74,21 +75,20 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                    justWon = season.Count(level);
                    if (justWon > 0) reports.PointsWon(justWon, level.LevelHumanNumber);
                }};
-    On synced{needs.settings.SettingsSynced, [this] { season.TakeBackWhatWasPaidTwice(); }};
+    On synced{needs.settings.SettingsSynced, [this] {
+                  season.TakeBackWhatWasPaidTwice();
+                  OwnersMayHaveChanged();
+              }};
     composition::Step owners{[this] {
         needs.lives.RegisterMaxLivesProvider(
             [this] { return season.HasTicket() ? config->NumberOfLivesAfterSeasonPassPurchase : 0; });
         needs.frames.AddFrameRequirement({config->SeasonPassAvatarFrameId, [this] { return season.HasTicket(); }});
     }};
     On ticketGiven{season.TicketGiven, [this] {
-                       needs.lives.MaxLivesMayHaveChanged();
+                       OwnersMayHaveChanged();
                        needs.lives.FillAllLives(std::nullopt);
-                       needs.frames.RequirementsChanged.Raise();
                    }};
-    On changed{feature.Changed, [this] {
-                   needs.lives.MaxLivesMayHaveChanged();
-                   needs.frames.RequirementsChanged.Raise();
-               }};
+    On changed{feature.Changed, [this] { OwnersMayHaveChanged(); }};
 
     // ---- On the map ----
     SeasonMoments moments{season};
@@ -141,6 +141,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
 
 private:
     int DayOfStory() const { return needs.storylines.GetMainStorylineProgression().CurrentChapter(); }
+    void OwnersMayHaveChanged();
     std::string ReminderOfEnd(int secondsLeft) const;
     Routine<> Open(views::IViewPresentation& views);
     Routine<> PopUp(PlacementViewMediator& views, bool& breakFlow);

@@ -8,6 +8,27 @@ namespace features::season {
 
 constexpr int day = 86'400;
 
+TEST(SeasonUpgradeTest, AnOlderSeasonComesStepByStep) {
+    const auto upgraded = [](const char* text, int from, int to) {
+        Json meta = Json::Parse(text);
+        for (int version = from; version < to; ++version) meta = UpgradedSeason(std::move(meta), version).value();
+        return meta;
+    };
+    const Json season = upgraded(R"({"skin": "Old", "rewards": [
+        {"points": 100, "freeReward": [{"itemId": "Coin", "amount": 5}], "freeRewardChest": 2}, {"points": 250}, {"points": 450}]})",
+                                 5, 17);
+    const auto meta = foundation::JsonSerializer::FromJson<SeasonPassMetadata>(season);
+    EXPECT_EQ(meta.Rewards.at(0).FreeRewards.Items().at(0).Amount, 5);
+    EXPECT_EQ(meta.Rewards[0].FreeRewards.ChestTier, 2);
+    EXPECT_EQ(meta.Rewards[2].Points, 200);
+    EXPECT_EQ(meta.AboutToEnd.DaysBeforeEndToStartShowingView, 10);
+    EXPECT_EQ(meta.Skin, "");
+    EXPECT_EQ(
+        upgraded(R"({"aboutToEndView": {"minimumHoursGap": 16}})", 5, 6)["aboutToEndReminder"]["minimumHoursGap"].Int(),
+        16);
+    EXPECT_FALSE(UpgradedSeason(Json::Object{}, 17));
+}
+
 class SeasonPassTest : public testing::Test {
 protected:
     SeasonPassTest() {
@@ -91,6 +112,18 @@ TEST_F(SeasonPassTest, WonLevelsLeadFromGiftToGiftOnASideForAllAndOneForOwnersOf
     EXPECT_EQ(season->CountReached(), 10);
     levels.Raise({.EndState = Completed, .LevelDifficulty = "Normal"});
     EXPECT_EQ(season->Points(), 1024) << "there is nothing more to reach";
+}
+
+TEST_F(SeasonPassTest, AGiftAndTheNoteThatItWasTakenAreKeptTogetherOrNotAtAll) {
+    game.Frames(1);
+    for (int frames : {0, 1}) {
+        season->Claim(Side::Free, 1);
+        game.Frames(frames);
+        game.Kill();
+        Begin();
+        EXPECT_EQ(season->IsTaken(Side::Free, 1), frames == 1);
+        EXPECT_EQ(Coins(), frames);
+    }
 }
 
 TEST_F(SeasonPassTest, AnOrderAtTheFairBringsPointsWhileASeasonIsOn) {
@@ -190,10 +223,10 @@ TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSprin
     gifts->Claimed.Raise(Side::Premium, 3);
     EXPECT_EQ(Coins(), 303);
     game.Seconds(5);
-    game.View<SeasonPassMainView>()->OnCloseClicked.Raise();
+    feature->feature.End();  // on his other phone
     game.Seconds(2);
     EXPECT_FALSE(game.View<SeasonPassMainView>());
-    EXPECT_TRUE(feature->button.Live());
+    EXPECT_FALSE(feature->button.Live());
 }
 
 // One game plays both phones: what one has reached lies aside while the other is played.

@@ -31,6 +31,7 @@ template <class Change> void SeasonScreens::See(Change change) {
 
 // A gift can be taken once the player has seen that he has reached it.
 CardState SeasonScreens::StateOf(Side side, int stage) const {
+    if (!season.IsOn()) return {.side = side, .stage = stage};  // it has just ended on his other phone
     const auto known = Seen();
     const bool isReached = known.LastSeenPoints >= season.PointsAt(stage);
     const bool isOpen = side == Side::Free || (season.HasTicket() && known.HasSeenPremiumAnimation);
@@ -76,12 +77,15 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
     On claimed{view->scrollList->Claimed, [&](Side side, int stage) { claims.Start(Claim(view, side, stage)); }};
     On tapped{view->scrollList->Tapped, [&](Side side, int stage) { Explain(*view, side, stage); }};
     On expired{season.CountdownChanged, [&] {
-                   if (view) view->scrollList->Refresh();
+                   if (!view) return;
+                   view->scrollList->Refresh();
+                   if (opening.IsTerminated()) opening.Start(TellWhatIsOver(view));
                }};
     auto state = views.ShowView(*view);
     opening.Start(PlayOpening(view));
     while (!state->ClosingResult.has_value()) {
         season.SettleCountdowns();
+        if (!season.IsOn()) close();
         co_await Frame{};
     }
     opening.Terminate();
@@ -99,7 +103,7 @@ void SeasonScreens::Fill(SeasonPassMainView& view) const {
     view.scrollList->Initialize(
         {.stages = static_cast<int>(season.AllStages().size()),
          .card = [this](Side side, int stage) { return StateOf(side, stage); },
-         .isReached = [this](int stage) { return Seen().LastSeenPoints >= season.PointsAt(stage); },
+         .isReached = [this](int stage) { return season.IsOn() && Seen().LastSeenPoints >= season.PointsAt(stage); },
          .services = {services.inventory, services.prizes}});
 }
 
@@ -127,11 +131,12 @@ Routine<> SeasonScreens::PlayOpening(Handle<SeasonPassMainView> view) {
     ui::InputLock lock;
     const auto track = season.Data()->Track(Side::Free, season.AllStages());
     view->scrollList->SetScrollToStage(track.CountReachedWith(Seen().LastSeenPoints));
-    view->ShowStage(track.WayFrom(Seen().LastSeenPoints).front());
+    if (const auto ways = track.WayFrom(Seen().LastSeenPoints); !ways.empty()) view->ShowStage(ways.front());
     if (season.HasTicket() && !Seen().HasSeenPremiumAnimation) co_await OpenLocks(view);
     if (view) co_await PlayProgress(view);
     season.StartCountdowns();
     if (view) view->scrollList->Refresh();
+    if (view) co_await TellWhatIsOver(view);
 }
 
 Routine<> SeasonScreens::OpenLocks(Handle<SeasonPassMainView> view) {
@@ -151,6 +156,7 @@ Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
     constexpr size_t most = 3;  // of many stages only the last ones are played
     const auto track = season.Data()->Track(Side::Free, season.AllStages());
     auto ways = track.WayFrom(Seen().LastSeenPoints);
+    if (ways.empty()) co_return;
     if (ways.size() > most) {
         ways.erase(ways.begin(), ways.end() - most);
         See([&](auto& data) { data.LastSeenPoints = track.PointsAt(ways.front().Step) - ways.front().Length; });
@@ -171,6 +177,20 @@ Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
         if (!view) co_return;
     }
     view->ShowStage(track.WayFrom(track.Points()).back());
+}
+
+Routine<> SeasonScreens::TellWhatIsOver(Handle<SeasonPassMainView> view) {
+    for (size_t i = 0; view && season.IsOn(); ++i) {
+        auto& gifts = season.Data()->SeasonPassExpiredTimeLimitedCardDatas;
+        if (i >= gifts.size()) break;
+        auto& gift = gifts[i];
+        if (!std::exchange(gift.IsAnimationPending, false)) continue;
+        season.feature.Save();
+        auto* card = view->scrollList->Card(gift.IsPremium ? Side::Premium : Side::Free, gift.Stage);
+        if (!card) continue;
+        view->Explain(*card, [](auto& bubble) { bubble.Initialize(L::Get("Time is up!")); });
+        co_await FiberHelper::Wait(1.5f);
+    }
 }
 
 Routine<> SeasonScreens::Claim(Handle<SeasonPassMainView> view, Side side, int stage) {
@@ -204,7 +224,7 @@ Routine<> SeasonScreens::Show(RewardGiver::Granted granted, Vec3 place) {
 
 void SeasonScreens::Explain(SeasonPassMainView& view, Side side, int stage) {
     auto* card = view.scrollList->Card(side, stage);
-    if (!card) return;
+    if (!card || !season.IsOn()) return;
     const CardState state = StateOf(side, stage);
     if (auto* lock = card->Find<SeasonPassCardLockVisual>(); lock && state.isLocked) lock->Refuse();
     if (const std::string words = WordsFor(state, services.prizes); !words.empty()) {

@@ -53,6 +53,7 @@ private:
     Routine<> PlayOpening(Handle<SeasonPassMainView> view);
     Routine<> OpenLocks(Handle<SeasonPassMainView> view);
     Routine<> PlayProgress(Handle<SeasonPassMainView> view);
+    Routine<> TellWhatIsOver(Handle<SeasonPassMainView> view);  // gifts that he was too late for
     Routine<> Claim(Handle<SeasonPassMainView> view, Side side, int stage);
     Routine<> Show(RewardGiver::Granted granted, Vec3 place);
     void Explain(SeasonPassMainView& view, Side side, int stage);

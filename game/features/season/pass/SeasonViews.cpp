@@ -13,13 +13,16 @@ void SeasonPassMainView::Explain(const SeasonPassCardVisual& card,
     const Vec3 top = card.GetTransform().Position() + Vec3(0, ui::GetElementSize(card.GetObject()).y / 2, 0);
     place.transform.SetPosition({top.x, top.y, place.transform.Position().z});
     fill(*bubble);
-    if (!bubble->boxSprite) return;
-    // The card may stand at the edge of the screen.
-    const float room = (ui::GetElementSize(GetObject()).x - bubble->boxSprite->Size().x) / 2,
-                x = place.transform.LocalPosition().x;
+    // The card may stand at the edge of the screen; the arrow still points to it.
+    const float room = (ui::GetElementSize(GetObject()).x - bubble->boxSprite->Size().x) / 2;
+    const float x = place.transform.LocalPosition().x, shift = std::clamp(x, -room, room) - x;
     Object& box = bubble->boxSprite->GetObject();
-    const Vec3 at = box.transform.LocalPosition();
-    box.transform.SetLocalPosition({std::clamp(x, -room, room) - x, at.y, at.z});
+    const auto move = [](Object& moved, float to) {
+        const Vec3 at = moved.transform.LocalPosition();
+        moved.transform.SetLocalPosition({to, at.y, at.z});
+    };
+    move(box, shift);
+    if (auto* arrow = box.FindChild("arrow")) move(*arrow, -shift);
     bubble->Show();
 }
 

@@ -4,6 +4,7 @@
 #include "game/features/offers/endless-offer/EndlessOffer.h"
 #include "game/features/offers/piggy-bank/PiggyBank.h"
 #include "game/features/offers/special-offers/SpecialOffers.h"
+#include "game/features/season/pass/SeasonData.h"
 #include "game/features/shop/screen/ShopSlots.h"
 #include "game/features/shop/store/Products.h"
 #include "service/Schedule.h"
@@ -76,6 +77,12 @@ void AddScheduled(PriceList& list, const std::string& name, const service::Sched
                       .what = fmt::format("{}, {}", name, i + 1),
                       .goods = path.TierAt(i)->Rewards},
                      path.TierAt(i)->Price());
+    } else if (feature.Type == "season-pass") {
+        const auto season = JsonSerializer::FromJson<season::SeasonPassMetadata>(feature.Meta);
+        std::vector<ItemAmount> golden;
+        for (auto& stage : season.Rewards) std::ranges::copy(stage.PremiumRewards.Items(), std::back_inserter(golden));
+        list.Add({.where = "Season", .what = name, .goods = ItemAmount::GetMergedItems(golden)},
+                 season.Ticket.IAPIdentifier);
     }
 }
 
