@@ -12,8 +12,10 @@ using engine::Input;
 
 Object* FindInView(const UIView& view, const std::string& path) {
     if (path.empty()) return nullptr;
-    Object* found = view.GetObject().FindChild(path);
-    return found ? found : view.GetObject().FindAnywhereBelow(path);
+    if (auto* found = view.GetObject().FindChild(path)) return found;
+    const size_t end = path.find('/');
+    auto* start = view.GetObject().FindAnywhereBelow(path.substr(0, end));
+    return start && end != path.npos ? start->FindChild(path.substr(end + 1)) : start;
 }
 
 std::vector<Handle<ui::UIButton>> FindButtons(const UIView& view, const std::string& path, Inactive inactive) {

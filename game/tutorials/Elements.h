@@ -1,8 +1,7 @@
 #pragma once
 
 // What the template of a tutorial's step is made of. Its root says when the step is done; the others change the view
-// below for the length of the step. Paths lead from the view's root to something in it ("panel/play"), or name something
-// anywhere in it.
+// below for the length of the step. Paths begin at the view's root ("panel/play"), or anywhere in it ("play").
 //
 //     area Step 640x960 +TutorialStepContent +TutorialCompleteStepOnElement triggerStepCompleteViewElementPath=panel/play
 //         object hole +TutorialElementHighlight elementPathToHighlight=panel/play

@@ -34,7 +34,7 @@ struct TutorialStep {
 
     // For the usual content: what is said, and what is lit. If there is a button it is to be pressed, else any tap will do.
     FIELD() std::string message;
-    FIELD() std::string target;  // below the view, "a/b", or the name of something anywhere in it
+    FIELD() std::string target;  // "a/b", from the view's root or from anywhere in it
     FIELD() bool oval = false;
 };
 

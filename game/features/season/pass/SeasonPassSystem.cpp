@@ -45,23 +45,16 @@ Routine<> SeasonPassSystemComposer::TellOfDoubleTokens(PlacementViewMediator& vi
 
 // ---- Around a level ----
 
-int SeasonPassSystemComposer::PointsNow(int attemptsLater) const {
+int SeasonPassSystemComposer::UsualPoints(int attemptsLater) const {
     const auto difficulty = needs.levels.AllLevelsCompleted() ? match3::LevelDifficulty::Normal
                                                               : needs.levels.GetNextLevelProxyToPlay().Difficulty();
-    return season.Multiplier() *
-           season.PointsForLevel(needs.results.CurrentAttempt() + attemptsLater, levelplay::ToString(difficulty));
-}
-
-void SeasonPassSystemComposer::Fill(Object& counter, const std::string& points) const {
-    auto& widget = *counter.Get<SeasonPassGameBoardWidget>();
-    widget.points->SetText(points);
-    widget.doubleTokensTag->SetActive(season.Multiplier() > 1);
+    return season.PointsForLevel(needs.results.CurrentAttempt() + attemptsLater, levelplay::ToString(difficulty));
 }
 
 void SeasonPassSystemComposer::FillLoss(Object& made) const {
     auto& loss = *made.Get<SeasonPassQuitConsequencesDisplay>();
-    loss.fromAmountLabel->SetText(std::to_string(PointsNow()));
-    loss.toAmountLabel->SetText(std::to_string(PointsNow(1)));
+    loss.fromAmountLabel->SetText(std::to_string(season.Multiplier() * UsualPoints()));
+    loss.toAmountLabel->SetText(std::to_string(season.Multiplier() * UsualPoints(1)));
 }
 
 }  // namespace features::season

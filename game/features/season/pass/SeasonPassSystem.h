@@ -128,14 +128,22 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                                   {.id = "SeasonPass",
                                    .assets = &assets,
                                    .board = {.look = "Widgets/SeasonPassGameBoardWidget",
-                                             .fill = [this](Object& made) { Fill(made, std::to_string(PointsNow())); },
-                                             .isThere = [this] { return PointsNow() > 0; }},
+                                             .fill =
+                                                 [this](Object& made) {
+                                                     made.Get<SeasonPassGameBoardWidget>()->Show("", UsualPoints(),
+                                                                                                 season.Multiplier());
+                                                 },
+                                             .isThere = [this] { return UsualPoints() > 0; }},
                                    .result = {.look = "Widgets/SeasonPassLevelPoints",
-                                              .fill = [this](Object& made) { Fill(made, fmt::format("+{}", justWon)); },
+                                              .fill =
+                                                  [this](Object& made) {
+                                                      made.Get<SeasonPassGameBoardWidget>()->Show(
+                                                          "+", justWon / season.Multiplier(), season.Multiplier());
+                                                  },
                                               .isThere = [this] { return justWon > 0; }},
                                    .loses = {.look = "Screens/SeasonPassQuitConsequencesDisplay",
                                              .fill = [this](Object& made) { FillLoss(made); },
-                                             .isThere = [this] { return PointsNow(1) < PointsNow(); }}}};
+                                             .isThere = [this] { return UsualPoints(1) < UsualPoints(); }}}};
 
     bool IsTicketForSale() const { return season.IsOn() && !season.HasTicket() && assets.AreAssetsReady(); }
 
@@ -146,8 +154,7 @@ private:
     Routine<> Open(views::IViewPresentation& views);
     Routine<> PopUp(PlacementViewMediator& views, bool& breakFlow);
     Routine<> TellOfDoubleTokens(PlacementViewMediator& views);
-    int PointsNow(int attemptsLater = 0) const;  // that the level brings which is played now
-    void Fill(Object& counter, const std::string& points) const;
+    int UsualPoints(int attemptsLater = 0) const;  // that the level brings which is played now
     void FillLoss(Object& made) const;
 };
 

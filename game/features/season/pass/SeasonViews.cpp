@@ -1,5 +1,8 @@
 #include "game/features/season/pass/SeasonViews.h"
 
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
+
 namespace features::season {
 
 void SeasonPassMainView::ShowStage(const RewardTrack::Way& way) {
@@ -30,6 +33,24 @@ void SeasonPassTickets::ShowAlone() {
     extraStagesButton->GetObject().SetActive(false);
     auto& buy = buyButton->GetTransform();
     buy.SetLocalPosition({0, buy.LocalPosition().y, buy.LocalPosition().z});
+}
+
+void SeasonPassGameBoardWidget::Show(const std::string& before, int usual, int multiplier) {
+    points->SetText(before + std::to_string(usual));
+    doubleTokensTag->SetActive(false);
+    if (multiplier > 1) multiplying.Start(Multiply(before + std::to_string(usual * multiplier)));
+}
+
+Routine<> SeasonPassGameBoardWidget::Multiply(std::string text) {
+    constexpr float readingTime = 1, growingTime = 0.3f;
+    const Handle<SeasonPassGameBoardWidget> widget = this;
+    co_await foundation::FiberHelper::Wait(readingTime);
+    if (!widget) co_return;
+    doubleTokensTag->SetActive(true);
+    points->SetText(text);
+    co_await foundation::FiberAnimation::Animate(growingTime, [widget](float part) {
+        if (widget) widget->icon->transform.SetLocalScale(Vec3(1 + 0.25f * std::sin(part * std::numbers::pi_v<float>)));
+    });
 }
 
 }  // namespace features::season

@@ -62,11 +62,17 @@ public:
     HANDLER void ExtraStagesInfoClicked() { tickets->extraStagesHint->Show(); }
 };
 
-// What a level brings, or has brought.
+// What a level brings, or has brought. While it is more than usual, the usual number grows to it.
 class COMPONENT() SeasonPassGameBoardWidget : public Component {
 public:
     FIELD() Handle<ui::UILabel> points;
-    FIELD() Handle<Object> doubleTokensTag;
+    FIELD() Handle<Object> icon, doubleTokensTag;
+
+    void Show(const std::string& before, int usual, int multiplier);
+
+private:
+    Routine<> Multiply(std::string text);
+    Fiber multiplying;
 };
 
 // A level that is won at the first try brings more than a later one.
