@@ -32,7 +32,7 @@ LivesManager::LivesManager(InventoryService& inventory, UnlimitedItemsService& u
 }
 
 void LivesManager::Start() {
-    MaxLivesMayHaveChanged();
+    maxLives = LargestOffer();
     regeneration.Register(InventoryItem::Life, maxLives, SecondsForOne());
     regeneration.SetMaxItems(InventoryItem::Life, maxLives);  // one may be missing already
     // The record of an earlier run was lost.
@@ -77,14 +77,19 @@ void LivesManager::UseLifeIfNotUnlimited(std::string analyticsTag) {
 
 void LivesManager::RegisterMaxLivesProvider(std::function<int()> getMaxLives) {
     maxLivesProviders.push_back(std::move(getMaxLives));
-    if (maxLives > 0) MaxLivesMayHaveChanged();
+    MaxLivesMayHaveChanged();
 }
 
 void LivesManager::MaxLivesMayHaveChanged() {
-    const bool isRegistered = maxLives > 0;
-    maxLives = 1;
-    for (auto& getMaxLives : maxLivesProviders) maxLives = std::max(maxLives, getMaxLives());
-    if (isRegistered) regeneration.SetMaxItems(InventoryItem::Life, maxLives);
+    if (maxLives == 0) return;  // the start asks them all
+    maxLives = LargestOffer();
+    regeneration.SetMaxItems(InventoryItem::Life, maxLives);
+}
+
+int LivesManager::LargestOffer() const {
+    int largest = 1;
+    for (auto& getMaxLives : maxLivesProviders) largest = std::max(largest, getMaxLives());
+    return largest;
 }
 
 void LivesManager::HandleUncompletedLevelAttempt(bool consumesNormalLives, int64_t startedAt) {

@@ -73,6 +73,7 @@ private:
     void Start();
     void HandleChange(const ItemChangeInfo& change);
     int SecondsForOne() const;
+    int LargestOffer() const;  // of lives that he can have
 
     InventoryService& inventory;
     UnlimitedItemsService& unlimited;

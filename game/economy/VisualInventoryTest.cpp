@@ -218,7 +218,7 @@ TEST_F(VisualInventoryTest, AKilledAttemptCostsItsLife) {
     }
 }
 
-TEST_F(VisualInventoryTest, AWrongRegenerationTimeDoesNotEndTheGame) {
+TEST_F(VisualInventoryTest, NeitherAWrongRegenerationTimeNorAnEarlySyncEndsTheGame) {
     engine::EngineLog::SetTerminal(false);
     configuration.Update(*JsonSerializer::ParseText(R"({"Version": 2, "LivesConfig": {"LifeRegenerationTime": 0}})"));
     MemoryStorage fresh;
@@ -230,6 +230,8 @@ TEST_F(VisualInventoryTest, AWrongRegenerationTimeDoesNotEndTheGame) {
     LivesManager manager(other.inventoryService, other.unlimitedItemsService, other.regenerationItemService,
                          otherTimers, configuration, again, fresh);
     other.inventoryService.Set("Life", 0, {});
+    manager.MaxLivesMayHaveChanged();
+    manager.MaxLivesMayHaveChanged();
     again.BootWasCompleted();
     EXPECT_EQ(manager.GetRegenerationTimeLeft(), 1800);
     engine::EngineLog::SetTerminal(true);
