@@ -1,0 +1,12 @@
+#pragma once
+
+// Films that a player chooses to watch, and the few advertisements that he doesn't. Read this first.
+//
+//   rules/           who may see what, where and how often: the module "AdConfig"
+//   network/         the ad units, best paid first, and the films that they hand out
+//   films/           a film from the offer to its gift
+//   places/          where films are offered around a level
+//   cross-promotion/ the team's other games
+//
+// Whoever wants to offer a film needs none of these headers: game/feature/Films.h is all that other features see. What a film
+// gives belongs to the player in the frame in which it ends, while it still covers the game; shows come later.
