@@ -10,6 +10,7 @@
 //   AdMediation      start(key, settings) isInitialized load(format, id) isReady(format, id) show(format, id, space)
 //                    setConsent(mayPersonalize) createBanner(id) showBanner(id) hideBanner(id) track(kind, space) openDebugger
 //                    tells started loaded loadFailed showed impression earnedReward dismissed failedToShow
+//                    What each unit pays, and how often it has something, stands in the file advertising.json.
 //                    Outcomes of load: filled, empty; of show: finished, closed, clicked, failed, lost (nothing is told)
 //   AdQuality, AdVerification   initialize; tells success
 //   Attribution      calls are kept in the record; its component hears onConversionDataSuccess after start
@@ -33,6 +34,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Log.h"
+#include "engine/base/Random.h"
 #include "engine/device/Kept.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
@@ -167,6 +169,12 @@ void AddAdvertising() {
     static Plugin& ads = Plugin::Add("AdMediation");
     static bool isStarted = false;
     static std::set<std::string> ready;  // format and id
+    // What a unit has to offer, by its id. Price: in dollars for a thousand showings; fill: how often it has something.
+    static Kept<Json> units{"advertising.json"};  // {"garden": {"price": 2, "fill": 1, "delay": 1}}
+    auto fact = [](const Json& id, const char* name, double usual) {
+        const Json& known = units.Get()[id.Text()][name];
+        return known.IsNull() ? usual : known.Number();
+    };
     auto about = [](const Arguments& a) { return Json(Json::Object{{"format", a.at(0)}, {"id", a.at(1)}}); };
     auto key = [](const Arguments& a) { return a.at(0).Text() + " " + a.at(1).Text(); };
 
@@ -178,15 +186,22 @@ void AddAdvertising() {
              })
         .With("isInitialized", [](auto&) { return Json(isStarted); })
         .With("load",
-              [about, key](const Arguments& a) {
-                  const bool isFilled = ads.Outcome("filled") == "filled";
-                  if (isFilled) ads.Later(1, [one = key(a)] { ready.insert(one); });
-                  ads.Tell(1, isFilled ? "loaded" : "loadFailed", about(a));
+              [about, key, fact](const Arguments& a) {
+                  const bool hasSome = GlobalRandom::Float(0, 1) < fact(a.at(1), "fill", 1);
+                  const bool isFilled = ads.Outcome(hasSome ? "filled" : "empty") == "filled";
+                  const double delay = fact(a.at(1), "delay", 1);
+                  if (isFilled) ads.Later(delay, [one = key(a)] { ready.insert(one); });
+                  Json ad = about(a);
+                  ad["revenue"] = fact(a.at(1), "price", 10) / 1000;
+                  ad["network"] = "Garden Films";
+                  ad["loadTime"] = delay * 1000;
+                  if (!isFilled) ad["message"] = "No fill";
+                  ads.Tell(delay, isFilled ? "loaded" : "loadFailed", ad);
                   return Json();
               })
         .With("isReady", [key](const Arguments& a) { return Json(ready.contains(key(a))); })
         .With("show",
-              [about, key](const Arguments& a) {
+              [about, key, fact](const Arguments& a) {
                   const std::string outcome = ready.erase(key(a)) ? ads.Outcome("finished") : "failed";
                   Json ad = about(a);
                   ad["space"] = a.at(2);
@@ -194,7 +209,7 @@ void AddAdvertising() {
                   if (outcome == "lost") return Json();
                   ads.Tell(0, "showed", ad);
                   Json impression = ad;
-                  impression["revenue"] = 0.01;
+                  impression["revenue"] = fact(a.at(1), "price", 10) / 1000;
                   ads.Tell(0.5, "impression", impression);
                   const bool isWatched = outcome != "closed";
                   if (isWatched && ad["format"].Text() == "rewarded") ads.Tell(4, "earnedReward", ad);  // at its end

@@ -3,43 +3,32 @@
 // Films that the player chooses to watch (game/feature/Films.h), as the phone's advertising network has them. One is
 // fetched ahead, so that nobody waits for it.
 
-#include "engine/device/Plugin.h"
 #include "game/economy/Shop.h"
 #include "game/feature/Films.h"
-#include "game/features/account/consent/PersonalizedAds.h"
 #include "game/features/ads/films/FilmGifts.h"
+#include "game/features/ads/network/AdNetwork.h"
 
 namespace features::ads {
 
 class RewardedVideoPresenter final : public Films {
 public:
-    struct Services {
-        composition::ApplicationLifeCycleEvents& life;
-        views::IViewPresentation& views;
-        platform::UserMessagingPlatform& platform;
-        consent::PersonalizedAdsForm& form;
-        const AdConfigurationProvider& rules;
-        RewardedVideoCoolDowns& coolDowns;
-    };
-    explicit RewardedVideoPresenter(Services services);
+    RewardedVideoPresenter(AdNetwork& network, const AdConfigurationProvider& rules, RewardedVideoCoolDowns& coolDowns,
+                           views::IViewPresentation& views)
+        : network(network), rules(rules), coolDowns(coolDowns), views(views) {}
 
-    bool MayOffer(const std::string& place) const override { return IsAllowed(place) && IsReady(); }
+    bool MayOffer(const std::string& place) const override {
+        return IsAllowed(place) && network.IsReady(AdFormat::RewardedVideo);
+    }
     Routine<bool> Watch(FilmOffer offer, Earned earned) override;
-    bool IsPlayingVideo() const { return isPlaying; }
 
 private:
     bool IsAllowed(const std::string& place) const;
-    void TellConsent() const;
-    void RequestVideo();
-    bool IsReady() const;
     Routine<bool> WaitUntilReady();
-    Routine<bool> Show(FilmOffer offer, Earned earned);
 
-    const Services services;
-    engine::Plugin& ads;
-    bool isLoading = false, isPlaying = false;
-    Fiber asking;  // after a film, while the player gets what he has earned
-    On told, boot, consentChanged;
+    AdNetwork& network;
+    const AdConfigurationProvider& rules;
+    RewardedVideoCoolDowns& coolDowns;
+    views::IViewPresentation& views;
 };
 
 // What a film buys in the shop: a RewardedVideoPurchase, sold as everything else.
@@ -62,11 +51,9 @@ private:
 
 struct AdsSystemComposer : composition::SystemComposer {
     struct Needs {
-        composition::ApplicationLifeCycleEvents& life;
-        views::IViewPresentation& views;
-        platform::UserMessagingPlatform& platform;
-        consent::PersonalizedAdsForm& form;
+        AdNetwork& network;
         AdConfigurationProvider& rules;
+        views::IViewPresentation& views;
         ILocalStorage& storage;
         Day& day;
         levelplay::LevelResults& results;
@@ -75,8 +62,7 @@ struct AdsSystemComposer : composition::SystemComposer {
         GameItemsDistributor& items;
     } needs;
     PROVIDES RewardedVideoCoolDowns coolDowns{needs.rules, needs.storage, needs.day};
-    PROVIDES RewardedVideoPresenter rewardedVideoPresenter{
-        {needs.life, needs.views, needs.platform, needs.form, needs.rules, coolDowns}};
+    PROVIDES RewardedVideoPresenter rewardedVideoPresenter{needs.network, needs.rules, coolDowns, needs.views};
     PROVIDES FilmGifts filmGifts{rewardedVideoPresenter, needs.rules, coolDowns, needs.results, needs.flows};
     RewardedVideoPurchaseHandler purchases{rewardedVideoPresenter, needs.items};
     composition::Step sells{[this] { needs.shop.RegisterPurchaseHandler<RewardedVideoPurchase>(purchases); }};

@@ -1,0 +1,110 @@
+#pragma once
+
+// The advertising network of this phone: fetches films and interstitials ahead, and shows the one that pays best.
+//
+//     network.Request(AdFormat::Interstitial);
+//     if (network.IsReady(AdFormat::Interstitial)) co_await network.Show(AdFormat::Interstitial, "MainMap");
+//
+// It starts once there is a place in the game where this player may see something of it. While an advertisement covers the
+// game nothing else is heard, and the player's own switches stay as they are.
+
+#include "game/analytics/Analytics.h"
+#include "game/features/account/consent/PersonalizedAds.h"
+#include "game/features/ads/network/AdUnits.h"
+#include "game/features/ads/rules/AdConfiguration.h"
+
+namespace features::ads {
+
+struct CONFIG("RavelleConfig") RavelleConfig {
+    KEY("initializeSDKAutomatically") bool InitializeSDKAutomatically = false;  // also where he sees nothing of it yet
+};
+
+struct BlacklistedDeviceModels {
+    KEY("enabled") bool Enabled = false;
+    KEY("models") std::vector<std::string> Models;
+    bool Has(const std::string& model) const { return Enabled && std::ranges::count(Models, model) > 0; }
+};
+struct RewardedVideoSettings {
+    KEY("blacklistedDeviceModels") BlacklistedDeviceModels BlacklistedDeviceModels;  // there the network does not run
+    KEY("maxUnlimitedItemsRestoreSeconds") int MaxUnlimitedItemsRestoreSeconds = 0;
+};
+struct CONFIG("RewardedAdConfig") RewardedAdConfig {
+    KEY("rewardedVideo") RewardedVideoSettings RewardedVideo;
+};
+
+// An interstitial in place of a film, where it pays more. Who sees it to its end gets all that he was promised.
+struct CONFIG("InterstitialsSwapConfig") InterstitialsSwapConfig {
+    KEY("SwapEnabled") bool SwapEnabled = false;
+    KEY("SafetyMargin") int SafetyMargin = 0;  // percent, by which it has to pay more
+    bool IsBetter(double interstitial, double film) const {
+        return SwapEnabled && interstitial >= (1 + std::clamp(SafetyMargin, -100, 100) / 100.0) * film;
+    }
+};
+
+struct EVENT("sequentialAdUnitsRequested") SequentialAdUnitsRequestedEvent : analytics::BasicEvent {
+    std::string AdType, GroupId;
+};
+
+enum class AdEvent { Requested, Loaded, LoadError, Opened, OpenError, Clicked, Rewarded, Closed, ImpressionRevenue };
+
+class AdNetwork {
+public:
+    struct Services {
+        ConfigurationService& configuration;
+        AdConfigurationProvider& rules;
+        composition::ApplicationLifeCycleEvents& life;
+        platform::UserMessagingPlatform& platform;
+        consent::PersonalizedAdsForm& form;
+        persistence::TimeTracker& timers;
+        const Day& day;
+        analytics::IAnalytics& analytics;
+    };
+    explicit AdNetwork(Services services);
+
+    Event<AdEvent, const AdInfo&> Happened;
+
+    void Request(AdFormat format);
+    bool IsReady(AdFormat format) const { return Best(format) != nullptr; }
+    bool IsLoading(AdFormat format) const { return Of(format) && Of(format)->IsLoading(); }
+    bool IsShowing() const { return isShowing; }
+    // Until the game has the screen again. True: it was seen to its end. `earned` is called then, while it still covers the game.
+    Routine<bool> Show(AdFormat format, std::string place, std::function<void()> earned = {});
+
+private:
+    void Refresh();
+    void Start();
+    void Build();
+    void TellConsent() const;
+    void Hear(const std::string& what, const Json& about);
+    AdWaterfall* Of(AdFormat format) const;
+    AdUnit* Best(AdFormat format) const { return Of(format) ? Of(format)->Best() : nullptr; }
+    AdUnit* Choose(AdFormat format) const;
+
+    const Services services;
+    const ConfigGetter<AdUnitsConfig> unitsConfig;
+    const ConfigGetter<RavelleConfig> startConfig;
+    const ConfigGetter<RewardedAdConfig> filmConfig;
+    const ConfigGetter<InterstitialsSwapConfig> swapConfig;
+    engine::Plugin& ads;
+    std::unique_ptr<AdWaterfall> films, interstitials;  // once it has started
+    bool isStarting = false, isShowing = false;
+    Fiber asking;  // after the first one, while the player gets what he has earned
+    std::vector<On> subscriptions;
+};
+
+struct AdNetworkSystem : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        AdConfigurationProvider& rules;
+        composition::ApplicationLifeCycleEvents& life;
+        platform::UserMessagingPlatform& platform;
+        consent::PersonalizedAdsForm& form;
+        persistence::TimeTracker& timers;
+        Day& day;
+        analytics::IAnalytics& analytics;
+    } needs;
+    PROVIDES AdNetwork network{{needs.configuration, needs.rules, needs.life, needs.platform, needs.form, needs.timers,
+                                needs.day, needs.analytics}};
+};
+
+}  // namespace features::ads

@@ -1,0 +1,108 @@
+#include "game/features/ads/network/AdNetwork.h"
+
+#include "engine/device/Phone.h"
+#include "game/feature/testing/TestGame.h"
+
+namespace features::ads {
+namespace {
+
+// Two units with delays, and the price that the next answer brings.
+class AdNetworkTest : public testing::Test {
+protected:
+    ~AdNetworkTest() override { engine::Plugin::ResetScripts(); }
+    void Start(const char* extra = "") {
+        game.Configure(fmt::format(R"({{"RavelleConfig": {{"initializeSDKAutomatically": true}}{}}})", extra));
+        game.Get<AdNetworkSystem>();
+        game.Seconds(1);
+    }
+    int Loads(const std::string& unit) {
+        return static_cast<int>(std::ranges::count_if(engine::Plugin::Record(), [&](auto& line) {
+            return line.starts_with("AdMediation load") && line.contains("\"" + unit + "\"");
+        }));
+    }
+    void NextLoadIs(const char* outcome) { engine::Plugin::Find("AdMediation")->Script("load", {.answer = outcome}); }
+    Routine<> Show(bool& isEarned) {
+        co_await Network().Show(AdFormat::RewardedVideo, "Shop", [&] { isEarned = true; });
+    }
+    AdNetwork& Network() { return game.Get<AdNetwork>(); }
+    TestGame game;
+    static constexpr auto waterfall = R"(, "AdUnitsConfig": {"enabled": true, "androidAdUnits": {
+        "rewardedVideoAdUnits": {"maxCachedAds": 1, "adUnits": [
+            {"name": "Gold", "id": "gold", "timeout": 3, "failedToLoadDelays": [10, 60], "noFillCooldown": 600},
+            {"name": "None", "id": ""},
+            {"name": "Silver", "id": "silver"}]}}})";
+};
+
+TEST_F(AdNetworkTest, AsksTheNextUnitWhereOneHasNothingAndThatOneLaterAndLater) {
+    NextLoadIs("empty");
+    Start(waterfall);
+    EXPECT_EQ(Loads("gold"), 1);
+    EXPECT_EQ(Loads("silver"), 0) << "the first one has its time";
+    game.Seconds(4);
+    EXPECT_EQ(Loads("silver"), 1);
+    for (auto [seconds, loads] : {std::pair(1, 1), {5, 2}, {20, 2}, {40, 3}, {60, 3}, {600, 4}}) {
+        game.Seconds(static_cast<float>(seconds));
+        Network().Request(AdFormat::RewardedVideo);
+        game.Seconds(4);
+        EXPECT_EQ(Loads("gold"), loads) << seconds;
+    }
+    EXPECT_FALSE(Network().IsReady(AdFormat::RewardedVideo));
+}
+
+TEST_F(AdNetworkTest, OneThatCouldNotBeShownIsFetchedAnew) {
+    Start(waterfall);
+    game.Seconds(6);
+    EXPECT_EQ(Loads("silver"), 0) << "one is enough";
+    engine::Plugin::Find("AdMediation")->Script("show", {.answer = "failed"});
+    bool isEarned = false;
+    Fiber showing(Show(isEarned));
+    game.Seconds(1);
+    EXPECT_TRUE(showing.IsTerminated());
+    EXPECT_FALSE(isEarned);
+    game.Seconds(2);
+    EXPECT_EQ(Loads("gold"), 2);
+    EXPECT_TRUE(Network().IsReady(AdFormat::RewardedVideo));
+}
+
+TEST_F(AdNetworkTest, AnInterstitialMayTakeAFilmsPlaceIfItPaysMore) {
+    for (auto [margin, film, other, isBetter] : {std::tuple(0, 1.0, 1.0, true),
+                                                 {10, 0.020, 0.021, false},
+                                                 {10, 0.020, 0.023, true},
+                                                 {250, 0.5, 1.0, true},
+                                                 {-30, 1.0, 0.7, true}})
+        EXPECT_EQ((InterstitialsSwapConfig{true, margin}.IsBetter(other, film)), isBetter) << margin;
+    EXPECT_FALSE((InterstitialsSwapConfig{false, 0}.IsBetter(9, 1)));
+    Start(R"(, "InterstitialsSwapConfig": {"SwapEnabled": true})");
+    Network().Request(AdFormat::Interstitial);
+    game.Seconds(2);
+    bool isEarned = false;
+    Fiber showing(Show(isEarned));
+    game.Seconds(7);
+    EXPECT_TRUE(isEarned);
+    EXPECT_TRUE(std::ranges::any_of(engine::Plugin::Record(),
+                                    [](auto& line) { return line.starts_with("AdMediation show(\"interstitial\""); }));
+}
+
+TEST_F(AdNetworkTest, DoesNotRunWhereNothingIsShownOrThePhoneIsOnTheList) {
+    const auto hasStarted = [] {
+        return std::ranges::any_of(engine::Plugin::Record(),
+                                   [](auto& l) { return l.starts_with("AdMediation start"); });
+    };
+    engine::Plugin::ClearRecord();
+    game.Get<AdNetworkSystem>();
+    game.Seconds(1);
+    EXPECT_FALSE(hasStarted()) << "at level 1";
+    game.Configure(fmt::format(
+        R"({{"RewardedAdConfig": {{"rewardedVideo": {{"blacklistedDeviceModels": {{"enabled": true, "models": ["{}"]}}}}}}}})",
+        engine::Phone::Get().model));
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(10);
+    game.Seconds(1);
+    EXPECT_FALSE(hasStarted());
+    game.Configure(R"({"RewardedAdConfig": {}, "AdConfig": {}})");
+    game.Configure(R"({"RavelleConfig": {"initializeSDKAutomatically": true}})");
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    EXPECT_TRUE(hasStarted());
+}
+
+}  // namespace
+}  // namespace features::ads

@@ -1,0 +1,108 @@
+#pragma once
+
+// Where advertisements are fetched from. The network has several ad units for each format, which differ in what they pay;
+// "AdUnitsConfig" names them, the best first. One that had nothing is asked again later and later.
+
+#include "engine/base/Clock.h"
+#include "engine/device/Plugin.h"
+#include "game/feature/Day.h"
+#include "game/foundation/Configuration.h"
+#include "game/persistence/TimeTracker.h"
+
+namespace features::ads {
+
+using namespace foundation;
+
+enum class AdFormat { RewardedVideo, Interstitial, Banner };
+
+struct AdUnitConfigData {
+    KEY("name") std::string Name;
+    KEY("id") std::string ID;        // as the network knows it
+    KEY("timeout") int Timeout = 0;  // seconds until the next one is asked too
+    KEY("failedToLoadDelays") std::vector<int>
+        FailedToLoadDelays;                        // seconds until it is asked again, by how often it had nothing
+    KEY("noFillCooldown") int NoFillCooldown = 0;  // and then, before that starts anew; 0: not before tomorrow
+};
+struct StandardAdUnitIdData {
+    KEY("name") std::string Name;
+    KEY("id") std::string ID;
+    KEY("delay") int Delay = 0;  // seconds; it always has something, but pays little
+};
+struct AdUnitsFormatConfigData {
+    KEY("maxCachedAds") int MaxCachedAds = 1;
+    KEY("adUnits") std::vector<AdUnitConfigData> AdUnits;
+    KEY("standardAdUnit") StandardAdUnitIdData StandardAdUnit;
+};
+struct PlatformAdUnits {
+    KEY("interstitialAdUnits") AdUnitsFormatConfigData InterstitialAdUnits;
+    KEY("rewardedVideoAdUnits") AdUnitsFormatConfigData RewardedVideoAdUnits;
+};
+struct CONFIG("AdUnitsConfig") AdUnitsConfig {
+    KEY("enabled") bool Enabled = false;  // else each format has the one unit of this build
+    KEY("androidAdUnits") PlatformAdUnits AndroidAdUnits;
+};
+
+// What the network tells of an advertisement.
+struct AdInfo {
+    AdFormat Format = AdFormat::RewardedVideo;
+    std::string AdUnitIdentifier, Placement, NetworkName, CreativeId;
+    double Revenue = 0;  // of one showing, in dollars
+    double LoadTimeMs = 0;
+    int ErrorCode = 0;
+    std::string ErrorMessage;
+};
+
+class AdUnit {
+public:
+    AdUnit(engine::Plugin& ads, persistence::TimeTracker& timers, const Day& day, AdFormat format,
+           AdUnitConfigData config)
+        : config(std::move(config)), ads(ads), timers(timers), day(day), format(format) {}
+
+    const AdUnitConfigData config;
+    double Revenue() const { return revenue; }
+    bool IsLoading() const { return engine::Clock::RealTime() < loadingUntil; }
+    bool IsReady() const;
+    bool IsAllowedToRequest() const;
+    void Request();
+    void Show(const std::string& place);
+    void NotifyLoadSucceeded(const AdInfo& ad);
+    void NotifyLoadFailed();
+
+private:
+    std::string TimerName() const { return "AdUnit." + config.Name; }
+
+    engine::Plugin& ads;
+    persistence::TimeTracker& timers;
+    const Day& day;
+    const AdFormat format;
+    double revenue = 0;
+    double loadingUntil = 0;  // by the clock: an answer may never come
+    int noFillCount = 0;      // in a row …
+    int countedOn = 0;        // … on this day
+};
+
+// All units of a format.
+class AdWaterfall {
+public:
+    AdWaterfall(engine::Plugin& ads, persistence::TimeTracker& timers, const Day& day, AdFormat format,
+                const AdUnitsFormatConfigData& config);
+
+    Event<const AdUnit&> Requested;
+    void Request();        // does nothing while it is at it
+    AdUnit* Best() const;  // that can be shown now; or none
+    AdUnit* Find(const std::string& id) const;
+    bool IsLoading() const;
+
+private:
+    bool IsFull() const;
+    void Ask(AdUnit& unit);
+    Routine<> AskAll();
+    Routine<> AskStandard();
+
+    const int mostAtOnce, standardDelay;
+    std::vector<std::unique_ptr<AdUnit>> units;
+    std::unique_ptr<AdUnit> standard;  // or none
+    Fiber asking, askingStandard;
+};
+
+}  // namespace features::ads
