@@ -202,7 +202,7 @@ void AddAdvertising() {
         .With("isReady", [key](const Arguments& a) { return Json(ready.contains(key(a))); })
         .With("show",
               [about, key, fact](const Arguments& a) {
-                  const std::string outcome = ready.erase(key(a)) ? ads.Outcome("finished") : "failed";
+                  const std::string outcome = ready.erase(key(a)) ? ads.Outcome("drawn") : "failed";
                   Json ad = about(a);
                   ad["space"] = a.at(2);
                   if (outcome == "failed") return ads.Tell(0, "failedToShow", ad), Json();
@@ -211,6 +211,10 @@ void AddAdvertising() {
                   Json impression = ad;
                   impression["revenue"] = fact(a.at(1), "price", 10) / 1000;
                   ads.Tell(0.5, "impression", impression);
+                  if (outcome == "drawn" && DrawFilm && ad["format"].Text() == "rewarded") {
+                      DrawFilm([ad](const char* what) { ads.Tell(0, what, ad); });
+                      return Json();
+                  }
                   const bool isWatched = outcome != "closed";
                   if (isWatched && ad["format"].Text() == "rewarded") ads.Tell(4, "earnedReward", ad);  // at its end
                   CoverGame(isWatched ? 5 : 1, [ad, outcome] {

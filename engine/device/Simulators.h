@@ -21,6 +21,11 @@ void CoverGame(double seconds, std::function<void()> closed = {});
 void AskInWindow(const std::string& title, const std::string& text, std::vector<std::string> buttons,
                  std::function<void(int)> answered);
 
+// Whoever draws the films of the simulated network: it tells "earnedReward" at a film's end, and "dismissed" when the game has the
+// screen again. Without it a film only takes its time.
+using TellOfFilm = std::function<void(const char* what)>;
+inline std::function<void(TellOfFilm tell)> DrawFilm;
+
 // Shows a page (http, https) in the browser or a store's page, as the phone would.
 void OpenAddress(const std::string& url);
 

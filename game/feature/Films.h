@@ -8,6 +8,7 @@
 // configuration.list/AdConfig.json; one that is not there offers none. So ask each time that the button could show:
 //
 //     view.film->SetActive(needs.films.MayOffer("OutOfLives"));
+//     if (view.film->IsActive()) needs.films.Offered.Raise({"OutOfLives", {{InventoryItem::Life, 1}}});   // once a view
 //
 // Once he has pressed it: what he gets for the film is his as soon as the film has ended, while it still covers the game, so
 // that no kill can take it away. The show waits until he is back.
@@ -52,6 +53,8 @@ public:
     // False: he did not see it to its end, or there was none, which he has been told.
     virtual Routine<bool> Watch(FilmOffer offer, Earned earned) = 0;
 
+    Event<const FilmOffer&> Offered;  // raised by whoever shows the button, for statistics
+    Event<const FilmOffer&> Chosen;   // he has pressed it
     Event<const FilmOffer&> Watched;  // to its end, in the frame in which it gives
 };
 

@@ -11,6 +11,7 @@ bool RewardedVideoPresenter::IsAllowed(const std::string& place) const {
 }
 
 Routine<bool> RewardedVideoPresenter::Watch(FilmOffer offer, Earned earned) {
+    Chosen.Raise(offer);
     if (!IsAllowed(offer.Place) || !co_await WaitUntilReady()) {
         co_await views::Tell(views, L::Get("Oh no!"), L::Get("There is no video now. Please try again later."));
         co_return false;

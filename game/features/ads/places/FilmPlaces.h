@@ -2,6 +2,7 @@
 
 // Where in a level films are offered. Each place has its part of "AdConfig" (game/features/ads/rules/AdConfiguration.h).
 
+#include "game/features/ads/places/LevelStartFilm.h"
 #include "game/features/ads/places/OutOfLivesFilm.h"
 #include "game/features/ads/places/OutOfMovesFilm.h"
 
@@ -23,6 +24,7 @@ struct FilmPlacesSystem : composition::SystemComposer {
     } needs;
     PROVIDES PendingGifts pending{needs.storage, needs.levels, needs.playLevels, needs.boosters};
     OutOfMovesFilm outOfMoves{{needs.films, needs.gifts, pending, needs.leaveViews, needs.flows}};
+    LevelStartFilm levelStart{{needs.films, needs.gifts, pending, needs.inventory, needs.flows}};
     FreeLivesAdsFlow outOfLives{needs.films, needs.inventory, needs.rewards};
     composition::Step lives{[this] { needs.freeLives.RegisterFreeLivesFlow(outOfLives); }};
 };

@@ -8,11 +8,14 @@ namespace {
 
 // From the first level on.
 constexpr auto everywhere = R"({"AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}],
-    "configurationsRulesMatching": [{"ruleId": "all", "RewardedVideoContextConfigurationNames": ["moves", "lives"]}],
+    "configurationsRulesMatching": [{"ruleId": "all", "RewardedVideoContextConfigurationNames": ["moves", "lives", "start"]}],
     "RewardedVideoContextConfiguration": [
         {"Name": "moves", "RewardedVideoContext": "OutOfMoves", "IsActive": true, "dailyLimit": 9,
          "customData": {"_type_": "RewardedAdRewards",
                         "Rewards": {"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "ExtraMoves", "Amount": 5}}}},
+        {"Name": "start", "RewardedVideoContext": "LevelStart", "IsActive": true, "dailyLimit": 9,
+         "customData": {"_type_": "RewardedAdRewards", "attempts": 2,
+                        "Rewards": {"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "BoosterRocket", "Amount": 1}}}},
         {"Name": "lives", "RewardedVideoContext": "OutOfLives", "IsActive": true, "dailyLimit": 9}]}})";
 
 class FilmPlacesTest : public testing::Test {
@@ -67,6 +70,21 @@ TEST_F(FilmPlacesTest, WhoTurnsAFilmOffMayStillBuy) {
     game.Play("move\nwait 2\nlose\nuntil OutOfMovesView\ntap film\nwait 3");
     EXPECT_TRUE(game.View<levelplay::OutOfMovesView>());
     EXPECT_EQ(MovesLeft(), 0);
+}
+
+TEST_F(FilmPlacesTest, WhoHasFailedFindsTheGiftOfAFilmOnTheBoard) {
+    const auto hasRocket = [&] {
+        const auto pieces = game.Await<levelplay::GameView>().board->Simulation().World().Entities();
+        return std::ranges::any_of(pieces, [](auto* piece) { return piece->Id() == "Rocket"; });
+    };
+    Play();
+    EXPECT_FALSE(hasRocket());
+    game.Play(
+        "move\nwait 2\nlose\nuntil OutOfMovesView\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView\n"
+        "tap LevelStartView(Clone)/below/film/button\nuntil LevelStartView(Clone)/below/film/won\n"
+        "tap LevelStartView(Clone)/panel/play\nwait 8");
+    EXPECT_TRUE(hasRocket());
+    EXPECT_EQ(game.Get<InventoryService>().GetAmount(InventoryItem::BoosterRocket), 0);
 }
 
 TEST_F(FilmPlacesTest, WhoHasNoLifeGetsOneForAFilm) {

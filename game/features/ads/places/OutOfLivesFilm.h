@@ -17,6 +17,7 @@ public:
     std::string Id() override { return "FreeLivesAdsFlow"; }
     bool CouldBeShown() override { return inventory.GetAmount(InventoryItem::Life) == 0 && films.MayOffer(Place); }
     Routine<bool> Run() override;
+    void LogLivesViewWithFreeLivesShown(bool) override { films.Offered.Raise({Place, {{InventoryItem::Life, 1}}}); }
 
 private:
     Films& films;

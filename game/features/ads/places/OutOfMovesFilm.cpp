@@ -40,6 +40,7 @@ void OutOfMovesFilm::Offer(OutOfMovesRewardedAdHandler& handler) {
         !services.gifts.MayOffer(Place))
         return handler.Hide();
     handler.Show(moves);
+    services.films.Offered.Raise({Place, {{InventoryItem::ExtraMoves, moves}}});
     clicked = On(handler.OnWatchAdClicked, [this, shown = Handle(&handler)] {
         if (claiming.IsTerminated()) claiming.Start(Watch(shown));
     });

@@ -1,0 +1,73 @@
+#include "game/features/ads/interstitials/Interstitials.h"
+
+#include "game/feature/testing/TestGame.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/PlayLevel.h"
+
+namespace features::ads {
+namespace {
+
+class InterstitialsTest : public testing::Test {
+protected:
+    InterstitialsTest() {
+        game.Configure(R"({"RavelleConfig": {"initializeSDKAutomatically": true}, "NewToday": {"Things": []},
+            "InterstitialConfig": {"interstitial": {"_type_": "SimpleInterstitialConfig",
+                                                    "gracePeriod": 60, "maxUnlimitedItemsRestoreSeconds": 30}},
+            "AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}], "InterstitialConfigurations": [
+                {"ruleId": "all", "MinimumSecondsBetweenInterstitials": 30, "DailyLimit": 2}]}})");
+        game.Get<InterstitialsSystemComposer>();
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);  // without a lesson
+        game.ShowMap();
+        game.Seconds(3);
+    }
+    // How many the player sees by the time he is back at the map.
+    int After(const char* end) {
+        const int before = Shown();
+        game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+        game.Play(fmt::format(
+            "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 4\nmove\nwait 2\n{}\ngone GameView\n"
+            "wait 40",
+            end));
+        return Shown() - before;
+    }
+    static constexpr auto win = "win\nuntil LevelCompletedView\nwait 2\ntap LevelCompletedView(Clone)/touch";
+    static constexpr auto leave =
+        "tap pause\ntap LevelPauseView(Clone)/panel/leave\ntap AbandonLevelView(Clone)/panel/leave";
+    static int Shown() {
+        return static_cast<int>(std::ranges::count_if(engine::Plugin::Record(), [](auto& line) {
+            return line.starts_with("AdMediation show(\"interstitial\"");
+        }));
+    }
+    TestGame game;
+};
+
+TEST_F(InterstitialsTest, ComeAfterWonLevelsOnlyAndTwiceADayIfSoConfigured) {
+    EXPECT_EQ(After(leave), 0);
+    EXPECT_EQ(After(win), 1);
+    EXPECT_EQ(After(win), 1);
+    EXPECT_EQ(After(win), 0) << "enough for today";
+}
+
+TEST_F(InterstitialsTest, SpareWhoHasJustWatchedAFilmOrEverBought) {
+    const auto& presenter = game.Get<InterstitialPresenter>();
+    EXPECT_TRUE(presenter.InterstitialRequirementsAreMet());
+    game.Get<Films>().Watched.Raise({});
+    game.Seconds(59);
+    EXPECT_FALSE(presenter.InterstitialRequirementsAreMet());
+    game.Seconds(2);
+    EXPECT_TRUE(presenter.InterstitialRequirementsAreMet());
+    game.Get<store::Store>().user->IsPayingUser = true;
+    EXPECT_FALSE(presenter.InterstitialRequirementsAreMet());
+}
+
+TEST_F(InterstitialsTest, GiveBackTheTimeOfUnlimitedLives) {
+    auto& unlimited = game.Get<economy::UnlimitedItemsService>();
+    unlimited.Add(economy::InventoryItem::UnlimitedLives, 600);
+    const double start = engine::Clock::RealTime();
+    ASSERT_EQ(After(win), 1);
+    EXPECT_GT(unlimited.GetTimeLeft(economy::InventoryItem::UnlimitedLives),
+              600 - static_cast<int>(engine::Clock::RealTime() - start) + 3);
+}
+
+}  // namespace
+}  // namespace features::ads

@@ -1,0 +1,25 @@
+#include "game/features/ads/network/FilmView.h"
+
+namespace features::ads {
+
+Routine<> SimulatedFilms::Show(engine::TellOfFilm tell) const {
+    constexpr int length = 10;  // seconds
+    auto& view = Create<FilmView>("Advertising/FilmView");
+    auto state = needs.views.ShowView(view);
+    views::ScopedView closed(&view);
+    OnExit end([tell] { tell("dismissed"); });
+    const auto isOpen = [&state] { return !state->ClosingResult.has_value(); };
+    for (int left = length; left > 0 && isOpen(); --left) {
+        view.left->SetText(std::to_string(left));
+        co_await Wait{1};
+    }
+    if (!isOpen()) co_return;
+    tell("earnedReward");
+    view.clock->SetActive(false);
+    view.cross->SetActive(true);
+    bool isOver = false;
+    On clicked{view.CloseClicked, [&isOver] { isOver = true; }};
+    while (!isOver && isOpen()) co_await Frame{};
+}
+
+}  // namespace features::ads

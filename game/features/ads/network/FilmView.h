@@ -1,0 +1,34 @@
+#pragma once
+
+// What the simulated network shows: a film about this very game. The player may close it once its time is over.
+
+#include "engine/device/Simulators.h"
+#include "game/composition/SystemComposer.h"
+#include "game/views/Presentation.h"
+
+namespace features::ads {
+
+using namespace foundation;
+
+class COMPONENT() FilmView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> left;  // seconds
+    FIELD() Handle<Object> clock;      // has them, until the cross comes
+    FIELD() Handle<Object> cross;
+    BUTTON(CloseClicked) Event<> CloseClicked;
+};
+
+struct SimulatedFilms : composition::SystemComposer {
+    struct Needs {
+        views::IViewPresentation& views;
+    } needs;
+    Fiber showing;
+    composition::Step draws{
+        [this] { engine::DrawFilm = [this](engine::TellOfFilm tell) { showing.Start(Show(std::move(tell))); }; }};
+    ~SimulatedFilms() { engine::DrawFilm = {}; }
+
+private:
+    Routine<> Show(engine::TellOfFilm tell) const;
+};
+
+}  // namespace features::ads

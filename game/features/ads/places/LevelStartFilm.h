@@ -1,0 +1,55 @@
+#pragma once
+
+// Who has failed at a level may watch a film before he tries again, and finds a gift on the board: a booster or some moves.
+
+#include "game/features/ads/films/FilmGifts.h"
+#include "game/features/ads/places/PendingGifts.h"
+
+namespace features::ads {
+
+class COMPONENT() LevelStartViewAdComponent : public engine::Component {
+public:
+    FIELD() Handle<Object> filmGift;
+    FIELD() Handle<Object> adButton;
+    FIELD() Handle<ui::UISprite> possibleGift;  // one after the other
+    FIELD() Handle<Object> won;                 // in its place, once there is one
+    FIELD() Handle<ui::UISprite> wonGift;
+    BUTTON(OnWatchFilm) Event<> OnWatchAdButtonClicked;
+
+    void ShowChoices(std::vector<std::string> icons);
+    void ShowWon(const std::string& icon);
+    void Hide() const { filmGift->SetActive(false); }
+
+protected:
+    void Update() override;
+
+private:
+    std::vector<std::string> choices;
+    float shownFor = 0;
+};
+
+class LevelStartFilm {
+public:
+    struct Services {
+        Films& films;
+        FilmGifts& gifts;
+        PendingGifts& pending;
+        const InventoryService& inventory;
+        levelplay::PlayFlowEvents& flows;
+    };
+    explicit LevelStartFilm(Services services);
+    static constexpr auto Place = "LevelStart";
+
+private:
+    void Offer(LevelStartViewAdComponent& component);
+    std::string IconOf(const std::string& item) const;
+    Routine<> Watch(Handle<LevelStartViewAdComponent> component);
+
+    const Services services;
+    levelplay::CorePlayFlow* flow = nullptr;  // that is being played
+    On created, ended, clicked;
+    composition::OnComponent<LevelStartViewAdComponent> components;
+    Fiber claiming;
+};
+
+}  // namespace features::ads

@@ -1,0 +1,84 @@
+#pragma once
+
+// What is told about advertisements: where one was offered, chosen and seen, and what the network had and paid. All about one
+// film, from the offer to its end, bears the same transaction id.
+
+#include "game/feature/Films.h"
+#include "game/features/ads/network/AdNetwork.h"
+
+namespace features::ads {
+
+// ---- What the player does ----
+
+struct EVENT() AdPlacementEvent : analytics::BasicEvent {
+    std::string AdFormat, Location;
+};
+struct EVENT("adPlacementDisplayed") AdPlacementDisplayedEvent : AdPlacementEvent {
+    std::string Rewards;  // a JSON list
+    std::string TransactionId;
+};
+struct EVENT("adPlacementButtonClicked") AdPlacementButtonClicked : AdPlacementEvent {};
+
+// ---- What the network does ----
+
+struct EVENT() AdUnitEvent : analytics::BasicEvent {
+    std::string AdFormat, MediationName, AdUnitId, NetworkName;
+};
+struct EVENT("adRequest") AdRequestEvent : AdUnitEvent {};
+struct EVENT("adLoadSucceeded") AdLoadSucceededEvent : AdUnitEvent {
+    double Revenue = 0, LoadTimeMs = 0;
+};
+struct EVENT() AdFailureEvent : AdUnitEvent {
+    int ErrorCode = 0;
+    std::string ErrorMessage;
+};
+struct EVENT("adLoadFailed") AdLoadFailedEvent : AdFailureEvent {};
+struct EVENT("adFailedToShow") AdFailedToShowEvent : AdFailureEvent {};
+
+struct EVENT() AdImpressionEvent : AdUnitEvent {
+    std::string Location, UniqueIdentifier, TransactionId;
+};
+struct EVENT("adImpressionStarted") AdImpressionStartedEvent : AdImpressionEvent {};
+struct EVENT("adClicked") AdClickedEvent : AdImpressionEvent {};
+struct EVENT("adImpressionCompleted") AdImpressionCompletedEvent : AdImpressionEvent {
+    double WatchDurationSeconds = 0;
+    std::optional<std::string> ForceCloseReason;  // it was not seen to its end
+};
+struct EVENT("adImpressionRevenue") AdImpressionRevenueEvent : AdImpressionEvent {
+    double Revenue = 0;
+};
+
+// ---- Which rules hold ----
+
+struct EVENT("activeAdConfigurationChanged") ActiveAdConfigurationChangedEvent : analytics::BasicEvent {
+    std::string ConfigName, RewardedVideoLevelBucketName, InterstitialLevelBucketName, BannerLevelBucketName;
+};
+
+struct AdReports : composition::SystemComposer {
+    struct Needs {
+        Films& films;
+        AdNetwork& network;
+        AdConfigurationProvider& rules;
+        ILocalStorage& storage;
+        analytics::IAnalytics& analytics;
+    } needs;
+    std::map<std::string, std::string> transactions;  // by place
+    double startedAt = 0;
+    bool isSeen = false;  // to its end
+
+    On offered{needs.films.Offered, [this](const FilmOffer& film) { TellOffer(film); }};
+    On chosen{
+        needs.films.Chosen, [this](const FilmOffer& film) {
+            needs.analytics.LogEvent(AdPlacementButtonClicked{{.AdFormat = "RewardedVideo", .Location = film.Place}});
+        }};
+    On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) { Tell(event, ad); }};
+    On changed{needs.rules.OnConfigurationChanged, [this] { TellRules(); }};
+
+private:
+    void TellOffer(const FilmOffer& film);
+    void Tell(AdEvent event, const AdInfo& ad);
+    void TellRules() const;
+    template <class E> E About(const AdInfo& ad) const;
+};
+
+}  // namespace features::ads

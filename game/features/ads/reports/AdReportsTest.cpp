@@ -1,0 +1,42 @@
+#include "game/features/ads/reports/AdReports.h"
+
+#include "game/analytics/Analytics.h"
+#include "game/feature/testing/TestGame.h"
+
+namespace features::ads {
+namespace {
+
+TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
+    TestGame game;
+    game.Configure(R"({"RavelleConfig": {"initializeSDKAutomatically": true}})");
+    game.Get<AdReports>();
+    game.Seconds(3);
+    const auto told = [&](const char* event, const char* what) {
+        const Json* last = game.Get<analytics::Analytics>().Last(event);
+        return last ? (*last)[what].Text() : "nothing";
+    };
+    const auto watch = [&](const char* outcome) {
+        engine::Plugin::Find("AdMediation")->Script("show", {.answer = outcome});
+        Fiber showing([](this auto, AdNetwork& network) -> Routine<> {
+            co_await network.Show(AdFormat::RewardedVideo, "OutOfMoves");
+        }(game.Get<AdNetwork>()));
+        game.Seconds(8);
+    };
+    game.Get<Films>().Offered.Raise({"OutOfMoves", {{"ExtraMoves", 5}}});
+    EXPECT_EQ(told("adPlacementDisplayed", "Rewards"), R"([{"Type":"ExtraMoves","Amount":5}])");
+    const std::string id = told("adPlacementDisplayed", "TransactionId");
+    EXPECT_EQ(id.size(), 36);
+    watch("finished");
+    for (const char* event : {"adImpressionStarted", "adImpressionCompleted"}) {
+        EXPECT_EQ(told(event, "TransactionId"), id) << event;
+        EXPECT_EQ(told(event, "Location"), "OutOfMoves") << event;
+    }
+    EXPECT_EQ(told("adImpressionCompleted", "ForceCloseReason"), "");
+    watch("closed");
+    EXPECT_EQ(told("adImpressionCompleted", "TransactionId"), "") << "it was not offered anew";
+    EXPECT_EQ(told("adImpressionCompleted", "ForceCloseReason"), "ForceClose");
+    engine::Plugin::ResetScripts();
+}
+
+}  // namespace
+}  // namespace features::ads
