@@ -82,19 +82,22 @@ void InputFieldsForm::Started() {
     subscriptions.emplace_back(keyboard.Input, [this](const std::string& text) { Take(text); });
     subscriptions.emplace_back(keyboard.Cancelled, [this](const std::string& text) {
         Take(text);
-        if (currentSelected) currentSelected->SetIsWritten(false);
+        Leave();
     });
     subscriptions.emplace_back(keyboard.Done, [this](const std::string& text) {
-        if (currentSelected) currentSelected->SetIsWritten(false);
+        Leave();
         Submit.Raise(text);
     });
 }
 
+void InputFieldsForm::Leave() {
+    if (!currentSelected) return;
+    currentSelected->Deselect();
+    currentSelected->SetIsWritten(false);
+}
+
 void InputFieldsForm::Select(InputField& field) {
-    if (currentSelected && currentSelected != &field) {
-        currentSelected->Deselect();
-        currentSelected->SetIsWritten(false);
-    }
+    if (currentSelected != &field) Leave();
     currentSelected = field;
     field.Select();
     field.SetIsWritten(true);

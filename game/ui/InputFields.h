@@ -115,6 +115,7 @@ protected:
 
 private:
     void Select(InputField& field);
+    void Leave();
     void Take(const std::string& text);
 
     Handle<InputField> currentSelected;

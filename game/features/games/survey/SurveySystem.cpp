@@ -1,0 +1,61 @@
+#include "game/features/games/survey/SurveySystem.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::survey {
+
+// Whoever is killed on the way is asked again; whoever has answered or declined is not.
+Routine<> SurveySystem::Run(PlacementViewMediator& views) {
+    const auto meta = event.Meta();
+    if (!event.IsOn() || !meta) co_return;
+    const Survey survey = meta->SurveyData;
+    const std::string id = event.Id();
+    const auto run = std::make_shared<SurveyRun>(survey);
+    run->hasAccepted = co_await Introduce(views, survey.Name.Get(), survey.Introduction.Get());
+    if (run->hasAccepted) co_await ShowPages(run);
+
+    needs.analytics.LogEvent(SurveyResultEvent{.SurveyId = id,
+                                               .SurveyName = survey.Name.Original,
+                                               .SurveyAnswers = run->AnswersText(),
+                                               .IsComplete = run->isComplete});
+    RewardGiver::Granted thanks;
+    if (run->isComplete && event.Id() == id && !survey.Reward.Items.empty())
+        thanks = needs.rewards.Grant(survey.Reward.Items, "Survey reward");
+    event.End(id);
+    if (!thanks) co_return;
+    DefaultGiftRewardData gift;
+    gift.RewardText = L::Get(survey.RewardText);
+    co_await needs.rewards.Show(thanks, std::move(gift));
+}
+
+Routine<bool> SurveySystem::Introduce(PlacementViewMediator& views, std::string title, std::string words) {
+    auto& view = engine::Create<SurveyIntroductionView>("Surveys/SurveyIntroductionView");
+    view.title->SetText(std::move(title));
+    view.label->SetText(std::move(words));
+    co_return co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.OkClicked, true}});
+}
+
+Routine<> SurveySystem::ShowPages(std::shared_ptr<SurveyRun> run) {
+    using Step = SurveyPageView::Step;
+    for (size_t index = 0; index < run->pages.size();) {
+        auto& made = engine::Create<SurveyPageView>("Surveys/SurveyPageView");
+        Handle<SurveyPageView> view = &made;
+        view->Show(*run, index);
+        auto shown = needs.views.ShowView(*view);
+        Step step = Step::None;
+        while (step == Step::None) {
+            co_await Frame{};
+            step = view && !view->IsClosing() ? std::exchange(view->step, Step::None) : Step::Close;
+            if (step != Step::Info) continue;
+            co_await needs.views.ShowViewAndWait(engine::Create<views::UIView>("Surveys/SurveyInfoView"));
+            step = Step::None;
+        }
+        if (view && !view->IsClosing()) view->Close();
+        co_await shown->WaitForClose();
+        if (step == Step::Close) co_return;
+        index += step == Step::Back ? -1 : 1;
+    }
+    run->isComplete = true;
+}
+
+}  // namespace features::survey

@@ -1,0 +1,47 @@
+#pragma once
+
+// Asks the player once, when the map is quiet, and thanks him if he has answered all of it.
+
+#include "game/analytics/Analytics.h"
+#include "game/feature/RewardGiver.h"
+#include "game/features/games/survey/SurveyViews.h"
+#include "game/liveops/LiveFeature.h"
+#include "game/liveops/Placements.h"
+
+namespace features::survey {
+
+using namespace liveops;
+
+struct CONFIG("Survey") SurveyConfig {
+    KEY("Enabled") bool Enabled = false;
+};
+
+struct EVENT("surveyResult") SurveyResultEvent {
+    std::string SurveyId, SurveyName;
+    std::string SurveyAnswers;  // all questions with their answers, as JSON
+    bool IsComplete = false;
+};
+
+struct SurveySystem : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        FeatureManager& features;
+        Placements& placements;
+        views::IViewPresentation& views;
+        RewardGiver& rewards;
+        analytics::IAnalytics& analytics;
+    } needs;
+    const ConfigGetter<SurveyConfig> config = needs.configuration.GetConfiguration<SurveyConfig>();
+    LiveFeature<SurveyMetaData> event{
+        needs.features, {.type = "survey", .metaVersion = 2, .removed = Removed::RunsOut, .enabled = [this] {
+                             return config->Enabled;
+                         }}};
+    NoBreakPopUp popUp{needs.placements, "SurveyPlacement", Turn::Someday, [this](auto& views) { return Run(views); }};
+
+private:
+    Routine<> Run(PlacementViewMediator& views);
+    Routine<bool> Introduce(PlacementViewMediator& views, std::string title, std::string words);
+    Routine<> ShowPages(std::shared_ptr<SurveyRun> run);
+};
+
+}  // namespace features::survey
