@@ -55,6 +55,8 @@ protected:
 TEST_F(HelpTest, WhoeverHelpsGetsCoinsOnce) {
     const Plea plea = Find(HelpKind::Lives, false);
     ASSERT_FALSE(plea.Id.empty()) << "somebody always needs lives";
+    game.Get<ChatRows>().Wanted.Raise(plea.Id);
+    game.Seconds(1);
     game.Play("tap OtherLivesRequestMessage(Clone)/help\nwait 2\ntap OtherLivesRequestMessage(Clone)/help\nwait 2");
     EXPECT_EQ(Coins(), 10);
     EXPECT_TRUE(help->HasGiven(plea));
@@ -79,6 +81,8 @@ TEST_F(HelpTest, BoostersThatTheServiceHasHandedOutArrive) {
     game.Seconds(7);
     const Plea plea = Find(HelpKind::Boosters, true);
     ASSERT_TRUE(plea.CanBeClaimed());
+    game.Get<ChatRows>().Wanted.Raise(plea.Id);  // others may have said a lot since
+    game.Seconds(1);
     game.own.losesAnswers = true;
     game.Play("tap MyBoosterRequestMessage(Clone)/claim\nwait 2");
     game.own.losesAnswers = false;
@@ -87,7 +91,8 @@ TEST_F(HelpTest, BoostersThatTheServiceHasHandedOutArrive) {
     game.Kill();
     Start();
     game.ShowMap();
-    game.Play("tap TeamMapButton\nuntil TeamView\nwait 4");
+    game.Play("tap TeamMapButton\nuntil TeamView");
+    for (int i = 0; i < 60 && seconds() == 0; ++i) game.Seconds(1);
     EXPECT_GT(seconds(), 800);
     EXPECT_TRUE(help->Unheard().empty());
 }
