@@ -1,25 +1,31 @@
 #include "engine/base/Event.h"
 
+#include "engine/base/Guard.h"
+
 namespace engine::detail {
 
 struct Subscriptions::List {
-    std::vector<std::shared_ptr<Subscription>> entries;
+    struct Entry {
+        std::shared_ptr<Subscription> subscription;
+        Guard* guard;  // who answers for the handler, if anybody does
+    };
+    std::vector<Entry> entries;
     int walks = 0;
 
     void Tidy() {
-        if (walks == 0) std::erase_if(entries, [](auto& entry) { return !entry->live; });
+        if (walks == 0) std::erase_if(entries, [](auto& entry) { return !entry.subscription->live; });
     }
 };
 
 bool Subscriptions::AnyLive() const {
-    return list && std::ranges::any_of(list->entries, [](auto& entry) { return entry->live; });
+    return list && std::ranges::any_of(list->entries, [](auto& entry) { return entry.subscription->live; });
 }
 
 std::shared_ptr<Subscription> Subscriptions::Add(Subscription* added) {
     std::shared_ptr<Subscription> entry(added);
     if (!list) list = std::make_shared<List>();
     if (list->entries.size() == list->entries.capacity()) list->Tidy();
-    list->entries.push_back(entry);
+    list->entries.push_back({entry, Guard::Current});
     return entry;
 }
 
@@ -42,9 +48,14 @@ void Subscriptions::ForEach(void (*call)(void* context, Subscription& one), void
     if (!list || list->entries.empty()) return;
     const Walk walk(list);
     for (size_t i = 0, count = walk.list->entries.size(); i < count; ++i) {
-        if (!walk.list->entries[i]->live) continue;
-        const Run run(walk.list->entries[i]);
-        call(context, *run.entry);
+        if (!walk.list->entries[i].subscription->live) continue;
+        Guard* const guard = walk.list->entries[i].guard;
+        const Run run(walk.list->entries[i].subscription);
+        try {
+            call(context, *run.entry);
+        } catch (...) {
+            if (!guard || !guard->Failed()) throw;
+        }
     }
 }
 

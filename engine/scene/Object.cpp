@@ -1,5 +1,6 @@
 #include "engine/scene/Object.h"
 
+#include "engine/base/Guard.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
@@ -185,9 +186,13 @@ bool Object::SendMessage(std::string_view message, void* argument, const Type* t
             }
             return false;
         };
-        bool done = tryClass(owner);
-        for (auto* base : owner.Bases()) done = done || tryClass(*base);
-        handled |= done;
+        try {
+            bool done = tryClass(owner);
+            for (auto* base : owner.Bases()) done = done || tryClass(*base);
+            handled |= done;
+        } catch (...) {
+            if (!Guard::FailedIn(owner.Module())) throw;
+        }
     }
     return handled;
 }

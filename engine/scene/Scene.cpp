@@ -1,6 +1,7 @@
 #include "engine/scene/Scene.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Guard.h"
 #include "engine/base/Log.h"
 
 namespace engine {
@@ -40,6 +41,7 @@ void Guarded(const char* callback, Component& component, const std::function<voi
     try {
         call();
     } catch (...) {
+        if (self && Guard::FailedIn(Type::Of(*self).Module())) return;
         LogCurrentException(
             self ? fmt::format("{} of {} on '{}'", callback, Type::Of(*self).Name(), self->GetObject().Path())
                  : fmt::format("{} of a component that has gone", callback));
@@ -69,6 +71,7 @@ public:
             try {
                 call(*component);
             } catch (...) {
+                if (entries[i].component && Guard::FailedIn(Type::Of(*component).Module())) continue;
                 LogCurrentException(
                     fmt::format("{} of {}", name, entries[i].component ? Type::Of(*component).Name() : "a component"));
             }

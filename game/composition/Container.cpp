@@ -4,6 +4,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Component.h"
 #include "engine/types/Tables.h"
+#include "game/foundation/FeatureGuard.h"
 
 namespace composition {
 
@@ -82,6 +83,7 @@ DIContainer::~DIContainer() {
 }
 
 void DIContainer::Scan(const std::vector<const Type*>& classes) {
+    FeatureGuard::StartAnew();
     for (auto* type : classes) {
         if (type->IsAbstract() || type->Constructors().empty()) continue;
         auto producer = std::make_unique<Producer>(type, &type->Constructors().front(),
@@ -311,6 +313,7 @@ DIContainer::Product* DIContainer::Build(Producer& producer) {
     const double started = engine::Clock::Stopwatch();
     void* object = nullptr;
     try {
+        const FeatureGuard::Building building(producer.type->Module());
         object = producer.constructor->make(arguments.data(), static_cast<int>(arguments.size()));
     } catch (...) {
         Report("ConstructionError",

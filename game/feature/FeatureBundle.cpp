@@ -42,7 +42,9 @@ std::string MissingBelow(const Object& object) {
     return {};
 }
 
-std::string WhyUnusable(engine::Bundle& bundle) {
+std::string WhyUnusable(engine::Bundle& bundle, const std::vector<std::string>& required) {
+    for (auto& look : required)
+        if (!bundle.Load<engine::Template>(look)) return "there is no " + look;
     for (auto& path : bundle.List()) {
         if (!bundle.ReadFile(path, ".view")) continue;
         const auto view = bundle.Load<engine::Template>(path);
@@ -63,7 +65,7 @@ Routine<> FeatureBundle::Download() {
         } catch (const std::exception& error) {  // no database knows it
             result.error = error.what();
         }
-        if (result.Success()) result.error = WhyUnusable(*result.assetBundle);
+        if (result.Success()) result.error = WhyUnusable(*result.assetBundle, required);
         progress = 0;
         if (!result.Success()) {
             Log::Warning("Features", "'{}' is not there, so its feature waits: {}", id, result.error);

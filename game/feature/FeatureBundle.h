@@ -3,14 +3,15 @@
 // What a feature shows, if it is not packed with the game but arrives later, in a bundle of its own:
 //
 //     FeatureBundle assets{needs.bundles, needs.life, "PiggyBankAssets"};           // assets/bundles/PiggyBankAssets
+//     FeatureLook<PiggyBankView> view{assets, "Views/PiggyBankView"};
 //
-//     if (assets.AreAssetsReady()) co_await Show(assets.Create<PiggyBankView>("Views/PiggyBankView"));
+//     if (assets.AreAssetsReady()) co_await Show(view.Create());
 //
 // Until it is there the feature does nothing; MapButton waits for it by itself. It is fetched when the game has started, and
 // whenever the player comes back. With SkinnedBundle.h the service chooses among several such bundles.
 //
-// A bundle may be newer than the game: one whose views lack what the feature's components refer to is refused. What they
-// can do without is marked:
+// A bundle may be newer than the game, or another's look: one that lacks a look of the feature is refused, and so is one
+// whose views lack what its components refer to. What they can do without is marked:
 //
 //     FIELD(0) Handle<Object> badge;
 
@@ -35,6 +36,8 @@ public:
     float DownloadProgress() const { return AreAssetsReady() ? 1 : progress; }  // 0 to 1
     void StartDownload();  // unless it is there, or under way; what has failed is tried again
 
+    void Require(std::string look) const { required.push_back(std::move(look)); }  // as FeatureLook and MapButton do
+
     // Throws if the bundle has not arrived, or has no such template.
     Handle<engine::Template> GetTemplate(const std::string& path) const;
     template <class T> T& Create(const std::string& path) const { return GetTemplate(path)->Create<T>(); }
@@ -47,11 +50,24 @@ private:
     void Close();
     const content::DownloadRequestFactory& requests;
     const Choice chosen;
+    mutable std::vector<std::string> required;
     std::string openId;
     std::shared_ptr<engine::Bundle> bundle;
     float progress = 0;
     Fiber download;
     On boot, foreground;
+};
+
+template <class T> class FeatureLook {
+public:
+    FeatureLook(const FeatureBundle& bundle, std::string path) : bundle(bundle), path(std::move(path)) {
+        bundle.Require(this->path);
+    }
+    T& Create() const { return bundle.Create<T>(path); }
+
+private:
+    const FeatureBundle& bundle;
+    const std::string path;
 };
 
 // Several as one, for a feature that needs them all.

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/scene/Application.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/views/TimerLabel.h"
 
@@ -19,7 +20,7 @@ struct MapButton::Controller : IButtonAreaButtonController {
 
 MapButton::MapButton(ButtonAreaRegistration& registration, Options given)
     : registration(registration),
-      options(std::move(given)),
+      options(Guarded(std::move(given))),
       newsRequested(registration.NewsRequested,
                     [this](std::vector<ButtonAreaRegistration::News>& news) {
                         if (live && options.hasNews && options.hasNews())
@@ -32,7 +33,18 @@ MapButton::MapButton(ButtonAreaRegistration& registration, Options given)
       registrar(
           registration.Register({options.area, [this] { return Look(); },
                                  [this](ButtonAreaButton& made) { return std::make_unique<Controller>(*this, made); }},
-                                {&condition})) {}
+                                {&condition})) {
+    if (options.assets) options.assets->Require(options.look);
+}
+
+MapButton::Options MapButton::Guarded(Options given) {
+    given.isThere = foundation::Guarded(std::move(given.isThere));
+    given.clicked = foundation::Guarded(std::move(given.clicked));
+    given.created.fill = foundation::Guarded(std::move(given.created.fill));
+    given.secondsLeft = foundation::Guarded(std::move(given.secondsLeft));
+    given.hasNews = foundation::Guarded(std::move(given.hasNews));
+    return given;
+}
 
 Handle<Template> MapButton::Look() const {
     if (options.assets) return options.assets->GetTemplate(options.look);
@@ -43,7 +55,7 @@ void MapButton::Created(ButtonAreaButton& button) {
     live = &button;
     badge.ShowOn(button.GetObject());
     ShowTimeLeft();
-    if (options.created) options.created(button);
+    if (options.created.fill) options.created.fill(button);
 }
 
 void MapButton::ShowTimeLeft() {

@@ -19,16 +19,34 @@ using namespace liveops;
 
 class MapButton {
 public:
+    // Takes the button, or any component below it, which needn't be active yet: [this](AcornsButton& made) { … }
+    struct Filler {
+        Filler() = default;
+        template <class F>
+            requires std::is_invocable_v<F&, ButtonAreaButton&>
+        Filler(F fill) : fill(std::move(fill)) {}
+        template <class F>
+            requires(!std::is_invocable_v<F&, ButtonAreaButton&>)
+        Filler(F fill) : Filler(fill, &F::operator()) {}
+        std::function<void(ButtonAreaButton&)> fill;
+
+    private:
+        template <class F, class T>
+        Filler(F found, void (F::*)(T&) const)
+            : fill([found = std::move(found)](ButtonAreaButton& button) {
+                  if (auto* part = button.GetObject().FindBelow<T>(engine::Inactive::Include)) found(*part);
+              }) {}
+    };
     struct Options {
         std::string area;
         std::string look;
         const FeatureBundle* assets = nullptr;  // where the look lies, if it is not packed with the game
         std::function<bool()> isThere = [] { return true; };
         std::function<Routine<>()> clicked;
-        std::function<void(ButtonAreaButton&)> created;  // a new instance is on screen, to be filled
-        std::function<int64_t()> secondsLeft;            // for its timer
-        std::string timeUp;                              // what that says then; "Ended" if nothing else is said
-        std::function<bool()> hasNews;  // it jumps when the player comes to the map; asked once each time
+        Filler created;                        // a new instance is on screen, to be filled
+        std::function<int64_t()> secondsLeft;  // for its timer
+        std::string timeUp;                    // what that says then; "Ended" if nothing else is said
+        std::function<bool()> hasNews;         // it jumps when the player comes to the map; asked once each time
         NotificationBadges::Sources badge;
     };
     MapButton(ButtonAreaRegistration& registration, Options options);
@@ -41,6 +59,7 @@ public:
 
 private:
     struct Controller;
+    static Options Guarded(Options given);
     bool IsThere() const { return (!options.assets || options.assets->AreAssetsReady()) && options.isThere(); }
     Handle<Template> Look() const;
     void Created(ButtonAreaButton& button);

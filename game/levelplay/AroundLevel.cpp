@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/levelplay/LevelCompleted.h"
 
@@ -35,6 +36,9 @@ LevelPlaces::LevelPlaces(views::ContentAreas& areas, LevelCompletedSequenceFacto
 }
 
 void LevelPlaces::AddStep(Step step) {
+    step.isThere = Guarded(std::move(step.isThere));
+    step.create = Guarded(std::move(step.create));
+    step.play = Guarded(std::move(step.play));
     steps.push_back(std::move(step));
     std::ranges::stable_sort(steps, {}, [this](auto& one) { return areas.Rank(AtResult, one.id); });
 }
@@ -53,7 +57,8 @@ Routine<> LevelPlaces::ShowResults(LevelCompletedView& view) {
     const double end = engine::Clock::Time() + allSteps;
     for (size_t i = 0; i < present.size() && shownIn; ++i) {
         const auto share = static_cast<float>(end - engine::Clock::Time()) / static_cast<float>(present.size() - i);
-        const Handle<Object> made = &present[i]->create(view.steps->GetObject());
+        const Handle<Object> made = present[i]->create(view.steps->GetObject());
+        if (!made) continue;
         co_await PlayStep(present[i]->play(*made), std::min(share, longestStep), view);
         if (made && i + 1 < present.size()) made->Destroy();
     }
@@ -74,11 +79,11 @@ AroundLevel::AroundLevel(LevelPlaces& places, Options given) : options(std::move
     if (options.afterwards) places.AddAfterwards(options.afterwards);
     if (options.result.play)
         places.AddStep({options.id, [this] { return IsThere(options.result); },
-                        [this](Object& parent) -> Object& {
+                        [this](Object& parent) -> Handle<Object> {
                             Object& made = LookOf(options.result)->Create(&parent);
                             made.SetLayerBelow(parent.layer);
                             if (options.result.fill) options.result.fill(made);
-                            return made;
+                            return &made;
                         },
                         options.result.play});
     else
@@ -88,6 +93,7 @@ AroundLevel::AroundLevel(LevelPlaces& places, Options given) : options(std::move
 void AroundLevel::Offer(LevelPlaces& places, const std::string& widget, const std::string& area, const LevelPart& part,
                         std::function<void(Object&)> created) {
     if (part.look.empty()) return;
+    if (options.assets) options.assets->Require(part.look);
     places.Areas().Offer(widget, {.id = options.id,
                                   .get = [this, &part] { return LookOf(part); },
                                   .isThere = [this, &part] { return IsThere(part); },

@@ -64,7 +64,7 @@ public:
     struct Step {  // at a result
         std::string id;
         std::function<bool()> isThere;
-        std::function<Object&(Object& parent)> create;
+        std::function<Handle<Object>(Object& parent)> create;
         std::function<Routine<>(Object&)> play;
     };
     void AddStep(Step step);

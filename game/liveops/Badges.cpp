@@ -1,5 +1,6 @@
 #include "game/liveops/Badges.h"
 
+#include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberAnimation.h"
 
 namespace liveops {
@@ -55,7 +56,8 @@ std::vector<BadgeLook> NotificationBadges::Choose(const Sources& sources) const 
 
 NotificationBadge::NotificationBadge(NotificationBadges& badges, NotificationBadges::Sources given)
     : badges(badges),
-      sources(std::move(given)),
+      sources({Guarded(std::move(given.redNumber)), Guarded(std::move(given.greenNumber)),
+               Guarded(std::move(given.redSign)), Guarded(std::move(given.greenSign)), std::move(given.seenIn)}),
       pushed(badges.views.OnViewStackPush, [this] { ViewsChanged(); }),
       popped(badges.views.OnViewStackPop, [this] { ViewsChanged(); }),
       opened(badges.views.ViewWillAppear, [this](views::UIView& view) {

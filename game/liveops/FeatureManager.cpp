@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/persistence/UserSettings.h"
@@ -67,7 +68,10 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
         SyncStabilizedTime();
         UpdateFeatureLists();
     });
-    merged = On(settings.SettingsMerged, [this] { TellEnds(); });
+    merged = On(settings.SettingsMerged, [this] {
+        hasMerged = true;
+        TellEnds();
+    });
     time = On(backend.ServerTimeUpdated, [this](int serverTime) { ServerTimeUpdated(serverTime); });
     safe = screens.MidChange.Register([this](ChangeInfo) { return AtChangeOfScreen(); });
     frame = On(engine::Application::FrameBegan, [this] {
@@ -339,6 +343,7 @@ void FeatureManager::TellEnds() {
             Save();
         }
     }
+    if (std::exchange(hasMerged, false)) OnFeaturesMerged.Raise();
 }
 
 void FeatureManager::EndFeaturesOfAccount() {
@@ -645,7 +650,9 @@ std::string FeatureManager::Describe() {
     for (auto* handler : handlers)
         if (std::ranges::count(schedule.All(), handler->facts.type, &FeatureData::Type) == 0)
             never += (never.empty() ? "" : ", ") + handler->facts.type;
-    return text + "Not scheduled: " + never + "\n";
+    text += "Not scheduled: " + never + "\n";
+    for (auto& folder : FeatureGuard::AllOff()) text += folder + " has failed and is off until the next start\n";
+    return text;
 }
 
 std::string DescribeFeatures() {

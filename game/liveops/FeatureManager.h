@@ -47,6 +47,8 @@ public:
     Event<Running&> OnFeatureActivated;
     Event<FeatureEnded&> OnFeatureEnded;  // once for each end on this device, with the last data and metadata
 
+    Event<> OnFeaturesMerged;  // with those of the player's other phone
+
     // ---- Types ----
     void RegisterFeatureHandler(Handler& handler);  // one for each type
     void Forget(const Handler& handler) { std::erase(handlers, &handler); }
@@ -151,7 +153,7 @@ private:
         confirmedTime;      // the service's at the start of the real clock, by its latest answer in this run
     double nextUpdate = 0;  // on the real clock; 0: none is planned
     double retryAfter = 0;  // seconds
-    bool hasStarted = false, hasUntoldEnds = true;
+    bool hasStarted = false, hasUntoldEnds = true, hasMerged = false;
     On booted, foreground, time, safe, frame, merged;
     Fiber update;
     static inline FeatureManager* instance = nullptr;

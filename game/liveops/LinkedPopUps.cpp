@@ -7,7 +7,7 @@ Routine<> LinkedPopUps::Run(PlacementViewMediator& views, bool& breakFlow) {
 }
 
 LinkedPopUp::LinkedPopUp(LinkedPopUps& all, std::string domain, Show show)
-    : all(all), domain(std::move(domain)), show(std::move(show)) {
+    : all(all), domain(std::move(domain)), show(Guarded(std::move(show))) {
     all.links.Add(*this);
 }
 

@@ -22,6 +22,7 @@ void LiveFeatureBase::Register() {
         HasEnded(over);
         Changed.Raise();
     });
+    merged = On(manager.OnFeaturesMerged, [this] { Changed.Raise(); });
 }
 
 // ---- What is on ----

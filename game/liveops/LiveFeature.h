@@ -39,6 +39,7 @@
 //
 // The console's "features" tells what is on, what comes, and which condition holds a feature back.
 
+#include "game/foundation/FeatureGuard.h"
 #include "game/liveops/Features.h"
 
 namespace liveops {
@@ -68,7 +69,7 @@ protected:
     using Running = ActivatedFeatureInstanceData;
     LiveFeatureBase(FeatureManager& manager, Facts facts, Moment moment, std::function<bool()> enabled);
     void Register();  // once the whole object is there
-    bool IsEnabled() const { return !enabled || enabled(); }
+    bool IsEnabled() const { return (!guard || !guard->IsOff()) && (!enabled || enabled()); }
     std::vector<Running*> AllRunning() const;
     Running* First() const;
     const CustomData& TypeData() const;
@@ -88,8 +89,9 @@ private:
     std::string WhyNot() const;
     bool Begin(Running* begun);
     std::vector<std::string> AllOver() const;
+    const FeatureGuard* const guard = FeatureGuard::Current();
     const std::function<bool()> enabled;
-    On came, ended;
+    On came, ended, merged;
     mutable int revision = -1;
     mutable std::map<std::string, std::shared_ptr<const void>> read;
 };

@@ -60,11 +60,13 @@ std::optional<PlacementCategory> Placements::TryGetCategory(const Runnable& runn
 
 void Placements::RegisterRunnable(Runnable runnable) {
     const std::string id = runnable.ID;
+    runnable.Run = Guarded(std::move(runnable.Run));
     if (registered.contains(id))
         throw std::logic_error(fmt::format("An IPlacementRunnable with ID {} is already registered", id));
     const auto found = TryGetCategory(runnable);
     if (!found) ReportError("PlacementIdNotFound", id);
-    registered.emplace(id, Registered{std::move(runnable), found.value_or(PlacementCategory::Default)});
+    registered.emplace(
+        id, Registered{std::move(runnable), found.value_or(PlacementCategory::Default), FeatureGuard::Current()});
 }
 
 std::vector<const Placements::Runnable*> Placements::GetRunnables(PlacementIdentifier placement,
@@ -134,6 +136,9 @@ Routine<bool> Placements::RunPlacement(Runnable runnable) {
                }};
     bool breakFlow = false;
     co_await runnable.Run(mediator, breakFlow);
+    if (auto* guard = registered.at(runnable.ID).guard; guard && guard->IsOff())
+        for (auto& view : shown)
+            if (view) view->Close();
     if (!shown.empty() && mediator.GetViewShownCount() == before) mediator.IncrementViewShownCount();
     if (breakFlow) co_return true;
     const auto isSeen = [](auto& view) { return view && view->GetObject().IsActiveInHierarchy(); };

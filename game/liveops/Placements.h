@@ -17,6 +17,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/views/Presentation.h"
 
 namespace liveops {
@@ -127,6 +128,7 @@ private:
     struct Registered {
         Runnable runnable;
         PlacementCategory category;  // as configured when it registered
+        const FeatureGuard* guard;   // none if it is no feature's
     };
     using Entries = std::vector<PlacementConfigData::PlacementRunnableData>;
     const PlacementConfigData& ConfigOf(PlacementIdentifier placement) const;

@@ -1,6 +1,7 @@
 #include "game/views/ContentAreas.h"
 
 #include "engine/assets/Resources.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/ui/Layouts.h"
 
 namespace views {
@@ -18,6 +19,9 @@ ContentAreas::ContentAreas(foundation::ConfigurationService& configuration)
       created(composition::Timing::Created, [this](DynamicContentAreasWidget& widget) { Fill(widget); }) {}
 
 void ContentAreas::Offer(const std::string& widgetId, AreaContent content) {
+    content.get = Guarded(std::move(content.get));
+    content.isThere = Guarded(std::move(content.isThere));
+    content.created = Guarded(std::move(content.created));
     offers[widgetId].push_back(std::move(content));
 }
 

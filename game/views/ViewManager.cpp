@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Settings.h"
@@ -211,6 +212,15 @@ struct UIViewManager::Pool {
 };
 
 // ---- Manager ----
+
+// What a feature has open closes when the feature has failed.
+static const On switchedOff{FeatureGuard::SwitchedOff, [](auto& feature) {
+                                if (!instance) return;
+                                std::vector<Handle<UIView>> open;
+                                for (auto& layer : instance->Layers()) open.push_back(layer->View);
+                                for (auto& view : open)
+                                    if (view && Type::Of(*view).Module() == feature.folder) view->Close();
+                            }};
 
 UIViewManager::UIViewManager(float backQuadAlpha) : BackQuadAlpha(backQuadAlpha) {
     if (instance) engine::LogError("Viewmanager already initialized");

@@ -7,6 +7,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/base/Random.h"
 #include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
 #include "engine/graphics/Graphics.h"
@@ -20,6 +21,7 @@
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Shutdown.h"
 #include "game/home/MapIdle.h"
+#include "game/levelplay/LevelFlows.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/ui/UICamera.h"
 
@@ -48,6 +50,8 @@ TestGame::TestGame()
       }) {
     engine::Files::SetDataFolder(data);
     engine::Clock::MakeVirtual();
+    engine::GlobalRandom::Seed(1);
+    FeatureGuard::ThrowsOn = true;
     engine::Input::Reset();
     engine::Plugin::ResetScripts();
     engine::Plugin::ClearRecord();
@@ -62,6 +66,7 @@ TestGame::TestGame()
 TestGame::~TestGame() {
     Stop();
     engine::Device::SetCurrent(nullptr);
+    FeatureGuard::ThrowsOn = false;
     engine::Files::SetDataFolder("");
     std::filesystem::remove_all(data);
 }
@@ -151,6 +156,14 @@ home::MainMapState& TestGame::ShowMap() {
     flows.Push(map);
     while (!map->IsMapIdle()) Frames(1);
     return *map;
+}
+
+void TestGame::WinLevel() {
+    ShowMap();
+    Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    Play(
+        "until LevelStartView\ntap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nwin\n"
+        "until LevelCompletedView\nwait 3\ntap LevelCompletedView(Clone)/touch\nuntil MainMapButtonsView\nwait 2");
 }
 
 void TestGame::Away(int64_t seconds) {

@@ -13,6 +13,7 @@
 //     game.Configure(R"({"DailyGift": {"Enabled": true}})");     // as if the server had sent it
 //     game.ShowMap();
 //     game.Play("tap DailyGiftButton");                          // lines as in game/app/Script.h
+//     game.WinLevel();                                           // the player's next one
 //     game.Schedule({{.Id = "race-1", .Type = "race", .EndAt = game.Now() + 3600}});       // features that are on
 //     game.Away(86'400);                                         // closed for a day: all references are new
 //
@@ -25,6 +26,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/composition/Container.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/home/HomeScreen.h"
 
@@ -47,6 +49,7 @@ public:
     void Schedule(std::vector<backend::FeatureDTO> features);
     int64_t Now() const;            // seconds since 1970
     home::MainMapState& ShowMap();  // with buttons and pop-ups of the features that have been asked for
+    void WinLevel();                // the next one, from the map and back to it
     void Away(int64_t seconds);
     void Kill() { Kill(storage.texts); }  // and started again: only what was saved by now is there
     // The same in the middle of a frame, when this lay on the disk.
@@ -63,6 +66,9 @@ public:
             if (auto view = View<T>()) return *view;
         throw std::runtime_error(fmt::format("{} never came", engine::TypeOf<T>.Name()));
     }
+
+    // As for players: what a feature throws switches it off. Otherwise it fails the test.
+    void GuardFeatures() { FeatureGuard::ThrowsOn = false; }
 
     MemoryStorage storage;
     backend::FakeBackend backend;

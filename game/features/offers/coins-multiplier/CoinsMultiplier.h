@@ -53,6 +53,7 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
          .conditions = {{"LevelReached", [this] { return needs.levels.CurrentLevel() >= config->LevelRequirement; }}},
          .ended = [this](auto&) { SetStarted(false); }}};
     SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "ShopCoinsMultiplier", event};
+    FeatureLook<ShopCoinsMultiplierEventStartedView> startedView{assets, "Views/ShopCoinsMultiplierEventStartedView"};
     const persistence::DeviceRecord<ShopCoinsMultiplierActivationData> started{needs.storage, "ShopCoinsMultiplier",
                                                                                "ActivationData"};
     bool isStarted = started.Load().HasStartedFeature;

@@ -49,7 +49,7 @@ Routine<> PiggyBankSystem::PopUp(PlacementViewMediator& views) {
 Routine<> PiggyBankSystem::Open(views::IViewPresentation& views) {
     while (co_await ShowVault(views)) {
         piggyBank.MarkTutorialCompleted();
-        auto& view = assets.Create<PiggyBankTutorialView>("Views/PiggyBankTutorialView");
+        auto& view = tutorialView.Create();
         view.Initialize(*piggyBank.config);
         co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler, {{view.DismissClicked, true}});
     }
@@ -60,7 +60,7 @@ Routine<bool> PiggyBankSystem::ShowVault(views::IViewPresentation& views) {
     needs.visualInventory.PauseUpdates();  // what he buys flies to its counter first
     OnExit resume{[this] { needs.visualInventory.UnpauseUpdates(); }};
     bool wantsInfo = !piggyBank.state->TutorialShown;
-    auto& made = assets.Create<PiggyBankView>("Views/PiggyBankView");
+    auto& made = vaultView.Create();
     Handle<PiggyBankView> view = &made;
     view->Show(piggyBank, Price());
     Fiber claim;

@@ -69,6 +69,8 @@ struct PiggyBankSystem : composition::SystemComposer {
         analytics::IAnalytics& analytics;
     } needs;
     FeatureBundle assets{needs.bundles, needs.life, "PiggyBankAssets"};
+    FeatureLook<PiggyBankView> vaultView{assets, "Views/PiggyBankView"};
+    FeatureLook<PiggyBankTutorialView> tutorialView{assets, "Views/PiggyBankTutorialView"};
     PROVIDES PiggyBank piggyBank{needs.configuration.GetConfiguration<PiggyBankConfig>(), needs.settings,
                                  needs.inventory, needs.levels, assets};
     composition::Step sold{[this] { needs.items.RegisterSupportedGameItems(piggyBank); }};
