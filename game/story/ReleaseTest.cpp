@@ -36,6 +36,15 @@ TEST(ReleaseTest, ADayOpensWithItsDateAndStaysOpen) {
     EXPECT_EQ(game.Get<AvailableChapters>().GetMaxReleasedChapter("Main"), 9);
 }
 
+// Each level that is won for the first time gives one.
+TEST(ReleaseTest, ThereAreEnoughStarsForAllDays) {
+    TestGame game;
+    int stars = 0;
+    for (auto& task : game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>()->tasks)
+        if (task.StorylineId == StorylineDatabase::Main) stars += task.StarsRequired;
+    EXPECT_LE(stars, std::ssize(engine::Resources::List("Levels")));
+}
+
 TEST(GiftsTest, EachGiftOfADayIsGivenOnceItsPartOfTheTasksIsDone) {
     TestGame game;
     game.Configure(R"({"StoryConfig": {

@@ -58,9 +58,12 @@ void TaskCompletion::TaskWillEnd(const ITaskInfo& task) {
     Complete(task, cost);
 }
 
+// What has come from the player's other phone meanwhile may have it done already, and paid for.
 void TaskCompletion::Complete(const ITaskInfo& task, const std::optional<TaskCost>& price) {
+    auto& story = storylines.GetStorylineForTask(task);
+    if (task.Chapter < story.CurrentChapter() || story.IsTaskCompleted(task.ID)) return;
     if (price) inventory.Consume(price->Currency, price->Amount, price->AnalyticsTag);
-    storylines.GetStorylineForTask(task).CompleteTask(task);
+    story.CompleteTask(task);
 }
 
 // ---- StoryController ----

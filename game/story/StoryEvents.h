@@ -32,9 +32,8 @@ struct StoryEvents {
     Event<int, int> GiftLookedAt;  // one of those that the day still has, counted from 1; and how many they are
     Event<const ITaskInfo&> TaskCompleted;
     Event<const ITaskInfo&> NewTaskButtonClicked;
-    Event<> OutOfStoryContent;                     // the player wants to go on, and all that is released is done
-    Event<> PlayLevelClicked;                      // he lacks stars, and would win some
-    HookList<StorylineChapter> LastRewardClaimed;  // the day has no further gift for him
+    Event<> OutOfStoryContent;  // the player wants to go on, and all that is released is done
+    Event<> PlayLevelClicked;   // he lacks stars, and would win some
 };
 
 enum class CustomSkipMapActionOption { Default, SkipIfPossible, ForceSkip };

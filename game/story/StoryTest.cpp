@@ -337,6 +337,18 @@ TEST_F(StoryTest, EveryKindOfActionThatAWriterMayUseDoesSomething) {
     EXPECT_GT(kinds, 45);
 }
 
+TEST_F(StoryTest, WhatHisOtherPhoneHasDoneMeanwhileCostsNoStar) {
+    Enter();
+    auto& task = Prepare(1, 2);
+    auto& inventory = game.Get<economy::InventoryService>();
+    const int stars = inventory.GetAmount("star");
+    Begin(task);
+    ASSERT_TRUE(PlayUntil(2));
+    main->CompleteTask(task);  // as it arrives from there
+    PlayToTheEnd();
+    EXPECT_EQ(inventory.GetAmount("star"), stars);
+}
+
 // The log has the fault; the player has his garden, its buttons, and what he has paid for.
 TEST_F(StoryTest, ATaskThatFailsLeavesAGardenThatCanBePlayed) {
     Enter();

@@ -200,19 +200,17 @@ float TaskPanel::ProgressBefore() const {
 
 Routine<> TaskPanel::Greet(Handle<TaskPanelView> view, StorylineProgression* story) {
     const float reached = story->GetChapterProgressionNormalized();
-    const bool hadGifts = !needs.gifts.GetVisibleChapterRewards(*story).empty();
     co_await view->ShowWhatWasDone(reached);
     co_await needs.gifts.Give(story);
     if (view) view->RemoveGifts(reached);
     story->ResetClaiming();
     seenChapter = story->Chapter();
     seenProgress = reached;
-    if (hadGifts && needs.gifts.GetVisibleChapterRewards(*story).empty())
-        co_await needs.events.LastRewardClaimed.InvokeAll(story->Chapter());
 }
 
 Routine<> TaskPanel::Show() {
     auto& story = needs.storylines.GetMainStorylineProgression();
+    if (story.GetFirstPendingIntroTask()) co_return needs.events.NewTasksUnlocked.Raise();  // it could not be fetched
     const bool hasTasks = !story.IsOutOfContent();
     if (!hasTasks && needs.gifts.GetClaimableRewards(story).empty()) {
         needs.events.OutOfStoryContent.Raise();

@@ -3,6 +3,8 @@
 #include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
+#include "game/persistence/UserSettings.h"
+#include "game/story/Release.h"
 
 using namespace story;
 using features::TestGame;
@@ -56,6 +58,13 @@ std::vector<std::string> IdsOf(const std::vector<const ITaskInfo*>& tasks) {
 }
 
 }  // namespace
+
+TEST_F(WholeDayTest, TheLastTaskOfADayIsNeverPassedOver) {
+    Enter();
+    game.Get<persistence::UserSettings>().GetSettings<ReleasedChaptersState>()->MaxReleasedChapters["Main"] = 99;
+    for (int day = 1; Main().JumpTo(day), !Main().AllTasks().empty(); ++day)
+        EXPECT_EQ(std::ranges::count(Day().GetTasks(), Main().AllTasks().back()), 0) << "day " << day;
+}
 
 TEST_F(WholeDayTest, WhoFinishesItHasAllButTheLastTaskForTheirStars) {
     Enter();

@@ -19,10 +19,15 @@ std::optional<std::string> ChapterRatingView::Message() const {
     return typed.empty() ? std::nullopt : std::optional(typed);
 }
 
-Routine<> ChapterRating::Ask(story::StorylineChapter chapter) {
+Routine<bool> ChapterRating::AskIfDue() {
+    const auto chapter = std::exchange(due, std::nullopt);
+    co_return chapter&& co_await Ask(*chapter);
+}
+
+Routine<bool> ChapterRating::Ask(story::StorylineChapter chapter) {
     survey.EndOrBegin();
     const auto meta = survey.Meta();
-    if (!survey.IsOn() || !meta->CanChapterBeRated(chapter.Chapter)) co_return;
+    if (!survey.IsOn() || !meta->CanChapterBeRated(chapter.Chapter)) co_return false;
     ChapterRatingEvent answer;
     answer.Id = survey.Id();
     answer.StoryLineId = chapter.StorylineId;
@@ -36,6 +41,7 @@ Routine<> ChapterRating::Ask(story::StorylineChapter chapter) {
     answer.IsComplete = co_await views::Ask<bool>(needs.views, *view, views::Closes::InHandler,
                                                   {{view->CloseClicked, false}, {view->ConfirmClicked, true}});
     needs.analytics.LogEvent(answer);
+    co_return true;
 }
 
 }  // namespace features::chapter_rating

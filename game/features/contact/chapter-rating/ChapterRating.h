@@ -1,11 +1,12 @@
 #pragma once
 
-// Asks how the player liked a day of the story, once he has its last gift. The service says of which days; his answer goes to
-// analytics, and nothing is kept here.
+// Asks how the player liked a day of the story, once its last task is over, and before the next day begins. The service says of
+// which days; his answer goes to analytics, and nothing is kept here.
 
 #include "game/analytics/Analytics.h"
+#include "game/home/HomeScreen.h"
 #include "game/liveops/LiveFeature.h"
-#include "game/story/TaskPanel.h"
+#include "game/story/StoryController.h"
 #include "game/ui/InputFields.h"
 
 namespace features::chapter_rating {
@@ -54,16 +55,22 @@ struct ChapterRating : composition::SystemComposer {
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
         story::StoryEvents& story;
+        story::TaskRunner& tasks;
+        home::MainMapStateFactory& maps;
     } needs;
     const ConfigGetter<ChapterRatingConfig> config = needs.configuration.GetConfiguration<ChapterRatingConfig>();
     LiveFeature<ChapterRatingMetaData> survey{
         needs.features,
         {.type = "chapter-rating", .moment = Moment::Own, .enabled = [this] { return config->Enabled; }}};
-    On claimed{needs.story.LastRewardClaimed.Register(
-        [this](story::StorylineChapter chapter) { return Ask(std::move(chapter)); })};
+    std::optional<story::StorylineChapter> due;
+    On over{needs.story.ChapterCompleted, [this](auto id, int chapter) { due = {std::move(id), chapter}; }};
+    On next{needs.tasks.PreTaskStarted.Register([this](this auto, auto*, auto*) -> Routine<> { co_await AskIfDue(); })};
+    On idle, created{needs.maps.StateCreated,
+                     [this](auto& map) { idle = map.MapIdleHook.Register([this](auto&) { return AskIfDue(); }); }};
 
 private:
-    Routine<> Ask(story::StorylineChapter chapter);
+    Routine<bool> AskIfDue();
+    Routine<bool> Ask(story::StorylineChapter chapter);  // false: not about this one
 };
 
 }  // namespace features::chapter_rating

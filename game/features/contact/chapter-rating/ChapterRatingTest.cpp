@@ -11,7 +11,8 @@ struct ChapterRatingTest : testing::Test {
     // True if he is asked about this day.
     bool Ends(int day) {
         game.Get<ChapterRating>();
-        flow.Start(game.Get<story::StoryEvents>().LastRewardClaimed.InvokeAll({"Main", day}));
+        game.Get<story::StoryEvents>().ChapterCompleted.Raise("Main", day);
+        flow.Start(game.Get<story::TaskRunner>().PreTaskStarted.InvokeAll(nullptr, nullptr));  // the next day's first
         game.Seconds(1);
         return static_cast<bool>(game.View<ChapterRatingView>());
     }

@@ -10,11 +10,12 @@ void EndOfStoryContentView::HandleButtons(bool notificationsIsTurnedOn) {
     facebookButton->SetActive(notificationsIsTurnedOn);
 }
 
-void EndOfStoryContentView::ShowNextDay(int day, const std::string& words) {
-    endOfContent->SetActive(false);
-    nextDay->SetActive(true);
-    updateDescriptionLabel->SetText(L::Format("Day {0}", day));
-    nextDayWords->SetText(words);
+void EndOfStoryContentView::ShowNextDay(int day, bool isWritten, const std::string& otherwise) {
+    auto* own = teasers->FindChild(std::to_string(day));
+    const auto& all = teasers->Children();
+    for (auto& one : all) one->SetActive(one.get() == (own ? own : all.back().get()));
+    words->SetText(otherwise);
+    if (isWritten) updateDescriptionLabel->SetText(L::Format("Day {0}", day));
 }
 
 std::string TimeUntil(DateTime nextUpdate) {
@@ -31,10 +32,10 @@ Routine<bool> EndOfStory::ShowIfDue() {
 }
 
 Routine<> EndOfStory::Show() {
-    const auto day = NextDay();
-    if (!day && needs.version.DoesVersionNeedUpdating()) co_return co_await needs.version.Offer(needs.views);
+    const int day = NextDay();
+    if (!IsWritten(day) && needs.version.DoesVersionNeedUpdating()) co_return co_await needs.version.Offer(needs.views);
     auto& view = Create<EndOfStoryContentView>("EndOfContent/EndOfStoryContentView");
-    if (day) view.ShowNextDay(*day, story::WordsBetweenDays(needs.storylines.GetMainStorylineProgression()));
+    view.ShowNextDay(day, IsWritten(day), story::WordsBetweenDays(needs.storylines.GetMainStorylineProgression()));
     view.nextUpdateLabel->SetText(TimeUntil(NextDate()));
     view.HandleButtons(needs.asking.HasUserAcceptedNotifications() || needs.asking.IsRegisteredForNotifications());
     needs.promotion.Initialize(*view.crossPromoButton);
@@ -51,15 +52,18 @@ Routine<> EndOfStory::Show() {
     if (page != pages.end()) engine::OpenAddress(page->AppURL);
 }
 
-std::optional<int> EndOfStory::NextDay() const {
+int EndOfStory::NextDay() const {
     const auto& story = needs.storylines.GetMainStorylineProgression();
-    const int next = story.CurrentChapter() + !story.AllTasks().empty();
+    return story.CurrentChapter() + !story.AllTasks().empty();
+}
+
+bool EndOfStory::IsWritten(int day) const {
     const auto database = needs.assets.LoadAsset<story::StorylineDatabase>();
-    return database && next <= database->mainStorylineData.ChapterCount() ? std::optional(next) : std::nullopt;
+    return database && day <= database->mainStorylineData.ChapterCount();
 }
 
 DateTime EndOfStory::NextDate() const {
-    if (!NextDay()) return needs.version.config->ExpectedUtcDate;
+    if (!IsWritten(NextDay())) return needs.version.config->ExpectedUtcDate;
     std::optional<int64_t> first;
     for (auto& release : needs.features.Schedule().upcoming)
         if (release.Type == "vistel-release") first = std::min(first.value_or(INT64_MAX), release.StartUnixTime);

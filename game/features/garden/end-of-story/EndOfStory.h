@@ -19,8 +19,8 @@ class COMPONENT() EndOfStoryContentView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> nextUpdateLabel;
     FIELD() Handle<ui::UILabel> updateDescriptionLabel;
-    FIELD() Handle<Object> endOfContent, nextDay;  // what is seen and said of either
-    FIELD() Handle<ui::UILabel> nextDayWords;
+    FIELD() Handle<Object> teasers;                             // what he waits for, by the number of the next day
+    FIELD() Handle<ui::UILabel> words;                          // the last teaser, for all other days
     FIELD() Handle<Object> notificationButton, facebookButton;  // one of them is there
     FIELD() Handle<Object> crossPromoButton;
     BUTTON(CloseClicked) Event<> OnCloseClicked;
@@ -29,7 +29,7 @@ public:
     BUTTON(CrossPromoButtonClicked) Event<> OnCrossPromoClicked;
 
     void HandleButtons(bool notificationsIsTurnedOn);
-    void ShowNextDay(int day, const std::string& words);
+    void ShowNextDay(int day, bool isWritten, const std::string& otherwise);
 };
 
 std::string TimeUntil(DateTime nextUpdate);  // "3 days", or "Soon"
@@ -60,7 +60,8 @@ struct EndOfStory : composition::SystemComposer {
 private:
     Routine<bool> ShowIfDue();
     Routine<> Show();
-    std::optional<int> NextDay() const;  // none: the story has no more yet
+    int NextDay() const;
+    bool IsWritten(int day) const;  // it lies in the game, and opens later
     DateTime NextDate() const;
     void AcceptNotifications();
 };

@@ -81,7 +81,8 @@ TEST_F(EndOfStoryTest, ADayThatOpensLaterIsNotTheEnd) {
     }
     EXPECT_LE(main.CurrentChapter(), 4);
     auto& view = game.Await<EndOfStoryContentView>();
-    EXPECT_FALSE(view.endOfContent->IsActive());
+    EXPECT_TRUE(view.teasers->FindChild("4")->IsActive());
+    EXPECT_FALSE(view.teasers->FindChild("7")->IsActive());
     EXPECT_EQ(view.updateDescriptionLabel->text, "Day 4");
     EXPECT_EQ(view.nextUpdateLabel->text, "2 days");
 }
