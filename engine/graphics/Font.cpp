@@ -94,6 +94,12 @@ public:
             return true;
         };
         if (fits()) return;
+        while (pageHeight < pageSize) {  // most texts need only a part of it
+            pageHeight *= 2;
+            page = nullptr;
+            Empty();
+            if (fits()) return;
+        }
         // Once a frame: else the texts of a screen that needs more than a page would drive each other out for ever.
         if (std::exchange(emptiedAt, Clock::FrameCount()) == Clock::FrameCount()) return;
         Empty();
@@ -109,7 +115,7 @@ public:
     float LineHeight(int size) override { return faces[0]->height * static_cast<float>(size) / faces[0]->units_per_EM; }
     Handle<Texture> Page() override {
         if (!page) {
-            page = std::make_unique<Texture>(pageSize, pageSize);
+            page = std::make_unique<Texture>(pageSize, pageHeight);
             Clear();
         }
         return page.get();
@@ -166,13 +172,13 @@ private:
             nextY += rowHeight + 1;
             rowHeight = 0;
         }
-        if (nextY + height + 1 > pageSize) return false;
+        if (nextY + height + 1 > pageHeight) return false;
         Page()->Change(nextY, height, [&](auto& pixels) {
             for (int y = 0; y < height; ++y)
                 for (int x = 0; x < width; ++x) pixels[(nextY + y) * pageSize + nextX + x] = pixel(x, y);
         });
-        constexpr float unit = 1.f / pageSize;
-        glyph.area = {nextX * unit, nextY * unit, width * unit, height * unit};
+        const Vec2 unit = 1.f / Vec2(pageSize, pageHeight);
+        glyph.area = {nextX * unit.x, nextY * unit.y, width * unit.x, height * unit.y};
         glyph.max = {width, height};
         nextX += width + 1;
         rowHeight = std::max(rowHeight, height);
@@ -192,13 +198,13 @@ private:
         Rebuilt.Raise();
     }
     void Clear() {
-        page->Change(0, pageSize, [](auto& pixels) { std::ranges::fill(pixels, Pixel{0, 0, 0, 0}); });
+        page->Change(0, pageHeight, [](auto& pixels) { std::ranges::fill(pixels, Pixel{0, 0, 0, 0}); });
     }
 
     std::vector<FT_Face> faces;
     std::unordered_map<uint64_t, Glyph> glyphs;
     std::unique_ptr<Texture> page;
-    int nextX = 1, nextY = 1, rowHeight = 0;
+    int pageHeight = pageSize / 8, nextX = 1, nextY = 1, rowHeight = 0;
     int emptiedAt = -1;
 };
 

@@ -1,7 +1,9 @@
 #include <SDL_image.h>
 #include <png.h>
 
-#include "engine/assets/Resources.h"
+#include "engine/assets/Bundle.h"
+#include "engine/base/FileView.h"
+#include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Graphics.h"
 
@@ -48,9 +50,29 @@ std::unique_ptr<Texture> DecodeJpeg(std::string_view bytes) {
     return texture;
 }
 
+// Pictures of the game's own folder are looked at where they lie, and so take no memory beside the device's.
+std::unordered_map<const Texture*, std::shared_ptr<const FileView>>& Lying() {
+    static auto& all = *new std::unordered_map<const Texture*, std::shared_ptr<const FileView>>();
+    return all;
+}
+const FileView* FileOf(const Texture& texture) {
+    auto found = Lying().find(&texture);
+    return found == Lying().end() ? nullptr : found->second.get();
+}
+
+std::shared_ptr<const FileView> Where(const std::string& path) {
+    const bool isInBundle = dynamic_cast<Bundle*>(AssetSource::Reading());
+    return isInBundle ? nullptr : FileView::Open(Files::AssetFolder() + "/resources/" + path);
+}
+
 const bool reader = Resources::AddReader(TypeOf<Texture>, {".texture", ".png", ".jpg"}, [](auto& bytes, auto& path) {
+    const size_t size = bytes.size();
     auto texture = Texture::Decode(std::move(bytes));
     if (!texture) LogError("'{}' is no picture", path);
+    if (auto file = texture && texture->IsPacked() ? Where(path) : nullptr; file && file->Bytes().size() == size) {
+        texture->TakeFile();
+        Lying()[texture.get()] = std::move(file);
+    }
     return texture;
 });
 
@@ -92,6 +114,7 @@ Texture::Texture(int width, int height, std::string packed)
 
 Texture::~Texture() {
     totalBytes -= BytesOf(*this);
+    Lying().erase(this);
     if (deviceGeneration && Device::Current()) Device::Current()->Free(*this);
 }
 
@@ -107,9 +130,10 @@ std::unique_ptr<Texture> Texture::Decode(std::string bytes) {
 }
 
 const std::vector<Pixel>& Texture::Pixels() const {
-    if (!packed.empty()) {
+    if (!packed.empty() || FileOf(*this)) {
         pixels.assign(Row(0), Row(0) + width * height);
         std::string().swap(packed);
+        Lying().erase(this);
     }
     return pixels;
 }
@@ -120,6 +144,8 @@ const Pixel* Texture::RowsOf(const std::string& file) {
 
 const Pixel* Texture::Row(int y) const {
     if (!packed.empty()) return RowsOf(packed) + y * width;
+    if (auto* file = FileOf(*this))
+        return reinterpret_cast<const Pixel*>(file->Bytes().data() + packedStart) + y * width;
     return pixels.empty() ? nullptr : &pixels[y * width];
 }
 
@@ -167,9 +193,11 @@ void Texture::Uploaded() {
     changedFrom = height;
     changedTo = 0;
     isArriving = false;
+    if (auto* file = FileOf(*this)) file->GiveBack();
     if (opacity.empty()) return;
     std::vector<Pixel>().swap(pixels);
     std::string().swap(packed);
+    Lying().erase(this);
 }
 
 std::string Texture::EncodePacked() const {
