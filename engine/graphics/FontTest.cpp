@@ -33,12 +33,12 @@ TEST(Font, EmojiAreSmallPictures) {
     const Glyph face = font->Character(CharacterAt(text, 1), 40);
     EXPECT_TRUE(face.found && face.isPicture);
     EXPECT_NEAR(face.max.y - face.min.y, 40, 1);
-    const Vec2 middle = face.area.Center() * static_cast<float>(font->Page()->width);
+    const Vec2 middle = face.area.Center() * Vec2(font->Page()->width, font->Page()->height);
     const Pixel pixel = font->Page()->Pixels()[static_cast<int>(middle.y) * font->Page()->width + int(middle.x)];
     EXPECT_GT(pixel.r, pixel.b + 50) << "yellow";
 }
 
-TEST(Font, AFullPageIsFilledAnew) {
+TEST(Font, APageGrowsAndIsFilledAnewOnceItIsFull) {
     Clock::MakeVirtual();
     auto font = Font::Open(latin);
     int rebuilt = 0;
@@ -46,10 +46,16 @@ TEST(Font, AFullPageIsFilledAnew) {
     std::u16string letters;
     for (char16_t c = u'!'; c <= u'~'; ++c) letters += c;
     int size = 100;
-    for (; rebuilt == 0 && size < 300; ++size) {
-        Clock::Advance(0.02f);
-        font->Request(letters, size);
-    }
+    const int largest = font->Page()->width;
+    auto fillUntil = [&](auto isDone) {
+        for (rebuilt = 0; !isDone() && size < 300; ++size) {
+            Clock::Advance(0.02f);
+            font->Request(letters, size);
+        }
+    };
+    fillUntil([&] { return font->Page()->height == largest; });
+    EXPECT_GT(rebuilt, 0);
+    fillUntil([&] { return rebuilt > 0; });
     EXPECT_EQ(rebuilt, 1);
     --size;
     for (char16_t c : letters) EXPECT_GT(font->Character(c, size).advance, 0);

@@ -43,34 +43,45 @@ std::vector<Picture> DrawAll(const Look& look, const std::vector<fs::path>& file
     return pictures;
 }
 
-Picture Arrange(const std::vector<Picture>& pictures, std::vector<Corner>& corners, bool anyHeight) {
+// Lays each picture as far up as it can, the highest first, and gives the height that they need.
+static int Lay(const std::vector<Picture>& pictures, const std::vector<size_t>& order, int width,
+               std::vector<Corner>& corners) {
+    constexpr int step = 8;  // pixels; a finer one hardly saves any room
+    std::vector<int> filled(width / step, 1);
+    for (size_t i : order) {
+        const int count = (pictures[i].width + 1) / step + 1;
+        if (count > std::ssize(filled)) return std::numeric_limits<int>::max();
+        int best = 0, top = std::numeric_limits<int>::max();
+        for (int x = 0; x + count <= std::ssize(filled); ++x)
+            if (const int y = *std::max_element(&filled[x], &filled[x] + count); y < top) best = x, top = y;
+        corners[i] = {best * step + 1, top};
+        std::fill_n(&filled[best], count, top + pictures[i].height + 1);
+    }
+    return std::ranges::max(filled);
+}
+
+Picture Arrange(const std::vector<Picture>& pictures, std::vector<Corner>& corners, bool anySize) {
+    constexpr int largest = 4096;
     std::vector<size_t> order(pictures.size());
     for (size_t i = 0; i < order.size(); ++i) order[i] = i;
     std::ranges::stable_sort(order, std::greater(), [&](size_t i) { return pictures[i].height; });
     corners.resize(pictures.size());
-    for (int width = 64, height = 64;; width <= height ? width *= 2 : height *= 2) {
-        if (width > 4096) Fail("the pictures don't fit on one page of 4096 x 4096");
-        int x = 1, y = 1, row = 0;
-        bool fits = true;
-        for (size_t i : order) {
-            if (x + pictures[i].width + 1 > width) x = 1, y += row + 1, row = 0;
-            fits = fits && x + pictures[i].width + 1 <= width && y + pictures[i].height + 1 <= height;
-            corners[i] = {x, y};
-            x += pictures[i].width + 1;
-            row = std::max(row, pictures[i].height);
-        }
-        if (!fits) continue;
-        if (anyHeight) height = (y + row + 1 + 15) / 16 * 16;
-        Picture page;
-        page.width = width;
-        page.height = height;
-        page.pixels.resize(static_cast<size_t>(width) * height);
-        for (size_t i = 0; i < pictures.size(); ++i)
-            for (int line = 0; line < pictures[i].height; ++line)
-                std::copy_n(&pictures[i].pixels[static_cast<size_t>(line) * pictures[i].width], pictures[i].width,
-                            &page.At(corners[i].x, corners[i].y + line));
-        return page;
+    Picture page;
+    for (int width = 64; width <= largest; width = anySize ? width + 64 : 2 * width) {
+        const int needed = Lay(pictures, order, width, corners);
+        if (needed > largest) continue;
+        const int height =
+            anySize ? (needed + 15) / 16 * 16 : std::bit_ceil(static_cast<unsigned>(std::max(needed, 64)));
+        if (page.width == 0 || width * height < page.width * page.height) page.width = width, page.height = height;
     }
+    if (page.width == 0) Fail("the pictures don't fit on one page of 4096 x 4096");
+    Lay(pictures, order, page.width, corners);
+    page.pixels.resize(static_cast<size_t>(page.width) * page.height);
+    for (size_t i = 0; i < pictures.size(); ++i)
+        for (int line = 0; line < pictures[i].height; ++line)
+            std::copy_n(&pictures[i].pixels[static_cast<size_t>(line) * pictures[i].width], pictures[i].width,
+                        &page.At(corners[i].x, corners[i].y + line));
+    return page;
 }
 
 void PackAtlas(const Look& look, const fs::path& folder, const std::string& out, const std::string& path) {
