@@ -67,6 +67,7 @@ Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
     if (area.bundle) co_await LoadScene(area);
     if (area.IsLoaded()) co_return;
     if (auto bundle = std::exchange(area.bundle, nullptr)) bundle->Unload(true);
+    area.SetProgress(0);
     co_await Wait{retryPause};
 }
 

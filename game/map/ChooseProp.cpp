@@ -257,12 +257,24 @@ Routine<> ChoosePropController::Pressed(Handle<MapProp> prop, Vec3 place) {
 }
 
 Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
-    isChoosing = true;
-    OnExit end{[this] { isChoosing = false; }};
+    auto begin = [this](bool begins) {
+        isChoosing = map.Camera.IsLed = begins;
+        map.ClickableManager.TellsListeners = !begins;
+    };
+    OnExit end{[=] { begin(false); }};
+    begin(true);
     const Vec3 before = map.Camera.Position();
     const float size = map.Camera.OrthographicSize();
     co_await ui.HideUI();
-    co_await ChooseProp({.prop = prop, .propId = IdOf(*prop)});
+    // Who has looked elsewhere meanwhile sees what he changes.
+    const auto comeBack = [this](const MapPropVariation& look) {
+        auto* chosen = look.GetObject().FindAbove<MapProp>();
+        const Rect seen = chosen ? SeenAt(chosen->GetObject()) : Rect(), view = map.Camera.View();
+        const bool isWhole =
+            seen.x >= view.x && seen.y >= view.y && seen.Right() <= view.Right() && seen.Top() <= view.Top();
+        if (chosen && !isWhole) zoom.Start(ZoomTo(*chosen));
+    };
+    co_await ChooseProp({.prop = prop, .propId = IdOf(*prop), .variationChanged = comeBack});
     zoom.Start(ReturnTo(before, size));
     co_await ui.ShowUI();
 }

@@ -20,6 +20,7 @@ struct ChoosePropTest : testing::Test {
     object Well -200,0,-200 +MapObjectID +MapProp defaultVariationID=0
         object Ruin +MapPropVariation id=0
         object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45]
+    object Door -160,0,160 +MapObjectID +MapDoor mapID=House +MapProjectedImage sprite=Coin offset=[-35,45]
     object Sofa 160,0,-160 +MapObjectID +MapProp defaultVariationID=0 isFree=true
         object Sheet +MapPropVariation id=0 +MapProjectedImage sprite=Coin offset=[-35,45]
         object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45]
@@ -59,6 +60,18 @@ TEST_F(ChoosePropTest, WhoHoldsAPropMayChooseAndFindsItAgain) {
     game.Away(60);
     Enter();
     EXPECT_EQ(Fountain().CurrentVariationId(), 2);
+}
+
+TEST_F(ChoosePropTest, NobodyGoesThroughADoorWhileHeChooses) {
+    Enter();
+    std::string entered;
+    On opened{game.Get<Map>().DoorEntered, [&](auto& map) { entered = map; }};
+    game.Play("hold Fountain\ntap Door");
+    game.Seconds(1);
+    EXPECT_FALSE(game.View<ChoosePropView>()) << "a tap elsewhere says no";
+    EXPECT_EQ(entered, "");
+    game.Play("tap Door");
+    EXPECT_EQ(entered, "House");
 }
 
 TEST_F(ChoosePropTest, WhatIsNotConfirmedIsNotKept) {

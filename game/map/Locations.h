@@ -2,7 +2,8 @@
 
 // From one map to another: through a door on the map, or from a list of places.
 //
-//     piece House 881,0,-227 +MapDoor mapID=House                       # once its place is open
+//     piece HouseDoor 881,0,-227 +MapDoor mapID=House                   # once its place is open
+//     piece SignHill 877,0,0 +MapDoor mapID=Hill opensWith=Main/5/Arbor # it is not there before this task
 //     locations.SwitchLocation("Main");                                 // behind a covered screen
 //
 // A map that is not on the device yet is fetched first; who does not want to wait stays where he is.
@@ -16,6 +17,7 @@ namespace map {
 class COMPONENT() REQUIRES(map::MapObjectID) MapDoor : public MapComponent, public IMapClickableListener {
 public:
     FIELD() std::string mapID;
+    FIELD() std::string opensWith;
     bool IsOpen() const;  // an old gate has to be mended first
     void OnClickDown() override;
     void OnClicked() override;

@@ -214,7 +214,7 @@ void MapCamera::Store(const std::string& domain, const std::string& key, float v
 }
 
 void MapCamera::StoreLocation() {
-    if (!bounds) return;
+    if (!bounds || IsLed) return;
     const Vec3 place = GetTransform().LocalPosition();
     const std::string suffix = Suffix(currentMapId);
     for (int i = 0; i < 3; ++i) Store(placeDomain, suffix + "." + "xyz"[i], place[i]);
@@ -269,7 +269,8 @@ void MapCamera::Update() {
     ClampZoom();
     if (Velocity == Vec3(0)) return;
     SetPosition(Position() + Vec3(Velocity.x, 0, Velocity.z) * engine::Clock::FrameTime());
-    Velocity *= 0.9f;
+    constexpr float kept = 0.0018f;  // of the speed, after a second
+    Velocity *= std::pow(kept, engine::Clock::FrameTime());
     if (glm::dot(Velocity, Velocity) < 0.01f) Velocity = Vec3(0);
 }
 

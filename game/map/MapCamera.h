@@ -36,6 +36,7 @@ public:
     Event<float> Moved;  // by so much; 0 on another map
 
     bool LimitsEnabled = true;  // of the zoom
+    bool IsLed = false;         // the game shows something: the player will find the map as he has left it
     Vec3 Velocity{0, 0, 0};     // the rig glides on after a fling
     Vec2 Trembling{0, 0};       // so far is the picture from its place while something shakes it
     float MinOrthoSize = 50, DefaultOrthoSize = 100, MaxOrthoSize = 150;

@@ -34,7 +34,7 @@ TEST_F(CameraTest, GlidesOnAndStopsAtTheEdge) {
     world.Pass(0.1f, 0.1f);
     EXPECT_NEAR(camera.Position().x, 60, 0.1f);
     EXPECT_EQ(camera.Position().y, 0);
-    EXPECT_FLOAT_EQ(camera.Velocity.x, 540) << "it decays by frames, not by time";
+    EXPECT_NEAR(camera.Velocity.x, 319, 1) << "however many frames that takes";
     camera.Velocity = {1e6f, 0, 0};
     world.Pass(0.5f);
     const Rect seen = camera.View();

@@ -76,7 +76,9 @@ void MapCameraController::SetEnabled(bool enabled) {
     scrolled = On(area.Scrolled, [this](float by, Vec2 pointer) { Wheel(by, pointer); });
 }
 
+// A finger stops the map.
 void MapCameraController::TouchesChanged() {
+    camera.Velocity = Vec3(0);
     if (isDown[0] && isDown[1]) {
         gesture.Start(Pinch());
     } else if (isDown[0] || isDown[1]) {
@@ -239,19 +241,23 @@ MapClickable* MapClickableManager::FindTopClickableAtLocation(Vec2 pixel) const 
     return nullptr;
 }
 
+IMapClickableListener* MapClickableManager::Listener() const {
+    return current && TellsListeners ? current->GetObject().Get<IMapClickableListener>() : nullptr;
+}
+
 void MapClickableManager::TouchedDown(const MouseButtonEvent& touch) {
     if (!Enabled || touch.Index != 0) return;
     cameraMoved = 0;
     current = FindTopClickableAtLocation(touch.TouchPosition);
     if (!current) return;
     Down.Raise(ClientGameSetup::Get().OnGround(OnPicture(touch.TouchPosition)), current.Get());
-    if (auto* listener = current ? current->GetObject().Get<IMapClickableListener>() : nullptr) listener->OnClickDown();
+    if (auto* listener = Listener()) listener->OnClickDown();
 }
 
 void MapClickableManager::TouchedUp(const MouseButtonEvent& touch) {
     if (!Enabled || touch.Index != 0) return;
     const Vec3 place = ClientGameSetup::Get().OnGround(OnPicture(touch.TouchPosition));
-    auto* listener = current ? current->GetObject().Get<IMapClickableListener>() : nullptr;
+    auto* listener = Listener();
     const Handle<MapClickable> pressed = current;
     if (cameraMoved < mostMoved && FindTopClickableAtLocation(touch.TouchPosition) == current.Get()) {
         Clicked.Raise(place, current.Get());

@@ -97,6 +97,7 @@ public:
     using ClickableEvent = Event<const Vec3&, MapClickable*>;
     ClickableEvent Down, Up, Clicked;
     bool Enabled = true;
+    bool TellsListeners = true;  // else only the events tell of a tap, and doors stay shut
     MapInputArea& InputArea;
 
     void AddArea(Object& area);
@@ -107,6 +108,7 @@ private:
     void TouchedDown(const MouseButtonEvent& touch);
     void TouchedUp(const MouseButtonEvent& touch);
     Vec2 OnPicture(Vec2 pixel) const;
+    IMapClickableListener* Listener() const;  // to taps on the current one
 
     MapCamera& camera;
     std::vector<Handle<MapClickable>> clickables;

@@ -57,6 +57,17 @@ TEST_F(TouchesTest, TheMapStaysUnderTheFingers) {
     EXPECT_LT(camera.OrthoSize(), size) << "nearer";
 }
 
+TEST_F(TouchesTest, AFingerStopsTheGlidingMap) {
+    camera.Velocity = {900, 0, 0};
+    world.Pass(1 / 60.f);
+    EXPECT_GT(camera.Position().x, 5);
+    Input::PointerDown(0, {300, 600});
+    world.Pass(1 / 60.f);
+    const Vec3 held = camera.Position();
+    world.Pass(0.5f);
+    EXPECT_EQ(camera.Position(), held);
+}
+
 TEST_F(TouchesTest, TwoFingersOnOnePixelLeaveTheMapWhereItIs) {
     Input::PointerDown(0, {300, 600});
     Input::PointerDown(1, {300, 600});

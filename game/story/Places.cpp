@@ -1,6 +1,7 @@
 #include "game/story/Places.h"
 
 #include "game/foundation/Collections.h"
+#include "game/map/Locations.h"
 #include "game/map/Opening.h"
 #include "game/map/PetAreas.h"
 #include "game/map/Pictures.h"
@@ -54,23 +55,26 @@ void AreaUnlockSystem::Refresh() {
         for (auto& area : database->areaScenes)
             if (!IsOpen(area.areaName)) closed.push_back(area.areaName);
     for (auto* area : needs.map.AreasService.IterateComponents<map::MapArea>()) Arrived(area->GetObject());
-    LetPeopleIn();
 }
 
-// The garden fills as the story goes on.
+// The garden fills as the story goes on, and further ways lead out of it.
 void AreaUnlockSystem::LetPeopleIn(const ITaskInfo* playing) const {
     const auto tasks = needs.assets.LoadAsset<TaskInfoDatabase>();
     if (!tasks || !needs.storylines.DoesStorylineExist(StorylineDatabase::Main)) return;
     const auto& main = needs.storylines.GetMainStorylineProgression();
-    for (auto* one : needs.map.AreasService.IterateComponents<map::MapResident>())
-        if (!one->comesWith.empty())
-            one->GetObject().SetActive(!tasks->DoesTaskExist(one->comesWith) ||
-                                       HasBegun(tasks->GetTaskInfo(one->comesWith), main, playing));
+    auto show = [&](map::MapComponent& one, const std::string& since) {
+        if (!since.empty())
+            one.GetObject().SetActive(!tasks->DoesTaskExist(since) ||
+                                      HasBegun(tasks->GetTaskInfo(since), main, playing));
+    };
+    for (auto* one : needs.map.AreasService.IterateComponents<map::MapResident>()) show(*one, one->comesWith);
+    for (auto* door : needs.map.AreasService.IterateComponents<map::MapDoor>()) show(*door, door->opensWith);
 }
 
 void AreaUnlockSystem::Arrived(engine::Object& area) {
     const bool isOpen = !Contains(closed, map::NameOfArea(area));
     if (auto* place = area.Get<map::MapArea>(); place && place->isOpen != isOpen) place->SetOpen(isOpen);
+    LetPeopleIn();
     ClearForPets(area);
 }
 

@@ -84,6 +84,7 @@ Routine<> StoryController::Perform(Routine<> story, const ITaskInfo* task) {
     auto allowTouch = [this](bool allowed) {
         map.GetMap().SetInteractionEnabled(allowed);
         map.GetMap().Camera.LimitsEnabled = allowed;
+        map.GetMap().Camera.IsLed = !allowed;
     };
     OnExit done{[&] { allowTouch(true); }};
     allowTouch(false);
