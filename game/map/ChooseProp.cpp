@@ -42,6 +42,8 @@ void ChoosePropView::Refresh(const MapProp& prop, std::vector<MapPropVariation*>
         scrollContainer->GetObject().SetActive(scrolls);
         if (scrolls) scrollContainer->BeginAdding();
     }
+    fixedContainer->GetTransform().SetLocalScale(
+        Vec3(std::min(1.f, fixedContainer->Size().x / (spacing * static_cast<float>(count)))));
     for (int i = 0; i < count; ++i) {
         auto* variation = variations[i];
         Object& copy = buttonTemplate->GetObject().Copy(scrolls ? nullptr : &fixedContainer->GetObject());
@@ -198,7 +200,8 @@ Routine<> ChoosePropFlow::Run() {
     co_await FlowStarted.InvokeAll(*this);
     if (view) view->ManualSelectionEnabled = true;
 
-    for (; !isClosed && selected; co_await Frame{}) bystanders.Update(*selected);
+    for (; !isClosed && selected; co_await Frame{}) bystanders->Update(*selected);
+    bystanders.reset();
     tapped.End();
     selection.Terminate();
     highlight.Restore();

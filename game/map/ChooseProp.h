@@ -144,7 +144,7 @@ private:
     int previousId = -1;
     bool isClosed = false;
     PropHighlight highlight;
-    Bystanders bystanders{map};
+    std::optional<Bystanders> bystanders{map};
     FiberRunner selection{FiberBucket::Update};
     On tapped, changed, confirmed, cancelled;
 };

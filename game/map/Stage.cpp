@@ -71,7 +71,7 @@ std::optional<Vec3> Stage::FindPlace(const Scene& scene) const {
     constexpr float farthest = 200, step = 20, beside = 64;
     constexpr float atOnce = 12;              // this near, the ground is free
     constexpr float detour = 1.6f, way = 60;  // so much longer the way may be than the straight line
-    constexpr float hiding = 200, cut = 2;    // rather goes so far than hide the thing, or be cut off by a unit
+    constexpr float hiding = 400, cut = 2;    // rather goes so far than hide the thing, or be cut off by a unit
     auto& view = ClientGameSetup::Get();
     const Vec2 wish(view.FromWorld(scene.wish));
     const float thingFoot = scene.thing.y;
