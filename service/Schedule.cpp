@@ -105,6 +105,25 @@ std::optional<int64_t> Schedule::Entry::TurnOf(const std::string& id) const {
     return turn >= 0 && IdOf(turn) == id ? std::optional(turn) : std::nullopt;
 }
 
+// The next 24 December from that moment on, for a "Date" of "12-24".
+static Json WithYears(const Json& meta, int64_t from) {
+    if (meta.IsArray()) {
+        Json::Array items;
+        for (auto& item : meta.Items()) items.push_back(WithYears(item, from));
+        return items;
+    }
+    if (!meta.IsObject()) return meta;
+    Json::Object entries;
+    for (auto& [key, value] : meta.Entries()) {
+        const int year = DateTime::FromUnix(static_cast<double>(from)).GetParts().year;
+        auto date =
+            key == "Date" ? DateTime::Parse(fmt::format("{:04}-{}", year, value.Text()), "yyyy-MM-dd") : std::nullopt;
+        if (date && ToUnix(*date) < from) date = DateTime(year + 1, date->GetParts().month, date->GetParts().day);
+        entries.emplace_back(key, date ? Json(date->Format("yyyy-MM-dd")) : WithYears(value, from));
+    }
+    return entries;
+}
+
 FeatureDTO Schedule::Entry::Feature(int64_t turn, int64_t first) const {
     return {.Id = IdOf(turn),
             .Type = feature.Type,
@@ -113,7 +132,7 @@ FeatureDTO Schedule::Entry::Feature(int64_t turn, int64_t first) const {
             .EndAt = End(turn, first),
             .MaxDuration = maxDuration,
             .MinDuration = minDuration,
-            .Meta = feature.Meta,
+            .Meta = form == Form::Year ? WithYears(feature.Meta, Begin(turn, first)) : feature.Meta,
             .MetaVersion = feature.MetaVersion.value_or(0)};
 }
 

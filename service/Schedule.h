@@ -12,6 +12,8 @@
 //     "start": "12-20",      "end": "01-07"         each year
 //     "start": "Sat",        "end": "Mon"           each week
 //
+// In the "meta" of what comes each year, a "Date" of "12-24" is the one of this turn.
+//
 // "every" repeats the first two: "14d" after two weeks, and so on. By the calendar, all players begin and end together, at
 // midnight UTC, and meet in the same race. From which day of his a player takes part at all is decided by the game.
 //

@@ -91,6 +91,14 @@ TEST(ScheduleTest, ByTheCalendarAllPlayersMeetInOne) {
     EXPECT_EQ(list.Ended, std::vector<std::string>{"Puzzle-2026-12-26"});
 }
 
+TEST(ScheduleTest, DaysOfAYearlyFeatureAreThoseOfItsTurn) {
+    const Schedule schedule(Json::Parse(R"({"Winter": {"type": "calendar", "start": "12-24", "end": "01-07",
+        "meta": {"Days": [{"Date": "12-24"}, {"Date": "01-01", "Levels": 2}], "Name": "12-24"}}})"));
+    const auto now = static_cast<int64_t>(engine::DateTime(2027, 1, 3).ToUnix());
+    EXPECT_EQ(schedule.List(0, now, {.AcceptedVersions = {{"calendar", 1}}}).Available.at(0).Meta.Write(),
+              R"({"Days":[{"Date":"2026-12-24"},{"Date":"2027-01-01","Levels":2}],"Name":"12-24"})");
+}
+
 TEST(ScheduleTest, AnUnreadableFileLeavesTheLastGoodScheduleInForce) {
     const std::string folder = fmt::format("{}/schedule-{}", testing::TempDir(), getpid());
     const std::string file = folder + "/schedule.json";

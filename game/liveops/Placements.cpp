@@ -108,7 +108,9 @@ Routine<bool> Placements::Run(PlacementIdentifier placement) {
     OnExit ended{[this] { Ended.Raise(); }};
     for (auto& [_, mediator] : mediators) mediator.ResetViewShownCount();
     const bool isBreakable = placement == PlacementIdentifier::MapIdle;
-    OnExit counted{[&] { shownOnMap += isBreakable ? ShownNow() : 0; }};
+    hasPlayed = false;
+    // Who has begun a level from a pop-up has left all of them behind.
+    OnExit counted{[&] { shownOnMap += isBreakable && !hasPlayed ? ShownNow() : 0; }};
     for (auto behavior : {PlacementBehavior::Unskippable, PlacementBehavior::Skippable}) {
         for (auto* runnable : GetRunnables(placement, behavior)) {
             if (!only.empty() && runnable->ID != only) continue;

@@ -115,7 +115,10 @@ public:
     Event<> Started, Ended;
     Routine<bool> Run(PlacementIdentifier placement);                  // true: a pop-up has ended it
     const std::string& RunningPlacementId() const { return running; }  // of the pop-up whose turn it is
-    void PlayerHasPlayed() { shownOnMap = 0; }
+    void PlayerHasPlayed() {
+        shownOnMap = 0;
+        hasPlayed = true;
+    }
 
     // In place of the configured limit, in all placements.
     void SetOverrideCategoryViewLimit(PlacementCategory category, int viewLimit) { overrides[category] = viewLimit; }
@@ -149,7 +152,8 @@ private:
     std::map<PlacementCategory, int> overrides;
     std::vector<std::function<bool()>> blockers;
     std::string running;
-    int shownOnMap = 0;  // since the player has played, or opened the game
+    int shownOnMap = 0;      // since the player has played, or opened the game
+    bool hasPlayed = false;  // since the latest pop-ups began to come
 };
 
 COMMAND("popups", "Lets one pop-up alone come up by itself, or none, or all: popups SeasonPassEnded") void ChoosePopUps(

@@ -93,7 +93,10 @@ TEST_F(PlacementsTest, TwoAtMostComeUpBeforeThePlayerHasPlayed) {
     EXPECT_EQ(Run(), "Account. ") << "he has only looked at something else";
     EXPECT_EQ(Run(PlacementIdentifier::LevelFailed), "");
     placements.PlayerHasPlayed();
+    On level{game.Get<views::UIViewManager>().OnViewWillAppear, [&] { placements.PlayerHasPlayed(); }};
     EXPECT_EQ(Run(), "Account. Gift. EventA EventB ");
+    level.End();
+    EXPECT_EQ(Run(), "Account. Gift. EventA EventB ") << "who has begun a level from a pop-up";
 }
 
 TEST_F(PlacementsTest, APopUpMayEndThePlacementOnTheMapOnly) {

@@ -1,0 +1,73 @@
+#pragma once
+
+// A month with a present for each day: whoever wins as many levels as the day asks for has it. Days are done one after the
+// other; a missed one can be caught up, and once today's is done, further levels wait for tomorrow. Here are the rules;
+// LevelCalendarSystem.h joins them to levels and map.
+
+#include "game/economy/Items.h"
+#include "game/feature/Day.h"
+#include "game/foundation/Configuration.h"
+#include "game/foundation/Dates.h"
+#include "game/liveops/LiveFeature.h"
+
+namespace features::level_calendar {
+
+using namespace economy;
+using namespace liveops;
+
+struct RewardData {
+    KEY("specialItemId") std::string SpecialItemId;  // such as an animal for the garden; see Prizes.h
+    KEY("Rewards") std::vector<ItemAmount> Rewards;
+    std::vector<ItemAmount> All() const;
+};
+struct CalendarDay {
+    KEY("Date") DateTime Date;
+    KEY("requiredCompletedLevels") int RequiredCompletedLevels = 1;
+    KEY("dayRewards") RewardData DayRewards;
+};
+struct LevelCalendarMetaData : FeatureMetaData {
+    KEY("Id") std::string Id;  // its theme: the bundle LevelCalendar…
+    KEY("LevelRequired") int LevelRequired = 0;
+    KEY("ShowInfoPopupFirst") bool ShowInfoPopupFirst = false;
+    KEY("Days") std::vector<CalendarDay> Days;
+};
+
+struct LevelCalendarInstanceCustomData : FeatureInstanceCustomData {
+    KEY("lcs") bool PeriodInfoShownOnce = false;
+    KEY("lcd") DateTime LastCompletedDate;
+    KEY("lcr") std::vector<int> RewardsToGiveIndexes;  // of days that are done, and whose present he has yet to open
+    KEY("lccl") int CompletedLevels = 0;               // for the next day
+    KEY("lcud") int LastUnlockedDayIndex = -1;         // that he has seen
+    void MergeFromOther(const LevelCalendarInstanceCustomData& newest, const LevelCalendarInstanceCustomData* last);
+};
+
+struct CONFIG("LevelCalendar") LevelCalendarConfig {
+    KEY("Enabled") bool Enabled = false;
+};
+
+enum class DayState { Completed, Available, Unavailable };
+
+using CalendarEvent = LiveFeature<LevelCalendarMetaData, LevelCalendarInstanceCustomData>;
+
+class LevelCalendar {
+public:
+    LevelCalendar(const CalendarEvent& event, const Day& day) : event(event), day(day) {}
+
+    std::vector<CalendarDay> Days() const;
+    DayState StateOf(const CalendarDay& one) const;
+    int NextToComplete() const;          // -1: all are done
+    int LevelsToGo(int dayIndex) const;  // for this day, and for those before it that are still open
+    bool IsFinished() const;             // and there is nothing more to open
+
+    void LevelWon();
+    void CompleteDays();  // those whose levels were won before their date
+
+    int Waiting() const;                                // a day whose present can be opened; -1: none
+    std::vector<ItemAmount> TakePresent(int dayIndex);  // once; to be given in the same frame
+
+private:
+    const CalendarEvent& event;
+    const Day& day;
+};
+
+}  // namespace features::level_calendar

@@ -1,0 +1,199 @@
+#include "game/features/progress/level-calendar/LevelCalendarSystem.h"
+
+#include "game/foundation/Localization.h"
+
+namespace features::level_calendar {
+
+static std::string TagOf(const std::string& calendar, int dayIndex) {
+    return fmt::format("{}_{}", calendar, dayIndex + 1);
+}
+
+std::optional<Json> LevelCalendarSystem::Upgrade(Json meta, int from) {
+    for (auto& one : meta["Days"].Items()) {
+        Json& day = const_cast<Json&>(one);
+        if (from == 1) day["requiredCompletedLevels"] = 1;
+        if (from == 2) day["dayRewards"] = day["PrimaryRewards"];
+    }
+    return meta;
+}
+
+// ---- Levels ----
+
+void LevelCalendarSystem::Count(const levelplay::LevelResult& level) {
+    latest = {};
+    if (!level.IsWon() || !event.IsOn() || !event.Data()->PeriodInfoShownOnce) return;
+    const int next = calendar.NextToComplete();
+    const int before = event.Data()->CompletedLevels;
+    calendar.LevelWon();
+    if (next < 0 || (event.Data()->CompletedLevels == before && calendar.NextToComplete() == next)) return;
+    latest.required = calendar.Days()[static_cast<size_t>(next)].RequiredCompletedLevels;
+    latest.completed = std::min(before + 1, latest.required);
+}
+
+void LevelCalendarSystem::GiveWhatWaits(const CalendarEvent::Ended& over) {
+    for (int day : over.data.RewardsToGiveIndexes)
+        if (day < std::ssize(over.meta.Days))
+            needs.rewards.Grant(over.meta.Days[static_cast<size_t>(day)].DayRewards.All(), TagOf(over.meta.Id, day));
+}
+
+// ---- The map ----
+
+MapButton::Options LevelCalendarSystem::ButtonIn(const char* area, const char* look) {
+    return {.area = area,
+            .look = look,
+            .assets = &assets,
+            .isThere = [this] { return event.IsOn(); },
+            .clicked = [this] { return Visit(needs.views, hasBegunLevel); },
+            .secondsLeft = [this]() -> int64_t { return event.SecondsLeft(); }};
+}
+
+Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFlow) {
+    if (!IsReady()) co_return;
+    calendar.CompleteDays();
+    if (calendar.Waiting() >= 0 || !event.Data()->PeriodInfoShownOnce) co_await Visit(views, breakFlow);
+}
+
+Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasBegunLevel) {
+    if (!IsReady()) co_return;
+    if (!event.Data()->PeriodInfoShownOnce) {
+        event.Data()->PeriodInfoShownOnce = true;
+        event.Save();
+        co_await ShowPromise(views);
+    }
+    auto& view = assets.Create<LevelCalendarView>("Views/LevelCalendarView");
+    Build(view);
+    std::optional<bool> plays;
+    bool wantsToKnow = false;
+    On close{view.OnCloseViewClicked, [&] { plays = plays.value_or(false); }};
+    On play{view.OnPlayButtonClicked, [&] { plays = true; }};
+    On info{view.ShowInfoView, [&] { wantsToKnow = true; }};
+    {
+        views::ScopedView closed(&view);
+        auto state = views.ShowView(view);
+        co_await OpenPresents(&view);
+        while (!plays && !state->ClosingResult.has_value()) {
+            if (std::exchange(wantsToKnow, false)) co_await ShowInfo();
+            co_await Frame{};
+        }
+    }
+    taps.clear();
+    if (calendar.IsFinished()) event.End();
+    if (plays.value_or(false)) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
+}
+
+// Its great prize, before the first opening.
+Routine<> LevelCalendarSystem::ShowPromise(views::IViewPresentation& views) {
+    if (!event.Meta()->ShowInfoPopupFirst) co_return co_await ShowInfo();
+    auto& view = assets.Create<LevelCalendarPopupInfoView>("Views/LevelCalendarPopupInfoView");
+    const auto days = calendar.Days();
+    const auto special = std::ranges::find_if(days, [](auto& one) { return !one.DayRewards.SpecialItemId.empty(); });
+    const auto prize = special == days.end() ? std::nullopt : needs.prizes.Find(special->DayRewards.SpecialItemId);
+    view.spotLight->SetActive(prize.has_value());
+    if (prize) {
+        view.spotlightStageText->SetText(std::to_string(special - days.begin() + 1));
+        ShowPrize(*prize, *view.modelPresenter);
+    }
+    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.CloseViewClicked, true}});
+}
+
+Routine<> LevelCalendarSystem::ShowInfo() const {
+    co_await needs.views.ShowViewAndWait(assets.Create<views::UIView>("Views/LevelCalendarInfoView"));
+}
+
+// ---- The days ----
+
+void LevelCalendarSystem::Build(LevelCalendarView& view) {
+    taps.clear();
+    std::vector<Handle<VisualDay>> made;
+    const int count = static_cast<int>(calendar.Days().size());
+    for (int i = 0; i < count; ++i) {
+        auto& visual = assets.GetTemplate("Views/VisualDay")->Create<VisualDay>(&*view.days);
+        visual.GetObject().SetLayerBelow(view.GetObject().layer);
+        taps.push_back(On(visual.Clicked, [this, i, tapped = Handle<VisualDay>(&visual)] {
+            if (const std::string text = Explain(i); !text.empty() && tapped) tapped->Say(text);
+        }));
+        made.push_back(&visual);
+    }
+    view.Place(std::move(made));
+    ShowLooks(view);
+    view.playButton->SetActive(!needs.levelFlows.IsPlaying());
+    view.UpdateTime = [this, shown = Handle<LevelCalendarView>(&view)] { ShowTime(*shown); };
+}
+
+void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
+    using enum VisualDay::Look;
+    const auto days = calendar.Days();
+    const auto& data = *event.Data();
+    const int next = calendar.NextToComplete(), count = static_cast<int>(days.size());
+    for (int i = 0; i < count; ++i) {
+        const CalendarDay& one = days[static_cast<size_t>(i)];
+        VisualDay& visual = *view.VisualDays()[static_cast<size_t>(i)];
+        const auto state = calendar.StateOf(one);
+        const bool waits = std::ranges::count(data.RewardsToGiveIndexes, i) > 0;
+        const bool isNext = i == next && state == DayState::Available;
+        visual.Show(i + 1,
+                    waits                          ? Ready
+                    : state == DayState::Completed ? Lit
+                    : isNext                       ? Next
+                                                   : Shut,
+                    i % 5 == 4 || i + 1 == count);
+        if (isNext) visual.ShowProgress(data.CompletedLevels, one.RequiredCompletedLevels);
+    }
+}
+
+void LevelCalendarSystem::ShowTime(const LevelCalendarView& view) const {
+    const bool isLastDay = event.SecondsLeft() < 86'400;
+    view.timeInfoText->SetText(isLastDay ? L::Get("Ends in:") : L::Get("Next gift in:"));
+    view.timeText->SetText(L::FormatSecondsAsColumnSeparated(isLastDay ? event.SecondsLeft() : needs.day.SecondsLeft(),
+                                                             L::Get("Ended"), 0));
+}
+
+std::string LevelCalendarSystem::Explain(int dayIndex) const {
+    const auto days = calendar.Days();
+    const CalendarDay& one = days[static_cast<size_t>(dayIndex)];
+    const int toGo = calendar.LevelsToGo(dayIndex);
+    switch (calendar.StateOf(one)) {
+        case DayState::Completed:
+            return {};
+        case DayState::Available:
+            return toGo < 2 ? L::Get("Win a level!") : L::Format("Win {0} levels!", toGo);
+        case DayState::Unavailable:
+            break;
+    }
+    const int daysLeft = GetDayIDFromDate(one.Date) - needs.day.Today();
+    return daysLeft < 2 ? L::Get("Tomorrow!") : L::Format("In {0} days", daysLeft);
+}
+
+// ---- Presents ----
+
+Routine<> LevelCalendarSystem::OpenPresents(Handle<LevelCalendarView> view) {
+    co_await Wait{0.5f};  // the view comes first
+    for (int day = calendar.Waiting(); day >= 0 && view; day = calendar.Waiting()) {
+        const Handle<VisualDay> visual = view->VisualDays().at(static_cast<size_t>(day));
+        co_await visual->Hop();
+        co_await Open(day);
+        if (visual) co_await visual->LightUp();
+        calendar.CompleteDays();
+        if (view) ShowLooks(*view);
+    }
+    const int next = calendar.NextToComplete();
+    if (!view || next <= event.Data()->LastUnlockedDayIndex ||
+        calendar.StateOf(calendar.Days()[static_cast<size_t>(next)]) != DayState::Available)
+        co_return;
+    event.Data()->LastUnlockedDayIndex = next;
+    event.Save();
+    co_await view->VisualDays().at(static_cast<size_t>(next))->Hop();
+}
+
+// Given in the frame in which it is noted as taken.
+Routine<> LevelCalendarSystem::Open(int dayIndex) {
+    const std::string special = calendar.Days().at(static_cast<size_t>(dayIndex)).DayRewards.SpecialItemId;
+    const auto granted = needs.rewards.Grant(calendar.TakePresent(dayIndex), TagOf(event.Meta()->Id, dayIndex));
+    auto& parcel = assets.GetTemplate("Views/VisualGift")->Create<LevelCalendarVisualGift>();
+    DefaultGiftRewardData gift;
+    gift.CustomVisualGift = &parcel;
+    co_await needs.rewards.Show(granted, gift);
+    if (!special.empty()) co_await needs.prizes.Celebrate(special);
+}
+
+}  // namespace features::level_calendar

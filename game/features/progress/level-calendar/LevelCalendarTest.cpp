@@ -1,0 +1,136 @@
+#include "game/features/progress/level-calendar/LevelCalendar.h"
+
+#include "engine/base/Clock.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/features/progress/level-calendar/LevelCalendarSystem.h"
+
+namespace features::level_calendar {
+namespace {
+
+// The game's first day is 1 January 2026.
+class LevelCalendarTest : public testing::Test {
+protected:
+    LevelCalendarTest() {
+        game.Configure(R"({"LevelCalendar": {"Enabled": true}, "NewToday": {"Things": []}})");
+        Build();
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);
+        game.Schedule({{.Id = "month-1",
+                        .Type = "level-calendar",
+                        .EndAt = game.Now() + 30 * 86400,
+                        .Meta = Json::Parse(R"({"Id": "Winter", "LevelRequired": 5, "Days": [
+                {"Date": "2026-01-01", "requiredCompletedLevels": 1, "dayRewards": {"Rewards": [{"Type": "Coin", "Amount": 1}]}},
+                {"Date": "2026-01-02", "requiredCompletedLevels": 2, "dayRewards": {"Rewards": [{"Type": "Coin", "Amount": 10}]}},
+                {"Date": "2026-01-03", "requiredCompletedLevels": 1, "dayRewards": {"Rewards": []}},
+                {"Date": "2026-01-04", "requiredCompletedLevels": 1, "dayRewards": {"Rewards": [{"Type": "Coin", "Amount": 100}]}}]})"),
+                        .MetaVersion = 3}});
+    }
+    void Build() { feature = &game.Get<LevelCalendarSystem>(); }
+    void Begin() {
+        game.ShowMap();
+        game.Seconds(1);
+        feature->event.Data()->PeriodInfoShownOnce = true;
+    }
+    void Win(int levels = 1) {
+        while (levels--)
+            game.Get<levelplay::LevelResults>().LevelDecided.Raise({.EndState = levelplay::LevelEndState::Completed});
+    }
+    // What is done, and how many levels count for the next day.
+    std::string Standing() {
+        auto& data = *feature->event.Data();
+        std::string text = fmt::format("{}+{}", feature->calendar.NextToComplete(), data.CompletedLevels);
+        for (int day : data.RewardsToGiveIndexes) text += fmt::format(" !{}", day);
+        return text;
+    }
+    void Travel(double days) {
+        game.Away(static_cast<int64_t>(days * 86400));
+        Build();
+        game.ShowMap();
+        game.Seconds(1);
+    }
+
+    TestGame game;
+    LevelCalendarSystem* feature = nullptr;
+};
+
+TEST_F(LevelCalendarTest, DaysAreDoneInTheirOrderAndNotAhead) {
+    Begin();
+    Win(3);
+    EXPECT_EQ(Standing(), "1+0 !0") << "further levels of a day wait for tomorrow";
+    Travel(1);
+    Win();
+    EXPECT_EQ(Standing(), "1+1 !0");
+    Travel(2);  // the third day is missed
+    Win();
+    EXPECT_EQ(Standing(), "2+0 !0 !1");
+    Win(2);
+    EXPECT_EQ(Standing(), "-1+0 !0 !1 !3") << "and caught up; it had no present";
+}
+
+TEST_F(LevelCalendarTest, NoDayComesTwiceWhateverThePhoneSays) {
+    Begin();
+    Win();
+    EXPECT_EQ(Standing(), "1+0 !0");
+    engine::Clock::SetUtcOffsetSeconds(-10 * 3600);
+    Win(2);
+    EXPECT_EQ(Standing(), "1+0 !0") << "yesterday, in the west";
+    engine::Clock::SetUtcOffsetSeconds(13 * 3600);
+    Win(2);
+    EXPECT_EQ(Standing(), "1+0 !0");
+}
+
+TEST_F(LevelCalendarTest, APresentIsGivenOnceAndAtTheEndWithoutAVisit) {
+    Begin();
+    Win();
+    const auto coins = [&] { return game.Get<InventoryService>().Coins(); };
+    for (auto& item : feature->calendar.TakePresent(0)) game.Get<InventoryService>().Add(item.ItemId, item.Amount, {});
+    EXPECT_TRUE(feature->calendar.TakePresent(0).empty());
+    EXPECT_EQ(coins(), 1);
+    Travel(1);
+    Win(2);
+    EXPECT_EQ(Standing(), "2+0 !1");
+    feature->event.End();
+    EXPECT_EQ(coins(), 11);
+}
+
+TEST_F(LevelCalendarTest, WhatTwoPhonesHaveWonCounts) {
+    using Data = LevelCalendarInstanceCustomData;
+    const DateTime first(2026, 1, 1), second(2026, 1, 2);
+    struct Case {
+        Data here, there, last;
+        std::string merged;
+    };
+    for (auto& [here, there, last, merged] :
+         {Case{{.RewardsToGiveIndexes = {0}, .CompletedLevels = 1}, {.CompletedLevels = 2}, {}, "+3 !0"},
+          Case{{.LastCompletedDate = second, .RewardsToGiveIndexes = {1}},
+               {.LastCompletedDate = first, .CompletedLevels = 1},
+               {.LastCompletedDate = first, .RewardsToGiveIndexes = {0}},
+               "+0 !1"},
+          Case{{.LastCompletedDate = first, .RewardsToGiveIndexes = {0}},
+               {.LastCompletedDate = first, .RewardsToGiveIndexes = {0}},
+               {.LastCompletedDate = first, .RewardsToGiveIndexes = {0}},
+               "+0 !0"}}) {
+        Data both = here;
+        both.MergeFromOther(there, &last);
+        std::string text = fmt::format("+{}", both.CompletedLevels);
+        for (int day : both.RewardsToGiveIndexes) text += fmt::format(" !{}", day);
+        EXPECT_EQ(text, merged);
+        EXPECT_EQ(both.LastCompletedDate, std::max(here.LastCompletedDate, there.LastCompletedDate));
+    }
+}
+
+TEST_F(LevelCalendarTest, TheFirstWinOfADayOpensItsWindow) {
+    game.ShowMap();
+    game.Play(
+        "until LevelCalendarInfoView\ntap ok\ntap LevelCalendarView(Clone)/safe/play\n"
+        "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nwin\nuntil LevelCalendarGain\nwait 2\n"
+        "tap LevelCompletedView(Clone)/touch\nuntil LevelCalendarView\nuntil BasicRewardView\nwait 2");
+    const int coins = game.Get<InventoryService>().Coins();
+    EXPECT_EQ(Standing(), "1+0");
+    game.Kill();
+    Build();
+    EXPECT_EQ(Standing(), "1+0") << "given, and noted as given, together";
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), coins);
+}
+
+}  // namespace
+}  // namespace features::level_calendar

@@ -1,0 +1,111 @@
+#include "game/features/progress/level-calendar/LevelCalendarViews.h"
+
+#include "engine/base/Clock.h"
+#include "game/foundation/FiberAnimation.h"
+
+namespace features::level_calendar {
+
+void VisualDay::Show(int dayNumber, Look look, bool isPrize) {
+    number = dayNumber;
+    day->SetText(std::to_string(number));
+    shut->SetActive(look == Look::Shut);
+    prize->SetActive(look == Look::Shut && isPrize);
+    lit->SetActive(look == Look::Lit);
+    guest->GetObject().SetActive(look == Look::Lit);
+    today->SetActive(look == Look::Next || look == Look::Ready);
+    ice->GetObject().SetActive(look == Look::Next);
+    day->GetObject().SetActive(look != Look::Lit);
+    const bool inCorner = look == Look::Next || look == Look::Ready;
+    day->GetTransform().SetLocalPosition(inCorner  ? Vec3(-50, 52, -2.6f)
+                                         : isPrize ? Vec3(-22, 16, -1)
+                                                   : Vec3(0, 2, -1));
+    day->textHeight = inCorner ? 28.f : 42.f;
+}
+
+void VisualDay::ShowProgress(int completed, int required) {
+    const float left = 1 - static_cast<float>(completed) / static_cast<float>(std::max(required, 1));
+    ice->SetAlpha(0.35f + 0.65f * left);
+}
+
+void VisualDay::Say(const std::string& text) {
+    toolTipLabel->SetText(text);
+    toolTip->Show();
+}
+
+void VisualDay::MoveBubble(float aside) {
+    toolTipBox->transform.SetLocalPosition(toolTipBox->transform.LocalPosition() + Vec3(aside, 0, 0));
+    toolTipArrow->transform.SetLocalPosition(toolTipArrow->transform.LocalPosition() - Vec3(aside, 0, 0));
+}
+
+Routine<> VisualDay::Hop() {
+    const Handle<Object> hopping = today->IsActive() ? today : shut;
+    co_await FiberAnimation::Animate(0, hop, [hopping](float size) {
+        if (hopping) hopping->transform.SetLocalScale(size);
+    });
+}
+
+Routine<> VisualDay::LightUp() {
+    Show(number, Look::Lit, false);
+    const Handle<Object> neighbour = &guest->GetObject();
+    const Vec3 place = neighbour->transform.LocalPosition();
+    static const engine::Curve up({{0, 0, 0, 3}, {0.6f, 1.12f, 0, 0}, {1, 1, 0, 0}});
+    co_await FiberAnimation::Animate(0.5f, up, [=](float part) {
+        if (!neighbour) return;
+        neighbour->transform.SetLocalPosition(place - Vec3(0, 60 * (1 - part), 0));
+        neighbour->transform.SetLocalScale(part);
+    });
+}
+
+// ---- The house ----
+
+void LevelCalendarView::Place(std::vector<Handle<VisualDay>> made) {
+    visualDays = std::move(made);
+    const int count = static_cast<int>(visualDays.size());
+    int columns = 1;
+    while (columns * columns < count) ++columns;
+    const int rows = (count + columns - 1) / std::max(columns, 1);
+    const float size = 5 / static_cast<float>(std::max(columns, 1));
+    for (int i = 0; i < count; ++i) {
+        const int row = i / columns, inRow = std::min(columns, count - row * columns);
+        const Vec2 place(static_cast<float>(i % columns) - static_cast<float>(inRow - 1) / 2,
+                         static_cast<float>(rows - 1) / 2 - static_cast<float>(row));
+        Object& object = visualDays[static_cast<size_t>(i)]->GetObject();
+        object.transform.SetLocalPosition({place * cell * size, -0.01f * static_cast<float>(i)});
+        object.transform.SetLocalScale(size);
+        visualDays[static_cast<size_t>(i)]->MoveBubble(-place.x * 42);
+        if (guests.empty()) continue;
+        const Guest& guest = guests[static_cast<size_t>(i) % guests.size()];
+        visualDays[static_cast<size_t>(i)]->guest->SetAtlas(guest.atlas);
+        visualDays[static_cast<size_t>(i)]->guest->SetSprite(guest.sprite);
+    }
+}
+
+void LevelCalendarView::Update() {
+    if (!UpdateTime || engine::Clock::RealTime() < nextUpdate) return;
+    nextUpdate = engine::Clock::RealTime() + 1;
+    UpdateTime();
+}
+
+Routine<> LevelCalendarVisualGift::Appear() {
+    GetObject().SetActive(true);
+    static const engine::Curve pop({{0, 0, 0, 3}, {0.3f, 1.12f, 0, 0}, {0.45f, 1, 0, 0}});
+    co_await FiberAnimation::ScaleTransform(gift, Vec3(0), Vec3(1), pop, 0);
+}
+
+Routine<> LevelCalendarVisualGift::AnimateOpen() {
+    static const engine::Curve swell({{0, 1, 0, 0}, {0.15f, 0.88f, 0, 0}, {0.35f, 1.25f, 0, 0}});
+    co_await FiberAnimation::ScaleTransform(gift, Vec3(0), Vec3(1), swell, 0);
+}
+
+Routine<> LevelCalendarVisualGift::Disappear() {
+    co_await FiberAnimation::ScaleTransform(gift, Vec3(1), Vec3(0), engine::Curve::EaseInOut(), 0.25f);
+    GetObject().SetActive(false);
+}
+
+void LevelCalendarGain::Show(int completed, int required) {
+    amount->SetText(fmt::format("{}/{}", completed, required));
+    amount->GetObject().SetActive(completed < required);
+    done->SetActive(completed >= required);
+}
+
+}  // namespace features::level_calendar

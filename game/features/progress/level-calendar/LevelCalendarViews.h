@@ -1,0 +1,98 @@
+#pragma once
+
+// The calendar: a house whose windows are the days. The pictures of its themes have the same names, so all share these.
+
+#include "game/economy/Rewards.h"
+#include "game/features/progress/level-calendar/LevelCalendar.h"
+#include "game/ui/Sprite.h"
+#include "game/views/Tooltips.h"
+
+namespace features::level_calendar {
+
+// A window: shut, with a parcel in it, or lit, and then somebody looks out.
+class COMPONENT() VisualDay : public engine::Component {
+public:
+    FIELD() Handle<Object> shut;
+    FIELD() Handle<Object> prize;  // on each fifth day
+    FIELD() Handle<Object> lit;
+    FIELD() Handle<ui::UISprite> guest;
+    FIELD() Handle<Object> today;
+    FIELD() Handle<ui::UISprite> ice;  // while levels are missing
+    FIELD() Handle<ui::UILabel> day;
+    FIELD() Handle<views::HideableTooltip> toolTip;
+    FIELD() Handle<ui::UILabel> toolTipLabel;
+    FIELD() Handle<Object> toolTipBox;
+    FIELD() Handle<Object> toolTipArrow;
+    FIELD() engine::Curve hop;
+    BUTTON(VisualDayClicked) Event<> Clicked;
+
+    enum class Look { Shut, Next, Ready, Lit };  // Ready: its parcel can be opened
+    void Show(int number, Look look, bool isPrize);
+    void ShowProgress(int completed, int required);  // the ice melts
+    void Say(const std::string& text);
+    void MoveBubble(float aside);  // it would leave the screen
+    Routine<> Hop();               // its parcel, or the window that was not open yesterday
+    Routine<> LightUp();
+
+private:
+    int number = 0;
+};
+
+class COMPONENT() LevelCalendarView : public views::UIView {
+public:
+    struct Guest {
+        FIELD() Handle<ui::UIAtlas> atlas;
+        FIELD() std::string sprite;
+    };
+    FIELD() Handle<Object> days;
+    FIELD() Vec2 cell{116, 111};  // of a month with five days in a row
+    FIELD() std::vector<Guest> guests;
+    FIELD() Handle<ui::UILabel> timeInfoText;
+    FIELD() Handle<ui::UILabel> timeText;
+    FIELD() Handle<Object> playButton;
+    BUTTON(CloseViewClicked) Event<> OnCloseViewClicked;
+    BUTTON(ShowInfoViewCliked) Event<> ShowInfoView;
+    BUTTON(PlayButtonClicked) Event<> OnPlayButtonClicked;
+
+    // Few days fill the house too: they are larger, and fewer stand in a row.
+    void Place(std::vector<Handle<VisualDay>> made);
+    const std::vector<Handle<VisualDay>>& VisualDays() const { return visualDays; }
+
+    std::function<void()> UpdateTime;  // each second
+
+protected:
+    void Update() override;
+
+private:
+    std::vector<Handle<VisualDay>> visualDays;
+    double nextUpdate = 0;
+};
+
+class COMPONENT() LevelCalendarPopupInfoView : public views::UIView {
+public:
+    FIELD() Handle<Object> spotLight;  // where there is a special prize
+    FIELD() Handle<Object> modelPresenter;
+    FIELD() Handle<ui::UILabel> spotlightStageText;
+    BUTTON(CloseInfoView) Event<> CloseViewClicked;
+};
+
+// A theme's own parcel.
+class COMPONENT() LevelCalendarVisualGift : public engine::Component, public IVisualGift {
+public:
+    FIELD() Handle<Object> gift;
+    void Init(int) override { GetObject().SetActive(false); }
+    Routine<> Appear() override;
+    Routine<> Disappear() override;
+    Routine<> AnimateOpen() override;
+    Object& GetSceneObject() override { return GetObject(); }
+};
+
+// "1/2", or a tick, at a result.
+class COMPONENT() LevelCalendarGain : public engine::Component {
+public:
+    FIELD() Handle<ui::UILabel> amount;
+    FIELD() Handle<Object> done;
+    void Show(int completed, int required);
+};
+
+}  // namespace features::level_calendar
