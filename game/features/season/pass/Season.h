@@ -9,8 +9,8 @@
 //
 //     if (season.CanClaim(Side::Free, 3)) co_await season.giver.Show(season.Claim(Side::Free, 3), QuickRewardData{});
 //
-// SeasonData.h has the records. SeasonViews.h shows a season, SeasonCards.h its gifts, SeasonPassSystem.h joins it to map,
-// levels, shop and schedule.
+// SeasonData.h has the records, SeasonScreens.h what the player sees, and SeasonMoments.h when it comes up by itself.
+// SeasonPassSystem.h joins it to map, levels and schedule, SeasonInShop.h and SeasonAtFair.h to these.
 
 #include "game/economy/GameItems.h"
 #include "game/feature/RewardGiver.h"
