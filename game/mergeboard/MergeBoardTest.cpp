@@ -103,6 +103,10 @@ TEST(MergeGameTest, ASelectedSpawnerFillsTheNearestCellsAndRests) {
     board.game->DestroySelectedPiece();
     EXPECT_EQ(board.Spawn({1, 1}), Type::SpawnerCantSpawn);
 
+    board.world.now = board.world.now.AddSeconds(-86'400);  // the phone's clock was a day ahead
+    board.game->Tick(1);
+    EXPECT_EQ(board.game->GetRemainingWaitTime(*shed), 600);
+
     board.Reopen();  // the rest goes on while the game is closed
     board.world.now = board.world.now.AddSeconds(599);
     board.game->Tick(1);

@@ -286,6 +286,14 @@ std::string MergeGame::PickSpawn(const PieceDefinition& spawner) {
 void MergeGame::Tick(float seconds) {
     const std::vector<PiecePtr> all = board.Pieces();
     for (auto& piece : all) {
+        auto* start = piece->Bubble    ? &piece->Bubble->CreationTime
+                      : piece->Spawner ? &piece->Spawner->LastWaitStartDateTime
+                                       : nullptr;
+        // The phone's clock was ahead when it began: then it begins now.
+        if (start && *start && (*start)->ToDateTime() > world.Now()) {
+            *start = SerializableDateTime::FromDateTime(world.Now());
+            Save(false);
+        }
         if (piece->Spawner && piece->Spawner->WasWaiting && !IsWaiting(*piece)) LeaveWait(piece);
         if (piece->Bubble && GetRemainingWaitTime(*piece) <= 0) ExpireBubble(piece);
     }

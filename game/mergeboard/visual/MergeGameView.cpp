@@ -197,8 +197,10 @@ void MergeGameView::Handled(const MergeInputResult& result) {
     if (result.Type == Type::NoRoomForSpawn || result.Type == Type::SpawnerCantSpawn) {
         if (!floating.IsTerminated()) return;
         const bool isFull = result.Type == Type::NoRoomForSpawn, isHungry = result.FromPiece->Consumer() != nullptr;
+        const bool isBox = result.FromPiece->Is(PieceRole::RewardBox);
         floating.Start(FloatMessage(isFull     ? L::Get("No room!")
                                     : isHungry ? L::Get("Hungry!")
+                                    : isBox    ? L::Get("Empty!")
                                                : L::Get("Not yet!"),
                                     board->WorldPosition(result.Info.From)));
     }

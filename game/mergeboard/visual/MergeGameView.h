@@ -61,7 +61,8 @@ public:
     FIELD() std::vector<Handle<ObjectiveView>> objectives;
     FIELD() Handle<PieceInfoView> info;
     FIELD() Handle<ui::UILabel> energyTimer;
-    FIELD() Handle<ui::UILabel> message;  // rises from a piece that can't do what it should
+    FIELD() Handle<ui::UILabel> timeLeft;  // until everybody goes home
+    FIELD() Handle<ui::UILabel> message;   // rises from a piece that can't do what it should
     FIELD() Handle<Object> shopButton;
     FIELD() Handle<Object> lesson;  // a sentence, and a finger that shows the way
     FIELD() Handle<ui::UILabel> lessonText;

@@ -73,7 +73,10 @@ Routine<> MergeBoardEvent::Visit() {
     co_await visit->Play();
     const bool wantsLevel = visit->WantsLevel();
     co_await needs.screens.Pop();
-    if (wantsLevel) needs.levelFlows.StartNextLevelFlow();
+    if (wantsLevel)
+        needs.levelFlows.StartNextLevelFlow();
+    else if (fair.SecondsLeft() <= 0)
+        co_await End(needs.views);
 }
 
 int MergeBoardEvent::CoinsForEnergy() const {

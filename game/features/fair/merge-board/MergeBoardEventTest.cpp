@@ -91,6 +91,20 @@ TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
     EXPECT_TRUE(feature->boards->Boards.Guids.empty());
 }
 
+TEST_F(MergeBoardEventTest, WhoeverIsThereWhenItEndsIsToldSo) {
+    auto& view = Join();
+    game.Seconds(1);
+    EXPECT_EQ(view.timeLeft->text, "13 days");
+    view.ChainAsked.Raise("Rose1");
+    game.Await<MergeSetView>();
+    Schedule(2);
+    game.Seconds(2);
+    SkipStory();
+    game.Await<MergeBoardEndView>();
+    EXPECT_FALSE(game.View<MergeGameView>());
+    EXPECT_FALSE(game.View<MergeSetView>());
+}
+
 TEST_F(MergeBoardEventTest, WhoeverClosesTheGameDuringTheFirstTalkIsGreetedAgain) {
     Schedule();
     game.ShowMap();

@@ -78,10 +78,14 @@ Routine<> MergeVisit::Play() {
     if (!view) co_return;
     co_await view->board->Reveal();
     if (view) lessons.Start(TeachFirstSteps(view, [this] { event.shop.AllowFreebies(); }));
-    while (game && view && !view->IsClosing() && !wantsLevel) {
+    const auto show = [](ui::UILabel& label, const std::string& text) {
+        if (label.text != text) label.SetText(text);
+    };
+    while (game && view && !view->IsClosing() && !wantsLevel && event.fair.SecondsLeft() > 0) {
         const int left = event.energy.GetTimeLeftToRegeneration();
-        const std::string text = left > 0 ? fmt::format("{}:{:02}", left / 60, left % 60) : "";
-        if (view->energyTimer->text != text) view->energyTimer->SetText(text);
+        show(*view->energyTimer, left > 0 ? fmt::format("{}:{:02}", left / 60, left % 60) : "");
+        show(*view->timeLeft,
+             L::FormatSecondsAsColumnSeparated(event.fair.SecondsLeft(), L::Get("Ended"), UnifiedTimerFormatting));
         co_await Frame{};
     }
 }
@@ -196,6 +200,7 @@ Routine<> MergeVisit::ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 
 Routine<> MergeVisit::ShowChain(std::string piece) {
     auto& chain = engine::Create<MergeSetView>("MergeBoard/MergeSetView");
     chain.Show(*game, piece);
+    views::ScopedView closes{&chain};
     co_await event.needs.views.ShowViewAndWait(chain);
 }
 

@@ -14,7 +14,7 @@ public:
     explicit MergeVisit(MergeBoardEvent& event) : event(event) {}
     ~MergeVisit() override { End(); }
 
-    Routine<> Play();  // until the player wants to leave
+    Routine<> Play();  // until the player wants to leave, or the fair is over
     void End();
     bool WantsLevel() const { return wantsLevel; }
     std::string PlayAhead(int steps);
