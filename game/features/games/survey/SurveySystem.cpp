@@ -40,7 +40,7 @@ Routine<> SurveySystem::ShowPages(std::shared_ptr<SurveyRun> run) {
     for (size_t index = 0; index < run->pages.size();) {
         auto& made = engine::Create<SurveyPageView>("Surveys/SurveyPageView");
         Handle<SurveyPageView> view = &made;
-        view->Show(*run, index);
+        view->Show(run, index);
         auto shown = needs.views.ShowView(*view);
         Step step = Step::None;
         while (step == Step::None) {

@@ -21,11 +21,12 @@ template <class T> T& Make(const std::string& type, const char* usual, ui::UIEle
 
 }  // namespace
 
-void SurveyPageView::Show(SurveyRun& run, size_t index) {
-    page = &run.pages[index];
+void SurveyPageView::Show(std::shared_ptr<SurveyRun> shownRun, size_t index) {
+    run = std::move(shownRun);
+    page = &run->pages[index];
     titleLabel->SetText(page->title.Get());
-    progress->SetText(fmt::format("{}/{}", index + 1, run.pages.size()));
-    nextButton->SetTitle(index + 1 == run.pages.size() ? L::Get("Done") : L::Get("Next"));
+    progress->SetText(fmt::format("{}/{}", index + 1, run->pages.size()));
+    nextButton->SetTitle(index + 1 == run->pages.size() ? L::Get("Done") : L::Get("Next"));
     backButton->SetActive(index > 0);
 
     const Vec2 all = questions->Size();

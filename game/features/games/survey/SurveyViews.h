@@ -44,7 +44,7 @@ public:
     FIELD() Handle<Object> backButton;
 
     Step step = Step::None;  // that he wants to take
-    void Show(SurveyRun& run, size_t index);
+    void Show(std::shared_ptr<SurveyRun> run, size_t index);
 
     HANDLER void BackClicked() { step = Step::Back; }
     HANDLER void NextClicked() {
@@ -61,7 +61,8 @@ private:
     AnswerTickBox& AddAnswer(SurveyQuestionResult& question, int answer, Place place);
     void Refresh();
 
-    SurveyPageResult* page = nullptr;
+    std::shared_ptr<SurveyRun> run;
+    SurveyPageResult* page = nullptr;  // of it
     struct Shown {
         SurveyQuestionResult& question;
         int answer;
