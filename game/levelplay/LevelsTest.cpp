@@ -10,7 +10,7 @@ using engine::Files;
 using match3::LevelDifficulty;
 
 struct LevelsTest : testing::Test {
-    const std::string folder = testing::TempDir() + "/levels-assets";
+    const std::string folder = fmt::format("{}/levels-assets-{}", testing::TempDir(), getpid());
 
     LevelsTest() {
         const auto write = [&](const std::string& path, const std::string& text) {
