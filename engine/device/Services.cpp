@@ -211,8 +211,9 @@ void AddAdvertising() {
                   Json impression = ad;
                   impression["revenue"] = fact(a.at(1), "price", 10) / 1000;
                   ads.Tell(0.5, "impression", impression);
-                  if (outcome == "drawn" && DrawFilm && ad["format"].Text() == "rewarded") {
-                      DrawFilm([ad](const char* what) { ads.Tell(0, what, ad); });
+                  if (outcome == "drawn" && DrawFilm) {
+                      DrawFilm(ad["format"].Text() == "rewarded" ? 10 : 4,
+                               [ad](const char* what) { ads.Tell(0, what, ad); });
                       return Json();
                   }
                   const bool isWatched = outcome != "closed";

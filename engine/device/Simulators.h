@@ -21,10 +21,10 @@ void CoverGame(double seconds, std::function<void()> closed = {});
 void AskInWindow(const std::string& title, const std::string& text, std::vector<std::string> buttons,
                  std::function<void(int)> answered);
 
-// Whoever draws the films of the simulated network: it tells "earnedReward" at a film's end, and "dismissed" when the game has the
+// Whoever draws what the simulated network shows, for so many seconds: it tells "earnedReward" at the end, and "dismissed" when the game has the
 // screen again. Without it a film only takes its time.
 using TellOfFilm = std::function<void(const char* what)>;
-inline std::function<void(TellOfFilm tell)> DrawFilm;
+inline std::function<void(int seconds, TellOfFilm tell)> DrawFilm;
 
 // Shows a page (http, https) in the browser or a store's page, as the phone would.
 void OpenAddress(const std::string& url);

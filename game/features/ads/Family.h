@@ -6,6 +6,8 @@
 //   network/         the ad units, best paid first, and the films that they hand out
 //   films/           a film from the offer to its gift
 //   places/          where films are offered around a level
+//   interstitials/   the ones that nobody has asked for, after some won levels
+//   reports/         what is told of all of them
 //   cross-promotion/ the team's other games
 //
 // Whoever wants to offer a film needs none of these headers: game/feature/Films.h is all that other features see. What a film

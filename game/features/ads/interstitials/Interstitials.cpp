@@ -15,7 +15,7 @@ InterstitialPresenter::InterstitialPresenter(Services services)
         if (level.IsWon() && InterstitialRequirementsAreMet()) this->services.network.Request(AdFormat::Interstitial);
     });
     watched = On(services.films.Watched, [this](auto&) { latestFilm = engine::Clock::RealTime(); });
-    returns = services.screens.MidChange.Register([this](ChangeInfo change) { return ReturnToMap(std::move(change)); });
+    returns = services.screens.PreChange.Register([this](ChangeInfo change) { return ReturnToMap(std::move(change)); });
 }
 
 int InterstitialPresenter::ShownToday() const {

@@ -1,6 +1,6 @@
 #pragma once
 
-// An advertisement that nobody has asked for: on the way back from a won level, while the screen is covered anyway. A few a day
+// An advertisement that nobody has asked for: before the way back from a won level. A few a day
 // at most, never soon after a film, and never for who has bought anything. What it takes of unlimited lives and boosters, the
 // player gets back.
 

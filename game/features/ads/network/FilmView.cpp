@@ -2,14 +2,13 @@
 
 namespace features::ads {
 
-Routine<> SimulatedFilms::Show(engine::TellOfFilm tell) const {
-    constexpr int length = 10;  // seconds
+Routine<> SimulatedFilms::Show(int seconds, engine::TellOfFilm tell) const {
     auto& view = Create<FilmView>("Advertising/FilmView");
     auto state = needs.views.ShowView(view);
     views::ScopedView closed(&view);
     OnExit end([tell] { tell("dismissed"); });
     const auto isOpen = [&state] { return !state->ClosingResult.has_value(); };
-    for (int left = length; left > 0 && isOpen(); --left) {
+    for (int left = seconds; left > 0 && isOpen(); --left) {
         view.left->SetText(std::to_string(left));
         co_await Wait{1};
     }

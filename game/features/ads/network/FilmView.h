@@ -23,12 +23,15 @@ struct SimulatedFilms : composition::SystemComposer {
         views::IViewPresentation& views;
     } needs;
     Fiber showing;
-    composition::Step draws{
-        [this] { engine::DrawFilm = [this](engine::TellOfFilm tell) { showing.Start(Show(std::move(tell))); }; }};
+    composition::Step draws{[this] {
+        engine::DrawFilm = [this](int seconds, engine::TellOfFilm tell) {
+            showing.Start(Show(seconds, std::move(tell)));
+        };
+    }};
     ~SimulatedFilms() { engine::DrawFilm = {}; }
 
 private:
-    Routine<> Show(engine::TellOfFilm tell) const;
+    Routine<> Show(int seconds, engine::TellOfFilm tell) const;
 };
 
 }  // namespace features::ads
