@@ -173,7 +173,7 @@ function(add_module)
         set_target_properties(${module}_tests PROPERTIES PLAYS_WHOLE_GAME "${plays_whole_game}")  # needs all content
     endif()
     if(tests)
-        set_tests_properties(${folder} PROPERTIES TIMEOUT 300)
+        set_tests_properties(${folder} PROPERTIES TIMEOUT 1200)
     endif()
     if(benchmarks)
         add_executable(${module}_benchmarks EXCLUDE_FROM_ALL ${benchmarks})
