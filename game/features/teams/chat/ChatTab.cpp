@@ -35,7 +35,7 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
       popup(assets.Create<ReportChatMessagePopup>("TeamChatAssets/ReportChatMessagePopup")),
       news(chat.Updated,
            [this] {
-               if (!content.list->IsMoving() && !popup.GetObject().IsActive()) Refresh();
+               if (!content.list->IsMoving() && !popup.GetObject().IsActive() && !this->others.IsHeld) Refresh();
            }),
       write(content.WritePressed, [this] { BeginWriting(); }),
       written(content.form->Submit, [this](const std::string&) { Send(); }),
@@ -82,6 +82,7 @@ void ChatTab::Refresh() {
     content.list->HideLoadingGraphics();
     content.list->Refresh(std::move(rows));
     if (seesNewest) content.list->JumpToBottom();
+    others.Shown.Raise(*content.list);
 }
 
 // Only what others write has a button.

@@ -33,6 +33,8 @@ struct ChatRows {
     std::vector<Source> Sources;
     Event<> HelpWanted;                // the player has pressed "Ask for help"
     Event<const std::string&> Wanted;  // raise it for a row that he shall see
+    Event<views::ListWidget&> Shown;   // all rows are as the chat is now
+    bool IsHeld = false;               // somebody points at a row: they stay as they are
 };
 
 class COMPONENT() ChatTabButton : public Component {

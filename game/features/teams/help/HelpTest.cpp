@@ -1,7 +1,7 @@
 #include "game/features/teams/help/Help.h"
 
 #include "game/feature/testing/WorldGame.h"
-#include "game/features/teams/help/HelpSystem.h"
+#include "game/features/teams/help/HelpLesson.h"
 #include "game/levelplay/Boosters.h"
 
 namespace features::teams {
@@ -61,6 +61,26 @@ TEST_F(HelpTest, WhoeverHelpsGetsCoinsOnce) {
     EXPECT_EQ(Coins(), 10);
     EXPECT_TRUE(help->HasGiven(plea));
     game.Play("tap BasicDialogView(Clone)/panel/first\nwait 1");  // he reads that he has helped before
+}
+
+TEST_F(HelpTest, TheFirstRequestForBoostersIsPointedAtUntilThePlayerHasSeenIt) {
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+    const std::string team = ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}}).Team->Id;
+    ann.Ask(backend::RequestTierBoostersInTeam, {.Tiers = {{3, 15}}, .Type = "BoosterRocket_Unlimited"});
+    auto& lesson = game.Get<HelpLesson>();
+    game.own.Ask(backend::LeaveTeam);
+    game.own.Ask(backend::JoinTeam, {team});
+    game.Play(
+        "tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil BoosterHelpTutorialView\nwait 1");
+    ASSERT_TRUE(game.View<BoosterHelpTutorialView>());
+    EXPECT_TRUE(game.Get<ChatRows>().IsHeld);
+    EXPECT_FALSE(lesson.seen.Load().IsSeen);
+    game.Play("tap BoosterHelpTutorialView(Clone)/helpButtonHole\ngone BoosterHelpTutorialView\nwait 3");
+    EXPECT_EQ(Coins(), 10) << "the press went through to the request";
+    EXPECT_FALSE(game.Get<ChatRows>().IsHeld);
+    game.Seconds(30);
+    EXPECT_FALSE(game.View<BoosterHelpTutorialView>());
 }
 
 TEST_F(HelpTest, LivesAreAskedForOnceInAWhile) {

@@ -1,0 +1,39 @@
+#include "game/features/teams/help/HelpLesson.h"
+
+namespace features::teams {
+
+void BoosterHelpTutorialView::PointAt(const views::AnimatedButton& button) const {
+    helpButtonHole->GetTransform().SetPosition(button.GetTransform().Position());
+    helpButtonHole->SetSizeAndDoLayout(ui::GetElementSize(button.GetObject()));
+}
+
+std::string HelpLesson::FindRequest() const {
+    for (auto& request : needs.chat.BoosterRequests()) {
+        const Plea plea = Plea::From(request);
+        if (plea.By.Id != needs.mine.ProfileId() && std::ranges::count(plea.Helpers, needs.mine.ProfileId()) == 0)
+            return plea.Id;
+    }
+    return {};
+}
+
+Routine<> HelpLesson::Teach(Handle<views::ListWidget> list) {
+    const std::string request = FindRequest();
+    if (request.empty()) co_return;
+    needs.rows.IsHeld = true;
+    OnExit release{[this] { needs.rows.IsHeld = false; }};
+    co_await Frame{};  // the list has its place then
+    if (!list || !list->GetObject().IsActiveInHierarchy() || !list->Find(request)) co_return;
+    list->JumpTo(request);
+    const Handle entry(list->Find(request)->Get<PleaEntry>());
+    auto& view = needs.assets.Create<BoosterHelpTutorialView>("TeamBoosterRequestsAssets/BoosterHelpTutorialView");
+    view.PointAt(*entry->help);
+    enum class Choice { Gone, Seen, Help };
+    const auto choice = co_await views::Ask<Choice>(
+        needs.views, view, views::Closes::InHandler,
+        {{view.ContinuePressed, Choice::Seen}, {view.HelpPressed, Choice::Help}, {needs.mine.Moved, Choice::Gone}});
+    if (choice == Choice::Gone) co_return;  // next time again
+    seen.Save({true});
+    if (choice == Choice::Help && entry) entry->HelpPressed.Raise();
+}
+
+}  // namespace features::teams

@@ -1,0 +1,42 @@
+#pragma once
+
+// Points at the first request for boosters that the player sees: all is dark but its button.
+
+#include "game/features/teams/help/HelpSystem.h"
+
+namespace features::teams {
+
+class COMPONENT() BoosterHelpTutorialView : public views::UIView {
+public:
+    FIELD() Handle<ui::UIElement> helpButtonHole;
+    BUTTON(HelpButtonPressed) Event<> HelpPressed;  // through the hole
+    BUTTON(ContinueButtonPressed) Event<> ContinuePressed;
+    bool ShowBackfillQuad() const override { return false; }  // what is in the hole is bright
+
+    void PointAt(const views::AnimatedButton& button) const;
+};
+
+struct HelpLesson : composition::SystemComposer {
+    struct Needs {
+        TeamAssets& assets;
+        MyTeam& mine;
+        Chat& chat;
+        ChatRows& rows;
+        views::IViewPresentation& views;
+        ILocalStorage& storage;
+    } needs;
+    struct Seen {
+        KEY("seen") bool IsSeen = false;
+    };
+    const persistence::DeviceRecord<Seen> seen{needs.storage, "TeamChat", "BoosterHelpTutorialTrigger"};
+    Fiber lesson;
+    On shown{needs.rows.Shown, [this](views::ListWidget& list) {
+                 if (lesson.IsTerminated() && !seen.Load().IsSeen) lesson.Start(Teach(list));
+             }};
+
+private:
+    std::string FindRequest() const;  // of somebody else, whom the player hasn't helped; the oldest
+    Routine<> Teach(Handle<views::ListWidget> list);
+};
+
+}  // namespace features::teams
