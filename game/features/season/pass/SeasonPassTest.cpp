@@ -1,3 +1,4 @@
+#include "engine/device/Plugin.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/season/pass/SeasonAtFair.h"
 #include "game/features/season/pass/SeasonPassSystem.h"
@@ -229,30 +230,27 @@ TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSprin
     EXPECT_FALSE(feature->button.Live());
 }
 
-// One game plays both phones: what one has reached lies aside while the other is played.
+// One game plays both phones: what is saved on one lies aside while the other is played.
 class TwoPhonesTest : public SeasonPassTest {
 protected:
-    struct Phone {
-        Json own, open;  // private and public settings
-        std::optional<persistence::CloudUserSettings> copy;
-    };
     TwoPhonesTest() {
-        Keep(0);
-        phones[1] = phones[0];
-    }
-    void Keep(int phone) {
-        settings.UserSettingsToHashTable(phones[phone].own, phones[phone].open);
-        phones[phone].copy = settings.CloudCopy();
+        game.Frames(1);
+        aside = game.storage.texts;
     }
     void Take(int phone) {
-        if (playing == phone) return;
-        Keep(playing);
-        playing = phone;
-        settings.Restore(phones[phone].open, phones[phone].own);
-        settings.SetCloudCopy(phones[phone].copy);
+        if (std::exchange(playing, phone) == phone) return;
+        game.Frames(1);
+        auto other = std::exchange(aside, game.storage.texts);
+        game.Kill(std::move(other));
+        Begin();
+    }
+    void Kill() {
+        game.Kill();
+        Begin();
     }
     void Meet(int phone, bool isSlow = false) {
         Take(phone);
+        auto& settings = game.Get<persistence::UserSettings>();
         const auto known = settings.CloudCopy();
         if (account) settings.MergeFromCloud(*account, known ? &*known : nullptr);
         if (!isSlow) settings.SettingsSynced.Raise();
@@ -260,48 +258,74 @@ protected:
         settings.UserSettingsToHashTable(account->Private, account->Public);
         settings.SetCloudCopy(account);
         if (isSlow) settings.SettingsSynced.Raise();
+        game.Frames(1);
+    }
+    // The ticket and five points. Whatever he has paid by the time the game is killed finds him when it starts again.
+    void BuyAndKill(int frames) {
+        auto ticket = std::make_shared<IAPPurchase>();
+        ticket->IAPIdentifier = "more";
+        for (auto [item, amount] :
+             {std::pair(InventoryItem::SeasonPassPoints, 5), {InventoryItem::SeasonPassTicket, 1}})
+            ticket->Rewards.push_back({item, item, amount});
+        Fiber purchase(
+            [ticket, &shop = game.Get<Shop>()](this auto) -> Routine<> { co_await shop.Purchase(ticket, "Test"); }());
+        game.Frames(frames);
+        purchase.Terminate();
+        Kill();
+        game.Seconds(5);
     }
 
-    persistence::UserSettings& settings = game.Get<persistence::UserSettings>();
-    Phone phones[2];
     int playing = 0;
+    std::map<std::string, std::string> aside;
     std::optional<persistence::CloudUserSettings> account;
+    std::set<std::string> orders;  // that he has paid
+    On told{engine::Plugin::Find("Billing")->Told, [this](const std::string& what, const Json& data) {
+                if (what == "purchasePending") orders.insert(data["transactionId"].Text());
+            }};
 };
 
-TEST_F(TwoPhonesTest, WhateverTheyDoInWhateverOrderEachStagePaysOnceAndNothingIsLost) {
+TEST_F(TwoPhonesTest, WhateverTheyDoAndWheneverTheyAreKilledEachStagePaysOnceAndNothingIsLost) {
     std::mt19937 random(7);
     const auto chance = [&](unsigned of) { return static_cast<int>(random() % of); };
-    for (int turn = 0; turn < 20; ++turn) {
+    const auto waiting = [&]() -> auto& { return feature->feature.Always(); };
+    std::set<std::string> opened;  // seasons, by a ticket
+    for (int turn = 0; turn < 4; ++turn) {
         for (int phone : {0, 1, 0}) Meet(phone);
         const int coinsBefore = Coins();
         const std::string id = fmt::format("turn{}", turn);
-        const auto waiting = [&]() -> auto& { return feature->feature.Always(); };
-        int points = waiting().WaitingPoints, tickets = waiting().WaitingTickets;
+        int points = waiting().WaitingPoints - 5 * static_cast<int>(orders.size());
         game.Schedule({Listed(id)});
         for (int step = 0; step < 25; ++step) {
-            Take(chance(2));
+            if (chance(3) == 0) Take(1 - playing);
             if (!season->IsOn()) feature->feature.EndOrBegin();
+            game.Frames(1);
             const int what = chance(10);
-            if (what < 4) points += what + 1, season->AddPoints(what + 1);
+            const bool isLost = chance(5) == 0;  // killed before the frame was over
+            if (what < 4) season->AddPoints(what + 1);
+            if (what < 4 && !isLost) points += what + 1;
             if (what >= 4 && what < 8) season->Claim(chance(2) ? Side::Free : Side::Premium, 1 + chance(10));
-            if (what == 8 && tickets < 3) ++tickets, GiveTicket();
+            if (what == 8) BuyAndKill(chance(150));
             if (what == 9) Meet(playing, chance(2));
+            if (isLost) Kill();
         }
         for (int phone : {0, 1, 0, 1}) Meet(phone);
         ASSERT_TRUE(season->IsOn());
-        EXPECT_EQ(season->Points() + waiting().WaitingPoints, points) << id;
-        EXPECT_EQ(season->HasTicket() + waiting().WaitingTickets, tickets) << id;
+        EXPECT_EQ(season->Points() + waiting().WaitingPoints, points + 5 * std::ssize(orders)) << id;
+        for (auto& one : waiting().Seasons)
+            if (one.Data.SeasonPassPurchased) opened.insert(one.Id);
+        EXPECT_EQ(opened.size() + static_cast<size_t>(waiting().WaitingTickets), orders.size()) << id;
+        EXPECT_TRUE(season->HasTicket() || waiting().WaitingTickets == 0) << id;
         int coins = 0;
         for (int stage = 1; stage <= 10; ++stage)
             coins += stage * season->IsTaken(Side::Free, stage) + 100 * stage * season->IsTaken(Side::Premium, stage);
-        ASSERT_EQ(Coins(), coinsBefore + coins) << id;
         for (int phone : {0, 1}) {
             Take(phone);
-            EXPECT_EQ(Coins(), coinsBefore + coins) << id;
+            ASSERT_EQ(Coins(), coinsBefore + coins) << id;
         }
         feature->feature.End();
         season->ClaimLeftOver();
     }
+    EXPECT_FALSE(orders.empty());
 }
 
 }  // namespace features::season
