@@ -1,5 +1,7 @@
 #include "game/feature/FeatureTestTypes.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/levelplay/LevelResult.h"
+#include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
 #include "game/ui/UICamera.h"
 
@@ -37,10 +39,11 @@ protected:
                                               .created = [act](auto&) { act("created"); },
                                               .badge = {.redNumber = [act] { return act("badge"), 2; }}});
             event = On(test.game.Get<composition::ApplicationLifeCycleEvents>().BootCompleted, [act] { act("event"); });
+            decided = On(test.game.Get<levelplay::LevelResults>().LevelDecided, [act] { act("decided"); });
         }
         std::optional<NoBreakPopUp> popUp;
         std::optional<MapButton> button;
-        On event;
+        On event, decided;
     };
 
     TestGame game;
@@ -64,6 +67,17 @@ TEST_F(FeatureGuardTest, AFeatureThatFailsIsOffAndTheGameGoesOn) {
         for (const char* all : {"popUp", "isThere", "created", "clicked", "badge", "event"})
             EXPECT_TRUE(heard.contains(fmt::format("sound.{} ", all))) << failing << " / " << all;
     }
+}
+
+TEST_F(FeatureGuardTest, AWonLevelCountsForAllOthers) {
+    Feature broken(*this, "broken", "decided"), sound(*this, "sound", "");
+    auto& levels = game.Get<levelplay::MainLevelsManager>();
+    const int before = levels.CurrentLevel(), coins = game.Get<InventoryService>().Coins();
+    game.WinLevel();
+    EXPECT_EQ(FeatureGuard::AllOff(), std::vector<std::string>{"game/features/broken"});
+    EXPECT_TRUE(heard.contains("sound.decided "));
+    EXPECT_EQ(levels.CurrentLevel(), before + 1);
+    EXPECT_GT(game.Get<InventoryService>().Coins(), coins);
 }
 
 TEST_F(FeatureGuardTest, WhatItHasOpenClosesAndNothingStaysLocked) {
