@@ -45,7 +45,7 @@ Routine<> FindTheDifferenceSystem::Start(views::IViewPresentation& views) {
              [](int seconds) { return L::FormatSecondsAsColumnSeparated(seconds, "", DetailedDaysFormatting); }}));
     bool plays =
         co_await views::Ask<bool>(views, start, views::Closes::InHandler, {{start.StartGameClickedEvent, true}});
-    while (plays && event.Data()) {
+    while (plays && event.Data() && event.SecondsLeft() > 0) {
         const Result result = co_await Play();
         if (result == Result::Completed) co_await GivePrize();
         if (result != Result::Failed) co_return;
@@ -80,7 +80,10 @@ Routine<FindTheDifferenceGameResult> FindTheDifferenceSystem::Play() {
         views::ScopedView closes{view};
         int number = 0;
         for (auto& puzzle : puzzles) {
-            if (!view) break;
+            if (!view) {
+                result = Result::Abandoned;
+                break;
+            }
             view->levelProgressText->SetText(fmt::format("{}/{}", ++number, puzzles.size()));
             result = co_await Solve(view, puzzle, number);
             if (result != Result::Completed) break;

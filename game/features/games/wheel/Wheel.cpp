@@ -78,7 +78,7 @@ Spin Wheel::Turn() {
               .progress = Progress() + 1};
     spin.won = rewards.Grant(meta->Rewards[static_cast<size_t>(spin.prize)].Reward, "WheelOfFortune");
 
-    const bool isFull = spin.progress == Steps();
+    const bool isFull = spin.progress >= Steps();  // the service may have made it shorter
     if (isFull) spin.chest = rewards.Grant(meta->GoalReward.Reward, "WheelOfFortuneGoal");
     if (Progress() == 0 && data->Progress > 0) ++data->Resets;
     data->Progress = isFull ? 0 : spin.progress;
