@@ -53,12 +53,6 @@ void ConsecutiveOffersHandler::MergeType(ConsecutiveOffersCustomData& into, cons
     for (auto& [prize, count] : there.PrizesShown) into.PrizesShown[prize] = std::max(into.PrizesShown[prize], count);
 }
 
-std::string ConsecutiveOffersHandler::GetNotificationText(int secondsLeft,
-                                                          const ActivatedFeatureInstanceData& running) const {
-    const auto meta = MetaDataOf(running.Id());
-    return EndsSoon(meta ? meta->Overview.NotificationDisplayName : "", secondsLeft);
-}
-
 // ---- Rules ----
 
 const ChainTemplate* ChainTemplate::Find(const std::string& name) {

@@ -66,13 +66,11 @@ struct ConsecutiveOffersCustomData : SpecialOfferCustomData {
     KEY("ps") std::map<std::string, int> PrizesShown;  // how often each was promised
 };
 
-class ConsecutiveOffersHandler : public FeatureHandler<ConsecutiveOfferMetaData, ConsecutiveOffersInstanceCustomData,
-                                                       ConsecutiveOffersCustomData> {
+class ConsecutiveOffersHandler
+    : public OfferHandler<ConsecutiveOfferMetaData, ConsecutiveOffersInstanceCustomData, ConsecutiveOffersCustomData> {
 public:
     ConsecutiveOffersHandler(FeatureManager& manager, ConfigGetter<SpecialOffersConfig> config)
-        : FeatureHandler(manager,
-                         {.type = "consecutive-offer", .metaVersion = 9, .removed = Removed::Nothing, .many = true}),
-          config(config) {}
+        : OfferHandler(manager, config, "consecutive-offer", 9) {}
 
 protected:
     std::optional<Json> UpgradeMetaData(Json metaData, int from, int to) override;
@@ -80,13 +78,6 @@ protected:
                        const ConsecutiveOffersInstanceCustomData& there) override;
     void MergeType(ConsecutiveOffersCustomData& into, const ConsecutiveOffersCustomData& here,
                    const ConsecutiveOffersCustomData& there) override;
-    std::vector<int> NotificationTimes() const override {
-        return config->FeatureNotificationSettings.GetNotificationTimes();
-    }
-    std::string GetNotificationText(int secondsLeft, const ActivatedFeatureInstanceData& running) const override;
-
-private:
-    const ConfigGetter<SpecialOffersConfig> config;
 };
 
 // ---- The rules ----

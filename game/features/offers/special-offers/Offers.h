@@ -61,6 +61,27 @@ struct SpecialOfferCustomData : FeatureTypeCustomData {
 
 std::string EndsSoon(const std::string& name, int secondsLeft);  // for a message to a player who is away
 
+// Several offers of a kind may be on. None ends because the schedule no longer has it, and each tells a player who is away
+// that it ends soon.
+template <class Meta, class Instance, class Type> class OfferHandler : public FeatureHandler<Meta, Instance, Type> {
+public:
+    OfferHandler(FeatureManager& manager, ConfigGetter<SpecialOffersConfig> config, std::string type, int metaVersion)
+        : FeatureHandler<Meta, Instance, Type>(
+              manager,
+              {.type = std::move(type), .metaVersion = metaVersion, .removed = Removed::Nothing, .many = true}),
+          config(config) {}
+
+private:
+    std::vector<int> NotificationTimes() const override {
+        return config->FeatureNotificationSettings.GetNotificationTimes();
+    }
+    std::string GetNotificationText(int secondsLeft, const ActivatedFeatureInstanceData& running) const override {
+        const auto meta = this->MetaDataOf(running.Id());
+        return EndsSoon(meta ? meta->Overview.NotificationDisplayName : "", secondsLeft);
+    }
+    const ConfigGetter<SpecialOffersConfig> config;
+};
+
 // ---- The game, as offers need it ----
 
 struct OfferServices : composition::SystemComposer {

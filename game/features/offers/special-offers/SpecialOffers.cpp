@@ -48,12 +48,6 @@ void SpecialOffersHandler::MergeType(SpecialOfferCustomData& into, const Special
     into.GlobalCooldownTimestamp = std::max(here.GlobalCooldownTimestamp, there.GlobalCooldownTimestamp);
 }
 
-std::string SpecialOffersHandler::GetNotificationText(int secondsLeft,
-                                                      const ActivatedFeatureInstanceData& running) const {
-    const auto meta = MetaDataOf(running.Id());
-    return EndsSoon(meta ? meta->Overview.NotificationDisplayName : "", secondsLeft);
-}
-
 // ---- In the game ----
 
 std::optional<OfferOverviewBase> SpecialOffers::OverviewOf(const std::string& id) const {

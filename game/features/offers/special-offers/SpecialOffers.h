@@ -69,12 +69,10 @@ struct SpecialOfferInstanceCustomData : SpecialOfferInstanceCustomDataBase {
 };
 
 class SpecialOffersHandler
-    : public FeatureHandler<SpecialOfferMetaData, SpecialOfferInstanceCustomData, SpecialOfferCustomData> {
+    : public OfferHandler<SpecialOfferMetaData, SpecialOfferInstanceCustomData, SpecialOfferCustomData> {
 public:
     SpecialOffersHandler(FeatureManager& manager, ConfigGetter<SpecialOffersConfig> config)
-        : FeatureHandler(manager,
-                         {.type = "special-offer", .metaVersion = 10, .removed = Removed::Nothing, .many = true}),
-          config(config) {}
+        : OfferHandler(manager, config, "special-offer", 10) {}
 
 protected:
     std::optional<Json> UpgradeMetaData(Json metaData, int from, int to) override;
@@ -83,13 +81,6 @@ protected:
                        const SpecialOfferInstanceCustomData& there) override;
     void MergeType(SpecialOfferCustomData& into, const SpecialOfferCustomData& here,
                    const SpecialOfferCustomData& there) override;
-    std::vector<int> NotificationTimes() const override {
-        return config->FeatureNotificationSettings.GetNotificationTimes();
-    }
-    std::string GetNotificationText(int secondsLeft, const ActivatedFeatureInstanceData& running) const override;
-
-private:
-    const ConfigGetter<SpecialOffersConfig> config;
 };
 
 // ---- In the game ----
