@@ -1,6 +1,6 @@
 #pragma once
 
-// What a feature with a schedule is made of:
+// The longer form of LiveFeature.h, which new features use. Offers still stand on this one, with a class for what an event is:
 //
 //     struct RaceMetaData : FeatureMetaData { KEY("goal") int Goal = 10; };                 // the service says
 //     struct RaceData : FeatureInstanceCustomData { KEY("p") int Progress = 0; };           // the player has reached
@@ -16,7 +16,7 @@
 //     handler.Data()->Progress += 1;
 //     handler.Save();
 //
-// and of what starts and ends it:
+// and one for what starts and ends it, at a moment of their own:
 //
 //     class RaceActivation : public FeatureActivation<RaceHandler> {
 //     public:
@@ -27,7 +27,7 @@
 //             return Conditions({{"LevelReached", [this] { return levels.CurrentLevel() >= config->Level; }}});
 //         }
 //     };
-//     On atMap{mapIdle.ActivateFeatures, [this] { activation.EndOrBegin(); }};              // at a quiet moment
+//     activation.EndOrBegin();
 //
 // The console's "features" names the requirement that is not met.
 
