@@ -4,6 +4,8 @@
 //
 //     struct Needs { Films& films; RewardGiver& rewards; … } needs;
 //
+// FilmButton.h has the whole way from a view's button to the gift; this is what it is made of.
+//
 // Its button is purple, the kind `film`. How many a day the place offers, and how far apart, stands under its name in
 // configuration.list/AdConfig.json; one that is not there offers none. So ask each time that the button could show:
 //
@@ -49,7 +51,8 @@ public:
 
     using Earned = std::function<void(const std::vector<economy::ItemAmount>& gifts)>;
 
-    virtual bool MayOffer(const std::string& place) const = 0;  // one is there, and the player may have it now
+    virtual bool MayOffer(const std::string& place) const = 0;     // one is there, and the player may have it now
+    virtual int WatchedToday(const std::string& place) const = 0;  // on this phone
     // False: he did not see it to its end, or there was none, which he has been told.
     virtual Routine<bool> Watch(FilmOffer offer, Earned earned) = 0;
 

@@ -19,6 +19,7 @@ public:
     bool MayOffer(const std::string& place) const override {
         return IsAllowed(place) && network.IsReady(AdFormat::RewardedVideo);
     }
+    int WatchedToday(const std::string& place) const override { return coolDowns.WatchedToday(place); }
     Routine<bool> Watch(FilmOffer offer, Earned earned) override;
 
 private:

@@ -3,6 +3,7 @@
 #include "engine/audio/Audio.h"
 #include "engine/device/Phone.h"
 #include "game/audio/AudioSettings.h"
+#include "game/feature/FilmButton.h"
 #include "game/feature/RewardGiver.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/settings/Settings.h"
@@ -75,6 +76,41 @@ TEST_F(RewardedVideosTest, GivesAsSoonAsItHasEndedAndLeavesThePlayersSoundAlone)
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 20);
     EXPECT_FALSE(engine::Audio::IsSilent());
     EXPECT_TRUE(game.Get<audio::AudioSettings>().IsAllowedToPlayMusic());
+}
+
+TEST_F(RewardedVideosTest, AButtonLeadsFromTheOfferToTheGift) {
+    StartIn("en_US");
+    auto& films = game.Get<Films>();
+    auto& inventory = game.Get<InventoryService>();
+    auto& button = engine::Object::Create("Button");
+    button.Add<ui::UIButton>();
+    int offered = 0;
+    On counted{films.Offered, [&](auto&) { ++offered; }};
+    bool isNeeded = false, isShown = false;
+    FilmButton film(films, button,
+                    {.offer = {"OutOfLives", {{InventoryItem::Coin, 20}}},
+                     .isNeeded = [&] { return isNeeded; },
+                     .earned = [&](auto& gifts) { inventory.Add(gifts[0].ItemId, gifts[0].Amount, "Film"); },
+                     .watched =
+                         [&] {
+                             isShown = true;
+                             return FiberHelper::Wait(0);
+                         }});
+    EXPECT_FALSE(button.IsActive());
+    isNeeded = true;
+    for (int i = 0; i < 2; ++i) film.Refresh();
+    EXPECT_TRUE(button.IsActive());
+    EXPECT_EQ(offered, 1);
+    for (const char* outcome : {"closed", "finished"}) {
+        EXPECT_EQ(inventory.Coins(), 0) << "turned off";
+        engine::Plugin::Find("AdMediation")->Script("show", {.answer = outcome});
+        for (int tap = 0; tap < 2; ++tap) button.Get<ui::UIButton>()->FireEvent();
+        game.Seconds(10);
+    }
+    EXPECT_EQ(inventory.Coins(), 20);
+    EXPECT_TRUE(isShown);
+    EXPECT_EQ(films.WatchedToday("OutOfLives"), 1);
+    EXPECT_FALSE(button.IsActive());
 }
 
 TEST_F(RewardedVideosTest, EachPlaceOffersSoManyADayAndNoneToWhoDoesNotKnowTheGame) {

@@ -1,0 +1,26 @@
+#include "game/feature/FilmButton.h"
+
+namespace features {
+
+FilmButton::FilmButton(Films& films, engine::Object& button, Options given)
+    : films(films), button(&button), options(std::move(given)) {
+    clicked = On(button.Get<ui::UIButton>()->Clicked, [this](auto&) {
+        if (!IsWatching()) watching.Start(Watch());
+    });
+    Refresh();
+}
+
+void FilmButton::Refresh() {
+    if (!button || IsWatching()) return;
+    const bool isThere = (!options.isNeeded || options.isNeeded()) && films.MayOffer(options.offer.Place);
+    button->SetActive(isThere);
+    if (isThere && !std::exchange(isOffered, true)) films.Offered.Raise(options.offer);
+}
+
+Routine<> FilmButton::Watch() {
+    const bool wasWatched = co_await films.Watch(options.offer, options.earned);
+    if (button) button->SetActive(false);
+    if (wasWatched && options.watched) co_await options.watched();
+}
+
+}  // namespace features
