@@ -37,7 +37,9 @@ protected:
         setenv("GARDEN_WORLD", (root + "/world").c_str(), 1);  // both phones meet the same service
         engine::Input::Reset();
         engine::Device::SetScreenSize({720, 1280});
-        engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
+        auto device = std::make_unique<engine::RecordingDevice>();
+        device->keeps = false;
+        engine::Device::SetCurrent(std::move(device));
     }
     ~LifeTest() override {
         Close();
