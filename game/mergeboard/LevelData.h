@@ -110,6 +110,7 @@ struct JSONTYPE("mb") MergeLevelBasicData : LevelFeatureData {
     KEY("co") CompletedObjectives CompletedObjectives;
     KEY("coids") CurrentObjectivesIDs CurrentObjectivesIDs;
     KEY("t") TutorialsPersistableData TutorialsData;
+    KEY("pa") int PhotoAlbumCurrency = 0;  // film that the orders have brought
 };
 // Pieces that the first free cells of their column get, the lowest first.
 struct JSONTYPE("MergeBoardSpawnC") MergeBoardSpawningConfiguration : LevelFeatureData {

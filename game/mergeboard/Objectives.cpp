@@ -73,6 +73,7 @@ bool Objectives::Complete(const ObjectiveDefinition& objective) {
 
     auto& done = saved.CompletedObjectives;
     ++done.Total;
+    saved.PhotoAlbumCurrency += objective.PhotoAlbumReward;
     auto& record = done.TrackedCompletedObjectives.emplace_back(objective.Id());
     if (objective.CurrencyReward > 0) record.MergeBoardCurrencyReward = std::to_string(objective.CurrencyReward);
     if (!objective.PieceReward.empty()) record.MergeBoardPieceReward = objective.PieceReward;

@@ -18,7 +18,7 @@ struct ObjectiveDefinition {
     KEY("loop") bool CanBeLooped = false;            // comes again once all others are done
     KEY("currency") int CurrencyReward = 0;
     KEY("energy") int EnergyReward = 0;
-    KEY("album") int PhotoAlbumReward = 0;
+    KEY("album") int PhotoAlbumReward = 0;  // film; the album's steps stand in the fair's schedule
     KEY("piece") std::string PieceReward;
 
     // Made of what it asks and pays: saved boards know it by that.

@@ -37,6 +37,7 @@ void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objec
     }
     SetAmount(energy, objective->EnergyReward);
     SetAmount(coins, objective->CurrencyReward);
+    SetAmount(film, objective->PhotoAlbumReward);
     SetShown(&piece->GetObject(), !objective->PieceReward.empty());
     if (!objective->PieceReward.empty()) piece->SetSprite(game.Pieces().Get(objective->PieceReward).Icon());
     canBeCompleted = false;

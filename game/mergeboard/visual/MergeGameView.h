@@ -22,6 +22,7 @@ public:
     FIELD() std::vector<Goal> goals;
     FIELD() Handle<ui::UILabel> energy;
     FIELD() Handle<ui::UILabel> coins;
+    FIELD() Handle<ui::UILabel> film;
     FIELD() Handle<ui::UISprite> piece;
     FIELD() Handle<Object> rewards;
     FIELD() Handle<Object> serve;  // the button, once all is there

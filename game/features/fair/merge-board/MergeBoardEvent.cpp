@@ -16,6 +16,18 @@ const mergeboard::MergeContent& MergeBoardEvent::Content() {
     return *content;
 }
 
+const mergeboard::MergeLevelBasicData* MergeBoardEvent::BoardNow() {
+    const auto* board = fair.Data() ? boards->Boards.Find(BoardId()) : nullptr;
+    return board ? board->GetData<mergeboard::MergeLevelBasicData>("mb") : nullptr;
+}
+
+std::optional<album::AlbumOfFair> MergeBoardEvent::AlbumNow() {
+    const auto meta = fair.Meta();
+    if (!meta) return std::nullopt;
+    const auto* board = BoardNow();
+    return album::AlbumOfFair{{meta, &meta->Album}, board ? board->PhotoAlbumCurrency : 0, fair.Data()->Album};
+}
+
 // At a quiet moment on the map: the old one ends, the next one begins with full energy and a word of welcome.
 Routine<> MergeBoardEvent::AtMap(PlacementViewMediator& views, bool& breakFlow) {
     if (!config->Enabled) fair.End();
@@ -86,11 +98,7 @@ int MergeBoardEvent::CoinsForEnergy() const {
 
 // Counted, paid and over in one frame: nobody is paid twice, and nobody misses it.
 Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
-    const auto* board = boards->Boards.Find(BoardId());
-    const auto* basic = board ? board->GetData<mergeboard::MergeLevelBasicData>("mb") : nullptr;
-    const auto& goals = Content().Objectives.Objectives;
-    const bool hasWon = basic && basic->CompletedObjectives.Total >=
-                                     std::ranges::count(goals, false, &mergeboard::ObjectiveDefinition::CanBeLooped);
+    const bool hasWon = album.AreAllPhotosWon();
     co_await needs.story.PlayTask(storyline, hasWon ? "OutroWin" : "OutroLose");
     const int amount = energy.CurrentEnergy(), coins = CoinsForEnergy();
 

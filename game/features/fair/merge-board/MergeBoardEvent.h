@@ -87,6 +87,7 @@ struct MergeBoardEvent : composition::SystemComposer {
     EnergyTracker energy{needs.inventory, needs.regeneration, needs.life, config};
     EnergyOfLevels energyOfLevels{{needs.results, needs.places, needs.inventory, fair, config}};
     const persistence::Saved<mergeboard::MergeBoardDataPersistableState> boards{needs.settings};
+    album::PhotoAlbum album{needs.settings, needs.inventory, [this] { return AlbumNow(); }};
     MergeShop shop{needs.settings, needs.items, fair, config};
 
     MergeStatistics statistics{needs.settings, needs.analytics, fair, needs.inventory, needs.life};
@@ -109,6 +110,8 @@ struct MergeBoardEvent : composition::SystemComposer {
     const mergeboard::MergeContent& Content();
     std::string BoardId() { return BoardOf(fair.Id()); }
     std::string BoardOf(const std::string& id) { return Content().LevelGuid + "/" + id; }
+    const mergeboard::MergeLevelBasicData* BoardNow();  // as it was last saved; none before the first visit
+    std::optional<album::AlbumOfFair> AlbumNow();
     void ClearBoard(const std::string& id);
     Routine<> Visit();
     Routine<> End(views::IViewPresentation& views);

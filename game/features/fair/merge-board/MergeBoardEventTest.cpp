@@ -34,7 +34,11 @@ protected:
         game.Schedule({{.Id = "fair",
                         .Type = "merge-board",
                         .EndAt = game.Now() + seconds,
-                        .Meta = Json::Parse(R"({"Context": "fair"})"),
+                        .Meta = Json::Parse(R"({"Context": "fair", "album": {
+                            "photoAlbumId": "GardenFair", "stagesConfig": [
+                                {"currency": 5, "reward": {"itemId": "Coin", "amount": 7}},
+                                {"currency": 10, "reward": {"photoRewardId": "TeaTime"}}],
+                            "then": {"currency": 10, "reward": {"itemId": "Coin", "amount": 3}}}})"),
                         .MetaVersion = 1}});
     }
     MergeGameView& Join() {
@@ -54,8 +58,10 @@ protected:
     InventoryService& Inventory() { return game.Get<InventoryService>(); }
     // All that must stay together.
     std::string State(MergeGameView& view) {
-        std::string state = fmt::format("{} energy, {} coins, {} goals, chest:", feature->energy.CurrentEnergy(),
-                                        Inventory().Coins(), view.Game()->GetObjectives().CompletedCount());
+        std::string state =
+            fmt::format("{} energy, {} coins, {} goals, {} film, {} waiting, chest:", feature->energy.CurrentEnergy(),
+                        Inventory().Coins(), view.Game()->GetObjectives().CompletedCount(), feature->album.Film(),
+                        feature->album.CountNews());
         for (auto& piece : feature->fair.Data()->RewardedPiecesQueue) state += " " + piece;
         return state + "\n" + ToText(*view.Game());
     }
@@ -181,6 +187,9 @@ TEST_F(MergeBoardEventTest, KillsLoseAndDoubleNothing) {
                 case 5:
                     view->board->OnPress(true);
                     break;  // held while the game is killed
+                case 6:
+                    game.Play("tap album");
+                    break;
                 default:
                     PlayStep(board);
             }

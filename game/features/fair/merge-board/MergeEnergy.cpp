@@ -8,6 +8,7 @@ void MergeBoardInstanceCustomData::MergeFromOther(const MergeBoardInstanceCustom
     LastShopProgressDate = std::max(LastShopProgressDate, newest.LastShopProgressDate);
     WasFreeBubbleGranted |= newest.WasFreeBubbleGranted;
     WaitsForGreeting &= newest.WaitsForGreeting;
+    Album.MergeFromOther(newest.Album);
     FreeCooldownGrantedAmount = std::max(FreeCooldownGrantedAmount, newest.FreeCooldownGrantedAmount);
     FreeWindUpsGrantedAmount = std::max(FreeWindUpsGrantedAmount, newest.FreeWindUpsGrantedAmount);
     for (auto& piece : newest.RewardedPiecesQueue)

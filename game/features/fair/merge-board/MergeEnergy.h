@@ -4,6 +4,7 @@
 
 #include "engine/base/Clock.h"
 #include "game/economy/TimedItems.h"
+#include "game/features/fair/album/PhotoAlbum.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelResult.h"
@@ -72,6 +73,7 @@ struct CONFIG("MergeBoardConfig") MergeBoardConfig {
 
 struct MergeBoardMetaData : FeatureMetaData {
     KEY("Context") std::string Context;  // for statistics
+    KEY("album") album::PhotoAlbumMetaData Album;
 };
 
 // What the player has in the running event, beside his board.
@@ -83,6 +85,7 @@ struct MergeBoardInstanceCustomData : FeatureInstanceCustomData {
     KEY("fwuga") int FreeWindUpsGrantedAmount = 0;
     KEY("wg") bool WaitsForGreeting = false;                  // who closed the game in the middle of it hears it again
     KEY("rpq") std::vector<std::string> RewardedPiecesQueue;  // waiting in the chest on the board
+    KEY("album") album::PhotoAlbumFairData Album;
     void MergeFromOther(const MergeBoardInstanceCustomData& newest, const MergeBoardInstanceCustomData*);
 };
 using Fair = LiveFeature<MergeBoardMetaData, MergeBoardInstanceCustomData>;

@@ -36,6 +36,8 @@ Routine<> MergeVisit::ScreenAcquired() {
     view = &engine::Create<MergeGameView>("MergeBoard/MergeGameView");
     event.needs.views.ShowView(*view);
     view->Initialize(*game);
+    opener = view->GetObject().FindBelow<album::PhotoAlbumOpenerButton>(engine::Inactive::Include);
+    opener->Initialize(event.album);
     event.statistics.Start(*game);
     openVisit = this;
 
@@ -49,7 +51,9 @@ Routine<> MergeVisit::ScreenAcquired() {
         if (result.Type == MergeInputResultType::NoEnergyForSpawn && game->CanSpawn(*result.FromPiece))
             Ask(ShowEnergyShop());
     });
-    listen(view->ObjectiveServed, [this](const ObjectiveDefinition&, const ObjectiveView& from) {
+    listen(opener->Clicked, [this] { Ask(ShowAlbum()); });
+    listen(view->ObjectiveServed, [this](const ObjectiveDefinition& objective, const ObjectiveView& from) {
+        film.Start(ShowFilm(objective.PhotoAlbumReward, from.GetTransform().Position()));
         QuickRewardData show;
         show.WorldPos = from.GetTransform().Position();
         show.Layer = view->GetObject().layer;
@@ -61,7 +65,7 @@ Routine<> MergeVisit::ScreenAcquired() {
 void MergeVisit::End() {
     if (!game) return;
     subscriptions.clear();
-    for (Fiber* fiber : {&asked, &rewards, &lessons}) fiber->Terminate();
+    for (Fiber* fiber : {&asked, &rewards, &film, &lessons}) fiber->Terminate();
     served = nullptr;
     event.statistics.End();
     game->SaveImmediately();
@@ -110,6 +114,7 @@ std::string MergeVisit::PlayAhead(int steps) {
         if (gone) gone->GetObject().Destroy();
     view->ArrangeObjectives();
     view->board->RefreshAll();
+    opener->Refresh();
     return fmt::format("{} steps, {} goals", done, game->GetObjectives().CompletedCount());
 }
 
@@ -155,6 +160,7 @@ void MergeVisit::Save(LevelData board, bool immediately) {
     if (!event.fair.Data()) return;
     event.boards->Boards.Update(event.BoardId(), std::move(board));
     if (!immediately) return;
+    event.album.CollectPhotos();
     event.fair.Save();
     event.boards.Save();
 }
@@ -195,6 +201,21 @@ Routine<> MergeVisit::ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 
     if (price > 0) trade.Add({InventoryItem::Coin, -price}, "");
     trade.Add(bought, "");
     co_await trade.Animate([place](auto&) { return place; });
+}
+
+// What an order has brought already flies to the album's bar, and fills it.
+Routine<> MergeVisit::ShowFilm(int amount, Vec3 from) {
+    if (amount > 0) co_await ShowTrade(0, {{InventoryItem::PhotoAlbumCurrency, amount}}, from);
+    if (opener) co_await opener->Fill();
+}
+
+Routine<> MergeVisit::ShowAlbum() {
+    const auto gifts = event.album.ClaimAll();
+    if (gifts.empty()) co_return;
+    const auto granted = event.needs.rewards.Grant(gifts, "PhotoAlbumInventoryRewards");
+    event.fair.Save();
+    if (opener) opener->Refresh();
+    co_await event.needs.rewards.Show(granted, DefaultRewardData{});
 }
 
 Routine<> MergeVisit::ShowChain(std::string piece) {

@@ -3,6 +3,7 @@
 // One stay of the player at the board, from the button on the map back to it. It has the whole screen, and lends the
 // rules what belongs to the game around them.
 
+#include "game/features/fair/album/PhotoAlbumOpenerButton.h"
 #include "game/features/fair/merge-board/MergeBoardEvent.h"
 
 namespace features::merge_board {
@@ -40,6 +41,8 @@ private:
     Routine<> ShowChain(std::string piece);
     Routine<> ShowEnergyShop();
     Routine<> ShowShop();
+    Routine<> ShowFilm(int amount, Vec3 from);
+    Routine<> ShowAlbum();
     Routine<> BuyOffer(Handle<MergeShopView> shop, int place);
     Routine<PurchaseResult> PayCoins(int price, const std::string& tag);
     Routine<> ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place);
@@ -48,11 +51,12 @@ private:
     MergeBoardEvent& event;
     std::unique_ptr<mergeboard::MergeGame> game;
     Handle<mergeboard::MergeGameView> view;
+    Handle<album::PhotoAlbumOpenerButton> opener;
     RewardGiver::Granted served;  // given, and not yet shown
     std::vector<std::string> noPieces;
     bool wantsLevel = false;
     std::vector<On> subscriptions;
-    Fiber asked, rewards, lessons;
+    Fiber asked, rewards, film, lessons;
 };
 
 COMMAND("fair", "Merges and serves for the player at the garden fair: fair 500") std::string PlayFair(int steps);

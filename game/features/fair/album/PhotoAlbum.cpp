@@ -1,0 +1,184 @@
+#include "game/features/fair/album/PhotoAlbum.h"
+
+#include "engine/assets/Resources.h"
+#include "game/foundation/JsonSerializer.h"
+
+namespace features::album {
+
+static std::vector<PhotoAlbumDefinition> ReadDefinitions() {
+    const auto text = engine::Resources::ReadFile("Definitions/PhotoAlbumDefinitions", ".json");
+    return foundation::JsonSerializer::Decode<std::vector<PhotoAlbumDefinition>>(text.value_or("[]")).value();
+}
+
+PhotoAlbum::PhotoAlbum(persistence::UserSettings& settings, economy::InventoryService& inventory, Fair fair)
+    : state(settings), inventory(inventory), fair(std::move(fair)), definitions(ReadDefinitions()) {}
+
+// ---- Steps ----
+
+static std::string KeyOf(int step, const PhotoAlbum::Stage& stage) {
+    return fmt::format("{}_{}", step, stage.GivesPhoto() ? stage.Photo.Id : stage.Gift.ItemId);
+}
+
+PhotoAlbum::Stage PhotoAlbum::StageAt(const AlbumOfFair& now, int step) const {
+    const auto& planned = now.plan->StageConfigs;
+    const PhotoAlbumStageRewardData* reward =
+        step < static_cast<int>(planned.size()) ? &planned[static_cast<size_t>(step)].Reward : &now.plan->Then.Reward;
+    Stage stage;
+    if (!reward->PhotoRewardId.empty()) {
+        stage.Photo = Find(now.plan->PhotoAlbumId, reward->PhotoRewardId);
+        const bool isOfThisFair = std::ranges::count(now.data.ClaimedRewards, KeyOf(step, stage)) > 0;
+        if (stage.GivesPhoto() && (isOfThisFair || !Has(stage.Photo))) return stage;
+        stage.Photo = {};
+        reward = &now.plan->KnownPhoto;
+    }
+    stage.Gift = {reward->ItemId, reward->Amount};
+    return stage;
+}
+
+RewardTrack PhotoAlbum::Track(const AlbumOfFair& now) const {
+    auto steps = StepsOf(now.plan->StageConfigs, &PhotoAlbumStageConfig::Currency);
+    const int last = steps.empty() ? 0 : steps.back(), more = now.plan->Then.Currency;
+    constexpr int most = 200;
+    for (int i = 1; more > 0 && !steps.empty() && i <= most && steps.back() <= now.film; ++i)
+        steps.push_back(last + i * more);
+    return {std::move(steps), now.film,
+            TakenKeys(now.data.ClaimedRewards, [this, now](int step) { return KeyOf(step, StageAt(now, step)); })};
+}
+
+bool PhotoAlbum::IsOn() const {
+    const auto now = fair();
+    return now && !now->plan->StageConfigs.empty();
+}
+
+std::vector<PhotoAlbum::Stage> PhotoAlbum::Stages() const {
+    std::vector<Stage> stages;
+    const auto now = fair();
+    if (!now) return stages;
+    const RewardTrack track = Track(*now);
+    for (int step = 0; step < track.Count(); ++step) {
+        auto& stage = stages.emplace_back(StageAt(*now, step));
+        stage.Film = track.PointsAt(step);
+        stage.IsReached = track.IsReached(step);
+        stage.IsClaimed = track.IsTaken(step);
+    }
+    return stages;
+}
+
+int PhotoAlbum::Film() const {
+    const auto now = fair();
+    return now ? now->film : 0;
+}
+
+int PhotoAlbum::CountNews() const {
+    return static_cast<int>(std::ranges::count_if(Stages(), [&](const Stage& stage) {
+        if (stage.GivesPhoto()) return IsNew(stage.Photo);
+        return stage.IsReached && !stage.IsClaimed && inventory.DoesItemExist(stage.Gift.ItemId);
+    }));
+}
+std::string PhotoAlbum::IconOf(const Stage& stage) const {
+    if (stage.GivesPhoto()) return "PhotoItem";
+    const auto* item = inventory.GetItemMetaData(stage.Gift.ItemId);
+    return item ? item->IconSpriteName : "Gift";
+}
+
+float PhotoAlbum::CurrentStageCompletion() const {
+    int from = 0;
+    for (auto& stage : Stages()) {
+        if (!stage.IsReached) return static_cast<float>(Film() - from) / static_cast<float>(stage.Film - from);
+        from = stage.Film;
+    }
+    return 1;
+}
+
+bool PhotoAlbum::AreAllPhotosWon() const {
+    const auto now = fair();
+    return now && IsOn() && std::ranges::all_of(now->plan->StageConfigs, [&](auto& stage) {
+               return stage.Reward.PhotoRewardId.empty() || stage.Currency <= now->film;
+           });
+}
+
+int PhotoAlbum::GetExcess() const {
+    int excess = 0;
+    for (auto& stage : Stages()) excess = stage.IsReached ? Film() - stage.Film : excess;
+    return excess;
+}
+
+// ---- Claiming ----
+
+void PhotoAlbum::CollectPhotos() {
+    const auto now = fair();
+    if (!now) return;
+    RewardTrack track = Track(*now);
+    for (int step : track.Waiting())
+        if (const Stage stage = StageAt(*now, step); stage.GivesPhoto() && track.Take(step)) Add(stage.Photo);
+    CompleteGroups();
+}
+
+std::optional<ItemAmount> PhotoAlbum::Claim(int step) {
+    const auto now = fair();
+    if (!now) return std::nullopt;
+    const ItemAmount gift = StageAt(*now, step).Gift;
+    if (!inventory.DoesItemExist(gift.ItemId) || !Track(*now).Take(step)) return std::nullopt;
+    return gift;
+}
+
+std::vector<ItemAmount> PhotoAlbum::ClaimAll() {
+    CollectPhotos();
+    std::vector<ItemAmount> gifts;
+    for (int step = 0; step < static_cast<int>(Stages().size()); ++step)
+        if (auto gift = Claim(step)) gifts.push_back(*gift);
+    return ItemAmount::GetMergedItems(gifts);
+}
+
+// ---- The album itself ----
+
+const PhotoAlbumDefinition* PhotoAlbum::Definition() const {
+    const auto now = fair();
+    const auto found = std::ranges::find(definitions, now ? now->plan->PhotoAlbumId : "", &PhotoAlbumDefinition::Id);
+    return found == definitions.end() ? nullptr : &*found;
+}
+
+AlbumPhoto PhotoAlbum::Find(const std::string& album, const std::string& photo) const {
+    for (auto& one : definitions)
+        for (auto& group : one.Groups)
+            if (one.Id == album && std::ranges::count(group.Photos, photo, &PhotoDefinition::Id) > 0)
+                return {album, group.Id, photo};
+    return {};
+}
+
+void PhotoAlbum::Add(AlbumPhoto photo) {
+    state->Photos.push_back(photo);
+    PhotoClaimed.Raise(photo);
+}
+
+// Also those whose photos have come together from two phones.
+void PhotoAlbum::CompleteGroups() {
+    const auto* album = Definition();
+    if (!album) return;
+    for (auto& group : album->Groups) {
+        const bool isComplete =
+            std::ranges::all_of(group.Photos, [&](auto& photo) { return Has({album->Id, group.Id, photo.Id}); });
+        if (const AlbumPhoto whole{album->Id, group.Id}; isComplete && !Has(whole)) Add(whole);
+    }
+}
+
+void PhotoAlbum::MarkAsSeen(const AlbumPhoto& photo) {
+    if (!IsNew(photo)) return;
+    state->Seen.push_back(photo);
+    state.Save();
+}
+
+std::vector<RewardTrack::Way> PhotoAlbum::WayFrom(int seenFilm) const {
+    const auto now = fair();
+    return now ? Track(*now).WayFrom(seenFilm) : std::vector<RewardTrack::Way>();
+}
+int PhotoAlbum::SeenFilm() const {
+    const auto now = fair();
+    return now ? now->data.SeenFilm : 0;
+}
+void PhotoAlbum::MarkFilmAsSeen() {
+    if (const auto now = fair()) now->data.SeenFilm = now->film;
+    state.Save();
+}
+
+}  // namespace features::album

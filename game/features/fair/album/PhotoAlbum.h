@@ -1,0 +1,141 @@
+#pragma once
+
+// The photo album of the garden fair, without a picture. Each order that is served brings film; film leads from step to step
+// of a bar, and each step gives a photo or a gift. Four photos of a group make a group photo.
+//
+//     PhotoAlbum album{needs.settings, needs.inventory, [this]() -> std::optional<AlbumOfFair> { … }};
+//
+//     album.CollectPhotos();                              // wherever film has come in, and before that is saved
+//     if (auto gift = album.Claim(step)) Grant(*gift);    // the player takes what is no photo himself
+//     for (auto& gift : album.ClaimAll()) …               // at the fair's end, what he has left there
+//
+// Steps stand in the fair's schedule, and film counts from 0 at each fair. Photos are the player's for good: at the next fair,
+// a step with one that he has gives coins.
+
+#include "game/economy/Inventory.h"
+#include "game/feature/RewardTrack.h"
+
+namespace features::album {
+
+using economy::ItemAmount;
+
+// ---- What a fair says of its album: "album" in the schedule's meta ----
+
+struct PhotoAlbumStageRewardData {
+    KEY("photoRewardId") std::string PhotoRewardId;  // a photo, or else
+    KEY("itemId") std::string ItemId;
+    KEY("amount") int Amount = 1;
+};
+struct PhotoAlbumStageConfig {
+    KEY("currency") int Currency = 0;  // film since the fair's beginning
+    KEY("reward") PhotoAlbumStageRewardData Reward;
+};
+struct PhotoAlbumMetaData {
+    KEY("photoAlbumId") std::string PhotoAlbumId;
+    KEY("stagesConfig") std::vector<PhotoAlbumStageConfig> StageConfigs;  // their film never falls
+    KEY("then") PhotoAlbumStageConfig Then;  // again and again after the last; no film: nothing
+    KEY("knownPhoto") PhotoAlbumStageRewardData KnownPhoto{{}, economy::InventoryItem::Coin, 50};
+};
+
+// ---- What the player has reached at this fair ----
+
+struct PhotoAlbumFairData {
+    KEY("claimedRewards") std::vector<std::string> ClaimedRewards;  // "3_Coin": the step, from 0, and what it gave
+    KEY("currentVisualCurrencyAmount") int SeenFilm = 0;            // up to which the album has shown the bar filling
+    void MergeFromOther(const PhotoAlbumFairData& newest) {
+        ClaimedRewards = MergedSteps(ClaimedRewards, newest.ClaimedRewards);
+        SeenFilm = std::max(SeenFilm, newest.SeenFilm);
+    }
+};
+
+// ---- What he keeps ----
+
+struct AlbumPhoto {
+    KEY("PhotoAlbumId") std::string PhotoAlbumId;
+    KEY("GroupId") std::string GroupId;
+    KEY("Id") std::string Id;  // empty: the group photo
+    friend auto operator<=>(const AlbumPhoto&, const AlbumPhoto&) = default;
+};
+struct RECORD("photoAlbumPersistableState") PhotoAlbumPersistableState {
+    KEY("photos") std::vector<AlbumPhoto> Photos;  // in the order in which he won them
+    KEY("seen") std::vector<AlbumPhoto> Seen;      // those that have been shown to him as new
+    void MergeFromOther(const PhotoAlbumPersistableState& newest, const PhotoAlbumPersistableState*) {
+        Photos = MergedSteps(Photos, newest.Photos);
+        Seen = MergedSteps(Seen, newest.Seen);
+    }
+};
+
+// ---- Which photos there are: assets/resources/Definitions/PhotoAlbumDefinitions.json ----
+
+struct PhotoDefinition {
+    KEY("id") std::string Id;  // and its picture, Photos/ID in the album's bundle
+    KEY("caption") std::string Caption;
+};
+struct GroupPhotoDefinition {
+    KEY("id") std::string Id;
+    KEY("caption") std::string Caption;
+    KEY("photos") std::vector<PhotoDefinition> Photos;
+};
+struct PhotoAlbumDefinition {
+    KEY("id") std::string Id;
+    KEY("groups") std::vector<GroupPhotoDefinition> Groups;
+};
+
+// The running fair, for one moment.
+struct AlbumOfFair {
+    std::shared_ptr<const PhotoAlbumMetaData> plan;
+    int film;
+    PhotoAlbumFairData& data;
+};
+
+class PhotoAlbum {
+public:
+    using Fair = std::function<std::optional<AlbumOfFair>()>;  // none while there is none
+    PhotoAlbum(persistence::UserSettings& settings, economy::InventoryService& inventory, Fair fair);
+
+    Event<const AlbumPhoto&> PhotoClaimed;  // also a group photo, after its last one
+
+    struct Stage {
+        int Film = 0;
+        AlbumPhoto Photo;  // or else, with an empty id
+        ItemAmount Gift;
+        bool IsReached = false, IsClaimed = false;
+        bool GivesPhoto() const { return !Photo.Id.empty(); }
+    };
+    bool IsOn() const;                  // there is a fair, and it has an album
+    std::vector<Stage> Stages() const;  // of those that come again and again, up to the next
+    int Film() const;
+    int CountNews() const;  // photos that he has not seen, and gifts that he may take
+    std::string IconOf(const Stage& stage) const;
+    float CurrentStageCompletion() const;  // 0 to 1: the way from the last step to the next
+    bool AreAllPhotosWon() const;          // then the fair is won
+    int GetExcess() const;                 // film that has not led to a step
+
+    void CollectPhotos();                        // and group photos; the caller saves
+    std::optional<ItemAmount> Claim(int stage);  // the caller grants it, in the same frame
+    std::vector<ItemAmount> ClaimAll();
+
+    // ---- The album itself ----
+    const PhotoAlbumDefinition* Definition() const;  // of this fair; none: this game doesn't know it
+    bool Has(const AlbumPhoto& photo) const { return std::ranges::count(state->Photos, photo) > 0; }
+    bool IsNew(const AlbumPhoto& photo) const { return Has(photo) && std::ranges::count(state->Seen, photo) == 0; }
+    void MarkAsSeen(const AlbumPhoto& photo);
+    // How the bar goes on from film that the player has seen there before: RewardTrack.h.
+    std::vector<RewardTrack::Way> WayFrom(int seenFilm) const;
+    int SeenFilm() const;
+    void MarkFilmAsSeen();
+
+private:
+    AlbumPhoto Find(const std::string& album, const std::string& photo) const;
+    Stage StageAt(const AlbumOfFair& now, int step) const;
+    RewardTrack Track(const AlbumOfFair& now) const;
+    void Add(AlbumPhoto photo);
+    void CompleteGroups();
+
+    const persistence::Saved<PhotoAlbumPersistableState> state;
+    economy::InventoryService& inventory;
+    const Fair fair;
+    const std::vector<PhotoAlbumDefinition> definitions;
+};
+
+}  // namespace features::album

@@ -1,0 +1,43 @@
+#include "game/features/fair/album/PhotoAlbumOpenerButton.h"
+
+#include "game/audio/Sounds.h"
+#include "game/foundation/FiberAnimation.h"
+
+namespace features::album {
+
+void PhotoAlbumOpenerButton::Refresh() {
+    GetObject().SetActive(album->IsOn());
+    const auto ways = album->WayFrom(shownFilm = album->Film());
+    if (ways.empty()) return;
+    const auto& way = ways.back();
+    bar->SetValue(static_cast<float>(way.To), way.Length);
+    next->SetSprite(album->IconOf(album->Stages()[static_cast<size_t>(way.Step)]));
+    ShowNews();
+}
+
+void PhotoAlbumOpenerButton::ShowNews() const {
+    constexpr int MAX_STAGES_TO_DISPLAY = 99;
+    const int news = album->CountNews();
+    lastCompletedStagesContainer->SetActive(news > 0);
+    lastCompletedStagesLabel->SetText(std::to_string(std::min(news, MAX_STAGES_TO_DISPLAY)));
+}
+
+Routine<> PhotoAlbumOpenerButton::Fill() {
+    const Handle<PhotoAlbumOpenerButton> self = this;
+    for (auto& way : album->WayFrom(std::exchange(shownFilm, album->Film()))) {
+        next->SetSprite(album->IconOf(album->Stages()[static_cast<size_t>(way.Step)]));
+        co_await bar->Animate(way.From, way.To, way.Length, 0.6f);
+        if (!self) co_return;
+        if (way.To < way.Length) break;
+        audio::Sounds::Play("Present");
+        ShowNews();
+        const Handle<Object> prize = &next->GetObject();
+        co_await foundation::FiberAnimation::Animate(0.5f, [prize](float part) {
+            if (prize) prize->transform.SetLocalScale(1 + 0.5f * std::sin(part * 3.14159f));
+        });
+        if (!self) co_return;
+    }
+    Refresh();
+}
+
+}  // namespace features::album

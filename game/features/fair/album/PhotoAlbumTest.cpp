@@ -1,0 +1,72 @@
+#include "game/features/fair/album/PhotoAlbum.h"
+
+#include "game/feature/testing/TestGame.h"
+
+namespace features::album {
+
+class PhotoAlbumTest : public testing::Test {
+protected:
+    PhotoAlbumTest() {
+        plan = std::make_shared<PhotoAlbumMetaData>(
+            foundation::JsonSerializer::Decode<PhotoAlbumMetaData>(R"({"photoAlbumId": "GardenFair", "stagesConfig": [
+                {"currency": 10, "reward": {"photoRewardId": "FirstRoses"}}, {"currency": 25, "reward": {"itemId": "Coin", "amount": 20}},
+                {"currency": 40, "reward": {"photoRewardId": "WarmBuns"}}, {"currency": 40, "reward": {"photoRewardId": "HighKite"}},
+                {"currency": 60, "reward": {"itemId": "NotKnownYet"}}, {"currency": 80, "reward": {"photoRewardId": "CatNap"}}],
+                "then": {"currency": 30, "reward": {"itemId": "Coin", "amount": 5}}})")
+                .value());
+    }
+    std::string Claimed(std::vector<ItemAmount> gifts) {
+        std::string text;
+        for (auto& gift : gifts) text += fmt::format("{} {},", gift.Amount, gift.ItemId);
+        return text;
+    }
+
+    TestGame game;
+    std::shared_ptr<PhotoAlbumMetaData> plan;
+    PhotoAlbumFairData data;
+    int film = 0;
+    PhotoAlbum album{game.Get<persistence::UserSettings>(), game.Get<economy::InventoryService>(),
+                     [this] { return AlbumOfFair{plan, film, data}; }};
+};
+
+TEST_F(PhotoAlbumTest, FilmBringsPhotosByItselfAndGiftsToWhoTakesThem) {
+    std::vector<std::string> won;
+    On claimed{album.PhotoClaimed, [&](const AlbumPhoto& photo) { won.push_back(photo.GroupId + "/" + photo.Id); }};
+    film = 45;
+    album.CollectPhotos();
+    album.CollectPhotos();
+    EXPECT_EQ(won, (std::vector<std::string>{"OpeningDay/FirstRoses", "OpeningDay/WarmBuns", "OpeningDay/HighKite"}));
+    EXPECT_EQ(album.CountNews(), 4);
+    EXPECT_EQ(Claimed({album.Claim(1).value()}), "20 Coin,");
+    EXPECT_FALSE(album.Claim(1));
+    EXPECT_FALSE(album.Claim(4)) << "not reached";
+    EXPECT_FALSE(album.AreAllPhotosWon());
+
+    film = 145;  // all steps, and two that come after them
+    EXPECT_EQ(album.GetExcess(), 5);
+    EXPECT_EQ(Claimed(album.ClaimAll()), "10 Coin,") << "what this game doesn't know is passed over";
+    EXPECT_EQ(won.back(), "OpeningDay/") << "four photos are a group photo";
+    EXPECT_TRUE(album.AreAllPhotosWon());
+}
+
+TEST_F(PhotoAlbumTest, TheNextFairPaysCoinsForPhotosThatHeHas) {
+    film = 40;
+    album.CollectPhotos();
+    data = {};
+    EXPECT_EQ(Claimed(album.ClaimAll()), "170 Coin,");
+    EXPECT_EQ(Claimed(album.ClaimAll()), "");
+}
+
+TEST_F(PhotoAlbumTest, PhotosOfTwoPhonesMakeAGroup) {
+    film = 40;
+    album.CollectPhotos();
+    const persistence::Saved<PhotoAlbumPersistableState> state(game.Get<persistence::UserSettings>());
+    PhotoAlbumPersistableState other;
+    other.Photos = {{"GardenFair", "OpeningDay", "HighKite"}, {"GardenFair", "OpeningDay", "CatNap"}};
+    state->MergeFromOther(other, nullptr);
+    EXPECT_EQ(state->Photos.size(), 4u);
+    album.CollectPhotos();
+    EXPECT_TRUE(album.Has({"GardenFair", "OpeningDay"}));
+}
+
+}  // namespace features::album
