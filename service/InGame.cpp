@@ -8,6 +8,7 @@
 #include "game/foundation/Constants.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/SystemInfo.h"
+#include "service/Support.h"
 
 namespace service {
 
@@ -94,6 +95,16 @@ std::string MissingEvents() { return Own().DescribeMissingEvents(); }
 
 void Configure(const std::string& module, const std::string& json) { Own().Configure(module, Json::Parse(json)); }
 void BuyOnTheWeb(const std::string& product) { Own().BuyOnTheWeb(platform::SystemInfo::GetDeviceId(), product); }
+
+std::string Support(const std::string& player, const std::string& words, const std::string& gifts) {
+    std::vector<std::string> all;
+    for (auto* word : {&player, &words})
+        if (!word->empty()) all.push_back(*word);
+    for (auto gift : gifts | std::views::split(' ')) all.emplace_back(gift.begin(), gift.end());
+    Service& world = Own();
+    const auto lock = world.Lock();
+    return AtSupportDesk(world.file, static_cast<int64_t>(world.clock.Now()), all);
+}
 
 static Routine<> LetTimePass(double seconds) {
     auto request = WebRequest::Post(current.cloudUrl + travelPath, fmt::format("{}", seconds));

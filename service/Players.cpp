@@ -2,6 +2,7 @@
 
 #include "engine/base/Digest.h"
 #include "service/Profiles.h"
+#include "service/Support.h"
 
 namespace service {
 
@@ -54,7 +55,7 @@ static bool IsMove(Service& service, const Asked& asked, const Account& account,
            account.User != asked.user;
 }
 
-// Whoever played without a user until now takes his profile along, and what he has paid for. Nothing of it stays: the next
+// Whoever played without a user until now takes his profile along, what he has paid for, and his letters. Nothing of it stays: the next
 // one on this device is somebody else.
 static void TakeAlong(Service& service, const std::string& device, const std::string& user) {
     auto& records = service.records;
@@ -71,6 +72,7 @@ static void TakeAlong(Service& service, const std::string& device, const std::st
         records.Save(user, all);
         records.Delete<Purchases>(device);
     }
+    Letters(service.file).Move(device, user);
 }
 
 static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked, const UserInformationDTO& info) {
@@ -128,6 +130,7 @@ static void AddUsers(Service& service) {
         const User user = service.records.Get<User>(wanted.UserId);
         for (auto& account : user.Accounts) service.records.Delete<Account>(account);
         service.records.Delete<Progress>(wanted.UserId);
+        Letters(service.file).Delete(wanted.UserId);
         DeleteProfile(service, wanted.UserId);
         DeleteProfile(service, asked.device);
         service.records.Delete<User>(wanted.UserId);

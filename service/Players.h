@@ -4,7 +4,6 @@
 
 #include "game/backend/Accounts.h"
 #include "game/backend/Gifts.h"
-#include "game/backend/Support.h"
 
 namespace service {
 
@@ -78,13 +77,6 @@ struct Claim {
 // What differs from the settings that come with the game, for everybody.
 struct ChangedConfiguration {
     KEY("modules") Json Modules;
-};
-
-// To those who make the game.
-struct Letter {
-    KEY("from") std::string From;
-    KEY("time") int64_t Time = 0;
-    KEY("message") backend::SupportMessage Message;
 };
 
 // To a mailing list; its id says all.

@@ -64,6 +64,13 @@ void ListWidget::Update() {
     if (std::exchange(isMoving, moves) != moves) (moves ? StartedMoving : StoppedMoving).Raise();
 }
 
+void FitRowToWords(Object& row, const ui::UILabel& words, float plainHeight) {
+    const float lineHeight = words.textHeight + 2;
+    const auto lines = words.UsedFont()->WordWrapText(engine::ToUtf16(words.text), words.Size().x, words.textHeight);
+    auto& element = *ui::GetElement(row);
+    element.SetSizeAndDoLayout({element.Size().x, plainHeight + lineHeight * std::ranges::count(lines, u'\n')});
+}
+
 void PopupWidget::Toggle(ListWidget& list, Object& row) {
     if (GetObject().IsActive()) return Hide();
     GetTransform().SetPosition(row.transform.Position() + Vec3(0, 0, -100));

@@ -63,6 +63,9 @@ private:
     bool isMoving = false;
 };
 
+// Makes a row as high as the words on it, which have changed. `plainHeight` is its height with one line.
+void FitRowToWords(Object& row, const ui::UILabel& words, float plainHeight);
+
 // Says more about a row. It goes with the next press, and as soon as the list moves.
 class COMPONENT() REQUIRES(ui::UIElement) PopupWidget : public Component {
 public:

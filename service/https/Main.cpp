@@ -12,12 +12,16 @@
 #include "game/foundation/Logging.h"
 #include "service/InGame.h"
 #include "service/Publish.h"
+#include "service/Support.h"
 #include "service/https/Https.h"
 
 static constexpr const char* help =
     "garden-service [FOLDER [PORT]]       what it knows lies in the folder: $GARDEN_WORLD, or "
     "~/.local/share/garden-world\n"
     "garden-service --publish [FOLDER]    gives this build's content to games that were installed before\n"
+    "garden-service support               what players have written to the team\n"
+    "garden-service support PLAYER        the same, of one: his id or its beginning, or \"next\"\n"
+    "garden-service support PLAYER TEXT [GIFT=AMOUNT …]    an answer\n"
     "\n"
     "It writes a file by which games find it:  GARDEN_SETTINGS=FOLDER/game-settings ./play\n";
 
@@ -62,19 +66,38 @@ static void Serve(const std::string& folder, int port) {
     server.Listen();
 }
 
+static std::string UsualWorld() {
+    const char* chosen = getenv("GARDEN_WORLD");
+    return chosen ? chosen : engine::Files::DataFolder() + "-world";
+}
+
+// Also of a game that brings its own service.
+static void SitAtDesk(const std::vector<std::string>& words) {
+    std::string folder = UsualWorld();
+    if (const std::string own = engine::Files::DataFolder() + "/world"; !engine::Files::Exists(folder)) folder = own;
+    if (!engine::Files::Exists(folder + "/world.db")) throw std::runtime_error("There is no world in " + folder);
+    engine::Database file(folder + "/world.db");
+    const auto now = static_cast<int64_t>(service::WorldClock(file).Now());
+    fmt::print("{}\n", service::AtSupportDesk(file, now, words));
+}
+
 int main(int count, char** values) {
     std::vector<std::string> words(values + 1, values + count);
     const bool publishes = !words.empty() && words[0] == "--publish";
     if (publishes) words.erase(words.begin());
-    if (words.size() > 2 || std::ranges::any_of(words, [](auto& word) { return word.starts_with('-'); })) {
+    const bool isAtDesk = !words.empty() && words[0] == "support";
+    if (isAtDesk) words.erase(words.begin());
+    if (!isAtDesk &&
+        (words.size() > 2 || std::ranges::any_of(words, [](auto& word) { return word.starts_with('-'); }))) {
         fmt::print("{}", help);
         return words[0] == "--help" ? 0 : 2;
     }
-    const char* chosen = getenv("GARDEN_WORLD");
-    const std::string folder = !words.empty() ? words[0] : chosen ? chosen : engine::Files::DataFolder() + "-world";
+    const std::string folder = !words.empty() && !isAtDesk ? words[0] : UsualWorld();
     try {
         foundation::Log::AddTransport(std::make_shared<foundation::EngineDebugTransport>());
-        if (publishes) {
+        if (isAtDesk) {
+            SitAtDesk(words);
+        } else if (publishes) {
             service::Publish(folder);
             fmt::print("Games that ask the service in {} get this build's content now.\n", folder);
         } else {

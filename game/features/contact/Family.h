@@ -2,6 +2,7 @@
 
 // How the player and those who make the game reach each other. Read this first.
 //
+//   support/             letters to the team, and its answers with gifts
 //   notifications/       messages on the phone: whether he wants them, and what a tap on one opens
 //   email-subscription/  letters by e-mail, with a gift for who takes them
 //   review/              whether he likes the game

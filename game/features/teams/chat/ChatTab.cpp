@@ -9,17 +9,13 @@ namespace features::teams {
 void ChatEntry::Created() { plainHeight = ui::GetElementSize(GetObject()).y; }
 
 void ChatEntry::Show(const ChatMessageDTO& message, const MyTeam& mine) {
-    constexpr float lineHeight = 32;
     if (face && message.Sender) face->Show(AvatarOf(*message.Sender));
     if (nameLabel) accounts::ShowName(*nameLabel, message.Sender ? message.Sender->UserName : "");
     if (dateLabel) dateLabel->SetText(AgeText(mine.SecondsSince(message.CreatedAt)));
     const std::string words = TextOf(message);
     if (wordsLabel->text == words) return;
     wordsLabel->SetText(words);
-    const auto lines =
-        wordsLabel->UsedFont()->WordWrapText(engine::ToUtf16(words), wordsLabel->Size().x, wordsLabel->textHeight);
-    auto& element = *ui::GetElement(GetObject());
-    element.SetSizeAndDoLayout({element.Size().x, plainHeight + lineHeight * std::ranges::count(lines, u'\n')});
+    views::FitRowToWords(GetObject(), *wordsLabel, plainHeight);
 }
 
 // ---- The tab ----

@@ -1,0 +1,62 @@
+#pragma once
+
+// The desk at which the team reads what players have written, and answers. It works on a world's file, also while a service
+// or a game has that open:
+//
+//     garden-service support                                         who waits for an answer
+//     garden-service support 1f3c                                    all that he and the team have written
+//     garden-service support 1f3c "Here is your boat!" Coin=50       an answer with a gift
+//
+// In the game's own console the same words do the same: support next "Here is your boat!" "Coin=50 star=1"
+
+#include "game/backend/Support.h"
+#include "service/Service.h"
+
+namespace service {
+
+// As it lies in a conversation.
+struct Letter {
+    KEY("message") backend::Message Message;
+    KEY("device") std::string Device;  // on which he has written it
+    KEY("meta") Json Meta;             // what the game told of itself
+    KEY("auto") bool IsAutomatic = false;
+};
+
+struct OldLetter {
+    KEY("from") std::string From;
+    KEY("time") int64_t Time = 0;
+    KEY("message") backend::SubmitMessageData Message;
+};
+// What he has had of a letter's gifts. It stands apart, so that an answer that got lost stays valid whatever else happens
+// to the letter.
+struct ClaimedGifts {
+    KEY("names") std::vector<std::string> Names;
+};
+
+// All conversations: one for each player, by the user or the device that he is.
+class Letters {
+public:
+    explicit Letters(engine::Database& file);
+
+    std::vector<Letter> Of(const std::string& player) const;  // the oldest first
+    // With a new id. Nothing happens if he has written this one before, by the game's own id.
+    bool Add(const std::string& player, Letter letter, int64_t now, const std::string& gameId = {});
+    void Save(const Letter& letter);
+    void Move(const std::string& from, const std::string& to);  // he has logged in
+    void Delete(const std::string& player);
+
+    struct Unanswered {
+        std::string Player;
+        int Count = 0;
+        Letter First;
+    };
+    std::vector<Unanswered> Waiting() const;  // who has waited longest comes first
+
+private:
+    engine::Database& file;
+};
+
+// Gives what the desk says. Throws for what it can't do.
+std::string AtSupportDesk(engine::Database& file, int64_t now, const std::vector<std::string>& words);
+
+}  // namespace service
