@@ -1,0 +1,53 @@
+#pragma once
+
+// The level rush: for some days each won level sets a pot on a tower, and presents wait at certain heights. The service schedules
+// it; or it begins by itself, when the player reaches certain levels. Here is what is kept and configured; LevelRushSystem.h
+// joins it to levels and map.
+
+#include "game/analytics/Analytics.h"
+#include "game/features/contests/level-rush/LevelPresents.h"
+#include "game/foundation/Configuration.h"
+#include "game/liveops/LiveFeature.h"
+
+namespace features::level_rush {
+
+using namespace liveops;
+
+struct CONFIG("LevelRushConfig") LevelRushConfig {
+    KEY("Enabled") bool FeatureEnabled = false;
+    KEY("LevelRequired") int LevelRequired = 0;                   // levels that he has won, for one that is scheduled
+    KEY("MaxPlayTimeDuration") int MaxPlayTimeDurationLocal = 0;  // seconds, of one that begins by itself
+    KEY("UseTriggerLevels") bool UseTriggerLevels = false;
+    KEY("TriggerLevels") std::vector<int> TriggerLevels;  // it begins by itself before these, as the player counts
+    KEY("Rewards") LevelRewards Rewards;                  // where the schedule has none
+    KEY("FeatureNotificationSettings") liveops::FeatureNotificationSettings FeatureNotificationSettings;
+};
+
+struct LevelRushMetaData : FeatureMetaData {
+    KEY("MinimumLevelsRemaining") int MinimumLevelsRemaining = 0;  // before the last level of the game
+    KEY("Rewards") LevelRewards Rewards;
+};
+
+struct LevelRushInstanceCustomData : FeatureInstanceCustomData {
+    KEY("rl") int Progress = 0;               // levels won
+    KEY("lrc") int LatestRewardClaimed = -1;  // index of the last present
+    // Levels that were won on both phones are the same ones.
+    void MergeFromOther(const LevelRushInstanceCustomData& newest, const LevelRushInstanceCustomData*) {
+        Progress = std::max(Progress, newest.Progress);
+        LatestRewardClaimed = std::max(LatestRewardClaimed, newest.LatestRewardClaimed);
+    }
+};
+struct LevelRushTypeCustomData : FeatureTypeCustomData {
+    KEY("sl") int StartLevel = -1;  // at which the latest one began: no other begins there by itself
+    void MergeFromOther(const LevelRushTypeCustomData& newest, const LevelRushTypeCustomData*) {
+        StartLevel = std::max(StartLevel, newest.StartLevel);
+    }
+};
+using LevelRushEvent = LiveFeature<LevelRushMetaData, LevelRushInstanceCustomData, LevelRushTypeCustomData>;
+
+struct EVENT("levelRushProgressed", "LevelRush") LevelRushProgressedEvent : analytics::BasicEvent {
+    std::string FeatureInstanceID;
+    int CurrentProgress = 0, TierReached = 0;  // presents that he has reached
+};
+
+}  // namespace features::level_rush

@@ -1,0 +1,86 @@
+#include "game/features/contests/level-rush/LevelRushSystem.h"
+
+namespace features::level_rush {
+
+// ---- Beginning and end ----
+
+// Who has won all levels goes on with earlier ones, and these count too.
+bool LevelRushSystem::HasEnoughLevelsLeft(const LevelRushMetaData& meta) const {
+    const auto rewards = RewardsOf(meta);
+    if (rewards.empty()) return false;
+    const int left = needs.levels.NumberOfAvailableLevels() - needs.levels.CurrentLevel();
+    return left < 1 || left > std::max(rewards.front().LevelIndex, meta.MinimumLevelsRemaining);
+}
+
+void LevelRushSystem::EndOrBeginByItself() {
+    presents.Forget();
+    if (event.Data() && Track().AreAllTaken()) event.End();
+    const int level = needs.levels.CurrentLevel();
+    if (config->UseTriggerLevels && std::ranges::count(config->TriggerLevels, level + 1) && !config->Rewards.empty() &&
+        event.Always().StartLevel != level && needs.news.WhyNot(Type).empty() && !IsRunning(needs.features, HardLevels))
+        event.BeginLocal(config->MaxPlayTimeDurationLocal);
+}
+
+std::string LevelRushSystem::Reminder(int secondsLeft) {
+    return L::Format("Time to get going! There are only {0} hours left in the {MaineName}'s Harrow Derby!",
+                     secondsLeft / 3600.);
+}
+
+std::optional<Json> LevelRushSystem::Upgrade(Json meta, int from) {
+    if (from == 0) meta["MinimumLevelsRemaining"] = 20;
+    return meta;
+}
+
+// ---- Levels ----
+
+void LevelRushSystem::Count(const levelplay::LevelResult& level) {
+    hasGrown = level.IsWon() && event.IsOn() && !Track().AreAllTaken();
+    if (!hasGrown) return;
+    ++event.Data()->Progress;
+    needs.analytics.LogEvent(LevelRushProgressedEvent{.FeatureInstanceID = event.Id(),
+                                                      .CurrentProgress = event.Data()->Progress,
+                                                      .TierReached = Track().CountReached()});
+    presents.Take(Rewards(), Track());
+    event.Save();
+}
+
+void LevelRushSystem::Fill(Object& made, int levelsBefore) {
+    auto& display = *made.FindBelow<LevelRushProgressDisplay>();
+    const LevelRewards rewards = Rewards();
+    const LevelRushProgressDisplay::Standing now{event.Data()->Progress - levelsBefore,
+                                                 StepsOf(rewards, &LevelReward::LevelIndex)};
+    display.Show(now);
+    const int next = std::min(now.CountReached(), static_cast<int>(rewards.size()) - 1);
+    const LevelReward& present = rewards[static_cast<size_t>(next)];
+    display.ShowPresent(next, present.LevelIndex, TooltipItems(needs.inventory, present.Items));
+    display.timer->Setup(static_cast<float>(event.SecondsLeft()), {.TimeFormatOptions = UnifiedTimerFormatting});
+    infoClicked = On(display.InfoClicked, [this] {
+        if (info.IsTerminated()) info.Start(ShowInfo(needs.views));
+    });
+}
+
+Routine<> LevelRushSystem::Grow(Object& made) {
+    return made.FindBelow<LevelRushProgressDisplay>()->Grow(
+        {event.Data()->Progress, StepsOf(Rewards(), &LevelReward::LevelIndex)});
+}
+
+// ---- The map ----
+
+// Once for each player and phone.
+Routine<> LevelRushSystem::Introduce(PlacementViewMediator& views, bool& breakFlow) {
+    const auto hasSeen = needs.storage.Signed("LevelRush", "HasSeenInfoView");
+    if (!event.IsOn() || !hasSeen->Load().empty()) co_return;
+    breakFlow = true;
+    co_await ShowInfo(views);
+    hasSeen->Save("1");
+}
+
+Routine<> LevelRushSystem::ShowInfo(views::IViewPresentation& views) {
+    if (!event.IsOn()) co_return;
+    auto& view = Create<LevelRushInfoView>("LevelRushVistel/LevelRushInfoView");
+    view.Initialize(needs.inventory, RewardsOf(*event.Meta()), event.Data()->LatestRewardClaimed + 1);
+    view.timer->Setup(static_cast<float>(event.SecondsLeft()), {.TimeFormatOptions = UnifiedTimerFormatting});
+    co_await views.ShowViewAndWait(view);
+}
+
+}  // namespace features::level_rush

@@ -1,0 +1,69 @@
+#include "game/feature/testing/TestGame.h"
+#include "game/features/contests/level-rush/LevelRushSystem.h"
+#include "game/levelplay/LevelFlows.h"
+
+namespace features::level_rush {
+namespace {
+
+constexpr auto rewards = R"({"MinimumLevelsRemaining": 5, "Rewards": [
+    {"LevelIndex": 1, "Items": [{"Type": "BoosterRocket", "Amount": 1}]},
+    {"LevelIndex": 3, "Items": [{"Type": "BoosterRocket", "Amount": 10}]},
+    {"LevelIndex": 3, "Items": [{"Type": "BoosterRocket", "Amount": 100}]}]})";
+
+class LevelRushTest : public testing::Test {
+protected:
+    LevelRushTest() {
+        game.Configure(R"({"NewToday": {"Things": []}, "LevelRushConfig": {"Enabled": true, "LevelRequired": 19,
+            "UseTriggerLevels": true, "TriggerLevels": [10], "MaxPlayTimeDuration": 3600,
+            "Rewards": [{"LevelIndex": 2, "Items": [{"Type": "BoosterRocket", "Amount": 1}]}]}})");
+        Begin(19);
+    }
+    void Begin(int level) {
+        rush = &game.Get<LevelRushSystem>();
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level);
+    }
+    void Schedule() {
+        game.Schedule({{.Id = fmt::format("tower-{}", ++schedules),
+                        .Type = "level-rush",
+                        .EndAt = game.Now() + 86'400,
+                        .Meta = Json::Parse(rewards),
+                        .MetaVersion = 4}});
+    }
+    void ComeToMap() { game.Get<FeatureManager>().MomentCame.Raise(Moment::Map); }
+    void Win() {
+        game.Get<levelplay::LevelResults>().LevelDecided.Raise({.EndState = levelplay::LevelEndState::Completed});
+    }
+    int Rockets() { return game.Get<InventoryService>().GetAmount("BoosterRocket"); }
+
+    TestGame game;
+    LevelRushSystem* rush = nullptr;
+    int schedules = 0;
+};
+
+TEST_F(LevelRushTest, EachPresentIsGivenOnceInTheFrameOfItsLevel) {
+    Schedule();
+    ComeToMap();
+    ASSERT_TRUE(rush->event.IsOn());
+    for (int rockets : {1, 1, 111, 111}) {
+        Win();
+        EXPECT_EQ(Rockets(), rockets);
+    }
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("levelRushProgressed"))["TierReached"].Int(), 3);
+    EXPECT_EQ(rush->event.Data()->Progress, 3) << "the tower is done";
+    ComeToMap();
+    EXPECT_FALSE(rush->event.IsOn());
+}
+
+TEST_F(LevelRushTest, ItWaitsForItsLevelAndForEnoughOfThem) {
+    const int all = game.Get<levelplay::MainLevelsManager>().NumberOfAvailableLevels();
+    for (auto [level, begins] : {std::pair(18, false), {all - 5, false}, {all - 6, true}, {all, true}}) {
+        Begin(level);
+        Schedule();
+        ComeToMap();
+        EXPECT_EQ(rush->event.IsOn(), begins) << level;
+        rush->event.End();
+    }
+}
+
+}  // namespace
+}  // namespace features::level_rush

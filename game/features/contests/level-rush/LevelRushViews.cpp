@@ -1,0 +1,117 @@
+#include "game/features/contests/level-rush/LevelRushViews.h"
+
+#include "game/foundation/FiberAnimation.h"
+
+namespace features::level_rush {
+
+constexpr int highestTower = 20, lanterns = 4;
+
+// ---- Poses ----
+
+static void Freeze(engine::SkeletalAnimation& figure, const std::string& animation, float time) {
+    auto entry = figure.GetTracks().Set(0, animation, false);
+    if (!entry) return;
+    entry->timeScale = 0;
+    entry->SetTime(std::min(time, entry->Duration() - 0.001f));
+    figure.GetSkeleton().SetToSetupPose();
+    figure.Step(0);
+}
+
+// The fox looks over the row that is being built.
+static std::string FoxAt(int pots) {
+    constexpr std::array rows{5, 10, 14, 17, 19};  // the pots with which each is full
+    const auto row = std::ranges::lower_bound(rows, pots) - rows.begin();
+    return row < std::ssize(rows) ? fmt::format("Fox{}", row + 1) : "FoxTop";
+}
+
+void PresentSprite::Show(int index) {
+    if (looks.empty()) return;
+    const Look& look = looks[std::min(static_cast<size_t>(std::max(index, 0)), looks.size() - 1)];
+    picture->SetAtlas(look.atlas);
+    picture->SetSprite(look.sprite);
+}
+
+// ---- The tower ----
+
+int LevelRushProgressDisplay::Standing::CountReached() const {
+    return static_cast<int>(std::ranges::upper_bound(presents, levelsWon) - presents.begin());
+}
+
+float LevelRushProgressDisplay::Standing::Height() const {
+    const int reached = CountReached(), count = static_cast<int>(presents.size());
+    if (reached >= count) return 1;
+    const int from = reached > 0 ? presents[static_cast<size_t>(reached) - 1] : 0;
+    const float way =
+        static_cast<float>(levelsWon - from) / static_cast<float>(presents[static_cast<size_t>(reached)] - from);
+    return (static_cast<float>(reached) + way) / static_cast<float>(count);
+}
+
+void LevelRushProgressDisplay::ShowLanterns(const Standing& now, bool isNew) {
+    constexpr std::array clips{"Start", "Low", "Half", "High", "Full"};
+    const int count = std::max(static_cast<int>(now.presents.size()), 1);
+    const auto lit = static_cast<size_t>(now.CountReached() * lanterns / count);
+    if (isNew)
+        meter->GetTracks().Set(0, clips[lit], false);
+    else
+        Freeze(*meter, clips[lit], 10);
+}
+
+void LevelRushProgressDisplay::ShowBee(float height) { Freeze(*bee, "Climb", height); }
+
+void LevelRushProgressDisplay::Show(const Standing& now) {
+    const int pots = std::clamp(now.levelsWon, 0, highestTower);
+    Freeze(*tower, fmt::format("{:02}", pots), 10);
+    tower->GetTracks().Set(1, FoxAt(pots) + "_Idle", true);
+    if (pots == highestTower) tower->GetTracks().Set(0, "20_Loop", true);
+    ShowLanterns(now, false);
+    ShowBee(now.Height());
+    bee->GetTracks().Set(1, "Buzz", true);
+}
+
+void LevelRushProgressDisplay::ShowPresent(int index, int level, const std::vector<views::RewardTooltip::Item>& items) {
+    present->Show(index);
+    levelLabel->SetText(std::to_string(level));
+    inPresent->Initialize(items);
+}
+
+// The pot falls, and all shake; then the bee is on its way, and lights a lantern if a present is reached.
+Routine<> LevelRushProgressDisplay::Grow(Standing now) {
+    constexpr float untilItLands = 0.32f, flight = 0.5f;
+    const Handle<LevelRushProgressDisplay> self = this;
+    OnExit end([self, now] {
+        if (self) self->Show(now);
+    });
+    Standing before = now;
+    --before.levelsWon;
+    const int pots = std::clamp(now.levelsWon, 0, highestTower);
+    Show(before);
+    if (now.levelsWon <= highestTower) tower->GetTracks().Set(0, fmt::format("{:02}", pots), false);
+    if (const std::string fox = FoxAt(pots), was = FoxAt(before.levelsWon); fox != was) {
+        tower->GetTracks().Set(1, was + "_Out", false);
+        tower->GetTracks().Add(1, fox + "_In", false);
+        tower->GetTracks().Add(1, fox + "_Idle", true);
+    }
+    co_await Wait{untilItLands};
+    co_await FiberAnimation::Animate(flight, [self, from = before.Height(), to = now.Height()](float part) {
+        if (self) self->ShowBee(from + (to - from) * part * part * (3 - 2 * part));
+    });
+    if (!self || now.CountReached() == before.CountReached()) co_return;
+    ShowLanterns(now, true);
+    co_await Wait{0.5f};
+}
+
+// ---- What it promises ----
+
+void LevelRushInfoView::Initialize(const InventoryService& inventory, const LevelRewards& rewards, int countTaken) {
+    for (size_t i = 0; i < rewardLayouts.size(); ++i) {
+        LevelRushRewardRow& row = *rewardLayouts[i];
+        row.GetObject().SetActive(i < rewards.size());
+        if (i >= rewards.size()) continue;
+        row.level->SetText(std::to_string(rewards[i].LevelIndex));
+        row.present->Show(static_cast<int>(i));
+        row.items->Initialize(inventory, rewards[i].Items, true);
+        row.taken->SetActive(static_cast<int>(i) < countTaken);
+    }
+}
+
+}  // namespace features::level_rush

@@ -1,0 +1,69 @@
+#pragma once
+
+// The tower of pots, as it stands before a level and grows after it, and what the event promises. They show what they are given.
+
+#include "engine/skeleton/SkeletalAnimation.h"
+#include "game/economy/RewardGrid.h"
+#include "game/features/contests/level-rush/LevelRush.h"
+#include "game/views/TimerLabel.h"
+
+namespace features::level_rush {
+
+// How a present waits: a parcel with a ribbon, or the last one's chest.
+class COMPONENT() PresentSprite : public engine::Component {
+public:
+    struct Look {
+        FIELD() Handle<ui::UIAtlas> atlas;
+        FIELD() std::string sprite;
+    };
+    FIELD() Handle<ui::UISprite> picture;
+    FIELD() std::vector<Look> looks;  // the last one for all that follow
+    void Show(int index);
+};
+
+// The tower; beside it a rod with a lantern for each present, along which a bee climbs; and the present that comes next.
+class COMPONENT() LevelRushProgressDisplay : public engine::Component {
+public:
+    FIELD() Handle<engine::SkeletalAnimation> tower;
+    FIELD() Handle<engine::SkeletalAnimation> meter;
+    FIELD() Handle<engine::SkeletalAnimation> bee;
+    FIELD() Handle<PresentSprite> present;
+    FIELD() Handle<ui::UILabel> levelLabel;          // after how many levels it comes
+    FIELD() Handle<views::RewardTooltip> inPresent;  // a tap on it
+    FIELD() Handle<views::TimerWithLabel> timer;
+    BUTTON(InfoClicked) Event<> InfoClicked;
+
+    struct Standing {
+        int levelsWon = 0;
+        std::vector<int> presents;  // the levels at which they wait
+        int CountReached() const;
+        float Height() const;  // of the bee, from 0 to 1
+    };
+    void Show(const Standing& now);
+    void ShowPresent(int index, int level, const std::vector<views::RewardTooltip::Item>& items);
+    Routine<> Grow(Standing now);  // from one level less
+
+private:
+    void ShowLanterns(const Standing& now, bool isNew);
+    void ShowBee(float height);
+};
+
+class COMPONENT() LevelRushRewardRow : public engine::Component {
+public:
+    FIELD() Handle<ui::UILabel> level;
+    FIELD() Handle<PresentSprite> present;
+    FIELD() Handle<economy::RewardGrid> items;
+    FIELD() Handle<Object> taken;  // a tick
+};
+
+class COMPONENT() LevelRushInfoView : public views::UIView {
+public:
+    FIELD() std::vector<Handle<LevelRushRewardRow>> rewardLayouts;
+    FIELD() Handle<engine::SkeletalAnimation> tower;
+    FIELD() Handle<views::TimerWithLabel> timer;
+    HANDLER void Dismiss() { Close(); }
+
+    void Initialize(const InventoryService& inventory, const LevelRewards& rewards, int countTaken);
+};
+
+}  // namespace features::level_rush
