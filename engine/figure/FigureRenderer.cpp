@@ -29,8 +29,10 @@ public:
         std::vector<FigureRenderer*> due;
         for (size_t i = 0; i < figures.size(); ++i) {
             const bool isNew = figures[i]->cell.width == 0;
-            if (isNew || (figures[i]->IsVisible() && (Clock::FrameCount() + i) % 2 == 0)) due.push_back(figures[i]);
+            const bool isItsTurn = Device::IsScreenSeen && (isBehind || (Clock::FrameCount() + i) % 2 == 0);
+            if (isNew || (figures[i]->IsVisible() && isItsTurn)) due.push_back(figures[i]);
         }
+        isBehind = !Device::IsScreenSeen;
         for (auto* figure : due) {
             figure->Shape();
             const Vec2 size = SizeOf(*figure);
@@ -122,6 +124,7 @@ private:
     }
 
     std::vector<FigureRenderer*> figures;
+    bool isBehind = false;  // nobody has looked for a while
     float enlarged = 2;
     std::unique_ptr<Texture> page;
     std::unique_ptr<Material> material = std::make_unique<Material>();

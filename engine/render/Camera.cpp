@@ -140,6 +140,19 @@ void Camera::DrawMesh(const Mesh& mesh, const Material& material, const Matrix& 
 
 namespace {
 
+struct Lent {
+    std::unique_ptr<Texture> texture;
+    int frame;
+};
+std::vector<Lent> lent;
+
+// What is lent for a frame shows only in that frame's picture.
+bool IsNeeded(const Handle<Texture>& target) {
+    if (!Device::Current()) return false;
+    return !target || Device::IsScreenSeen ||
+           std::ranges::none_of(lent, [&](auto& one) { return target == one.texture.get(); });
+}
+
 enum class Shape { Gone, Upright, Other };
 
 // A quad whose sides are those of the screen is drawn fast by software, unless it crosses the edge of the view: then
@@ -270,11 +283,11 @@ void Camera::Submit(std::span<const Part> parts, bool clears) {
     }
     Target where{target, viewport, clears && clear == Clear::Color ? std::optional(background) : std::nullopt,
                  glm::inverse(target ? glm::scale(Matrix(1), Vec3(1, -1, 1)) * toClip : toClip)};
-    if (Device::Current() && (!calls.empty() || where.clear)) Device::Current()->Draw(where, vertices, indices, calls);
+    if ((!calls.empty() || where.clear) && IsNeeded(target)) Device::Current()->Draw(where, vertices, indices, calls);
 }
 
 void DrawPicture(const Handle<Texture>& target, const Material& material) {
-    if (!Device::Current()) return;
+    if (!IsNeeded(target)) return;
     const Pixel tint = material.Tint(nullptr);
     const ScreenVertex corners[] = {
         {{-1, -1}, tint, {0, 1}}, {{1, -1}, tint, {1, 1}}, {{1, 1}, tint, {1, 0}}, {{-1, 1}, tint, {0, 0}}};
@@ -282,14 +295,6 @@ void DrawPicture(const Handle<Texture>& target, const Material& material) {
     const DrawCall call{&material, nullptr, material.texture.Get(), 0, 6, tint == Pixel(), true};
     Device::Current()->Draw({.texture = target}, corners, indices, {&call, 1});
 }
-
-namespace {
-struct Lent {
-    std::unique_ptr<Texture> texture;
-    int frame;
-};
-std::vector<Lent> lent;
-}  // namespace
 
 Handle<Texture> FrameTarget(int width, int height) {
     const int frame = Clock::FrameCount();

@@ -39,11 +39,13 @@ protected:
         engine::Device::SetScreenSize({720, 1280});
         auto device = std::make_unique<engine::RecordingDevice>();
         device->keeps = false;
+        engine::Device::IsScreenSeen = false;
         engine::Device::SetCurrent(std::move(device));
     }
     ~LifeTest() override {
         Close();
         engine::Device::SetCurrent(nullptr);
+        engine::Device::IsScreenSeen = true;
         Files::Delete(root);
         Files::SetDataFolder("");
         unsetenv("GARDEN_WORLD");
