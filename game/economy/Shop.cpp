@@ -71,7 +71,10 @@ Routine<CompletedPurchaseResult> InventoryPurchaseHandler::Purchase(std::shared_
                                                                     std::string analyticsTag) {
     const int price = priceOf(*purchase);
     const auto canAfford = [&] { return inventory.GetAmount(item) >= price; };
-    const auto isAllowed = [&] { return !CanMakePurchase || CanMakePurchase(*purchase); };
+    const auto isAllowed = [&] {
+        return (!purchase->isStillOffered || purchase->isStillOffered()) &&
+               (!CanMakePurchase || CanMakePurchase(*purchase));
+    };
     if (!isAllowed()) co_return CompletedPurchaseResult{};  // before he pays for coins that he can't spend on it
     if (!canAfford() && TryGetMore) co_await TryGetMore(price);
     if (!canAfford() || !isAllowed()) co_return CompletedPurchaseResult{};

@@ -30,6 +30,7 @@ public:
     virtual ~Purchase() = default;
     KEY("Rewards") std::vector<GameItem> Rewards;
     bool isGivenByBuyer = false;                       // what is paid for is no item: then there are no rewards
+    std::function<bool()> isStillOffered;              // asked when he pays, maybe after a visit to the shop; none: yes
     virtual std::string PurchaseTypeName() const = 0;  // for statistics
     virtual std::shared_ptr<Purchase> Clone() const = 0;
 
