@@ -1,0 +1,237 @@
+#include "game/features/contests/battle-royale/BattleRoyaleScreens.h"
+
+#include "game/economy/RewardGrid.h"
+#include "game/features/contests/battle-royale/Opponents.h"
+#include "game/foundation/Random.h"
+
+namespace features::battle_royale {
+
+using Identifiers = ContinuePurchasesIdentifiers;
+
+// ---- From the map ----
+
+Routine<> BattleRoyaleScreens::Visit(Views& views) {
+    if (!race.IsOn()) co_return;
+    if (race.Data().IsPrizeWaiting()) co_return co_await ShowReward(views);
+    switch (race.GetState()) {
+        case State::Ready:
+            co_return co_await ShowIntro(views);
+        case State::InProgress:
+            co_return co_await ShowMain(views);
+        case State::Completed:
+            co_return co_await ShowReplay(views);
+        case State::Failed:
+            co_return co_await ShowCooldown(views);
+    }
+}
+
+// ---- A sprint begins ----
+
+Routine<> BattleRoyaleScreens::ShowIntro(Views& views) {
+    auto& view = services.assets.Create<BattleRoyaleIntroView>("Views/BattleRoyaleIntroView");
+    view.Refresh(race.Meta().ProgressRequiredForCompletion, race.GetSecondsLeft(), Player());
+    Fiber info;
+    On asks{view.InfoPressed, [&] { info.Start(ShowInfo(services.views)); }};
+    const bool starts = co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.GoPressed, true}});
+    services.reports.SendIntroResult(starts);
+    if (starts && race.StartSprint()) co_await ShowStart(views);
+}
+
+Routine<> BattleRoyaleScreens::ShowStart(Views& views) {
+    co_await ShowFindingPlayers(views);
+    if (!known->IsTutorialShown) {
+        co_await ShowInfo(views);
+        known->IsTutorialShown = true;
+        known.Save();
+    }
+    co_await ShowMain(views);
+}
+
+Routine<> BattleRoyaleScreens::ShowFindingPlayers(Views& views) {
+    auto& view = services.assets.Create<BattleRoyaleFindingPlayersView>("Views/BattleRoyaleFindingPlayersView");
+    const int players = race.Meta().StartingNumberOfPlayers;
+    view.Refresh(players, Player(), GetAvatars(SeedOf(race), players));
+    co_await views.ShowViewAndWait(view);
+}
+
+Routine<> BattleRoyaleScreens::ShowInfo(Views& views) {
+    auto& view = services.assets.Create<BattleRoyaleInfoView>("Views/BattleRoyaleInfoView");
+    view.Refresh(Player());
+    co_await views.ShowViewAndWait(view);
+}
+
+// ---- The pond ----
+
+ProgressWidgetData BattleRoyaleScreens::Gather() const {
+    const auto& [meta, data] = std::tie(race.Meta(), race.Data());
+    ProgressWidgetData pond{.CurrentProgress = data.Progress,
+                            .HighestAnimatedProgress = data.Progress,
+                            .MaxProgress = meta.ProgressRequiredForCompletion,
+                            .CurrentPlayerCount = data.NumberOfPlayersInCurrentRun,
+                            .PlayerCountOnLastDisplay = data.NumberOfPlayersInCurrentRun,
+                            .MaxPlayerCount = meta.StartingNumberOfPlayers,
+                            .FeatureTimeLeft = race.GetSecondsLeft(),
+                            .PlayerAvatar = Player(),
+                            .OpponentAvatars = GetAvatars(SeedOf(race), meta.StartingNumberOfPlayers),
+                            .offsets = GetOffsets(SeedOf(race), meta.StartingNumberOfPlayers)};
+    for (auto& [stage, rewards] : meta.CustomSettings.StagesRewards)
+        pond.gifts[stage] = TooltipItems(services.inventory, rewards.ToItemAmount());
+    return pond;
+}
+
+// He has missed the next platform, and so have some of the others.
+ProgressWidgetData BattleRoyaleScreens::GatherMiss() const {
+    const float survivalRate = foundation::EngineRandom().RangeFloat(0.5f, 0.8f);
+    ProgressWidgetData pond = Gather();
+    pond.IsPlayerLoser = true;
+    ++pond.CurrentProgress;
+    const auto left = static_cast<int>(std::nearbyint(survivalRate * static_cast<float>(pond.CurrentPlayerCount)));
+    pond.CurrentPlayerCount = std::max(1, left);
+    pond.FeatureTimeLeft = race.GetCooldownSecondsLeft();
+    return pond;
+}
+
+Routine<> BattleRoyaleScreens::ShowMain(Views& views) {
+    auto& made = services.assets.Create<BattleRoyaleMainView>("Views/BattleRoyaleMainView");
+    Handle<BattleRoyaleMainView> view = &made;
+    view->progressWidget->Refresh(Gather());
+    auto* shown = race.Shown();
+    view->go->SetActive(shown && !shown->HasSeenMainViewInCurrentSprint);
+    if (shown) shown->HasSeenMainViewInCurrentSprint = true;
+    race.Save();
+
+    bool plays = false;
+    Fiber info;
+    On asks{view->InfoPressed, [&] { info.Start(ShowInfo(services.views)); }};
+    On goes{view->GoPressed, [&] {
+                plays = race.IsOn();
+                view->CloseClicked();
+            }};
+    auto state = views.ShowView(*view);
+    while (!state->ClosingResult.has_value()) {
+        if (!race.IsOn() && view) view->go->SetActive(false);
+        co_await Frame{};
+    }
+    co_await state->WaitForClose();
+    if (plays) services.levelFlows.StartNextLevelFlow();
+}
+
+void BattleRoyaleScreens::LevelDecided(Step step) {
+    if (unseen) {
+        step.progressBefore = unseen->progressBefore;
+        step.playersBefore = unseen->playersBefore;
+    }
+    unseen = std::move(step);
+}
+
+Routine<> BattleRoyaleScreens::ShowNews(Views& views) {
+    if (!unseen) co_return;
+    ProgressWidgetData pond = unseen->isOut ? GatherMiss() : Gather();
+    pond.HighestAnimatedProgress = unseen->progressBefore;
+    pond.PlayerCountOnLastDisplay = unseen->playersBefore;
+    if (unseen->isOut)
+        co_await ShowJump<BattleRoyaleSprintFailedEndOfLevelView>(views, "Views/BattleRoyaleSprintFailedEndOfLevelView",
+                                                                  std::move(pond));
+    else
+        co_await ShowJump<BattleRoyaleProgressView>(views, "Views/BattleRoyaleProgressView", std::move(pond));
+}
+
+// A tap closes it at any time, but a gift is opened first.
+template <class V> Routine<> BattleRoyaleScreens::ShowJump(Views& views, std::string look, ProgressWidgetData data) {
+    const auto gift = std::exchange(unseen, std::nullopt)->gift;
+    Handle<V> view = &services.assets.Create<V>(look);
+    view->progressWidget->Refresh(std::move(data));
+    view->tapToContinue->SetActive(!gift);
+    auto state = views.ShowView(*view);
+    co_await Wait{0.7f};
+    if (view) view->progressWidget->Play();
+    while (view && !view->IsClosing() && view->progressWidget->IsAnimating()) co_await Frame{};
+    if (gift) {
+        if (view) co_await view->progressWidget->OpenGift();
+        DefaultRewardData show;
+        show.BlockOtherViews = true;
+        show.Context = "BattleRoyaleStageReward";
+        co_await services.rewards.Show(gift, show);
+        if (view) view->tapToContinue->SetActive(true);
+    }
+    co_await state->WaitForClose();
+}
+
+// ---- The chest ----
+
+Routine<> BattleRoyaleScreens::ShowReward(Views& views) {
+    co_await ShowNews(views);  // he jumps onto the isle
+    if (!race.Data().IsPrizeWaiting()) co_return;
+    auto& view = services.assets.Create<BattleRoyaleRewardView>("Views/BattleRoyaleRewardView");
+    const int others = race.Data().NumberOfPlayersInCurrentRun - 1;
+    const auto reward = GetFinalReward(race.Meta(), race.Data());
+    view.Refresh(others, reward.items.empty() ? 0 : reward.items.front().amount, Player(),
+                 GetAvatars(SeedOf(race), std::max(0, others)));
+    RewardGiver::Granted prize;
+    On claims{view.GoPressed, [&] {
+                  if (!prize) prize = race.TryToClaimRewards();
+              }};
+    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.GoPressed, true}});
+    if (!prize) co_return;
+    DefaultGiftRewardData chest;
+    chest.HasChestVisuals = true;
+    chest.RewardTier = GiftRewardTier::Gold;
+    chest.Context = "BattleRoyaleReward";
+    co_await services.rewards.Show(prize, std::move(chest));
+}
+
+// ---- What costs coins ----
+
+Routine<> BattleRoyaleScreens::ShowCooldown(Views& views) {
+    const auto settings = race.Meta().CustomSettings.ContinuePurchaseTypesSettings.CancelCooldown;
+    auto& view = services.assets.Create<BattleRoyaleCooldownView>("Views/BattleRoyaleCooldownView");
+    view.Refresh(race.GetCooldownSecondsLeft(), settings.CoinPrice, Player());
+    view.ShowPurchase(settings.Enabled);
+    if (co_await Sell(views, &view, Identifiers::CancelCooldownGameItemIdentifier, settings,
+                      [this] { return race.GetState() == State::Failed && race.IsOn(); }))
+        co_await ShowStart(views);
+}
+
+Routine<> BattleRoyaleScreens::ShowReplay(Views& views) {
+    if (!race.CanReplaySprint()) co_return;
+    const auto settings = race.Meta().CustomSettings.ContinuePurchaseTypesSettings.ReplaySprint;
+    auto& view = services.assets.Create<BattleRoyaleReplaySprintView>("Views/BattleRoyaleReplaySprintView");
+    view.Refresh(race.GetSecondsLeft(), settings.CoinPrice, Player());
+    if (co_await Sell(views, &view, Identifiers::ReplaySprintGameItemIdentifier, settings,
+                      [this] { return race.CanReplaySprint(); }))
+        co_await ShowStart(views);
+}
+
+Routine<bool> BattleRoyaleScreens::Sell(Views& views, Handle<BattleRoyalePurchaseView> view, std::string what,
+                                        FeaturePurchaseSettings price, std::function<bool()> isOffered) {
+    bool wants = false, hasBought = false;
+    Fiber info;
+    On asks{view->InfoPressed, [&] { info.Start(ShowInfo(services.views)); }};
+    On buys{view->GoPressed, [&] { wants = true; }};
+    auto state = views.ShowView(*view);
+    while (!hasBought && isOffered() && !state->ClosingResult.has_value()) {
+        if (std::exchange(wants, false)) hasBought = co_await Buy(view, what, price.CoinPrice, isOffered);
+        if (!hasBought) co_await Frame{};
+    }
+    if (view && !view->IsClosing()) view->Close();
+    co_await state->WaitForClose();
+    if (price.Enabled) services.reports.SendContinuePurchaseResult(what, hasBought, price.CoinPrice);
+    co_return hasBought;
+}
+
+// The sprint begins in the frame in which it is paid.
+Routine<bool> BattleRoyaleScreens::Buy(Handle<BattleRoyalePurchaseView> view, std::string what, int price,
+                                       std::function<bool()> isOffered) {
+    auto coins = services.visualInventory.CreateAnimator(
+        {.filter = [](const std::string& paid, int change) { return paid == InventoryItem::Coin && change < 0; }});
+    auto purchase = std::make_shared<CoinPurchase>();
+    purchase->CoinPrice = price;
+    purchase->Rewards = {{Identifiers::ContinuePurchaseDomainIdentifier, what, 1}};
+    purchase->isStillOffered = std::move(isOffered);
+    const auto result = co_await services.shop.Purchase(purchase, "BattleRoyale");
+    if (result.Success && view)
+        co_await coins->Animate([place = view->go->transform.Position()](auto&) { return place; });
+    co_return result.Success;
+}
+
+}  // namespace features::battle_royale

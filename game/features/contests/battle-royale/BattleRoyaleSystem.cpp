@@ -1,0 +1,136 @@
+#include "game/features/contests/battle-royale/BattleRoyaleSystem.h"
+
+#include "engine/base/Files.h"
+#include "game/levelplay/Levels.h"
+
+namespace features::battle_royale {
+
+// ---- Levels ----
+
+static bool IsOneOf(std::initializer_list<std::string_view> names, const std::string& name) {
+    return std::ranges::count(names, engine::ToLower(name)) > 0;
+}
+static bool IsTypeValid(const std::string& type) { return IsOneOf({"default"}, type); }
+
+bool IsLevelValid(const levelplay::LevelResult& level) {
+    return IsTypeValid(level.LevelType) && IsOneOf({"main", "eoc", ""}, level.PlayFlowContextIdentifier);
+}
+
+std::vector<std::string> GetUpcomingLevels(const levelplay::MainLevelsManager& levels, int amount) {
+    const auto wanted = static_cast<size_t>(std::max(0, amount));
+    std::vector<std::string> types;
+    for (levelplay::LevelProxy next("Main", levels.CurrentLevel()); types.size() < wanted && next.IsValid();
+         next = next.NextLevel())
+        if (IsTypeValid(next.LevelType())) types.push_back(engine::ToLower(levelplay::ToString(next.Difficulty())));
+    types.resize(wanted, "normal");
+    return types;
+}
+
+void BattleRoyaleSystem::Decide(const levelplay::LevelResult& level) {
+    if (!race.Shown() || !IsLevelValid(level)) return;
+    hasPlayed = true;
+    race.Shown()->LastLevelSessionId = level.LevelSessionId;
+    race.Save();
+    if (auto step = race.Resolve(level.IsWon())) screens.LevelDecided(std::move(*step));
+}
+
+// ---- Beginning and end ----
+
+// A chest that he has not opened is his all the same.
+void BattleRoyaleSystem::End(const BattleRoyaleEvent::Ended& over) {
+    if (over.data.IsPrizeWaiting()) {
+        over.data.RewardClaimed = true;
+        needs.gifts.Give(GetFinalReward(over.meta, over.data).ToItemAmount(), "battle-royale");
+    }
+    const State state = over.data.ProgressionState;
+    if (over.reason == EndReason::Time && (state == State::InProgress || state == State::Failed))
+        reports.SendTimeOut(over);
+}
+
+void BattleRoyaleSystem::FollowRest() {
+    if (!race.IsOn()) return;
+    if (race.GetCooldownSecondsLeft() > 0) {
+        isResting = true;
+    } else if (race.GetState() == State::Ready && std::exchange(isResting, false)) {
+        race.Shown()->ShouldShowCooldownPlacement = true;
+        race.Save();
+    }
+}
+
+// A skin that the service names is fetched a few levels before the player can see it. The usual one comes by itself.
+composition::PrerequisiteList BattleRoyaleSystem::GetPrerequisites() const {
+    constexpr int levelsBefore = 10;
+    if (needs.levels.CurrentLevel() <= config->UnlocksAtLevel - levelsBefore) return {};
+    return NeededBy(event, [](const BattleRoyaleMetaData& meta) {
+        const std::string& skin = meta.CustomSettings.Skin;
+        return skin.empty() ? composition::PrerequisiteList{}
+                            : composition::PrerequisiteList{content::BundlePrerequisite(SkinOf("BattleRoyale", skin))};
+    });
+}
+
+// ---- The button ----
+
+bool BattleRoyaleSystem::IsButtonThere() const {
+    return race.IsOn() && (!race.Data().RewardClaimed || race.CanReplaySprint());
+}
+
+void BattleRoyaleSystem::ButtonCreated(BattleRoyaleMapButton& made) {
+    if (auto* timer = made.GetObject().FindBelow<views::TimerWithLabel>(engine::Inactive::Include))
+        timeIsUp = On(timer->TimerExpired, [this] {  // of a rest: now the event's own time is shown
+            if (race.IsOn()) RefreshButton();
+        });
+    made.Refresh(race.GetState(), race.Data().Progress, race.Meta().ProgressRequiredForCompletion);
+}
+
+void BattleRoyaleSystem::RefreshButton() {
+    button.Refresh();
+    button.ShowTimeLeft();
+    auto* live = button.Live();
+    auto* look = live ? live->GetObject().FindBelow<BattleRoyaleMapButton>(engine::Inactive::Include) : nullptr;
+    if (look) look->Refresh(race.GetState(), race.Data().Progress, race.Meta().ProgressRequiredForCompletion);
+}
+
+// ---- Pop-ups ----
+
+Routine<> BattleRoyaleSystem::PopUpReward(PlacementViewMediator& views) {
+    if (IsReady() && race.Data().IsPrizeWaiting()) co_await screens.ShowReward(views);
+}
+
+Routine<> BattleRoyaleSystem::PopUpNews(PlacementViewMediator& views, bool isOut) {
+    if (IsReady() && screens.HasNews(isOut)) co_await screens.ShowNews(views);
+}
+
+Routine<> BattleRoyaleSystem::Invite(PlacementViewMediator& views, bool& breakFlow) {
+    if (!IsReady() || race.GetState() != State::Ready || !hasPlayed || race.Shown()->InvitationPlacementShown)
+        co_return;
+    race.Shown()->InvitationPlacementShown = true;
+    race.Save();
+    breakFlow = true;
+    co_await screens.ShowIntro(views);
+}
+
+Routine<> BattleRoyaleSystem::InviteAgain(PlacementViewMediator& views, bool& breakFlow) {
+    if (!IsReady() || race.GetState() != State::Ready || !race.Shown()->ShouldShowCooldownPlacement) co_return;
+    race.Shown()->ShouldShowCooldownPlacement = false;
+    race.Save();
+    breakFlow = true;
+    co_await screens.ShowIntro(views);
+}
+
+Routine<> BattleRoyaleSystem::OfferToGoOn(PlacementViewMediator& views, bool& breakFlow) {
+    if (!IsReady() || !race.CanCancelCooldown() || race.Shown()->CancelCooldownPlacementShown) co_return;
+    race.Shown()->CancelCooldownPlacementShown = true;
+    race.Save();
+    co_await screens.ShowCooldown(views);
+    breakFlow = race.GetState() != State::Completed;
+}
+
+Routine<> BattleRoyaleSystem::OfferReplay(PlacementViewMediator& views, bool& breakFlow) {
+    if (!IsReady() || !race.CanReplaySprint() || race.Shown()->ReplaySprintPlacementShown) co_return;
+    race.Shown()->ReplaySprintPlacementShown = true;
+    race.Save();
+    co_await screens.ShowReplay(views);
+    breakFlow = race.GetState() != State::Completed;
+}
+
+}  // namespace features::battle_royale

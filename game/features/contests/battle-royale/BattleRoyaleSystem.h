@@ -1,0 +1,135 @@
+#pragma once
+
+// How the race meets the game: levels move the player on, a button on the map and some pop-ups open it.
+
+#include "game/feature/GiftsAtMap.h"
+#include "game/feature/MapButton.h"
+#include "game/features/contests/battle-royale/BattleRoyaleScreens.h"
+#include "game/levelplay/LevelResult.h"
+#include "game/liveops/Placements.h"
+
+namespace features::battle_royale {
+
+// The types of the player's next levels, as many as are asked for. What comes after the last one is normal.
+std::vector<std::string> GetUpcomingLevels(const levelplay::MainLevelsManager& levels, int amount);
+bool IsLevelValid(const levelplay::LevelResult& level);  // it counts for a sprint
+
+// Takes over the sprints that are paid for.
+struct BattleRoyaleGameItemConsumer : economy::IGameItemConsumer {
+    explicit BattleRoyaleGameItemConsumer(BattleRoyale& race) : race(race) {}
+    std::string DomainId() const override { return ContinuePurchasesIdentifiers::ContinuePurchaseDomainIdentifier; }
+    bool TryConsumeGameItem(const economy::GameItemAmount& item, const std::string&) override {
+        return race.Continue(item.id.item);
+    }
+    BattleRoyale& race;
+};
+
+struct BattleRoyaleSystem : composition::SystemComposer {
+    struct Needs {
+        FeatureManager& features;
+        foundation::ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        levelplay::MainLevelsManager& levels;
+        levelplay::LevelResults& results;
+        levelplay::LevelFlows& levelFlows;
+        RewardGiver& rewards;
+        GiftsAtMap& gifts;
+        economy::GameItemsDistributor& items;
+        IShop& shop;
+        InventoryService& inventory;
+        VisualInventory& visualInventory;
+        accounts::ProfileAccess& profiles;
+        content::DownloadRequestFactory& bundles;
+        composition::ApplicationLifeCycleEvents& life;
+        composition::Prerequisites& prerequisites;
+        Placements& placements;
+        ButtonAreaRegistration& buttons;
+        views::IViewPresentation& views;
+        analytics::IAnalytics& analytics;
+    } needs;
+    const ConfigGetter<BattleRoyaleConfig> config = needs.configuration.GetConfiguration<BattleRoyaleConfig>();
+
+    BattleRoyaleEvent event{
+        needs.features,
+        {.type = "battle-royale",
+         .metaVersion = 11,
+         .removed = Removed::Nothing,
+         .moment = Moment::LevelStart,
+         .enabled = [this] { return config->FeatureEnabled; },
+         .conditions = {{"LevelReached",
+                         [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->UnlocksAtLevel; }}},
+         .ended = [this](auto& over) { End(over); },
+         .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}};
+    BattleRoyale race{event, needs.rewards, [this](int amount) { return GetUpcomingLevels(needs.levels, amount); }};
+    BattleRoyaleReports reports{race, needs.levels, needs.inventory, needs.analytics};
+    BattleRoyaleGameItemConsumer consumer{race};
+    composition::Step sold{[this] { needs.items.Register(consumer); }};
+    FeatureBundle assets{needs.bundles, needs.life, [this] {
+                             return event.Id().empty() ? "" : SkinOf("BattleRoyale", race.Meta().CustomSettings.Skin);
+                         }};
+    composition::Step skins{[this] { needs.prerequisites.RegisterProvider([this] { return GetPrerequisites(); }); }};
+    BattleRoyaleScreens screens{{race, assets, reports, needs.settings, needs.shop, needs.inventory,
+                                 needs.visualInventory, needs.rewards, needs.profiles, needs.levelFlows, needs.views}};
+
+    // ---- Levels ----
+    bool hasPlayed = false;  // a level, while it was on; in this run of the game
+    On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Decide(level); }};
+
+    // ---- On the map ----
+    MapButton button{needs.buttons,
+                     {.area = ButtonAreaCategory::MapLeft,
+                      .look = "Widgets/BattleRoyaleMapButton",
+                      .assets = &assets,
+                      .isThere = [this] { return IsButtonThere(); },
+                      .clicked = [this] { return screens.Visit(needs.views); },
+                      .created = [this](BattleRoyaleMapButton& made) { ButtonCreated(made); },
+                      .secondsLeft = [this]() -> int64_t {
+                          return race.GetState() == State::Failed ? race.GetCooldownSecondsLeft()
+                                                                  : race.GetSecondsLeft();
+                      },
+                      .timeUp = "00:00:00"}};
+    On started{race.SprintStarted, [this] { RefreshButton(); }};
+    On changed{event.Changed, [this] {
+                   assets.StartDownload();
+                   RefreshButton();
+               }};
+    On timeIsUp;
+
+    NoBreakPopUp reward{needs.placements, "BattleRoyaleReward", Turn::Contest,
+                        [this](auto& views) { return PopUpReward(views); }};
+    NoBreakPopUp progressed{needs.placements, "BattleRoyaleProgressionUpdated", Turn::Contest,
+                            [this](auto& views) { return PopUpNews(views, false); }};
+    NoBreakPopUp terminated{needs.placements, "BattleRoyaleProgressionTerminated", Turn::Contest,
+                            [this](auto& views) { return PopUpNews(views, true); }};
+    CanBreakPopUp invitation{needs.placements, "BattleRoyaleInvitation",
+                             [this](auto& views, bool& breakFlow) { return Invite(views, breakFlow); }};
+    CanBreakPopUp rested{needs.placements, "BattleRoyaleCooldownExpired",
+                         [this](auto& views, bool& breakFlow) { return InviteAgain(views, breakFlow); }};
+    CanBreakPopUp cancelCooldown{needs.placements, "BattleRoyaleCancelCooldown", Turn::Offer,
+                                 [this](auto& views, bool& breakFlow) { return OfferToGoOn(views, breakFlow); }};
+    CanBreakPopUp replay{needs.placements, "BattleRoyaleReplaySprint", Turn::Offer,
+                         [this](auto& views, bool& breakFlow) { return OfferReplay(views, breakFlow); }};
+
+    // He is told when a rest is over that he has seen begin.
+    bool isResting = false;
+    On moment{needs.features.MomentCame, [this] { FollowRest(); }};
+
+private:
+    void Decide(const levelplay::LevelResult& level);
+    void End(const BattleRoyaleEvent::Ended& over);
+    bool IsButtonThere() const;
+    void ButtonCreated(BattleRoyaleMapButton& made);
+    void RefreshButton();
+    void FollowRest();
+    composition::PrerequisiteList GetPrerequisites() const;
+
+    bool IsReady() const { return race.IsOn() && assets.AreAssetsReady(); }
+    Routine<> PopUpReward(PlacementViewMediator& views);
+    Routine<> PopUpNews(PlacementViewMediator& views, bool isOut);
+    Routine<> Invite(PlacementViewMediator& views, bool& breakFlow);
+    Routine<> InviteAgain(PlacementViewMediator& views, bool& breakFlow);
+    Routine<> OfferToGoOn(PlacementViewMediator& views, bool& breakFlow);
+    Routine<> OfferReplay(PlacementViewMediator& views, bool& breakFlow);
+};
+
+}  // namespace features::battle_royale

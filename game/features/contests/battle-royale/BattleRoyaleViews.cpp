@@ -1,0 +1,143 @@
+#include "game/features/contests/battle-royale/BattleRoyaleViews.h"
+
+#include "engine/base/Clock.h"
+#include "game/audio/Sounds.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Random.h"
+
+namespace features::battle_royale {
+
+using accounts::Avatar;
+using audio::Sounds;
+
+Routine<> PopIn(Handle<Object> who) {
+    const Vec3 size = who->transform.LocalScale();
+    who->SetActive(true);
+    Sounds::Play("Pop1");
+    co_await FiberAnimation::Animate(0.25f, [who, size](float part) {
+        const float over = 1 + 0.25f * std::sin(part * std::numbers::pi_v<float>);
+        if (who) who->transform.SetLocalScale(size * std::max(0.01f, part * over));
+    });
+}
+
+// ---- Before it ----
+
+void BattleRoyaleIntroView::Refresh(int levels, int secondsLeft, const Avatar& avatar) {
+    CountDown(*timer, secondsLeft);
+    words->SetText(L::Format("Win {0} levels in a row and share the chest!", levels));
+    player->Show(avatar);
+}
+
+void BattleRoyaleFindingPlayersView::Refresh(int maxPlayers, const Avatar& player, const std::vector<Avatar>& others) {
+    dismiss->SetActive(false);
+    size_t place = 0;
+    for (auto* portrait : portraits->FindAllBelow<UserImageWidget>(engine::Inactive::Include)) {
+        portrait->Show(place == 0 || place > others.size() ? player : others[place - 1]);
+        portrait->GetObject().SetActive(place == 0);
+        ++place;
+    }
+    Play(Find(maxPlayers));
+}
+
+// The number runs ahead, the faces follow in their order.
+Routine<> BattleRoyaleFindingPlayersView::Find(int maxPlayers) {
+    std::vector<Handle<Object>> waiting;
+    for (auto* portrait : portraits->FindAllBelow<UserImageWidget>(engine::Inactive::Include))
+        if (!portrait->GetObject().IsActive()) waiting.emplace_back(&portrait->GetObject());
+    const auto show = [&](int found) {
+        numberOfPlayers->SetText(fmt::format("{}/{}", found, maxPlayers));
+        progressBar->SetFillAmount(static_cast<float>(found) / static_cast<float>(std::max(1, maxPlayers)));
+    };
+    show(1);
+    co_await Wait{animationDelay};
+    std::vector<Fiber> comers(waiting.size());
+    size_t next = 0;
+    for (float passed = 0; passed < animationDuration; passed += engine::Clock::FrameTime()) {
+        const float part = passed / animationDuration;
+        show(std::max(1, static_cast<int>(static_cast<float>(maxPlayers) * part * (2 - part))));
+        const bool isDue =
+            next < waiting.size() && part * 1.1f * static_cast<float>(waiting.size()) > static_cast<float>(next);
+        if (isDue) comers[next].Start(PopIn(waiting[next]));
+        next += isDue ? 1 : 0;
+        co_await Frame{};
+    }
+    show(maxPlayers);
+    Sounds::Play("Gathered");
+    dismiss->SetActive(true);
+    while (std::ranges::any_of(comers, [](auto& one) { return !one.IsTerminated(); })) co_await Frame{};
+}
+
+void BattleRoyaleInfoView::Refresh(const Avatar& player) {
+    for (auto& portrait : playerAvatars) portrait->Show(player);
+    for (auto& tooltip : tooltips) tooltip->HideInstantly();
+    Play(ShowTooltips());
+}
+
+Routine<> BattleRoyaleInfoView::ShowTooltips() {
+    for (auto& tooltip : tooltips) {
+        co_await Wait{std::max(0.f, tooltipShowDelay)};
+        tooltip->Show();
+    }
+}
+
+void BattleRoyaleInfoView::ContinueClicked() {
+    continueOverlay->SetActive(false);
+    dismissOverlay->SetActive(true);
+    Play({});
+    for (auto& tooltip : tooltips) tooltip->ShowInstantly();
+}
+
+// ---- After it ----
+
+void BattleRoyalePurchaseView::Refresh(int secondsLeft, int price, const Avatar& avatar) {
+    CountDown(*timer, secondsLeft);
+    go->Get<views::AnimatedButton>()->SetPrice(price);
+    player->Show(avatar);
+}
+
+void BattleRoyaleCooldownView::ShowPurchase(bool isOffered) const {
+    go->SetActive(isOffered);
+    later->SetActive(!isOffered);
+}
+
+void BattleRoyaleRewardView::Refresh(int others, int prize, const Avatar& avatar,
+                                     const std::vector<Avatar>& finishers) {
+    infoLabel->SetText(others > 0 ? L::Format(sharingPrizeText, others) : L::Get(grandPrizeText));
+    prizeLabel->SetText(std::to_string(prize));
+    player->Show(avatar);
+    const int count = std::min({others, static_cast<int>(opponents.size()), static_cast<int>(finishers.size())});
+    for (size_t i = 0; i < opponents.size(); ++i) {
+        opponents[i]->GetObject().SetActive(false);
+        if (static_cast<int>(i) < count) opponents[i]->Show(finishers[i]);
+    }
+    Play(ShowOpponents(count));
+}
+
+Routine<> BattleRoyaleRewardView::ShowOpponents(int count) {
+    for (int i = 0; i < count; ++i) {
+        co_await Wait{std::max(0.f, tooltipShowDelay)};
+        co_await PopIn(&opponents[static_cast<size_t>(i)]->GetObject());
+    }
+}
+
+// ---- On the map, and everywhere ----
+
+void TimerIcon::Update() {
+    constexpr float hourStep = 7.5f, minuteStep = 90, takes = 1, rests = 0.5f;
+    shownFor += engine::Clock::FrameTime();
+    const float steps = std::floor(shownFor / (takes + rests));
+    const float part = std::min(1.f, shownFor - steps * (takes + rests));
+    const float turned = steps + part * part * (3 - 2 * part);
+    hourHand->transform.SetLocalAngles({0, 0, -hourStep * turned});
+    minuteHand->transform.SetLocalAngles({0, 0, -minuteStep * turned});
+}
+
+void BattleRoyaleMapButton::Refresh(BattleRoyaleProgressionState state, int progress, int maxProgress) const {
+    const bool isWon = state == BattleRoyaleProgressionState::Completed;
+    timer->SetActive(!isWon);
+    successLabel->SetActive(isWon);
+    progressIndicator->SetActive(state == BattleRoyaleProgressionState::InProgress);
+    progressLabel->SetText(fmt::format("{}/{}", progress, maxProgress));
+}
+
+}  // namespace features::battle_royale

@@ -1,0 +1,179 @@
+#include "game/features/contests/battle-royale/Pond.h"
+
+#include "game/audio/Sounds.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Random.h"
+
+namespace features::battle_royale {
+
+using audio::Sounds;
+
+void CountDown(views::TimerWithLabel& timer, int seconds) {
+    timer.Setup(static_cast<float>(seconds),
+                {.TimesUpLocalizedString = "00:00:00", .TimeFormatOptions = DetailedDaysFormatting});
+}
+
+// ---- Platforms ----
+
+static Vec2 PlaceIn(const Object& space, const Object& pivot) {
+    return Vec2(space.transform.PointFromWorld(pivot.transform.Position()));
+}
+
+Vec2 BattleRoyalePlatform::GetPlayerPivotPosition(const Object& in) const { return PlaceIn(in, *playerPivot); }
+
+// Evenly, from the middle to the rim, each a little beside his place. Few stay close together, and nobody hides the player.
+Vec2 BattleRoyalePlatform::GetOpponentPivotPosition(const Object& in, int index, int count, Vec2 offset) const {
+    constexpr float goldenAngle = 2.39996f, crowded = 40;
+    const float all = static_cast<float>(std::max(count, 1)), part = (static_cast<float>(index) + 0.5f) / all;
+    const float reach = std::sqrt(part * std::min(1.f, 0.35f + all / crowded));
+    const float turn = goldenAngle * static_cast<float>(index);
+    Vec2 place = Vec2(std::cos(turn), std::sin(turn)) * reach * safeArea + offset * Vec2(5, 4);
+    place.y += safeArea.y * 0.45f;
+    if (std::abs(place.x) < 56) place.y = std::max(place.y, 8 + 6 * offset.y);
+    return GetPlayerPivotPosition(in) + place;
+}
+
+float BattleRoyalePlatform::GetOpponentImageSize(int count) const {
+    const float room = 4 * safeArea.x * safeArea.y / static_cast<float>(std::max(count, 1));
+    return std::clamp(1.7f * std::sqrt(room), 32.f, 54.f);
+}
+
+Vec2 BattleRoyalePlatform::GetSinkPivotPosition(const Object& in, int index, Vec2 offset) const {
+    if (drownPivots.empty()) return GetPlayerPivotPosition(in) - Vec2(0, 3 * safeArea.y);
+    const auto& pivot = drownPivots[static_cast<size_t>(index) % drownPivots.size()];
+    return PlaceIn(in, *pivot) + offset * Vec2(22, 18);
+}
+
+// ---- What is what ----
+
+void BattleRoyaleTooltip::Open(Vec3 at, const std::string& text) {
+    description->SetText(text);
+    GetTransform().SetPosition({at.x, at.y, GetTransform().Position().z});
+    Show();
+}
+void BattleRoyaleTooltip::OpenIslandTooltip(Vec3 at) {
+    Open(at, L::Get("Win levels on your first try to advance to the next stone"));
+}
+void BattleRoyaleTooltip::OpenRewardTooltip(Vec3 at) {
+    Open(at, L::Get("The Grand Prize will be shared between all winners"));
+}
+
+// ---- The pond ----
+
+// A longer race has more steps than platforms: the chest is at its end, and before it some share the last one.
+BattleRoyalePlatform& BattleRoyaleProgressWidget::GetPlatformForProgressStep(int step) const {
+    const int last = static_cast<int>(platforms.size()) - 1;
+    const int place = step >= shown.MaxProgress ? last : std::clamp(step, 0, std::max(0, last - 1));
+    return *platforms[static_cast<size_t>(place)];
+}
+
+void BattleRoyaleProgressWidget::ShowPlayers(int count) const {
+    playersLabel->SetText(fmt::format("{}/{}", count, shown.MaxPlayerCount));
+}
+
+// Those that are still to be reached.
+void BattleRoyaleProgressWidget::ShowGifts() const {
+    for (auto& platform : platforms)
+        if (platform->stageReward) platform->stageReward->SetActive(false);
+    for (auto& [step, _] : shown.gifts)
+        if (step > shown.HighestAnimatedProgress)
+            if (auto& gift = GetPlatformForProgressStep(step).stageReward) gift->SetActive(true);
+}
+
+void BattleRoyaleProgressWidget::Refresh(ProgressWidgetData data) {
+    shown = std::move(data);
+    CountDown(*timer, shown.FeatureTimeLeft);
+    progressLabel->SetText(fmt::format("{}/{}", shown.CurrentProgress, shown.MaxProgress));
+    ShowPlayers(shown.IsNew() ? shown.PlayerCountOnLastDisplay : shown.CurrentPlayerCount);
+    ShowGifts();
+    playerImage->portrait->Show(shown.PlayerAvatar);
+    PlaceAll();
+    playerImage->Show(own.At(0));
+    shine->SetActive(!shown.IsNew());
+}
+
+// In no order, and sometimes two at once.
+std::vector<float> BattleRoyaleProgressWidget::DrawTimesOfJumps(int count) const {
+    foundation::EngineRandom random;
+    std::vector<float> times;
+    for (int i = 0; i < count; ++i)
+        times.push_back(opponentJumpDelayAfterPlayerStartJump + random.RangeFloat(0, jumpsTake));
+    return times;
+}
+
+void BattleRoyaleProgressWidget::PlaceAll() {
+    const Object& space = playerImages->GetObject();
+    auto& from = GetPlatformForProgressStep(std::max(0, shown.CurrentProgress - (shown.IsNew() ? 1 : 0)));
+    auto& to = GetPlatformForProgressStep(shown.CurrentProgress);
+    const auto count =
+        playerImages->GetPlayerImagesCount(shown.IsNew() ? shown.PlayerCountOnLastDisplay : shown.CurrentPlayerCount,
+                                           shown.CurrentPlayerCount, shown.MaxPlayerCount);
+    const int all = std::min(count.TotalPlayersCount() - 1, static_cast<int>(shown.OpponentAvatars.size()));
+    sinking = std::clamp(count.SinkingPlayersCount - (shown.IsPlayerLoser ? 1 : 0), 0, std::max(0, all));
+    sunk = 0;
+    own = {.from = from.GetPlayerPivotPosition(space), .to = to.GetPlayerPivotPosition(space), .height = 130};
+    own.duration = 0.65f;
+    if (shown.IsPlayerLoser) {
+        own.to = to.GetSinkPivotPosition(space, 0, {0, 0});
+        own.sinks = true;
+    }
+    const auto times = DrawTimesOfJumps(std::max(0, all));
+    std::vector<BattleRoyalePlayerImages::Opponent> opponents;
+    for (int i = 0; i < all; ++i) {
+        const auto place = static_cast<size_t>(i);
+        const Vec2 offset = place < shown.offsets.size() ? shown.offsets[place] : Vec2(0);
+        const bool sinks = i >= all - sinking;
+        Leap leap{.from = from.GetOpponentPivotPosition(space, i, all, offset), .sinks = sinks, .begins = times[place]};
+        leap.height = 70 + 50 * offset.y;
+        leap.sizeBefore = from.GetOpponentImageSize(all);
+        leap.sizeAfter = sinks ? leap.sizeBefore : to.GetOpponentImageSize(all - sinking);
+        leap.to = sinks ? to.GetSinkPivotPosition(space, i + 1, offset)
+                        : to.GetOpponentPivotPosition(space, i, all - sinking, offset);
+        opponents.push_back({shown.OpponentAvatars[place], leap});
+    }
+    playerImages->Show(opponents, own);
+}
+
+void BattleRoyaleProgressWidget::Play() {
+    if (!shown.IsNew()) return;
+    Sounds::Play("Squeak");
+    splashed = On(playerImages->Splashed, [this] {
+        Sounds::Play("Splash");
+        ++sunk;
+    });
+    playerImages->Start();
+}
+
+// The number falls with each splash.
+void BattleRoyaleProgressWidget::Update() {
+    if (!playerImages->HasStarted()) return;
+    playerImage->Show(own.At(playerImages->Time()));
+    const int before = shown.PlayerCountOnLastDisplay, now = shown.CurrentPlayerCount;
+    const int all = std::max(1, sinking + (shown.IsPlayerLoser ? 1 : 0));
+    ShowPlayers(IsAnimating() ? before - (before - now) * std::min(sunk, all) / all : now);
+    shine->SetActive(!IsAnimating());
+}
+
+Routine<> BattleRoyaleProgressWidget::OpenGift() {
+    const Handle<Object> gift = GetPlatformForProgressStep(shown.CurrentProgress).stageReward;
+    if (!gift) co_return;
+    Sounds::Play("Chest");
+    co_await FiberAnimation::Animate(0.45f, [gift](float part) {
+        if (gift) gift->transform.SetLocalScale(1 + 0.5f * std::sin(part * std::numbers::pi_v<float>));
+    });
+    if (gift) gift->SetActive(false);
+}
+
+void BattleRoyaleProgressWidget::PlatformClicked(int step) {
+    auto& platform = *platforms[static_cast<size_t>(std::clamp(step, 0, static_cast<int>(platforms.size()) - 1))];
+    const Vec3 at = platform.GetTransform().Position();
+    if (&platform == &*platforms.back()) return tooltip->OpenRewardTooltip(at);
+    const auto found = shown.gifts.find(step);
+    if (found == shown.gifts.end() || !platform.stageReward || !platform.stageReward->IsActive())
+        return tooltip->OpenIslandTooltip(at);
+    rewardsTooltip->GetTransform().SetPosition({at.x, at.y, rewardsTooltip->GetTransform().Position().z});
+    rewardsTooltip->Initialize(found->second);
+    rewardsTooltip->Show();
+}
+
+}  // namespace features::battle_royale
