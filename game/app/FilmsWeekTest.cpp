@@ -4,6 +4,7 @@
 #include "game/features/ads/interstitials/Interstitials.h"
 #include "game/features/ads/places/FilmPlaces.h"
 #include "game/levelplay/BoosterUnlocks.h"
+#include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/StartView.h"
 
@@ -22,7 +23,6 @@ public:
     }
     struct Sum {
         int offered = 0, watched = 0, interstitials = 0;
-        bool operator==(const Sum&) const = default;
     };
     std::map<int, Sum> days;  // by the level at which they began
 
@@ -64,7 +64,10 @@ private:
     }
     void Win() {
         Start();
-        game.Play("win\nuntil LevelCompletedView\nwait 2\ntap LevelCompletedView(Clone)/touch\ngone GameView\nwait 10");
+        game.Play("win\nuntil LevelCompletedView\nwait 2");
+        const auto* more = game.Await<levelplay::LevelCompletedView>().GetObject().FindBelow<AdsRewardWidget>();
+        game.Play(accepts && more ? "tap dial\nwait 12"
+                                  : "tap LevelCompletedView(Clone)/touch\ngone GameView\nwait 10");
     }
 
     TestGame game;
@@ -75,15 +78,15 @@ private:
 
 TEST(FilmsWeekTest, FilmsAreOfferedWhereTheyHelpAndOnceForEachNeed) {
     const Week yes(true), no(false);
-    for (auto [level, sum] : yes.days) {
+    for (auto& [level, sum] : yes.days) {
         const bool knowsTheGame = level >= 11;
-        EXPECT_EQ(sum.offered, knowsTheGame ? 2 : 0) << level;  // out of moves, and before the next attempt
+        EXPECT_EQ(sum.offered, knowsTheGame ? 3 : 0) << level;  // out of moves, before the next attempt, and for a win
         EXPECT_EQ(sum.watched, sum.offered) << level;
         EXPECT_EQ(sum.interstitials, 0) << "he has just watched a film";
     }
-    for (auto [level, sum] : no.days) {
+    for (auto& [level, sum] : no.days) {
         EXPECT_EQ(sum.offered > 0, level >= 11) << level;
-        EXPECT_LE(sum.offered, 2) << level;
+        EXPECT_LE(sum.offered, 3) << level;
         EXPECT_EQ(sum.watched, 0) << level;
         EXPECT_EQ(sum.interstitials, level >= 30 ? 1 : 0) << level;
     }

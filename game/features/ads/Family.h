@@ -5,7 +5,7 @@
 //   rules/           who may see what, where and how often: the module "AdConfig"
 //   network/         the ad units, best paid first, and the films that they hand out
 //   films/           a film from the offer to its gift
-//   places/          where films are offered around a level
+//   places/          where films are offered: before, in and after a level, out of moves or lives
 //   interstitials/   the ones that nobody has asked for, after some won levels
 //   reports/         what is told of all of them
 //   cross-promotion/ the team's other games

@@ -22,9 +22,9 @@ const PlacementTypeRewards* FilmGifts::RewardsOf(const std::string& place) const
     return config && config->Rewards ? config->Rewards->Today(coolDowns.WatchedToday(place)) : nullptr;
 }
 
-bool FilmGifts::AreSeveralInARow(const std::string& place) const {
+bool FilmGifts::MayFollow(const std::string& place) const {
     const auto* rewards = RewardsOf(place);
-    return rewards && rewards->AreSeveralInARow();
+    return rewards && rewards->AreSeveralInARow() && coolDowns.SecondsLeft(place) == 0;
 }
 
 std::vector<WeightedAdRewardData> FilmGifts::Choices(const std::string& place, int film) const {

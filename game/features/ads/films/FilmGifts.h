@@ -22,7 +22,7 @@ public:
     // Chance decides each time anew: ask once, when the place appears.
     bool MayOffer(const std::string& place);
     const RewardedAdRewards* ConfigOf(const std::string& place) const;
-    bool AreSeveralInARow(const std::string& place) const;
+    bool MayFollow(const std::string& place) const;  // another film, right after one
     // One of these comes of the film with this index in a row.
     std::vector<WeightedAdRewardData> Choices(const std::string& place, int film = 0) const;
     std::optional<ItemAmount> Draw(const std::string& place, int film = 0) const {

@@ -2,6 +2,8 @@
 
 // Where in a level films are offered. Each place has its part of "AdConfig" (game/features/ads/rules/AdConfiguration.h).
 
+#include "game/features/ads/places/AftermathFilm.h"
+#include "game/features/ads/places/InLevelFilm.h"
 #include "game/features/ads/places/LevelStartFilm.h"
 #include "game/features/ads/places/OutOfLivesFilm.h"
 #include "game/features/ads/places/OutOfMovesFilm.h"
@@ -18,13 +20,20 @@ struct FilmPlacesSystem : composition::SystemComposer {
         levelplay::PlayFlowEvents& flows;
         levelplay::BoosterRunner& boosters;
         levelplay::LeaveLevelViews& leaveViews;
+        levelplay::LevelResults& results;
+        levelplay::LevelPlaces& around;
         FreeLivesFlowRegistry& freeLives;
         InventoryService& inventory;
         RewardGiver& rewards;
+        views::IViewPresentation& views;
     } needs;
     PROVIDES PendingGifts pending{needs.storage, needs.levels, needs.playLevels, needs.boosters};
-    OutOfMovesFilm outOfMoves{{needs.films, needs.gifts, pending, needs.leaveViews, needs.flows}};
-    LevelStartFilm levelStart{{needs.films, needs.gifts, pending, needs.inventory, needs.flows}};
+    NextFilm next{needs.films, needs.gifts, needs.inventory, needs.views};
+    OutOfMovesFilm outOfMoves{{needs.films, needs.gifts, pending, next, needs.leaveViews, needs.flows}};
+    LevelStartFilm levelStart{{needs.films, needs.gifts, pending, next, needs.inventory, needs.flows}};
+    InLevelFilm inLevel{
+        {needs.films, needs.gifts, pending, needs.storage, needs.inventory, needs.boosters, needs.playLevels}};
+    AftermathFilm aftermath{{needs.films, needs.gifts, needs.inventory, needs.results, needs.around}};
     FreeLivesAdsFlow outOfLives{needs.films, needs.inventory, needs.rewards};
     composition::Step lives{[this] { needs.freeLives.RegisterFreeLivesFlow(outOfLives); }};
 };

@@ -1,6 +1,7 @@
 #include "game/features/ads/places/FilmPlaces.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
 
 namespace features::ads {
@@ -8,7 +9,7 @@ namespace {
 
 // From the first level on.
 constexpr auto everywhere = R"({"AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}],
-    "configurationsRulesMatching": [{"ruleId": "all", "RewardedVideoContextConfigurationNames": ["moves", "lives", "start"]}],
+    "configurationsRulesMatching": [{"ruleId": "all", "RewardedVideoContextConfigurationNames": ["moves", "lives", "start", "level", "coins"]}],
     "RewardedVideoContextConfiguration": [
         {"Name": "moves", "RewardedVideoContext": "OutOfMoves", "IsActive": true, "dailyLimit": 9,
          "customData": {"_type_": "RewardedAdRewards",
@@ -16,6 +17,14 @@ constexpr auto everywhere = R"({"AdConfig": {"configurationSelectionRules": [{"r
         {"Name": "start", "RewardedVideoContext": "LevelStart", "IsActive": true, "dailyLimit": 9,
          "customData": {"_type_": "RewardedAdRewards", "attempts": 2,
                         "Rewards": {"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "BoosterRocket", "Amount": 1}}}},
+        {"Name": "level", "RewardedVideoContext": "InLevel", "IsActive": true, "dailyLimit": 9,
+         "customData": {"_type_": "RewardedAdRewards",
+                        "Rewards": {"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "BoosterRocket", "Amount": 1}}}},
+        {"Name": "coins", "RewardedVideoContext": "Aftermath", "IsActive": true, "dailyLimit": 9,
+         "customData": {"_type_": "RewardedAdRewards",
+                        "Rewards": {"_type_": "RandomRewardPlacementRewards", "Rewards": [
+                            {"ItemId": "AftermathSkilledMultiplier", "Amount": 30}, {"ItemId": "AftermathSkilledMultiplier", "Amount": 15},
+                            {"ItemId": "AftermathSkilledMultiplier", "Amount": 20}]}}},
         {"Name": "lives", "RewardedVideoContext": "OutOfLives", "IsActive": true, "dailyLimit": 9}]}})";
 
 class FilmPlacesTest : public testing::Test {
@@ -31,6 +40,11 @@ protected:
     void Play() {
         game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
         game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 4");
+    }
+    // Rockets lie on a board only where somebody has put them.
+    int Rockets() {
+        const auto pieces = game.Await<levelplay::GameView>().board->Simulation().World().Entities();
+        return static_cast<int>(std::ranges::count(pieces, "Rocket", [](auto* piece) { return piece->Id(); }));
     }
     int MovesLeft() { return game.Await<levelplay::GameView>().board->MovesLeft(); }
     static void NextFilmIs(const char* outcome) {
@@ -73,18 +87,65 @@ TEST_F(FilmPlacesTest, WhoTurnsAFilmOffMayStillBuy) {
 }
 
 TEST_F(FilmPlacesTest, WhoHasFailedFindsTheGiftOfAFilmOnTheBoard) {
-    const auto hasRocket = [&] {
-        const auto pieces = game.Await<levelplay::GameView>().board->Simulation().World().Entities();
-        return std::ranges::any_of(pieces, [](auto* piece) { return piece->Id() == "Rocket"; });
-    };
     Play();
-    EXPECT_FALSE(hasRocket());
+    EXPECT_EQ(Rockets(), 0);
     game.Play(
         "move\nwait 2\nlose\nuntil OutOfMovesView\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView\n"
         "tap LevelStartView(Clone)/below/film/button\nuntil LevelStartView(Clone)/below/film/won\n"
         "tap LevelStartView(Clone)/panel/play\nwait 8");
-    EXPECT_TRUE(hasRocket());
+    EXPECT_EQ(Rockets(), 1);
     EXPECT_EQ(game.Get<InventoryService>().GetAmount(InventoryItem::BoosterRocket), 0);
+}
+
+TEST_F(FilmPlacesTest, AfterAWhileAGiftComesUpBesideTheBoardTheFirstOneWithoutAFilm) {
+    for (int films : {0, 1}) {
+        Play();
+        EXPECT_EQ(Rockets(), 0);
+        game.Play("wait 15\nuntil present/gift\ntap present/gift\ngone present/gift\nwait 4");
+        EXPECT_EQ(Rockets(), 1) << films;
+        EXPECT_EQ(game.Get<Films>().WatchedToday("InLevel"), films);
+        if (films == 0) game.Kill();
+        if (films == 0) Start();
+        if (films == 0) Play();
+        if (films == 0) EXPECT_EQ(Rockets(), 1) << "he had made no move with it";
+        game.Play(
+            "move\nwait 2\nwin\nuntil LevelCompletedView\nwait 2\ntap LevelCompletedView(Clone)/touch\ngone "
+            "GameView\nwait 3");
+    }
+}
+
+TEST_F(FilmPlacesTest, AFilmMultipliesTheCoinsOfAWinByWhatThePlayerHasStoppedAt) {
+    auto& inventory = game.Get<InventoryService>();
+    int won = 0;
+    On decided{game.Get<levelplay::LevelResults>().LevelDecided, [&](auto& level) { won = level.Coins; }};
+    Play();
+    const int before = inventory.Coins();
+    game.Play("move\nwait 2\nwin\nuntil LevelCompletedView\nwait 2");
+    ASSERT_GT(won, 0);
+    EXPECT_EQ(inventory.Coins(), before + won);
+    auto* widget = game.Await<levelplay::LevelCompletedView>().GetObject().FindBelow<AdsRewardWidget>();
+    ASSERT_TRUE(widget);
+    while (std::abs(widget->pointer->transform.LocalPosition().x) > 10) game.Frames(1);
+    widget->Pressed.Raise();
+    game.Seconds(5);
+    game.Kill();  // while the film still covers the game
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), before + won * 3);
+}
+
+TEST_F(FilmPlacesTest, WhereThereAreSeveralInARowThePlayerMayGoOnOrStop) {
+    std::string config = everywhere;
+    const std::string five = R"({"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "ExtraMoves", "Amount": 5}})";
+    config.replace(config.find(five), five.size(),
+                   fmt::format(R"({{"_type_": "ConsecutivePlacementRewards", "RewardsPerAd": [{{"Rewards": {}}},
+        {{"Rewards": {{"_type_": "SimplePlacementRewards", "Reward": {{"ItemId": "BoosterRocket", "Amount": 1}}}}}}]}})",
+                               five));
+    game.Configure(config);
+    Play();
+    game.Play(
+        "move\nwait 2\nlose\nuntil OutOfMovesView\ntap film\nuntil ConsecutiveAdView\ntap watch\n"
+        "gone ConsecutiveAdView\nuntil ConsecutiveAdView\ntap exit\ngone OutOfMovesView\nwait 4");
+    EXPECT_EQ(MovesLeft(), 5);
+    EXPECT_EQ(Rockets(), 1);
 }
 
 TEST_F(FilmPlacesTest, WhoHasNoLifeGetsOneForAFilm) {

@@ -55,12 +55,13 @@ void LevelStartFilm::Offer(LevelStartViewAdComponent& component) {
 }
 
 Routine<> LevelStartFilm::Watch(Handle<LevelStartViewAdComponent> component) {
+    constexpr int mostFilms = 2;
     const auto play = flow->PlayFlowContext;
     const auto gift = services.gifts.Draw(Place);
     if (!gift) co_return;
-    const bool wasWatched =
-        co_await services.films.Watch({Place, {*gift}}, [&](auto&) { services.pending.Add(*gift, *play); });
-    if (component) wasWatched ? component->ShowWon(IconOf(gift->ItemId)) : component->Hide();
+    const auto won = co_await services.next.WatchInARow(Place, *gift, mostFilms,
+                                                        [&](auto& earned) { services.pending.Add(earned, *play); });
+    if (component) won.empty() ? component->Hide() : component->ShowWon(IconOf(won.back().ItemId));
 }
 
 }  // namespace features::ads

@@ -3,6 +3,7 @@
 // Who has failed at a level may watch a film before he tries again, and finds a gift on the board: a booster or some moves.
 
 #include "game/features/ads/films/FilmGifts.h"
+#include "game/features/ads/places/NextFilm.h"
 #include "game/features/ads/places/PendingGifts.h"
 
 namespace features::ads {
@@ -34,6 +35,7 @@ public:
         Films& films;
         FilmGifts& gifts;
         PendingGifts& pending;
+        const NextFilm& next;
         const InventoryService& inventory;
         levelplay::PlayFlowEvents& flows;
     };

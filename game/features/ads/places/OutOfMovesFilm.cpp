@@ -48,12 +48,13 @@ void OutOfMovesFilm::Offer(OutOfMovesRewardedAdHandler& handler) {
 
 // He has the moves as soon as the film has ended. If nobody can use them here any more, the next attempt has them.
 Routine<> OutOfMovesFilm::Watch(Handle<OutOfMovesRewardedAdHandler> handler) {
+    constexpr int mostFilms = 3;
     const auto play = flow->PlayFlowContext;
     const ItemAmount moves{InventoryItem::ExtraMoves, ExtraMovesAmount()};
-    const bool wasWatched =
-        co_await services.films.Watch({Place, {moves}}, [&](auto&) { services.pending.Add(moves, *play); });
+    const auto won = co_await services.next.WatchInARow(Place, moves, mostFilms,
+                                                        [&](auto& gift) { services.pending.Add(gift, *play); });
     if (handler) handler->Hide();
-    if (!wasWatched) co_return;
+    if (won.empty()) co_return;
     ++watched;
     services.leaveViews.AdditionalReasonTriggered.Raise(
         {PendingGifts::MovesIn(services.pending.For(*play)), true, ContinueType::Ads});

@@ -3,6 +3,7 @@
 // Out of moves, a film brings some more: a button beside the one that takes coins.
 
 #include "game/features/ads/films/FilmGifts.h"
+#include "game/features/ads/places/NextFilm.h"
 #include "game/features/ads/places/PendingGifts.h"
 #include "game/levelplay/LeaveViews.h"
 
@@ -24,6 +25,7 @@ public:
         Films& films;
         FilmGifts& gifts;
         PendingGifts& pending;
+        const NextFilm& next;
         levelplay::LeaveLevelViews& leaveViews;
         levelplay::PlayFlowEvents& flows;
     };

@@ -8,7 +8,8 @@ PendingGifts::PendingGifts(ILocalStorage& storage, const levelplay::MainLevelsMa
                            levelplay::PlayLevelFactory& playLevels, levelplay::BoosterRunner& boosters)
     : stored(storage, "Ads", "PreLevelPersistedReward"), levels(levels), boosters(boosters) {
     created = On(playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
-        starts = game.TutorialCompleted.Register([this](auto& playing) { return Place(playing); });
+        starts = game.TutorialCompleted.Register(
+            [this](auto& playing) { return Place(playing, levelplay::ExtraMovesSource::PreGameAds); });
         moved = On(game.MovesUsed, [this](int) {
             if (stored.Exists()) Clear();
         });
@@ -33,9 +34,8 @@ int PendingGifts::MovesIn(const std::vector<ItemAmount>& gifts) {
     return moves;
 }
 
-Routine<> PendingGifts::Place(PlayLevelImplementation& game) {
-    if (const int moves = MovesIn(For(game.Context())))
-        game.Board()->GiveContinue(moves, levelplay::ExtraMovesSource::PreGameAds);
+Routine<> PendingGifts::Place(PlayLevelImplementation& game, const char* source) {
+    if (const int moves = MovesIn(For(game.Context()))) game.Board()->GiveContinue(moves, source);
     co_await PlaceBoosters(game);
 }
 

@@ -27,10 +27,9 @@ public:
 
     static int MovesIn(const std::vector<ItemAmount>& gifts);
     Routine<> PlaceBoosters(levelplay::PlayLevelImplementation& game);
+    Routine<> Place(levelplay::PlayLevelImplementation& game, const char* source);  // with the moves
 
 private:
-    Routine<> Place(levelplay::PlayLevelImplementation& game);
-
     const persistence::DeviceRecord<AdReward> stored;
     const levelplay::MainLevelsManager& levels;
     levelplay::BoosterRunner& boosters;

@@ -1,0 +1,132 @@
+#include "game/features/ads/places/AftermathFilm.h"
+
+#include "engine/base/Clock.h"
+#include "game/audio/Sounds.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/levelplay/LevelCompleted.h"
+
+namespace features::ads {
+
+using levelplay::LevelCompletedView;
+
+// ---- The dial ----
+
+void AdsRewardWidget::Initialize(const std::vector<std::string>& multipliers) {
+    isRunning = multipliers.size() > 1;
+    dial->SetActive(isRunning);
+    won->GetObject().SetActive(false);
+    if (!isRunning) return buttonLabel->SetText(multipliers.front());
+    for (auto& field : fields)
+        field.label->SetText(multipliers[std::min(static_cast<size_t>(field.tier), multipliers.size() - 1)]);
+}
+
+float AdsRewardWidget::PointerAt(float time) const {
+    constexpr float thereAndBack = 1.7f;  // seconds
+    const float way = 4 * std::abs(std::fmod(time / thereAndBack, 1.f) - 0.5f) - 1;
+    const auto& last = *fields.back().area;
+    return way * (last.GetTransform().LocalPosition().x + last.Size().x / 2);
+}
+
+const AdsRewardWidget::Field& AdsRewardWidget::FieldAt(float x) const {
+    return *std::ranges::min_element(fields, {}, [x](const Field& field) {
+        return std::abs(field.area->GetTransform().LocalPosition().x - x) - field.area->Size().x / 2;
+    });
+}
+
+void AdsRewardWidget::Update() {
+    if (!isRunning) return;
+    const float x = PointerAt(shownFor);
+    shownFor += engine::Clock::FrameTime();
+    const float next = PointerAt(shownFor);
+    pointer->transform.SetLocalPosition(
+        {next, pointer->transform.LocalPosition().y, pointer->transform.LocalPosition().z});
+    if (&FieldAt(x) != &FieldAt(next)) audio::Sounds::Play("WheelTick");
+}
+
+size_t AdsRewardWidget::Stop() {
+    isRunning = false;
+    return static_cast<size_t>(FieldAt(pointer->transform.LocalPosition().x).tier);
+}
+
+Routine<> AdsRewardWidget::StopAt(size_t tier) {
+    const Handle<AdsRewardWidget> self = this;
+    const float end = shownFor + 1;
+    while (self && (shownFor < end || FieldAt(PointerAt(shownFor)).tier != static_cast<int>(tier))) co_await Frame{};
+    if (self) isRunning = false;
+}
+
+Routine<> AdsRewardWidget::ShowWon(const std::string& multiplier) {
+    Hide();
+    won->SetText(multiplier);
+    won->GetObject().SetActive(true);
+    audio::Sounds::Play("Star2");
+    return FiberAnimation::ScaleTransform(&won->GetObject(), Vec3(0), Vec3(1), wonCurve, 0);
+}
+
+void AdsRewardWidget::Hide() const {
+    dial->SetActive(false);
+    button->SetActive(false);
+}
+
+// ---- The film ----
+
+static std::string TextOf(int tenths) { return fmt::format("x{:g}", tenths / 10.0); }
+
+AftermathFilm::AftermathFilm(Services given)
+    : services(given),
+      around(services.places, {.id = "AftermathFilm",
+                               .result = {.look = "Advertising/AftermathFilm",
+                                          .fill = [this](Object& made) { Offer(*made.Get<AdsRewardWidget>()); },
+                                          .isThere = [this] { return !multipliers.empty(); },
+                                          .play = [](Object&) { return FiberHelper::Wait(0); }}}) {
+    decided = On(services.results.LevelDecided, [this](const levelplay::LevelResult& level) { Prepare(level); });
+}
+
+void AftermathFilm::Prepare(const levelplay::LevelResult& level) {
+    coins = level.Coins;
+    multipliers.clear();
+    if (!level.IsWon() || coins < 1 || !services.gifts.MayOffer(Place)) return;
+    multipliers = services.gifts.Choices(Place);
+    std::ranges::sort(multipliers, {}, &WeightedAdRewardData::Amount);
+}
+
+void AftermathFilm::Offer(AdsRewardWidget& widget) {
+    std::vector<std::string> texts;
+    for (auto& multiplier : multipliers) texts.push_back(TextOf(multiplier.Amount));
+    widget.Initialize(texts);
+    services.films.Offered.Raise({Place, {}});
+    pressed = On(widget.Pressed, [this, shown = Handle(&widget)] {
+        if (claiming.IsTerminated()) claiming.Start(Watch(shown));
+    });
+}
+
+Routine<ItemAmount> AftermathFilm::Choose(AdsRewardWidget& widget) const {
+    if (multipliers.size() == 1) co_return multipliers.front().AsItemAmount();
+    const bool isLuck =
+        std::ranges::count(multipliers, "AftermathNonSkilledMultiplier", &WeightedAdRewardData::ItemId) > 0;
+    if (!isLuck) co_return multipliers[widget.Stop()].AsItemAmount();
+    const ItemAmount drawn = *SelectOneRewardRandomly(multipliers);
+    const auto tier = std::ranges::find(multipliers, drawn.Amount, &WeightedAdRewardData::Amount) - multipliers.begin();
+    co_await widget.StopAt(static_cast<size_t>(tier));
+    co_return drawn;
+}
+
+Routine<> AftermathFilm::Watch(Handle<AdsRewardWidget> widget) {
+    const int tenths = (co_await Choose(*widget)).Amount;
+    const int more = (coins * tenths + 9) / 10 - coins;
+    co_await Wait{0.4f};  // he sees where it has stopped
+    const bool wasWatched = co_await services.films.Watch({Place, {{"CoinMultiplier", tenths / 10}}}, [&](auto&) {
+        services.inventory.Add(InventoryItem::Coin, more, "Aftermath ad");
+    });
+    if (!widget) co_return;
+    if (!wasWatched) co_return widget->Hide();
+    const Handle<LevelCompletedView> view = widget->GetObject().FindAbove<LevelCompletedView>();
+    co_await widget->ShowWon(TextOf(tenths));
+    co_await FiberAnimation::Animate(0.5f, [&](float part) {
+        if (view) view->ShowCoins(coins + static_cast<int>(part * static_cast<float>(more)));
+    });
+    co_await Wait{1};
+    if (view && !view->IsClosing()) view->Clicked.Raise();  // as if he had tapped: there is nothing more to wait for
+}
+
+}  // namespace features::ads

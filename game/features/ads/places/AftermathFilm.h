@@ -1,0 +1,70 @@
+#pragma once
+
+// After a win a film multiplies its coins. By how much, the player decides himself: a pointer runs over a dial until he stops it.
+// The configuration may leave that to luck, or have one multiplier only; then there is no dial. Amounts are tenths: 15 is x1.5.
+
+#include "game/features/ads/films/FilmGifts.h"
+#include "game/levelplay/AroundLevel.h"
+#include "game/ui/Label.h"
+
+namespace features::ads {
+
+class COMPONENT() AdsRewardWidget : public engine::Component {
+public:
+    struct Field {
+        FIELD() Handle<ui::UIElement> area;
+        FIELD() Handle<ui::UILabel> label;
+        FIELD() int tier = 0;  // the lowest multiplier is 0
+    };
+    FIELD() Handle<Object> dial;
+    FIELD() std::vector<Field> fields;  // from left to right, without a gap
+    FIELD() Handle<Object> pointer;
+    FIELD() Handle<Object> button;
+    FIELD() Handle<ui::UILabel> buttonLabel;
+    FIELD() Handle<ui::UILabel> won;
+    FIELD() engine::Curve wonCurve;  // its size as it comes
+    BUTTON(OnWatchFilm) Event<> Pressed;
+
+    void Initialize(const std::vector<std::string>& multipliers);  // rising; a single one is on the button
+    size_t Stop();                                                 // tells the tier under the pointer
+    Routine<> StopAt(size_t tier);
+    Routine<> ShowWon(const std::string& multiplier);
+    void Hide() const;
+
+protected:
+    void Update() override;
+
+private:
+    const Field& FieldAt(float x) const;
+    float PointerAt(float time) const;
+    float shownFor = 0;
+    bool isRunning = false;
+};
+
+class AftermathFilm {
+public:
+    struct Services {
+        Films& films;
+        FilmGifts& gifts;
+        InventoryService& inventory;
+        levelplay::LevelResults& results;
+        levelplay::LevelPlaces& places;
+    };
+    explicit AftermathFilm(Services services);
+    static constexpr auto Place = "Aftermath";
+
+private:
+    void Prepare(const levelplay::LevelResult& level);
+    void Offer(AdsRewardWidget& widget);
+    Routine<ItemAmount> Choose(AdsRewardWidget& widget) const;
+    Routine<> Watch(Handle<AdsRewardWidget> widget);
+
+    const Services services;
+    int coins = 0;                                  // of the level that was won
+    std::vector<WeightedAdRewardData> multipliers;  // rising; none: no film is offered for it
+    On decided, pressed;
+    levelplay::AroundLevel around;
+    Fiber claiming;
+};
+
+}  // namespace features::ads

@@ -1,0 +1,82 @@
+#include "game/features/ads/places/InLevelFilm.h"
+
+#include "game/audio/Sounds.h"
+#include "game/foundation/FiberAnimation.h"
+
+namespace features::ads {
+
+using levelplay::PlayLevelImplementation;
+
+Routine<> InLevelFilmButton::Show(bool isFree) {
+    gift->SetActive(true);
+    sign->SetActive(!isFree);
+    audio::Sounds::Play("Present");
+    co_await FiberAnimation::ScaleTransform(gift, Vec3(0), Vec3(1), popCurve, 0);
+    if (isFree && hint) hint->Show();
+}
+
+InLevelFilm::InLevelFilm(Services given)
+    : services(given), firstGift(services.storage.Signed("Ads", "InLevelAdsCustomTutorialRandomPGB")) {
+    created = On(services.playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
+        begun = game.TutorialCompleted.Register([this](PlayLevelImplementation& started) {
+            playing.Start(ComeUp(started));
+            return Routine<>();
+        });
+        ended = On(game.GamePlayEnded, [this] { playing.Terminate(); });
+    });
+}
+
+Routine<> InLevelFilm::ComeUp(PlayLevelImplementation& game) {
+    constexpr float untilItComes = 20;  // seconds
+    const Handle<InLevelFilmButton> button = game.View()->GetObject().FindBelow<InLevelFilmButton>();
+    if (!button || !services.pending.For(game.Context()).empty()) co_return;
+    OnExit hide([button] {
+        if (button) button->Hide();
+    });
+    co_await Wait{untilItComes};
+    while (button && (!game.Board()->IsBoardInteractable() || game.Board()->MovesLeft() < 1)) co_await Frame{};
+    if (!button || !services.gifts.MayOffer(Place)) co_return;
+    const bool isFree = !firstGift->Exists();
+    if (!isFree) services.films.Offered.Raise({Place, {}});
+    bool isPressed = false;
+    On pressed{button->Pressed, [&] { isPressed = true; }};
+    co_await button->Show(isFree);
+    const auto gift = services.gifts.Draw(Place);
+    while (button && gift) {
+        if (std::exchange(isPressed, false) && co_await Earn(*gift, isFree, game)) break;
+        co_await Frame{};
+    }
+    if (!button || !gift) co_return;
+    button->Hide();
+    co_await Use(*gift, game);
+}
+
+// His from now on: what he could not use any more lies on the board of his next attempt.
+Routine<bool> InLevelFilm::Earn(ItemAmount gift, bool isFree, PlayLevelImplementation& game) {
+    const Films::Earned earned = [&](auto&) {
+        if (LiesOnBoard(gift.ItemId))
+            services.pending.Add(gift, game.Context());
+        else
+            services.inventory.Add(gift.ItemId, gift.Amount, "InLevelFilm");
+    };
+    if (!isFree) co_return co_await services.films.Watch({Place, {gift}}, earned);
+    earned({gift});
+    firstGift->Save("1");
+    co_return true;
+}
+
+Routine<> InLevelFilm::Use(ItemAmount gift, PlayLevelImplementation& game) {
+    if (!LiesOnBoard(gift.ItemId)) {
+        if (const auto* button = services.boosters.ButtonOf(gift.ItemId)) button->Booster()->SetSelected(true);
+        co_return;
+    }
+    while (game.Board() && !game.PushLogic(services.pending.Place(game, levelplay::ExtraMovesSource::InGameAds)))
+        co_await Frame{};
+}
+
+bool InLevelFilm::LiesOnBoard(const std::string& item) const {
+    const auto* booster = services.inventory.GetItemMetaData<BoosterMetaData>(item);
+    return item == InventoryItem::ExtraMoves || (booster && booster->preGame);
+}
+
+}  // namespace features::ads

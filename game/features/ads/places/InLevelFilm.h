@@ -1,0 +1,50 @@
+#pragma once
+
+// Who tries a level again and has played for a while sees a gift come up beside the board. For a film it brings a booster or
+// some moves at once; the very first one costs no film. Who has begun with the gift of a film needs no second one.
+
+#include "game/features/ads/films/FilmGifts.h"
+#include "game/features/ads/places/PendingGifts.h"
+#include "game/views/Tooltips.h"
+
+namespace features::ads {
+
+class COMPONENT() InLevelFilmButton : public engine::Component {
+public:
+    FIELD() Handle<Object> gift;
+    FIELD() Handle<Object> sign;  // of a film
+    FIELD() Handle<views::HideableTooltip> hint;
+    FIELD() engine::Curve popCurve;
+    BUTTON(OnWatchFilm) Event<> Pressed;
+
+    Routine<> Show(bool isFree);
+    void Hide() const { gift->SetActive(false); }
+};
+
+class InLevelFilm {
+public:
+    struct Services {
+        Films& films;
+        FilmGifts& gifts;
+        PendingGifts& pending;
+        ILocalStorage& storage;
+        InventoryService& inventory;
+        levelplay::BoosterRunner& boosters;
+        levelplay::PlayLevelFactory& playLevels;
+    };
+    explicit InLevelFilm(Services services);
+    static constexpr auto Place = "InLevel";
+
+private:
+    Routine<> ComeUp(levelplay::PlayLevelImplementation& game);
+    Routine<bool> Earn(ItemAmount gift, bool isFree, levelplay::PlayLevelImplementation& game);
+    Routine<> Use(ItemAmount gift, levelplay::PlayLevelImplementation& game);
+    bool LiesOnBoard(const std::string& item) const;
+
+    const Services services;
+    const std::shared_ptr<ILocalStorageString> firstGift;  // there once it was given
+    On created, begun, ended;
+    Fiber playing;  // of one attempt
+};
+
+}  // namespace features::ads

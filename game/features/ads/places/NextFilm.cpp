@@ -1,0 +1,42 @@
+#include "game/features/ads/places/NextFilm.h"
+
+namespace features::ads {
+
+void ConsecutiveAdView::Initialize(const InventoryService& inventory, const std::string& place,
+                                   const std::vector<ItemAmount>& gifts, const std::vector<ItemAmount>& possibleGifts) {
+    for (auto& guest : guests) guest.figure->SetActive(guest.place == place);
+    for (size_t i = 0; i < won.size(); ++i) {
+        won[i].item->GetObject().SetActive(i < gifts.size());
+        if (i >= gifts.size()) continue;
+        SetSpriteForItem(inventory, *won[i].item, gifts[i].ItemId);
+        const bool areMoves = gifts[i].ItemId == InventoryItem::ExtraMoves;
+        won[i].extraMoves->SetText(areMoves ? fmt::format("+{}", gifts[i].Amount) : "");
+    }
+    question->SetActive(gifts.size() < won.size());
+    possible->Initialize(inventory, possibleGifts, true);
+}
+
+Routine<std::vector<ItemAmount>> NextFilm::WatchInARow(std::string place, ItemAmount first, int most,
+                                                       Earned earned) const {
+    std::vector<ItemAmount> won;
+    for (std::optional<ItemAmount> gift = first; gift; gift = gifts.Draw(place, static_cast<int>(won.size()))) {
+        const bool wasWatched = co_await films.Watch({place, {*gift}}, [&](auto&) { earned(*gift); });
+        if (!wasWatched) break;
+        won.push_back(*gift);
+        if (std::ssize(won) >= most || !gifts.MayFollow(place) || !co_await Ask(place, won)) break;
+    }
+    co_return won;
+}
+
+Routine<bool> NextFilm::Ask(std::string place, std::vector<ItemAmount> won) const {
+    std::vector<ItemAmount> possible;
+    for (auto& choice : gifts.Choices(place, static_cast<int>(won.size()))) possible.push_back(choice.AsItemAmount());
+    if (possible.empty()) co_return false;
+    auto& view = engine::Create<ConsecutiveAdView>("Advertising/ConsecutiveAdView");
+    view.Initialize(inventory, place, won, possible);
+    films.Offered.Raise({place, {}});
+    co_return co_await views::Ask<bool>(views, view, views::Closes::InHandler,
+                                        {{view.WatchClicked, true}, {view.ExitClicked, false}});
+}
+
+}  // namespace features::ads
