@@ -196,15 +196,18 @@ void MergeGameView::Update() {
 void MergeGameView::Handled(const MergeInputResult& result) {
     if (serving.IsTerminated()) Refresh();
     if (result.Type == Type::NoRoomForSpawn || result.Type == Type::SpawnerCantSpawn) {
-        if (!floating.IsTerminated()) return;
         const bool isFull = result.Type == Type::NoRoomForSpawn, isHungry = result.FromPiece->Consumer() != nullptr;
         const bool isBox = result.FromPiece->Is(PieceRole::RewardBox);
-        floating.Start(FloatMessage(isFull     ? L::Get("No room!")
-                                    : isHungry ? L::Get("Hungry!")
-                                    : isBox    ? L::Get("Empty!")
-                                               : L::Get("Not yet!"),
-                                    board->WorldPosition(result.Info.From)));
+        ShowMessage(isFull     ? L::Get("No room!")
+                    : isHungry ? L::Get("Hungry!")
+                    : isBox    ? L::Get("Empty!")
+                               : L::Get("Not yet!"),
+                    board->WorldPosition(result.Info.From));
     }
+}
+
+void MergeGameView::ShowMessage(const std::string& text, Vec3 from) {
+    if (floating.IsTerminated()) floating.Start(FloatMessage(text, from));
 }
 
 Routine<> MergeGameView::FloatMessage(std::string text, Vec3 from) {

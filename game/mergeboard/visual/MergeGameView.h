@@ -81,6 +81,7 @@ public:
     MergeGame* Game() const { return game; }
     void Refresh();
     void ArrangeObjectives();
+    void ShowMessage(const std::string& text, Vec3 from);          // rises from there
     void ShowLesson(const std::string& text, Vec3 from, Vec3 to);  // a tap, where both are one place
     void HideLesson();
     void GiveBought(const PiecePtr& piece);  // it has been paid

@@ -106,43 +106,49 @@ int PhotoAlbum::GetExcess() const {
 // ---- Claiming ----
 
 void PhotoAlbum::CollectPhotos() {
-    const auto now = fair();
-    if (!now) return;
-    RewardTrack track = Track(*now);
+    if (const auto now = fair()) CollectPhotos(*now);
+}
+void PhotoAlbum::CollectPhotos(const AlbumOfFair& now) {
+    RewardTrack track = Track(now);
     for (int step : track.Waiting())
-        if (const Stage stage = StageAt(*now, step); stage.GivesPhoto() && track.Take(step)) Add(stage.Photo);
-    CompleteGroups();
+        if (const Stage stage = StageAt(now, step); stage.GivesPhoto() && track.Take(step)) Add(stage.Photo);
+    CompleteGroups(now.plan->PhotoAlbumId);
 }
 
 std::optional<ItemAmount> PhotoAlbum::Claim(int step) {
     const auto now = fair();
-    if (!now) return std::nullopt;
-    const ItemAmount gift = StageAt(*now, step).Gift;
-    if (!inventory.DoesItemExist(gift.ItemId) || !Track(*now).Take(step)) return std::nullopt;
+    return now ? Claim(*now, step) : std::nullopt;
+}
+std::optional<ItemAmount> PhotoAlbum::Claim(const AlbumOfFair& now, int step) {
+    const ItemAmount gift = StageAt(now, step).Gift;
+    if (!inventory.DoesItemExist(gift.ItemId) || !Track(now).Take(step)) return std::nullopt;
+    state.Save();
     return gift;
 }
 
-std::vector<ItemAmount> PhotoAlbum::ClaimAll() {
-    CollectPhotos();
+std::vector<ItemAmount> PhotoAlbum::ClaimAll(const AlbumOfFair& ending) {
+    CollectPhotos(ending);
     std::vector<ItemAmount> gifts;
-    for (int step = 0; step < static_cast<int>(Stages().size()); ++step)
-        if (auto gift = Claim(step)) gifts.push_back(*gift);
+    for (int step : Track(ending).Waiting())
+        if (auto gift = Claim(ending, step)) gifts.push_back(*gift);
     return ItemAmount::GetMergedItems(gifts);
 }
 
 // ---- The album itself ----
 
+const PhotoAlbumDefinition* PhotoAlbum::FindAlbum(const std::string& id) const {
+    const auto found = std::ranges::find(definitions, id, &PhotoAlbumDefinition::Id);
+    return found == definitions.end() ? nullptr : &*found;
+}
 const PhotoAlbumDefinition* PhotoAlbum::Definition() const {
     const auto now = fair();
-    const auto found = std::ranges::find(definitions, now ? now->plan->PhotoAlbumId : "", &PhotoAlbumDefinition::Id);
-    return found == definitions.end() ? nullptr : &*found;
+    return now ? FindAlbum(now->plan->PhotoAlbumId) : nullptr;
 }
 
 AlbumPhoto PhotoAlbum::Find(const std::string& album, const std::string& photo) const {
-    for (auto& one : definitions)
-        for (auto& group : one.Groups)
-            if (one.Id == album && std::ranges::count(group.Photos, photo, &PhotoDefinition::Id) > 0)
-                return {album, group.Id, photo};
+    if (const auto* found = FindAlbum(album))
+        for (auto& group : found->Groups)
+            if (std::ranges::count(group.Photos, photo, &PhotoDefinition::Id) > 0) return {album, group.Id, photo};
     return {};
 }
 
@@ -152,8 +158,8 @@ void PhotoAlbum::Add(AlbumPhoto photo) {
 }
 
 // Also those whose photos have come together from two phones.
-void PhotoAlbum::CompleteGroups() {
-    const auto* album = Definition();
+void PhotoAlbum::CompleteGroups(const std::string& id) {
+    const auto* album = FindAlbum(id);
     if (!album) return;
     for (auto& group : album->Groups) {
         const bool isComplete =
@@ -166,6 +172,12 @@ void PhotoAlbum::MarkAsSeen(const AlbumPhoto& photo) {
     if (!IsNew(photo)) return;
     state->Seen.push_back(photo);
     state.Save();
+}
+
+bool PhotoAlbum::TakeFirstLook() {
+    const bool isFirst = !std::exchange(state->WasOpened, true);
+    if (isFirst) state.Save();
+    return isFirst;
 }
 
 std::vector<RewardTrack::Way> PhotoAlbum::WayFrom(int seenFilm) const {

@@ -7,7 +7,7 @@
 //
 //     album.CollectPhotos();                              // wherever film has come in, and before that is saved
 //     if (auto gift = album.Claim(step)) Grant(*gift);    // the player takes what is no photo himself
-//     for (auto& gift : album.ClaimAll()) …               // at the fair's end, what he has left there
+//     Give(album.ClaimAll({meta, film, data}));           // at the fair's end, what he has left there
 //
 // Steps stand in the fair's schedule, and film counts from 0 at each fair. Photos are the player's for good: at the next fair,
 // a step with one that he has gives coins.
@@ -59,9 +59,11 @@ struct AlbumPhoto {
 struct RECORD("photoAlbumPersistableState") PhotoAlbumPersistableState {
     KEY("photos") std::vector<AlbumPhoto> Photos;  // in the order in which he won them
     KEY("seen") std::vector<AlbumPhoto> Seen;      // those that have been shown to him as new
+    KEY("opened") bool WasOpened = false;          // then he knows what it is good for
     void MergeFromOther(const PhotoAlbumPersistableState& newest, const PhotoAlbumPersistableState*) {
         Photos = MergedSteps(Photos, newest.Photos);
         Seen = MergedSteps(Seen, newest.Seen);
+        WasOpened |= newest.WasOpened;
     }
 };
 
@@ -72,8 +74,9 @@ struct PhotoDefinition {
     KEY("caption") std::string Caption;
 };
 struct GroupPhotoDefinition {
-    KEY("id") std::string Id;
-    KEY("caption") std::string Caption;
+    KEY("id") std::string Id;            // and its picture, too
+    KEY("name") std::string Name;        // while it is being won
+    KEY("caption") std::string Caption;  // of the group photo
     KEY("photos") std::vector<PhotoDefinition> Photos;
 };
 struct PhotoAlbumDefinition {
@@ -113,24 +116,28 @@ public:
 
     void CollectPhotos();                        // and group photos; the caller saves
     std::optional<ItemAmount> Claim(int stage);  // the caller grants it, in the same frame
-    std::vector<ItemAmount> ClaimAll();
+    std::vector<ItemAmount> ClaimAll(const AlbumOfFair& ending);
 
     // ---- The album itself ----
     const PhotoAlbumDefinition* Definition() const;  // of this fair; none: this game doesn't know it
     bool Has(const AlbumPhoto& photo) const { return std::ranges::count(state->Photos, photo) > 0; }
     bool IsNew(const AlbumPhoto& photo) const { return Has(photo) && std::ranges::count(state->Seen, photo) == 0; }
     void MarkAsSeen(const AlbumPhoto& photo);
+    bool TakeFirstLook();  // true once
     // How the bar goes on from film that the player has seen there before: RewardTrack.h.
     std::vector<RewardTrack::Way> WayFrom(int seenFilm) const;
     int SeenFilm() const;
     void MarkFilmAsSeen();
 
 private:
+    const PhotoAlbumDefinition* FindAlbum(const std::string& id) const;
     AlbumPhoto Find(const std::string& album, const std::string& photo) const;
     Stage StageAt(const AlbumOfFair& now, int step) const;
     RewardTrack Track(const AlbumOfFair& now) const;
+    void CollectPhotos(const AlbumOfFair& now);
+    std::optional<ItemAmount> Claim(const AlbumOfFair& now, int step);
     void Add(AlbumPhoto photo);
-    void CompleteGroups();
+    void CompleteGroups(const std::string& album);
 
     const persistence::Saved<PhotoAlbumPersistableState> state;
     economy::InventoryService& inventory;

@@ -44,7 +44,7 @@ TEST_F(PhotoAlbumTest, FilmBringsPhotosByItselfAndGiftsToWhoTakesThem) {
 
     film = 145;  // all steps, and two that come after them
     EXPECT_EQ(album.GetExcess(), 5);
-    EXPECT_EQ(Claimed(album.ClaimAll()), "10 Coin,") << "what this game doesn't know is passed over";
+    EXPECT_EQ(Claimed(album.ClaimAll({plan, film, data})), "10 Coin,") << "what this game doesn't know is passed over";
     EXPECT_EQ(won.back(), "OpeningDay/") << "four photos are a group photo";
     EXPECT_TRUE(album.AreAllPhotosWon());
 }
@@ -53,8 +53,8 @@ TEST_F(PhotoAlbumTest, TheNextFairPaysCoinsForPhotosThatHeHas) {
     film = 40;
     album.CollectPhotos();
     data = {};
-    EXPECT_EQ(Claimed(album.ClaimAll()), "170 Coin,");
-    EXPECT_EQ(Claimed(album.ClaimAll()), "");
+    EXPECT_EQ(Claimed(album.ClaimAll({plan, film, data})), "170 Coin,");
+    EXPECT_EQ(Claimed(album.ClaimAll({plan, film, data})), "");
 }
 
 TEST_F(PhotoAlbumTest, PhotosOfTwoPhonesMakeAGroup) {

@@ -16,21 +16,20 @@ const mergeboard::MergeContent& MergeBoardEvent::Content() {
     return *content;
 }
 
-const mergeboard::MergeLevelBasicData* MergeBoardEvent::BoardNow() {
-    const auto* board = fair.Data() ? boards->Boards.Find(BoardId()) : nullptr;
-    return board ? board->GetData<mergeboard::MergeLevelBasicData>("mb") : nullptr;
+int MergeBoardEvent::FilmOf(const std::string& id) {
+    const auto* board = boards->Boards.Find(BoardOf(id));
+    const auto* basic = board ? board->GetData<mergeboard::MergeLevelBasicData>("mb") : nullptr;
+    return basic ? basic->PhotoAlbumCurrency : 0;
 }
 
 std::optional<album::AlbumOfFair> MergeBoardEvent::AlbumNow() {
     const auto meta = fair.Meta();
     if (!meta) return std::nullopt;
-    const auto* board = BoardNow();
-    return album::AlbumOfFair{{meta, &meta->Album}, board ? board->PhotoAlbumCurrency : 0, fair.Data()->Album};
+    return album::AlbumOfFair{{meta, &meta->Album}, FilmOf(fair.Id()), fair.Data()->Album};
 }
 
 // At a quiet moment on the map: the old one ends, the next one begins with full energy and a word of welcome.
 Routine<> MergeBoardEvent::AtMap(PlacementViewMediator& views, bool& breakFlow) {
-    if (!config->Enabled) fair.End();
     if (fair.IsOver()) co_await End(views);
     if (fair.Begin()) {
         energy.EnsureHasEnoughEnergy();
@@ -91,8 +90,8 @@ Routine<> MergeBoardEvent::Visit() {
         co_await End(needs.views);
 }
 
-int MergeBoardEvent::CoinsForEnergy() const {
-    const float coins = std::ceil(config->MergeEnergyConversionRate * static_cast<float>(energy.CurrentEnergy()));
+static int GetCoinsToReceive(float rate, int amount) {
+    const float coins = std::ceil(rate * static_cast<float>(amount));
     return std::isfinite(coins) ? std::max(static_cast<int>(coins), 0) : 0;
 }
 
@@ -100,12 +99,14 @@ int MergeBoardEvent::CoinsForEnergy() const {
 Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
     const bool hasWon = album.AreAllPhotosWon();
     co_await needs.story.PlayTask(storyline, hasWon ? "OutroWin" : "OutroLose");
-    const int amount = energy.CurrentEnergy(), coins = CoinsForEnergy();
+    const int amount = energy.CurrentEnergy(), film = album.GetExcess();
+    const int coins = GetCoinsToReceive(config->MergeEnergyConversionRate, amount) +
+                      GetCoinsToReceive(config->PhotoCurrencyConversionRate, film);
 
     auto& made = engine::Create<MergeBoardEndView>("MergeBoard/MergeBoardEndView");
     Handle<MergeBoardEndView> view = &made;
-    view->words->SetText(hasWon ? L::Get("Everybody got what they wished for!") : L::Get("What a lovely fair it was!"));
-    view->ShowAmounts(amount, coins);
+    view->words->SetText(hasWon ? L::Get("Your album is full of friends!") : L::Get("What a lovely fair it was!"));
+    view->ShowAmounts(amount, film, coins);
     bool isClaimed = false;
     On claimed{view->ClaimClicked, [&] { isClaimed = true; }};
     auto state = views.ShowView(*view);
@@ -118,22 +119,34 @@ Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
     RewardGiver::Granted granted;
     if (coins > 0) granted = needs.rewards.Grant({{InventoryItem::Coin, coins}}, "MergeEnergyConversion");
     fair.End();
-    if (granted && isClaimed) co_await FlyCoins(view, granted, amount, coins);
+    if (granted && isClaimed) co_await FlyCoins(view, granted, amount, film, coins);
 }
 
-void MergeBoardEvent::ClearBoard(const std::string& id) {
-    boards->Boards.Remove(BoardOf(id));
+// However it ends, the gifts that wait in the album are his. Energy is worth nothing any more: it becomes coins, too.
+void MergeBoardEvent::HasEnded(const Fair::Ended& over) {
+    const std::shared_ptr<const album::PhotoAlbumMetaData> plan(std::shared_ptr<void>(), &over.meta.Album);
+    auto gifts = album.ClaimAll({plan, FilmOf(over.id), over.data.Album});
+    for (auto& gift : gifts)
+        if (gift.ItemId == InventoryItem::MergeBoardEnergy)
+            gift = {InventoryItem::Coin, GetCoinsToReceive(config->MergeEnergyConversionRate, gift.Amount)};
+    needs.gifts.Give(ItemAmount::GetMergedItems(gifts), "PhotoAlbumInventoryRewards");
+    boards->Boards.Remove(BoardOf(over.id));
     boards.Save();
 }
 
-// While they fly to their counter, what is left of both amounts dwindles.
-Routine<> MergeBoardEvent::FlyCoins(Handle<MergeBoardEndView> view, RewardGiver::Granted granted, int energy,
+// While they fly to their counter, what is left of all amounts dwindles.
+Routine<> MergeBoardEvent::FlyCoins(Handle<MergeBoardEndView> view, RewardGiver::Granted granted, int energy, int film,
                                     int coins) {
+    const auto notShown = [&] { return needs.inventory.Coins() - needs.shown.GetVisualAmount(InventoryItem::Coin); };
+    const int later = notShown() - coins;  // out of the album
     On landed{needs.shown.VisualInventoryChanged, [&](const std::string& item) {
                   if (!view || item != InventoryItem::Coin) return;
-                  const int left = needs.inventory.Coins() - needs.shown.GetVisualAmount(item);
+                  const int left = notShown() - later;
                   const float part = std::clamp(static_cast<float>(left) / static_cast<float>(coins), 0.f, 1.f);
-                  view->ShowAmounts(static_cast<int>(std::nearbyint(part * static_cast<float>(energy))), left);
+                  const auto partOf = [part](int all) {
+                      return static_cast<int>(std::nearbyint(part * static_cast<float>(all)));
+                  };
+                  view->ShowAmounts(partOf(energy), partOf(film), left);
               }};
     const Vec3 from = view->coinsToReceiveLabel->GetTransform().Position();
     co_await granted->Animate([from](auto&) { return from; });

@@ -7,8 +7,10 @@
 //
 // Its energy comes back by itself, with every level that is won, and for coins.
 
+#include "game/feature/GiftsAtMap.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
+#include "game/features/fair/album/PhotoAlbumFlow.h"
 #include "game/features/fair/merge-board/MergeEnergy.h"
 #include "game/features/fair/merge-board/MergeShop.h"
 #include "game/features/fair/merge-board/MergeStatistics.h"
@@ -26,15 +28,17 @@ public:
     BUTTON(Confirm) Event<> Confirmed;
 };
 
-// What is left of the energy becomes coins.
+// What is left of energy and film becomes coins.
 class COMPONENT() MergeBoardEndView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> words;
     FIELD() Handle<ui::UILabel> energyToConvertLabel;
+    FIELD() Handle<ui::UILabel> photoCurrencyToConvertLabel;
     FIELD() Handle<ui::UILabel> coinsToReceiveLabel;
     BUTTON(Claim) Event<> ClaimClicked;
-    void ShowAmounts(int energy, int coins) {
+    void ShowAmounts(int energy, int film, int coins) {
         energyToConvertLabel->SetText(L::FormatNumber(energy));
+        photoCurrencyToConvertLabel->SetText(L::FormatNumber(film));
         coinsToReceiveLabel->SetText(L::FormatNumber(coins));
     }
 };
@@ -67,6 +71,8 @@ struct MergeBoardEvent : composition::SystemComposer {
         IShop& shop;
         GameItemsDistributor& items;
         RewardGiver& rewards;
+        GiftsAtMap& gifts;
+        content::DownloadRequestFactory& bundles;
         analytics::IAnalytics& analytics;
         home::HomeStory& story;
     } needs;
@@ -83,11 +89,13 @@ struct MergeBoardEvent : composition::SystemComposer {
          .enabled = [this] { return config->Enabled; },
          .conditions = {{"LevelReached",
                          [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }}},
-         .ended = [this](auto& over) { ClearBoard(over.id); }}};
+         .ended = [this](auto& over) { HasEnded(over); }}};
     EnergyTracker energy{needs.inventory, needs.regeneration, needs.life, config};
     EnergyOfLevels energyOfLevels{{needs.results, needs.places, needs.inventory, fair, config}};
     const persistence::Saved<mergeboard::MergeBoardDataPersistableState> boards{needs.settings};
     album::PhotoAlbum album{needs.settings, needs.inventory, [this] { return AlbumNow(); }};
+    FeatureBundle albumAssets{needs.bundles, needs.life, "PhotoAlbumAssets"};
+    album::PhotoAlbumFlow albumFlow{{album, albumAssets, needs.inventory, needs.rewards, needs.views}};
     MergeShop shop{needs.settings, needs.items, fair, config};
 
     MergeStatistics statistics{needs.settings, needs.analytics, fair, needs.inventory, needs.life};
@@ -110,12 +118,12 @@ struct MergeBoardEvent : composition::SystemComposer {
     const mergeboard::MergeContent& Content();
     std::string BoardId() { return BoardOf(fair.Id()); }
     std::string BoardOf(const std::string& id) { return Content().LevelGuid + "/" + id; }
-    const mergeboard::MergeLevelBasicData* BoardNow();  // as it was last saved; none before the first visit
+    int FilmOf(const std::string& id);  // as the board was last saved
     std::optional<album::AlbumOfFair> AlbumNow();
-    void ClearBoard(const std::string& id);
+    void HasEnded(const Fair::Ended& over);
     Routine<> Visit();
     Routine<> End(views::IViewPresentation& views);
-    Routine<> FlyCoins(Handle<MergeBoardEndView> view, RewardGiver::Granted granted, int energy, int coins);
+    Routine<> FlyCoins(Handle<MergeBoardEndView> view, RewardGiver::Granted granted, int energy, int film, int coins);
 
     void ShowEnergy();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
@@ -125,7 +133,6 @@ struct MergeBoardEvent : composition::SystemComposer {
     Routine<> Linked(bool& breakFlow);  // from a message on the phone; before his first visit he is greeted as usual
     void Enter(bool& breakFlow);
     Routine<> Clicked();
-    int CoinsForEnergy() const;
     std::unique_ptr<mergeboard::MergeContent> content;  // read when the player first comes
     OpenVisit open;
 };

@@ -97,6 +97,47 @@ TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
     EXPECT_TRUE(feature->boards->Boards.Guids.empty());
 }
 
+TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsPaidAtTheEnd) {
+    auto& view = Join();
+    feature->energy.AddExtraEnergy(100);
+    while (feature->album.Film() < 25) PlayStep(*view.Game());
+    const int gifts = 7 + 3 * ((feature->album.Film() - 10) / 10), coins = Inventory().Coins();
+    const int energy = feature->energy.CurrentEnergy();
+    Schedule(1);
+    game.Seconds(1);
+    SkipStory();
+    game.Await<MergeBoardEndView>().ClaimClicked.Raise();
+    game.Seconds(2);
+    EXPECT_FALSE(feature->fair.Data());
+    EXPECT_EQ(Inventory().Coins() - coins, gifts + std::ceil(1.5f * static_cast<float>(energy)));
+    EXPECT_TRUE(feature->album.Has({"GardenFair", "TeaForAll", "TeaTime"}));
+}
+
+// What was taken out of the chest lies on the board of the phone that has done it, and only one board holds.
+TEST(MergeChestTest, TwoPhonesNeitherLoseNorDoubleWhatIsInIt) {
+    using Pieces = std::vector<std::string>;
+    struct Case {
+        Pieces last, here, there;
+        int boardSavesThere;
+        Pieces merged;
+    };
+    for (auto& [last, here, there, saves, merged] : {
+             Case{{"Box1", "Rose5"}, {"Box1"}, {"Box1", "Rose5"}, 0, {"Box1"}},  // taken here, nobody played there
+             Case{{"Box1", "Rose5"}, {"Box1"}, {"Box1", "Rose5"}, 3, {"Box1", "Rose5"}},  // their board holds: it waits
+             Case{{"Box1"}, {"Box1", "Tea5"}, {}, 3, {"Tea5"}},                           // taken there, bought here
+             Case{{"Box1"}, {"Box1", "Box1"}, {"Box1", "Box1"}, 0, {"Box1", "Box1", "Box1"}},
+         }) {
+        MergeBoardInstanceCustomData before, mine, theirs;
+        before.RewardedPiecesQueue = last;
+        mine.RewardedPiecesQueue = here;
+        theirs.RewardedPiecesQueue = there;
+        mine.BoardSaves = 2;
+        theirs.BoardSaves = saves;
+        mine.MergeFromOther(theirs, &before);
+        EXPECT_EQ(mine.RewardedPiecesQueue, merged);
+    }
+}
+
 TEST_F(MergeBoardEventTest, WhoeverIsThereWhenItEndsIsToldSo) {
     auto& view = Join();
     game.Seconds(1);

@@ -2,8 +2,15 @@
 
 namespace features::merge_board {
 
+// What is in `all`, but not in `known`; one of each for one.
+static std::vector<std::string> Added(std::vector<std::string> all, const std::vector<std::string>& known) {
+    for (auto& piece : known)
+        if (const auto found = std::ranges::find(all, piece); found != all.end()) all.erase(found);
+    return all;
+}
+
 void MergeBoardInstanceCustomData::MergeFromOther(const MergeBoardInstanceCustomData& newest,
-                                                  const MergeBoardInstanceCustomData*) {
+                                                  const MergeBoardInstanceCustomData* last) {
     ShopProgress = std::max(ShopProgress, newest.ShopProgress);
     LastShopProgressDate = std::max(LastShopProgressDate, newest.LastShopProgressDate);
     WasFreeBubbleGranted |= newest.WasFreeBubbleGranted;
@@ -11,9 +18,15 @@ void MergeBoardInstanceCustomData::MergeFromOther(const MergeBoardInstanceCustom
     Album.MergeFromOther(newest.Album);
     FreeCooldownGrantedAmount = std::max(FreeCooldownGrantedAmount, newest.FreeCooldownGrantedAmount);
     FreeWindUpsGrantedAmount = std::max(FreeWindUpsGrantedAmount, newest.FreeWindUpsGrantedAmount);
-    for (auto& piece : newest.RewardedPiecesQueue)
-        if (std::ranges::find(RewardedPiecesQueue, piece) == RewardedPiecesQueue.end())
-            RewardedPiecesQueue.push_back(piece);
+
+    // The chest goes with the board that holds: what was taken out of it lies there. What either has put in is added.
+    const bool isBoardFromThere = !last || last->BoardSaves != newest.BoardSaves;
+    const auto& chest = isBoardFromThere ? newest.RewardedPiecesQueue : RewardedPiecesQueue;
+    const auto& other = isBoardFromThere ? RewardedPiecesQueue : newest.RewardedPiecesQueue;
+    auto merged = chest;
+    for (auto& piece : Added(other, last ? last->RewardedPiecesQueue : chest)) merged.push_back(piece);
+    RewardedPiecesQueue = std::move(merged);
+    BoardSaves = std::max(BoardSaves, newest.BoardSaves);
 }
 
 EnergyTracker::EnergyTracker(InventoryService& inventory, RegenerationItemService& regeneration,

@@ -66,7 +66,8 @@ struct CONFIG("MergeBoardConfig") MergeBoardConfig {
         MergeEnergyPerLevelAttemptsForRegularLevels;
     KEY("MergeEnergyPerLevelAttemptsForHardLevels") std::vector<MergeEnergyPerLevelAttempt>
         MergeEnergyPerLevelAttemptsForHardLevels;
-    KEY("MergeEnergyConversionRate") float MergeEnergyConversionRate = 0;  // coins for each one left at the end
+    KEY("MergeEnergyConversionRate") float MergeEnergyConversionRate = 0;      // coins for each one left at the end
+    KEY("PhotoCurrencyConversionRate") float PhotoCurrencyConversionRate = 0;  // the same for film
     KEY("MergeBubbledPiecesTutorialRequirementList") std::vector<std::string> MergeBubbledPiecesTutorialRequirementList;
     KEY("MergeShopConfig") MergeShopConfig MergeShopConfig;
 };
@@ -86,6 +87,7 @@ struct MergeBoardInstanceCustomData : FeatureInstanceCustomData {
     KEY("wg") bool WaitsForGreeting = false;                  // who closed the game in the middle of it hears it again
     KEY("rpq") std::vector<std::string> RewardedPiecesQueue;  // waiting in the chest on the board
     KEY("album") album::PhotoAlbumFairData Album;
+    KEY("bs") int BoardSaves = 0;  // so that it is known which phone's board holds
     void MergeFromOther(const MergeBoardInstanceCustomData& newest, const MergeBoardInstanceCustomData*);
 };
 using Fair = LiveFeature<MergeBoardMetaData, MergeBoardInstanceCustomData>;

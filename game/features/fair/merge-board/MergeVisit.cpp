@@ -159,6 +159,7 @@ void MergeVisit::CountSkip(PieceRole role) {
 void MergeVisit::Save(LevelData board, bool immediately) {
     if (!event.fair.Data()) return;
     event.boards->Boards.Update(event.BoardId(), std::move(board));
+    ++event.fair.Data()->BoardSaves;
     if (!immediately) return;
     event.album.CollectPhotos();
     event.fair.Save();
@@ -210,12 +211,13 @@ Routine<> MergeVisit::ShowFilm(int amount, Vec3 from) {
 }
 
 Routine<> MergeVisit::ShowAlbum() {
-    const auto gifts = event.album.ClaimAll();
-    if (gifts.empty()) co_return;
-    const auto granted = event.needs.rewards.Grant(gifts, "PhotoAlbumInventoryRewards");
-    event.fair.Save();
+    if (!event.albumAssets.AreAssetsReady()) {
+        event.albumAssets.StartDownload();
+        view->ShowMessage(L::Get("On its way!"), opener->GetTransform().Position());
+        co_return;
+    }
+    co_await event.albumFlow.Run();
     if (opener) opener->Refresh();
-    co_await event.needs.rewards.Show(granted, DefaultRewardData{});
 }
 
 Routine<> MergeVisit::ShowChain(std::string piece) {

@@ -1,0 +1,266 @@
+#include "game/features/fair/album/PhotoAlbumFlow.h"
+
+#include "game/audio/Sounds.h"
+#include "game/economy/RewardGrid.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+
+namespace features::album {
+
+using namespace foundation;
+
+Routine<> PhotoAlbumFlow::Run() {
+    needs.album.CollectPhotos();
+    if (!needs.album.Definition()) co_return;
+    view = &look.Create();
+    needs.views.ShowView(*view);
+    views::ScopedView closes{view};
+    OnExit end{[this] {
+        taps.clear();
+        magnified.Terminate();
+    }};
+    for (Page page = Page::Rewards; IsOpen() && page != Page::None;)
+        page = page == Page::Rewards ? co_await ShowRewards() : co_await ShowCollection();
+}
+
+AlbumPhoto PhotoAlbumFlow::PhotoOf(const GroupPhotoDefinition& of, const std::string& id) const {
+    return {needs.album.Definition()->Id, of.Id, id};
+}
+
+void PhotoAlbumFlow::MagnifyWhenTapped(AlbumPhotoDisplay& display, const AlbumPhoto& photo) {
+    taps.emplace_back(display.GetObject().Get<ui::UIButton>()->Clicked, [this, photo] {
+        if (canTap && magnified.IsTerminated() && needs.album.Has(photo))
+            magnified.Start(view->Magnify(TextureOf(photo.Id), ""));
+    });
+}
+
+// ---- The photos that are being won ----
+
+Routine<PhotoAlbumView::Page> PhotoAlbumFlow::ShowRewards() {
+    taps.clear();
+    canTap = false;
+    view->collection->SetActive(false);
+    view->rewards->SetActive(true);
+    group = &GroupToShow();
+    view->title->SetText(L::Get(group->Name));
+    ShowPhotos();
+    ShowStages();
+    co_await Wait{0.3f};
+    co_await FillBar();
+    co_await RevealPhotos();
+    if (!IsOpen()) co_return Page::None;
+    if (needs.album.IsNew(PhotoOf(*group))) {
+        co_await Wait{0.2f};
+        co_return Page::Collection;
+    }
+    if (needs.album.TakeFirstLook()) view->infoOverlay->SetActive(true);
+    canTap = true;
+    while (IsOpen() && !view->Wanted) {
+        if (const auto step = std::exchange(claimed, std::nullopt)) co_await Claim(*step);
+        co_await Frame{};
+    }
+    co_return IsOpen() ? *std::exchange(view->Wanted, std::nullopt) : Page::None;
+}
+
+// The first with something new, or else the one that is being won; when all are complete, the last.
+const GroupPhotoDefinition& PhotoAlbumFlow::GroupToShow() const {
+    const auto& groups = needs.album.Definition()->Groups;
+    for (auto& one : groups)
+        if (std::ranges::any_of(one.Photos, [&](auto& photo) { return needs.album.IsNew(PhotoOf(one, photo.Id)); }))
+            return one;
+    for (auto& one : groups)
+        if (!needs.album.Has(PhotoOf(one))) return one;
+    return groups.back();
+}
+
+void PhotoAlbumFlow::ShowPhotos() {
+    bool isNext = true;
+    for (size_t i = 0; i < std::min(view->photos.size(), group->Photos.size()); ++i) {
+        auto& display = *view->photos[i];
+        const auto& definition = group->Photos[i];
+        const AlbumPhoto photo = PhotoOf(*group, definition.Id);
+        if (!needs.album.Has(photo)) {
+            display.ShowHint(definition.Id, std::exchange(isNext, false) ? L::Get("Next photo") : "");
+        } else if (needs.album.IsNew(photo)) {
+            display.ShowHint(definition.Id, "");
+        } else {
+            display.Show(TextureOf(definition.Id), L::Get(definition.Caption));
+        }
+        MagnifyWhenTapped(display, photo);
+    }
+}
+
+Routine<> PhotoAlbumFlow::RevealPhotos() {
+    const Handle<PhotoAlbumView> shown = view;
+    for (size_t i = 0; shown && i < std::min(view->photos.size(), group->Photos.size()); ++i) {
+        const auto& definition = group->Photos[i];
+        const AlbumPhoto photo = PhotoOf(*group, definition.Id);
+        if (!needs.album.IsNew(photo)) continue;
+        auto& display = *view->photos[i];
+        co_await display.Reveal(TextureOf(definition.Id), L::Get(definition.Caption));
+        if (!shown) co_return;
+        needs.album.MarkAsSeen(photo);
+        const Vec3 place = display.GetTransform().LocalPosition();
+        view->shine->transform.SetLocalPosition({place.x, place.y, view->shine->transform.LocalPosition().z});
+        view->shine->SetActive(true);
+    }
+}
+
+// ---- Steps and their bar ----
+
+void PhotoAlbumFlow::ShowStages() {
+    stages = needs.album.Stages();
+    stageDisplays.clear();
+    const int seen = needs.album.SeenFilm();
+    view->stages->BeginAdding();
+    for (size_t i = 0; i < stages.size(); ++i) {
+        const auto& stage = stages[i];
+        auto& display = stageLook.Create();
+        if (stage.GivesPhoto()) {
+            display.icon->SetSprite("PhotoItem");
+            display.amountLabel->SetText("");
+        } else {
+            economy::SetSpriteForItem(needs.inventory, *display.icon, stage.Gift.ItemId);
+            display.amountLabel->SetText(economy::GetFormattedQuantity(needs.inventory, stage.Gift));
+        }
+        display.totalCurrencyRequiredLabel->SetText(std::to_string(stage.Film));
+        const bool isSeen = stage.Film <= seen;
+        display.Show(isSeen, isSeen && stage.IsClaimed);
+        taps.emplace_back(display.claimButton->Clicked, [this, i] {
+            if (canTap) claimed = static_cast<int>(i);
+        });
+        if (i == 0) LayBarBelow(display.GetObject());
+        view->stages->AddToContent(*ui::GetElement(display.GetObject()));
+        stageDisplays.emplace_back(&display);
+    }
+    view->stages->EndAdding();
+
+    SetBar(static_cast<float>(seen));
+}
+
+// From the first step's edge to the last one's.
+void PhotoAlbumFlow::LayBarBelow(Object& firstStep) {
+    stageWidth = ui::GetElementSize(firstStep).x;
+    bar = &barLook.Create();
+    const float width = stageWidth * static_cast<float>(stages.size());
+    bar->GetObject().SetParent(&firstStep, engine::Keep::Local);
+    bar->GetTransform().SetLocalPosition({(width - stageWidth) / 2, -58, -0.5f});
+    auto& element = *ui::GetElement(bar->GetObject());
+    element.SetSize({width, element.Size().y});
+}
+
+// From the middle of a step to the middle of the next one.
+float PhotoAlbumFlow::FillFor(float film) const {
+    float from = 0, start = -0.5f;
+    for (size_t i = 0; i < stages.size(); ++i) {
+        const float to = static_cast<float>(stages[i].Film), middle = static_cast<float>(i);
+        if (film < to) {
+            const float place = start + (film - from) / (to - from) * (middle - start);
+            return (place + 0.5f) / static_cast<float>(stages.size());
+        }
+        from = to;
+        start = middle;
+    }
+    return 1;
+}
+
+void PhotoAlbumFlow::SetBar(float film) {
+    const float fill = FillFor(film);
+    bar->SetFillAmount(fill);
+    auto& handle = *bar->GetObject().FindChild("handle");
+    bar->PlaceTransformAtFillPosition(handle, fill, handle.transform.LocalPosition().z);
+    handle.FindChild("amount")->Get<ui::UILabel>()->SetText(std::to_string(static_cast<int>(film)));
+    const float x = stageDisplays.front()->GetTransform().LocalPosition().x;
+    view->stages->SetScroll({-(x + stageWidth * (fill * static_cast<float>(stages.size()) - 0.5f)), 0});
+}
+
+Routine<> PhotoAlbumFlow::FillBar() {
+    const Handle<PhotoAlbumView> shown = view;
+    const int seen = needs.album.SeenFilm(), film = needs.album.Film();
+    const auto isNew = [&](const PhotoAlbum::Stage& stage) { return stage.IsReached && stage.Film > seen; };
+    const float seconds = std::min(0.7f, 3 / static_cast<float>(1 + std::ranges::count_if(stages, isNew)));
+    std::vector<Fiber> unlocking;
+    int from = seen;
+    const auto fill = [&](int to) {
+        return FiberAnimation::Animate(seconds, [this, shown, start = std::exchange(from, to), to](float part) {
+            if (shown) SetBar(static_cast<float>(start) + static_cast<float>(to - start) * part);
+        });
+    };
+    for (size_t i = 0; shown && i < stages.size(); ++i) {
+        if (!isNew(stages[i])) continue;
+        co_await fill(stages[i].Film);
+        if (shown) unlocking.emplace_back(stageDisplays[i]->Unlock(stages[i].IsClaimed));
+    }
+    if (shown && film > from) co_await fill(film);
+    while (std::ranges::any_of(unlocking, [](auto& one) { return !one.IsTerminated(); })) co_await Frame{};
+    if (shown) needs.album.MarkFilmAsSeen();
+}
+
+Routine<> PhotoAlbumFlow::Claim(int step) {
+    const auto gift = needs.album.Claim(step);
+    if (!gift) co_return;
+    const auto granted = needs.rewards.Grant({*gift}, "PhotoAlbumInventoryRewards");
+    auto& display = *stageDisplays[static_cast<size_t>(step)];
+    display.Show(true, true);
+    audio::Sounds::Play("Present");
+    QuickRewardData show;
+    show.WorldPos = display.GetTransform().Position();
+    co_await needs.rewards.Show(granted, show);
+}
+
+// ---- The collection ----
+
+Routine<PhotoAlbumView::Page> PhotoAlbumFlow::ShowCollection() {
+    taps.clear();
+    canTap = false;
+    const Handle<PhotoAlbumView> shown = view;
+    view->rewards->SetActive(false);
+    view->collection->SetActive(true);
+    const PhotoAlbumDefinition& album = *needs.album.Definition();
+    for (auto& one : album.Groups) {
+        if (!needs.album.IsNew(PhotoOf(one))) continue;
+        std::vector<Handle<Texture>> parts;
+        for (auto& photo : one.Photos) parts.push_back(TextureOf(photo.Id));
+        co_await view->Fuse(parts);
+        if (!shown) co_return Page::None;
+        needs.album.MarkAsSeen(PhotoOf(one));
+        co_await view->Magnify(TextureOf(one.Id), L::Get(one.Caption));
+        if (!shown) co_return Page::None;
+    }
+    ShowCollections();
+    canTap = true;
+    view->Wanted.reset();
+    while (IsOpen() && !view->Wanted) co_await Frame{};
+    co_return IsOpen() ? *std::exchange(view->Wanted, std::nullopt) : Page::None;
+}
+
+void PhotoAlbumFlow::ShowCollections() {
+    view->collections->BeginAdding();
+    for (auto& one : needs.album.Definition()->Groups) {
+        const bool isComplete = needs.album.Has(PhotoOf(one));
+        auto& display = isComplete ? groupPhotoLook.Create() : collectionLook.Create();
+        display.caption->SetText(L::Get(isComplete ? one.Caption : one.Name));
+        if (isComplete) {
+            display.groupPhoto->SetTexture(TextureOf(one.Id));
+            taps.emplace_back(display.groupPhoto->GetObject().Parent()->Get<ui::UIButton>()->Clicked, [this, &one] {
+                if (magnified.IsTerminated()) magnified.Start(view->Magnify(TextureOf(one.Id), L::Get(one.Caption)));
+            });
+        }
+        int won = 0;
+        for (size_t i = 0; i < std::min(display.photos.size(), one.Photos.size()); ++i) {
+            const AlbumPhoto photo = PhotoOf(one, one.Photos[i].Id);
+            if (needs.album.Has(photo)) {
+                ++won;
+                display.photos[i]->Show(TextureOf(photo.Id), "");
+            } else {
+                display.photos[i]->ShowHint(photo.Id, "");
+            }
+            MagnifyWhenTapped(*display.photos[i], photo);
+        }
+        if (display.count) display.count->SetText(fmt::format("{}/{}", won, one.Photos.size()));
+        view->collections->AddToContent(*ui::GetElement(display.GetObject()));
+    }
+    view->collections->EndAdding();
+}
+
+}  // namespace features::album

@@ -1,0 +1,66 @@
+#pragma once
+
+// One look into the album, from a tap on its button to the way back. What has happened since the last look is played first:
+// the bar fills, steps open, new photos turn over, and four of them become one. All of it is the player's already; who leaves
+// in the middle sees the rest the next time.
+
+#include "game/feature/FeatureBundle.h"
+#include "game/feature/RewardGiver.h"
+#include "game/features/fair/album/PhotoAlbumView.h"
+
+namespace features::album {
+
+class PhotoAlbumFlow {
+public:
+    struct Services {
+        PhotoAlbum& album;
+        const FeatureBundle& assets;
+        economy::InventoryService& inventory;
+        const RewardGiver& rewards;
+        views::IViewPresentation& views;
+    };
+    explicit PhotoAlbumFlow(Services needs) : needs(needs) {}
+    Routine<> Run();  // the bundle has arrived
+
+private:
+    using Page = PhotoAlbumView::Page;
+    bool IsOpen() const { return view && !view->IsClosing() && needs.album.IsOn(); }
+    Routine<Page> ShowRewards();
+    Routine<Page> ShowCollection();
+
+    const GroupPhotoDefinition& GroupToShow() const;
+    void ShowPhotos();
+    Routine<> RevealPhotos();
+    void ShowStages();
+    Routine<> FillBar();
+    void LayBarBelow(Object& firstStep);
+    void SetBar(float film);
+    float FillFor(float film) const;
+    Routine<> Claim(int step);
+    void ShowCollections();
+
+    AlbumPhoto PhotoOf(const GroupPhotoDefinition& group, const std::string& id = {}) const;
+    Handle<Texture> TextureOf(const std::string& id) const { return needs.assets.Load<Texture>("Photos/" + id); }
+    void MagnifyWhenTapped(AlbumPhotoDisplay& display, const AlbumPhoto& photo);
+
+    const Services needs;
+    const FeatureLook<PhotoAlbumView> look{needs.assets, "Views/PhotoAlbumView"};
+    const FeatureLook<StageDisplay> stageLook{needs.assets, "Widgets/StageDisplay"};
+    const FeatureLook<views::AnimatedProgressBar> barLook{needs.assets, "Widgets/StagesProgressBar"};
+    const FeatureLook<CollectionDisplay> collectionLook{needs.assets, "Widgets/CollectionDisplay"};
+    const FeatureLook<CollectionDisplay> groupPhotoLook{needs.assets, "Widgets/GroupPhotoDisplay"};
+
+    // Of the current look.
+    Handle<PhotoAlbumView> view;
+    const GroupPhotoDefinition* group = nullptr;
+    std::vector<PhotoAlbum::Stage> stages;
+    std::vector<Handle<StageDisplay>> stageDisplays;
+    Handle<views::AnimatedProgressBar> bar;
+    float stageWidth = 0;
+    std::optional<int> claimed;  // a step whose gift was tapped
+    bool canTap = false;
+    std::vector<On> taps;
+    Fiber magnified;
+};
+
+}  // namespace features::album

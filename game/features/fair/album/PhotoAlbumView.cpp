@@ -1,0 +1,181 @@
+#include "game/features/fair/album/PhotoAlbumView.h"
+
+#include "game/audio/Sounds.h"
+#include "game/foundation/FiberAnimation.h"
+
+namespace features::album {
+
+using audio::Sounds;
+using namespace foundation;
+
+static float Smooth(float part) { return part * part * (3 - 2 * part); }
+
+// ---- A photo ----
+
+void AlbumPhotoDisplay::Show(Handle<Texture> photo, const std::string& text) {
+    GetObject().Get<ui::UISprite>()->SetSprite("Photo");
+    picture->SetTexture(photo);
+    picture->GetObject().SetActive(true);
+    hint->GetObject().SetActive(false);
+    if (caption) caption->SetText(text);
+    if (tape) tape->SetActive(true);
+}
+
+void AlbumPhotoDisplay::ShowHint(const std::string& photoId, const std::string& text) {
+    GetObject().Get<ui::UISprite>()->SetSprite("PhotoEmpty");
+    picture->GetObject().SetActive(false);
+    hint->SetSprite("Hint" + photoId);
+    hint->GetObject().SetActive(true);
+    if (caption) caption->SetText(text);
+    if (tape) tape->SetActive(false);
+}
+
+Routine<> AlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text) {
+    const Handle<AlbumPhotoDisplay> self = this;
+    const Vec3 place = GetTransform().LocalPosition(), angles = GetTransform().LocalAngles(), near(0, 110, -20);
+    OnExit shown{[=] {
+        if (!self) return;
+        self->Show(photo, text);
+        self->GetTransform().SetLocalPosition(place);
+        self->GetTransform().SetLocalAngles(angles);
+        self->GetTransform().SetLocalScale(1);
+    }};
+    const auto pose = [=](float nearness, float width) {
+        if (!self) return;
+        const float scale = 1 + 0.8f * nearness;
+        self->GetTransform().SetLocalPosition(place + (near - place) * nearness);
+        self->GetTransform().SetLocalAngles(angles * (1 - nearness));
+        self->GetTransform().SetLocalScale({scale * width, scale, 1});
+    };
+    Sounds::Play("ViewOpen");
+    co_await FiberAnimation::Animate(0.35f, [=](float part) { pose(Smooth(part), 1); });
+    bool isTurned = false;
+    co_await FiberAnimation::Animate(
+        0.9f, [&, pose, self](float part) {  // three half turns; the picture is there from the second on
+            if (part > 0.5f && !std::exchange(isTurned, true) && self) {
+                self->Show(photo, text);
+                Sounds::Play("Magic");
+            }
+            pose(1, std::max(std::abs(std::cos(part * 3 * glm::pi<float>())), 0.02f));
+        });
+    co_await Wait{0.4f};
+    co_await FiberAnimation::Animate(0.35f, [=](float part) { pose(1 - Smooth(part), 1); });
+    Sounds::Play("Land");
+}
+
+// ---- A step ----
+
+void StageDisplay::Show(bool isUnlocked, bool wasClaimed) {
+    lockedIcon->SetActive(!isUnlocked);
+    claimedIcon->SetActive(wasClaimed);
+    claimButton->GetObject().SetActive(isUnlocked && !wasClaimed);
+}
+
+Routine<> StageDisplay::Unlock(bool wasClaimed) {
+    const Handle<StageDisplay> self = this;
+    const Vec3 place = lockedIcon->transform.LocalPosition();
+    OnExit end{[=] {
+        if (!self) return;
+        self->lockedIcon->transform.SetLocalPosition(place);
+        self->GetTransform().SetLocalScale(1);
+        self->Show(true, wasClaimed);
+    }};
+    Sounds::Play("Key");
+    co_await FiberAnimation::Animate(0.45f, [=](float part) {
+        if (!self) return;
+        self->lockedIcon->transform.SetLocalPosition(place + Vec3(0, 60 * part - 190 * part * part, 0));
+        self->GetTransform().SetLocalScale(1 + 0.12f * std::sin(part * glm::pi<float>()));
+    });
+}
+
+// ---- What comes near ----
+
+void PhotoAlbumView::ShowShade(bool shown, bool canTap) {
+    shade->GetObject().SetActive(shown);
+    tapToContinue->SetActive(shown && canTap);
+}
+
+Routine<> PhotoAlbumView::Magnify(Handle<Texture> photo, std::string caption) {
+    const Handle<PhotoAlbumView> self = this;
+    auto& shown = caption.empty() ? *simplePhoto : *widePhoto;
+    const Handle<Object> frame = shown.GetObject().Parent();
+    OnExit hidden{[=] {
+        if (!self) return;
+        frame->SetActive(false);
+        self->ShowShade(false);
+    }};
+    shown.SetTexture(photo);
+    widePhotoCaptionLabel->SetText(caption);
+    frame->SetActive(true);
+    ShowShade(true);
+    Sounds::Play("ViewOpen");
+    bool isTapped = false;
+    On tapped{TappedToContinue, [&] { isTapped = true; }};
+    co_await FiberAnimation::Animate(0.25f, [=](float part) {
+        if (frame) frame->transform.SetLocalScale(0.3f + 0.7f * Smooth(part));
+    });
+    while (self && !isTapped) co_await Frame{};
+    Sounds::Play("ViewClose");
+}
+
+Routine<> PhotoAlbumView::Fuse(std::vector<Handle<Texture>> parts) {
+    const Handle<PhotoAlbumView> self = this;
+    OnExit end{[=] {
+        if (!self) return;
+        self->fusion->SetActive(false);
+        self->flash->GetObject().SetActive(false);
+        self->ShowShade(false);
+    }};
+    for (size_t i = 0; i < fusedPhotos.size(); ++i) fusedPhotos[i]->Show(parts.at(i), "");
+    fusion->SetActive(true);
+    ShowShade(true, false);
+    bool isTapped = false;
+    On tapped{TappedToContinue, [&] { isTapped = true; }};
+    Fiber sliding(SlideTogether());
+    while (self && !isTapped && !sliding.IsTerminated()) co_await Frame{};
+    Sounds::Play("Win");
+}
+
+Routine<> PhotoAlbumView::SlideTogether() {
+    const Handle<PhotoAlbumView> self = this;
+    struct Way {
+        Handle<Object> photo;
+        Vec3 from;
+        float turn;
+    };
+    std::vector<Way> ways;
+    for (size_t i = 0; i < fusedPhotos.size(); ++i) {
+        Object& photo = fusedPhotos[i]->GetObject();
+        ways.push_back({&photo, photo.transform.LocalPosition(), i % 2 ? -5.0f : 6.0f});
+    }
+    OnExit back{[=] {
+        for (auto& way : ways)
+            if (way.photo) way.photo->transform.SetLocalPosition(way.from);
+    }};
+    co_await FiberAnimation::Animate(0.3f, [=](float part) {
+        for (auto& way : ways)
+            if (way.photo) way.photo->transform.SetLocalScale(Smooth(part));
+    });
+    co_await Wait{0.5f};
+    Sounds::Play("Shuffle");
+    const Vec3 pile(0, 20, 0);
+    co_await FiberAnimation::Animate(0.6f, [=](float part) {
+        const float way = part * part;
+        for (auto& one : ways) {
+            if (!one.photo) continue;
+            const Vec3 to(pile.x, pile.y, one.from.z);
+            one.photo->transform.SetLocalPosition(one.from + (to - one.from) * way);
+            one.photo->transform.SetLocalAngles({0, 0, one.turn * (1 - way) + 360 * way * (one.turn > 0 ? 1 : -1)});
+        }
+    });
+    if (!self) co_return;
+    const Handle<ui::UISprite> light = flash;
+    light->GetObject().SetActive(true);
+    co_await FiberAnimation::Animate(0.3f, [=](float part) {
+        if (!light) return;
+        light->GetTransform().SetLocalScale(0.3f + part);
+        light->SetAlpha(part);
+    });
+}
+
+}  // namespace features::album
