@@ -87,7 +87,7 @@ static Service& Own() {
 Schedule ScheduleOfWorld() {
     Service& world = Own();
     const auto lock = world.Lock();
-    return ScheduleInForce(world).Get();
+    return world.schedule->Get();
 }
 std::string Events(int count, const std::string& name) { return Own().DescribeEvents(count > 0 ? count : 20, name); }
 

@@ -45,12 +45,11 @@ void AddLiveContent(Service& service) {
                                         .Groups = found->second.Groups});
         return result;
     });
-    auto schedule = std::make_shared<ScheduleInForce>(service);
-    service.On(FeaturesGet, [&, schedule](Asked& asked, const FeaturesGetParametersV2& wanted) {
+    service.On(FeaturesGet, [&](Asked& asked, const FeaturesGetParametersV2& wanted) {
         // A player's days count from his first one, on whichever phone that was.
         const int64_t first = asked.user.empty() ? service.records.Get<Device>(asked.device).FirstSeen
                                                  : service.records.Get<User>(asked.user).FirstSeen;
-        auto list = schedule->Get().List(first, asked.now, wanted);
+        auto list = service.schedule->Get().List(first, asked.now, wanted);
         for (auto* features : {&list.Available, &list.Upcoming, &list.Unavailable, &list.Unsupported})
             for (auto& feature : *features) feature.Meta = WithAddress(feature.Meta, service.address);
         return list;

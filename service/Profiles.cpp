@@ -1,6 +1,7 @@
 #include "service/Profiles.h"
 
 #include "engine/base/DateTime.h"
+#include "service/Contests.h"
 #include "service/Others.h"
 #include "service/Teams.h"
 
@@ -36,6 +37,7 @@ void DeleteProfile(Service& service, const std::string& owner) {
     if (!profile) return;
     const std::string& id = profile->Record.Id;
     service.teams->Forget(id);
+    service.contests->Forget(id);
     service.records.Delete<ReceivedItems>(id);
     service.records.Delete<ProfileOwner>(id);
     service.records.Delete<Profile>(owner);

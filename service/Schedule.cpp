@@ -66,6 +66,7 @@ Schedule::Entry::Entry(std::string givenName, ScheduledFeature given)
     minDuration = static_cast<int>(seconds(feature.MinDuration));
     maxDuration = static_cast<int>(seconds(feature.MaxDuration));
     if (feature.Type.empty()) refuse("a feature needs a type");
+    if (feature.Contest && form == Form::FirstStart) refuse("a contest needs dates, the same for all players");
     if (last.form != form) refuse("\"start\" and \"end\" are of two forms");
     if (form == Form::Week || form == Form::Year) {
         if (every) refuse("it comes again by itself, without \"every\"");
@@ -147,6 +148,13 @@ std::set<std::string> Schedule::Types() const {
     std::set<std::string> types;
     for (auto& entry : entries) types.insert(entry.feature.Type);
     return types;
+}
+
+std::optional<Schedule::Contest> Schedule::FindContest(const std::string& id) const {
+    for (auto& entry : entries)
+        if (const auto turn = entry.feature.Contest ? entry.TurnOf(id) : std::nullopt)
+            return Contest{entry.feature.Type, entry.Begin(*turn, 0), entry.End(*turn, 0), *entry.feature.Contest};
+    return std::nullopt;
 }
 
 backend::FeaturesGetResultV2 Schedule::List(int64_t first, int64_t now,

@@ -17,6 +17,8 @@
 // "every" repeats the first two: "14d" after two weeks, and so on. By the calendar, all players begin and end together, at
 // midnight UTC, and meet in the same race. From which day of his a player takes part at all is decided by the game.
 //
+// In a contest ("contest", see Contests.h) players are compared, so it has dates.
+//
 // Each turn is a feature of its own. Its id is the file's name and the turn, "Survey-0", "Survey-1" …, or the day on which
 // it begins, "Race-2027-02-12": so a file that has been in force keeps its name, and its "start" stays as it is.
 
@@ -30,6 +32,13 @@ class Service;
 // "2d", "90m", "1h 30m": seconds. Throws for anything else.
 double ReadDuration(std::string_view text);
 
+// How many points are won in a contest: for the service alone, which makes rivals of it, and finds out who can't be true.
+struct ContestPace {
+    KEY("usualADay") int UsualADay = 0;  // by a player in the middle
+    KEY("usualOfLevel") int UsualOfLevel = 0;
+    KEY("mostOfLevel") int MostOfLevel = 0;  // that anybody can win with one
+};
+
 struct ScheduledFeature {
     KEY("type") std::string Type;  // which part of the game handles it
     KEY("start") std::string Start = "0d";
@@ -37,6 +46,7 @@ struct ScheduledFeature {
     KEY("every") std::optional<std::string> Every;  // once, if it is left out
     KEY("minDuration") std::optional<std::string> MinDuration;
     KEY("maxDuration") std::optional<std::string> MaxDuration;  // of those that have joined; else until its end
+    KEY("contest") std::optional<ContestPace> Contest;
     KEY("meta") Json Meta = Json::Object{};
     KEY("metaVersion") std::optional<int> MetaVersion;  // else the one that the game wants
 };
@@ -49,6 +59,13 @@ public:
     // What a player is told whose first day began at `first`.
     backend::FeaturesGetResultV2 List(int64_t first, int64_t now, const backend::FeaturesGetParametersV2& asked) const;
     std::set<std::string> Types() const;
+
+    struct Contest {
+        std::string type;
+        int64_t starts, ends;
+        ContestPace pace;
+    };
+    std::optional<Contest> FindContest(const std::string& id) const;  // by the feature's id
 
 private:
     enum class Form { FirstStart, Date, Year, Week };

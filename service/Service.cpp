@@ -9,6 +9,7 @@
 #include "engine/base/Files.h"
 #include "game/backend/Signature.h"
 #include "game/foundation/Logging.h"
+#include "service/Contests.h"
 #include "service/Players.h"
 #include "service/Teams.h"
 
@@ -107,6 +108,7 @@ Service::Service(const std::string& path, std::string secret)
         clock.Travel(seconds);
         return {};
     });
+    schedule = std::make_unique<ScheduleInForce>(*this);
     AddPlayers(*this);
     AddProgress(*this);
     AddLiveContent(*this);
@@ -115,6 +117,7 @@ Service::Service(const std::string& path, std::string secret)
     AddSupport(*this);
     AddBundles(*this);
     teams = std::make_unique<Teams>(*this);
+    contests = std::make_unique<Contests>(*this);
 }
 Service::~Service() = default;
 

@@ -105,6 +105,8 @@ private:
     engine::Database& file;
 };
 
+class Contests;
+class ScheduleInForce;
 class Teams;
 
 class Service {
@@ -149,7 +151,9 @@ public:
     engine::Database file;
     Records records{file};
     WorldClock clock{file};
+    std::unique_ptr<ScheduleInForce> schedule;
     std::unique_ptr<Teams> teams;
+    std::unique_ptr<Contests> contests;
 
 private:
     struct Call {

@@ -201,6 +201,7 @@ void CoinAftermath::Settle(PlayLevelImplementation& game) {
     settings = isHard ? config->HardLevelSettings : config->RegularLevelSettings;
     plan = MakePlan(*game.Board(), settings);
     coinsToReceive = settings.BaseCoinsAmount + plan.coins;
+    for (auto& [piece, kind] : plan.replacements) PieceReplaced.Raise(*piece);
     results.LevelWon(coinsToReceive);
 }
 

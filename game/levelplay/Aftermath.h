@@ -74,6 +74,7 @@ public:
                   ConfigGetter<CoinAftermathConfig> config);
 
     Event<> AftermathStarted;
+    Event<const match3::Entity&> PieceReplaced;  // by a spare move; told in the frame of the win
 
     // What the board's power pieces and the spare moves come to.
     struct Plan {

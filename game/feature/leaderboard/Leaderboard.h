@@ -97,6 +97,7 @@ class TournamentRewards {
 public:
     static constexpr int NoReward = INT32_MAX;
 
+    TournamentRewards() = default;
     TournamentRewards(std::vector<TournamentRankReward> rankRewards, std::vector<ItemAmount> defaultRewards);
 
     const std::vector<ItemAmount>& GetRankRewards(int rank) const;  // the default for who has none

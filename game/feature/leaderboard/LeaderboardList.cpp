@@ -24,6 +24,8 @@ void LeaderboardItem::Show(const TournamentLeaderboardEntry& entry, const Tourna
     if (nameLabel) accounts::ShowName(*nameLabel, entry.LeaderboardUser.Name);
     if (avatar) avatar->Show(entry.LeaderboardUser.Avatar);
     if (mine) mine->SetActive(entry.IsLocalUser());
+    if (background && entry.Rank >= 1 && entry.Rank <= std::ssize(metals))
+        background->SetColor(metals[static_cast<size_t>(entry.Rank - 1)]);
     choose(rankSprite, badges, entry.Rank - 1);
     choose(rankRewardSprite, presents, rewards.GetRankRewardIndex(entry.Rank));
     if (rewardTooltip) rewardTooltip->Initialize(economy::TooltipItems(inventory, rewards.GetRankRewards(entry.Rank)));

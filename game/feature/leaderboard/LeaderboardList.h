@@ -27,7 +27,10 @@ public:
     FIELD() Handle<ui::UISprite> rankSprite;        // the first three
     FIELD() Handle<ui::UISprite> rankRewardSprite;  // the present for this rank
     FIELD() Handle<views::RewardTooltip> rewardTooltip;
-    FIELD() Handle<Object> mine;  // sets the player's own row off
+    FIELD() Handle<ui::UISprite> background;
+    FIELD() std::vector<engine::Color> metals;     // that it has in the first places
+    FIELD() Handle<ui::UISprite> objectiveSprite;  // what the points are; the contest's own
+    FIELD() Handle<Object> mine;                   // sets the player's own row off
 
     void Show(const TournamentLeaderboardEntry& entry, const TournamentRewards& rewards,
               const economy::InventoryService& inventory);

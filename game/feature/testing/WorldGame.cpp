@@ -4,7 +4,9 @@
 
 #include <filesystem>
 
+#include "engine/base/DateTime.h"
 #include "game/backend/Signature.h"
+#include "game/liveops/FeatureManager.h"
 #include "service/InGame.h"
 
 namespace features {
@@ -21,6 +23,24 @@ WorldGame::~WorldGame() {
     backend.otherwise = nullptr;
     world.reset();
     std::filesystem::remove_all(folder);
+}
+
+void WorldGame::Away(const std::string& untilDate) {
+    constexpr int64_t aMinute = 60;  // the phone's clock and the world's differ by a moment
+    const auto date = engine::DateTime::Parse(untilDate, "yyyy-MM-dd");
+    AwayInWorld(static_cast<int64_t>(date.value().ToUnix()) + aMinute - Now());
+}
+
+void WorldGame::AwayInWorld(int64_t seconds) {
+    world->Travel(static_cast<double>(seconds));
+    Away(seconds);
+}
+
+void WorldGame::FollowSchedule() {
+    backend.answers.erase(backend::FeaturesGet.path);
+    Frames(1);
+    Get<liveops::FeatureManager>().UpdateFeatureLists();
+    Frames(3);
 }
 
 Json WorldGame::Phone::Ask(const std::string& endpoint, Json parameters) {

@@ -8,6 +8,12 @@
 //     WorldGame::Phone ann(game, "Ann");                         // of somebody else, without a game
 //     ann.Ask(backend::SendTeamChatMessage, {"Good morning!"});
 //     game.world->Travel(3600);                                  // for everybody
+//
+// Features are on as a test says (TestGame.h), or as the packaged schedule does:
+//
+//     game.Away("2026-01-09");                                   // time passes, for him and for all others
+//     game.Get<CollectionLeague>();
+//     game.FollowSchedule();
 
 #include "game/backend/Accounts.h"
 #include "game/feature/testing/TestGame.h"
@@ -19,6 +25,20 @@ class WorldGame : public TestGame {
 public:
     WorldGame();
     ~WorldGame();
+
+    using TestGame::Away;
+    void Away(const std::string& untilDate);
+    void AwayInWorld(int64_t seconds);
+    void FollowSchedule();  // of those that have been asked for
+
+    template <class T> T Wait(Routine<T> routine) {
+        std::optional<T> result;
+        Fiber waiting([](this auto, Routine<T> routine, std::optional<T>& result) -> Routine<> {
+            result.emplace(co_await std::move(routine));
+        }(std::move(routine), result));
+        for (int i = 0; i < 600 && !result; ++i) Frames(1);
+        return std::move(result.value());
+    }
 
     class Phone {
     public:

@@ -1,0 +1,49 @@
+#pragma once
+
+// For a week each piece of one kind counts that a won level has brought.
+
+#include "game/features/contests/league/LeagueScreens.h"
+#include "game/features/contests/league/LevelGoal.h"
+#include "game/levelplay/AroundLevel.h"
+
+namespace features::contests {
+
+struct CONFIG("CollectionLeague") CollectionLeagueConfig : LeagueConfig {};
+
+struct CollectionLeague : composition::SystemComposer {
+    struct Needs {
+        LeagueServices& league;
+        LeagueScreenServices& screens;
+        LevelGoalServices& goals;
+        ConfigurationService& configuration;
+        levelplay::LevelResults& results;
+        levelplay::LevelPlaces& places;
+    } needs;
+    static constexpr auto name = "CollectionLeague";
+    const ConfigGetter<CollectionLeagueConfig> config = needs.configuration.GetConfiguration<CollectionLeagueConfig>();
+    League league{needs.league,
+                  {.type = "collection-league",
+                   .name = name,
+                   .config = [this]() -> const LeagueConfig& { return *config; },
+                   .metaVersion = 6,
+                   .oldestMetaVersion = 2}};
+    LevelGoal goal{needs.goals, name, [this] { return Objective(); }};
+    On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) {
+                   if (!level.IsWon()) return;
+                   league.Won(level.Counted(name));
+                   league.Send();
+               }};
+    LeagueScreens screens{needs.screens,
+                          league,
+                          {.popUp = "CollectionLeaguePopups",
+                           .button = "CollectionLeague/CollectionLeagueMapButton",
+                           .badge = "CollectionLeague/CollectionLeagueLevelStartBadge",
+                           .objective = [](auto& meta) { return TournamentGoalData(meta.ObjectiveType).Look(); },
+                           .invitation = [this] { return Invitation(); }}};
+
+private:
+    std::string Objective() const { return league.event.IsOn() ? league.event.Meta()->ObjectiveType : ""; }
+    std::string Invitation() const;
+};
+
+}  // namespace features::contests

@@ -1,0 +1,296 @@
+#include "game/features/contests/league/League.h"
+
+#include "game/features/contests/league/LeagueReports.h"
+#include "game/liveops/FeatureManager.h"
+
+namespace features::contests {
+
+// ---- Two phones ----
+
+void LeagueInstanceCustomData::MergeFromOther(const LeagueInstanceCustomData& newest,
+                                              const LeagueInstanceCustomData* last) {
+    using Data = LeagueInstanceCustomData;
+    if (JoinedInstanceId.empty()) {
+        JoinedInstanceId = newest.JoinedInstanceId;
+        TournamentBucketId = newest.TournamentBucketId;
+    }
+    persistence::AddUp(*this, newest, last, &Data::QualifyingGoalProgress, &Data::Score);
+    for (auto highest : {&Data::BestProgress, &Data::SubmittedScore, &Data::HighestClaimedGroupRewardIndex,
+                         &Data::LastShownQualificationProgress, &Data::LastShownGroupGoalProgress})
+        this->*highest = std::max(this->*highest, newest.*highest);
+    HasClaimedQualifyingReward |= newest.HasClaimedQualifyingReward;
+    InfoViewShown |= newest.InfoViewShown;
+}
+
+void LeagueTypeCustomData::MergeFromOther(const LeagueTypeCustomData& newest, const LeagueTypeCustomData*) {
+    TimesSeenInfoView = std::max(TimesSeenInfoView, newest.TimesSeenInfoView);
+    if (newest.ChangedTimestamp < ChangedTimestamp) return;
+    CurrentTier = newest.CurrentTier;
+    ChangedTimestamp = newest.ChangedTimestamp;
+}
+
+// ---- What it is ----
+
+TournamentRequestError ErrorOf(const backend::ReplyStatus& status) {
+    using enum TournamentRequestError;
+    using namespace backend::tournament_refusals;
+    if (status.errorInfo == notRunning) return JoinWindowEnded;
+    if (status.errorInfo == hasEnded) return SubmitWindowEnded;
+    if (status.errorInfo == noEntry || status.code == backend::ReturnCode::NotFound) return TournamentNotFound;
+    return status.WasSuccessful() ? NoError : UnknownError;
+}
+
+static LeagueEvent::Options EventOf(const League::Options& options, const LeagueServices::Needs& needs) {
+    std::vector<LeagueEvent::Condition> conditions{
+        {"LevelReached", [&] { return needs.levels.CurrentLevel() >= options.config().LevelRequired; }}};
+    for (auto& more : options.conditions) conditions.push_back(more);
+    return {.type = options.type,
+            .metaVersion = options.metaVersion,
+            .moment = Moment::Own,
+            .enabled = [&] { return options.config().FeatureEnabled; },
+            .conditions = std::move(conditions),
+            .upgrade =
+                [&](Json meta, int from) {
+                    return from >= options.oldestMetaVersion ? std::optional(std::move(meta)) : std::nullopt;
+                }};
+}
+
+League::League(const LeagueServices& services, Options given)
+    : options(std::move(given)),
+      event(services.needs.features, EventOf(options, services.needs)),
+      needs(services.needs),
+      changed(event.Changed, [this] {
+          if (!event.Data()) latest.reset();
+      }) {}
+
+template <class Event> Event League::About(Event report) const {
+    report.FeatureType = options.type;
+    report.FeatureInstanceId = event.Id();
+    if (HasJoined()) report.TournamentId = event.Data()->TournamentBucketId;
+    return report;
+}
+
+// ---- Taking part ----
+
+bool League::HasQualified() const {
+    return event.Data() && event.Data()->QualifyingGoalProgress >= event.Meta()->QualifyingGoalAmount;
+}
+
+void League::Won(int points) {
+    if (!event.IsOn() || points < 1) return;
+    auto& data = *event.Data();
+    const bool hadQualified = HasQualified();
+    const int missing = std::max(0, QualifyingGoal() - data.QualifyingGoalProgress), used = std::min(points, missing);
+    data.QualifyingGoalProgress += used;
+    if (points > used) options.counts(data, points - used);
+    event.Save();
+    if (!hadQualified && HasQualified())
+        needs.analytics.LogEvent(About(TournamentQualifiedEvent{.SurplusScore = points - used}));
+}
+
+RewardGiver::Granted League::ClaimQualificationRewards() {
+    if (!HasQualified() || event.Data()->HasClaimedQualifyingReward) return nullptr;
+    event.Data()->HasClaimedQualifyingReward = true;
+    event.Save();
+    if (QualifyingGoal() < 1 || Config().QualificationRewards.empty()) return nullptr;
+    return needs.rewards.Grant(Config().QualificationRewards, options.name + "QualifyingReward");
+}
+
+// ---- The list ----
+
+static TournamentLeaderboard ReadLeaderboard(const backend::GenericTournamentProfileBaseResponseDTO& answer,
+                                             const accounts::Profile& own) {
+    if (!answer.Competitors) return {};
+    std::vector<TournamentLeaderboardEntry> rows;
+    for (auto& entry : answer.Competitors->Entries)
+        rows.push_back(
+            {.ProfileId = entry.Profile, .Score = static_cast<int>(entry.Score[backend::tournamentPoints].Int())});
+    std::vector<accounts::Profile> profiles;
+    for (auto& profile : answer.Competitors->Profiles) profiles.push_back(accounts::Profile::From(profile));
+    return BuildLeaderboard(std::move(rows), profiles, answer.Entry ? answer.Entry->Profile : "", own);
+}
+
+bool League::HasUnsentPoints() const { return event.Data()->WholeScore() > event.Data()->SubmittedScore; }
+
+Json League::Points() const { return Json::Object{{backend::tournamentPoints, event.Data()->WholeScore()}}; }
+
+template <class Result>
+TournamentRequestError League::Take(const backend::Reply<Result>& reply, const std::string& id, const char* request) {
+    if (event.Id() != id) return Error::UnknownError;
+    const Error error = ErrorOf(reply);
+    if (error != Error::NoError) {
+        needs.analytics.LogEvent(About(TournamentRequestErrorEvent{.ClientErrorCategory = static_cast<int>(error),
+                                                                   .ServerErrorCode = static_cast<int>(reply.code),
+                                                                   .RequestType = request,
+                                                                   .ServerErrorMessage = reply.errorInfo}));
+        return error;
+    }
+    if constexpr (requires { reply.result.Competitors; })
+        latest = ReadLeaderboard(reply.result, needs.profiles.GetLocalProfile());
+    return Error::NoError;
+}
+
+Routine<TournamentRequestError> League::Join() {
+    const std::string id = event.Id();
+    const int score = event.Data()->WholeScore(), tier = Tier();
+    const Json about = Json::Object{{"tier", tier}, {"level", needs.levels.CurrentLevel()}};
+    const auto reply = co_await needs.backend.Call(backend::GenericTournamentProfileJoin, {{id}, about, Points()},
+                                                   backend::Priority::Interactive);
+    const Error error = Take(reply, id, "Join");
+    if (error != Error::NoError || !reply.result.Entry) co_return error;
+    auto& data = *event.Data();
+    data.JoinedInstanceId = id;
+    data.TournamentBucketId = std::to_string(reply.result.Entry->TournamentId);
+    data.SubmittedScore = std::max(data.SubmittedScore, score);
+    event.Save();
+    needs.analytics.LogEvent(About(TournamentJoinedEvent{.StartingScore = score, .League = tier}));
+    co_return error;
+}
+
+Routine<TournamentRequestError> League::Submit() {
+    const std::string id = event.Id();
+    const int score = event.Data()->WholeScore();
+    const auto reply = co_await needs.backend.Call(backend::GenericTournamentProfileSubmit, {{id}, Points()});
+    const Error error = Take(reply, id, "Submit");
+    if (error != Error::NoError) co_return error;
+    event.Data()->SubmittedScore = std::max(event.Data()->SubmittedScore, score);  // more may have been won meanwhile
+    event.Save();
+    co_return co_await AskForStatus();
+}
+
+Routine<TournamentRequestError> League::AskForStatus() {
+    const std::string id = event.Id();
+    const auto reply =
+        co_await needs.backend.Call(backend::GenericTournamentProfileStatus, {id}, backend::Priority::Interactive);
+    co_return Take(reply, id, "Status");
+}
+
+Routine<TournamentRequestError> League::Synchronize() {
+    while (!sending.IsTerminated()) co_await Frame{};
+    if (!event.Data()) co_return Error::UnknownError;
+    if (HasJoined()) {
+        const Error error = HasUnsentPoints() ? co_await Submit() : co_await AskForStatus();
+        if (error != Error::TournamentNotFound || !event.IsOn()) co_return error;
+        event.Data()->JoinedInstanceId.clear();  // the service has lost it, or he plays under another name now
+    }
+    co_return co_await Join();
+}
+
+void League::Send() {
+    if (event.IsOn() && HasJoined() && HasUnsentPoints() && sending.IsTerminated()) sending.Start(SendAll());
+}
+
+Routine<> League::SendAll() {
+    while (event.IsOn() && HasUnsentPoints())
+        if (co_await Submit() != Error::NoError) co_return;  // with the next win, or when he looks at the list
+}
+
+bool League::HasNews() const {
+    if (!latest || !HasJoined()) return false;
+    auto& data = *event.Data();
+    auto goals = GroupGoals();
+    int claimed = data.HighestClaimedGroupRewardIndex;
+    if (!GroupGoalTrack(goals, latest->GetTotalScore(), claimed).Waiting().empty()) return true;
+    const int interval = Config().MinimumAutomaticLeaderboardInterval;
+    if (interval >= 0 && needs.features.ServerTime() - data.LeaderboardShowTime <= interval) return false;
+    return data.LastShownLeaderboardRank > 0 &&
+           SegmentOf(latest->GetUserRank()) != SegmentOf(data.LastShownLeaderboardRank);
+}
+
+void League::ListWasShown() {
+    auto& data = *event.Data();
+    data.LastShownLeaderboardRank = latest->GetUserRank();
+    data.LastShownGroupGoalProgress = latest->GetTotalScore();
+    data.LeaderboardShowTime = needs.features.ServerTime();
+    event.Save();
+}
+
+// ---- What it gives ----
+
+std::vector<ItemAmount> League::DefaultRewards() const {
+    return event.Data() ? OwnOrCommon(event.Meta()->DefaultRewards, Config().DefaultRewards) : Config().DefaultRewards;
+}
+
+TournamentLeagueTiers League::Tiers() const {
+    return {event.Data() ? OwnOrCommon(event.Meta()->Tiers, Config().Tiers) : Config().Tiers, DefaultRewards(),
+            event.Always().CurrentTier};
+}
+
+int League::Tier() const { return Tiers().CurrentTier(); }
+int League::HighestTier() const { return Tiers().NumberOfTiers() - 1; }
+TournamentLeagueTierConfig League::TierConfig() const { return Tiers().GetCurrentTierConfig(); }
+LeagueSegment League::SegmentOf(int rank) const { return Tiers().GetSegmentForRank(rank); }
+TournamentRewards League::Rewards() const { return Tiers().Rewards(); }
+
+std::vector<TournamentGroupGoalConfig> League::GroupGoals() const {
+    if (!event.Data() || !event.Meta()->EnableGroupGoals) return {};
+    return SortedGoals(OwnOrCommon(event.Meta()->GroupGoals, Config().GroupGoals));
+}
+
+std::vector<RewardGiver::Granted> League::ClaimGroupGoals() {
+    std::vector<RewardGiver::Granted> granted;
+    const auto goals = GroupGoals();
+    auto track = GroupGoalTrack(goals, latest->GetTotalScore(), event.Data()->HighestClaimedGroupRewardIndex);
+    while (auto goal = track.TakeNext()) {
+        granted.push_back(needs.rewards.Grant(goals[static_cast<size_t>(*goal)].Rewards, options.name + "GroupGoal"));
+        needs.analytics.LogEvent(About(TournamentGroupGoalObtainedEvent{.GroupGoalObtained = *goal}));
+    }
+    event.Save();
+    return granted;
+}
+
+// ---- The end ----
+
+Routine<League::Outcome> League::Finish() {
+    const std::string id = event.Id();
+    if (!HasJoined()) co_return ThankForTakingPart(End::NeverJoined, options.name + "Participation");
+    const auto reply =
+        co_await needs.backend.Call(backend::GenericTournamentProfilePresent, {id}, backend::Priority::Interactive);
+    const Error error = Take(reply, id, "Present");
+    using enum backend::PresentResponseResult;
+    if (event.Id() != id) co_return Outcome();
+    if (error == Error::TournamentNotFound || (error == Error::NoError && reply.result.PresentResult == NoValidEntry))
+        co_return ThankForTakingPart(End::NotFound, options.name + "TournamentNotFound");
+    if (error == Error::NoError && reply.result.PresentResult == Presented) co_return Settle();
+    if (error == Error::NoError && reply.result.PresentResult == PreviouslyPresented) {
+        event.End();
+        co_return Outcome{.end = End::TakenElsewhere};
+    }
+    co_return Outcome();
+}
+
+// Reward, tier and end are one step, so that a game that is killed now neither loses nor doubles any of them.
+League::Outcome League::Settle() {
+    const int rank = latest->GetUserRank(), tier = Tier();
+    Outcome outcome{.end = End::Presented,
+                    .meta = event.Meta(),
+                    .board = *latest,
+                    .prizes = Rewards(),
+                    .tier = tier,
+                    .segment = SegmentOf(rank)};
+    outcome.pointsTooLate = std::max(0, event.Data()->WholeScore() - latest->GetUserScore());
+    outcome.rewards = ClaimGroupGoals();
+    if (auto& items = outcome.prizes.GetRankRewards(rank); !items.empty())
+        outcome.rewards.push_back(needs.rewards.Grant(items, options.name + "Reward"));
+    needs.analytics.LogEvent(About(TournamentEndedEvent{
+        .FinalScore = latest->GetUserScore(),
+        .FinalRank = rank,
+        .LeagueAdvancement = std::string(engine::TypeOf<LeagueSegment>.NameOf(static_cast<int>(outcome.segment))),
+        .HighestGroupGoalAchieved = event.Data()->HighestClaimedGroupRewardIndex + 1}));
+    Tiers().ResolveTier(rank);
+    outcome.newTier = Tier();
+    if (outcome.newTier != tier) event.Always().ChangedTimestamp = needs.features.ServerTime();
+    event.End();
+    return outcome;
+}
+
+// Whoever was let in gets something, whatever has become of his list.
+League::Outcome League::ThankForTakingPart(End end, const std::string& tag) {
+    Outcome outcome{.end = end};
+    if (HasQualified() && QualifyingGoal() > 0 && !DefaultRewards().empty())
+        outcome.rewards.push_back(needs.rewards.Grant(DefaultRewards(), tag));
+    event.End();
+    return outcome;
+}
+
+}  // namespace features::contests

@@ -1,0 +1,71 @@
+#pragma once
+
+// How a league meets the player: by a button on the map and one at a level's start, and by what comes up by itself, which is its
+// beginning, its end, and whatever has changed in his list.
+//
+//     LeagueScreens screens{needs.screens, league, {.button = "CollectionLeague/CollectionLeagueMapButton", …}};
+//
+// The end's reward is his before anything shows it; who is away at the end finds it when he comes back.
+
+#include "game/feature/MapButton.h"
+#include "game/features/contests/league/LeagueViews.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/liveops/Placements.h"
+
+namespace features::profile {
+struct Profile;
+}
+
+namespace features::contests {
+
+struct LeagueScreenServices : composition::SystemComposer {
+    struct Needs {
+        views::IViewPresentation& views;
+        ButtonAreaRegistration& buttons;
+        Placements& placements;
+        levelplay::LevelFlows& levelFlows;
+        InventoryService& inventory;
+        RewardGiver& rewards;
+        profile::Profile& profile;
+    } needs;
+};
+
+class LeagueScreens {
+public:
+    struct Looks {
+        std::string popUp;   // its id
+        std::string button;  // on the map
+        std::string badge;   // at a level's start
+        std::string board = "Contests/LeagueMapView";
+        std::string qualification = "Contests/LeagueQualificationView";
+        std::string end = "Contests/LeagueEndView";
+        std::function<ObjectiveLook(const LeagueMetaData&)> objective;
+        std::function<std::string()> invitation;                      // what to collect to be let in
+        std::function<Routine<>(views::IViewPresentation&)> explain;  // none: its tiers
+    };
+    LeagueScreens(const LeagueScreenServices& services, League& league, Looks looks);
+
+    Routine<> Open(views::IViewPresentation& views, bool& hasBegunLevel);
+
+private:
+    Routine<> AtMap(PlacementViewMediator& views, bool& hasBegunLevel);
+    Routine<> OpenByButton();
+    Routine<> AskToQualify(views::IViewPresentation& views, bool& hasBegunLevel);
+    Routine<> ShowBoard(views::IViewPresentation& views, bool& hasBegunLevel);
+    Routine<> FillBoard(Handle<LeagueMapView> view);
+    Routine<> ShowInfo(views::IViewPresentation& views);
+    Routine<> Finish();
+    Routine<> ShowEnd(views::IViewPresentation& views, League::Outcome outcome);
+    Routine<> ShowRewards(std::vector<RewardGiver::Granted> granted);
+    MapButton::Options ButtonIn(const char* area, const std::string& look);
+
+    const LeagueScreenServices::Needs& needs;
+    League& league;
+    const Looks looks;
+    std::optional<League::Outcome> outcome;  // that he has not seen yet
+    Fiber finishing;
+    CanBreakPopUp popUp;
+    MapButton button, badge;
+};
+
+}  // namespace features::contests

@@ -1,0 +1,180 @@
+#include "game/features/contests/league/LeagueViews.h"
+
+#include "game/economy/RewardGrid.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+
+namespace features::contests {
+
+using namespace foundation;
+
+const TierLook& TierLook::Of(int tier) {
+    static constexpr std::array looks{
+        TierLook{"LeagueBadge_Stone", "Pedistal_Stone", "PromotionStone", "Stone League", "Stone"},
+        TierLook{"LeagueBadge_Bronze", "Pedistal_Bronze", "PromotionBronze", "Bronze League", "Bronze"},
+        TierLook{"LeagueBadge_Silver", "Pedistal_Silver", "PromotionSilver", "Silver League", "Silver"},
+        TierLook{"LeagueBadge_Gold", "Pedistal_Gold", "PromotionGold", "Golden League", "Golden"},
+        TierLook{"LeagueBadge_Diamond", "Pedistal_Platinum", "PromotionDiamond", "Diamond League", "Diamond"}};
+    return looks[tier > 0 && tier < std::ssize(looks) ? static_cast<size_t>(tier) : 0];
+}
+
+void ObjectiveLook::ShowOn(ui::UISprite& picture) const {
+    picture.SetAtlas(engine::Resources::Load<ui::UIAtlas>(atlas));
+    picture.SetSprite(sprite);
+}
+
+// ---- What all win together ----
+
+void GroupGoalMarker::Show(const TournamentGroupGoalConfig& goal, int place, int count, bool isTaken,
+                           const InventoryService& inventory) {
+    static constexpr std::array looks{"IconPresent_Gold_Ribbon", "IconPresent_Silver_Ribbon",
+                                      "IconPresent_Bronze_Ribbon"};
+    present->SetSprite(looks[static_cast<size_t>(std::min(count - 1 - place, 2))]);
+    amount->SetText(L::FormatNumber(goal.Amount));
+    amount->GetObject().SetActive(!isTaken);
+    taken->SetActive(isTaken);
+    rewards->Initialize(TooltipItems(inventory, goal.Rewards));
+}
+
+void GroupGoalsDisplay::Show(const std::vector<TournamentGroupGoalConfig>& given, int points, int claimed,
+                             const ObjectiveLook& look, const InventoryService& inventory) {
+    goals = given;
+    look.ShowOn(*objective);
+    GetObject().SetActive(!goals.empty());
+    for (int i = 0; i < std::ssize(goals); ++i) {
+        auto& goal = marker->Create<GroupGoalMarker>(&GetObject());
+        goal.GetObject().SetLayerBelow(GetObject().layer);
+        goal.Show(goals[static_cast<size_t>(i)], i, static_cast<int>(goals.size()), i <= claimed, inventory);
+        bar->PlaceGoal(goals[static_cast<size_t>(i)].Amount, Length(), goal, i);
+        markers.push_back(&goal);
+    }
+    bar->SetFillAmount(std::min(1.f, static_cast<float>(points) / static_cast<float>(Length())));
+    total->SetText(L::FormatNumber(points));
+}
+
+Routine<> GroupGoalsDisplay::Animate(int from, int to) {
+    if (from == to || goals.empty()) co_return;
+    const Handle<GroupGoalsDisplay> self = this;
+    co_await bar->Animate(std::min(from, Length()), std::min(to, Length()), Length(), 0.8f);
+    if (self) total->SetText(L::FormatNumber(to));
+}
+
+void GroupGoalsDisplay::MarkTaken(int goal) {
+    auto& marker = *markers.at(static_cast<size_t>(goal));
+    marker.taken->SetActive(true);
+    marker.amount->GetObject().SetActive(false);
+}
+
+// ---- The board ----
+
+void LeagueMapView::ShowTier(int tier) {
+    const TierLook& look = TierLook::Of(tier);
+    badge->SetSprite(look.badge);
+    pedestal->SetSprite(look.pedestal);
+    league->SetText(L::Get(look.title));
+}
+
+void LeagueMapView::ShowWaiting() {
+    waiting->SetActive(true);
+    status->GetObject().SetActive(false);
+    rows->GetObject().SetActive(false);
+}
+
+void LeagueMapView::ShowProblem(const std::string& text) {
+    waiting->SetActive(false);
+    status->GetObject().SetActive(true);
+    status->SetText(text);
+}
+
+static void AddZone(std::vector<LeaderboardList::Insert>& zones, int afterRank, const Handle<engine::Template>& line) {
+    if (afterRank > 0) zones.push_back({afterRank, line});
+}
+
+void LeagueMapView::ShowList(const Shown& shown) {
+    waiting->SetActive(false);
+    rows->GetObject().SetActive(true);
+    const auto entries = shown.board.WithUserAt(shown.previousRank).Entries;
+    std::vector<LeaderboardList::Insert> zones;
+    if (shown.tierIndex < shown.highestTier) AddZone(zones, shown.tier.ThresholdForPromotion, goingUp);
+    if (shown.tierIndex > 0) AddZone(zones, shown.tier.ThresholdForDemotion - 1, goingDown);
+    rows->BuildList<LeaderboardItem>(
+        entries, *row,
+        [&](int index, LeaderboardItem& item) {
+            item.Show(entries[static_cast<size_t>(index)], shown.rewards, shown.inventory);
+            shown.objective.ShowOn(*item.objectiveSprite);
+        },
+        std::move(zones));
+}
+
+// ---- The end ----
+
+void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& objective,
+                         const InventoryService& inventory) {
+    static constexpr std::array medals{"PlaceGold", "PlaceSilver", "PlaceBronze"};
+    static constexpr std::array gifts{"GiftGold", "GiftSilver", "GiftBronze", "GiftBronze"};
+    const int place = outcome.board.GetUserRank(), prize = outcome.prizes.GetRankRewardIndex(place);
+    const bool hasMedal = place >= 1 && place <= std::ssize(medals);
+    medal->GetObject().SetActive(hasMedal);
+    if (hasMedal)
+        medal->SetTexture(engine::Resources::Load<engine::Texture>(
+            fmt::format("Backgrounds/{}", medals[static_cast<size_t>(place - 1)])));
+    rank->SetText(std::to_string(place));
+    present->GetObject().SetActive(prize < std::ssize(gifts));
+    if (prize < std::ssize(gifts)) present->SetSprite(gifts[static_cast<size_t>(prize)]);
+    if (badge) badge->SetSprite(TierLook::Of(outcome.tier).badge);
+    note->GetObject().SetActive(outcome.pointsTooLate > 0);
+    note->SetText(L::Format("{0} points came too late.", outcome.pointsTooLate));
+
+    rows->BuildList<LeaderboardItem>(outcome.board.Entries, *row, [&](int index, LeaderboardItem& item) {
+        item.Show(outcome.board.Entries[static_cast<size_t>(index)], outcome.prizes, inventory);
+        objective.ShowOn(*item.objectiveSprite);
+    });
+}
+
+// ---- Tiers ----
+
+void LeagueInfoView::Show(int tier, int count) {
+    for (int i = 0; i < std::ssize(tiers); ++i) {
+        const Item& item = tiers[static_cast<size_t>(i)];
+        const int shown = static_cast<int>(tiers.size()) - 1 - i;
+        item.plate->GetObject().SetActive(shown < count);
+        item.plate->SetSprite(shown == tier ? "ListRowActive" : "ListRow");
+        item.badge->SetSprite(TierLook::Of(shown).badge);
+        item.title->SetText(L::Get(TierLook::Of(shown).title));
+    }
+}
+
+void LeagueTierOutcomeView::Show(LeagueSegment segment, int newTier) {
+    const auto picture = [](int tier) {
+        return engine::Resources::Load<engine::Texture>(fmt::format("CollectionLeague/{}", TierLook::Of(tier).picture));
+    };
+    const bool isPromoted = segment == LeagueSegment::Promoted, isSame = segment == LeagueSegment::Remain;
+    heading->SetText(L::Get(isPromoted ? "You moved up!" : isSame ? "You stay here!" : "A step down"));
+    league->SetText(L::Get(TierLook::Of(newTier).title));
+    pedestal->SetSprite(TierLook::Of(newTier).pedestal);
+    badge->SetTexture(picture(newTier));
+    celebration->SetActive(false);
+    previousBadge->GetObject().SetActive(!isSame);
+    if (isSame) return;
+    previousBadge->SetTexture(picture(isPromoted ? newTier - 1 : newTier + 1));
+    changing.Start(ChangeBadge(isPromoted));
+}
+
+Routine<> LeagueTierOutcomeView::ChangeBadge(bool isPromoted) {
+    const Vec3 size = badge->GetTransform().LocalScale();
+    badge->SetAlpha(0);
+    co_await Wait{0.5f};
+    co_await FiberAnimation::Animate(animationTime, {}, [&](float part) {
+        badge->SetAlpha(fadeCurve.Evaluate(part));
+        previousBadge->SetAlpha(1 - fadeCurve.Evaluate(part));
+        badge->GetTransform().SetLocalScale(size * (1 + (scaleFactor - 1) * (1 - scaleCurve.Evaluate(part))));
+    });
+    previousBadge->GetObject().SetActive(false);
+    if (!isPromoted) co_return;
+    celebration->SetActive(true);
+    co_await FiberAnimation::Animate(bounceTime, {}, [&](float part) {
+        celebration->transform.SetLocalScale(1 + celebrateBounceCurve.Evaluate(part));
+    });
+}
+
+}  // namespace features::contests

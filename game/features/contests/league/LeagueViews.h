@@ -1,0 +1,144 @@
+#pragma once
+
+// The screens of a league. They show what they are given; the leagues' templates differ, and share these.
+
+#include "game/economy/Rewards.h"
+#include "game/feature/leaderboard/LeaderboardList.h"
+#include "game/features/contests/league/League.h"
+#include "game/ui/SpriteVariants.h"
+#include "game/views/Progress.h"
+#include "game/views/TimerLabel.h"
+
+namespace features::contests {
+
+// What a tier looks like; the lowest is of stone. Also for one that is not there.
+struct TierLook {
+    const char *badge, *pedestal, *picture, *title, *shortTitle;
+    static const TierLook& Of(int tier);
+};
+
+// The picture of what is collected.
+struct ObjectiveLook {
+    std::string atlas, sprite;
+    void ShowOn(ui::UISprite& picture) const;
+};
+
+class COMPONENT() GroupGoalMarker : public views::ProgressBarGoal {
+public:
+    FIELD() Handle<ui::UISprite> present;
+    FIELD() Handle<ui::UILabel> amount;
+    FIELD() Handle<Object> taken;
+    FIELD() Handle<views::RewardTooltip> rewards;
+    void Show(const TournamentGroupGoalConfig& goal, int place, int count, bool isTaken,
+              const InventoryService& inventory);
+};
+
+// What all have won together, and the presents on the way.
+class COMPONENT() GroupGoalsDisplay : public engine::Component {
+public:
+    FIELD() Handle<views::AnimatedProgressBar> bar;
+    FIELD() Handle<ui::UILabel> total;
+    FIELD() Handle<ui::UISprite> objective;
+    FIELD() Handle<engine::Template> marker;
+
+    void Show(const std::vector<TournamentGroupGoalConfig>& goals, int points, int claimed, const ObjectiveLook& look,
+              const InventoryService& inventory);
+    Routine<> Animate(int from, int to);
+    void MarkTaken(int goal);
+
+private:
+    int Length() const { return goals.empty() ? 1 : std::max(goals.back().Amount, 1); }
+    std::vector<TournamentGroupGoalConfig> goals;
+    std::vector<Handle<GroupGoalMarker>> markers;
+};
+
+// The board: who is where.
+class COMPONENT() LeagueMapView : public views::UIView {
+public:
+    FIELD() Handle<LeaderboardList> rows;
+    FIELD() Handle<engine::Template> row, goingUp, goingDown;
+    FIELD() Handle<ui::UISprite> badge, pedestal;
+    FIELD() Handle<ui::UILabel> league;
+    FIELD() Handle<views::TimerWithLabel> timer;
+    FIELD() Handle<GroupGoalsDisplay> groupGoals;
+    FIELD() Handle<Object> waiting;
+    FIELD() Handle<ui::UILabel> status;  // why there is no list
+    FIELD() Handle<Object> play;
+    BUTTON(CloseClicked) Event<> Closed;
+    BUTTON(PlayButtonClicked) Event<> PlayPressed;
+    BUTTON(InfoButtonClick) Event<> InfoPressed;
+
+    void ShowTier(int tier);
+    void ShowWaiting();
+    void ShowProblem(const std::string& text);
+    struct Shown {
+        const TournamentLeaderboard& board;
+        int previousRank;
+        TournamentLeagueTierConfig tier;
+        int tierIndex, highestTier;
+        const TournamentRewards& rewards;
+        ObjectiveLook objective;
+        const InventoryService& inventory;
+    };
+    void ShowList(const Shown& shown);
+};
+
+class COMPONENT() LeagueEndView : public views::UIView {
+public:
+    FIELD() Handle<LeaderboardList> rows;
+    FIELD() Handle<engine::Template> row;
+    FIELD() Handle<ui::UITextureQuad> medal;  // of the first three
+    FIELD() Handle<ui::UILabel> rank;
+    FIELD() Handle<ui::UISprite> present;
+    FIELD(0) Handle<ui::UISprite> badge;
+    FIELD() Handle<ui::UILabel> note;  // points that came too late
+    BUTTON(ClaimButtonClicked) Event<> Claimed;
+
+    void Show(const League::Outcome& outcome, const ObjectiveLook& objective, const InventoryService& inventory);
+};
+
+// Before he is let in: how much he has yet to collect.
+class COMPONENT() LeagueQualificationView : public views::UIView {
+public:
+    FIELD() Handle<views::AnimatedProgressBar> bar;
+    FIELD() Handle<ui::UILabel> description;
+    FIELD() Handle<ui::UISprite> objective;
+    FIELD() Handle<views::TimerWithLabel> timer;
+    FIELD() Handle<ui::UILabel> playLabel;
+    FIELD() Handle<views::RewardTooltip> rewards;
+    BUTTON(PlayButtonClicked) Event<> PlayPressed;
+    BUTTON(CloseClicked) Event<> Closed;
+};
+
+// All tiers, and the one that he is in.
+class COMPONENT() LeagueInfoView : public views::UIView {
+public:
+    struct Item {
+        FIELD() Handle<ui::UISprite> plate;
+        FIELD() Handle<ui::UISprite> badge;
+        FIELD() Handle<ui::UILabel> title;
+    };
+    FIELD() std::vector<Item> tiers;  // the highest first
+    BUTTON(CloseClicked) Event<> Closed;
+    void Show(int tier, int count);
+};
+
+// The tier that he is in now.
+class COMPONENT() LeagueTierOutcomeView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> heading, league;
+    FIELD() Handle<ui::UITextureQuad> badge, previousBadge;
+    FIELD() Handle<ui::UISprite> pedestal;
+    FIELD() Handle<Object> celebration;
+    FIELD() engine::Curve scaleCurve, celebrateBounceCurve, fadeCurve;
+    FIELD() float scaleFactor = 1.2f, animationTime = 0.6f, bounceTime = 0.5f;
+    BUTTON(DismissClick) Event<> Dismissed;
+
+    void Show(LeagueSegment segment, int newTier);
+
+private:
+    Routine<> ChangeBadge(bool isPromoted);
+    Fiber changing;
+};
+
+}  // namespace features::contests

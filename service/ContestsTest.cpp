@@ -1,0 +1,123 @@
+#include "service/Contests.h"
+
+#include "engine/base/DateTime.h"
+#include "service/ServiceTestTypes.h"
+
+using namespace service;
+using enum backend::PresentResponseResult;
+
+namespace {
+
+constexpr int64_t day = 86'400;
+
+// A race that begins today and lasts a week.
+class ContestsTest : public ServiceTest {
+protected:
+    ContestsTest() {
+        const int64_t midnight = static_cast<int64_t>(service->Now()) / day * day;
+        const auto date = [](int64_t time) {
+            return engine::DateTime::FromUnix(static_cast<double>(time)).Format("yyyy-MM-dd");
+        };
+        Files::Write(folder + "/schedule.json", fmt::format(R"({{"Race": {{"type": "race", "start": "{}", "end": "{}",
+                         "contest": {{"usualADay": 100, "usualOfLevel": 20, "mostOfLevel": 50}}}}}})",
+                                                            date(midnight), date(midnight + 7 * day)));
+        id = "Race-" + date(midnight);
+        ends = midnight + 7 * day;
+    }
+    std::unique_ptr<TestPhone> Player(const std::string& name) {
+        auto phone = std::make_unique<TestPhone>(*service, name);
+        phone->Call(CreateProfile, {.UserName = name});
+        return phone;
+    }
+    GenericTournamentProfileStatusResult Join(TestPhone& phone, int tier = 0) {
+        return phone.Call(GenericTournamentProfileJoin, {{id}, Json::Object{{"tier", tier}}, Points(0)}).result;
+    }
+    std::string Submit(TestPhone& phone, int points) {
+        return phone.Call(GenericTournamentProfileSubmit, {{id}, Points(points)}).errorInfo;
+    }
+    static Json Points(int points) { return Json::Object{{tournamentPoints, points}}; }
+    int Own(TestPhone& phone) {
+        return static_cast<int>(
+            phone.Call(GenericTournamentProfileStatus, {id}).result.Entry->Score[tournamentPoints].Int());
+    }
+    std::string id;
+    int64_t ends = 0;
+};
+
+}  // namespace
+
+TEST_F(ContestsTest, WhoeverJoinsIsInAListOfFifty) {
+    auto ann = Player("Ann"), bob = Player("Bob"), eve = Player("Eve");
+    EXPECT_EQ(ann->Call(GenericTournamentProfileStatus, {id}).errorInfo, tournament_refusals::noEntry);
+    const auto joined = Join(*ann);
+    ASSERT_TRUE(joined.Entry && joined.Competitors);
+    EXPECT_EQ(joined.Competitors->Entries.size(), 50u);
+    EXPECT_EQ(joined.Competitors->Profiles.size(), 50u);
+    EXPECT_EQ(joined.EndAt, ends);
+    EXPECT_EQ(Join(*ann).Entry->TournamentId, joined.Entry->TournamentId) << "once";
+    EXPECT_EQ(Join(*bob).Entry->TournamentId, joined.Entry->TournamentId) << "he comes at the same time";
+    EXPECT_NE(Join(*eve, 2).Entry->TournamentId, joined.Entry->TournamentId) << "she is two leagues above them";
+
+    std::set<std::string> names;
+    for (auto& profile : joined.Competitors->Profiles) names.insert(profile.UserName);
+    EXPECT_EQ(names.size(), 50u);
+}
+
+TEST_F(ContestsTest, TheHighestScoreStaysAndMustBePossible) {
+    auto ann = Player("Ann");
+    Join(*ann);
+    service->Travel(3600);
+    EXPECT_EQ(Submit(*ann, 60), "");
+    EXPECT_EQ(Submit(*ann, 60), "") << "an answer was lost";
+    EXPECT_EQ(Submit(*ann, 40), "") << "and one came late";
+    EXPECT_EQ(Own(*ann), 60);
+    for (int impossible : {10'000'000, -1}) EXPECT_NE(Submit(*ann, impossible), "");
+    EXPECT_EQ(Own(*ann), 60);
+    service->Travel(7 * day);
+    EXPECT_EQ(Submit(*ann, 80), tournament_refusals::hasEnded);
+    EXPECT_EQ(Own(*ann), 60);
+    EXPECT_EQ(Player("Bob")->Call(GenericTournamentProfileJoin, {{id}}).errorInfo, tournament_refusals::notRunning);
+    EXPECT_EQ(Player("Eve")->Call(GenericTournamentProfileJoin, {{"Unknown"}}).code, ReturnCode::NotFound);
+}
+
+TEST_F(ContestsTest, TheEndIsToldOnceAndUntilItIsHeard) {
+    auto ann = Player("Ann"), bob = Player("Bob");
+    Join(*ann);
+    const auto present = [&](TestPhone& phone) {
+        return phone.Call(GenericTournamentProfilePresent, {id}).result.PresentResult;
+    };
+    EXPECT_EQ(present(*bob), NoValidEntry);
+    EXPECT_EQ(present(*ann), TournamentActive);
+    service->Travel(30 * day);
+    EXPECT_EQ(ann->Call(GenericTournamentProfileGetPastUnclaimed, {"race"}).result.FeatureId, id);
+    engine::WebLose("*/present");
+    EXPECT_EQ(present(*ann), Unknown);
+    engine::WebOk();
+    Open();
+    EXPECT_EQ(present(*ann), Presented);
+    EXPECT_EQ(present(*ann), PreviouslyPresented);
+    EXPECT_EQ(ann->Call(GenericTournamentProfileGetPastUnclaimed, {"race"}).result.FeatureId, "");
+}
+
+// Nobody loses points, and whoever wins as much as is usual ends in the middle.
+TEST_F(ContestsTest, RivalsPlayUntilTheEnd) {
+    auto ann = Player("Ann");
+    std::map<std::string, int64_t> before;
+    Join(*ann);
+    int moved = 0;
+    for (int hours = 0; hours < 7 * 24; hours += 12) {
+        for (auto& entry : ann->Call(GenericTournamentProfileStatus, {id}).result.Competitors->Entries) {
+            const int64_t points = entry.Score[tournamentPoints].Int();
+            EXPECT_GE(points, before[entry.Profile]);
+            moved += points > before[entry.Profile];
+            before[entry.Profile] = points;
+        }
+        service->Travel(12 * 3600);
+    }
+    EXPECT_GT(moved, 14 * 50 / 3);
+    const auto above = [&](int64_t points) {
+        return std::ranges::count_if(before, [=](auto& one) { return one.second > points; });
+    };
+    EXPECT_NEAR(above(7 * 100), 25, 5);
+    EXPECT_EQ(above(7 * 100 * 2.2), 0);
+}
