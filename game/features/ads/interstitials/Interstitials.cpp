@@ -4,7 +4,19 @@
 
 namespace features::ads {
 
-using economy::InventoryItem;
+bool SimpleInterstitialConfig::IsForMap(bool isWon) const {
+    switch (Placement) {
+        case InterstitialPlacement::MainMapOnWin:
+        case InterstitialPlacement::GameBoardOnLoseAndMainMapOnWin:
+            return isWon;
+        case InterstitialPlacement::MainMapAlways:
+        case InterstitialPlacement::GameBoardOnLoseAndMainMapAlways:
+            return true;
+        case InterstitialPlacement::GameBoardOnLose:
+            break;
+    }
+    return false;
+}
 
 InterstitialPresenter::InterstitialPresenter(Services services)
     : services(services),
@@ -12,10 +24,15 @@ InterstitialPresenter::InterstitialPresenter(Services services)
       history(services.storage, "Interstitial", "ProviderManagerData") {
     decided = On(services.results.LevelDecided, [this](const levelplay::LevelResult& level) {
         justPlayed = level.EndState;
-        if (level.IsWon() && InterstitialRequirementsAreMet()) this->services.network.Request(AdFormat::Interstitial);
+        if (InterstitialRequirementsAreMet() && config->Interstitial->IsForMap(level.IsWon()))
+            this->services.network.Request(AdFormat::Interstitial);
     });
     watched = On(services.films.Watched, [this](auto&) { latestFilm = engine::Clock::RealTime(); });
     returns = services.screens.PreChange.Register([this](ChangeInfo change) { return ReturnToMap(std::move(change)); });
+    arrives = services.screens.PostChange.Register([this](ChangeInfo) { return Thank(); });
+    created = On(services.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
+        givesUp = flow.ContinueDismissedHook.Register([this](levelplay::LevelAttempt&) { return GiveUp(); });
+    });
 }
 
 int InterstitialPresenter::ShownToday() const {
@@ -35,28 +52,42 @@ Routine<> InterstitialPresenter::ReturnToMap(ChangeInfo change) {
     if (!std::dynamic_pointer_cast<home::MainMapState>(change.NextOwner)) co_return;
     const auto played = std::exchange(justPlayed, std::nullopt);
     if (!played || !InterstitialRequirementsAreMet() || !services.network.IsReady(AdFormat::Interstitial)) co_return;
-    const auto placement = config->Interstitial->Placement;
-    const bool isItsTurn =
-        placement == InterstitialPlacement::MainMapAlways ||
-        (placement == InterstitialPlacement::MainMapOnWin && *played == levelplay::LevelEndState::Completed);
-    if (isItsTurn && services.news.Begins("interstitials")) co_await Show();
+    const bool isWon = *played == levelplay::LevelEndState::Completed;
+    if (config->Interstitial->IsForMap(isWon) && services.news.Begins("interstitials")) co_await Show("MainMap");
 }
 
-Routine<> InterstitialPresenter::Show() {
-    std::vector<std::string> running;
-    for (const char* item : {InventoryItem::UnlimitedLives, InventoryItem::BoosterBomb_Unlimited,
-                             InventoryItem::BoosterCross_Unlimited, InventoryItem::BoosterHelperMissile_Unlimited,
-                             InventoryItem::BoosterMagic_Unlimited, InventoryItem::BoosterRocket_Unlimited})
-        if (services.unlimitedItems.Exists(item)) running.emplace_back(item);
-    const double start = engine::Clock::RealTime();
-    if (!co_await services.network.Show(AdFormat::Interstitial, "MainMap")) co_return;
+Routine<bool> InterstitialPresenter::GiveUp() {
+    if (!InterstitialRequirementsAreMet() || !config->Interstitial->IsForBoard()) co_return false;
+    if (services.network.IsReady(AdFormat::Interstitial)) co_await Show("GameBoard");
+    services.network.Request(AdFormat::Interstitial);
+    co_await Thank();
+    co_return false;
+}
 
-    const int total = history.Load().TotalInterstitialsShown;
-    history.Save({services.day.Now(), total + 1, ShownToday() + 1});
-    const int taken = std::min(static_cast<int>(std::ceil(engine::Clock::RealTime() - start)),
-                               config->Interstitial->MaxUnlimitedItemsRestoreSeconds);
-    if (taken > 0)
-        for (auto& item : running) services.unlimitedItems.Add(item, taken, "AdsRestored");
+Routine<> InterstitialPresenter::Show(const char* place) {
+    const auto earned = [this] {
+        const int total = history.Load().TotalInterstitialsShown;
+        history.Save({services.day.Now(), total + 1, ShownToday() + 1});
+        const auto& reward = config->Interstitial->RewardAfterCompleting;
+        if (reward && reward->Amount > 0) thanks = services.rewards.Grant({*reward}, "interstitialReward");
+        Completed.Raise();
+    };
+    co_await services.network.Show(AdFormat::Interstitial, place, earned);
+}
+
+Routine<> InterstitialPresenter::Thank() {
+    const auto granted = std::exchange(thanks, nullptr);
+    if (!granted) co_return;
+    auto& view = Create<MessageBoxViewWithRewardItem>("Advertising/MessageBoxViewAds");
+    SetSpriteForItem(services.inventory, *view.item, granted->GetItems().front().ItemId);
+    views::ScopedView closed(&view);
+    services.views.ShowView(view);
+    co_await Wait{0.5f};
+    QuickRewardData flight;
+    flight.WorldPos = view.item->GetTransform().Position();
+    view.item->GetObject().SetActive(false);  // it takes off
+    co_await services.rewards.Show(granted, flight);
+    co_await Wait{1};
 }
 
 }  // namespace features::ads

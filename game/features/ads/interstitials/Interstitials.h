@@ -1,11 +1,12 @@
 #pragma once
 
 // An advertisement that nobody has asked for: before the way back from a won level. A few a day
-// at most, never soon after a film, and never for who has bought anything. What it takes of unlimited lives and boosters, the
-// player gets back.
+// at most, never soon after a film, and never for who has bought anything. The configuration may add a thank-you, and other
+// moments.
 
-#include "game/economy/TimedItems.h"
+#include "game/economy/RewardGrid.h"
 #include "game/feature/Films.h"
+#include "game/feature/RewardGiver.h"
 #include "game/feature/newtoday/NewToday.h"
 #include "game/features/ads/network/AdNetwork.h"
 #include "game/features/shop/store/Store.h"
@@ -14,13 +15,28 @@
 
 namespace features::ads {
 
-enum class FLAGS InterstitialPlacement { MainMapOnWin = 0, MainMapAlways = 1 };  // at any other number: none
+enum class FLAGS InterstitialPlacement {  // at any other number: none
+    MainMapOnWin = 0,
+    MainMapAlways = 1,
+    GameBoardOnLose = 2,  // who is out of moves, and wants no more
+    GameBoardOnLoseAndMainMapOnWin = 3,
+    GameBoardOnLoseAndMainMapAlways = 4
+};
+struct NoAdsSpecialOfferConfig {
+    KEY("noAdsSpecialOfferKeyword") std::string OfferKeyword;  // in its analytics id; none: nothing is offered
+    KEY("noAdsSpecialOfferCooldown") int OfferCooldown = 0;    // seconds
+};
 
 struct JSONTYPE("SimpleInterstitialConfig") SimpleInterstitialConfig {
     virtual ~SimpleInterstitialConfig() = default;
     KEY("placement") InterstitialPlacement Placement = InterstitialPlacement::MainMapOnWin;
     KEY("gracePeriod") int GracePeriod = 60;  // seconds after a film
     KEY("maxUnlimitedItemsRestoreSeconds") int MaxUnlimitedItemsRestoreSeconds = 0;
+    KEY("rewardAfterCompleting") std::optional<ItemAmount> RewardAfterCompleting;
+    KEY("noAdsSpecialOfferConfig") NoAdsSpecialOfferConfig NoAdsSpecialOfferConfig;
+
+    bool IsForMap(bool isWon) const;
+    bool IsForBoard() const { return Placement >= InterstitialPlacement::GameBoardOnLose; }
 };
 struct CONFIG("InterstitialConfig") InterstitialConfig {
     KEY("interstitial") std::shared_ptr<SimpleInterstitialConfig> Interstitial;  // none: there are none
@@ -30,6 +46,12 @@ struct InterstitialProviderManagerData {
     KEY("LastInterstitialShown") DateTime LastInterstitialShown;
     KEY("TotalInterstitialsShown") int TotalInterstitialsShown = 0;
     KEY("InterstitialsShownToday") int InterstitialsShownToday = 0;  // on that day
+};
+
+// Says something, and has a thing to give.
+class COMPONENT() MessageBoxViewWithRewardItem : public views::UIView {
+public:
+    FIELD() Handle<ui::UISprite> item;
 };
 
 class InterstitialPresenter {
@@ -42,26 +64,33 @@ public:
         const Day& day;
         NewToday& news;
         const store::Store& store;
-        economy::UnlimitedItemsService& unlimitedItems;
         Films& films;
         levelplay::LevelResults& results;
+        levelplay::PlayFlowEvents& flows;
         FullScreenManager& screens;
+        const InventoryService& inventory;
+        const RewardGiver& rewards;
+        views::IViewPresentation& views;
     };
     explicit InterstitialPresenter(Services services);
 
+    Event<> Completed;
     bool InterstitialRequirementsAreMet() const;
     int ShownToday() const;
 
 private:
     Routine<> ReturnToMap(ChangeInfo change);
-    Routine<> Show();
+    Routine<bool> GiveUp();  // on the board; false: that is not changed by it
+    Routine<> Show(const char* place);
+    Routine<> Thank();
 
     const Services services;
     const ConfigGetter<InterstitialConfig> config;
     const persistence::DeviceRecord<InterstitialProviderManagerData> history;
     std::optional<levelplay::LevelEndState> justPlayed;  // since the player was at the map
     double latestFilm = -1e9;                            // by the clock
-    On decided, watched, returns;
+    RewardGiver::Granted thanks;                         // his already, and not shown yet
+    On decided, watched, returns, arrives, created, givesUp;
 };
 
 struct InterstitialsSystemComposer : composition::SystemComposer {
@@ -73,14 +102,17 @@ struct InterstitialsSystemComposer : composition::SystemComposer {
         Day& day;
         NewToday& news;
         store::Store& store;
-        economy::UnlimitedItemsService& unlimitedItems;
         Films& films;
         levelplay::LevelResults& results;
+        levelplay::PlayFlowEvents& flows;
         FullScreenManager& screens;
+        InventoryService& inventory;
+        RewardGiver& rewards;
+        views::IViewPresentation& views;
     } needs;
     PROVIDES InterstitialPresenter presenter{{needs.configuration, needs.storage, needs.network, needs.rules, needs.day,
-                                              needs.news, needs.store, needs.unlimitedItems, needs.films, needs.results,
-                                              needs.screens}};
+                                              needs.news, needs.store, needs.films, needs.results, needs.flows,
+                                              needs.screens, needs.inventory, needs.rewards, needs.views}};
 };
 
 }  // namespace features::ads

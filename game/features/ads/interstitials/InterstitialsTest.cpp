@@ -1,6 +1,8 @@
 #include "game/features/ads/interstitials/Interstitials.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/features/ads/interstitials/LostTime.h"
+#include "game/features/ads/interstitials/NoAdsOffer.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/PlayLevel.h"
 
@@ -61,12 +63,64 @@ TEST_F(InterstitialsTest, SpareWhoHasJustWatchedAFilmOrEverBought) {
 }
 
 TEST_F(InterstitialsTest, GiveBackTheTimeOfUnlimitedLives) {
+    game.Get<LostTime>();
     auto& unlimited = game.Get<economy::UnlimitedItemsService>();
     unlimited.Add(economy::InventoryItem::UnlimitedLives, 600);
     const double start = engine::Clock::RealTime();
     ASSERT_EQ(After(win), 1);
     EXPECT_GT(unlimited.GetTimeLeft(economy::InventoryItem::UnlimitedLives),
               600 - static_cast<int>(engine::Clock::RealTime() - start) + 3);
+}
+
+TEST_F(InterstitialsTest, MayComeToWhoGivesUpOnTheBoardAndAreThankedFor) {
+    const auto at = [this](int placement) {
+        game.Configure(fmt::format(
+            R"({{"InterstitialConfig": {{"interstitial": {{"_type_": "SimpleInterstitialConfig", "placement": {},
+                "rewardAfterCompleting": {{"Type": "Coin", "Amount": 10}}}}}}}})",
+            placement));
+        game.Get<AdNetwork>().Request(AdFormat::Interstitial);
+        game.Seconds(2);
+    };
+    static constexpr auto lose =
+        "lose\nuntil OutOfMovesView\nwait 1\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView\n"
+        "wait 1\ntap LevelStartView(Clone)/panel/close";
+    at(0);
+    EXPECT_EQ(After(lose), 0);
+    at(2);
+    EXPECT_EQ(After(lose), 1);
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 10);
+    EXPECT_FALSE(game.View<MessageBoxViewWithRewardItem>()) << "it closes by itself";
+}
+
+TEST_F(InterstitialsTest, AreFollowedByTheOfferToBeRidOfThemUnlessThePlayerHasPaidBefore) {
+    game.Configure(R"({"InterstitialConfig": {"interstitial": {"_type_": "SimpleInterstitialConfig",
+        "noAdsSpecialOfferConfig": {"noAdsSpecialOfferKeyword": "NoAds", "noAdsSpecialOfferCooldown": 86400}}},
+        "Placements": {"MapIdle": {"Skippable": [{"ID": "NoAdsSpecialOffersPlacement", "Enabled": true}]}}})");
+    game.Get<NoAdsOffer>();
+    const auto offer = [](const char* name) {
+        return backend::FeatureDTO{
+            .Id = name,
+            .Type = "special-offer",
+            .MetaVersion = 10,
+            .Meta = Json::Parse(fmt::format(
+                R"({{"Overview": {{"analyticsId": "{}", "SpecialOfferType": 3, "levelRequired": 1}},
+                 "Rewards": {{"reward": [{{"Type": "Coin", "Amount": 5}}]}}}})",
+                name))};
+    };
+    game.Schedule({offer("Autumn"), offer("TheNoAdsOffer")});
+    game.Seconds(1);
+    EXPECT_EQ(After(leave), 0);
+    EXPECT_FALSE(game.View<offers::SpecialOfferView>());
+    for (bool isOffered : {true, false}) {
+        EXPECT_EQ(After(win), 1);
+        const auto view = game.View<offers::SpecialOfferView>();
+        ASSERT_EQ(static_cast<bool>(view), isOffered) << "once a day";
+        if (!view) break;
+        EXPECT_EQ(view->GetObject().name, "SpecialOfferView_TheNoAdsOffer");
+        game.Play("tap close\nwait 1");
+    }
+    game.Get<store::Store>().user->IsPayingUser = true;
+    EXPECT_EQ(game.Get<offers::SpecialOffers>().Shown(), std::vector<std::string>{"Autumn"});
 }
 
 }  // namespace

@@ -83,10 +83,9 @@ std::string OfferServices::TextOf(const OfferPrice& price) const {
 // ---- What is told ----
 
 void Offers::FillIn(SpecialOfferBasicEvent& event, const std::string& id) const {
-    const auto overview = OverviewOf(id);
     event.FeatureInstanceId = id;
     event.SpecialOfferType = handler.facts.type;
-    event.AnalyticsId = overview ? overview->AnalyticsId : "";
+    event.AnalyticsId = AnalyticsIdOf(id);
     event.GlobalCooldownTimestamp = engine::DateTime::FromUnix(static_cast<double>(Type().GlobalCooldownTimestamp));
     event.Location = "MapIdle";
 }
@@ -170,8 +169,14 @@ composition::PrerequisiteList Offers::AllPicturesToFetch() const {
     return all;
 }
 
+std::string Offers::AnalyticsIdOf(const std::string& id) const {
+    const auto overview = OverviewOf(id);
+    return overview ? overview->AnalyticsId : "";
+}
+
 std::string Offers::WhyNot(const std::string& id) const {
     if (!HasReachedLevel(id)) return "The level is not reached";
+    if (IsForPlayer && !IsForPlayer(AnalyticsIdOf(id))) return "It is not for this player";
     if (!services.needs.prerequisites.ArePrerequisitesResolved(PicturesToFetch(id)))
         return "Prerequisites Not Resolved";
     return ProblemOf(id);

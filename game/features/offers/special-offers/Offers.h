@@ -120,6 +120,8 @@ public:
     void EndAndBegin();                      // for a moment at which nobody looks
     std::vector<std::string> Shown() const;  // ids of those that the player can see now, the oldest first
     Routine<> Open(std::string id, views::IViewPresentation& views, std::string reason);
+    std::string AnalyticsIdOf(const std::string& id) const;
+    std::function<bool(const std::string& analyticsId)> IsForPlayer;  // by default each of them is
 
 protected:
     struct Pictures {

@@ -1,0 +1,24 @@
+#include "game/features/ads/interstitials/LostTime.h"
+
+namespace features::ads {
+
+void LostTime::Begin() {
+    began = engine::Clock::RealTime();
+    running.clear();
+    for (const char* item : {InventoryItem::UnlimitedLives, InventoryItem::BoosterBomb_Unlimited,
+                             InventoryItem::BoosterCross_Unlimited, InventoryItem::BoosterHelperMissile_Unlimited,
+                             InventoryItem::BoosterMagic_Unlimited, InventoryItem::BoosterRocket_Unlimited})
+        if (needs.unlimitedItems.Exists(item)) running.emplace_back(item);
+}
+
+void LostTime::End(AdFormat format) {
+    const auto* interstitial = interstitials->Interstitial.get();
+    const int most = format == AdFormat::RewardedVideo ? films->RewardedVideo.MaxUnlimitedItemsRestoreSeconds
+                     : interstitial                    ? interstitial->MaxUnlimitedItemsRestoreSeconds
+                                                       : 0;
+    const int seconds = std::min(static_cast<int>(std::ceil(engine::Clock::RealTime() - began)), most);
+    for (auto& item : std::exchange(running, {}))
+        if (seconds > 0) needs.unlimitedItems.Add(item, seconds, "AdsRestored");
+}
+
+}  // namespace features::ads

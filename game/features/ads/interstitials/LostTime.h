@@ -1,0 +1,31 @@
+#pragma once
+
+// Unlimited lives and boosters run on while an advertisement covers the game. Who has such time gets back what it took.
+
+#include "game/economy/TimedItems.h"
+#include "game/features/ads/interstitials/Interstitials.h"
+
+namespace features::ads {
+
+struct LostTime : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        AdNetwork& network;
+        UnlimitedItemsService& unlimitedItems;
+    } needs;
+    const ConfigGetter<InterstitialConfig> interstitials = needs.configuration.GetConfiguration<InterstitialConfig>();
+    const ConfigGetter<RewardedAdConfig> films = needs.configuration.GetConfiguration<RewardedAdConfig>();
+    std::vector<std::string> running;  // when it began
+    double began = 0;
+
+    On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) {
+                    if (event == AdEvent::Opened) Begin();
+                    if (event == AdEvent::Closed) End(ad.Format);
+                }};
+
+private:
+    void Begin();
+    void End(AdFormat format);
+};
+
+}  // namespace features::ads

@@ -1,0 +1,28 @@
+#include "game/features/ads/interstitials/NoAdsOffer.h"
+
+namespace features::ads {
+
+constexpr auto timeFormat = "MM/dd/yyyy HH:mm:ss";
+
+bool NoAdsOffer::IsMeant(const std::string& analyticsId) const {
+    const auto* interstitial = config->Interstitial.get();
+    const std::string word = interstitial ? interstitial->NoAdsSpecialOfferConfig.OfferKeyword : "";
+    return !word.empty() && analyticsId.contains(word);
+}
+
+bool NoAdsOffer::IsInCooldown() const {
+    const auto shown = DateTime::Parse(shownAt->Load(), timeFormat);
+    return shown && needs.day.Now() - *shown < config->Interstitial->NoAdsSpecialOfferConfig.OfferCooldown;
+}
+
+Routine<> NoAdsOffer::Offer(PlacementViewMediator& views) {
+    if (!std::exchange(hasJustSeenOne, false)) co_return;
+    for (auto& id : needs.offers.Shown()) {
+        if (!IsMeant(needs.offers.AnalyticsIdOf(id))) continue;
+        if (IsInCooldown()) co_return;
+        shownAt->Save(needs.day.Now().Format(timeFormat));
+        co_return co_await needs.offers.Open(id, views, "Automatic");
+    }
+}
+
+}  // namespace features::ads

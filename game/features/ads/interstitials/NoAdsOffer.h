@@ -1,0 +1,40 @@
+#pragma once
+
+// Whoever buys anything sees no more advertisements that he has not asked for. Right after one, an offer says so: a special
+// offer whose analytics id has the word that InterstitialConfig names. It is not for players who have bought before.
+
+#include "game/features/ads/interstitials/Interstitials.h"
+#include "game/features/offers/special-offers/SpecialOffers.h"
+
+namespace features::ads {
+
+struct NoAdsOffer : composition::SystemComposer {
+    struct Needs {
+        ConfigurationService& configuration;
+        ILocalStorage& storage;
+        InterstitialPresenter& interstitials;
+        offers::SpecialOffers& offers;
+        store::Store& store;
+        Placements& placements;
+        Day& day;
+    } needs;
+    const ConfigGetter<InterstitialConfig> config = needs.configuration.GetConfiguration<InterstitialConfig>();
+    const std::shared_ptr<ILocalStorageString> shownAt = needs.storage.Signed("Ads", "NoAdsOfferPromptCooldown");
+    bool hasJustSeenOne = false;
+
+    composition::Step condition{[this] {
+        needs.offers.IsForPlayer = [this](const std::string& analyticsId) {
+            return !needs.store.user->IsPayingUser || !IsMeant(analyticsId);
+        };
+    }};
+    On completed{needs.interstitials.Completed, [this] { hasJustSeenOne = true; }};
+    NoBreakPopUp popUp{needs.placements, "NoAdsSpecialOffersPlacement", Turn::Offer,
+                       [this](auto& views) { return Offer(views); }};
+
+private:
+    bool IsMeant(const std::string& analyticsId) const;
+    bool IsInCooldown() const;
+    Routine<> Offer(PlacementViewMediator& views);
+};
+
+}  // namespace features::ads
