@@ -13,12 +13,10 @@ namespace {
 constexpr float untilTheStarIsThere = 0.45f, longestStep = 1.5f, allSteps = 4, lastPicture = 0.25f;  // seconds
 
 // A tap, or the end of its time, ends the step; the next one may wait until its last picture has been seen.
-Routine<> PlayStep(Routine<> step, float seconds, LevelCompletedView& view) {
-    bool isTapped = false;
-    On tapped{view.Clicked, [&] { isTapped = true; }};
+Routine<> PlayStep(Routine<> step, float seconds, LevelCompletedSequence& result) {
     const double end = engine::Clock::Time() + seconds;
     const auto until = [&](double moment) {
-        return [&, moment] { return !isTapped && engine::Clock::Time() < moment; };
+        return [&, moment] { return !result.GoesOn() && engine::Clock::Time() < moment; };
     };
     co_await FiberHelper::RunWhile(std::move(step), until(end - lastPicture));
     for (const auto isSeen = until(std::min(end, engine::Clock::Time() + lastPicture)); isSeen();) co_await Frame{};
@@ -30,8 +28,9 @@ Routine<> PlayStep(Routine<> step, float seconds, LevelCompletedView& view) {
 
 LevelPlaces::LevelPlaces(views::ContentAreas& areas, LevelCompletedSequenceFactory& wonLevels) : areas(areas) {
     won = On(wonLevels.LevelCompletedSequenceCreated, [this](LevelCompletedSequence& sequence) {
-        shown = sequence.FadingIn.Register([this](LevelCompletedView& view) { return ShowResults(view); });
-        awarded = sequence.AfterStarAwarded.Register([this](LevelCompletedView&) { return ShowAfterwards(); });
+        shown = sequence.FadingIn.Register(
+            [this, &sequence](LevelCompletedView& view) { return ShowResults(view, sequence); });
+        awarded = sequence.AfterViewClosed.Register([this] { return ShowAfterwards(); });
     });
 }
 
@@ -47,19 +46,20 @@ bool LevelPlaces::AnySteps() const {
     return std::ranges::any_of(steps, [](auto& step) { return step.isThere(); });
 }
 
-Routine<> LevelPlaces::ShowResults(LevelCompletedView& view) {
+Routine<> LevelPlaces::ShowResults(LevelCompletedView& view, LevelCompletedSequence& sequence) {
     std::vector<const Step*> present;
     for (auto& step : steps)
         if (step.isThere()) present.push_back(&step);
     if (present.empty()) co_return;
     const Handle<LevelCompletedView> shownIn = &view;
-    co_await Wait{untilTheStarIsThere};
+    On tapped{view.Clicked, [&] { sequence.AutomaticTransitionToClaiming(); }};
+    co_await FiberHelper::RunWhile(FiberHelper::Wait(untilTheStarIsThere), [&] { return !sequence.GoesOn(); });
     const double end = engine::Clock::Time() + allSteps;
-    for (size_t i = 0; i < present.size() && shownIn; ++i) {
+    for (size_t i = 0; i < present.size() && shownIn && !sequence.GoesOn(); ++i) {
         const auto share = static_cast<float>(end - engine::Clock::Time()) / static_cast<float>(present.size() - i);
         const Handle<Object> made = present[i]->create(view.steps->GetObject());
         if (!made) continue;
-        co_await PlayStep(present[i]->play(*made), std::min(share, longestStep), view);
+        co_await PlayStep(present[i]->play(*made), std::min(share, longestStep), sequence);
         if (made && i + 1 < present.size()) made->Destroy();
     }
 }
@@ -76,6 +76,7 @@ AroundLevel::AroundLevel(LevelPlaces& places, Options given) : options(std::move
     Offer(places, "GameBoard", "Counters", options.board, [this](Object& made) { onBoard = &made; });
     Offer(places, "GameView", "Background", options.background);
     Offer(places, "QuitConsequences", "Losses", options.loses);
+    Offer(places, "OutOfMovesView", "Saves", options.saves);
     if (options.afterwards) places.AddAfterwards(options.afterwards);
     if (options.result.play)
         places.AddStep({options.id, [this] { return IsThere(options.result); },

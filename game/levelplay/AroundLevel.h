@@ -30,11 +30,12 @@
 // | background | behind the board                                                          | one           |
 // | result     | below the coins of a won level: 190 x 90 side by side, or 640 x 240        | all           |
 // | loses      | where the player may leave, in place of what is left to do (kind `loss`)  | three         |
+// | saves      | above the offer of more moves: what playing on still brings                | one           |
 //
-// What is rare and great, such as a chest that is full and opens, comes `afterwards`, when the star is in its counter.
+// What is rare and great, such as a chest that is full and opens, comes `afterwards`, when the result has gone.
 //
 // Who comes first where there are more: DynamicContentAreasConfig. What plays at a result has 1.5 seconds at most, all
-// together have 4, and a tap ends one: nobody is kept from the next level.
+// together have 4, and a tap leads on from them: nobody is kept from the next level.
 
 #include "game/feature/FeatureBundle.h"
 #include "game/foundation/HookList.h"
@@ -72,7 +73,7 @@ public:
     void AddAfterwards(std::function<Routine<>()> show) { afterwards.push_back(std::move(show)); }
 
 private:
-    Routine<> ShowResults(LevelCompletedView& view);
+    Routine<> ShowResults(LevelCompletedView& view, LevelCompletedSequence& sequence);
     Routine<> ShowAfterwards();
 
     views::ContentAreas& areas;
@@ -87,7 +88,7 @@ public:
         std::string id;
         const features::FeatureBundle* assets = nullptr;  // where the looks lie, if they are not packed with the game
         std::function<bool()> isThere;
-        LevelPart start, prize, board, background, result, loses;
+        LevelPart start, prize, board, background, result, loses, saves;
         std::function<Routine<>()> afterwards;
     };
     AroundLevel(LevelPlaces& places, Options options);

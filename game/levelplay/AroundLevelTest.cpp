@@ -75,6 +75,15 @@ TEST_F(AroundLevelTest, WhatPlaysAtAResultKeepsNobodyFromTheNextLevel) {
     result();
     game.Seconds(4.6f);
     EXPECT_EQ(played, "A 0.8 B 0.5 C 0.9 D 0.9 ");
+
+    game.Play("tap LevelCompletedView(Clone)/touch\ngone GameView");
+    played.clear();
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nwin");
+    result();
+    game.Seconds(0.6f);
+    game.Play("tap LevelCompletedView(Clone)/touch\ngone GameView");
+    EXPECT_TRUE(played.starts_with("A") && !played.contains("B")) << played << "a tap leads on from all";
 }
 
 }  // namespace

@@ -64,6 +64,7 @@ public:
 
     Routine<> Run();
     void AutomaticTransitionToClaiming() { isClicked = true; }  // goes on without a tap
+    bool GoesOn() const { return isClicked; }
 
 private:
     views::IViewPresentation& views;
