@@ -2,6 +2,12 @@
 
 namespace features::beginners_luck {
 
+static std::vector<ItemAmount> RewardAt(int tier, const std::vector<Reward>& own, const std::vector<Reward>& usual) {
+    const auto& rewards = own.empty() ? usual : own;
+    const auto found = std::ranges::find(rewards, tier, &Reward::Tier);
+    return found == rewards.end() ? std::vector<ItemAmount>() : found->Items;
+}
+
 BeginnersLuck::BeginnersLuck(FeatureManager& features, ConfigGetter<BeginnersLuckConfig> config,
                              levelplay::MainLevelsManager& levels)
     : config(config),
@@ -10,10 +16,16 @@ BeginnersLuck::BeginnersLuck(FeatureManager& features, ConfigGetter<BeginnersLuc
                        .removed = Removed::RunsOut,
                        .enabled = [config] { return config->Enabled; },
                        .conditions = {{"LevelReached",
-                                       [config, &levels] {
-                                           return levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired;
-                                       }}},
-                       .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}) {}
+                                       [config, &levels] { return levels.CurrentLevel() >= config->LevelRequired; }},
+                                      {"LevelsLeft", [this](auto& meta) { return HasLevelsLeft(meta); }}},
+                       .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}),
+      levels(levels) {}
+
+// Whoever has played all of them plays old ones, which bring medals too.
+bool BeginnersLuck::HasLevelsLeft(const BeginnersLuckMetaData& meta) const {
+    const int least = meta.MinimumLevelsRemaining < 0 ? config->MinimumLevelsRemaining : meta.MinimumLevelsRemaining;
+    return levels.AllLevelsCompleted() || levels.CurrentLevel() + least < levels.NumberOfAvailableLevels();
+}
 
 bool BeginnersLuck::CanEarnMedals(int levelIndex) const {
     return event.IsOn() && event.Data()->LastAttemptedLevel != levelIndex;
@@ -38,9 +50,17 @@ std::vector<int> BeginnersLuck::TakeFullShelves() {
     return full;
 }
 
+std::vector<ItemAmount> BeginnersLuck::TakeConsolation() {
+    if (!event.IsOn() || HasReachedEnd()) return {};
+    event.Data()->HasClaimedConsolationPrize = true;
+    event.Save();
+    const auto meta = event.Meta();
+    return RewardAt(CurrentShelf().tier, meta->ConsolationPrize, config->ConsolationPrize);
+}
+
 bool BeginnersLuck::HasReachedEnd() const {
     const auto steps = Steps();
-    return event.Data() && !steps.empty() && Medals() >= steps.back();
+    return event.Data() && (event.Data()->HasClaimedConsolationPrize || (!steps.empty() && Medals() >= steps.back()));
 }
 
 Shelf BeginnersLuck::ShelfAt(int medals) const {
@@ -57,9 +77,7 @@ Shelf BeginnersLuck::ShelfAt(int medals) const {
 
 std::vector<ItemAmount> BeginnersLuck::RewardsOf(int tier) const {
     const auto meta = event.Meta();
-    const auto& rewards = meta && !meta->Rewards.empty() ? meta->Rewards : config->Rewards;
-    const auto found = std::ranges::find(rewards, tier, &Reward::Tier);
-    return found == rewards.end() ? std::vector<ItemAmount>() : found->Items;
+    return RewardAt(tier, meta ? meta->Rewards : std::vector<Reward>(), config->Rewards);
 }
 
 }  // namespace features::beginners_luck

@@ -1,7 +1,8 @@
 #pragma once
 
 // While beginner's luck is on, each level that is won at the first try brings a medal, a hard one brings two. Five of them fill
-// a shelf of the player's cabinet, and open its chest. Here are the rules; BeginnersLuckSystem.h joins them to levels and map.
+// a shelf of the player's cabinet, and open its chest. Whoever runs out of levels before has a consolation prize. Here are the
+// rules; BeginnersLuckSystem.h joins them to levels and map.
 
 #include "game/analytics/Analytics.h"
 #include "game/economy/Items.h"
@@ -21,25 +22,31 @@ struct Reward {
     KEY("Items") std::vector<ItemAmount> Items;
 };
 struct CONFIG("BeginnersLuck") BeginnersLuckConfig {
-    KEY("LevelRequired") int LevelRequired = 0;  // as the player counts
+    KEY("LevelRequired") int LevelRequired = 0;  // its index: one less than the player counts
     KEY("Enabled") bool Enabled = false;
+    KEY("MinimumLevelsRemaining") int MinimumLevelsRemaining = 0;  // who has fewer left can't fill a shelf
     KEY("MedalsRequiredPerTier") std::vector<int> MedalsRequiredPerTier;
     KEY("Rewards") std::vector<Reward> Rewards;
+    KEY("ConsolationPrize") std::vector<Reward> ConsolationPrize;  // by the shelf that he was filling
     KEY("showMapButton") bool ShowMapButton = false;
     KEY("TimesToShowInfoView") int TimesToShowInfoView = 0;
 };
 
-struct BeginnersLuckMetaData : FeatureMetaData {
-    KEY("Rewards") std::vector<Reward> Rewards;  // in place of the configured ones, unless there are none
+struct BeginnersLuckMetaData : FeatureMetaData {  // in place of what is configured, where there is any
+    KEY("Rewards") std::vector<Reward> Rewards;
+    KEY("ConsolationPrize") std::vector<Reward> ConsolationPrize;
+    KEY("MinimumLevelsRemaining") int MinimumLevelsRemaining = -1;
 };
 struct BeginnersLuckInstanceCustomData : FeatureInstanceCustomData {
     KEY("lal") int LastAttemptedLevel = -1;  // index of the last level that was not won: it brings no medal any more
     KEY("p") int Progress = 0;               // medals
     KEY("lt") int LatestTier = -1;           // whose chest has been opened
+    KEY("c") bool HasClaimedConsolationPrize = false;
     void MergeFromOther(const BeginnersLuckInstanceCustomData& newest, const BeginnersLuckInstanceCustomData* last) {
         persistence::AddUp(*this, newest, last, &BeginnersLuckInstanceCustomData::Progress);
         LastAttemptedLevel = std::max(LastAttemptedLevel, newest.LastAttemptedLevel);
         LatestTier = std::max(LatestTier, newest.LatestTier);
+        HasClaimedConsolationPrize |= newest.HasClaimedConsolationPrize;
     }
 };
 struct BeginnersLuckTypeCustomData : FeatureTypeCustomData {
@@ -71,6 +78,7 @@ public:
     bool CanEarnMedals(int levelIndex) const;
     int LevelDecided(const levelplay::LevelResult& level);  // gives the medals that it has brought
     std::vector<int> TakeFullShelves();                     // whose chests open now; each only once
+    std::vector<ItemAmount> TakeConsolation();              // once, when there are no more levels
     bool HasReachedEnd() const;
 
     Shelf CurrentShelf() const { return ShelfAt(Medals()); }
@@ -79,7 +87,10 @@ public:
     std::vector<ItemAmount> RewardsOf(int tier) const;
 
 private:
+    bool HasLevelsLeft(const BeginnersLuckMetaData& meta) const;
     std::vector<int> Steps() const { return Accumulated(config->MedalsRequiredPerTier); }
+
+    const levelplay::MainLevelsManager& levels;
 };
 
 }  // namespace features::beginners_luck

@@ -9,23 +9,34 @@ namespace features::beginners_luck {
 void BeginnersLuckSystem::Count(const levelplay::LevelResult& level) {
     shelfBefore = luck.CurrentShelf();
     medalsWon = luck.LevelDecided(level);
+    wasLate = level.IsWon() && medalsWon == 0;
     if (medalsWon > 0)
         needs.analytics.LogEvent(BeginnersLuckProgressedEvent{.FeatureInstanceId = luck.event.Id(),
                                                               .AmountProgressed = medalsWon,
                                                               .CurrentProgress = luck.Medals(),
                                                               .Tier = shelfBefore.tier + 1});
     for (int tier : luck.TakeFullShelves())
+        opened.push_back({tier, luck.config->MedalsRequiredPerTier[static_cast<size_t>(tier)],
+                          needs.rewards.Grant(luck.RewardsOf(tier), fmt::format("BeginnersLuckReward_{}1", tier))});
+    if (level.IsWon() && !level.ComesAgain() && level.LevelHumanNumber == needs.levels.NumberOfAvailableLevels())
+        GiveConsolation();
+}
+
+// That was the last level: the shelf can't be filled any more.
+void BeginnersLuckSystem::GiveConsolation() {
+    const auto [tier, medals, required] = luck.CurrentShelf();
+    if (const auto prize = luck.TakeConsolation(); !prize.empty())
         opened.push_back(
-            {tier, needs.rewards.Grant(luck.RewardsOf(tier), fmt::format("BeginnersLuckReward_{}1", tier))});
+            {tier, medals, needs.rewards.Grant(prize, fmt::format("BeginnersLuckEndOfContent_{}1", tier))});
 }
 
 Routine<> BeginnersLuckSystem::OpenChests() {
-    for (auto& [tier, items] : std::exchange(opened, {})) {
+    for (auto& [tier, medals, items] : std::exchange(opened, {})) {
         if (!assets.AreAssetsReady()) co_return;
         auto& view = assets.Create<BeginnersLuckRewardView>("Views/BeginnersLuckRewardView");
         views::ScopedView closed(&view);
         needs.views.ShowView(view);
-        co_await view.Open(tier);
+        co_await view.Open(tier, medals);
         co_await needs.rewards.Show(items, DefaultRewardData{});
     }
 }

@@ -47,8 +47,9 @@ struct BeginnersLuckSystem : composition::SystemComposer {
 
     Shelf shelfBefore;  // the latest result, and what that has brought
     int medalsWon = 0;
+    bool wasLate = false;  // won, but not at the first try
     struct OpenedChest {
-        int tier;
+        int tier, medals;  // that hung on its shelf
         RewardGiver::Granted items;
     };
     std::vector<OpenedChest> opened;  // they are his, but he has yet to see it
@@ -68,13 +69,19 @@ struct BeginnersLuckSystem : composition::SystemComposer {
                    .fill = [this](Object& made) { ShowMedals(made); },
                    .isThere = [this] { return CanEarn(); }},
          .result = {.look = "Widgets/BeginnersLuckProgressAndTokenAnimator",
-                    .fill = [this](Object& made) { Fill(made, shelfBefore, true); },
-                    .isThere = [this] { return medalsWon > 0; },
+                    .fill = [this](Object& made) { Fill(made, shelfBefore, !wasLate); },
+                    .isThere = [this] { return medalsWon > 0 || wasLate; },
                     .play =
                         [this](Object& made) {
-                            return made.Get<BeginnersLuckProgressWidget>()->HangUp(shelfBefore, medalsWon);
+                            auto& shelf = *made.Get<BeginnersLuckProgressWidget>();
+                            return wasLate ? shelf.Unlock() : shelf.HangUp(shelfBefore, medalsWon);
                         }},
-         .loses = {.look = "Widgets/BeginnersLuckConsequenceDisplay", .isThere = [this] { return CanEarn(); }},
+         .loses = {.look = "Widgets/BeginnersLuckConsequenceDisplay",
+                   .fill = [this](Object& made) { ShowMedals(made); },
+                   .isThere = [this] { return CanEarn(); }},
+         .saves = {.look = "Widgets/BeginnersLuckLevelObjectiveTop",
+                   .fill = [this](Object& made) { ShowMedals(made); },
+                   .isThere = [this] { return CanEarn(); }},
          .afterwards = [this] { return OpenChests(); }}};
 
     CanBreakPopUp popUp{needs.placements, "BeginnersLuckPlacement", Turn::Event,
@@ -95,6 +102,7 @@ private:
         return TooltipItems(needs.inventory, luck.RewardsOf(tier));
     }
     void Count(const levelplay::LevelResult& level);
+    void GiveConsolation();
     void AtMap();
     void Fill(Object& made, Shelf shelf, bool canEarn);
     void ShowProgressOn(const ButtonAreaButton& live) const;

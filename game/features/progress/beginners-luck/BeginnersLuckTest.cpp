@@ -11,9 +11,10 @@ using levelplay::LevelEndState;
 class BeginnersLuckTest : public testing::Test {
 protected:
     BeginnersLuckTest() {
-        game.Configure(R"({"BeginnersLuck": {"Enabled": true, "LevelRequired": 5, "MedalsRequiredPerTier": [3, 5, 7],
+        game.Configure(R"({"BeginnersLuck": {"Enabled": true, "LevelRequired": 4, "MedalsRequiredPerTier": [3, 5, 7],
             "Rewards": [{"ProgressionTier": 0, "Items": [{"Type": "Coin", "Amount": 30}]},
-                        {"ProgressionTier": 1, "Items": [{"Type": "Coin", "Amount": 50}]}]},
+                        {"ProgressionTier": 1, "Items": [{"Type": "Coin", "Amount": 50}]}],
+            "ConsolationPrize": [{"ProgressionTier": 0, "Items": [{"Type": "Coin", "Amount": 7}]}]},
             "NewToday": {"Things": []}})");
         Build();
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);
@@ -85,6 +86,25 @@ TEST_F(BeginnersLuckTest, AFullShelfOpensItsChestAfterTheLevel) {
         "until BeginnersLuckProgressAndTokenAnimator\nwait 2\ntap LevelCompletedView(Clone)/touch\n"
         "until BeginnersLuckRewardView\ntap BasicRewardView(Clone)/touch\ngone GameView");
     EXPECT_EQ(Coins(), coins);
+}
+
+TEST_F(BeginnersLuckTest, WhoRunsOutOfLevelsHasAConsolationOnce) {
+    const int last = game.Get<levelplay::MainLevelsManager>().NumberOfAvailableLevels();
+    const auto win = [&](int level, const char* context) {
+        game.Get<levelplay::LevelResults>().LevelDecided.Raise(
+            {.EndState = LevelEndState::Completed, .PlayFlowContextIdentifier = context, .LevelHumanNumber = level});
+    };
+    win(last - 1, "Main");
+    win(last, "EOC");
+    EXPECT_EQ(Coins(), 0);
+    win(last, "Main");
+    EXPECT_EQ(Coins(), 30) << "its third medal has filled the shelf";
+    luck->event.Data()->HasClaimedConsolationPrize = false;
+    luck->event.Data()->Progress = 1;
+    for (int i = 0; i < 2; ++i) win(last, "Main");
+    EXPECT_EQ(Coins(), 37);
+    game.Get<home::MapIdleHandler>().MapReturned.Raise();
+    EXPECT_FALSE(luck->event.IsOn());
 }
 
 TEST_F(BeginnersLuckTest, ItEndsWhenTheCabinetIsFull) {

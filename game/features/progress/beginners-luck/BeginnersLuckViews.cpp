@@ -2,6 +2,7 @@
 
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/Localization.h"
 
 namespace features::beginners_luck {
 
@@ -9,6 +10,7 @@ void BeginnersLuckTokens::Initialize(int medals) {
     oneTokenPivot->SetActive(medals == 1);
     twoTokensPivot->SetActive(medals > 1);
     if (count) count->SetText(fmt::format("x{}", medals));
+    if (name) name->SetText(medals > 1 ? L::Get("Lucky medals") : L::Get("Lucky medal"));
 }
 
 // ---- A shelf before and after a level ----
@@ -66,6 +68,24 @@ Routine<> BeginnersLuckProgressWidget::HangUp(Shelf before, int medals) {
     }
 }
 
+// The lock shakes and flies off.
+Routine<> BeginnersLuckProgressWidget::Unlock() {
+    const Handle<BeginnersLuckProgressWidget> self = this;
+    OnExit end([self] {
+        if (self) self->unavailable->SetActive(false);
+    });
+    const Handle<Object> flying = lock;
+    const Vec3 from = flying->transform.LocalPosition();
+    co_await FiberAnimation::Animate(0.5f, [flying](float part) {
+        if (flying) flying->transform.SetLocalAngles({0, 0, 15 * std::sin(6 * glm::pi<float>() * part)});
+    });
+    co_await FiberAnimation::Animate(0.5f, [flying, from](float part) {
+        if (!flying) return;
+        flying->transform.SetLocalPosition(from + Vec3(260 * part, 420 * part - 760 * part * part, 0));
+        flying->transform.SetLocalAngles({0, 0, -200 * part});
+    });
+}
+
 // ---- The map ----
 
 void BeginnersLuckMapButton::Setup(Shelf shelf) {
@@ -92,7 +112,8 @@ void BeginnersLuckShelf::Setup(int filled, int required, bool isCurrent,
     rewards->Initialize(inChest);
 }
 
-Routine<> BeginnersLuckRewardView::Open(int tier) {
+Routine<> BeginnersLuckRewardView::Open(int tier, int filled) {
+    for (size_t i = 0; i < medals.size(); ++i) medals[i]->SetActive(static_cast<int>(i) < filled);
     const auto opening = chest->GetTracks().Set(0, fmt::format("Open_Tier{}", tier + 1), false);
     chest->GetTracks().Add(0, fmt::format("Opencycle_Tier{}", tier + 1), true);
     co_await Wait{opening ? opening->Duration() : 0};

@@ -14,7 +14,7 @@ class COMPONENT() BeginnersLuckTokens : public engine::Component {
 public:
     FIELD() Handle<Object> oneTokenPivot;
     FIELD() Handle<Object> twoTokensPivot;
-    FIELD(0) Handle<ui::UILabel> count;
+    FIELD(0) Handle<ui::UILabel> count, name;
     void Initialize(int medals);
 };
 
@@ -31,11 +31,13 @@ public:
     FIELD() Handle<BeginnersLuckCabinet> cabinet;
     FIELD() Handle<views::RewardTooltip> rewards;  // a tap on the chest
     FIELD() Handle<Object> unavailable;            // this level can't bring a medal any more
+    FIELD() Handle<Object> lock;                   // on it
     FIELD(0) Handle<BeginnersLuckTokens> tokens;   // fly to the shelf
     BUTTON(ClickedButton) Event<> InfoClicked;
 
     void Setup(Shelf shelf, bool canEarn, const std::vector<views::RewardTooltip::Item>& inChest);
     Routine<> HangUp(Shelf before, int medals);
+    Routine<> Unlock();  // the next level can bring one again
 };
 
 class COMPONENT() BeginnersLuckMapButton : public engine::Component {
@@ -68,11 +70,12 @@ public:
     BUTTON(InfoClicked) Event<> InfoClicked;
 };
 
-// A full shelf opens its chest.
+// A shelf opens its chest: it is full, or there are no more levels.
 class COMPONENT() BeginnersLuckRewardView : public views::UIView {
 public:
     FIELD() Handle<engine::SkeletalAnimation> chest;
-    Routine<> Open(int tier);
+    FIELD() std::vector<Handle<Object>> medals;
+    Routine<> Open(int tier, int filled);
 };
 
 }  // namespace features::beginners_luck

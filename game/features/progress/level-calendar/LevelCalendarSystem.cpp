@@ -58,7 +58,9 @@ Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasB
     if (!event.Data()->PeriodInfoShownOnce) {
         event.Data()->PeriodInfoShownOnce = true;
         event.Save();
-        co_await ShowPromise(views);
+        if (event.Meta()->ShowInfoPopupFirst) co_await ShowPromise(views);
+        co_await ShowInfo();
+        if (!IsReady()) co_return;
     }
     auto& view = assets.Create<LevelCalendarView>("Views/LevelCalendarView");
     Build(view);
@@ -81,9 +83,8 @@ Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasB
     if (plays.value_or(false)) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
 }
 
-// Its great prize, before the first opening.
+// Its great prize.
 Routine<> LevelCalendarSystem::ShowPromise(views::IViewPresentation& views) {
-    if (!event.Meta()->ShowInfoPopupFirst) co_return co_await ShowInfo();
     auto& view = assets.Create<LevelCalendarPopupInfoView>("Views/LevelCalendarPopupInfoView");
     const auto days = calendar.Days();
     const auto special = std::ranges::find_if(days, [](auto& one) { return !one.DayRewards.SpecialItemId.empty(); });
@@ -156,12 +157,16 @@ std::string LevelCalendarSystem::Explain(int dayIndex) const {
         case DayState::Completed:
             return {};
         case DayState::Available:
-            return toGo < 2 ? L::Get("Win a level!") : L::Format("Win {0} levels!", toGo);
+            if (dayIndex != calendar.NextToComplete()) return L::Get("Collect the previous gifts first");
+            return toGo < 2 ? L::Get("Complete 1 level to receive this present")
+                            : L::Format("Complete {0} levels to receive this present", toGo);
         case DayState::Unavailable:
             break;
     }
-    const int daysLeft = GetDayIDFromDate(one.Date) - needs.day.Today();
-    return daysLeft < 2 ? L::Get("Tomorrow!") : L::Format("In {0} days", daysLeft);
+    const int wholeDays = GetDayIDFromDate(one.Date) - needs.day.Today() - 1;
+    return wholeDays < 1    ? L::Get("Unlocks in less than 1 day")
+           : wholeDays == 1 ? L::Get("Unlocks in 1 day")
+                            : L::Format("Unlocks in {0} days", wholeDays);
 }
 
 // ---- Presents ----

@@ -78,6 +78,30 @@ TEST_F(LevelCalendarTest, NoDayComesTwiceWhateverThePhoneSays) {
     EXPECT_EQ(Standing(), "1+0 !0");
 }
 
+TEST_F(LevelCalendarTest, ALevelOverMidnightCountsOnceAndAFlightToTheWestLosesNoDay) {
+    const auto pass = [](double hours) {
+        engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + static_cast<int64_t>(hours * 3'600'000));
+    };
+    Begin();
+    pass(23.9);
+    Win();
+    EXPECT_EQ(Standing(), "1+0 !0");
+    pass(0.2);  // he was playing
+    Win();
+    EXPECT_EQ(Standing(), "1+1 !0") << "it counts for the day on which it is decided";
+    Win();
+    EXPECT_EQ(Standing(), "2+0 !0 !1");
+    engine::Clock::SetUtcOffsetSeconds(-10 * 3600);
+    Win();
+    EXPECT_EQ(Standing(), "2+0 !0 !1") << "the evening before, again";
+    pass(24);
+    Win();
+    EXPECT_EQ(Standing(), "2+0 !0 !1") << "the second day, which is done";
+    pass(10);
+    Win();
+    EXPECT_EQ(Standing(), "3+0 !0 !1") << "and the third is there at its midnight";
+}
+
 TEST_F(LevelCalendarTest, APresentIsGivenOnceAndAtTheEndWithoutAVisit) {
     Begin();
     Win();

@@ -52,15 +52,12 @@ bool WinStreak::IsAnnounced() const {
 
 void WinStreak::Fill(WinStreakProgressWidget& widget) const {
     if (!IsActive()) return widget.ShowLocked(config->LevelRequired);
-    const int streak = state->CurrentTier;
-    widget.Show(streak);
-    for (size_t i = 0; i < config->Tiers.size(); ++i) {
-        const int tier = static_cast<int>(i) + 1;
-        const auto& boosters = config->Tiers[i].Boosters;
-        if (boosters.empty()) continue;
-        const auto* item = needs.inventory.GetItemMetaData(boosters.front().ItemId);
-        widget.ShowTier(i, item ? item->IconSpriteName : "", tier <= streak, tier == streak && streak > tierBefore);
+    std::vector<std::string> icons;
+    for (auto& tier : config->Tiers) {
+        const auto* item = tier.Boosters.empty() ? nullptr : needs.inventory.GetItemMetaData(tier.Boosters[0].ItemId);
+        icons.push_back(item ? item->IconSpriteName : "");
     }
+    widget.Show(state->CurrentTier, tierBefore, icons);
 }
 
 Routine<> WinStreak::Introduce(PlacementViewMediator& views) {

@@ -12,29 +12,45 @@ void WinStreakProgressWidget::ShowLocked(int levelRequired) {
     lockedText->SetText(L::Format("Unlocks at level {0}", levelRequired));
 }
 
-void WinStreakProgressWidget::Show(int wins) {
+void WinStreakProgressWidget::Show(int wins, int winsBefore, const std::vector<std::string>& icons) {
     streak->SetActive(true);
     locked->SetActive(false);
     currentStreakText->SetText(wins > 0 ? L::Format("Happy Hour x{0}", wins) : L::Get("Happy Hour"));
-    for (auto& tier : tiers) tier.ring->GetObject().SetActive(false);
+
+    const int count = static_cast<int>(icons.size());
+    const auto part = [count](int tier) {
+        return count > 0 ? static_cast<float>(tier) / static_cast<float>(count) : 0;
+    };
+    constexpr int atFullSize = 4;
+    Handle<Object> newest;
+    for (int tier = 1; tier <= count; ++tier) {
+        auto& divider = tierDividerTemplate->Create<WinStreakTierDivider>();
+        progressBar->PlaceTransformAtFillPosition(divider.GetObject(), part(tier), -1);
+        divider.GetObject().transform.SetLocalScale(std::min(1.f, part(atFullSize)));
+        divider.Show(icons[static_cast<size_t>(tier) - 1], tier <= wins);
+        if (tier == wins && wins > winsBefore) newest = &divider.item->GetObject();
+    }
+    progressBar->SetFillAmount(part(wins));
+    if (newest) growing.Start(Grow(part(winsBefore), part(wins), newest));
 }
 
-void WinStreakProgressWidget::ShowTier(size_t tier, const std::string& icon, bool isReached, bool isNew) {
-    if (tier >= tiers.size()) return;
-    auto& [ring, item] = tiers[tier];
-    ring->GetObject().SetActive(true);
+Routine<> WinStreakProgressWidget::Grow(float from, float to, Handle<Object> newest) {
+    const Handle<views::AnimatedProgressBar> bar = progressBar;
+    bar->SetFillAmount(from);
+    newest->transform.SetLocalScale(0);
+    co_await Wait{0.5f};  // the view comes first
+    co_await FiberAnimation::Animate(0.4f, [=](float way) {
+        if (bar) bar->SetFillAmount(from + (to - from) * way);
+    });
+    co_await FiberAnimation::Animate(0, dropCurve, [newest](float size) {
+        if (newest) newest->transform.SetLocalScale(size);
+    });
+}
+
+void WinStreakTierDivider::Show(const std::string& icon, bool isReached) {
     ring->SetSprite(isReached ? reachedRing : openRing);
     item->SetSprite(icon);
     item->SetAlpha(isReached ? 1 : 0.45f);
-    if (isNew) drop.Start(DropIn(&item->GetObject()));
-}
-
-Routine<> WinStreakProgressWidget::DropIn(Handle<Object> item) {
-    item->transform.SetLocalScale(0);
-    co_await Wait{0.5f};  // the view comes first
-    co_await FiberAnimation::Animate(0, dropCurve, [item](float size) {
-        if (item) item->transform.SetLocalScale(size);
-    });
 }
 
 static bool AreAlike(const std::vector<ItemAmount>& a, const std::vector<ItemAmount>& b) {

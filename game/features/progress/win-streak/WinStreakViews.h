@@ -3,36 +3,38 @@
 // What the player sees of his streak. All is filled once, with what it is given.
 
 #include "game/economy/RewardGrid.h"
-#include "game/views/View.h"
+#include "game/views/Progress.h"
 
 namespace features::win_streak {
 
 using namespace economy;
 
-// Below the start of a level: a ring for each tier, green once it is reached.
+// A ring on the bar, with what its tier adds; green once it is reached.
+class COMPONENT() WinStreakTierDivider : public engine::Component {
+public:
+    FIELD() Handle<ui::UISprite> ring, item;
+    FIELD() std::string reachedRing, openRing;
+    void Show(const std::string& icon, bool isReached);
+};
+
+// Below the start of a level: a bar that leads from tier to tier.
 class COMPONENT() WinStreakProgressWidget : public engine::Component {
 public:
-    struct Tier {
-        FIELD() Handle<ui::UISprite> ring;
-        FIELD() Handle<ui::UISprite> item;
-    };
     FIELD() Handle<Object> streak;
     FIELD() Handle<ui::UILabel> currentStreakText;
-    FIELD() std::vector<Tier> tiers;
+    FIELD() Handle<views::AnimatedProgressBar> progressBar;
+    FIELD() Handle<engine::Template> tierDividerTemplate;
     FIELD() Handle<Object> locked;
     FIELD() Handle<ui::UILabel> lockedText;
-    FIELD() std::string reachedRing;
-    FIELD() std::string openRing;
     FIELD() engine::Curve dropCurve;  // the newest item's size as it comes
 
     void ShowLocked(int levelRequired);
-    void Show(int wins);
-    // What a tier adds. The newest one drops in.
-    void ShowTier(size_t tier, const std::string& icon, bool isReached, bool isNew);
+    // An icon for each tier. After a win the bar grows to the next one, and its item drops in.
+    void Show(int wins, int winsBefore, const std::vector<std::string>& icons);
 
 private:
-    Routine<> DropIn(Handle<Object> item);
-    Fiber drop;
+    Routine<> Grow(float from, float to, Handle<Object> newest);
+    Fiber growing;
 };
 
 // "x3", at a result.
