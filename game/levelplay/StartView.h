@@ -14,6 +14,7 @@ public:
         FIELD() std::vector<Handle<Object>> pivots;  // shown for such levels only
     };
     FIELD() std::vector<LevelDifficultyPivot> difficultyFrames;
+    FIELD() Handle<Object> hardLevelsPivot;  // while the hard levels are an event
     FIELD() Handle<ui::UILabel> levelName;
     FIELD() Handle<ui::UILabel> playLabel;
     FIELD() Handle<match3::ObjectiveGrid> objectiveGrid;

@@ -24,11 +24,8 @@ static std::string FoxAt(int pots) {
     return row < std::ssize(rows) ? fmt::format("Fox{}", row + 1) : "FoxTop";
 }
 
-void PresentSprite::Show(int index) {
-    if (looks.empty()) return;
-    const Look& look = looks[std::min(static_cast<size_t>(std::max(index, 0)), looks.size() - 1)];
-    picture->SetAtlas(look.atlas);
-    picture->SetSprite(look.sprite);
+void PresentSprite::Show(int index) const {
+    if (!looks.empty()) picture->SetSprite(looks[std::min(static_cast<size_t>(std::max(index, 0)), looks.size() - 1)]);
 }
 
 // ---- The tower ----

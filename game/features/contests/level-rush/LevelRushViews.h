@@ -9,16 +9,12 @@
 
 namespace features::level_rush {
 
-// How a present waits: a parcel with a ribbon, or the last one's chest.
+// A present that waits: a parcel for each place in the track.
 class COMPONENT() PresentSprite : public engine::Component {
 public:
-    struct Look {
-        FIELD() Handle<ui::UIAtlas> atlas;
-        FIELD() std::string sprite;
-    };
     FIELD() Handle<ui::UISprite> picture;
-    FIELD() std::vector<Look> looks;  // the last one for all that follow
-    void Show(int index);
+    FIELD() std::vector<std::string> looks;  // the last one for all that follow
+    void Show(int index) const;
 };
 
 // The tower; beside it a rod with a lantern for each present, along which a bee climbs; and the present that comes next.

@@ -1,0 +1,109 @@
+#include "game/features/contests/hard-levels/HardLevelsSystem.h"
+
+#include "game/levelplay/StartView.h"
+
+namespace features::hard_levels {
+
+std::optional<Json> HardLevelsSystem::Upgrade(Json meta, int from) {
+    if (from == 1) meta["DefaultNormalLevelDecrease"] = meta["DefaultDecrease"];
+    return meta;
+}
+
+std::string HardLevelsSystem::AvailableId() const {
+    const auto next = needs.features.GetAvailableFeature(event);
+    return next ? next->Id : "";
+}
+
+// ---- Levels ----
+
+void HardLevelsSystem::Count(const levelplay::LevelResult& level) {
+    hasAdvanced = level.IsWon() && IsHard();
+    if (!event.IsOn()) return;
+    event.Data()->LastLevelFailed = !level.IsWon();
+    if (hasAdvanced) {
+        ++event.Data()->Progress;
+        presents.Take(Rewards(), Track());
+    }
+    event.Save();
+}
+
+HardLevelsProgressDisplay& HardLevelsSystem::Fill(Object& made, int levelsBefore) const {
+    auto& display = *made.FindBelow<HardLevelsProgressDisplay>();
+    display.Show(needs.inventory, Rewards(), event.Data()->Progress - levelsBefore);
+    return display;
+}
+
+void HardLevelsSystem::ShowStart(Object& made) const {
+    HardLevelsProgressDisplay& display = Fill(made);
+    if (event.Data()->LastLevelFailed)
+        display.Brake();
+    else if (event.Data()->Progress == 0)
+        display.Begin();
+    if (auto* view = made.FindAbove<levelplay::LevelStartView>()) view->hardLevelsPivot->SetActive(true);
+}
+
+Handle<IVisualGift> HardLevelsSystem::CreateChest() {
+    return &Create<HardLevelsVisualGift>("HardLevels/Rewards/HardLevelsVisualGift");
+}
+
+// ---- The map ----
+
+Routine<> HardLevelsSystem::AtMap(views::IViewPresentation& views) {
+    presents.Forget();
+    if (CanBegin()) co_await Invite(views);
+    if (!event.Data()) co_return;
+    if (Track().AreAllTaken())
+        co_await EndWith(views, "HardLevels/HardLevelsCompletedPopup");
+    else if (event.IsOver())
+        co_await EndWith(views, "HardLevels/HardLevelsExpiredPopup");
+}
+
+// Closing it declines for good. Who has won all levels has nothing to lose: for him it begins at once.
+Routine<> HardLevelsSystem::Invite(views::IViewPresentation& views) {
+    if (needs.levels.AllLevelsCompleted()) {
+        if (event.Begin()) co_await ShowInfo(views);
+        co_return;
+    }
+    const auto next = needs.features.GetAvailableFeature(event);
+    auto& view = Create<HardLevelsStartView>("HardLevels/HardLevelsStartPopup");
+    view.Initialize(event.AllMetaData().front()->HardLevelRushRewards.back().LevelIndex);
+    const int64_t untilEnd = next->CorrectedEndUnixTime() - needs.features.ServerTime();
+    const int64_t hisTime = next->MaxDuration > 0 ? std::min<int64_t>(next->MaxDuration, untilEnd) : untilEnd;
+    view.timer->Setup(static_cast<float>(hisTime), {.TimeFormatOptions = UnifiedTimerFormatting});
+    bool isWanted = false, isRejected = false;
+    On ok{view.okButtonClicked, [&] { isWanted = true; }};
+    On dismiss{view.dismissClicked, [&] { isRejected = true; }};
+    views::ScopedView closed(&view);
+    auto shown = views.ShowView(view);
+    while (!isRejected && CanBegin() && !shown->ClosingResult.has_value()) {
+        if (std::exchange(isWanted, false)) co_await Confirm(views);
+        co_await Frame{};
+    }
+    if (!isRejected) co_return;
+    state->LastRejectedFeatureID = next->Id;
+    state.Save();
+}
+
+Routine<> HardLevelsSystem::Confirm(views::IViewPresentation& views) {
+    auto& view = Create<HardLevelsConfirmView>("HardLevels/HardLevelsConfirmStartPopup");
+    const auto level = needs.levels.GetNextLevelProxyToPlay();
+    const int usual = level.LevelAsset().Moves;
+    view.Initialize(usual, event.AllMetaData().front()->StartingMoves(level).value_or(usual));
+    if (co_await views::Ask<bool>(views, view, views::Closes::InHandler,
+                                  {{view.okButtonClicked, true}, {view.dismissClicked, false}}))
+        event.Begin();
+}
+
+Routine<> HardLevelsSystem::ShowInfo(views::IViewPresentation& views) {
+    auto& view = Create<HardLevelsView>("HardLevels/HardLevelsInfoPopup");
+    view.timer->Setup(static_cast<float>(event.SecondsLeft()), {.TimeFormatOptions = UnifiedTimerFormatting});
+    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.okButtonClicked, true}});
+}
+
+Routine<> HardLevelsSystem::EndWith(views::IViewPresentation& views, std::string look) {
+    event.End();
+    auto& view = Create<HardLevelsView>(look);
+    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.dismissClicked, true}});
+}
+
+}  // namespace features::hard_levels

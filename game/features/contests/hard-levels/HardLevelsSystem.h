@@ -1,0 +1,105 @@
+#pragma once
+
+// How the trail meets the game: it invites the player on the map, takes moves from his levels, and shows itself before and after
+// each.
+
+#include "game/feature/MapButton.h"
+#include "game/features/contests/hard-levels/HardLevelsViews.h"
+#include "game/home/MapButtons.h"
+#include "game/levelplay/AroundLevel.h"
+#include "game/levelplay/LevelResult.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/levelplay/PlayLevel.h"
+
+namespace features::hard_levels {
+
+struct HardLevelsSystem : composition::SystemComposer {
+    struct Needs {
+        FeatureManager& features;
+        persistence::UserSettings& settings;
+        levelplay::MainLevelsManager& levels;
+        levelplay::LevelResults& results;
+        levelplay::LevelPlaces& places;
+        levelplay::PlayLevelFactory& playLevels;
+        home::PlayButton& playButton;
+        InventoryService& inventory;
+        RewardGiver& rewards;
+        GiftsAtMap& gifts;
+        Placements& placements;
+        ButtonAreaRegistration& buttons;
+        views::IViewPresentation& views;
+    } needs;
+    const persistence::Saved<HardLevelsPersistableState> state{needs.settings};
+    HardLevelsEvent event{
+        needs.features,
+        {.type = "hard-levels-vistel",
+         .metaVersion = 3,
+         .moment = Moment::Own,
+         .conditions = {{"NotRejected", [this] { return state->LastRejectedFeatureID != AvailableId(); }},
+                        {"NoLevelRush", [this] { return !level_rush::IsRunning(needs.features, "level-rush"); }},
+                        {"LevelReached",
+                         [this](const HardLevelsMetaData& meta) {
+                             return needs.levels.GetFarthestUnlockedHumanNumber() >= meta.RequiredLevel;
+                         }},
+                        {"Rewards", [](const HardLevelsMetaData& meta) { return !meta.HardLevelRushRewards.empty(); }}},
+         .ended =
+             [this](const HardLevelsEvent::Ended& over) {
+                 const auto& rewards = over.meta.HardLevelRushRewards;
+                 presents.GiveRest(rewards, TrackOf(rewards, over.data.Progress, over.data.LatestRewardClaimed));
+             },
+         .upgrade = [](Json meta, int from) { return Upgrade(std::move(meta), from); }}};
+
+    composition::Step harder{[this] {
+        needs.playLevels.StartingMoves.HardLevel = [this](const levelplay::LevelProxy& level) {
+            return IsHard() ? event.Meta()->StartingMoves(level) : std::nullopt;
+        };
+        needs.playButton.HardLevels = [this] { return IsHard(); };
+    }};
+    On changed{event.Changed, [this] { needs.playButton.Refresh(); }};
+
+    level_rush::LevelPresents presents{needs.rewards, needs.gifts, "HardLevelRushReward"};
+    bool hasAdvanced = false;  // with the latest level
+    On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
+
+    levelplay::AroundLevel around{
+        needs.places,
+        {.id = "HardLevels",
+         .start = {.look = "HardLevels/Progress/HardLevelsLevelStartProgressDisplay",
+                   .fill = [this](Object& made) { ShowStart(made); },
+                   .isThere = [this] { return IsHard(); }},
+         .result = {.look = "HardLevels/Progress/HardLevelsLevelCompletedProgressDisplay",
+                    .fill = [this](Object& made) { Fill(made, 1); },
+                    .isThere = [this] { return hasAdvanced && event.Data(); },
+                    .play = [](Object& made) { return made.FindBelow<HardLevelsProgressDisplay>()->Drive(); }},
+         .afterwards = [this] { return presents.Open(&CreateChest); }}};
+
+    NoBreakPopUp popUp{needs.placements, "HardLevelsChallenge", Turn::Event,
+                       [this](auto& views) { return AtMap(views); }};
+    MapButton button{needs.buttons,
+                     {.area = ButtonAreaCategory::MapLeft,
+                      .look = "HardLevels/HardLevelsMapButton",
+                      .isThere = [this] { return IsHard(); },
+                      .clicked = [this] { return ShowInfo(needs.views); },
+                      .secondsLeft = [this]() -> int64_t { return event.SecondsLeft(); }}};
+
+private:
+    LevelRewards Rewards() const { return event.Meta()->HardLevelRushRewards; }
+    RewardTrack Track() const { return TrackOf(Rewards(), event.Data()->Progress, event.Data()->LatestRewardClaimed); }
+    bool IsHard() const { return event.IsOn() && !Track().AreAllTaken(); }  // while there is something to win
+    std::string AvailableId() const;
+    bool CanBegin() const { return !event.Data() && event.missing().empty(); }
+
+    void Count(const levelplay::LevelResult& level);
+    void ShowStart(Object& made) const;
+    HardLevelsProgressDisplay& Fill(Object& made, int levelsBefore = 0) const;
+    static Handle<IVisualGift> CreateChest();
+
+    Routine<> AtMap(views::IViewPresentation& views);
+    Routine<> Invite(views::IViewPresentation& views);
+    Routine<> Confirm(views::IViewPresentation& views);
+    Routine<> ShowInfo(views::IViewPresentation& views);
+    Routine<> EndWith(views::IViewPresentation& views, std::string look);
+    static std::optional<Json> Upgrade(Json meta, int from);
+};
+
+}  // namespace features::hard_levels

@@ -1,0 +1,101 @@
+#include "game/feature/testing/TestGame.h"
+#include "game/features/contests/hard-levels/HardLevelsSystem.h"
+#include "game/features/contests/level-rush/LevelRushSystem.h"
+
+namespace features::hard_levels {
+namespace {
+
+using levelplay::LevelEndState;
+using levelplay::LevelProxy;
+
+class HardLevelsTest : public testing::Test {
+protected:
+    HardLevelsTest() {
+        game.Configure(R"({"NewToday": {"Things": []}})");
+        Build();
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+        Schedule("trail-1");
+    }
+    void Build() { feature = &game.Get<HardLevelsSystem>(); }
+    void Schedule(const std::string& id) {
+        game.Schedule({{.Id = id,
+                        .Type = "hard-levels-vistel",
+                        .EndAt = game.Now() + 86'400,
+                        .Meta = Json::Parse(R"({"LevelDatabaseContext": "Main", "RequiredLevel": 20,
+                            "MovesReduction": {"EarlyGameMovesReduction": {"DefaultNormalLevelDecrease": 1},
+                                "EarlyGameLevelThreshold": 30,
+                                "MidGameMovesReduction": {"DefaultNormalLevelDecrease": 2, "DefaultHardLevelDecrease": 3},
+                                "MidGameLevelThreshold": 60, "LateGameMovesReduction": {"DefaultNormalLevelDecrease": 4}},
+                            "HardLevelsDefinitions": [{"HumanNumber": 33, "HardMoves": 7}],
+                            "HardLevelRushRewards": [{"LevelIndex": 1, "Items": [{"Type": "BoosterRocket", "Amount": 1}]},
+                                {"LevelIndex": 2, "Items": [{"Type": "BoosterRocket", "Amount": 10}]}]})"),
+                        .MetaVersion = 3}});
+    }
+    void Decide(LevelEndState end) { game.Get<levelplay::LevelResults>().LevelDecided.Raise({.EndState = end}); }
+    int Rockets() { return game.Get<InventoryService>().GetAmount("BoosterRocket"); }
+
+    TestGame game;
+    HardLevelsSystem* feature = nullptr;
+};
+
+TEST_F(HardLevelsTest, LevelsHaveFewerMovesWhileItIsOn) {
+    const auto less = [&](int number) {
+        const LevelProxy level("Main", number - 1);
+        const auto moves = game.Get<levelplay::PlayLevelFactory>().StartingMoves.HardLevel(level);
+        return moves ? level.LevelAsset().Moves - *moves : 0;
+    };
+    EXPECT_EQ(less(29), 0) << "it has not begun";
+    ASSERT_TRUE(feature->event.Begin());
+    EXPECT_EQ(less(19), 0) << "before its first level";
+    EXPECT_EQ(less(29), 1);
+    EXPECT_EQ(less(30), 2);
+    EXPECT_EQ(less(31), 3) << "a hard one";
+    EXPECT_EQ(less(33), LevelProxy("Main", 32).LevelAsset().Moves - 7);
+    EXPECT_EQ(less(60), 4) << "a very hard one counts like most";
+    game.Seconds(86'400);
+    EXPECT_EQ(less(60), 0);
+}
+
+TEST_F(HardLevelsTest, WhoDeclinesIsNotAskedAgain) {
+    game.ShowMap();
+    game.Play(
+        "tap HardLevelsStartPopup(Clone)/panel/ok\n"
+        "tap HardLevelsConfirmStartPopup(Clone)/dialog/close\ngone HardLevelsConfirmStartPopup\nwait 1\n"
+        "tap HardLevelsStartPopup(Clone)/panel/close\ngone HardLevelsStartPopup");
+    EXPECT_FALSE(feature->event.IsOn());
+    EXPECT_FALSE(feature->event.Begin());
+    Schedule("trail-2");
+    EXPECT_TRUE(feature->event.Begin());
+}
+
+TEST_F(HardLevelsTest, PresentsAreGivenOnceAndTheLastOneEndsIt) {
+    ASSERT_TRUE(feature->event.Begin());
+    for (auto [end, rockets] : {std::pair(LevelEndState::Failed, 0),
+                                {LevelEndState::Completed, 1},
+                                {LevelEndState::Abandoned, 1},
+                                {LevelEndState::Completed, 11},
+                                {LevelEndState::Completed, 11}}) {
+        Decide(end);
+        EXPECT_EQ(Rockets(), rockets);
+        EXPECT_EQ(feature->event.Data()->LastLevelFailed, end != LevelEndState::Completed);
+    }
+    game.Frames(1);
+    game.Kill();
+    Build();
+    game.ShowMap();
+    game.Play("tap HardLevelsCompletedPopup(Clone)/panel/ok\ngone HardLevelsCompletedPopup");
+    EXPECT_FALSE(feature->event.Data());
+    EXPECT_EQ(Rockets(), 11);
+}
+
+TEST_F(HardLevelsTest, OnlyOneOfThisAndTheLevelRushIsOn) {
+    auto& rush = game.Get<level_rush::LevelRushSystem>();
+    ASSERT_TRUE(rush.event.BeginLocal(3600));
+    EXPECT_FALSE(feature->event.Begin());
+    rush.event.End();
+    ASSERT_TRUE(feature->event.Begin());
+    EXPECT_EQ(rush.event.missing(), "AvailableFeature");
+}
+
+}  // namespace
+}  // namespace features::hard_levels

@@ -1,0 +1,127 @@
+#include "game/features/contests/hard-levels/HardLevelsViews.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/ui/UICamera.h"
+
+namespace features::hard_levels {
+
+void HardLevelsStartView::Initialize(int levels) { mainLabel->SetText(L::Format(mainText, levels)); }
+
+void HardLevelsConfirmView::Initialize(int usual, int hard) {
+    moves->SetText(std::to_string(usual));
+    hardMoves->SetText(std::to_string(hard));
+}
+
+// ---- The trail ----
+
+void HardLevelsProgressDisplay::Show(const InventoryService& inventory, const LevelRewards& rewards, int won) {
+    const LevelReward& last = rewards.back();
+    lastLevel = last.LevelIndex;
+    levelsWon = std::clamp(won, 0, lastLevel);
+    currentProgressLabel->SetText(std::to_string(levelsWon));
+    lastLevelLabel->SetText(std::to_string(lastLevel));
+    finalChestTooltip->Initialize(TooltipItems(inventory, last.Items));
+    nextLevels.clear();
+    auto index =
+        static_cast<size_t>(std::ranges::count_if(rewards, [this](auto& one) { return one.LevelIndex <= levelsWon; }));
+    for (auto& indicator : rewardPivots) {
+        const bool isThere = index + 1 < rewards.size();  // the last one is the chest
+        indicator->GetObject().SetActive(isThere);
+        if (!isThere) continue;
+        indicator->presentSprite->Show(static_cast<int>(index));
+        indicator->levelLabel->SetText(std::to_string(rewards[index].LevelIndex));
+        indicator->rewardTooltip->Initialize(TooltipItems(inventory, rewards[index].Items));
+        nextLevels.push_back(rewards[index++].LevelIndex);
+    }
+    PlaceAt(static_cast<float>(levelsWon));
+    road->GetTracks().Set(0, "Idle", true);
+}
+
+void HardLevelsProgressDisplay::PlaceAt(float won) {
+    const float left = std::max(static_cast<float>(lastLevel) - won, 1.f);
+    for (size_t i = 0; i < nextLevels.size(); ++i) {
+        auto& transform = rewardPivots[i]->GetTransform();
+        const float way = std::max(static_cast<float>(nextLevels[i]) - won, 0.f) / left;
+        Vec3 place = transform.LocalPosition();
+        place.x = roadBegins + (roadEnds - roadBegins) * way;
+        transform.SetLocalPosition(place);
+    }
+}
+
+void HardLevelsProgressDisplay::Play(const char* once) {
+    road->GetTracks().Set(0, once, false);
+    road->GetTracks().Add(0, "Idle", true);
+}
+
+void HardLevelsProgressDisplay::Begin() {
+    Play("Lights");
+    tutorial.Start(Explain());
+}
+
+void HardLevelsProgressDisplay::Brake() { Play("Brakes"); }
+
+Routine<> HardLevelsProgressDisplay::Explain() {
+    const ui::InputLock untilAllIsSaid;
+    co_await Wait{tutorialTooltipsDelay};
+    const std::array<views::HideableTooltip*, 2> bubbles{scoreTutorialTooltip.Get(),
+                                                         rewardPivots.front()->rewardTooltip.Get()};
+    for (auto* bubble : bubbles) {
+        if (!bubble) continue;
+        bubble->Show();
+        co_await Wait{tutorialTooltipShowTime};
+        bubble->HideInstantly();
+    }
+}
+
+Routine<> HardLevelsProgressDisplay::Drive() {
+    constexpr float faster = 1.4f, untilItMoves = 0.25f, move = 0.5f;  // a result has no more than a second and a half
+    const int before = levelsWon++;
+    const bool isLast = levelsWon == lastLevel;
+    const Handle<HardLevelsProgressDisplay> self = this;
+    const auto arrive = [self] {
+        if (!self) return;
+        self->PlaceAt(static_cast<float>(self->levelsWon));
+        self->currentProgressLabel->SetText(std::to_string(self->levelsWon));
+    };
+    OnExit end(arrive);
+    const auto drive = road->GetTracks().Set(0, isLast ? "ChestOpen" : "Accelerate", false);
+    if (!drive) co_return;
+    drive->timeScale = faster;
+    if (!isLast) road->GetTracks().Add(0, "Idle", true);
+    co_await Wait{untilItMoves};
+    co_await FiberAnimation::Animate(move, engine::Curve::EaseInOut(), [self, before](float part) {
+        if (self) self->PlaceAt(static_cast<float>(before) + part);
+    });
+    arrive();
+    co_await Wait{drive->Duration() / faster - untilItMoves - move};
+}
+
+// ---- The chest ----
+
+void HardLevelsVisualGift::Init(int) {
+    rewardPresent->GetTracks().Set(0, "Idle", true);
+    glowsParent->SetActive(false);
+    GetObject().SetActive(false);
+}
+
+Routine<> HardLevelsVisualGift::Appear() {
+    GetObject().SetActive(true);
+    co_await FiberAnimation::ScaleTransform(rewardPresentPivot, Vec3(0), Vec3(1), scaleCurve, 0.4f);
+}
+
+Routine<> HardLevelsVisualGift::AnimateOpen() {
+    const auto opening = rewardPresent->GetTracks().Set(0, "Open", false);
+    rewardPresent->GetTracks().Add(0, "OpenIdle", true);
+    sparklesChestOpened->Play();
+    glowsParent->SetActive(true);
+    co_await FiberAnimation::ScaleTransform(glowsParent, Vec3(0), Vec3(1), scaleCurve, 0.4f);
+    co_await Wait{opening ? opening->Duration() - 0.4f : 0};
+}
+
+Routine<> HardLevelsVisualGift::Disappear() {
+    sparklesChestOpened->Stop();
+    co_await FiberAnimation::ScaleTransform(rewardPresentPivot, Vec3(1), Vec3(0), engine::Curve::EaseInOut(), 0.25f);
+    GetObject().SetActive(false);
+}
+
+}  // namespace features::hard_levels

@@ -1,0 +1,91 @@
+#pragma once
+
+// The pop-ups of the trail, and the trail itself before and after a level. They show what they are given.
+
+#include "engine/particles/ParticleSystem.h"
+#include "game/features/contests/hard-levels/HardLevels.h"
+#include "game/features/contests/level-rush/LevelRushViews.h"
+
+namespace features::hard_levels {
+
+using level_rush::PresentSprite;
+
+class COMPONENT() HardLevelsView : public views::UIView {
+public:
+    FIELD(0) Handle<views::TimerWithLabel> timer;
+    BUTTON(OkButtonClicked) Event<> okButtonClicked;
+    BUTTON(DismissClicked) Event<> dismissClicked;
+};
+
+// The invitation.
+class COMPONENT() HardLevelsStartView : public HardLevelsView {
+public:
+    FIELD() std::string mainText = "Join the event to play {0} hard levels and get awesome rewards! Are you ready?";
+    FIELD() Handle<ui::UILabel> mainLabel;
+    void Initialize(int levels);
+};
+
+// What it means for the next level.
+class COMPONENT() HardLevelsConfirmView : public HardLevelsView {
+public:
+    FIELD() Handle<ui::UILabel> moves;
+    FIELD() Handle<ui::UILabel> hardMoves;
+    void Initialize(int usual, int hard);
+};
+
+class COMPONENT() HardLevelsRewardIndicator : public engine::Component {
+public:
+    FIELD() Handle<PresentSprite> presentSprite;
+    FIELD() Handle<ui::UILabel> levelLabel;
+    FIELD() Handle<views::RewardTooltip> rewardTooltip;  // a tap on it
+};
+
+// A hedgehog drives towards the chest, and the presents at the road come nearer.
+class COMPONENT() HardLevelsProgressDisplay : public engine::Component {
+public:
+    FIELD() Handle<engine::SkeletalAnimation> road;
+    FIELD() Handle<ui::UILabel> currentProgressLabel;
+    FIELD() std::vector<Handle<HardLevelsRewardIndicator>> rewardPivots;  // the nearest one first
+    FIELD() float roadBegins = -50;                                       // where a present is reached
+    FIELD() float roadEnds = 128;                                         // at the chest
+    FIELD() Handle<ui::UILabel> lastLevelLabel;
+    FIELD() Handle<views::RewardTooltip> finalChestTooltip;
+    FIELD(0) Handle<views::HideableTooltip> scoreTutorialTooltip;  // "Your progress"
+    FIELD() float tutorialTooltipsDelay = 1;
+    FIELD() float tutorialTooltipShowTime = 1.25f;
+
+    void Show(const InventoryService& inventory, const LevelRewards& rewards, int levelsWon);
+    void Begin();       // the first level: lights, and what is what
+    void Brake();       // the latest one was lost
+    Routine<> Drive();  // one level further
+
+protected:
+    void Destroyed() override { tutorial.Terminate(); }
+
+private:
+    void Play(const char* once);
+    void PlaceAt(float levelsWon);  // 2.5: half a level further
+    Routine<> Explain();
+    int levelsWon = 0, lastLevel = 0;
+    std::vector<int> nextLevels;  // at which the presents at the road come
+    Fiber tutorial;
+};
+
+// The crowned chest at the end of the trail.
+class COMPONENT() HardLevelsVisualGift : public engine::Component, public IVisualGift {
+public:
+    FIELD() Handle<Object> rewardPresentPivot;
+    FIELD() Handle<Object> glowsParent;
+    FIELD() Handle<engine::SkeletalAnimation> rewardPresent;
+    FIELD() Handle<engine::ParticleSystem> sparklesChestOpened;
+    FIELD() engine::Curve scaleCurve;
+    HANDLER void Clicked() { Click.Raise(); }
+
+    void Init(int) override;
+    Routine<> Appear() override;
+    Routine<> AnimateOpen() override;
+    Routine<> Disappear() override;
+    Object& GetSceneObject() override { return GetObject(); }
+};
+
+}  // namespace features::hard_levels
