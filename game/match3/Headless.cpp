@@ -1,5 +1,6 @@
 #include "game/match3/Headless.h"
 
+#include "game/match3/Boosters.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/Goals.h"
 #include "game/match3/HittableSpawners.h"
@@ -181,10 +182,12 @@ std::optional<Point> ChooseTap(const LevelSimulation& simulation, Random& random
     return best;
 }
 
-GameResult PlayGame(LevelSimulation& simulation, const Level& level, int seed, Strategy strategy) {
+GameResult PlayGame(LevelSimulation& simulation, const Level& level, int seed, Strategy strategy,
+                    std::span<const std::string> powerPieces) {
     using enum LevelSimulation::SimulationResult;
     simulation.LoadLevel(level, level.difficulty, level.Seed >= 0 ? level.Seed : seed);
     simulation.Step(0);
+    for (auto& piece : powerPieces) LevelSimulationBoosterModifer(simulation).PlacePowerPiece(piece);
     Random choice(seed);
     GameResult game{.movesLeft = level.Moves};
     On shuffled{simulation.System<ShuffleSystem>().ShuffleStarted, [&game] { ++game.shuffles; }};

@@ -27,8 +27,10 @@ struct GameResult {
     int shuffles = 0;
 };
 
-// A whole attempt. The seed decides the board, unless the level has one of its own, and the strategy's choices.
+// A whole attempt. The seed decides the board, unless the level has one of its own, and the strategy's choices. Power pieces
+// are placed before the first move, as by boosters.
 using Strategy = std::optional<Point> (*)(const LevelSimulation&, Random&);
-GameResult PlayGame(LevelSimulation& simulation, const Level& level, int seed, Strategy strategy = ChooseTap);
+GameResult PlayGame(LevelSimulation& simulation, const Level& level, int seed, Strategy strategy = ChooseTap,
+                    std::span<const std::string> powerPieces = {});
 
 }  // namespace match3

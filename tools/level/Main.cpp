@@ -11,7 +11,7 @@
 //
 // LEVEL is a file, or the beginning of a file's name in assets/resources/Levels; none means all of them.
 // --seeds N changes the number of seeds, --random taps anything that can be tapped instead of thinking, and
-// --character ID plays with the powers of another character.
+// --character ID plays with the powers of another character, --with PIECE begins with such a piece on the board; may be repeated.
 
 #include <filesystem>
 #include <fstream>
@@ -31,6 +31,7 @@ struct Options {
     int seeds = 1000;
     bool random = false;
     std::vector<ClusterPower> powers;  // none: the first character's
+    std::vector<std::string> pieces;   // on the board from the start
 };
 
 std::string ReadFile(const std::filesystem::path& path) {
@@ -136,7 +137,7 @@ std::vector<GameResult> PlayAll(const EntityTemplateDatabase& pieces, const Leve
             if (!options.powers.empty()) simulation.ClusterPowers = options.powers;
             for (int seed; (seed = nextSeed++) < options.seeds;)
                 games[static_cast<size_t>(seed)] =
-                    PlayGame(simulation, level, seed, options.random ? ChooseRandomTap : ChooseTap);
+                    PlayGame(simulation, level, seed, options.random ? ChooseRandomTap : ChooseTap, options.pieces);
         });
     }
     for (auto& thread : threads) thread.join();
@@ -334,6 +335,8 @@ int main(int argc, char** argv) try {
             options.random = true;
         else if (word == "--character" && i + 1 < argc)
             options.powers = PowersOf(argv[++i]);
+        else if (word == "--with" && i + 1 < argc)
+            options.pieces.push_back(argv[++i]);
         else if (word == "--seeds" && i + 1 < argc)
             options.seeds = std::max(1, std::atoi(argv[++i]));
         else
