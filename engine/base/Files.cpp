@@ -135,11 +135,14 @@ std::string Files::CacheFolder() { return DataFolder() + "/cache"; }
 std::string Files::AssetFolder() {
     if (!assetFolder.empty()) return assetFolder;
     if (std::string chosen = FromEnvironment("GARDEN_ASSETS"); !chosen.empty()) return chosen;
-    std::error_code error;
-    for (fs::path folder = fs::read_symlink("/proc/self/exe", error).parent_path(); folder.has_relative_path();
-         folder = folder.parent_path())
-        if (fs::is_directory(folder / "packed", error)) return (folder / "packed").string();
-    return "packed";
+    static const std::string besideProgram = [] {
+        std::error_code error;
+        for (fs::path folder = fs::read_symlink("/proc/self/exe", error).parent_path(); folder.has_relative_path();
+             folder = folder.parent_path())
+            if (fs::is_directory(folder / "packed", error)) return (folder / "packed").string();
+        return std::string("packed");
+    }();
+    return besideProgram;
 }
 
 void Files::SetDataFolder(std::string path) { dataFolder = std::move(path); }

@@ -211,7 +211,7 @@ private:
         const std::string& made = words[0];
         std::string path = "Kinds/" + made;
         const std::string own = fmt::format("Kinds/{}/{}", file.substr(0, file.rfind('/')), made);
-        if (file.contains('/') && Resources::ReadFile(own, ".json")) path = own;
+        if (file.contains('/') && Resources::Load<TemplateSource>(own)) path = own;
         const Json kind = made == "object" ? Json(Json::Object()) : Template::Source(path).value_or(Json());
         if (kind.IsNull()) {
             std::string known = "object";

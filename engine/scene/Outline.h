@@ -16,9 +16,16 @@
 // choose. layer, angles, scale and active are the object's, icon.active and icon.position those of its kind's child.
 // # begins a remark.
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Json.h"
 
 namespace engine {
+
+// What stands in a template's file, before anything is made of it. Kinds are in every template, many times; so they stay read.
+class TemplateSource : public Asset {
+public:
+    Json json;
+};
 
 // The same template as Template.h describes; what is found wrong in it later is still at its line of this text.
 Json ReadOutline(std::string_view text, const std::string& file);

@@ -273,7 +273,7 @@ TEST_F(SceneTest, TemplatesExtendOthersAndDataAssetsAreShared) {
     setup = Resources::Load<LampSetup>("Lamps");
 
     more = nullptr;
-    EXPECT_EQ(Resources::UnloadUnused(), 1);
+    EXPECT_EQ(Resources::UnloadUnused(), 2);  // and the text of the one that it extends
     EXPECT_TRUE(setup);
     Resources::Unload(*setup);
     EXPECT_FALSE(setup);

@@ -50,10 +50,9 @@ Json Merged(Json base, const Json& over, const FieldReader& reader) {
     return base;
 }
 
-std::optional<Json> ReadSource(const std::string& path) {
-    if (auto text = Resources::ReadFile(path, ".json")) return Json::Parse(*text, path + ".json");
-    if (auto text = Resources::ReadFile(path, ".view")) return ReadOutline(*text, path + ".view");
-    return std::nullopt;
+const Json* FindSource(const std::string& path) {
+    auto source = Resources::Load<TemplateSource>(path);
+    return source ? &source->json : nullptr;
 }
 
 Json Expanded(const Json& json, const FieldReader& reader, int depth) {
@@ -66,7 +65,7 @@ Json Expanded(const Json& json, const FieldReader& reader, int depth) {
     auto* extended = json.Find("extends");
     if (!extended) return expanded;
     if (depth > 20) reader.Fail(*extended, "templates extend each other in a ring");
-    auto source = ReadSource(extended->Text());
+    auto* source = FindSource(extended->Text());
     if (!source) reader.Fail(*extended, fmt::format("there is no template '{}'", extended->Text()));
     return Merged(Expanded(*source, reader, depth + 1), expanded, reader);
 }
@@ -177,7 +176,7 @@ const Template& Template::At(std::string_view path) {
 Object& Create(std::string_view path, Object* parent) { return Template::At(path).Create(parent); }
 
 std::optional<Json> Template::Source(const std::string& path) {
-    auto source = ReadSource(path);
+    auto* source = FindSource(path);
     return source ? std::optional(Expanded(*source, FieldReader(path), 0)) : std::nullopt;
 }
 
@@ -199,9 +198,10 @@ std::unique_ptr<Template> Template::Read(const Json& json, const std::string& fi
 
 size_t Template::ReadAllAnew() {
     const auto all = Resources::Loaded(TypeOf<Template>);
+    for (Asset* source : Resources::Loaded(TypeOf<TemplateSource>)) Resources::Unload(*source);
     for (Asset* asset : all) {
         auto& old = static_cast<Template&>(*asset);
-        if (auto source = ReadSource(old.file.substr(0, old.file.rfind('.'))))
+        if (auto* source = FindSource(old.file.substr(0, old.file.rfind('.'))))
             old.root = std::move(Read(*source, old.file)->root);
     }
     return all.size();
@@ -329,6 +329,13 @@ const bool dataAssetReader = Resources::AddReader(TypeOf<DataAsset>, {".json"}, 
     reader.ReadFields(*type, made, json, {"class"});
     static_cast<DataAsset&>(*asset).AfterLoad();
     return asset;
+});
+
+// Last: whoever asks for any asset means one of the others.
+const bool sourceReader = Resources::AddReader(TypeOf<TemplateSource>, {".json", ".view"}, [](auto& bytes, auto& path) {
+    auto source = std::make_unique<TemplateSource>();
+    source->json = path.ends_with(".view") ? ReadOutline(bytes, path) : Json::Parse(bytes, path);
+    return source;
 });
 
 }  // namespace

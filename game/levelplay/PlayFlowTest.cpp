@@ -227,7 +227,7 @@ TEST_F(PlayFlowTest, AWonLevelGivesAStarAndCoins) {
 }
 
 TEST_F(PlayFlowTest, AContinueIsPaidOnceAndGoesOnWithTheSameBoard) {
-    game->inventory.Set("Coin", 100, {});
+    game->inventory.Set("Coin", 160, {});
     game->shop.timeToPay = 0.5f;
     auto& board = StartLevel(1);
     board.CheatFail();
@@ -387,7 +387,7 @@ TEST_F(PlayFlowTest, AScreenMayGoAtAnyTimeAndHearsTwoPressesOnce) {
             Await<OutOfMovesView>();
         },
         [&] {
-            game->inventory.Set("Coin", 100, {});
+            game->inventory.Set("Coin", 160, {});
             auto& view = Await<OutOfMovesView>();
             view.ContinueClicked.Raise();
             view.CloseClicked.Raise();
@@ -489,7 +489,7 @@ TEST_F(PlayFlowTest, AWonLevelIsWonWhateverBecomesOfItsShow) {
 }
 
 TEST_F(PlayFlowTest, CoinsForAContinueAreNeitherLostNorDoubled) {
-    game->inventory.Set("Coin", 100, {});
+    game->inventory.Set("Coin", 160, {});
     RecordMoments();
     StartLevel(1).CheatFail();
     Await<OutOfMovesView>().ContinueClicked.Raise();
@@ -497,7 +497,7 @@ TEST_F(PlayFlowTest, CoinsForAContinueAreNeitherLostNorDoubled) {
     WinLevel();
     const int coins = Now().coins;
     EXPECT_EQ(StartAfterEachMoment(),
-              (std::vector<Standing>{{5, 100, 0, 4}, {4, 100, 0, 4}, {4, 10, 0, 4}, {5, coins, 1, 5}}));
+              (std::vector<Standing>{{5, 160, 0, 4}, {4, 160, 0, 4}, {4, 10, 0, 4}, {5, coins, 1, 5}}));
 }
 
 TEST_F(PlayFlowTest, EachLevelHasOneResult) {
