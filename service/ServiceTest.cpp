@@ -6,6 +6,7 @@
 
 #include <filesystem>
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Digest.h"
 #include "game/backend/Gifts.h"
 #include "game/backend/LiveContent.h"

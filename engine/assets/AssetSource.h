@@ -6,10 +6,11 @@
 // source if that has it, else from the resources: so the assets of a bundle find each other.
 
 #include "engine/base/Asset.h"
-#include "engine/base/Threads.h"
 #include "engine/types/Type.h"
 
 namespace engine {
+
+class Background;
 
 class AssetSource {
 public:

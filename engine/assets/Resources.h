@@ -10,15 +10,8 @@
 // A data asset is a class with the mark ASSET() and FIELD members, written as JSON: {"class": "PieceLooks", …}.
 
 #include "engine/assets/AssetSource.h"
-#include "engine/base/Json.h"
-#include "engine/types/Marks.h"
 
 namespace engine {
-
-class DataAsset : public Asset {
-public:
-    virtual void AfterLoad() {}  // all fields have been read; may derive or clamp values
-};
 
 class TextAsset : public Asset {
 public:

@@ -10,4 +10,9 @@ public:
     std::string name;  // the file's name without folder and extension; data, since many are looked up by it
 };
 
+class DataAsset : public Asset {
+public:
+    virtual void AfterLoad() {}  // all fields have been read; may derive or clamp values
+};
+
 }  // namespace engine

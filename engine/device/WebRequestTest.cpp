@@ -7,6 +7,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/device/WebTrouble.h"
+#include "game/backend/Backend.h"
 
 using namespace engine;
 

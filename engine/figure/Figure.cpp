@@ -1,5 +1,6 @@
 #include "engine/figure/Figure.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/figure/FigureRenderer.h"
 #include "engine/scene/Template.h"
 

@@ -3,6 +3,7 @@
 #include <glm/gtc/matrix_transform.hpp>
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Application.h"
 

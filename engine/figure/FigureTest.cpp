@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/figure/FigureRenderer.h"
+#include "engine/graphics/Device.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"

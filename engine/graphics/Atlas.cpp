@@ -1,5 +1,8 @@
 #include "engine/graphics/Atlas.h"
 
+#include "engine/assets/Resources.h"
+#include "engine/base/Json.h"
+
 namespace engine {
 
 Atlas ReadAtlas(const std::string& path) {

@@ -1,5 +1,6 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/Device.h"
 #include "engine/graphics/GlTextures.h"
 
 namespace engine {

@@ -1,4 +1,5 @@
 #include "engine/assets/Resources.h"
+#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 
 namespace engine {

@@ -2,9 +2,11 @@
 #include <png.h>
 
 #include "engine/assets/Bundle.h"
+#include "engine/assets/Resources.h"
 #include "engine/base/FileView.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 
 namespace engine {

@@ -3,6 +3,7 @@
 #include <glm/gtc/matrix_transform.hpp>
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
 #include "engine/render/Overlay.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Crop.h"

@@ -4,6 +4,7 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"

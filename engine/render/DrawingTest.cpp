@@ -1,9 +1,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/Device.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Overlay.h"
 #include "engine/scene/Application.h"

@@ -1,6 +1,8 @@
 #include "engine/render/Overlay.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Text.h"
+#include "engine/graphics/Device.h"
 
 namespace engine {
 

@@ -60,32 +60,4 @@ void LineRenderer::Collect(std::vector<Submesh>& submeshes) {
     submeshes.push_back({&mesh, material, &inWorld});
 }
 
-void TextMesh::Collect(std::vector<Submesh>& submeshes) {
-    mesh.Clear();
-    if (!font || text.empty()) return;
-    constexpr int drawnAt = 64;
-    const std::u16string units = ToUtf16(text);
-    font->Request(units, drawnAt);
-    const Pixel pixel = Premultiplied(color);
-    const float unit = characterSize / drawnAt, lineHeight = font->LineHeight(drawnAt);
-    Vec2 pen{0, -font->Ascent(drawnAt)};
-    float width = 0;
-    for (size_t i = 0; i < units.size(); ++i) {
-        if (units[i] == u'\n') {
-            pen = {0, pen.y - lineHeight};
-            continue;
-        }
-        const Glyph glyph = font->Character(CharacterAt(units, i), drawnAt);
-        const Vec2 low = (pen + glyph.min) * unit, size = (glyph.max - glyph.min) * unit;
-        if (size.x > 0) mesh.AddQuad({low.x, low.y, size.x, size.y}, glyph.area, pixel);
-        pen.x += glyph.advance;
-        width = std::max(width, pen.x);
-    }
-    const float height = lineHeight - pen.y - font->Ascent(drawnAt);
-    const Vec2 shift = Vec2(width * anchor.x, -height * (1 - anchor.y)) * unit;
-    for (auto& vertex : mesh.vertices) vertex.position -= Vec3(shift, 0);
-    material.texture = font->Page();
-    submeshes.push_back({&mesh, material});
-}
-
 }  // namespace engine

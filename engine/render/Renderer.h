@@ -3,7 +3,6 @@
 // What cameras draw: components that hand out meshes with materials, in the space of their object if they don't say
 // otherwise.
 
-#include "engine/graphics/Font.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/scene/Object.h"
 
@@ -69,21 +68,6 @@ public:
 
 private:
     Mesh mesh;
-};
-
-// Text that stands in the world like a picture; a line is characterSize high.
-class COMPONENT() TextMesh : public Renderer {
-public:
-    FIELD() std::string text;
-    FIELD() Handle<Font> font;
-    FIELD() float characterSize = 1;
-    FIELD() Color color;
-    FIELD() Vec2 anchor{0.5f, 0.5f};  // the part of the text, from its lower left, that lies on the object
-    void Collect(std::vector<Submesh>& submeshes) override;
-
-private:
-    Mesh mesh;
-    Material material{"Unlit/Font"};
 };
 
 }  // namespace engine

@@ -15,7 +15,7 @@
 // Paths begin at the player's object. Fields are position, angles and scale with .x .y .z, active, and with a component
 // enabled or any FIELD, with .x .y .z .w or .r .g .b .a where it has parts. Events are messages to the player's object.
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "engine/scene/Curve.h"
 #include "engine/scene/Object.h"
 

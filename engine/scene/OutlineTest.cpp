@@ -1,5 +1,6 @@
 #include "engine/scene/Outline.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "engine/scene/Object.h"
 
 namespace testtypes {

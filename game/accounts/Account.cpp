@@ -1,5 +1,7 @@
 #include "game/accounts/Account.h"
 
+#include "game/analytics/Analytics.h"
+#include "game/backend/Backend.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/Activity.h"

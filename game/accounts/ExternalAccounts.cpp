@@ -1,5 +1,6 @@
 #include "game/accounts/ExternalAccounts.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Logging.h"
 namespace accounts {
 

@@ -5,8 +5,9 @@
 //
 //     if (co_await repository.PerformLogin("google")) Greet(repository.GetUser()->FirstName);
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Routine.h"
 #include "game/persistence/UserSettings.h"
 
 namespace accounts {

@@ -1,5 +1,6 @@
 #include "game/accounts/Portraits.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/StableHash.h"
 #include "engine/base/Text.h"
 

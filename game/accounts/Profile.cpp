@@ -2,6 +2,8 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Random.h"
+#include "game/analytics/Analytics.h"
+#include "game/backend/Backend.h"
 #include "game/foundation/JsonDifference.h"
 #include "game/foundation/Logging.h"
 

@@ -8,8 +8,8 @@
 //
 // A record that is marked as public data, PUBLICDATA("userProgression"), goes with the profile and is kept current.
 
-#include "engine/assets/Resources.h"
-#include "game/analytics/Analytics.h"
+#include "engine/base/Asset.h"
+#include "game/analytics/Events.h"
 #include "game/backend/Accounts.h"
 #include "game/cloud/CloudSynchronizer.h"
 #include "game/foundation/JsonSerializer.h"

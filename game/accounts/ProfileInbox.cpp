@@ -1,5 +1,7 @@
 #include "game/accounts/ProfileInbox.h"
 
+#include "game/backend/Backend.h"
+
 namespace accounts {
 
 using backend::ReturnCode;

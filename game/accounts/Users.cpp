@@ -4,6 +4,8 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Text.h"
 #include "engine/device/Phone.h"
+#include "game/analytics/Analytics.h"
+#include "game/backend/Backend.h"
 #include "game/foundation/Logging.h"
 
 namespace accounts {

@@ -5,6 +5,7 @@
 
 #include "game/accounts/ExternalAccounts.h"
 #include "game/backend/Accounts.h"
+#include "game/backend/Backend.h"
 #include "game/cloud/CloudSynchronizer.h"
 
 namespace accounts {

@@ -26,19 +26,10 @@
 #include "engine/base/Threads.h"
 #include "engine/types/Marks.h"
 #include "engine/types/Type.h"
+#include "game/analytics/Events.h"
 #include "game/foundation/Routine.h"
 
 namespace analytics {
-
-// The base of most events.
-struct EVENT() BasicEvent {
-    std::optional<int> ConfigVersion;
-    std::optional<std::string> FlowLocation;  // the flows that are running, the oldest first
-    std::optional<std::string> Context;
-    std::optional<int> UserLives;
-    std::optional<int> UserProgression;  // the highest level that the player can play, counted from 1
-    std::optional<bool> IsLoopingMainLevels;
-};
 
 // What should not happen, though the game copes with it; looked into later.
 struct EVENT("clientError", "Debug") ClientErrorEvent {
@@ -47,8 +38,6 @@ struct EVENT("clientError", "Debug") ClientErrorEvent {
     std::optional<std::string> exception;
     std::optional<std::string> data0, data1, data2, data3, data4, data5;
 };
-
-struct EVENT() GlobalState {};
 
 struct LoggedEvent {
     std::string Name;

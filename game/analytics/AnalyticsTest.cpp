@@ -1,4 +1,5 @@
 #include "engine/base/Threads.h"
+#include "game/analytics/Analytics.h"
 #include "game/analytics/AnalyticsTestTypes.h"
 
 using namespace analytics;

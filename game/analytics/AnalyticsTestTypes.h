@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/DateTime.h"
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 
 namespace analytics {
 

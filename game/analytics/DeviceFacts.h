@@ -3,7 +3,7 @@
 // What there is to know about the phone.
 
 #include "engine/device/Phone.h"
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 
 namespace analytics {
 

@@ -4,7 +4,7 @@
 //
 //     needs.analytics.LogEvent(TooltipEvent{.FeatureType = "Story", .RewardID = index + 1, .RewardQuantity = count});
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 
 namespace analytics {
 

@@ -2,7 +2,7 @@
 
 // By which others know a purchase; filled by who knows them.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 
 namespace analytics {
 

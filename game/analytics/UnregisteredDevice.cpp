@@ -1,5 +1,6 @@
 #include "game/analytics/UnregisteredDevice.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/analytics/Definitions.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/platform/SystemInfo.h"

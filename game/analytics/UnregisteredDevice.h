@@ -3,7 +3,7 @@
 // Events of a phone wait until the service has given it an id. Should that never happen, one would not even know of the
 // phone. So it says at each start that it is there, and how its last session went, without such an id.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/foundation/LocalStorage.h"
 
 namespace analytics {

@@ -3,9 +3,11 @@
 #include "game/app/Systems.h"
 #include "game/composition/FoundationSystems.h"
 #include "game/content/AssetIdentifier.h"
+#include "game/content/BundleSystems.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/DownloadedLevels.h"
 #include "game/platform/SystemInfo.h"
+#include "game/views/ViewManager.h"
 
 namespace app {
 

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
+#include "game/analytics/Analytics.h"
 
 namespace app {
 

@@ -2,11 +2,12 @@
 
 // What the player sees between the loading bar and the map: the start screen with its button, or a film.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/Schema.h"
 #include "game/video/Video.h"
 #include "game/views/Presentation.h"
+#include "game/views/UIController.h"
 
 namespace app {
 

@@ -1,5 +1,7 @@
 #include "game/app/BootPresentation.h"
 
+#include "engine/graphics/Device.h"
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 
 using namespace app;

@@ -1,5 +1,6 @@
 // A week of a player who watches each film that he is offered, and of one who never does.
 
+#include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/ads/interstitials/Interstitials.h"
 #include "game/features/ads/places/FilmPlaces.h"

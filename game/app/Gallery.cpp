@@ -6,6 +6,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
+#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Application.h"

@@ -1,5 +1,6 @@
 #include "game/economy/ItemValues.h"
 
+#include "engine/assets/Resources.h"
 #include "game/economy/Shop.h"
 #include "game/feature/testing/TestGame.h"
 

@@ -23,6 +23,7 @@
 #include "engine/base/Random.h"
 #include "engine/device/Console.h"
 #include "engine/device/Simulators.h"
+#include "engine/graphics/Device.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"

@@ -1,6 +1,7 @@
 #include "game/app/PauseMenu.h"
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/ui/Sprite.h"

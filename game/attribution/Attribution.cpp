@@ -3,6 +3,7 @@
 #include "engine/base/Files.h"
 #include "engine/device/Plugin.h"
 #include "engine/scene/Object.h"
+#include "game/backend/Backend.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"

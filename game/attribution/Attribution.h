@@ -12,7 +12,7 @@
 #include "engine/scene/Component.h"
 #include "game/analytics/TransactionIds.h"
 #include "game/attribution/ExternalAnalytics.h"
-#include "game/backend/Backend.h"
+#include "game/backend/Endpoint.h"
 #include "game/platform/UserMessagingPlatform.h"
 
 namespace attribution {

@@ -2,10 +2,12 @@
 
 // All that sounds by itself once the game has started: music, buttons and views. Boards bring their own sounds along.
 
+#include "engine/assets/Resources.h"
 #include "engine/scene/Application.h"
 #include "game/audio/InterfaceSounds.h"
 #include "game/audio/Music.h"
 #include "game/composition/SystemComposer.h"
+#include "game/views/UIController.h"
 
 namespace audio {
 

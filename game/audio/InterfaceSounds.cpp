@@ -1,5 +1,7 @@
 #include "game/audio/InterfaceSounds.h"
 
+#include "game/views/UIController.h"
+
 namespace audio {
 
 template <class Override> static void PlayFor(const Object& object, const char* usual) {

@@ -7,7 +7,10 @@
 #include "game/audio/SoundService.h"
 #include "game/economy/VisualInventory.h"
 #include "game/ui/Button.h"
-#include "game/views/Presentation.h"
+
+namespace views {
+class UIController;
+}
 
 namespace audio {
 

@@ -4,6 +4,7 @@
 #include "engine/base/Random.h"
 #include "engine/scene/Application.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/views/UIController.h"
 
 namespace audio {
 

@@ -9,9 +9,14 @@
 // as its ViewMusicTrack. A screen without music of its own keeps what was playing. Its ambience, such as birds in a
 // garden, is no music: it belongs to the sounds, and lies beside the stack.
 
+#include "engine/scene/Component.h"
 #include "game/audio/MusicPlayer.h"
 #include "game/foundation/FullScreenManager.h"
-#include "game/views/Presentation.h"
+
+namespace views {
+class UIController;
+class UIView;
+}  // namespace views
 
 namespace audio {
 

@@ -6,6 +6,7 @@
 #include "game/content/StreamingAsset.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/views/UIController.h"
 
 namespace audio {
 namespace {

@@ -1,5 +1,6 @@
 #include "game/audio/Sounds.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"

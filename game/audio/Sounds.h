@@ -8,9 +8,10 @@
 //
 // The player's switches are AudioSettings.
 
-#include "engine/assets/Resources.h"
 #include "engine/audio/Audio.h"
+#include "engine/base/Asset.h"
 #include "engine/base/Event.h"
+#include "engine/types/Marks.h"
 #include "game/foundation/Names.h"
 
 namespace audio {

@@ -3,7 +3,7 @@
 // What the service knows a player by: the device he plays on, the user that he logs in as to play on several, and the
 // profile that other players see.
 
-#include "game/backend/Backend.h"
+#include "game/backend/Endpoint.h"
 
 namespace backend {
 

@@ -15,14 +15,11 @@
 //
 // Tests use a FakeBackend (BackendTestTypes.h).
 
+#include "game/backend/Endpoint.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Routine.h"
 
 namespace backend {
-
-// Who signs a request. A call whose signer is not known yet fails without being sent.
-enum class AuthenticationMode { None, DeviceRegistration, Device, User };
-using Auth = AuthenticationMode;
 
 // A player waits for an interactive call: it goes before all others, and gives up earlier.
 enum class RequestPriority { Default = 0, Interactive = 100 };
@@ -53,14 +50,6 @@ enum class ReturnCode {
     NotFound = -404,
     DevelopmentNotImplemented = -1000,
     ClientConnectionError = -10000,  // no answer came
-};
-
-struct NullParameters {};
-struct NullResult {};
-
-template <class Parameters = NullParameters, class Result = NullResult> struct Endpoint {
-    const char* path;
-    Auth auth = Auth::Device;
 };
 
 struct ReplyStatus {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/backend/Backend.h"
+#include "game/backend/Endpoint.h"
 
 namespace backend {
 

@@ -7,6 +7,7 @@
 // asks for any of that yet, and the service has no answer.
 
 #include "game/backend/Accounts.h"
+#include "game/backend/Endpoint.h"
 
 namespace backend {
 

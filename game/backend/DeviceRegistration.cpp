@@ -1,6 +1,7 @@
 #include "game/backend/DeviceRegistration.h"
 
 #include "engine/base/Digest.h"
+#include "game/backend/Backend.h"
 #include "game/platform/SystemInfo.h"
 
 namespace backend {

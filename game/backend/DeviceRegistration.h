@@ -5,6 +5,7 @@
 
 #include "engine/base/DateTime.h"
 #include "game/backend/Accounts.h"
+#include "game/foundation/Routine.h"
 #include "game/persistence/Saved.h"
 #include "game/platform/Install.h"
 

@@ -3,6 +3,7 @@
 // What players can do with each other outside their teams, and help with a level: friends, parties, trades. No screen asks for
 // any of it yet, and the service has no answer.
 
+#include "game/backend/Endpoint.h"
 #include "game/backend/Teams.h"
 
 namespace backend {

@@ -3,7 +3,7 @@
 // What a player gets from outside the game: purchases in the shop on the web, rewards behind a link. And the mailing list
 // that tells of them.
 
-#include "game/backend/Backend.h"
+#include "game/backend/Endpoint.h"
 
 namespace backend {
 

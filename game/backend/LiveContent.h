@@ -3,7 +3,7 @@
 // What the service decides for each player anew: settings, tests, events and bundles. It chooses by the targeting
 // parameters, and says in "metaData" which tests have changed its answer.
 
-#include "game/backend/Backend.h"
+#include "game/backend/Endpoint.h"
 
 namespace backend {
 

@@ -7,7 +7,7 @@
 //     const auto reply = co_await backend.Call(backend::UserSupportConversationsGetAll);
 //     for (auto& message : reply.result.Messages) …
 
-#include "game/backend/Backend.h"
+#include "game/backend/Endpoint.h"
 
 namespace backend {
 

@@ -10,7 +10,7 @@
 
 #include "engine/base/DateTime.h"
 #include "engine/graphics/Graphics.h"
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/composition/Prerequisites.h"
 #include "game/persistence/Saved.h"
 

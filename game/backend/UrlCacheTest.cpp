@@ -8,6 +8,7 @@
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 
 using namespace backend;

@@ -1,5 +1,6 @@
 #include "game/cloud/CloudConfiguration.h"
 
+#include "game/backend/Backend.h"
 #include "game/backend/LiveContent.h"
 #include "game/foundation/Logging.h"
 

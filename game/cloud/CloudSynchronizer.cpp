@@ -1,6 +1,8 @@
 #include "game/cloud/CloudSynchronizer.h"
 
 #include "engine/base/Clock.h"
+#include "game/analytics/Analytics.h"
+#include "game/backend/Backend.h"
 #include "game/foundation/Logging.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/map/Map.h"

@@ -16,8 +16,8 @@
 //
 // CloudSynchronizationController says when passes run.
 
-#include "game/analytics/Analytics.h"
-#include "game/backend/Backend.h"
+#include "game/analytics/Events.h"
+#include "game/backend/Endpoint.h"
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/persistence/UserSettings.h"

@@ -8,6 +8,7 @@
 #include "engine/base/Log.h"
 #include "engine/device/Phone.h"
 #include "engine/scene/Application.h"
+#include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/cloud/CloudConfiguration.h"

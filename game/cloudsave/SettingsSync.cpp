@@ -1,6 +1,7 @@
 #include "game/cloudsave/SettingsSync.h"
 
 #include "engine/scene/Application.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/JsonDifference.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/DeviceUtils.h"

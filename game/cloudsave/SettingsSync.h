@@ -12,6 +12,7 @@
 
 #include "game/accounts/Account.h"
 #include "game/backend/Accounts.h"
+#include "game/backend/Backend.h"
 #include "game/cloud/CloudSynchronizer.h"
 #include "game/composition/LifeCycle.h"
 #include "game/persistence/UserSettings.h"

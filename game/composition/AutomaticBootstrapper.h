@@ -11,6 +11,7 @@
 //     bootstrapper.Boot();
 //     bootstrapper.GetBuildResult<PiggyBank>()
 
+#include "engine/types/Type.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Constants.h"
 

@@ -5,7 +5,7 @@
 //
 //     OnComponent<LivesLabel> labels{Timing::Created, [this](auto& label) { label.Initialize(lives); }};
 
-#include "engine/scene/Scene.h"
+#include "engine/scene/Component.h"
 #include "game/foundation/Names.h"
 
 namespace composition {
@@ -15,20 +15,18 @@ using engine::Component;
 enum class InitializationTiming { Created = 0, Start = 1, EnableDisable = 2 };
 using Timing = InitializationTiming;
 
+Event<Component&>& ComponentsBegin(Timing timing);  // of all components of the scene
+Event<Component&>& ComponentsEnd(Timing timing);
+
 template <class T> class OnComponent {
 public:
     using Handler = std::function<void(T&)>;
     OnComponent(Timing timing, Handler initialize, Handler tearDown = {}) {
-        using engine::Scene;
-        auto& begins = timing == Timing::Created ? Scene::ComponentCreated
-                       : timing == Timing::Start ? Scene::ComponentStarted
-                                                 : Scene::ComponentEnabled;
-        auto& ends = timing == Timing::EnableDisable ? Scene::ComponentDisabled : Scene::ComponentDestroyed;
-        started = On(begins, [initialize = std::move(initialize)](Component& component) {
+        started = On(ComponentsBegin(timing), [initialize = std::move(initialize)](Component& component) {
             if (auto* wanted = dynamic_cast<T*>(&component)) initialize(*wanted);
         });
         if (tearDown)
-            ended = On(ends, [tearDown = std::move(tearDown)](Component& component) {
+            ended = On(ComponentsEnd(timing), [tearDown = std::move(tearDown)](Component& component) {
                 if (auto* wanted = dynamic_cast<T*>(&component)) tearDown(*wanted);
             });
     }

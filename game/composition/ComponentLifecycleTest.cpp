@@ -1,5 +1,6 @@
 #include "game/composition/ComponentLifecycle.h"
 
+#include "engine/scene/Scene.h"
 #include "game/composition/ComponentLifecycleTestTypes.h"
 
 using namespace composition;

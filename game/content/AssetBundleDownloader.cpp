@@ -2,11 +2,13 @@
 
 #include <filesystem>
 
+#include "engine/assets/Bundle.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Threads.h"
 #include "engine/device/WebRequest.h"
+#include "game/content/BundleSystems.h"
 #include "game/content/DiskRoom.h"
 
 namespace content {

@@ -8,10 +8,12 @@
 //
 // Nothing here tries twice: a failure is told once, and the caller decides.
 
-#include "engine/assets/Bundle.h"
-#include "game/composition/SystemComposer.h"
 #include "game/content/AssetIdentifier.h"
 #include "game/foundation/Routine.h"
+
+namespace engine {
+class Bundle;
+}
 
 namespace content {
 
@@ -20,14 +22,6 @@ struct DownloadResult {
     std::string error;  // why there is none
 
     bool Success() const { return error.empty() && assetBundle; }
-};
-
-// A bundle as the server lists it.
-struct AssetBundleInfo {
-    KEY("URL") std::string Url;
-    KEY("Filename") std::string Filename;
-    KEY("UpdatedAt") std::string UpdatedAt;
-    KEY("ExternalId") std::string ExternalId;  // the server's own, for reports
 };
 
 // Whether a bundle is opened when it is taken, or already as a part of its download.
@@ -91,9 +85,6 @@ private:
     DownloadStatsTracker& stats;
 };
 
-// How a bundle's request reaches the web; on another thread.
-engine::BundleRequest::Fetching FetchFromWeb(const std::string& address, const std::string& file);
-
 class DownloadRequest {
 public:
     DownloadRequest(AssetBundleDownloader& downloader, const AssetIdentifier& asset, std::string url)
@@ -137,27 +128,5 @@ private:
     LocalBundles& localBundles;
 };
 using IExistenceQuerier = ExistenceQuerier;
-
-struct AssetBundleSystem : composition::SystemComposer {
-    static constexpr int64_t longestUnused = 28 * 86400;  // seconds
-    composition::Step web{[] {
-        engine::BundleRequest::SetFetch(FetchFromWeb);
-        engine::BundleCache::DropUnused(longestUnused);
-    }};
-    PROVIDES DownloadStatsTracker statsTracker;
-    PROVIDES AssetBundleDownloader assetBundleDownloader{statsTracker};
-};
-
-struct AutomaticAssetBundlesSystem : composition::SystemComposer {
-    struct Needs {
-        AssetBundleDownloader& downloader;
-        AutomaticAssetBundlesParameters parameters;
-    } needs;
-    PROVIDES UrlDatabaseRegistry urlDatabaseRegistry{AssetBundleUrlDatabase::Load("AutomaticAssetBundleUrlDatabase")};
-    LocalBundles localBundles;
-    PROVIDES AssetIdentifierUrlGetter assetIdentifierUrlGetter{urlDatabaseRegistry, localBundles, needs.parameters};
-    PROVIDES DownloadRequestFactory requestFactory{needs.downloader, assetIdentifierUrlGetter};
-    PROVIDES ExistenceQuerier existenceQuerier{urlDatabaseRegistry, localBundles};
-};
 
 }  // namespace content

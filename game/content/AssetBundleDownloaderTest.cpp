@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/assets/Bundle.h"
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
@@ -9,8 +11,10 @@
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
 #include "game/composition/Container.h"
+#include "game/content/BundleSystems.h"
 #include "game/content/DiskRoom.h"
 #include "game/content/ListedBundles.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 
 using namespace content;

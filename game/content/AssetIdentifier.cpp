@@ -2,6 +2,7 @@
 
 #include <wctype.h>
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "engine/base/StableHash.h"
 #include "engine/base/Text.h"

@@ -8,8 +8,9 @@
 // The build writes a database with a row for every bundle: the hash of its identifier and the name of its file. Content
 // that arrives later brings databases of its own, which are registered while they are in use.
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "engine/base/Event.h"
+#include "engine/types/Marks.h"
 #include "game/foundation/Names.h"
 
 namespace content {
@@ -29,6 +30,14 @@ std::string GetFilenameFriendlyName(std::string_view name);
 // Files of bundles are named by what they hold, "Woods.0123456789abcdef.assetbundle": a change is another file, and nobody
 // reads one that holds something else. Empty if there is no digest.
 std::string_view DigestIn(std::string_view filename);
+
+// A bundle as the server lists it.
+struct AssetBundleInfo {
+    KEY("URL") std::string Url;
+    KEY("Filename") std::string Filename;
+    KEY("UpdatedAt") std::string UpdatedAt;
+    KEY("ExternalId") std::string ExternalId;  // the server's own, for reports
+};
 
 struct AssetBundleDatabaseEntry {
     FIELD() int32_t AssetId = 0;  // the identifier's hash

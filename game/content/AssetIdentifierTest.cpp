@@ -1,6 +1,7 @@
 #include "game/content/AssetIdentifier.h"
 
 #include "engine/assets/Bundle.h"
+#include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "game/composition/Container.h"
 

@@ -8,6 +8,7 @@
 //     if (auto snow = pictures.Load<Template>("Snow", "SnowLoadingScreenForeground")) Show(snow->Create());
 //     pictures.Unload("Snow", true);
 
+#include "engine/assets/Bundle.h"
 #include "game/content/ListedBundles.h"
 
 namespace content {

@@ -1,5 +1,6 @@
 #include "game/content/BundleGroup.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/device/WebTrouble.h"
 #include "game/content/ListedBundlesTestTypes.h"
 #include "game/feature/testing/TestGame.h"

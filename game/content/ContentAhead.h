@@ -8,7 +8,7 @@
 // A newer manifest of the story brings newer versions of what he has. Those are fetched before it takes over, so that nothing is
 // missing then.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/backend/WebQueue.h"
 #include "game/composition/LifeCycle.h"
 #include "game/content/ContentManifest.h"

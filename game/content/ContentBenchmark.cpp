@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "engine/assets/Bundle.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
@@ -7,6 +8,7 @@
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
 #include "game/content/AssetBundleDownloader.h"
+#include "game/content/BundleSystems.h"
 
 // What the main thread does for bundles, on the real clock: opening one is to cost less than 2 ms, and a download in the
 // background less than 0.5 ms in any frame.

@@ -1,5 +1,7 @@
 #include "game/content/GameItemAssets.h"
 
+#include "game/analytics/Analytics.h"
+
 namespace content {
 
 std::vector<GameItemAsset> GameItemAssets::GetAssets(const std::string& item) const {

@@ -8,7 +8,7 @@
 //     if (!co_await downloads.Fetch(art.GetPrerequisites("Pet|Rabbit"))) co_return;            // before a view that needs it
 //     for (auto& one : art.GetAssets("Pet|Rabbit")) …
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/composition/SystemComposer.h"
 #include "game/content/StreamingAsset.h"
 

@@ -1,5 +1,6 @@
 #include "game/content/GameItemAssets.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 
 using namespace content;

@@ -1,5 +1,7 @@
 #include "game/content/ListedBundles.h"
 
+#include "engine/assets/Bundle.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"

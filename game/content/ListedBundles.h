@@ -9,8 +9,9 @@
 // The list is asked for with each new session. While a newer version is on its way the former one serves; whoever gets a
 // bundle unloads it.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/backend/LiveContent.h"
+#include "game/composition/SystemComposer.h"
 #include "game/content/AssetBundleDownloader.h"
 #include "game/foundation/Localization.h"
 #include "game/persistence/Saved.h"

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include "engine/assets/Bundle.h"
 #include "engine/base/Files.h"
 #include "engine/device/WebRequest.h"
 #include "game/content/ListedBundles.h"

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Template.h"
+#include "game/analytics/Analytics.h"
 #include "game/content/DiskRoom.h"
 #include "game/content/StreamingAsset.h"
 #include "game/foundation/Localization.h"

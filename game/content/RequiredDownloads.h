@@ -7,8 +7,9 @@
 // What is there takes no time and shows nothing. Else he sees how much has come, is told in plain words if there is no
 // line or a download fails, and may try again or give up.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/composition/Prerequisites.h"
+#include "game/composition/SystemComposer.h"
 #include "game/content/AssetBundleDownloader.h"
 #include "game/platform/DeviceUtils.h"
 #include "game/views/Presentation.h"

@@ -1,5 +1,7 @@
 #include "game/content/StreamingAsset.h"
 
+#include "engine/assets/Bundle.h"
+#include "engine/assets/Resources.h"
 #include "engine/scene/Fields.h"
 
 namespace content {

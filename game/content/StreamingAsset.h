@@ -13,6 +13,7 @@
 // it is released with its last user, and what came from the web stays in the cache.
 
 #include "game/composition/Prerequisites.h"
+#include "game/composition/SystemComposer.h"
 #include "game/content/AssetBundleDownloader.h"
 
 namespace content {

@@ -1,5 +1,6 @@
 #include "game/content/UpdateableBundle.h"
 
+#include "engine/assets/Bundle.h"
 #include "game/foundation/Logging.h"
 
 namespace content {

@@ -1,5 +1,6 @@
 #include "game/content/UpdateableBundle.h"
 
+#include "engine/assets/Resources.h"
 #include "game/content/ListedBundlesTestTypes.h"
 #include "game/feature/testing/TestGame.h"
 

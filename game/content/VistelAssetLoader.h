@@ -5,7 +5,8 @@
 //     auto tasks = assets.LoadAsset<TaskInfoDatabase>();                          // "TaskInfoDatabase.asset"
 //     auto tiles = co_await assets.LoadAssetAsync<MapTileDatabase>(NameOf<MapTileDatabase>(mapId));
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
+#include "engine/types/Type.h"
 #include "game/foundation/Routine.h"
 
 namespace content {

@@ -1,5 +1,6 @@
 #include "game/economy/Inventory.h"
 
+#include "engine/assets/Resources.h"
 #include "game/foundation/Localization.h"
 #include "game/persistence/UserSettings.h"
 

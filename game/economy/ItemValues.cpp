@@ -1,5 +1,7 @@
 #include "game/economy/ItemValues.h"
 
+#include "engine/assets/Resources.h"
+
 namespace economy {
 
 double ItemValues::Of(const ItemAmount& item) const {

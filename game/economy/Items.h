@@ -4,7 +4,7 @@
 //
 //     {"class": "InventoryItemMetaData", "Title": "Coins", "IconSpriteName": "Coin"}
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "game/foundation/Names.h"
 #include "game/foundation/Schema.h"
 

@@ -1,5 +1,6 @@
 #include "game/economy/LifeRequests.h"
 
+#include "engine/scene/Template.h"
 #include "game/foundation/FiberHelper.h"
 
 namespace economy {

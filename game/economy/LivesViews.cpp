@@ -1,5 +1,7 @@
 #include "game/economy/LivesViews.h"
 
+#include "engine/assets/Resources.h"
+#include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 

@@ -10,6 +10,7 @@
 #include "game/economy/Lives.h"
 #include "game/economy/Shop.h"
 #include "game/economy/VisualInventory.h"
+#include "game/views/Presentation.h"
 
 namespace economy {
 

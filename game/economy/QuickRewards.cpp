@@ -1,8 +1,10 @@
 #include "game/economy/QuickRewards.h"
 
+#include "engine/assets/Resources.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/views/UIController.h"
 
 namespace economy {
 

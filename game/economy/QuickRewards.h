@@ -8,7 +8,10 @@
 // Items of the inventory look as their definition says. A feature with items of its own adds a database of them.
 
 #include "game/economy/RewardGrid.h"
-#include "game/views/Presentation.h"
+
+namespace views {
+class UIController;
+}
 
 namespace economy {
 

@@ -1,5 +1,7 @@
 #include "game/economy/Shop.h"
 
+#include "game/analytics/Analytics.h"
+
 namespace economy {
 
 static std::string TextOf(const std::vector<GameItem>& rewards) {  // Coinx1000,BoosterBombx2

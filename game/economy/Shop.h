@@ -10,7 +10,7 @@
 
 #include <typeindex>
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/composition/SystemComposer.h"
 #include "game/economy/GameItems.h"
 #include "game/economy/Lives.h"

@@ -1,5 +1,6 @@
 #include "game/economy/Shop.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/UserSettings.h"
 

@@ -3,6 +3,8 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Sprite.h"
+#include "game/views/UIController.h"
 
 namespace economy {
 

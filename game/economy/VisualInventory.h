@@ -12,8 +12,12 @@
 #include "game/composition/ComponentLifecycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/economy/Inventory.h"
-#include "game/ui/Sprite.h"
-#include "game/views/Presentation.h"
+#include "game/foundation/Routine.h"
+#include "game/ui/Label.h"
+
+namespace views {
+class UIController;
+}
 
 namespace economy {
 

@@ -3,13 +3,19 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/Device.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Template.h"
 #include "game/economy/LivesViews.h"
 #include "game/economy/NewPlayer.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/UserSettings.h"
+#include "game/ui/Sprite.h"
+#include "game/views/UIController.h"
+#include "game/views/ViewManager.h"
 
 using namespace economy;
 using engine::Application;

@@ -15,6 +15,7 @@
 //
 //     FIELD(0) Handle<Object> badge;
 
+#include "engine/assets/Bundle.h"
 #include "engine/scene/Template.h"
 #include "game/composition/LifeCycle.h"
 #include "game/content/AssetBundleDownloader.h"

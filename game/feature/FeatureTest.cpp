@@ -1,5 +1,6 @@
 #include "game/feature/FeatureTestTypes.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/device/WebTrouble.h"
 #include "game/feature/SkinnedBundle.h"
 #include "game/feature/testing/TestGame.h"

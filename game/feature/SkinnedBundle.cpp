@@ -1,5 +1,7 @@
 #include "game/feature/SkinnedBundle.h"
 
+#include "engine/assets/Resources.h"
+
 namespace features {
 
 std::string SkinOf(std::string_view feature, const std::string& named) {

@@ -12,7 +12,7 @@
 // shows while the service names none of these. A skin is fetched as soon as its instance could begin. Until it is there the
 // feature waits: nothing changes its look on the way.
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "game/content/RequiredDownloads.h"
 #include "game/feature/FeatureBundle.h"
 #include "game/liveops/FeatureManager.h"

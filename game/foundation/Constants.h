@@ -12,7 +12,9 @@
 // which $GARDEN_SETTINGS names, or else ~/.config/garden/build-settings. Without it they are empty, and what needs them
 // does nothing. Never write one of them to the log.
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
+#include "engine/types/Marks.h"
+#include "engine/types/Type.h"
 #include "game/foundation/Names.h"
 
 namespace foundation {

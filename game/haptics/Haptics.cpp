@@ -1,5 +1,6 @@
 #include "game/haptics/Haptics.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/device/Phone.h"
 #include "game/foundation/FiberHelper.h"
 

@@ -7,7 +7,7 @@
 //
 // An effect on the board that has a sequence of its name plays it by itself.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/match3/effects/EffectPool.h"
 #include "game/persistence/UserSettings.h"

@@ -11,10 +11,15 @@
 #include "game/composition/ComponentLifecycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/FlowStack.h"
+#include "game/foundation/FullScreenManager.h"
 #include "game/foundation/LiveProfilerHooks.h"
 #include "game/map/MapController.h"
-#include "game/views/Presentation.h"
+#include "game/views/View.h"
 
+namespace views {
+class IViewPresentation;
+class ViewBackButtonListener;
+}  // namespace views
 namespace map {
 class ChoosePropControllerFactory;
 }

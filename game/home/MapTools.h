@@ -2,7 +2,7 @@
 
 // What a developer asks the running garden, and what it tells of its places.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/home/HomeScreen.h"
 
 namespace map {

@@ -1,5 +1,6 @@
 #include "game/levelplay/BoosterButtons.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/input/Input.h"
 #include "game/foundation/Localization.h"
 

@@ -7,6 +7,8 @@
 #include "game/economy/VisualInventory.h"
 #include "game/levelplay/Boosters.h"
 #include "game/liveops/ButtonAreas.h"
+#include "game/ui/Sprite.h"
+#include "game/views/Presentation.h"
 
 namespace levelplay {
 

@@ -1,5 +1,6 @@
 #include "game/levelplay/BoosterPlay.h"
 
+#include "engine/assets/Resources.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"

@@ -1,5 +1,6 @@
 #include "game/levelplay/BoosterSuggestion.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/levelplay/StartView.h"
 
 namespace levelplay {

@@ -2,7 +2,7 @@
 
 // Who fails at a level again and again, and has boosters, is told once that one of them could help.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/levelplay/BoosterButtons.h"
 #include "game/levelplay/PlayFlow.h"
 

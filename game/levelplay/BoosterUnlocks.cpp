@@ -1,6 +1,7 @@
 #include "game/levelplay/BoosterUnlocks.h"
 
 #include "game/foundation/Localization.h"
+#include "game/ui/UICamera.h"
 
 namespace levelplay {
 

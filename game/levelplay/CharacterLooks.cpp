@@ -1,5 +1,6 @@
 #include "game/levelplay/CharacterLooks.h"
 
+#include "engine/assets/Resources.h"
 #include "game/foundation/Random.h"
 
 namespace levelplay {

@@ -6,6 +6,7 @@
 #include "game/composition/SystemComposer.h"
 #include "game/levelplay/Characters.h"
 #include "game/ui/Sprite.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace levelplay {
 

@@ -1,5 +1,7 @@
 #include "game/levelplay/Characters.h"
 
+#include "engine/assets/Resources.h"
+
 namespace levelplay {
 
 std::vector<match3::ClusterPower> RpgCharacterDefinition::ClusterPowers() const {

@@ -3,7 +3,7 @@
 // Whom the player plays as. The character decides what large clusters turn into, and which boosters are offered before a
 // level.
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "game/economy/Inventory.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/match3/Merging.h"

@@ -1,5 +1,6 @@
 #include "game/levelplay/Characters.h"
 
+#include "engine/assets/Resources.h"
 #include "game/match3/LevelSimulation.h"
 
 namespace levelplay {

@@ -1,5 +1,6 @@
 #include "game/levelplay/DownloadedLevels.h"
 
+#include "engine/assets/Bundle.h"
 #include "game/foundation/Logging.h"
 
 namespace levelplay {

@@ -1,5 +1,6 @@
 #include "game/levelplay/DownloadedLevels.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/device/WebTrouble.h"
 #include "game/content/ListedBundlesTestTypes.h"
 #include "game/feature/testing/TestGame.h"

@@ -1,5 +1,7 @@
 #include "game/levelplay/EndOfContent.h"
 
+#include "engine/scene/Template.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Random.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/platform/SystemInfo.h"

@@ -3,7 +3,7 @@
 // Whoever has won all levels goes on with earlier ones. They come in sequences: one begins after some hard level, and the
 // next hard level ends it. They give coins, but no stars, and the player's place among the levels stays.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevelFlow.h"
 

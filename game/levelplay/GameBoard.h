@@ -3,12 +3,16 @@
 // The board of one attempt, on the game screen: a tap runs the rules once, to their very end, and the picture follows
 // over the next frames. A move is used when the tap set something off.
 
+#include "engine/scene/Colliders.h"
 #include "game/levelplay/BoardAnimator.h"
 #include "game/levelplay/LevelSession.h"
 #include "game/levelplay/MovesCounter.h"
 #include "game/match3/LevelAnalytics.h"
 #include "game/match3/visual/VisualSimulation.h"
-#include "game/views/Presentation.h"
+
+namespace views {
+class IViewPresentation;
+}
 
 namespace levelplay {
 

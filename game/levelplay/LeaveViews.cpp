@@ -1,5 +1,6 @@
 #include "game/levelplay/LeaveViews.h"
 
+#include "engine/scene/Template.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/LevelAttempts.h"

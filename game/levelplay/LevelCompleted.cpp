@@ -5,6 +5,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/levelplay/PlayFlow.h"
+#include "game/ui/Sprite.h"
 
 namespace levelplay {
 

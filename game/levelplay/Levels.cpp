@@ -1,5 +1,7 @@
 #include "game/levelplay/Levels.h"
 
+#include "engine/assets/Bundle.h"
+#include "engine/assets/Resources.h"
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "game/foundation/JsonSerializer.h"

@@ -10,9 +10,13 @@
 //     LevelProxy fifth("Main", 4);
 //     if (fifth.IsValid()) simulation.LoadLevel(fifth.LevelAsset(), fifth.Difficulty(), seed);
 
-#include "engine/assets/Resources.h"
-#include "game/content/AssetBundleDownloader.h"
+#include "engine/base/Asset.h"
+#include "game/content/AssetIdentifier.h"
 #include "game/match3/Level.h"
+
+namespace engine {
+class Bundle;
+}
 
 namespace levelplay {
 

@@ -1,5 +1,7 @@
 #include "game/levelplay/OutOfLivesGift.h"
 
+#include "engine/scene/Template.h"
+
 namespace levelplay {
 
 using economy::InventoryItem;

@@ -20,7 +20,10 @@
 #include "game/foundation/HookList.h"
 #include "game/levelplay/Levels.h"
 #include "game/levelplay/PlayRecords.h"
-#include "game/views/Presentation.h"
+
+namespace views {
+class IViewPresentation;
+}
 
 namespace levelplay {
 

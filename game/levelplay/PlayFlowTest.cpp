@@ -1,4 +1,5 @@
 #include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/economy/NewPlayer.h"
@@ -10,6 +11,7 @@
 #include "game/match3/Headless.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/UICamera.h"
+#include "game/views/UIController.h"
 
 namespace levelplay {
 namespace {

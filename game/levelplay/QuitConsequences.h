@@ -3,7 +3,7 @@
 // What leaving a level costs besides a life, in both views that ask; features hand it in as `loses` (AroundLevel.h). And how
 // close a lost level was, for statistics.
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "game/levelplay/GameBoard.h"
 #include "game/match3/Goals.h"
 

@@ -1,5 +1,6 @@
 #include "game/levelplay/StartView.h"
 
+#include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
 
 namespace levelplay {

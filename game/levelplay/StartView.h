@@ -4,6 +4,7 @@
 
 #include "game/levelplay/PlayFlow.h"
 #include "game/match3/visual/CollectGoals.h"
+#include "game/views/Presentation.h"
 
 namespace levelplay {
 

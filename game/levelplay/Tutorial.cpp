@@ -1,5 +1,6 @@
 #include "game/levelplay/Tutorial.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"

@@ -1,6 +1,8 @@
 #include "game/liveops/AbTests.h"
 
 #include "engine/base/Digest.h"
+#include "game/analytics/Analytics.h"
+#include "game/backend/Backend.h"
 
 namespace liveops {
 

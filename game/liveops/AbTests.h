@@ -12,9 +12,11 @@
 // Tests of what the service itself sends, such as its settings or features, need no code here: the game only says where
 // it has heard of them.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/backend/LiveContent.h"
 #include "game/composition/LifeCycle.h"
+#include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Routine.h"
 #include "game/persistence/UserSettings.h"
 
 namespace liveops {

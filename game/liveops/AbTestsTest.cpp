@@ -1,5 +1,6 @@
 #include "game/liveops/AbTests.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace liveops {

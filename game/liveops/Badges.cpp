@@ -2,6 +2,8 @@
 
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/views/View.h"
+#include "game/views/ViewManager.h"
 
 namespace liveops {
 

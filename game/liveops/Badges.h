@@ -10,7 +10,13 @@
 // It is asked anew whenever the button's view comes on top, so the player sees the change.
 
 #include "game/foundation/Configuration.h"
-#include "game/views/ViewManager.h"
+#include "game/foundation/Routine.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
+
+namespace views {
+class UIViewManager;
+}
 
 namespace liveops {
 

@@ -11,7 +11,11 @@
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
 #include "game/ui/Instantiator.h"
-#include "game/views/Presentation.h"
+#include "game/views/View.h"
+
+namespace views {
+class UIController;
+}
 
 namespace liveops {
 

@@ -2,10 +2,13 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/Device.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Logging.h"
+#include "game/views/UIController.h"
+#include "game/views/ViewManager.h"
 
 using namespace liveops;
 

@@ -12,6 +12,7 @@
 // as the day, shows too.
 
 #include "game/foundation/FlowStack.h"
+#include "game/foundation/FullScreenManager.h"
 #include "game/liveops/Badges.h"
 #include "game/liveops/ButtonAreas.h"
 

@@ -2,10 +2,14 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
+#include "game/backend/Backend.h"
 #include "game/foundation/FeatureGuard.h"
+#include "game/foundation/FullScreenManager.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
+#include "game/platform/Notifications.h"
 
 namespace liveops {
 

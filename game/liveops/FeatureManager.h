@@ -11,12 +11,19 @@
 // The clock is the service's, and goes on without a network. Countdowns use its steadier half, which jumps only while
 // nobody looks. `garden --ask features` says what is on, what comes, and why something does not begin.
 
-#include "game/backend/Backend.h"
-#include "game/foundation/FullScreenManager.h"
+#include "game/composition/LifeCycle.h"
 #include "game/liveops/FeatureReports.h"
 #include "game/persistence/Saved.h"
-#include "game/persistence/TimeTracker.h"
-#include "game/platform/Notifications.h"
+
+namespace foundation {
+class FullScreenManager;
+}
+namespace persistence {
+class TimeTracker;
+}
+namespace platform {
+class LocalNotifications;
+}
 
 namespace liveops {
 

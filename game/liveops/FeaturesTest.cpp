@@ -2,6 +2,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/liveops/FeaturesTestTypes.h"
 #include "game/persistence/UserSettings.h"
+#include "game/platform/Notifications.h"
 
 namespace liveops::testtypes {
 namespace {

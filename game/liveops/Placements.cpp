@@ -1,6 +1,8 @@
 #include "game/liveops/Placements.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Logging.h"
+#include "game/views/UIController.h"
 
 namespace liveops {
 

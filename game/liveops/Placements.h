@@ -14,11 +14,15 @@
 //
 // `views` shows views as the game's own presentation does, and counts them. A pop-up that uses another one counts once.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/views/Presentation.h"
+
+namespace views {
+class UIController;
+}
 
 namespace liveops {
 

@@ -1,5 +1,6 @@
 #include "game/liveops/SideButtons.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/scene/Application.h"
 #include "game/feature/testing/TestGame.h"
 

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
+#include "game/content/AssetBundleDownloader.h"
 #include "game/foundation/LiveProfilerHooks.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Pictures.h"

@@ -9,9 +9,17 @@
 // The build writes a database for each map, from its areas in assets/bundles.
 
 #include "engine/scene/AddedScene.h"
-#include "game/content/AssetBundleDownloader.h"
+#include "game/content/AssetIdentifier.h"
 #include "game/map/MapCamera.h"
 #include "game/map/Performance.h"
+
+namespace engine {
+class Bundle;
+}
+namespace content {
+class DownloadRequestFactory;
+class ExistenceQuerier;
+}  // namespace content
 
 namespace map {
 

@@ -2,7 +2,7 @@
 
 // Which maps there are, how they are looked at, and small records that all of the map share.
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Assets.h"
 #include "game/foundation/Collections.h"

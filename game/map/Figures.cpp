@@ -1,5 +1,6 @@
 #include "game/map/Figures.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Template.h"
 #include "game/map/Pictures.h"

@@ -1,3 +1,4 @@
+#include "engine/graphics/Device.h"
 #include "game/map/Lights.h"
 #include "game/map/MapTestTypes.h"
 #include "game/map/Profiles.h"

@@ -1,3 +1,4 @@
+#include "engine/graphics/Device.h"
 #include "game/map/MapTestTypes.h"
 
 using namespace map;

@@ -6,7 +6,7 @@
 //
 // What is in the way is found when the game is built (Baking.h); the mesh is made on another thread while a map loads.
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "engine/base/Math.h"
 #include "engine/base/Threads.h"
 #include "engine/scene/Object.h"

@@ -1,5 +1,6 @@
 #include "game/map/Props.h"
 
+#include "engine/assets/Resources.h"
 #include "game/foundation/Collections.h"
 #include "game/map/Pictures.h"
 #include "game/map/PropAnimators.h"

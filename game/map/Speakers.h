@@ -7,6 +7,7 @@
 //
 // The bubble lies before the map, on the layer that the camera shows, so that it is as large from near as from afar.
 
+#include "engine/render/Camera.h"
 #include "game/map/Figures.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"

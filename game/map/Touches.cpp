@@ -3,6 +3,7 @@
 #include "engine/figure/FigureRenderer.h"
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
 #include "game/map/Map.h"
 #include "game/map/Pictures.h"

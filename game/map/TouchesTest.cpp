@@ -1,3 +1,4 @@
+#include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
 #include "game/map/MapTestTypes.h"
 

@@ -8,7 +8,7 @@
 // land, in the order of their times. A whole chain thus happens within one update; the times are for those who play it
 // back.
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "engine/scene/Curve.h"
 #include "game/match3/Gravity.h"
 #include "game/match3/Pieces.h"

@@ -1,7 +1,9 @@
 #include "game/performance/DeviceCapabilities.h"
 
 #include "engine/device/Phone.h"
+#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
+#include "game/analytics/Analytics.h"
 #include "game/performance/DeviceTier.h"
 #include "game/platform/SystemInfo.h"
 

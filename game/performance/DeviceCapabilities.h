@@ -2,7 +2,7 @@
 
 // Tells analytics what the phone's hardware can do, once in each run.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 
 namespace performance {
 

@@ -4,6 +4,7 @@
 #include "engine/base/Files.h"
 #include "engine/device/Phone.h"
 #include "engine/scene/Application.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/SystemInfo.h"
 

@@ -9,7 +9,7 @@
 // is judged by its memory and processors. The player's own choice holds over all; it counts from the next start on.
 
 #include "engine/types/Marks.h"
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
 #include "game/persistence/Saved.h"

@@ -4,6 +4,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/device/Phone.h"
+#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "game/views/ViewAnimators.h"
 

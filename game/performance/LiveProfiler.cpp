@@ -7,6 +7,7 @@
 #include "engine/graphics/Graphics.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Application.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/SystemInfo.h"
 

@@ -4,7 +4,7 @@
 // it tells analytics how long it took, how even its frames were, and what memory and downloads there were meanwhile. The
 // server decides which phones measure.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/composition/LifeCycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/content/AssetBundleDownloader.h"

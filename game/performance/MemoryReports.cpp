@@ -4,6 +4,7 @@
 #include "engine/device/Phone.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/scene/Application.h"
+#include "game/analytics/Analytics.h"
 #include "game/performance/DeviceCapabilities.h"
 #include "game/platform/Activity.h"
 

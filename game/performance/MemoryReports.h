@@ -3,7 +3,7 @@
 // How often the phone was short of memory while the game was played. It is told when the player comes back, or at the
 // next start: a game that the phone closes for that reason can't tell it any more.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/composition/SystemComposer.h"
 #include "game/persistence/Saved.h"
 

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/device/Phone.h"
+#include "engine/graphics/Device.h"
 #include "engine/scene/Application.h"
 #include "game/performance/DeviceTier.h"
 

@@ -2,6 +2,7 @@
 #include "engine/base/Log.h"
 #include "engine/device/Phone.h"
 #include "engine/scene/Application.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/performance/GamePerformance.h"
 #include "game/performance/LiveProfiler.h"

@@ -1,6 +1,7 @@
 #include "game/platform/DeviceUtils.h"
 
 #include "engine/device/Simulators.h"
+#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/window/Window.h"
 

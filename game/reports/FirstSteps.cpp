@@ -1,5 +1,7 @@
 #include "game/reports/FirstSteps.h"
 
+#include "game/analytics/Analytics.h"
+
 namespace reports {
 
 FirstTimeExperienceEvent FirstTimeExperienceEvent::Of(FirstTimeExperienceStep step, bool skipped) {

@@ -2,7 +2,7 @@
 
 // The way of a new player into the game, step by step, so that one sees where players get lost.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/composition/SystemComposer.h"
 #include "game/home/MapButtons.h"
 #include "game/story/ActionLogic.h"

@@ -1,6 +1,7 @@
 #include "game/reports/ViewReports.h"
 
 #include "engine/base/Clock.h"
+#include "game/analytics/Analytics.h"
 #include "game/ui/Button.h"
 
 namespace reports {

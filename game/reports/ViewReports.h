@@ -3,7 +3,7 @@
 // Which views the player sees, for how long, and by which button he leaves them.
 
 #include "engine/scene/Application.h"
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/composition/Container.h"
 #include "game/views/ViewManager.h"
 

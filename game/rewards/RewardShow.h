@@ -9,6 +9,7 @@
 #include "game/composition/SystemComposer.h"
 #include "game/economy/QuickRewards.h"
 #include "game/rewards/RewardView.h"
+#include "game/views/Presentation.h"
 
 namespace rewards {
 

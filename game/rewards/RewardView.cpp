@@ -4,6 +4,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Geometry.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/UICamera.h"
 
 namespace rewards {
 

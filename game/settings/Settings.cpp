@@ -1,5 +1,6 @@
 #include "game/settings/Settings.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Simulators.h"
 #include "game/foundation/Constants.h"

@@ -17,6 +17,7 @@
 #include "game/platform/Notifications.h"
 #include "game/ui/Layouts.h"
 #include "game/views/Buttons.h"
+#include "game/views/Presentation.h"
 
 namespace settings {
 

@@ -1,6 +1,7 @@
 #include "game/story/ChapterDownloads.h"
 
 #include "engine/base/Clock.h"
+#include "game/analytics/Analytics.h"
 #include "game/content/StreamingAsset.h"
 #include "game/foundation/Collections.h"
 #include "game/story/StoryProps.h"

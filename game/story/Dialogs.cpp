@@ -1,6 +1,7 @@
 #include "game/story/Dialogs.h"
 
 #include "engine/base/Clock.h"
+#include "engine/scene/Template.h"
 #include "game/foundation/Assets.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"

@@ -16,7 +16,7 @@
 //     StoryJumps.h               takes developers to any task
 //     TaskPanel.h                where the player buys tasks with stars; FlyingStars.h shows them
 
-#include "game/content/AssetBundleDownloader.h"
+#include "game/content/AssetIdentifier.h"
 #include "game/story/Choices.h"
 #include "game/story/Gifts.h"
 #include "game/story/Release.h"
@@ -24,6 +24,10 @@
 #include "game/story/StoryActions.h"
 #include "game/story/StoryController.h"
 #include "game/story/StoryJumps.h"
+
+namespace content {
+class DownloadRequestFactory;
+}
 
 namespace story {
 

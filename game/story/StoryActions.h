@@ -8,7 +8,10 @@
 #include "game/story/Actions.h"
 #include "game/story/Dialogs.h"
 #include "game/story/StoryScreens.h"
-#include "game/views/ViewManager.h"
+
+namespace views {
+class UIViewManager;
+}
 
 namespace audio {
 class MusicTrack;

@@ -13,6 +13,7 @@
 #include "game/story/Dialogs.h"
 #include "game/ui/Modifiers.h"
 #include "game/ui/SpriteVariants.h"
+#include "game/views/ViewManager.h"
 
 namespace video {
 class VideoPlayer;

@@ -1,5 +1,6 @@
 #include "game/story/StoryScreens.h"
 
+#include "engine/graphics/Device.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/story/Story.h"
 #include "game/video/Video.h"

@@ -5,6 +5,7 @@
 
 #include "game/story/Story.h"
 
+#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/garden/nameables/Nameables.h"

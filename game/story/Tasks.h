@@ -7,7 +7,7 @@
 // Which task follows which is known without loading any: the build gathers all tasks in a TaskInfoDatabase. Within a
 // chapter they lie in a flowchart, each as a box in a row; a task comes after the nearest ones above it.
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "engine/scene/Object.h"
 #include "game/foundation/Names.h"
 

@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 

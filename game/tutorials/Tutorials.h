@@ -14,7 +14,7 @@
 //
 // A step that needs more names a template of its own, made of the components in Elements.h.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"

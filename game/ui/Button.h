@@ -4,9 +4,9 @@
 //
 //     {"class": "UIButton", "receiver": "/", "methodName": "PlayClicked", "payload": "3"}
 
+#include "engine/scene/Colliders.h"
 #include "engine/scene/Curve.h"
 #include "game/ui/Element.h"
-#include "game/ui/UICamera.h"
 
 namespace ui {
 

@@ -1,7 +1,9 @@
 #include "game/ui/Element.h"
 
+#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Colliders.h"
 #include "engine/scene/Fields.h"
 #include "engine/scene/Scene.h"
 #include "game/ui/Layouts.h"

@@ -9,7 +9,6 @@
 //
 //     {"class": "UIElement", "size": [120, 60], "autoSizing": "TopAnchor RightAnchor"}
 
-#include "engine/scene/Colliders.h"
 #include "engine/scene/Object.h"
 #include "game/ui/UIMath.h"
 

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Text.h"
+#include "engine/input/Input.h"
 #include "game/foundation/Texts.h"
 
 namespace ui {

@@ -1,5 +1,6 @@
 #include "game/ui/Instantiator.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "game/ui/Label.h"
 #include "game/ui/UITestTypes.h"

@@ -1,6 +1,7 @@
 #include "game/ui/Label.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Text.h"
 #include "game/ui/Settings.h"
 
 namespace ui {

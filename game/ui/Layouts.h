@@ -7,8 +7,6 @@
 
 namespace ui {
 
-enum class VAlignment { Top = 0, Center = 1, Bottom = 2 };
-
 class COMPONENT() REQUIRES(ui::UIElement) UILayout : public Component {
 public:
     virtual void Layout() {}

@@ -4,8 +4,11 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
+#include "engine/graphics/Font.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "game/ui/Fonts.h"
 #include "game/ui/Label.h"
 #include "game/ui/Layouts.h"
 #include "game/ui/SpriteVariants.h"

@@ -1,6 +1,7 @@
 #include "game/ui/ScrollPanel.h"
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
 
 namespace ui {
 

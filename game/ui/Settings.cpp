@@ -1,5 +1,6 @@
 #include "game/ui/Settings.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Log.h"
 
 namespace ui {

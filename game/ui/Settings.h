@@ -2,7 +2,7 @@
 
 // What all screens share: the default atlas and fonts, and where the template of each view lies.
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "engine/scene/Template.h"
 #include "game/ui/Element.h"
 

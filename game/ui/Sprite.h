@@ -5,7 +5,7 @@
 //     {"class": "UISprite", "SpriteName": "ButtonGreen"}        // the project's default atlas, unless "Atlas" names
 //     another
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "game/ui/Widget.h"
 
 namespace ui {

@@ -1,5 +1,6 @@
 #include "game/ui/SpriteVariants.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Log.h"
 #include "game/ui/Settings.h"
 

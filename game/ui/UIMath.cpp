@@ -1,5 +1,6 @@
 #include "game/ui/UIMath.h"
 
+#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 
 namespace ui {

@@ -4,9 +4,8 @@
 // something has changed, at the end of the frame. Fillers count from the element's upper left corner, y upwards, so
 // that content lies at negative y.
 
-#include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 #include "game/ui/Element.h"
-#include "game/ui/Layouts.h"
 
 namespace ui {
 

@@ -1,5 +1,6 @@
 #include "game/video/Video.h"
 
+#include "engine/assets/Bundle.h"
 #include "engine/base/Clock.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"

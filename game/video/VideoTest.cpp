@@ -1,5 +1,6 @@
 #include "game/video/Video.h"
 
+#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"

@@ -1,5 +1,6 @@
 #include "game/views/ClipArea.h"
 
+#include "engine/graphics/Device.h"
 #include "game/ui/UICamera.h"
 
 namespace views {

@@ -1,6 +1,7 @@
 #include "game/views/ContentAreas.h"
 
 #include "engine/base/Clock.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 

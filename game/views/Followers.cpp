@@ -1,7 +1,9 @@
 #include "game/views/Followers.h"
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/ui/UICamera.h"
 
 namespace views {
 

@@ -6,6 +6,7 @@
 //
 //     fiber.Start(CameraShaker::ShakeDecreasing(0.5f, 12, 60));     // all screens tremble, and come to rest
 
+#include "engine/render/Camera.h"
 #include "game/ui/Modifiers.h"
 #include "game/ui/Sprite.h"
 #include "game/views/View.h"

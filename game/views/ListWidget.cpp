@@ -1,5 +1,7 @@
 #include "game/views/ListWidget.h"
 
+#include "engine/base/Text.h"
+
 namespace views {
 
 void ListWidget::Refresh(std::vector<ListRow> rows) {

@@ -1,8 +1,10 @@
 #include "game/views/MultiLabel.h"
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/Font.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "game/ui/Fonts.h"
 
 namespace views {
 namespace {

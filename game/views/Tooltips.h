@@ -8,6 +8,7 @@
 //     tooltip.Show();
 
 #include "engine/scene/Template.h"
+#include "game/ui/Layouts.h"
 #include "game/views/View.h"
 
 namespace views {

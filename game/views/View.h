@@ -110,6 +110,18 @@ private:
     Routine<> Animate(bool in);
 };
 
+// One showing of a view. Its result stays readable after the view has gone.
+class UIViewState {
+public:
+    Handle<UIView> View;
+    std::any ClosingResult;  // empty until the view has been released; 0 if it was closed without a result
+    Routine<> WaitForClose();
+    template <class T> T Result(T otherwise = {}) const {
+        auto* result = std::any_cast<T>(&ClosingResult);
+        return result ? *result : otherwise;
+    }
+};
+
 // A view, or a part of one, that several games share: what one of them adds stands beside it as a component of type T.
 template <class T> class ExtensibleView : public UIView {
 public:

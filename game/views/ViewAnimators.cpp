@@ -1,5 +1,6 @@
 #include "game/views/ViewAnimators.h"
 
+#include "engine/graphics/Device.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/LiveProfilerHooks.h"
 #include "game/views/Buttons.h"

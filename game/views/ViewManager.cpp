@@ -1,12 +1,15 @@
 #include "game/views/ViewManager.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/Device.h"
 #include "engine/scene/Application.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Settings.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace views {
 

@@ -4,25 +4,19 @@
 // dark quad below it if it blocks others. A higher number lies on top; the front fill, a full-screen colour for
 // transitions, lies on top of all.
 
-#include "engine/scene/Template.h"
-#include "game/ui/SpriteVariants.h"
+#include "game/ui/UICamera.h"
 #include "game/views/View.h"
+
+namespace engine {
+class Template;
+}
+namespace ui {
+class UITextureQuad;
+}
 
 namespace views {
 
 class UIViewManager;
-
-// One showing of a view. Its result stays readable after the view has gone.
-class UIViewState {
-public:
-    Handle<UIView> View;
-    std::any ClosingResult;  // empty until the view has been released; 0 if it was closed without a result
-    Routine<> WaitForClose();
-    template <class T> T Result(T otherwise = {}) const {
-        auto* result = std::any_cast<T>(&ClosingResult);
-        return result ? *result : otherwise;
-    }
-};
 
 class UIViewLayer {
 public:

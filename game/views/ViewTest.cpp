@@ -1,7 +1,9 @@
 #include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/views/StackAnimation.h"
+#include "game/views/UIController.h"
 #include "game/views/ViewTestTypes.h"
 
 using namespace testtypes;

@@ -1,4 +1,6 @@
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
@@ -16,6 +18,7 @@
 #include "game/views/TaggedText.h"
 #include "game/views/TimerLabel.h"
 #include "game/views/Tooltips.h"
+#include "game/views/UIController.h"
 #include "game/views/ViewAnimators.h"
 #include "game/views/ViewTestTypes.h"
 

@@ -1,6 +1,7 @@
 #include "tools/checker/Data.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Json.h"
 #include "engine/base/Log.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Sprite.h"

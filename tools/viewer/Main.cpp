@@ -14,6 +14,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/figure/FigureRenderer.h"
+#include "engine/graphics/Device.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/AddedScene.h"

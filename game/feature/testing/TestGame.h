@@ -29,6 +29,7 @@
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/home/HomeScreen.h"
+#include "game/views/ViewManager.h"
 
 namespace features {
 

@@ -1,5 +1,6 @@
 #include "game/match3/effects/EffectPool.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/particles/ParticleSystem.h"
 #include "game/ui/Widget.h"
 

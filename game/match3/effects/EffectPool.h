@@ -9,7 +9,7 @@
 // a ParticleEffect, which plays all particles below it. The pool makes copies, runs them, and takes each back by itself
 // when its animation has ended. Later effects lie above earlier ones.
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "engine/scene/SpawnPool.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberHelper.h"

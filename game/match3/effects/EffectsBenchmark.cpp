@@ -2,8 +2,10 @@
 
 #include <benchmark/benchmark.h>
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
+#include "engine/graphics/Device.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"

@@ -3,6 +3,7 @@
 // What the level still wants, outside the board. The rules count a piece at once; here its picture first flies into its
 // slot, and the number goes down when it lands.
 
+#include "engine/scene/Template.h"
 #include "game/match3/Goals.h"
 #include "game/match3/Level.h"
 #include "game/match3/visual/GoalFlights.h"

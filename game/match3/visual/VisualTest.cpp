@@ -1,6 +1,8 @@
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Template.h"
 #include "game/match3/Headless.h"
 #include "game/match3/visual/CollectGoals.h"
 #include "game/match3/visual/PieceMotion.h"

@@ -1,5 +1,7 @@
 #include "game/match3/visual/VisualWorld.h"
 
+#include "engine/assets/Resources.h"
+#include "engine/scene/Template.h"
 #include "game/match3/Gravity.h"
 
 namespace match3 {

@@ -7,9 +7,8 @@
 //     class COMPONENT() Wobble : public VisualSystem {…};          // on the board: sees both worlds
 //     class COMPONENT() VisualHealth : public VisualComponent<Health> {…};   // on a piece's object: follows its health
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "engine/scene/Curve.h"
-#include "engine/scene/Template.h"
 #include "game/match3/Board.h"
 #include "game/match3/visual/EventRunner.h"
 #include "game/ui/Element.h"

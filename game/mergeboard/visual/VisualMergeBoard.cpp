@@ -1,5 +1,6 @@
 #include "game/mergeboard/visual/VisualMergeBoard.h"
 
+#include "engine/assets/Resources.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/match3/effects/EffectPool.h"

@@ -1,6 +1,7 @@
 #include "game/features/account/consent/PersonalData.h"
 
 #include "game/accounts/AccountSystems.h"
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::consent {

@@ -1,5 +1,6 @@
 #include "game/features/account/consent/PersonalizedAds.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/views/SharedViews.h"

@@ -5,10 +5,11 @@
 //
 //     co_await form.AskIfDue();
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/feature/MapButton.h"
 #include "game/foundation/Schema.h"
 #include "game/platform/UserMessagingPlatform.h"
+#include "game/views/Presentation.h"
 
 namespace features::consent {
 

@@ -1,5 +1,6 @@
 #include "game/features/account/profile/Profile.h"
 
+#include "engine/assets/Resources.h"
 #include "game/foundation/Localization.h"
 
 namespace features::profile {

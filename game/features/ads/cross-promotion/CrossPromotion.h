@@ -3,7 +3,7 @@
 // Whoever has done all that there is to do may like another game of ours: a button on the screen that says so starts it, or
 // leads to where he can get it. Which game that is, if any, the configuration says.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/attribution/Attribution.h"
 #include "game/foundation/Configuration.h"
 

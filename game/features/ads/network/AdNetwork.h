@@ -8,7 +8,7 @@
 // It starts once there is a place in the game where this player may see something of it. While an advertisement covers the
 // game nothing else is heard, and the player's own switches stay as they are.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/features/account/consent/PersonalizedAds.h"
 #include "game/features/ads/network/AdUnits.h"
 #include "game/features/ads/rules/AdConfiguration.h"

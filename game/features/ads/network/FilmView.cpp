@@ -1,5 +1,7 @@
 #include "game/features/ads/network/FilmView.h"
 
+#include "engine/scene/Template.h"
+
 namespace features::ads {
 
 Routine<> SimulatedFilms::Show(int seconds, engine::TellOfFilm tell) const {

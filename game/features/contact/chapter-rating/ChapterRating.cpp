@@ -1,5 +1,7 @@
 #include "game/features/contact/chapter-rating/ChapterRating.h"
 
+#include "game/analytics/Analytics.h"
+
 namespace features::chapter_rating {
 
 bool ChapterRatingMetaData::CanChapterBeRated(int chapter) const {

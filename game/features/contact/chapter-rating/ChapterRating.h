@@ -3,11 +3,13 @@
 // Asks how the player liked a day of the story, once its last task is over, and before the next day begins. The service says of
 // which days; his answer goes to analytics, and nothing is kept here.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/LiveFeature.h"
 #include "game/story/StoryController.h"
 #include "game/ui/InputFields.h"
+#include "game/ui/Sprite.h"
+#include "game/views/Presentation.h"
 
 namespace features::chapter_rating {
 

@@ -1,5 +1,6 @@
 #include "game/features/contact/chapter-rating/ChapterRating.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 
 using namespace features::chapter_rating;

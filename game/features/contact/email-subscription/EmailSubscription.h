@@ -2,6 +2,7 @@
 
 // Asks the player now and then whether he wants mail, with a gift for the first yes. The settings ask him at any time.
 
+#include "game/backend/Backend.h"
 #include "game/backend/Gifts.h"
 #include "game/economy/GameItems.h"
 #include "game/feature/MapButton.h"

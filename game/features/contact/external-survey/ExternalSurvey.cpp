@@ -2,6 +2,7 @@
 
 #include "engine/device/Simulators.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Template.h"
 
 namespace features::external_survey {
 

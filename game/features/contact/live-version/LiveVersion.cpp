@@ -1,5 +1,6 @@
 #include "game/features/contact/live-version/LiveVersion.h"
 
+#include "engine/scene/Template.h"
 #include "game/platform/SystemInfo.h"
 
 namespace features::live_version {

@@ -1,5 +1,7 @@
 #include "game/features/contact/notifications/AskForNotifications.h"
 
+#include "engine/scene/Template.h"
+
 namespace features::notifications {
 
 bool AskForNotificationSystem::ShouldShow(int level) const {

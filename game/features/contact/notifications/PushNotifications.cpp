@@ -1,6 +1,7 @@
 #include "game/features/contact/notifications/PushNotifications.h"
 
 #include "engine/scene/Object.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/JsonSerializer.h"
 

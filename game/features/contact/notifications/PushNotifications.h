@@ -10,7 +10,7 @@
 
 #include "engine/device/Plugin.h"
 #include "engine/scene/Component.h"
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/backend/DeviceRegistration.h"
 #include "game/composition/SystemComposer.h"
 #include "game/platform/DeepLinks.h"

@@ -1,5 +1,6 @@
 #include "game/features/contact/review/Review.h"
 
+#include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
 

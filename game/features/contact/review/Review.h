@@ -3,6 +3,7 @@
 // Every so many levels the player is asked whether he likes the game. Who gives it five stars is sent to the store, and
 // thanked once with coins; all others may write to us what would be better.
 
+#include "game/backend/Backend.h"
 #include "game/backend/Support.h"
 #include "game/composition/LifeCycle.h"
 #include "game/feature/RewardGiver.h"

@@ -1,5 +1,6 @@
 #include "game/features/contact/support/Conversation.h"
 
+#include "engine/assets/Resources.h"
 #include "game/foundation/Dates.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"

@@ -14,6 +14,7 @@
 // sent goes along with the next win. How a level's points are counted is the contest's own (`counts`).
 
 #include "game/accounts/Profile.h"
+#include "game/backend/Backend.h"
 #include "game/backend/Contests.h"
 #include "game/composition/SystemComposer.h"
 #include "game/feature/RewardGiver.h"

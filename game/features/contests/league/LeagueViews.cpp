@@ -1,5 +1,6 @@
 #include "game/features/contests/league/LeagueViews.h"
 
+#include "engine/assets/Resources.h"
 #include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"

@@ -7,6 +7,7 @@
 #include "game/feature/FeatureBundle.h"
 #include "game/feature/RewardGiver.h"
 #include "game/features/fair/album/PhotoAlbumView.h"
+#include "game/views/Presentation.h"
 
 namespace features::album {
 

@@ -11,6 +11,7 @@
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/LiveFeature.h"
 #include "game/mergeboard/Content.h"
+#include "game/ui/Label.h"
 
 namespace features::merge_board {
 

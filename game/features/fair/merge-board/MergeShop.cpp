@@ -1,5 +1,6 @@
 #include "game/features/fair/merge-board/MergeShop.h"
 
+#include "engine/assets/Resources.h"
 #include "game/foundation/Logging.h"
 
 namespace features::merge_board {

@@ -1,6 +1,7 @@
 #include "game/features/fair/merge-board/MergeStatistics.h"
 
 #include "engine/base/Digest.h"
+#include "game/analytics/Analytics.h"
 
 namespace features::merge_board {
 

@@ -3,7 +3,7 @@
 // What is told about the garden fair: each visit, and each wish that was granted. A visit that the game did not survive is
 // told at the next start.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/features/fair/merge-board/MergeEnergy.h"
 
 namespace features::merge_board {

@@ -3,7 +3,7 @@
 // Sharp eyes at the weekend: a start view with the prize, some puzzles against the clock, and as many tries as the player
 // likes. Whoever solves them all gets the prize, and the event is over for him.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
 #include "game/features/games/find-the-difference/FindTheDifferenceViews.h"

@@ -1,5 +1,6 @@
 #include "game/features/games/survey/SurveySystem.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 
 namespace features::survey {

@@ -2,7 +2,7 @@
 
 // Asks the player once, when the map is quiet, and thanks him if he has answered all of it.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/feature/RewardGiver.h"
 #include "game/features/games/survey/SurveyViews.h"
 #include "game/liveops/LiveFeature.h"

@@ -1,3 +1,4 @@
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/games/survey/SurveySystem.h"
 

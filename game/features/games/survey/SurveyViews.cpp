@@ -1,5 +1,6 @@
 #include "game/features/games/survey/SurveyViews.h"
 
+#include "engine/assets/Resources.h"
 #include "game/foundation/Localization.h"
 
 namespace features::survey {

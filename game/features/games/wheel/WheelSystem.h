@@ -3,7 +3,7 @@
 // The wheel on the map: its button has a mark while a free turn waits. It shows itself once, on the day on which the player
 // gets to know it.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/economy/Shop.h"
 #include "game/feature/Films.h"
 #include "game/feature/MapButton.h"

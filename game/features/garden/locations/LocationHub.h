@@ -5,7 +5,7 @@
 //
 // LocationHub/LocationHubDescriptions names the places. The doors on the map (game/map/Locations.h) lead there too.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/feature/MapButton.h"
 #include "game/foundation/Configuration.h"
 #include "game/home/ContentUpdate.h"

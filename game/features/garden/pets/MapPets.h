@@ -8,6 +8,7 @@
 #include "game/features/garden/pets/Pets.h"
 #include "game/home/HomeScreen.h"
 #include "game/story/StoryController.h"
+#include "game/views/ViewManager.h"
 
 namespace features::pets {
 

@@ -1,5 +1,6 @@
 #include "game/features/garden/pets/Pets.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/persistence/UserSettings.h"
 
 namespace features::pets {

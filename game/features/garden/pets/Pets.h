@@ -7,7 +7,7 @@
 // shop or a season may hold one, and `item Rabbit 1` in the console gives it. He has at most one of each.
 
 #include "engine/scene/Template.h"
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/content/VistelAssetLoader.h"
 #include "game/economy/GameItems.h"
 #include "game/economy/Inventory.h"

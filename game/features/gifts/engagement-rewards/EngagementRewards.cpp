@@ -1,5 +1,7 @@
 #include "game/features/gifts/engagement-rewards/EngagementRewards.h"
 
+#include "engine/scene/Template.h"
+#include "game/analytics/Analytics.h"
 #include "game/feature/RewardsText.h"
 #include "game/foundation/Localization.h"
 #include "game/views/SharedViews.h"

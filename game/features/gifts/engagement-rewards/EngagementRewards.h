@@ -3,7 +3,8 @@
 // A gift behind a link: garden://engagement-reward/summer-2026 opens the game, which keeps the last part until the service
 // has said what it is worth and that this player may have it.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
+#include "game/backend/Backend.h"
 #include "game/backend/Gifts.h"
 #include "game/feature/RewardGiver.h"
 #include "game/liveops/Placements.h"

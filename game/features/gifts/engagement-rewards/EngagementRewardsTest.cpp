@@ -1,5 +1,6 @@
 #include "game/features/gifts/engagement-rewards/EngagementRewards.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::engagement_rewards {

@@ -8,6 +8,7 @@
 #include "game/feature/SocialConfig.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/persistence/UserSettings.h"
+#include "game/views/Presentation.h"
 
 namespace features::like_us {
 

@@ -1,5 +1,7 @@
 #include "game/features/gifts/reengagement-reward/ReengagementReward.h"
 
+#include "engine/scene/Template.h"
+#include "game/analytics/Analytics.h"
 #include "game/feature/RewardsText.h"
 #include "game/foundation/Localization.h"
 

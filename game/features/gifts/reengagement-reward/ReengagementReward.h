@@ -2,7 +2,7 @@
 
 // Who comes back after some days gets a reward, the larger the longer he was away. Notifications tell him that it waits.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/feature/RewardGiver.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"

@@ -1,5 +1,6 @@
 #include "game/features/gifts/reengagement-reward/ReengagementReward.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::reengagement_reward {

@@ -1,5 +1,6 @@
 #include "game/features/offers/consecutive-offers/ConsecutiveOffers.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/device/Plugin.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"

@@ -1,5 +1,6 @@
 #include "game/features/offers/piggy-bank/PiggyBankSystem.h"
 
+#include "engine/assets/Bundle.h"
 #include "engine/base/Files.h"
 #include "engine/device/Phone.h"
 #include "engine/device/WebRequest.h"

@@ -2,6 +2,7 @@
 
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/UICamera.h"
 
 namespace features::piggy_bank {
 

@@ -3,7 +3,7 @@
 // What is told about offers of all kinds.
 
 #include "engine/base/DateTime.h"
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 
 namespace features::offers {
 

@@ -4,7 +4,7 @@
 // a shelf of the player's cabinet, and open its chest. Whoever runs out of levels before has a consolation prize. Here are the
 // rules; BeginnersLuckSystem.h joins them to levels and map.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/economy/Items.h"
 #include "game/feature/RewardTrack.h"
 #include "game/foundation/Configuration.h"

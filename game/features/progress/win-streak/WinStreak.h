@@ -3,7 +3,7 @@
 // "Happy hour": each level won in a row is one more tier, and each tier puts boosters on the board of every level to come. A
 // level that is lost or left ends it. Its places: a row below the start of a level, the result, what one loses, the map.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/newtoday/NewToday.h"
 #include "game/features/progress/win-streak/WinStreakViews.h"

@@ -18,6 +18,7 @@
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/liveops/LiveFeature.h"
+#include "game/views/Presentation.h"
 
 namespace features::season {
 

@@ -1,5 +1,7 @@
 #include "game/features/season/pass/SeasonReports.h"
 
+#include "game/analytics/Analytics.h"
+
 namespace features::season {
 
 static const char* NameOf(Side side) { return side == Side::Free ? "Free" : "Premium"; }

@@ -2,7 +2,7 @@
 
 // What is told of a season.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/features/season/pass/Season.h"
 
 namespace features::season {

@@ -1,5 +1,6 @@
 #include "game/features/shop/quick-shop/QuickShop.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::quick_shop {

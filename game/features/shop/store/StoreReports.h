@@ -3,6 +3,7 @@
 // What is told about purchases in the store.
 
 #include "engine/base/DateTime.h"
+#include "game/analytics/Analytics.h"
 #include "game/analytics/TransactionIds.h"
 #include "game/features/shop/store/Products.h"
 

@@ -1,5 +1,6 @@
 #include "game/features/shop/web-shop/WebShop.h"
 
+#include "engine/scene/Template.h"
 #include "engine/window/Window.h"
 #include "game/foundation/Localization.h"
 #include "game/home/HomeScreen.h"

@@ -3,11 +3,13 @@
 // What the player has bought outside of the game, in the shop on the web. The service keeps it until one of his phones
 // claims it, and gives it to that one alone. A phone that has not heard the answer asks again before anything else.
 
+#include "game/backend/Backend.h"
 #include "game/backend/DeviceRegistration.h"
 #include "game/backend/Gifts.h"
 #include "game/composition/ComponentLifecycle.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/FlowStack.h"
+#include "game/foundation/FullScreenManager.h"
 #include "game/ui/Label.h"
 
 namespace features::web_shop {

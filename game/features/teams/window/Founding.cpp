@@ -1,5 +1,6 @@
 #include "game/features/teams/window/Founding.h"
 
+#include "engine/base/Text.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
 

@@ -1,5 +1,6 @@
 #include "game/features/teams/window/Search.h"
 
+#include "engine/base/Text.h"
 #include "game/foundation/Localization.h"
 
 namespace features::teams {

@@ -1,0 +1,36 @@
+#pragma once
+
+// Who gets bundles, and who knows which there are.
+
+#include "engine/assets/Bundle.h"
+#include "game/composition/SystemComposer.h"
+#include "game/content/AssetBundleDownloader.h"
+
+namespace content {
+
+// How a bundle's request reaches the web; on another thread.
+engine::BundleRequest::Fetching FetchFromWeb(const std::string& address, const std::string& file);
+
+struct AssetBundleSystem : composition::SystemComposer {
+    static constexpr int64_t longestUnused = 28 * 86400;  // seconds
+    composition::Step web{[] {
+        engine::BundleRequest::SetFetch(FetchFromWeb);
+        engine::BundleCache::DropUnused(longestUnused);
+    }};
+    PROVIDES DownloadStatsTracker statsTracker;
+    PROVIDES AssetBundleDownloader assetBundleDownloader{statsTracker};
+};
+
+struct AutomaticAssetBundlesSystem : composition::SystemComposer {
+    struct Needs {
+        AssetBundleDownloader& downloader;
+        AutomaticAssetBundlesParameters parameters;
+    } needs;
+    PROVIDES UrlDatabaseRegistry urlDatabaseRegistry{AssetBundleUrlDatabase::Load("AutomaticAssetBundleUrlDatabase")};
+    LocalBundles localBundles;
+    PROVIDES AssetIdentifierUrlGetter assetIdentifierUrlGetter{urlDatabaseRegistry, localBundles, needs.parameters};
+    PROVIDES DownloadRequestFactory requestFactory{needs.downloader, assetIdentifierUrlGetter};
+    PROVIDES ExistenceQuerier existenceQuerier{urlDatabaseRegistry, localBundles};
+};
+
+}  // namespace content

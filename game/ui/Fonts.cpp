@@ -1,0 +1,79 @@
+#include "game/ui/Fonts.h"
+
+namespace ui {
+
+// ---- Dynamic fonts ----
+
+Handle<Material> UIDynamicFont::GetMaterial() {
+    if (!engineFont) return nullptr;
+    if (!material) material = std::make_unique<Material>("Unlit/Font");
+    material->texture = engineFont->Page();
+    return material.get();
+}
+
+int UIDynamicFont::RequestSize(float wanted) const {
+    for (int size : renderSizes)
+        if (size >= wanted) return size;
+    return renderSizes.empty() ? measureSize : renderSizes.back();
+}
+
+void UIDynamicFont::RequestCharacters(std::u16string_view text, float size, bool calcOnly) {
+    if (engineFont) engineFont->Request(text, SizeFor(size, calcOnly));
+}
+
+float UIDynamicFont::GetAscentFromFontSize(float size) {
+    return engineFont ? (engineFont->Ascent(100) / engineFont->LineHeight(100) - baselineAdjust) * size : 0;
+}
+float UIDynamicFont::GetLineHeightFromFontSize(float size) {
+    return engineFont ? size / 100 * engineFont->LineHeight(100) : 0;
+}
+
+std::optional<GlyphInfo> UIDynamicFont::GetGlyphInfo(char32_t character, float size, bool calcOnly) {
+    if (!engineFont) return std::nullopt;
+    const int rendered = SizeFor(size, calcOnly);
+    const engine::Glyph glyph = engineFont->Character(character, rendered);
+    if (!glyph.found && glyph.advance == 0) return std::nullopt;
+    const float k = size / rendered * (1 + sizeModifier);
+    const Rect uv{glyph.area.x, 1 - glyph.area.Top(), glyph.area.width, glyph.area.height};
+    return GlyphInfo{glyph.advance * k,
+                     (glyph.max.x - glyph.min.x) * k,
+                     (glyph.max.y - glyph.min.y) * k,
+                     glyph.min * k,
+                     glyph.max * k,
+                     uv,
+                     0,
+                     glyph.isPicture};
+}
+
+// ---- Bitmap fonts ----
+
+const UIBitmapFont& UIBitmapFont::Last() const {
+    const UIBitmapFont* font = this;
+    for (std::vector<const UIBitmapFont*> seen; font->replacement && std::ranges::find(seen, font) == seen.end();) {
+        seen.push_back(font);
+        font = font->replacement.Get();
+    }
+    return *font;
+}
+
+Handle<Material> UIBitmapFont::GetMaterial() { return Last().atlas ? Last().atlas->SpriteMaterial() : nullptr; }
+
+std::optional<GlyphInfo> UIBitmapFont::GetGlyphInfo(char32_t character, float wanted, bool) {
+    auto& font = Last();
+    auto found = std::ranges::find(font.glyphs, static_cast<int>(character), &BMGlyph::index);
+    auto* sprite = font.atlas ? font.atlas->GetSprite(font.spriteName) : nullptr;
+    if (found == font.glyphs.end() || !sprite) return std::nullopt;
+    const float k = wanted / font.size;
+    const Vec2 low(found->offsetX, font.base - found->offsetY - found->height);
+    const Rect uv = font.atlas->TexCoords(
+        {sprite->outer.x + found->x, sprite->outer.y + found->y, float(found->width), float(found->height)});
+    return GlyphInfo{found->advance * k,
+                     found->width * k,
+                     found->height * k,
+                     low * k,
+                     (low + Vec2(found->width, found->height)) * k,
+                     uv,
+                     0};
+}
+
+}  // namespace ui
