@@ -38,6 +38,7 @@ public:
     bool HasCell(Coord at) const {
         return at.x >= 0 && at.x < columns && at.y >= 0 && at.y < rows && cells[Slot(at)].exists;
     }
+    const PieceSet& Set() const { return set; }
     std::vector<Coord> Cells() const;  // row by row from below
 
     PiecePtr Get(Coord at, int layer = Layer::Main) const {

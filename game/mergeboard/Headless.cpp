@@ -168,8 +168,9 @@ PlayerLife PlayLife(const MergeContent& content, const PlayerHabits& habits, int
             world.now = start.AddDays(day).AddSeconds(visit * 5 * 3600);
             world.energy = std::max(world.energy, habits.energyAVisit) + habits.energyOfLevels / habits.visits;
             MergeGame game(content.Pieces, content.Objectives, world.saved, world, seed * 1000 + day * 10 + visit);
-            On reached{game.GetObjectives().ObjectiveCompleted, [&] {
-                           life.goals.push_back({world.energySpent, static_cast<float>((world.now - start) / 86400)});
+            On reached{game.GetObjectives().ObjectiveCompleted, [&](const ObjectiveDefinition& goal) {
+                           life.goals.push_back({&goal, world.energySpent, game.BasicData().PhotoAlbumCurrency,
+                                                 static_cast<float>((world.now - start) / 86400)});
                        }};
             const int coins = world.coins;
             // An hour at most: what rests is full again after a while.
@@ -186,6 +187,16 @@ PlayerLife PlayLife(const MergeContent& content, const PlayerHabits& habits, int
             life.sold += world.coins - coins;
             life.fullVisits += world.energy > 0;
             game.SaveImmediately();
+            int covers = 0;
+            for (auto& piece : game.GetBoard().Pieces()) {
+                covers += piece->Is(PieceRole::Crate) || piece->Is(PieceRole::Web);
+                const bool makes = piece->Definition->IsSpawner() && !piece->Definition->IsFinite;
+                if (makes && !game.GetBoard().IsCovered(piece->At))
+                    life.makers.emplace(piece->Id(), static_cast<float>((world.now - start) / 86400));
+            }
+            if (visit == habits.visits - 1)
+                life.days.push_back({static_cast<int>(life.goals.size()), world.energySpent,
+                                     game.BasicData().PhotoAlbumCurrency, covers});
         }
     }
     if (after) *after = std::move(world);

@@ -53,12 +53,19 @@ struct PlayerHabits {
     int days = 14;
 };
 struct GoalReached {
-    int energy = 0;
+    const ObjectiveDefinition* goal;
+    int energy = 0, film = 0;
     float day = 0;
 };
+struct DayPlayed {
+    int goals = 0, energy = 0, film = 0;
+    int covers = 0;  // crates and webs that are left
+};
 struct PlayerLife {
-    std::vector<GoalReached> goals;  // in the order of Objectives.json
-    int fullVisits = 0;              // that ended with energy left, and a board on which nothing was possible
+    std::vector<GoalReached> goals;
+    std::vector<DayPlayed> days;
+    std::map<std::string, float> makers;  // the day on which each has come to light
+    int fullVisits = 0;                   // that ended with energy left, and a board on which nothing was possible
     int sold = 0;
 };
 PlayerLife PlayLife(const MergeContent& content, const PlayerHabits& habits, int seed, PlainWorld* after = nullptr);

@@ -219,6 +219,25 @@ TEST(MergeGameTest, GoalsTakeWhatLiesOpenAndPayOnce) {
     EXPECT_NE(board.game->GetObjectives().Current()[0], first);
 }
 
+TEST(MergeGameTest, WhoAsksIsNeverThereTwiceAndCanBeServed) {
+    PlainWorld world;
+    for (int seed = 0; seed < 3; ++seed) {
+        world.saved = Content().Level;
+        MergeGame game(Content().Pieces, Content().Objectives, world.saved, world, seed);
+        auto& waiting = game.GetObjectives().Current();
+        std::set<std::string> people;
+        for (int idle = 0; game.GetObjectives().CompletedCount() < 80; idle = PlayStep(game) ? 0 : idle + 1) {
+            ASSERT_LT(idle, 100) << ToText(game);
+            world.energy = 50;
+            world.now = world.now.AddSeconds(idle * 60);
+            game.Tick(1);
+            if (waiting.size() == 2) ASSERT_NE(waiting[0]->Person, waiting[1]->Person);
+            for (auto* one : waiting) people.insert(one->Person);
+        }
+        EXPECT_EQ(people.size(), 6u);
+    }
+}
+
 TEST(MergeGameTest, HintsPreferTheSelectedPieceAndLeaveGoalsAlone) {
     TestBoard board({"Tea1 Tea1 . Tea1 %Honey1 Honey1"});
     auto hint = board.game->FindHint();

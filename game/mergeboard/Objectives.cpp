@@ -89,13 +89,42 @@ bool Objectives::Complete(const ObjectiveDefinition& objective) {
     return true;
 }
 
-const ObjectiveDefinition* Objectives::Definition(int index) {
-    auto& all = definitions.Objectives;
-    if (index < static_cast<int>(all.size())) return &all[index];
-    std::vector<const ObjectiveDefinition*> loops;
-    for (auto& objective : all)
-        if (objective.CanBeLooped) loops.push_back(&objective);
-    return loops.empty() ? nullptr : loops[random->Range(0, static_cast<int>(loops.size()))];
+// Known by what they want: what they pay may change while a fair is on.
+bool Objectives::WasServed(const ObjectiveDefinition& objective) const {
+    return std::ranges::any_of(saved.CompletedObjectives.TrackedCompletedObjectives, [&](auto& served) {
+        return std::ranges::equal(served.GoalsPersistableData, objective.Goals, [](auto& had, auto& wants) {
+            return had.TargetPieceId == wants.Piece && had.TargetPieceAmount == std::to_string(wants.Amount);
+        });
+    });
+}
+
+bool Objectives::HasMakers(const ObjectiveDefinition& objective) const {
+    return std::ranges::all_of(objective.Goals, [&](auto& goal) {
+        return std::ranges::any_of(board.Set().DropsFrom(goal.Piece), [&](auto* maker) {
+            return !maker->IsFinite && board.CountUncovered(maker->Id) > 0;
+        });
+    });
+}
+
+const ObjectiveDefinition* Objectives::Next() const {
+    std::vector<const ObjectiveDefinition*> open, again;
+    for (auto& objective : definitions.Objectives) {
+        if (std::ranges::count(current, &objective) > 0) continue;
+        if (objective.CanBeLooped)
+            again.push_back(&objective);
+        else if (!WasServed(objective))
+            open.push_back(&objective);
+    }
+    if (!again.empty()) std::ranges::rotate(again, again.begin() + random->Range(0, static_cast<int>(again.size())));
+    std::ranges::copy(again, std::back_inserter(open));
+    const auto isNew = [&](auto* one) {
+        return std::ranges::none_of(current, [&](auto* other) { return other->Person == one->Person; });
+    };
+    for (auto* one : open)
+        if (isNew(one) && HasMakers(*one)) return one;
+    for (auto* one : open)
+        if (isNew(one)) return one;
+    return open.empty() ? nullptr : open.front();
 }
 
 void Objectives::Populate() {
@@ -103,7 +132,7 @@ void Objectives::Populate() {
     const int wanted = two ? ObjectivesDefinitions::MaxObjectivesWhenMultiObjectives : 1;
     bool any = false;
     while (static_cast<int>(current.size()) < wanted) {
-        const auto* next = Definition(static_cast<int>(current.size()) + CompletedCount());
+        const auto* next = Next();
         if (!next) break;
         current.push_back(next);
         saved.CurrentObjectivesIDs.Ids.push_back(next->Id());

@@ -1,7 +1,8 @@
 #pragma once
 
 // What the people of the garden ask for, in the order of assets/resources/MergeBoard/Objectives.json: one at a time, later
-// two. Nothing is collected for them: they look at what lies uncovered on the board.
+// two. Whose wish nobody could make yet, or who stands there already, waits for his turn. Nothing is collected for them:
+// they look at what lies uncovered on the board.
 
 #include "game/foundation/Random.h"
 #include "game/mergeboard/Board.h"
@@ -14,7 +15,7 @@ struct GoalDefinition {
 };
 struct ObjectiveDefinition {
     KEY("person") std::string Person;                // who asks
-    KEY("wants") std::vector<GoalDefinition> Goals;  // at most two
+    KEY("wants") std::vector<GoalDefinition> Goals;  // at most two; no two objectives want the same
     KEY("loop") bool CanBeLooped = false;            // comes again once all others are done
     KEY("currency") int CurrencyReward = 0;
     KEY("energy") int EnergyReward = 0;
@@ -53,7 +54,9 @@ public:
 
 private:
     void Populate();
-    const ObjectiveDefinition* Definition(int index);
+    const ObjectiveDefinition* Next() const;
+    bool WasServed(const ObjectiveDefinition& objective) const;
+    bool HasMakers(const ObjectiveDefinition& objective) const;
 
     const ObjectivesDefinitions& definitions;
     Board& board;

@@ -1,13 +1,14 @@
 // Plays the merge board without a screen.
 //
-//     merge run             a thousand players on all cores, as a table: after how much energy and on which day each goal
-//                           is reached
+//     merge run             a thousand players on all cores, as tables: when each goal and each photo is reached, and what
+//                           is left to open on each day
 //     merge watch [SEED]    shows the board after each visit of one player
 //     merge check           says what is wrong with pieces, goals and board
 //
 // --seeds N changes the number of players, --days N how long they play, --visits N and --levels N what they do each day:
 // how often they come, and how much energy they win in levels.
 
+#include <fstream>
 #include <iostream>
 
 #include "game/mergeboard/Headless.h"
@@ -17,11 +18,38 @@ using namespace mergeboard;
 namespace {
 
 const std::string folder = "assets/resources/MergeBoard";
+const std::string schedule = "assets/resources/Schedule/schedule.list/GardenFair.json";  // with the album's steps
 
 std::string GoalText(const ObjectiveDefinition& objective) {
     std::string text = objective.Person + ":";
     for (auto& goal : objective.Goals) text += fmt::format(" {} {}", goal.Amount, goal.Piece);
     return text;
+}
+
+void PrintDays(const char* what, const std::map<std::string, std::vector<float>>& days, int players) {
+    std::cout << fmt::format("\n{:<20}{:>9}{:>7}{:>7}{:>7}\n", what, "reached", "first", "half", "last");
+    for (auto [name, all] : days) {
+        std::ranges::sort(all);
+        std::cout << fmt::format("{:<20}{:>8.1f}%{:>7.1f}{:>7.1f}{:>7.1f}\n", name,
+                                 100.0 * static_cast<double>(all.size()) / players, all.front(), all[all.size() / 2],
+                                 all.back());
+    }
+}
+
+// When film reaches each photo of the album.
+void PrintPhotos(const std::vector<PlayerLife>& lives) {
+    std::ifstream file(schedule, std::ios::binary);
+    const auto fair = engine::Json::Parse(std::string(std::istreambuf_iterator<char>(file), {}));
+    std::map<std::string, std::vector<float>> photos;
+    for (auto& stage : fair["meta"]["album"]["stagesConfig"].Items()) {
+        const auto film = stage["currency"].Int();
+        for (auto& life : lives) {
+            const auto found = std::ranges::find_if(life.goals, [&](auto& goal) { return goal.film >= film; });
+            if (found == life.goals.end() || !stage["reward"].Has("photoRewardId")) continue;
+            photos[fmt::format("{:>5} {}", film, stage["reward"]["photoRewardId"].Text())].push_back(1 + found->day);
+        }
+    }
+    PrintDays("photo", photos, static_cast<int>(lives.size()));
 }
 
 void Run(const MergeContent& content, const PlayerHabits& habits, int seeds) {
@@ -34,28 +62,40 @@ void Run(const MergeContent& content, const PlayerHabits& habits, int seeds) {
         });
     for (auto& thread : threads) thread.join();
 
-    std::cout << fmt::format("{:<4}{:<36} {:>8} {:>8} {:>6} {:>9}\n", "", "goal", "reached", "energy", "more", "day");
-    double before = 0;
+    std::cout << fmt::format("{:<4}{:<36} {:>8} {:>8} {:>6} {:>9}\n", "", "goal", "reached", "energy", "film", "day");
     for (size_t i = 0; i < content.Objectives.Objectives.size(); ++i) {
+        const auto& goal = content.Objectives.Objectives[i];
         double energy = 0, day = 0;
         int reached = 0;
         for (auto& life : lives) {
-            if (i >= life.goals.size()) continue;
+            const auto found = std::ranges::find(life.goals, &goal, &GoalReached::goal);
+            if (found == life.goals.end()) continue;
             ++reached;
-            energy += life.goals[i].energy;
-            day += life.goals[i].day;
+            energy += found->energy;
+            day += found->day;
         }
-        if (reached == 0) break;
-        std::cout << fmt::format("{:<4}{:<36} {:>7.1f}% {:>8.0f} {:>6.0f} {:>9.1f}\n", i + 1,
-                                 GoalText(content.Objectives.Objectives[i]), 100.0 * reached / seeds, energy / reached,
-                                 energy / reached - before, 1 + day / reached);
-        before = energy / reached;
+        if (reached > 0)
+            std::cout << fmt::format("{:<4}{:<36} {:>7.1f}% {:>8.0f} {:>6} {:>9.1f}\n", i + 1, GoalText(goal),
+                                     100.0 * reached / seeds, energy / reached, goal.PhotoAlbumReward,
+                                     1 + day / reached);
     }
-    int full = 0, sold = 0;
-    for (auto& life : lives) {
-        full += life.fullVisits;
-        sold += life.sold;
+    std::cout << fmt::format("\n{:<6}{:>8}{:>8}{:>8}{:>8}\n", "day", "goals", "energy", "film", "covers");
+    for (size_t day = 0; day < static_cast<size_t>(habits.days); ++day) {
+        const auto mean = [&](int DayPlayed::* number) {
+            double sum = 0;
+            for (auto& life : lives) sum += life.days[day].*number;
+            return sum / seeds;
+        };
+        std::cout << fmt::format("{:<6}{:>8.1f}{:>8.0f}{:>8.0f}{:>8.1f}\n", day + 1, mean(&DayPlayed::goals),
+                                 mean(&DayPlayed::energy), mean(&DayPlayed::film), mean(&DayPlayed::covers));
     }
+    std::map<std::string, std::vector<float>> makers;
+    for (auto& life : lives)
+        for (auto& [id, day] : life.makers) makers[id].push_back(1 + day);
+    PrintDays("maker", makers, seeds);
+    PrintPhotos(lives);
+    int full = 0;
+    for (auto& life : lives) full += life.fullVisits;
     std::cout << fmt::format("{:.2f} visits of a player ended with energy left and nothing to do.\n",
                              1.0 * full / seeds);
 }
