@@ -62,7 +62,7 @@ std::string Bundle::Packaged(std::string_view name) {
 std::shared_ptr<Bundle> Bundle::Open(const std::string& file) {
     zip* archive = zip_open(file.c_str(), ZIP_RDONLY | ZIP_CHECKCONS, nullptr);
     if (!archive) return nullptr;
-    std::shared_ptr<Bundle> bundle(new Bundle(archive));
+    std::shared_ptr<Bundle> bundle(new Bundle(archive, file));
     OpenBundles().push_back(bundle.get());
     return bundle;
 }
@@ -92,12 +92,20 @@ std::vector<std::string> Bundle::Files() {
     return files;
 }
 
-std::optional<std::string> Bundle::Read(const std::string& file) const {
+std::optional<std::string> Bundle::Read(const std::string& name) const {
+    bool isDamaged = false;
+    auto bytes = ReadEntry(name, isDamaged);
+    if (isDamaged && BundleCache::Doubted && file.starts_with(CacheFolder())) BundleCache::Doubted(file);
+    return bytes;
+}
+
+std::optional<std::string> Bundle::ReadEntry(const std::string& name, bool& isDamaged) const {
     const std::lock_guard guard(lock);
     zip_stat_t about;
-    if (!archive || zip_stat(archive, file.c_str(), 0, &about) != 0 || !(about.valid & ZIP_STAT_SIZE)) return {};
+    if (!archive || zip_stat(archive, name.c_str(), 0, &about) != 0 || !(about.valid & ZIP_STAT_SIZE)) return {};
     if (about.size > largestFile) return {};
-    zip_file_t* stream = zip_fopen(archive, file.c_str(), 0);
+    isDamaged = true;
+    zip_file_t* stream = zip_fopen(archive, name.c_str(), 0);
     if (!stream) return {};
     std::string bytes;
     bytes.resize_and_overwrite(about.size, [&](char* start, size_t size) {
@@ -105,8 +113,10 @@ std::optional<std::string> Bundle::Read(const std::string& file) const {
         for (int64_t more; count < size && (more = zip_fread(stream, start + count, size - count)) > 0;) count += more;
         return count;
     });
+    char beyond;  // its checksum is only compared at the end
+    isDamaged = bytes.size() < about.size || zip_fread(stream, &beyond, 1) != 0;
     zip_fclose(stream);
-    if (bytes.size() < about.size) return {};
+    if (isDamaged) return {};
     return bytes;
 }
 

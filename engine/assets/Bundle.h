@@ -52,10 +52,12 @@ protected:
     std::optional<std::string> Read(const std::string& file) const override;
 
 private:
-    explicit Bundle(zip* archive) : archive(archive) {}
+    Bundle(zip* archive, std::string file) : archive(archive), file(std::move(file)) {}
+    std::optional<std::string> ReadEntry(const std::string& name, bool& isDamaged) const;
     void Close();
     mutable std::mutex lock;  // requests read on other threads
     zip* archive;
+    const std::string file;
 };
 
 // Writes one, from texts and other files by their paths. The same ones always give the same file.
@@ -70,6 +72,9 @@ public:
     static int64_t Size();
     static void Clear();
     static void DropUnused(int64_t seconds);  // not opened for that long
+    // Something in this file could not be read: whoever knows how it should be deletes it if it has changed, so that the
+    // next request fetches it anew. Called on any thread.
+    static inline void (*Doubted)(const std::string& file) = nullptr;
 };
 
 // Gets a bundle by its address: https, a file, or one that comes with the game.

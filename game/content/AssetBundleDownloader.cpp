@@ -6,6 +6,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
+#include "engine/base/Log.h"
 #include "engine/base/Threads.h"
 #include "engine/device/WebRequest.h"
 #include "game/content/BundleSystems.h"
@@ -135,10 +136,16 @@ std::shared_ptr<engine::Bundle> AssetBundleDownloader::LoadAssetBundleFromCache(
     return request.TakeBundle();
 }
 
-static void CheckContent(const std::string& file, const std::string& digest) {
-    if (engine::ToHex(engine::Sha256(engine::Files::Read(file).value_or(""))).starts_with(digest)) return;
+static bool IsWhole(const std::string& file, const std::string& digest) {
+    if (engine::ToHex(engine::Sha256(engine::Files::Read(file).value_or(""))).starts_with(digest)) return true;
     engine::Files::Delete(file);  // or else the next try would go on with it
-    throw std::runtime_error("What has arrived is damaged");
+    return false;
+}
+
+void CheckAgain(const std::string& file) {
+    const std::string digest(DigestIn(file));
+    if (!digest.empty() && !IsWhole(file, digest))
+        engine::LogWarning("'{}' was damaged on the disk and is fetched anew", file);
 }
 
 bool HasRoomForDownloads() {
@@ -177,7 +184,10 @@ BundleRequest::Fetching FetchFromWeb(const std::string& address, const std::stri
         if (!request->IsDone()) return silence.Check(download.received), false;
         if (!request->Error().empty()) throw std::runtime_error(request->Error());
         if (digest.empty()) return true;
-        if (!check) check = engine::Background::Run([=] { CheckContent(file, digest); });
+        if (!check)
+            check = engine::Background::Run([=] {
+                if (!IsWhole(file, digest)) throw std::runtime_error("What has arrived is damaged");
+            });
         if (!check->IsDone()) return false;
         check->Check();
         return true;

@@ -192,6 +192,26 @@ TEST_F(AssetBundleDownloaderTest, NobodyReadsWhatItsNameDoesNotPromise) {
     engine::Clock::MakeReal();
 }
 
+TEST_F(AssetBundleDownloaderTest, WhatWasDamagedOnTheDiskIsFetchedAnew) {
+    BundleCache::Doubted = CheckAgain;
+    const std::string packed = folder + "/packed.zip";
+    engine::PackBundle(packed, {{"Pond.txt", std::string(5000, 'a') + "b"}, {"Woods.txt", "birch"}});
+    const std::string whole = Files::Read(packed).value();
+    const std::string name =
+        "https://test.garden/Pond." + engine::ToHex(engine::Sha256(whole)).substr(0, 16) + ".assetbundle";
+    const std::string file = BundleCache::FileOf(name);
+    const auto pond = [&](std::string content) {
+        Files::Write(file, content);
+        return engine::Bundle::Open(file)->Load<engine::TextAsset>("Pond");
+    };
+    EXPECT_TRUE(pond(whole));
+    EXPECT_TRUE(BundleCache::Contains(name));
+    std::string damaged = whole;
+    damaged[whole.find("Pond.txt") + 20] ^= 1;
+    EXPECT_FALSE(pond(damaged));
+    EXPECT_FALSE(BundleCache::Contains(name));
+}
+
 TEST_F(AssetBundleDownloaderTest, DownloadsLeaveRoomForWhatThePlayerHas) {
     auto site =
         engine::WebRequest::Serve("https://test.garden", [&](auto&) { return engine::WebAnswer{.body = emptyBundle}; });

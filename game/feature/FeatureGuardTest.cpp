@@ -39,11 +39,15 @@ protected:
                                               .created = [act](auto&) { act("created"); },
                                               .badge = {.redNumber = [act] { return act("badge"), 2; }}});
             event = On(test.game.Get<composition::ApplicationLifeCycleEvents>().BootCompleted, [act] { act("event"); });
+            hook = test.game.Get<FullScreenManager>().MidChange.Register([act](this auto, ChangeInfo) -> Routine<> {
+                act("hook");
+                co_return;
+            });
             decided = On(test.game.Get<levelplay::LevelResults>().LevelDecided, [act] { act("decided"); });
         }
         std::optional<NoBreakPopUp> popUp;
         std::optional<MapButton> button;
-        On event, decided;
+        On event, hook, decided;
     };
 
     TestGame game;
@@ -53,7 +57,7 @@ protected:
 }  // namespace
 
 TEST_F(FeatureGuardTest, AFeatureThatFailsIsOffAndTheGameGoesOn) {
-    for (const std::string failing : {"popUp", "isThere", "created", "clicked", "badge", "event"}) {
+    for (const std::string failing : {"popUp", "isThere", "created", "clicked", "badge", "event", "hook"}) {
         game.Kill();
         heard.clear();
         Feature broken(*this, "broken", failing), sound(*this, "sound", "");
@@ -64,7 +68,7 @@ TEST_F(FeatureGuardTest, AFeatureThatFailsIsOffAndTheGameGoesOn) {
         game.Seconds(2);
         EXPECT_EQ(FeatureGuard::AllOff(), std::vector<std::string>{"game/features/broken"}) << failing;
         EXPECT_FALSE(broken.button->Live()) << failing;
-        for (const char* all : {"popUp", "isThere", "created", "clicked", "badge", "event"})
+        for (const char* all : {"popUp", "isThere", "created", "clicked", "badge", "event", "hook"})
             EXPECT_TRUE(heard.contains(fmt::format("sound.{} ", all))) << failing << " / " << all;
     }
 }

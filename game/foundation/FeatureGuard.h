@@ -1,11 +1,11 @@
 #pragma once
 
 // A feature that fails is off until the game is started again, and the game goes on. Whatever a feature's pop-ups, buttons,
-// event handlers and components throw counts; which feature it is says the folder of the system that was being built when
-// they were registered.
+// hooks, event handlers and components throw counts; which feature it is says the folder of the system that was being built
+// when they were registered.
 //
-// Off means: nothing new of it shows, and its open views close. What it was told of before, such as purchases, won levels and
-// ends, it still hears.
+// Off means: nothing new of it shows, its open views close, and its hooks are not called. What it was told of before, such as
+// purchases, won levels and ends, it still hears.
 //
 // Whoever keeps functions of features to call them later guards them, and asks no further:
 //

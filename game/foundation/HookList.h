@@ -9,7 +9,7 @@
 // A run takes the list as it is when it begins: what is added meanwhile waits for the next one, and a hook whose On has
 // gone is not called any more. A hook that gives an empty routine costs a frame.
 
-#include "game/foundation/Routine.h"
+#include "game/foundation/FeatureGuard.h"
 
 namespace foundation {
 
@@ -20,7 +20,7 @@ public:
     On Register(Hook hook) {
         std::erase_if(entries, [](auto& entry) { return !entry->live; });
         auto entry = std::make_shared<Entry>();
-        entry->hook = std::move(hook);
+        entry->hook = Guarded(std::move(hook));
         entries.push_back(entry);
         return On(entry);
     }
