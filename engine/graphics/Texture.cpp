@@ -1,5 +1,5 @@
-#include <SDL_image.h>
 #include <png.h>
+#include <turbojpeg.h>
 
 #include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
@@ -38,18 +38,20 @@ std::unique_ptr<Texture> DecodePng(std::string_view bytes) {
 }
 
 std::unique_ptr<Texture> DecodeJpeg(std::string_view bytes) {
-    SDL_RWops* stream = SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size()));
-    std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)> picture{IMG_LoadJPG_RW(stream), SDL_FreeSurface};
-    SDL_RWclose(stream);
-    if (picture) picture.reset(SDL_ConvertSurfaceFormat(picture.get(), SDL_PIXELFORMAT_BGRA32, 0));
-    if (!picture || picture->w > 16384 || picture->h > 16384) return nullptr;
-    auto texture = std::make_unique<Texture>(picture->w, picture->h);
-    texture->Change(0, picture->h, [&](auto& pixels) {
-        for (int y = 0; y < picture->h; ++y)
-            memcpy(&pixels[y * picture->w], static_cast<const char*>(picture->pixels) + y * picture->pitch,
-                   picture->w * sizeof(Pixel));
+    const std::unique_ptr<void, decltype(&tjDestroy)> decoder{tjInitDecompress(), tjDestroy};
+    auto* start = reinterpret_cast<const unsigned char*>(bytes.data());
+    int width = 0, height = 0, sampling = 0, colours = 0;
+    if (tjDecompressHeader3(decoder.get(), start, bytes.size(), &width, &height, &sampling, &colours) != 0 ||
+        width > 16384 || height > 16384)
+        return nullptr;
+    auto texture = std::make_unique<Texture>(width, height);
+    bool isRead = false;
+    texture->Change(0, height, [&](auto& pixels) {
+        auto* to = reinterpret_cast<unsigned char*>(pixels.data());
+        isRead = tjDecompress2(decoder.get(), start, bytes.size(), to, width, 0, height, TJPF_BGRA, 0) == 0 ||
+                 tjGetErrorCode(decoder.get()) == TJERR_WARNING;
     });
-    return texture;
+    return isRead ? std::move(texture) : nullptr;
 }
 
 // Pictures of the game's own folder are looked at where they lie, and so take no memory beside the device's.

@@ -2,9 +2,9 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
-#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "game/content/StreamingAsset.h"
+#include "game/foundation/Logging.h"
 
 namespace audio {
 
@@ -109,7 +109,7 @@ Handle<SoundEffectAsset> Sounds::Find(const std::string& name) {
     entry->second = engine::Resources::Load<SoundEffectAsset>("Audio/" + name);
     if (!entry->second) {
         const auto sound = engine::Resources::Load<engine::Sound>("Audio/" + name);
-        if (!sound) return engine::LogWarning("There is no sound '{}'", name), nullptr;
+        if (!sound) return Log::Warning("Audio", "There is no sound '{}'", name), nullptr;
         plain.push_back(std::make_unique<SoundEffectAsset>());
         plain.back()->audioData.push_back({sound});
         entry->second = plain.back().get();

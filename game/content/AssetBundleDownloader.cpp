@@ -6,11 +6,11 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
-#include "engine/base/Log.h"
 #include "engine/base/Threads.h"
 #include "engine/device/WebRequest.h"
 #include "game/content/BundleSystems.h"
 #include "game/content/DiskRoom.h"
+#include "game/foundation/Logging.h"
 
 namespace content {
 
@@ -145,7 +145,7 @@ static bool IsWhole(const std::string& file, const std::string& digest) {
 void CheckAgain(const std::string& file) {
     const std::string digest(DigestIn(file));
     if (!digest.empty() && !IsWhole(file, digest))
-        engine::LogWarning("'{}' was damaged on the disk and is fetched anew", file);
+        Log::Warning("Content", "'{}' was damaged on the disk and is fetched anew", file);
 }
 
 bool HasRoomForDownloads() {

@@ -1,7 +1,5 @@
 #include "game/foundation/JsonSerializer.h"
 
-#include <simdjson.h>
-
 #include "engine/base/DateTime.h"
 #include "engine/base/Math.h"
 
@@ -327,165 +325,24 @@ private:
     }
 };
 
-// ---- Reading: the same walk takes a tree, or text at once ----
+// ---- Reading ----
 
 // A value that does not fit. Each list and object on the way out puts its part before the place.
 struct Misfit {
     std::string place, fault;
 };
 
-struct Number {
-    bool isWhole = false;
-    int64_t whole = 0;  // else without its fraction
-    double real = 0;
-};
+[[noreturn]] void Fail(const Json& json, std::string_view expected) {
+    const std::string line = json.Line() > 1 ? fmt::format(" in line {}", json.Line()) : "";
+    throw Misfit{"", fmt::format("expected {}, found {}{}", expected, json.KindName(), line)};
+}
 
-class TreeIn {
-public:
-    explicit TreeIn(const Json& json) : json(json) {}
-
-    bool IsNull() const { return json.IsNull(); }
-    bool IsBool() const { return json.IsBool(); }
-    bool IsNumber() const { return json.IsNumber(); }
-    bool IsText() const { return json.IsText(); }
-    bool IsList() const { return json.IsArray(); }
-    bool IsObject() const { return json.IsObject(); }
-
-    bool TakeBool() { return json.Bool(); }
-    Number TakeNumber() { return {json.IsInt(), json.Int(), json.Number()}; }
-    std::string_view TakeText() { return json.Text(); }
-    Json TakeTree() { return json; }
-    template <class F> void EachItem(F use) {
-        for (auto& item : json.Items()) {
-            TreeIn in(item);
-            use(in);
-        }
-    }
-    template <class F> void EachEntry(F use) {
-        for (auto& [name, entry] : json.Entries()) {
-            TreeIn in(entry);
-            use(std::string_view(name), in);
-        }
-    }
-    void Skip() {}
-
-    // The class that the object names, or the declared one; none for a name that no class below the declared one has.
-    const Type* ClassOf(const Type& declared) const {
-        const Json* id = json.Find(oldTypeKey);
-        if (!id) id = json.Find(typeKey);
-        return id ? Polymorphism::Get().Find(id->Text(), declared) : &declared;
-    }
-    [[noreturn]] void Fail(std::string_view expected) const {
-        const std::string line = json.Line() > 1 ? fmt::format(" in line {}", json.Line()) : "";
-        throw Misfit{"", fmt::format("expected {}, found {}{}", expected, json.KindName(), line)};
-    }
-
-private:
-    const Json& json;
-};
-
-// Reads forwards only, and each value once. Where it is in doubt it gives up, and the tree decides: so it answers at
-// most what the tree would, and never has to explain an error.
-class TextIn {
-public:
-    struct GivesUp {};
-    using Kind = simdjson::ondemand::json_type;
-
-    TextIn(simdjson::ondemand::value& value, int depth) : value(value), kind(value.type()), depth(depth) {
-        if (depth > 200) throw GivesUp();
-    }
-
-    bool IsNull() {
-        if (kind != Kind::null) return false;
-        if (!value.is_null()) throw GivesUp();
-        return true;
-    }
-    bool IsBool() const { return kind == Kind::boolean; }
-    bool IsNumber() const { return kind == Kind::number; }
-    bool IsText() const { return kind == Kind::string; }
-    bool IsList() const { return kind == Kind::array; }
-    bool IsObject() const { return kind == Kind::object; }
-
-    bool TakeBool() { return value.get_bool(); }
-    Number TakeNumber() {
-        const simdjson::ondemand::number number = value.get_number();
-        if (number.is_int64()) return {true, number.get_int64(), static_cast<double>(number.get_int64())};
-        if (number.is_uint64()) throw GivesUp();
-        const double real = number.get_double();
-        return {false, std::abs(real) < 9.2e18 ? static_cast<int64_t>(real) : 0, real};
-    }
-    std::string_view TakeText() {
-        if (!IsText()) throw GivesUp();
-        return value.get_string();
-    }
-    Json TakeTree() {
-        if (IsNull()) return {};
-        if (IsBool()) return TakeBool();
-        if (IsText()) return TakeText();
-        if (IsNumber()) {
-            const Number number = TakeNumber();
-            return number.isWhole ? Json(number.whole) : Json(number.real);
-        }
-        if (IsList()) {
-            Json::Array items;
-            EachItem([&](TextIn& item) { items.push_back(item.TakeTree()); });
-            return items;
-        }
-        Json::Object entries;
-        EachEntry([&](std::string_view name, TextIn& entry) {
-            entries.emplace_back(name, Json());  // the name lasts only until its value is read
-            entries.back().second = entry.TakeTree();
-        });
-        return entries;
-    }
-    template <class F> void EachItem(F use) {
-        for (auto item : value.get_array()) {
-            if (item.error()) throw GivesUp();
-            TextIn in(item.value_unsafe(), depth + 1);
-            use(in);
-        }
-    }
-    template <class F> void EachEntry(F use) {
-        if (!object) object = value.get_object();
-        for (auto entry : *object) {
-            if (entry.error()) throw GivesUp();
-            const std::string_view name = entry.value_unsafe().unescaped_key();
-            if (isUntyped && (name == typeKey || name == oldTypeKey)) throw GivesUp();  // written with escapes
-            TextIn in(entry.value_unsafe().value(), depth + 1);
-            use(name, in);
-        }
-    }
-    const Type* ClassOf(const Type& declared) {
-        object = value.get_object();
-        auto id = object->find_field_unordered(oldTypeKey);
-        if (id.error() == simdjson::NO_SUCH_FIELD) id = object->find_field_unordered(typeKey);
-        isUntyped = id.error() == simdjson::NO_SUCH_FIELD;
-        // As it stands there: the parser has room to take each text once.
-        std::string_view token = isUntyped ? "" : id.raw_json_token().value();
-        token = token.substr(0, token.find_last_not_of(" \t\r\n") + 1);
-        if (!isUntyped && (!token.starts_with('"') || token.contains('\\'))) throw GivesUp();
-        if (object->reset().error()) throw GivesUp();
-        return isUntyped ? &declared : Polymorphism::Get().Find(token.substr(1, token.size() - 2), declared);
-    }
-    [[noreturn]] void Fail(std::string_view) const { throw GivesUp(); }
-
-    // What nobody wants must be sound too: a text that was cut short is none.
-    void Skip() {
-        if (IsList()) return EachItem([](TextIn& item) { item.Skip(); });
-        if (IsObject()) return EachEntry([](std::string_view, TextIn& entry) { entry.Skip(); });
-        if (IsNumber()) TakeNumber();
-        if (IsText()) TakeText();
-        if (IsBool()) TakeBool();
-        IsNull();
-    }
-
-private:
-    simdjson::ondemand::value& value;
-    std::optional<simdjson::ondemand::object> object;
-    Kind kind;
-    int depth;
-    bool isUntyped = false;
-};
+// The class that the object names, or the declared one; none for a name that no class below the declared one has.
+const Type* ClassOf(const Json& json, const Type& declared) {
+    const Json* id = json.Find(oldTypeKey);
+    if (!id) id = json.Find(typeKey);
+    return id ? Polymorphism::Get().Find(id->Text(), declared) : &declared;
+}
 
 engine::Color ColorOf(std::string text) {
     for (std::string_view part : {"0x", "#"})
@@ -508,187 +365,165 @@ template <class N> std::optional<N> Parsed(std::string_view text) {
     return number;
 }
 
-template <class In> uint64_t ReadWhole(In& in, const Shape& shape) {
+uint64_t ReadWhole(const Json& json, const Shape& shape) {
     const bool isLong = shape.size == 8;
-    if (isLong && in.IsNull()) return 0;
-    if (!isLong && shape.isSigned && in.IsText()) return Parsed<int>(in.TakeText()).value_or(0);
-    if (!in.IsNumber()) in.Fail("a whole number");
-    const Number number = in.TakeNumber();
-    if (isLong && number.isWhole && (shape.isSigned || number.whole >= 0)) return number.whole;
-    if (shape.size == 4 && shape.isSigned && number.isWhole && number.whole == static_cast<int32_t>(number.whole))
-        return number.whole;
-    const double rounded = std::nearbyint(number.real);
+    if (isLong && json.IsNull()) return 0;
+    if (!isLong && shape.isSigned && json.IsText()) return Parsed<int>(json.Text()).value_or(0);
+    if (!json.IsNumber()) Fail(json, "a whole number");
+    const int64_t whole = json.Int();
+    if (isLong && json.IsInt() && (shape.isSigned || whole >= 0)) return whole;
+    if (shape.size == 4 && shape.isSigned && json.IsInt() && whole == static_cast<int32_t>(whole)) return whole;
+    const double rounded = std::nearbyint(json.Number());
     const double beyond = std::ldexp(1, static_cast<int>(shape.size) * 8 - shape.isSigned);
     if (!(rounded >= (shape.isSigned ? -beyond : 0) && rounded < beyond))
-        throw Misfit{"", fmt::format("{} does not fit", GeneralNumberText(number.real))};
+        throw Misfit{"", fmt::format("{} does not fit", GeneralNumberText(json.Number()))};
     return shape.isSigned ? static_cast<int64_t>(rounded) : static_cast<uint64_t>(rounded);
 }
 
-template <class In> int64_t ReadEnumeration(const Type& type, In& in) {
-    std::string_view name;
-    std::optional<int64_t> number;
-    if (in.IsNumber()) {
-        number = in.TakeNumber().whole;
-    } else if (in.IsText()) {
-        name = in.TakeText();
-        number = Parsed<int64_t>(name);
-    } else {
-        in.Fail("a name or number");
-    }
+int64_t ReadEnumeration(const Type& type, const Json& json) {
+    if (!json.IsNumber() && !json.IsText()) Fail(json, "a name or number");
+    const auto number = json.IsNumber() ? json.Int() : Parsed<int64_t>(json.Text());
     if (number) return type.Find("Flags") || !type.NameOf(*number).empty() ? *number : 0;
-    if (auto value = type.ValueOf(name)) return *value;
+    if (auto value = type.ValueOf(json.Text())) return *value;
     return type.ValueOf("Unknown").value_or(0);
 }
 
-template <class In> engine::DateTime ReadDate(In& in) {
-    const auto date = in.IsText() ? engine::DateTime::ParseAny(in.TakeText()) : std::nullopt;
-    if (!date) in.Fail("a date");
+engine::DateTime ReadDate(const Json& json) {
+    const auto date = json.IsText() ? engine::DateTime::ParseAny(json.Text()) : std::nullopt;
+    if (!date) Fail(json, "a date");
     return *date;
 }
 
-template <class In> std::string ReadText(In& in) {
-    if (in.IsText()) return std::string(in.TakeText());
-    const Json json = in.TakeTree();
-    return json.IsBool() ? (json.Bool() ? "True" : "False") : json.IsNumber() ? JsonSerializer::WriteText(json) : "";
+std::string ReadText(const Json& json) {
+    if (json.IsBool()) return json.Bool() ? "True" : "False";
+    return json.IsNumber() ? JsonSerializer::WriteText(json) : json.Text();
 }
 
-template <class In> void ReadValue(const Type& type, void* value, In& in);
+void ReadValue(const Type& type, void* value, const Json& json);
 
-template <class In> void ReadObject(const Type& type, void* object, In& in) {
-    if (in.IsNull()) return;
-    if (!in.IsObject()) in.Fail("an object");
+void ReadMember(const Member& member, void* owner, const Json& json) {
+    if (!member.IsProperty()) return ReadValue(*member.type, member.Address(owner), json);
+    if (member.IsReadOnly()) return;
+    auto temporary = member.type->Create();
+    ReadValue(*member.type, temporary.get(), json);
+    member.Write(owner, temporary.get());
+}
+
+void ReadObject(const Type& type, void* object, const Json& json) {
+    if (json.IsNull()) return;
+    if (!json.IsObject()) Fail(json, "an object");
     const Keys& keys = KeysOf(type);
     size_t next = 0;  // what we wrote ourselves comes in order
-    in.EachEntry([&](std::string_view name, In& entry) {
+    for (auto& [name, entry] : json.Entries()) {
         size_t tried = 0;
         while (tried < keys.size() && keys[next].name != name) next = (next + 1) % keys.size(), ++tried;
-        if (tried == keys.size()) return entry.Skip();
+        if (tried == keys.size()) continue;
         const Member& member = *keys[next].member;
         next = (next + 1) % keys.size();
-        void* owner = type.Cast(object, *member.owner);
         try {
-            if (!member.IsProperty()) {
-                ReadValue(*member.type, member.Address(owner), entry);
-            } else if (!member.IsReadOnly()) {
-                auto temporary = member.type->Create();
-                ReadValue(*member.type, temporary.get(), entry);
-                member.Write(owner, temporary.get());
-            } else {
-                entry.Skip();
-            }
+            ReadMember(member, type.Cast(object, *member.owner), entry);
         } catch (Misfit& misfit) {
             misfit.place = fmt::format(".{}{}", name, misfit.place);
             throw;
         }
-    });
+    }
     if (auto* callback = CallbackOf(type, object)) callback->PostDeserialize();
 }
 
-template <class In> void ReadList(const Shape& shape, void* list, In& in) {
-    if (!in.IsList() && !in.IsNull()) in.Fail("a list");
+void ReadList(const Shape& shape, void* list, const Json& json) {
+    if (!json.IsArray() && !json.IsNull()) Fail(json, "a list");
     if (!shape.append) throw Misfit{"", "its elements can't be made without arguments"};
     shape.clear(list);
-    if (!in.IsList()) return;
-    size_t i = 0;
-    in.EachItem([&](In& item) {
+    for (size_t i = 0; i < json.Items().size(); ++i) {
         try {
-            ReadValue(*shape.element, shape.append(list), item);
-            ++i;
+            ReadValue(*shape.element, shape.append(list), json.Items()[i]);
         } catch (Misfit& misfit) {
             misfit.place = fmt::format("[{}]{}", i, misfit.place);
             throw;
         }
-    });
+    }
 }
 
-template <class In> void ReadMap(const Shape& shape, void* map, In& in) {
-    if (!in.IsObject() && !in.IsNull()) in.Fail("an object");
+void ReadMap(const Shape& shape, void* map, const Json& json) {
+    if (!json.IsObject() && !json.IsNull()) Fail(json, "an object");
     shape.clear(map);
-    if (!in.IsObject()) return;
-    in.EachEntry([&](std::string_view name, In& entry) {
+    for (auto& [name, entry] : json.Entries()) {
         try {
             if (shape.key->GetKind() == Kind::Text) {
-                const std::string key(name);
-                ReadValue(*shape.element, shape.insert(map, &key), entry);
+                ReadValue(*shape.element, shape.insert(map, &name), entry);
             } else {
                 auto key = shape.key->Create();
                 const auto number = Parsed<int64_t>(name);
-                const Json json = number ? Json(*number) : Json(name);
-                TreeIn from(json);
-                ReadValue(*shape.key, key.get(), from);
+                ReadValue(*shape.key, key.get(), number ? Json(*number) : Json(name));
                 ReadValue(*shape.element, shape.insert(map, key.get()), entry);
             }
         } catch (Misfit& misfit) {
             misfit.place = fmt::format("[{}]{}", name, misfit.place);
             throw;
         }
-    });
+    }
 }
 
-template <class In> void ReadPointer(const Shape& shape, void* pointer, In& in) {
+void ReadPointer(const Shape& shape, void* pointer, const Json& json) {
     shape.clear(pointer);
-    if (in.IsNull()) return;
-    if (!shape.owns) return in.Skip();
-    if (!in.IsObject()) in.Fail("an object");
-    const Type* made = in.ClassOf(*shape.element);
-    if (!made) return in.Skip();
+    if (json.IsNull() || !shape.owns) return;
+    if (!json.IsObject()) Fail(json, "an object");
+    const Type* made = ClassOf(json, *shape.element);
+    if (!made) return;
     if (!made->CanCreate()) throw Misfit{"", fmt::format("{} can't be made without arguments", made->FullName())};
     void* object = made->New();
     shape.take(pointer, made->Cast(object, *shape.element));
-    ReadObject(*made, object, in);
+    ReadObject(*made, object, json);
 }
 
-template <class In> void ReadValue(const Type& type, void* value, In& in) {
+void ReadValue(const Type& type, void* value, const Json& json) {
     switch (type.GetKind()) {
         case Kind::Bool:
-            if (!in.IsBool()) in.Fail("true or false");
-            *static_cast<bool*>(value) = in.TakeBool();
+            if (!json.IsBool()) Fail(json, "true or false");
+            *static_cast<bool*>(value) = json.Bool();
             break;
         case Kind::Integer: {
-            const uint64_t number = ReadWhole(in, type.Operations());
+            const uint64_t number = ReadWhole(json, type.Operations());
             memcpy(value, &number, type.Size());
             break;
         }
         case Kind::Enumeration: {
-            const int64_t number = ReadEnumeration(type, in);
+            const int64_t number = ReadEnumeration(type, json);
             memcpy(value, &number, type.Size());
             break;
         }
-        case Kind::Real: {
-            const bool isNone = type.Size() == 8 && in.IsNull();
-            if (!isNone && !in.IsNumber()) in.Fail("a number");
-            const double number = isNone ? 0 : in.TakeNumber().real;
+        case Kind::Real:
+            if (!json.IsNumber() && !(type.Size() == 8 && json.IsNull())) Fail(json, "a number");
             if (type.Size() == 4) {
-                *static_cast<float*>(value) = static_cast<float>(number);
+                *static_cast<float*>(value) = static_cast<float>(json.Number());
             } else {
-                *static_cast<double*>(value) = number;
+                *static_cast<double*>(value) = json.Number();
             }
             break;
-        }
         case Kind::Text:
-            *static_cast<std::string*>(value) = ReadText(in);
+            *static_cast<std::string*>(value) = ReadText(json);
             break;
         case Kind::List:
-            return ReadList(type.Operations(), value, in);
+            return ReadList(type.Operations(), value, json);
         case Kind::Map:
-            return ReadMap(type.Operations(), value, in);
+            return ReadMap(type.Operations(), value, json);
         case Kind::Optional:
-            if (in.IsNull()) return type.Operations().clear(value);
-            return ReadValue(type.Element(), type.Operations().put(value), in);
+            if (json.IsNull()) return type.Operations().clear(value);
+            return ReadValue(type.Element(), type.Operations().put(value), json);
         case Kind::Pointer:
-            return ReadPointer(type.Operations(), value, in);
+            return ReadPointer(type.Operations(), value, json);
         case Kind::Class:
             if (&type == &TypeOf<Json>) {
-                *static_cast<Json*>(value) = in.TakeTree();
+                *static_cast<Json*>(value) = json;
             } else if (&type == &TypeOf<JsonTreeValue>) {
-                static_cast<JsonTreeValue*>(value)->IncomingValue = in.TakeTree();
+                static_cast<JsonTreeValue*>(value)->IncomingValue = json;
             } else if (&type == &TypeOf<engine::Color>) {
-                if (in.IsNull()) in.Fail("a colour");
-                *static_cast<engine::Color*>(value) = ColorOf(std::string(in.TakeText()));
+                if (json.IsNull()) Fail(json, "a colour");
+                *static_cast<engine::Color*>(value) = ColorOf(json.Text());
             } else if (&type == &TypeOf<engine::DateTime>) {
-                *static_cast<engine::DateTime*>(value) = ReadDate(in);
+                *static_cast<engine::DateTime*>(value) = ReadDate(json);
             } else {
-                ReadObject(type, value, in);
+                ReadObject(type, value, json);
             }
             break;
         case Kind::Unknown:
@@ -724,38 +559,11 @@ Json JsonSerializer::EncodeValue(const Type& exact, const void* object) {
 }
 
 void JsonSerializer::DecodeValue(const Type& declared, void* value, const Json& json) {
-    Guarded(declared, [&] {
-        TreeIn in(json);
-        ReadValue(declared, value, in);
-    });
+    Guarded(declared, [&] { ReadValue(declared, value, json); });
 }
 
 void JsonSerializer::ApplyObject(const Type& exact, void* object, const Json& json) {
-    Guarded(exact, [&] {
-        TreeIn in(json);
-        ReadObject(exact, object, in);
-    });
-}
-
-bool JsonSerializer::DecodeText(const Type& declared, void* value, std::string_view text) {
-    // Large documents are rare: what they need is not kept.
-    thread_local std::optional<simdjson::ondemand::parser> kept;
-    std::optional<simdjson::ondemand::parser> parser = std::exchange(kept, std::nullopt);
-    if (!parser) parser.emplace();
-    try {
-        const simdjson::padded_string padded(text);
-        simdjson::ondemand::document document = parser->iterate(padded);
-        simdjson::ondemand::value root = document.get_value();
-        TextIn in(root, 0);
-        ReadValue(declared, value, in);
-        const bool isWhole = document.current_location().error() == simdjson::OUT_OF_BOUNDS;
-        if (text.size() < 1 << 20) kept = std::move(parser);
-        return isWhole;
-    } catch (const simdjson::simdjson_error&) {
-    } catch (const TextIn::GivesUp&) {
-    } catch (const Misfit&) {
-    }
-    return false;
+    Guarded(exact, [&] { ReadObject(exact, object, json); });
 }
 
 // ---- Text ----

@@ -56,16 +56,14 @@ public:
         return EncodeText(Exact(object), Whole(object), true);
     }
     template <class T> static std::optional<T> Decode(std::string_view text) {
-        if (T value{}; DecodeText(Known<T>(), &value, text)) return value;
-        auto json = ParseText(text);
+        const auto json = ParseText(text);
         if (!json || json->IsNull()) return std::nullopt;
         return FromJson<T>(*json);
     }
     // An object of T or of the class derived from it that the text names; none if it names a stranger.
     template <class T> static std::shared_ptr<T> DecodeShared(std::string_view text) {
         std::shared_ptr<T> object;
-        if (DecodeText(Known<std::shared_ptr<T>>(), &object, text)) return object;
-        if (auto json = ParseText(text)) DecodeValue(Known<std::shared_ptr<T>>(), &object, *json);
+        if (const auto json = ParseText(text)) DecodeValue(Known<std::shared_ptr<T>>(), &object, *json);
         return object;
     }
 
@@ -85,9 +83,6 @@ public:
     static Json EncodeValue(const Type& exact, const void* object);
     static void DecodeValue(const Type& declared, void* value, const Json& json);
     static void ApplyObject(const Type& exact, void* object, const Json& json);
-    // Straight from the text, several times as fast. False: it can't tell, and has left something in the value; then the
-    // text has to be parsed.
-    static bool DecodeText(const Type& declared, void* value, std::string_view text);
 
     static std::string WriteText(const Json& json);  // numbers as the game's services expect them
     static std::optional<Json> ParseText(std::string_view text);

@@ -59,13 +59,8 @@ void RecordsToJsonAndBack(benchmark::State& state) {
 BENCHMARK(RecordsToJsonAndBack)->Unit(benchmark::kMicrosecond);
 
 void Reading(benchmark::State& state) {
-    auto directly = [] { benchmark::DoNotOptimize(JsonSerializer::Decode<std::vector<Record>>(Document())); };
-    auto throughTree = [] {
-        benchmark::DoNotOptimize(JsonSerializer::FromJson<std::vector<Record>>(*JsonSerializer::ParseText(Document())));
-    };
-    for (auto _ : state) directly();
+    for (auto _ : state) benchmark::DoNotOptimize(JsonSerializer::Decode<std::vector<Record>>(Document()));
     state.SetBytesProcessed(state.iterations() * Document().size());
-    state.counters["times_as_fast_as_through_a_tree"] = SecondsOf(throughTree) / SecondsOf(directly);
 }
 BENCHMARK(Reading)->Unit(benchmark::kMicrosecond);
 

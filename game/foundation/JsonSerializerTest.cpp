@@ -94,9 +94,8 @@ TEST(JsonSerializerTest, ValuesFromOutsideAreTakenAsFarAsTheyFit) {
     }
 }
 
-// Random damage to a record's text: what is read straight from the text is what its tree gives, and a sound record is
-// always read so.
-TEST(JsonSerializerTest, TheFastReaderAgreesWithTheTree) {
+// Random damage to a record's text: it is refused, or what is left of it is a record.
+TEST(JsonSerializerTest, DamagedTextsHarmNobody) {
     Record record;
     record.Text = "ro\u00e9se \\ \"\n";
     record.Maybe = "\U0001F337";
@@ -107,20 +106,14 @@ TEST(JsonSerializerTest, TheFastReaderAgreesWithTheTree) {
     record.One = coins;
     record.ByNumber = {{-3, 0.5f}, {4, std::nullopt}};
     const std::string text = JsonSerializer::Encode(record);
-    const auto readsDirectly = [](const std::string& text) {
-        Record read;
-        return JsonSerializer::DecodeText(TypeOf<Record>, &read, text) ? JsonSerializer::Encode(read) : "";
-    };
-    EXPECT_EQ(readsDirectly(text), text);
-    EXPECT_EQ(readsDirectly(R"({"unknown":[1,{"a":"b"}],"one":{"c":3,"_type_":"coins"}})"),
-              JsonSerializer::Encode(*JsonSerializer::Decode<Record>(R"({"one":{"_type_":"coins","c":3}})")));
+    EXPECT_EQ(JsonSerializer::Encode(*JsonSerializer::Decode<Record>(text)), text);
 
     std::mt19937 random(1);
     const std::vector<std::string> pieces{
         "{",      "}",    "[",     "]",          ",",   ":", "\"",          "\\",
         "null",   "true", "-",     "1e9",        "0.5", " ", "\"_type_\":", "\"$type\":\"coins\",",
         "\"i\":", "\xFF", "\\u00", "99999999999"};
-    int directly = 0;
+    int readable = 0;
     for (int i = 0; i < 20'000; ++i) {
         std::string changed = text;
         for (size_t edits = 1 + random() % 3; edits > 0; --edits) {
@@ -128,14 +121,16 @@ TEST(JsonSerializerTest, TheFastReaderAgreesWithTheTree) {
             const std::string& piece = pieces[random() % pieces.size()];
             changed.replace(at, random() % 3 ? piece.size() : random() % 40, random() % 4 ? piece : "");
         }
-        const std::string read = readsDirectly(changed);
-        if (read.empty()) continue;
-        ++directly;
-        const auto tree = JsonSerializer::ParseText(changed);
-        ASSERT_TRUE(tree) << changed;
-        ASSERT_EQ(read, JsonSerializer::Encode(JsonSerializer::FromJson<Record>(*tree))) << changed;
+        try {
+            const auto read = JsonSerializer::Decode<Record>(changed);
+            if (!read) continue;
+            ++readable;
+            const std::string written = JsonSerializer::Encode(*read);
+            ASSERT_EQ(JsonSerializer::Encode(*JsonSerializer::Decode<Record>(written)), written) << changed;
+        } catch (const JsonException&) {
+        }
     }
-    EXPECT_GT(directly, 500);
+    EXPECT_GT(readable, 500);
 }
 
 TEST(JsonSerializerTest, MembersThatNobodyDescribes) {

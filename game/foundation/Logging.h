@@ -6,6 +6,8 @@
 //     static const Category category = "LevelPlay";
 //     Log::Warning(category, "Level {} has no goals", level.id);
 //     Log::Debug(category, [&] { return board.Describe(); });        // for texts that cost something
+//
+// What also works without the game, such as game/ui and game/match3, writes to the engine's log below it.
 
 #include "engine/base/Log.h"
 #include "game/foundation/Names.h"

@@ -2,9 +2,9 @@
 
 #include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
-#include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Logging.h"
 #include "game/levelplay/Tutorial.h"
 #include "game/platform/SystemInfo.h"
 
@@ -20,7 +20,7 @@ template <class T> static LevelMetaData Decode(const std::string& json) {
     try {
         if (auto data = JsonSerializer::Decode<T>(json)) return *data;
     } catch (const JsonException& error) {
-        engine::LogError("Can't read what is told of a level: {}", error.what());
+        Log::Error("LevelPlay", "Can't read what is told of a level: {}", error.what());
     }
     return {};
 }
@@ -86,7 +86,8 @@ Handle<LevelDatabase> LevelDatabaseCollection::GetLevelDatabase(std::string_view
     if (auto newer = downloaded ? downloaded(id) : nullptr) return newer;
     const std::string assetName = LevelDatabase::GetAssetName(id);
     auto database = engine::Resources::Load<LevelDatabase>(assetName);
-    if (!database) engine::LogError("[LevelDatabaseCollection] Cant find Level database in asset bundle {}", assetName);
+    if (!database)
+        Log::Error("LevelPlay", "[LevelDatabaseCollection] Cant find Level database in asset bundle {}", assetName);
     return database;
 }
 

@@ -1,7 +1,7 @@
 #include "game/levelplay/MainLevelFlow.h"
 
-#include "engine/base/Log.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
 #include "game/levelplay/LeaveViews.h"
 
 namespace levelplay {
@@ -41,7 +41,7 @@ public:
             if (!hadAll && levels.AllLevelsCompleted()) co_await ShowAllLevelsCompleted(views)->WaitForClose();
             co_return;
         }
-        engine::LogError("Level {} can't be played: {}", play->LevelProxy.Index() + 1, failure);
+        Log::Error("LevelPlay", "Level {} can't be played: {}", play->LevelProxy.Index() + 1, failure);
         co_await ShowLevelCantBePlayed(views);
     }
 

@@ -3,7 +3,7 @@
 // What comes and goes as the service says, such as a race, an offer or a season, is one member of its feature. This one
 // counts acorns, and pays at its end what the player has not fetched:
 //
-//     struct AcornsMetaData : FeatureMetaData {                        // what the service says of it
+//     struct SCHEDULED("acorns") AcornsMetaData : FeatureMetaData {    // what the service says of it
 //         KEY("steps") std::vector<Step> Steps;
 //     };
 //     struct AcornsData : FeatureInstanceCustomData {                  // what the player has reached; it goes at the end

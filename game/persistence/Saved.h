@@ -44,11 +44,18 @@ void SaveRecords(UserSettings& settings);
 bool ReadRecord(const ILocalStorageString& text, const Type& type, void* record, const std::string& name);
 void WriteRecord(ILocalStorageString& text, const Type& type, const void* record);
 
+// What somebody saves; a build in which one of them is no RECORD fails.
+std::vector<const Type*>& SavedTypes();
+template <class T> inline const bool isListed = (SavedTypes().push_back(&TypeOf<T>), true);  // before main
+
 // The live record of one feature.
 template <class T> class Saved {
 public:
     explicit Saved(UserSettings& settings) : settings(&settings) {}
-    T* operator->() const { return static_cast<T*>(FindRecord(*settings, TypeOf<T>)); }
+    T* operator->() const {
+        (void)isListed<T>;
+        return static_cast<T*>(FindRecord(*settings, TypeOf<T>));
+    }
     T& operator*() const { return *operator->(); }
     void Save() const { SaveRecords(*settings); }
 

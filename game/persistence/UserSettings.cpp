@@ -20,7 +20,15 @@ static std::string StorageKey(bool isPublic) {
 
 // ---- Saved.h ----
 
-void* FindRecord(UserSettings& settings, const Type& record) { return settings.Get(record); }
+std::vector<const Type*>& SavedTypes() {
+    static std::vector<const Type*> all;
+    return all;
+}
+
+void* FindRecord(UserSettings& settings, const Type& record) {
+    if (void* found = settings.Get(record)) return found;
+    throw std::logic_error(fmt::format("{} has no RECORD(\"…\")", record.Name()));
+}
 void SaveRecords(UserSettings& settings) { settings.SaveLocalSettings(); }
 
 bool ReadRecord(const ILocalStorageString& text, const Type& type, void* record, const std::string& name) {

@@ -17,7 +17,7 @@ public:
     FIELD() std::vector<MaxChapterForStory> maxChapters;
 };
 
-struct ReleaseMetaData : liveops::FeatureMetaData {
+struct SCHEDULED("vistel-release") ReleaseMetaData : liveops::FeatureMetaData {
     KEY("MaxChapterForStories") std::vector<MaxChapterForStory> MaxChapterForStories;
     KEY("MinimumLevelDatabaseRevision") int MinimumLevelDatabaseRevision = 0;  // else the days wait for a newer game
 };

@@ -1,8 +1,8 @@
 #include "game/tutorials/Elements.h"
 
 #include "engine/base/Clock.h"
-#include "engine/base/Log.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/Logging.h"
 
 namespace tutorials {
 
@@ -110,7 +110,7 @@ Routine<> ScrollThrough(Handle<ui::UIListPanelBase> list, std::vector<TutorialSc
 void TutorialElementScroller::SetupElement(const Stage& stage) {
     auto* target = FindInView(stage.view, scrollTutorialViewElementPath);
     auto* list = target ? target->Get<ui::UIListPanelBase>() : nullptr;
-    if (!list) return engine::LogError("There is no list '{}' to scroll", scrollTutorialViewElementPath);
+    if (!list) return Log::Error("Tutorials", "There is no list '{}' to scroll", scrollTutorialViewElementPath);
     auto* extension = GetObject().Get<IExtension>();
     FiberCtrl::Pool.Run(
         ScrollThrough(list, extension ? extension->GetScrollDefinition() : scrollDefinitions, delayBeforeStart), true);

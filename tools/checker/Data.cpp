@@ -4,7 +4,9 @@
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
 #include "game/foundation/Localization.h"
+#include "game/persistence/Saved.h"
 #include "game/ui/Sprite.h"
+#include "service/Schedule.h"
 
 namespace checker {
 
@@ -48,6 +50,10 @@ void FindUnknownKeys(const Type& type, const Json& json,
 }  // namespace
 
 void CheckRecords() {
+    for (auto* type : persistence::SavedTypes())
+        if (!type->Find("Record"))
+            LogError("{}: {} is saved, but has no RECORD(\"…\")", type->IsKnown() ? type->Header() : "somewhere",
+                     type->Name());
     for (auto* type : Type::All()) {
         std::set<std::string_view> keys;
         for (auto* member : Keyed(*type)) {
@@ -75,6 +81,30 @@ void CheckConfiguration() {
             FindUnknownKeys(*module->second, settings, tell);
         } else if (name != "Version") {
             tell(fmt::format("nobody reads a module '{}'", name), settings);
+        }
+    }
+}
+
+void CheckSchedule() {
+    const std::string path = "Schedule/schedule";
+    const auto text = Resources::ReadFile(path, ".json");
+    if (!text) return;
+    std::map<std::string_view, const Type*> records;
+    for (auto* type : Type::Marked("Scheduled"))
+        for (auto& name : type->Find("Scheduled")->arguments) records[name.text] = type;
+    const Json json = Json::Parse(*text, path + ".json");
+    for (auto& [_, entry] : json.Entries()) {
+        const auto tell = [&](const std::string& what, const Json& at) {
+            LogError("{}.json:{}: {}", path, at.Line(), what);
+        };
+        FindUnknownKeys(TypeOf<service::ScheduledFeature>, entry, tell);
+        const Json& meta = entry["meta"];
+        if (meta.Entries().empty() || entry.Has("metaVersion")) continue;  // of an older version: the game lifts it
+        const auto& type = entry["type"].Text();
+        if (const auto record = records.find(type); record != records.end()) {
+            FindUnknownKeys(*record->second, meta, tell);
+        } else {
+            tell(fmt::format("no record reads this: mark the one that does SCHEDULED(\"{}\")", type), meta);
         }
     }
 }

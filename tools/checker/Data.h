@@ -9,6 +9,7 @@ namespace checker {
 
 void CheckRecords();        // of the classes themselves
 void CheckConfiguration();  // Configuration/configuration.json, by the modules' records
+void CheckSchedule();       // Schedule/schedule.json, by the records that read it
 void CheckTranslations();   // Localization
 void CheckPictures(const std::string& path, const engine::Object& view);
 

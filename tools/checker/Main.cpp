@@ -133,6 +133,7 @@ int main(int count, char** words) {
     CheckLevels();
     checker::CheckRecords();
     checker::CheckConfiguration();
+    checker::CheckSchedule();
     checker::CheckTranslations();
     auto checkBundle = [&](const std::string& file) {
         source = assets / "bundles" / fs::path(file).stem();

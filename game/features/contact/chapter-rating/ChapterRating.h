@@ -19,7 +19,7 @@ struct CONFIG("ChapterRating") ChapterRatingConfig {
     KEY("Enabled") bool Enabled = false;
 };
 
-struct ChapterRatingMetaData : FeatureMetaData {
+struct SCHEDULED("chapter-rating") ChapterRatingMetaData : FeatureMetaData {
     KEY("StartChapterNo") int StartChapterNo = 0;
     KEY("EndChapterNo") int EndChapterNo = 0;  // the last one; if either is 0, all
     bool CanChapterBeRated(int chapter) const;

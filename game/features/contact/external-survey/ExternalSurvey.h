@@ -21,7 +21,7 @@ struct Survey {
     KEY("Items") std::vector<ItemAmount> Reward;
     KEY("URL") std::string URL;
 };
-struct SurveyMetaData : FeatureMetaData {
+struct SCHEDULED("external-survey") SurveyMetaData : FeatureMetaData {
     KEY("SurveyData") Survey SurveyData;
 };
 

@@ -60,7 +60,7 @@ struct HollowmereBattleRoyaleCustomSettings {
     KEY("continuePurchaseTypesSettings") battle_royale::ContinuePurchaseTypesSettings ContinuePurchaseTypesSettings;
 };
 
-struct BattleRoyaleMetaData : liveops::FeatureMetaData {
+struct SCHEDULED("battle-royale") BattleRoyaleMetaData : liveops::FeatureMetaData {
     KEY("progressRequiredForCompletion") int ProgressRequiredForCompletion = 0;  // levels to win in a row
     KEY("startingNumberOfPlayers") int StartingNumberOfPlayers = 0;              // with the player
     KEY("cooldownTimerEnabled") bool CooldownTimerEnabled = false;

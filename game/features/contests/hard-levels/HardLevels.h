@@ -30,7 +30,7 @@ struct HardLevelDefinition {  // a level with moves of its own
     KEY("HumanNumber") int HumanNumber = 0;
     KEY("HardMoves") int HardMoves = 0;
 };
-struct HardLevelsMetaData : FeatureMetaData {
+struct SCHEDULED("hard-levels-vistel") HardLevelsMetaData : FeatureMetaData {
     KEY("LevelDatabaseContext") std::string LevelDatabaseContext = "Main";
     KEY("RequiredLevel") int RequiredLevel = 0;  // the first one that is harder; the player must have reached it
     KEY("MovesReduction") HardLevelsMovesReductions MovesReductions;

@@ -41,7 +41,7 @@ struct LeagueConfig {
     KEY("MinimumAutomaticLeaderboardInterval") int MinimumAutomaticLeaderboardInterval = 0;  // seconds; -1: at any time
 };
 
-struct LeagueMetaData : FeatureMetaData {
+struct SCHEDULED("collection-league") LeagueMetaData : FeatureMetaData {
     KEY("ObjectiveType") std::string ObjectiveType;  // what is collected; see LevelGoal.h
     KEY("QualifyingGoalAmount") int QualifyingGoalAmount = 0;
     KEY("EnableGroupGoals") bool EnableGroupGoals = false;

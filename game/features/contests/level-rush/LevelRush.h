@@ -23,7 +23,7 @@ struct CONFIG("LevelRushConfig") LevelRushConfig {
     KEY("FeatureNotificationSettings") liveops::FeatureNotificationSettings FeatureNotificationSettings;
 };
 
-struct LevelRushMetaData : FeatureMetaData {
+struct SCHEDULED("level-rush") LevelRushMetaData : FeatureMetaData {
     KEY("MinimumLevelsRemaining") int MinimumLevelsRemaining = 0;  // before the last level of the game
     KEY("Rewards") LevelRewards Rewards;
 };

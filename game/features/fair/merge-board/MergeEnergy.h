@@ -73,7 +73,7 @@ struct CONFIG("MergeBoardConfig") MergeBoardConfig {
     KEY("MergeShopConfig") MergeShopConfig MergeShopConfig;
 };
 
-struct MergeBoardMetaData : FeatureMetaData {
+struct SCHEDULED("merge-board") MergeBoardMetaData : FeatureMetaData {
     KEY("Context") std::string Context;  // for statistics
     KEY("album") album::PhotoAlbumMetaData Album;
 };

@@ -22,7 +22,7 @@ struct FindTheDifferencePuzzleData {
     KEY("PuzzleID") std::string PuzzleID;  // a picture; empty: those of this week
     KEY("TimeLimitSeconds") float TimeLimitSeconds = 0;
 };
-struct FindTheDifferenceMetaData : FeatureMetaData {
+struct SCHEDULED("find-the-difference") FindTheDifferenceMetaData : FeatureMetaData {
     KEY("RequiredLevel") int RequiredLevel = 0;
     KEY("Rewards") std::vector<ItemAmount> Rewards;
     KEY("Puzzles") std::vector<FindTheDifferencePuzzleData> Puzzles;

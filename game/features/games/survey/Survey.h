@@ -60,7 +60,7 @@ struct Survey {
     KEY("RewardText") std::string RewardText;
     KEY("ShufflePages") bool ShufflePages = false;
 };
-struct SurveyMetaData : liveops::FeatureMetaData {
+struct SCHEDULED("survey") SurveyMetaData : liveops::FeatureMetaData {
     KEY("SurveyData") Survey SurveyData;
 };
 

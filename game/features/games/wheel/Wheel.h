@@ -53,7 +53,7 @@ struct WheelOfFortuneReward {
     KEY("reward") std::vector<ItemAmount> Reward;
     KEY("isChest") bool IsChest = false;  // it is shown as a chest, and a tap says what is in it
 };
-struct WheelOfFortuneMetadata : FeatureMetaData {
+struct SCHEDULED("wheel-of-fortune") WheelOfFortuneMetadata : FeatureMetaData {
     KEY("stepsConfig") WheelOfFortuneStepsConfig StepsConfig;
     KEY("rewards") std::vector<WheelOfFortuneReward> Rewards;  // from the top to the left
     KEY("goalRewards") WheelOfFortuneReward GoalReward;

@@ -15,7 +15,7 @@ struct CONFIG("ShopCoinsMultiplierConfig") ShopCoinsMultiplierConfig {
     KEY("Enabled") bool FeatureEnabled = false;
     KEY("Level Requirement") int LevelRequirement = 0;  // levels that must have been won
 };
-struct ShopCoinsMultiplierMetadata : FeatureMetaData {
+struct SCHEDULED("shop-coins-multiplier") ShopCoinsMultiplierMetadata : FeatureMetaData {
     KEY("multiplier") int Multiplier = 2;
     KEY("skin") std::string Skin;  // how it looks this time
 };

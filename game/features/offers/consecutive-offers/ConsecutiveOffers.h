@@ -46,7 +46,7 @@ struct OfferConfig {
     KEY("reward") REQUIRED ARRAYFORMAT(table) std::vector<ItemAmount> Reward;
     OfferPrice Price() const { return {SpecialOfferType, IapIdentifier, CoinOrStarPrice}; }
 };
-struct ConsecutiveOfferMetaData : FeatureMetaData {
+struct SCHEDULED("consecutive-offer") ConsecutiveOfferMetaData : FeatureMetaData {
     KEY("overview") REQUIRED OverviewConfig Overview;
     KEY("template") REQUIRED TemplateConfig Template;
     KEY("offers") REQUIRED std::vector<OfferConfig> Offers;

@@ -19,7 +19,7 @@ struct EndlessOfferTierData {
         return {IapIdentifier.empty() ? SpecialOfferTypeEnum::Free : SpecialOfferTypeEnum::IAP, IapIdentifier, ""};
     }
 };
-struct EndlessOfferMetaData : FeatureMetaData {
+struct SCHEDULED("endless-offer") EndlessOfferMetaData : FeatureMetaData {
     KEY("offerId") DESCRIPTION("This should be unique for every offer.") std::string OfferId;
     KEY("defaultTiers") DESCRIPTION(
         "The tiers that will be presented to the player first.") std::vector<EndlessOfferTierData> Tiers;

@@ -48,7 +48,7 @@ struct SpecialOfferRewards {
     KEY("automaticRewardLayout") bool AutomaticRewardLayout = true;  // else the picture shows them
     KEY("reward") REQUIRED DESCRIPTION("The contents of the offer") ARRAYFORMAT(table) std::vector<ItemAmount> Reward;
 };
-struct SpecialOfferMetaData : FeatureMetaData {
+struct SCHEDULED("special-offer") SpecialOfferMetaData : FeatureMetaData {
     KEY("Overview") SpecialOfferOverview Overview;
     KEY("NewPrice") SpecialOfferNewPrice NewPrice;
     KEY("OldPrice") SpecialOfferOldPrice OldPrice;

@@ -25,7 +25,7 @@ struct CalendarDay {
     KEY("requiredCompletedLevels") int RequiredCompletedLevels = 1;
     KEY("dayRewards") RewardData DayRewards;
 };
-struct LevelCalendarMetaData : FeatureMetaData {
+struct SCHEDULED("level-calendar") LevelCalendarMetaData : FeatureMetaData {
     KEY("Id") std::string Id;  // its theme: the bundle LevelCalendar…
     KEY("LevelRequired") int LevelRequired = 0;
     KEY("ShowInfoPopupFirst") bool ShowInfoPopupFirst = false;

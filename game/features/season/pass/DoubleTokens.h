@@ -9,7 +9,7 @@ namespace features::season {
 struct CONFIG("SeasonPassDoubleTokensConfig") SeasonPassDoubleTokensConfig {
     KEY("Enabled") bool FeatureEnabled = false;
 };
-struct SeasonPassDoubleTokensMetadata : liveops::FeatureMetaData {
+struct SCHEDULED("season-pass-double-tokens") SeasonPassDoubleTokensMetadata : liveops::FeatureMetaData {
     KEY("minStage") int MinimumStage = -1;  // of the season, which the player must have reached; 0 or less: any
     KEY("maxStage") int MaximumStage = 0;   // and must not have passed
     KEY("multiplier") int Multiplier = 2;

@@ -111,7 +111,7 @@ struct SeasonPassMainViewContextConfig {  // why the season opens by itself, onc
     KEY("showMainViewOnAppLaunchNonPurchaser") bool ShowMainViewOnAppLaunchNonPurchaser = false;
 };
 
-struct SeasonPassMetadata : liveops::FeatureMetaData {
+struct SCHEDULED("season-pass") SeasonPassMetadata : liveops::FeatureMetaData {
     KEY("seasonId") std::string SeasonId;
     KEY("seasonName") std::string SeasonName;
     KEY("iap") SeasonPassIAPConfig Ticket;
