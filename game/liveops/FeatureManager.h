@@ -1,7 +1,7 @@
 #pragma once
 
 // Knows which features the service has scheduled, and starts and ends them for the player. A feature rarely asks it
-// itself: FeatureHandler.h does.
+// itself: LiveFeature.h does.
 //
 //     if (features.CanActivateFeature(handler)) features.ActivateFeature(handler);
 //     …

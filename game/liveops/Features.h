@@ -1,6 +1,6 @@
 #pragma once
 
-// What is on for a while: a season, a race, an offer, a survey. These are the records of it. FeatureHandler.h is what a
+// What is on for a while: a season, a race, an offer, a survey. These are the records of it. LiveFeature.h is what a
 // feature builds on, FeatureManager.h starts and ends them; read those first.
 //
 //     scheduled       the service lists a FeatureData: an id that is never used again, a type, its time, and "meta"
@@ -162,7 +162,7 @@ enum class Moment {
     Own,         // the feature says so itself
 };
 
-// One for each type of feature; FeatureHandler is the usual way to write it.
+// One for each type of feature; LiveFeature is how to write it.
 class IFeatureTypeHandler {
 public:
     struct Facts {

@@ -1,5 +1,7 @@
 #include "engine/base/Clock.h"
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/liveops/FeaturesTestTypes.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/Notifications.h"
@@ -12,15 +14,26 @@ constexpr int hour = 3600, day = 86'400;
 class FeaturesTest : public testing::Test {
 protected:
     FeaturesTest() { Begin(); }
-    void Begin(IFeatureTypeHandler::Facts facts = {.type = "race", .metaVersion = 2}) {
-        activation.reset();
-        handler = std::make_unique<RaceHandler>(game.Get<FeatureManager>(), std::move(facts));
-        activation = std::make_unique<RaceActivation>(*handler);
+    // Its metadata has two versions: the first calls the goal "g".
+    void Begin(int metaVersion = 2) {
+        race.reset();
+        race.emplace(game.Get<FeatureManager>(),
+                     RaceEvent::Options{.type = "race",
+                                        .metaVersion = metaVersion,
+                                        .moment = Moment::Own,
+                                        .conditions = {{"LevelReached", [this] { return level >= 1; }}},
+                                        .begun = [this](auto&) { heard += "+" + race->Id() + " "; },
+                                        .ended = [this](auto& over) { heard += "-" + over.id + " "; },
+                                        .remindAt = [] { return std::vector{3600, 600}; },
+                                        .reminder = [](int seconds, auto&) { return fmt::format("{} left", seconds); },
+                                        .upgrade = [](Json json, int) -> std::optional<Json> {
+                                            if (!json.Has("g")) return std::nullopt;
+                                            return Json::Object{{"goal", json["g"]}};
+                                        }});
         game.Frames(3);
     }
     void Away(int seconds) {
-        activation.reset();
-        handler.reset();
+        race.reset();
         game.Away(seconds);
         Begin();
     }
@@ -35,51 +48,51 @@ protected:
     bool Reported(const char* event) { return game.Get<analytics::Analytics>().Last(event); }
 
     features::TestGame game;
-    std::unique_ptr<RaceHandler> handler;
-    std::unique_ptr<RaceActivation> activation;
+    using RaceEvent = LiveFeature<RaceMetaData, RaceData, RaceTypeData>;
+    std::optional<RaceEvent> race;
+    int level = 1;
+    std::string heard;
 };
 
 }  // namespace
 
 TEST_F(FeaturesTest, AScheduledFeatureBeginsAndEndsAtQuietMomentsAndKeepsItsData) {
-    std::string heard;
-    On begun{activation->FeatureActivated, [&](auto& running) { heard += "+" + running.Id() + " "; }};
-    On ended{activation->FeatureDeactivated, [&](auto& running) { heard += "-" + running.Id() + " "; }};
-    activation->EndOrBegin();
+    race->EndOrBegin();
     game.Schedule({Race("r1", 2 * day)});
-    activation->level = 0;
-    activation->EndOrBegin();
+    level = 0;
+    race->EndOrBegin();
     EXPECT_EQ(heard, "");
     EXPECT_TRUE(Manager().Describe().contains("r1 (race): LevelReached")) << Manager().Describe();
-    activation->level = 1;
-    activation->EndOrBegin();
-    activation->EndOrBegin();
+    level = 1;
+    race->EndOrBegin();
+    race->EndOrBegin();
     EXPECT_EQ(heard, "+r1 ");
     game.Get<analytics::Analytics>().LogEvent(FeatureFacts{});
     EXPECT_EQ(game.Get<analytics::Analytics>().Last("FeatureGlobalState")->Write(),
               R"({"AllActiveFeatureTypes":"race","AllActiveFeatureInstances":"r1"})");
-    EXPECT_EQ(handler->GetMetaData()->Goal, 20);
-    handler->Data()->Progress = 7;
-    handler->Type().Won = 3;
-    handler->Save();
+    EXPECT_EQ(race->Meta()->Goal, 20);
+    race->Data()->Progress = 7;
+    race->Always().Won = 3;
+    race->Save();
 
     const auto answers = std::exchange(game.backend.answers, {});  // no network, and another start
     Away(day);
-    ASSERT_TRUE(handler->Data());
-    EXPECT_EQ(handler->Data()->Progress, 7);
-    EXPECT_EQ(handler->GetMetaData()->Goal, 20);
-    EXPECT_NEAR(activation->GetSecondsLeft(), day, 5);
+    ASSERT_TRUE(race->Data());
+    EXPECT_EQ(race->Data()->Progress, 7);
+    EXPECT_EQ(race->Meta()->Goal, 20);
+    EXPECT_NEAR(race->SecondsLeft(), day, 5);
     Away(day);
-    EXPECT_TRUE(activation->HasActiveFeature()) << "nothing ends by itself";
-    EXPECT_EQ(activation->GetSecondsLeft(), 0);
-    activation->EndOrBegin();
-    EXPECT_TRUE(handler->Data()) << "only this phone's clock says so";
+    EXPECT_TRUE(race->Data()) << "nothing ends by itself";
+    EXPECT_EQ(race->SecondsLeft(), 0);
+    race->EndOrBegin();
+    EXPECT_TRUE(race->Data()) << "only this phone's clock says so";
     game.backend.answers = answers;
     game.Seconds(16);
-    activation->EndOrBegin();
-    EXPECT_FALSE(handler->Data());
-    EXPECT_EQ(handler->Type().Won, 3);
-    EXPECT_FALSE(activation->ShouldActivateFeature()) << "it never begins again";
+    race->EndOrBegin();
+    EXPECT_FALSE(race->Data());
+    EXPECT_EQ(race->Always().Won, 3);
+    race->EndOrBegin();
+    EXPECT_EQ(heard, "+r1 -r1 ") << "it never begins again";
     EXPECT_TRUE(Reported("featureEnded"));
 }
 
@@ -106,7 +119,7 @@ TEST_F(FeaturesTest, WhenAFeatureCanBegin) {
         FeatureData data{feature.Id, feature.Type,       feature.StartAt ? feature.StartAt : now - 1, feature.EndAt,
                          0,          feature.MinDuration};
         EXPECT_EQ(Manager().WhyUnavailable(data), one.why);
-        EXPECT_EQ(activation->ShouldActivateFeature(), std::string_view(one.why).empty()) << one.why;
+        EXPECT_EQ(Manager().CanActivateFeature(*race), std::string_view(one.why).empty()) << one.why;
     }
 }
 
@@ -119,75 +132,73 @@ TEST_F(FeaturesTest, TheNextOneIsAskedForOnceItHasBegun) {
     EXPECT_EQ(game.backend.asked.size(), asked);
     game.Seconds(5);
     EXPECT_EQ(game.backend.asked.size(), asked + 1);
-    EXPECT_TRUE(activation->ShouldActivateFeature());
+    EXPECT_TRUE(Manager().CanActivateFeature(*race));
 }
 
 TEST_F(FeaturesTest, WhatTheServiceTakesAwayEndsAsItsTypeWants) {
     game.Schedule({Race("r1", day)});
-    activation->EndOrBegin();
+    race->EndOrBegin();
     auto longer = Race("r1", 2 * day);
     game.Schedule({longer});
-    EXPECT_NEAR(activation->GetSecondsLeft(), 2 * day, 5) << "it follows the schedule";
+    EXPECT_NEAR(race->SecondsLeft(), 2 * day, 5) << "it follows the schedule";
     EXPECT_TRUE(game.Get<platform::LocalNotifications>().Contains("r1_expires_3600"));
     game.Schedule({});
-    EXPECT_TRUE(activation->ShouldDeactivateFeature());
+    EXPECT_TRUE(race->IsOver());
     EXPECT_TRUE(Reported("featureRemovedFromDashboard"));
     EXPECT_FALSE(game.Get<platform::LocalNotifications>().Contains("r1_expires_3600"));
 }
 
 TEST_F(FeaturesTest, WhatRunsIsNotDisturbedByWhatIsScheduledLater) {
     game.Schedule({Race("r1", day)});
-    activation->EndOrBegin();
+    race->EndOrBegin();
     auto earlier = Race("r0", day), newer = Race("r1", day, Json::Object{{"aim", 20}});
     earlier.StartAt = game.Now() - day;
     newer.StartAt = game.Now() - hour;
     newer.MetaVersion = 3;
     game.Schedule({earlier, newer});
-    activation->EndOrBegin();
-    EXPECT_EQ(activation->FeatureID(), "r1") << "another of its type comes before it, and its metadata is too new";
-    EXPECT_EQ(handler->GetMetaData()->Goal, 20);
+    race->EndOrBegin();
+    EXPECT_EQ(race->Id(), "r1") << "another of its type comes before it, and its metadata is too new";
+    EXPECT_EQ(race->Meta()->Goal, 20);
 }
 
 TEST_F(FeaturesTest, OfTwoAtTheSameTimeTheSecondBeginsWhenTheFirstIsOver) {
     game.Schedule({Race("r1", day), Race("r2", 2 * day)});
-    activation->EndOrBegin();
-    EXPECT_EQ(activation->FeatureID(), "r1");
-    activation->DeactivateFeature();  // the player is through with it
-    activation->EndOrBegin();
-    EXPECT_EQ(activation->FeatureID(), "r2");
-    EXPECT_EQ(handler->GetMetaData()->Goal, 20);
+    race->EndOrBegin();
+    EXPECT_EQ(race->Id(), "r1");
+    race->End();  // the player is through with it
+    race->EndOrBegin();
+    EXPECT_EQ(race->Id(), "r2");
+    EXPECT_EQ(race->Meta()->Goal, 20);
 }
 
 TEST_F(FeaturesTest, TheGameMayBeginOneByItself) {
-    EXPECT_FALSE(activation->ShouldActivateLocalFeature(4));
-    ASSERT_TRUE(activation->ShouldActivateLocalFeature(5));
-    activation->ActivateLocalFeature();
-    const std::string first = activation->FeatureID();
+    ASSERT_TRUE(race->BeginLocal(hour));
+    EXPECT_FALSE(race->BeginLocal(hour)) << "there is one";
+    const std::string first = race->Id();
     EXPECT_TRUE(first.starts_with("local-"));
     game.Schedule({});
-    EXPECT_NEAR(activation->GetSecondsLeft(), hour, 5) << "the service does not know it, so it can't take it away";
-    activation->DeactivateFeature();
-    activation->ActivateLocalFeature();
-    EXPECT_NE(activation->FeatureID(), first) << "both have begun in the same second";
+    EXPECT_NEAR(race->SecondsLeft(), hour, 5) << "the service does not know it, so it can't take it away";
+    race->End();
+    ASSERT_TRUE(race->BeginLocal(hour));
+    EXPECT_NE(race->Id(), first) << "both have begun in the same second";
 }
 
 TEST_F(FeaturesTest, TheClockOfTheDeviceChangesLittle) {
     game.Schedule({Race("r1", 2 * day)});
-    activation->EndOrBegin();
+    race->EndOrBegin();
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 5000ll * day);
     game.Seconds(1);
-    EXPECT_NEAR(activation->GetSecondsLeft(), 2 * day, 5) << "no countdown jumps while somebody looks";
+    EXPECT_NEAR(race->SecondsLeft(), 2 * day, 5) << "no countdown jumps while somebody looks";
 }
 
 TEST_F(FeaturesTest, AVersionWithNewerMetadataLiftsWhatRuns) {
-    activation.reset();
-    handler.reset();
+    race.reset();
     game.Away(0);
-    Begin({.type = "race", .metaVersion = 1});
+    Begin(1);
     game.Schedule({{.Id = "r1", .Type = "race", .EndAt = game.Now() + day, .Meta = Json::Object{{"g", 8}}}});
-    activation->EndOrBegin();
+    race->EndOrBegin();
     Away(0);
-    EXPECT_EQ(handler->GetMetaData()->Goal, 8);
+    EXPECT_EQ(race->Meta()->Goal, 8);
 }
 
 TEST_F(FeaturesTest, WhatRunsOnAnotherDeviceGoesOnHereAtOnce) {
@@ -199,14 +210,14 @@ TEST_F(FeaturesTest, WhatRunsOnAnotherDeviceGoesOnHereAtOnce) {
     cloud.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas = {there};
     state->MergeFromOther(cloud, nullptr);
     game.Frames(4);
-    EXPECT_EQ(activation->FeatureID(), "r2");
-    EXPECT_EQ(handler->GetMetaData()->Goal, 20);
+    EXPECT_EQ(race->Id(), "r2");
+    EXPECT_EQ(race->Meta()->Goal, 20);
 }
 
 TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     game.Schedule({Race("r1", day)});
-    activation->EndOrBegin();
-    handler->Data()->Progress = 4;
+    race->EndOrBegin();
+    race->Data()->Progress = 4;
     const auto state = [&] {
         return *game.Get<persistence::UserSettings>().GetSettings<FeatureManagerPersistableState>();
     };

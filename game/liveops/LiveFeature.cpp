@@ -38,6 +38,31 @@ LiveFeatureBase::Running* LiveFeatureBase::First() const {
     return all.empty() ? nullptr : all.front();
 }
 
+LiveFeatureBase::Running* LiveFeatureBase::Find(const std::string& id) const {
+    const auto all = manager.GetActivatedFeatures(*this);
+    const auto found = std::ranges::find(all, id, [](auto* one) { return one->Id(); });
+    return found == all.end() ? nullptr : *found;
+}
+
+std::vector<std::string> LiveFeatureBase::IdsOn() const {
+    std::vector<std::string> ids;
+    for (auto* running : manager.GetActivatedFeatures(*this)) ids.push_back(running->Id());
+    return ids;
+}
+
+std::vector<std::string> LiveFeatureBase::IdsOver() const {
+    auto ids = IdsOn();
+    std::erase_if(ids, [this](auto& id) { return !manager.ShouldDeactivateFeature(*Find(id)); });
+    return ids;
+}
+
+std::vector<std::string> LiveFeatureBase::KnownIds() const {
+    auto ids = IdsOn();
+    for (auto& feature : manager.GetAvailableFeatures(*this))
+        if (std::ranges::count(ids, feature.Id) == 0) ids.push_back(feature.Id);
+    return ids;
+}
+
 bool LiveFeatureBase::IsOn() const {
     return IsEnabled() && std::ranges::any_of(AllRunning(), [this](auto* one) { return SecondsLeftOf(*one) > 0; });
 }
@@ -49,6 +74,11 @@ std::string LiveFeatureBase::Id() const {
 
 int LiveFeatureBase::SecondsLeft() const {
     auto* running = First();
+    return running ? SecondsLeftOf(*running) : 0;
+}
+
+int LiveFeatureBase::SecondsLeft(const std::string& id) const {
+    auto* running = Find(id);
     return running ? SecondsLeftOf(*running) : 0;
 }
 
@@ -81,14 +111,6 @@ std::shared_ptr<const void> LiveFeatureBase::Read(const std::string& id, const J
     }
 }
 
-std::vector<std::string> LiveFeatureBase::KnownIds() const {
-    std::vector<std::string> ids;
-    for (auto* running : manager.GetActivatedFeatures(*this)) ids.push_back(running->Id());
-    for (auto& feature : manager.GetAvailableFeatures(*this))
-        if (std::ranges::count(ids, feature.Id) == 0) ids.push_back(feature.Id);
-    return ids;
-}
-
 // ---- Beginning and end ----
 
 std::string LiveFeatureBase::WhyNot() const {
@@ -104,17 +126,10 @@ bool LiveFeatureBase::Begin(Running* begun) {
     return true;
 }
 
-std::vector<std::string> LiveFeatureBase::AllOver() const {
-    std::vector<std::string> over;
-    for (auto* running : manager.GetActivatedFeatures(*this))
-        if (manager.ShouldDeactivateFeature(*running)) over.push_back(running->Id());
-    return over;
-}
-
-bool LiveFeatureBase::IsOver() const { return !AllOver().empty(); }
+bool LiveFeatureBase::IsOver() const { return !IdsOver().empty(); }
 
 void LiveFeatureBase::EndOrBegin() {
-    const auto over = AllOver();
+    const auto over = IdsOver();
     for (auto& id : over) End(id);
     if (over.empty()) Begin();
 }
@@ -122,11 +137,17 @@ void LiveFeatureBase::EndOrBegin() {
 bool LiveFeatureBase::Begin() {
     bool hasBegun = false;
     for (auto& feature : manager.GetAvailableFeatures(*this)) {
-        if (!IsEnabled() || (!facts.many && manager.HasActiveFeature(*this))) break;
-        if (manager.CanActivateFeature(*this, feature) && Missing(feature.Id).empty())
-            hasBegun |= Begin(manager.ActivateFeature(*this, feature));
+        if (!facts.many && manager.HasActiveFeature(*this)) break;
+        if (Missing(feature.Id).empty()) hasBegun |= Begin(feature.Id);
     }
     return hasBegun;
+}
+
+bool LiveFeatureBase::Begin(const std::string& id) {
+    for (auto& feature : manager.GetAvailableFeatures(*this))
+        if (feature.Id == id && IsEnabled() && manager.CanActivateFeature(*this, feature))
+            return Begin(manager.ActivateFeature(*this, feature));
+    return false;
 }
 
 bool LiveFeatureBase::BeginLocal(int seconds, Json meta) {
@@ -137,11 +158,10 @@ bool LiveFeatureBase::BeginLocal(int seconds, Json meta) {
 void LiveFeatureBase::End() { End(Id()); }
 
 void LiveFeatureBase::End(const std::string& id) {
-    for (auto* running : manager.GetActivatedFeatures(*this)) {
-        if (running->Id() != id) continue;
-        const bool isOver = manager.ShouldDeactivateFeature(*running);
-        return manager.DeactivateFeature(*this, *running, isOver ? EndReason::Time : EndReason::Done);
-    }
+    const auto* running = Find(id);
+    if (!running) return;
+    const bool isOver = manager.ShouldDeactivateFeature(*running);
+    manager.DeactivateFeature(*this, *running, isOver ? EndReason::Time : EndReason::Done);
 }
 
 }  // namespace liveops

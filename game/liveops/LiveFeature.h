@@ -29,6 +29,8 @@
 //         if (!offer.data.IsSeen) Show(offer.id, *offer.meta);
 //     offers.End(id);                                                  // he has bought it
 //
+// Who wants to choose among them goes by KnownIds, Meta(id) and Begin(id).
+//
 // A gift for a player who has lost much needs no schedule:
 //
 //     LiveFeature<> luck{needs.features, {.type = "beginners-luck", .moment = Moment::Own}};
@@ -61,6 +63,13 @@ public:
     bool IsOver() const;  // there is one, its time is over, and the service has confirmed that
     bool Begin();         // false if none can
     void End();           // now, whatever its time
+
+    // Where several may be on, each by its id.
+    std::vector<std::string> IdsOn() const;     // the oldest first; also after their time, until they have ended
+    std::vector<std::string> IdsOver() const;   // whose time is over, and the service has confirmed that
+    std::vector<std::string> KnownIds() const;  // of those that are on, or could begin
+    int SecondsLeft(const std::string& id) const;
+    bool Begin(const std::string& id);  // whatever the conditions say
     void End(const std::string& id);
 
     FeatureManager& manager;
@@ -72,13 +81,13 @@ protected:
     bool IsEnabled() const { return (!guard || !guard->IsOff()) && (!enabled || enabled()); }
     std::vector<Running*> AllRunning() const;
     Running* First() const;
+    Running* Find(const std::string& id) const;
     const CustomData& TypeData() const;
     int SecondsLeftOf(const Running& running) const;
     bool BeginLocal(int seconds, Json meta);
     // "meta" of an instance, read by `read`; none if it isn't there, or can't be read.
     std::shared_ptr<const void> MetaOf(const std::string& id) const;
     std::shared_ptr<const void> Read(const std::string& id, const Json& meta) const;
-    std::vector<std::string> KnownIds() const;  // of those that are on, or could begin
 
     virtual std::shared_ptr<const void> ReadMeta(const Json& meta) const = 0;
     virtual std::string Missing(const std::string& id) const = 0;  // the condition that holds it back; empty: none
@@ -88,7 +97,6 @@ protected:
 private:
     std::string WhyNot() const;
     bool Begin(Running* begun);
-    std::vector<std::string> AllOver() const;
     const FeatureGuard* const guard = FeatureGuard::Current();
     const std::function<bool()> enabled;
     On came, ended, merged;
@@ -132,7 +140,7 @@ public:
         std::function<void(const Ended&)> ended = {};
         // Messages to a player who is away, so many seconds before the end.
         std::function<std::vector<int>()> remindAt = {};
-        std::function<std::string(int secondsLeft)> reminder = {};
+        std::function<std::string(int secondsLeft, const M& meta)> reminder = {};
         // "meta" as the next version has it; none if that can't be, and such an instance ends.
         std::function<std::optional<Json>(Json meta, int fromVersion)> upgrade = {};
     };
@@ -149,13 +157,14 @@ public:
     }
 
     // None while there is none. Also after its time, until it has ended.
-    D* Data() const {
-        auto* running = First();
-        return running ? &running->CustomData.template As<D>() : nullptr;
-    }
+    D* Data() const { return DataOf(First()); }
+    D* Data(const std::string& id) const { return DataOf(Find(id)); }
     std::shared_ptr<const M> Meta() const {
         auto* running = First();
-        return running ? MetaDataOf(running->Id()) : nullptr;
+        return running ? Meta(running->Id()) : nullptr;
+    }
+    std::shared_ptr<const M> Meta(const std::string& id) const {  // also of one that could begin
+        return std::static_pointer_cast<const M>(MetaOf(id));
     }
     T& Always() const { return TypeData().template As<T>(); }  // what outlasts the instances
 
@@ -167,14 +176,13 @@ public:
     };
     std::vector<Instance> All() const {
         std::vector<Instance> all;
-        for (auto* one : AllRunning())
-            all.push_back({one->Id(), one->CustomData.template As<D>(), MetaDataOf(one->Id()), SecondsLeftOf(*one)});
+        for (auto* one : AllRunning()) all.push_back({one->Id(), *DataOf(one), Meta(one->Id()), SecondsLeftOf(*one)});
         return all;
     }
     std::vector<std::shared_ptr<const M>> AllMetaData() const {  // also of those that could begin
         std::vector<std::shared_ptr<const M>> all;
         for (auto& id : KnownIds())
-            if (auto meta = MetaDataOf(id)) all.push_back(std::move(meta));
+            if (auto meta = Meta(id)) all.push_back(std::move(meta));
         return all;
     }
     bool BeginLocal(int seconds, const M& meta = {}) {
@@ -184,26 +192,24 @@ public:
 private:
     const Options options;
 
-    std::shared_ptr<const M> MetaDataOf(const std::string& id) const {
-        return std::static_pointer_cast<const M>(MetaOf(id));
-    }
+    static D* DataOf(const Running* running) { return running ? &running->CustomData.template As<D>() : nullptr; }
     std::shared_ptr<const void> ReadMeta(const Json& meta) const override {
         return std::make_shared<const M>(JsonSerializer::FromJson<M>(meta));
     }
     std::string Missing(const std::string& id) const override {
-        const auto meta = MetaDataOf(id);
+        const auto meta = Meta(id);
         if (!meta) return "ReadableMetaData";
         for (auto& condition : options.conditions)
             if (!condition.holds(*meta)) return condition.name;
         return {};
     }
     void HasBegun(Running& running) override {
-        if (options.begun) options.begun(running.CustomData.template As<D>());
+        if (options.begun) options.begun(*DataOf(&running));
     }
     void HasEnded(FeatureEnded& over) override {
         if (!options.ended) return;
         const auto meta = std::static_pointer_cast<const M>(Read(over.Id(), over.MetaData.MetaData));
-        options.ended({over.Id(), over.Instance.CustomData.template As<D>(), meta ? *meta : M{}, over.Reason});
+        options.ended({over.Id(), *DataOf(&over.Instance), meta ? *meta : M{}, over.Reason});
     }
 
     std::optional<Json> UpgradeMetaData(Json meta, int from, int) override {
@@ -212,8 +218,9 @@ private:
     std::vector<int> NotificationTimes() const override {
         return options.remindAt ? options.remindAt() : std::vector<int>{};
     }
-    std::string GetNotificationText(int secondsLeft, const Running&) const override {
-        return options.reminder ? options.reminder(secondsLeft) : "";
+    std::string GetNotificationText(int secondsLeft, const Running& running) const override {
+        const auto meta = Meta(running.Id());
+        return options.reminder && meta ? options.reminder(secondsLeft, *meta) : "";
     }
 
     CustomData NewFeatureInstanceCustomData(const FeatureData&) override { return CustomData::Of(D{}); }

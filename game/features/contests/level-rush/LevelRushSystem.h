@@ -51,7 +51,7 @@ struct LevelRushSystem : composition::SystemComposer {
                  presents.GiveRest(rewards, TrackOf(rewards, over.data.Progress, over.data.LatestRewardClaimed));
              },
          .remindAt = [this] { return config->FeatureNotificationSettings.GetNotificationTimes(); },
-         .reminder = [](int secondsLeft) { return Reminder(secondsLeft); },
+         .reminder = [](int secondsLeft, auto&) { return Reminder(secondsLeft); },
          .upgrade = [](Json meta, int from) { return Upgrade(std::move(meta), from); }}};
 
     LevelPresents presents{needs.rewards, needs.gifts, "LevelRushReward"};

@@ -7,8 +7,8 @@ namespace features::offers {
 // ---- Records ----
 
 // One version after the other, as they once were.
-std::optional<Json> ConsecutiveOffersHandler::UpgradeMetaData(Json metaData, int from, int to) {
-    if (from < 0 || to != from + 1 || to > facts.metaVersion) throw std::invalid_argument("There is no such version");
+std::optional<Json> UpgradedChain(Json metaData, int from) {
+    if (from < 0) return std::nullopt;
     const auto copy = [](Json& table, const char* now, const char* before) {
         table[now] = Json(std::as_const(table)[before]);
     };
@@ -36,21 +36,17 @@ std::optional<Json> ConsecutiveOffersHandler::UpgradeMetaData(Json metaData, int
     return metaData;
 }
 
-// What he has bought on either phone is bought.
-void ConsecutiveOffersHandler::MergeInstance(ConsecutiveOffersInstanceCustomData& into,
-                                             const ConsecutiveOffersInstanceCustomData& here,
-                                             const ConsecutiveOffersInstanceCustomData& there) {
-    into = here;
-    into.MergeShown(here, there);
-    persistence::MergeLists(into.PurchasedOffers, there.PurchasedOffers);
-    if (!there.FinalPrize.empty()) into.FinalPrize = there.FinalPrize;
+void ConsecutiveOffersInstanceCustomData::MergeFromOther(const ConsecutiveOffersInstanceCustomData& newest,
+                                                         const ConsecutiveOffersInstanceCustomData*) {
+    MergeShown(newest);
+    persistence::MergeLists(PurchasedOffers, newest.PurchasedOffers);
+    if (!newest.FinalPrize.empty()) FinalPrize = newest.FinalPrize;
 }
 
-void ConsecutiveOffersHandler::MergeType(ConsecutiveOffersCustomData& into, const ConsecutiveOffersCustomData& here,
-                                         const ConsecutiveOffersCustomData& there) {
-    into = here;
-    into.GlobalCooldownTimestamp = std::max(here.GlobalCooldownTimestamp, there.GlobalCooldownTimestamp);
-    for (auto& [prize, count] : there.PrizesShown) into.PrizesShown[prize] = std::max(into.PrizesShown[prize], count);
+void ConsecutiveOffersCustomData::MergeFromOther(const ConsecutiveOffersCustomData& newest,
+                                                 const ConsecutiveOffersCustomData* last) {
+    SpecialOfferCustomData::MergeFromOther(newest, last);
+    for (auto& [prize, count] : newest.PrizesShown) PrizesShown[prize] = std::max(PrizesShown[prize], count);
 }
 
 // ---- Rules ----
@@ -92,19 +88,19 @@ bool HasMoreOffers(const ConsecutiveOfferMetaData& chain, const std::vector<std:
 // ---- What the service says ----
 
 std::optional<OfferOverviewBase> ConsecutiveOffers::OverviewOf(const std::string& id) const {
-    const auto meta = handler.MetaDataOf(id);
+    const auto meta = live.Meta(id);
     return meta ? std::optional<OfferOverviewBase>(meta->Overview) : std::nullopt;
 }
 
 Offers::Pictures ConsecutiveOffers::PicturesOf(const std::string& id) const {
-    const auto& look = handler.MetaDataOf(id)->Template;
+    const auto& look = live.Meta(id)->Template;
     const auto prize = std::ranges::find(look.Prize.FinalPrizes, PrizeOf(id), &FinalPrize::Identifier);
     if (prize != look.Prize.FinalPrizes.end()) return {prize->TemplateTextureURL, prize->ButtonTextureURL};
     return {look.NoPrizeConfig.TemplateTextureURL, look.NoPrizeConfig.ButtonTextureURL};
 }
 
 std::string ConsecutiveOffers::ProblemOf(const std::string& id) const {
-    const auto meta = handler.MetaDataOf(id);
+    const auto meta = live.Meta(id);
     const std::string& name = meta->Overview.ConsecutiveOfferTemplate;
     const auto* look = ChainTemplate::Find(name);
     if (!look) return fmt::format("Not supported template=({})", name);
@@ -120,18 +116,18 @@ std::string ConsecutiveOffers::ProblemOf(const std::string& id) const {
             if (!problem.empty()) return fmt::format("SubOffer {} = {}", offer.AnalyticsId, problem);
     }
     // While it is on he may get its prize elsewhere, and still wants what he has begun.
-    if (look->hasFinalPrize && !Running(id) && PrizeOf(id).empty())
+    if (look->hasFinalPrize && !IsOn(id) && PrizeOf(id).empty())
         return fmt::format("No prize available in pool for template. Template=({})", name);
     return "";
 }
 
 std::optional<Offers::Sale> ConsecutiveOffers::SaleOf(const std::string& id, const std::string& part) const {
-    const auto meta = handler.MetaDataOf(id);
-    auto* running = Running(id);
-    if (!running || !meta) return std::nullopt;
+    const auto meta = live.Meta(id);
+    const auto* data = live.Data(id);
+    if (!data || !meta) return std::nullopt;
     const auto offer = std::ranges::find(meta->Offers, part, &OfferConfig::AnalyticsId);
     if (offer == meta->Offers.end()) return std::nullopt;
-    auto afterwards = handler.DataOf(*running).PurchasedOffers;
+    auto afterwards = data->PurchasedOffers;
     afterwards.push_back(part);
     const int index = static_cast<int>(offer - meta->Offers.begin());
     return Sale{.offer = id,
@@ -146,15 +142,15 @@ std::optional<Offers::Sale> ConsecutiveOffers::SaleOf(const std::string& id, con
 // ---- The great prize ----
 
 std::string ConsecutiveOffers::PrizeOf(const std::string& id) const {
-    auto* running = Running(id);
-    const auto meta = handler.MetaDataOf(id);
-    return running ? handler.DataOf(*running).FinalPrize : meta ? ChoosePrize(*meta) : "";
+    const auto* data = live.Data(id);
+    const auto meta = live.Meta(id);
+    return data ? data->FinalPrize : meta ? ChoosePrize(*meta) : "";
 }
 
 std::string ConsecutiveOffers::ChoosePrize(const ConsecutiveOfferMetaData& chain) const {
     const auto* look = ChainTemplate::Find(chain.Overview.ConsecutiveOfferTemplate);
     if (!look || !look->hasFinalPrize) return "";
-    const auto& shown = handler.Type().PrizesShown;
+    const auto& shown = live.Always().PrizesShown;
     const auto& all = chain.Template.Prize.FinalPrizes;
     std::string chosen;
     int fewest = all.size() > 1
@@ -169,15 +165,15 @@ std::string ConsecutiveOffers::ChoosePrize(const ConsecutiveOfferMetaData& chain
     return chosen;
 }
 
-void ConsecutiveOffers::Begun(const ActivatedFeatureInstanceData& running) {
-    const auto meta = handler.MetaDataOf(running.Id());
+void ConsecutiveOffers::Begun(const std::string& id) {
+    const auto meta = live.Meta(id);
     const auto& all = meta->Template.Prize.FinalPrizes;
     const std::string prize = ChoosePrize(*meta);
     if (prize.empty()) return;
-    handler.DataOf(running).FinalPrize = prize;
-    ++handler.Type().PrizesShown[prize];
-    handler.Save();
-    auto event = About<ConsecutiveOfferPrizeInfoEvent>(running.Id());
+    live.Data(id)->FinalPrize = prize;
+    ++live.Always().PrizesShown[prize];
+    live.Save();
+    auto event = About<ConsecutiveOfferPrizeInfoEvent>(id);
     event.PrizeId = prize;
     event.PrizePosition = static_cast<int>(std::ranges::find(all, prize, &FinalPrize::Identifier) - all.begin());
     services.needs.analytics.LogEvent(event);
@@ -186,22 +182,22 @@ void ConsecutiveOffers::Begun(const ActivatedFeatureInstanceData& running) {
 // ---- Buying ----
 
 // The prize has come with the last purchase. But two may have been the last but one, one of them paid later.
-bool ConsecutiveOffers::CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) {
-    auto& data = handler.DataOf(running);
+bool ConsecutiveOffers::CountSale(const std::string& id, const std::string& part) {
+    auto& data = *live.Data(id);
     if (std::ranges::count(data.PurchasedOffers, part) == 0) data.PurchasedOffers.push_back(part);
-    if (HasMoreOffers(*handler.MetaDataOf(running.Id()), data.PurchasedOffers)) return false;
+    if (HasMoreOffers(*live.Meta(id), data.PurchasedOffers)) return false;
     if (const auto prize = prizes.Find(data.FinalPrize); prize && !prize->isOwned)
         services.needs.inventory.Add(prize->id, 1, "ConsecutiveOffer");
     return true;
 }
 
 ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const {
-    const auto meta = handler.MetaDataOf(id);
+    const auto meta = live.Meta(id);
     const auto& overview = meta->Overview;
     auto& view = engine::Create<ConsecutiveOfferView>("ConsecutiveOffers/ConsecutiveOfferView" +
                                                       overview.ConsecutiveOfferTemplate);
     view.GetObject().name = "ConsecutiveOfferView_" + overview.AnalyticsId;
-    view.timer->Setup(static_cast<float>(SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
+    view.timer->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
     if (!overview.NotificationDisplayName.empty()) view.title->SetText(L::Get(overview.NotificationDisplayName));
     if (view.texture) view.texture->SetTexture(services.Picture(PicturesOf(id).view));
     for (size_t i = 0; i < view.offers.size(); ++i) {
@@ -222,9 +218,9 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
     std::optional<Sale> bought;
     std::vector<OfferStatus> before;
     bool hasBought = false;
-    while (Running(id)) {
-        const auto meta = handler.MetaDataOf(id);
-        const auto statuses = StatusesOf(*meta, handler.DataOf(*Running(id)).PurchasedOffers);
+    while (IsOn(id)) {
+        const auto meta = live.Meta(id);
+        const auto statuses = StatusesOf(*meta, live.Data(id)->PurchasedOffers);
         auto& made = CreateView(id);
         made.Show(statuses, before.empty() ? statuses : before);
         before = statuses;

@@ -58,27 +58,19 @@ struct CONFIG("ConsecutiveOffersConfig") ConsecutiveOffersConfig {
 
 // ---- What the player has done ----
 
+// What he has bought on either phone is bought.
 struct ConsecutiveOffersInstanceCustomData : SpecialOfferInstanceCustomDataBase {
     KEY("purchasedOffers") std::vector<std::string> PurchasedOffers;  // in the order in which he bought them
     KEY("finalPrize") std::string FinalPrize;
+    void MergeFromOther(const ConsecutiveOffersInstanceCustomData& newest, const ConsecutiveOffersInstanceCustomData*);
 };
 struct ConsecutiveOffersCustomData : SpecialOfferCustomData {
     KEY("ps") std::map<std::string, int> PrizesShown;  // how often each was promised
+    void MergeFromOther(const ConsecutiveOffersCustomData& newest, const ConsecutiveOffersCustomData* last);
 };
-
-class ConsecutiveOffersHandler
-    : public OfferHandler<ConsecutiveOfferMetaData, ConsecutiveOffersInstanceCustomData, ConsecutiveOffersCustomData> {
-public:
-    ConsecutiveOffersHandler(FeatureManager& manager, ConfigGetter<SpecialOffersConfig> config)
-        : OfferHandler(manager, config, "consecutive-offer", 9) {}
-
-protected:
-    std::optional<Json> UpgradeMetaData(Json metaData, int from, int to) override;
-    void MergeInstance(ConsecutiveOffersInstanceCustomData& into, const ConsecutiveOffersInstanceCustomData& here,
-                       const ConsecutiveOffersInstanceCustomData& there) override;
-    void MergeType(ConsecutiveOffersCustomData& into, const ConsecutiveOffersCustomData& here,
-                   const ConsecutiveOffersCustomData& there) override;
-};
+using ConsecutiveOffer =
+    LiveFeature<ConsecutiveOfferMetaData, ConsecutiveOffersInstanceCustomData, ConsecutiveOffersCustomData>;
+std::optional<Json> UpgradedChain(Json meta, int fromVersion);
 
 // ---- The rules ----
 
@@ -104,27 +96,25 @@ struct EVENT("consecutiveOfferPrizeInfo", "SpecialOffers") DESCRIPTION(
 
 class ConsecutiveOffers final : public Offers {
 public:
-    ConsecutiveOffers(OfferServices& services, ConsecutiveOffersHandler& handler, Prizes& prizes)
-        : Offers(services, handler, "ConsecutiveOffers"), handler(handler), prizes(prizes) {}
+    ConsecutiveOffers(OfferServices& services, ConsecutiveOffer& live, Prizes& prizes)
+        : Offers(services, live, "ConsecutiveOffers"), live(live), prizes(prizes) {}
 
 private:
     std::optional<OfferOverviewBase> OverviewOf(const std::string& id) const override;
     Pictures PicturesOf(const std::string& id) const override;
     std::string ProblemOf(const std::string& id) const override;
     std::optional<Sale> SaleOf(const std::string& id, const std::string& part) const override;
-    SpecialOfferInstanceCustomDataBase& DataOf(const ActivatedFeatureInstanceData& running) const override {
-        return handler.DataOf(running);
-    }
-    SpecialOfferCustomData& Type() const override { return handler.Type(); }
-    void Begun(const ActivatedFeatureInstanceData& running) override;
-    bool CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) override;
+    SpecialOfferInstanceCustomDataBase* DataOf(const std::string& id) const override { return live.Data(id); }
+    SpecialOfferCustomData& Type() const override { return live.Always(); }
+    void Begun(const std::string& id) override;
+    bool CountSale(const std::string& id, const std::string& part) override;
     Routine<bool> Show(std::string id, views::IViewPresentation& views) override;
 
     std::string PrizeOf(const std::string& id) const;  // empty: none
     std::string ChoosePrize(const ConsecutiveOfferMetaData& chain) const;
     ConsecutiveOfferView& CreateView(const std::string& id) const;
 
-    ConsecutiveOffersHandler& handler;
+    ConsecutiveOffer& live;
     Prizes& prizes;
 };
 
@@ -133,8 +123,10 @@ struct ConsecutiveOffersSystemBuilder : composition::SystemComposer {
         OfferServices& services;
         Prizes& prizes;
     } needs;
-    ConsecutiveOffersHandler handler{needs.services.needs.features, needs.services.config};
-    PROVIDES ConsecutiveOffers offers{needs.services, handler, needs.prizes};
+    ConsecutiveOffer live{
+        needs.services.needs.features,
+        SeveralOffers<ConsecutiveOffer>("consecutive-offer", 9, needs.services.config, UpgradedChain)};
+    PROVIDES ConsecutiveOffers offers{needs.services, live, needs.prizes};
 };
 
 }  // namespace features::offers

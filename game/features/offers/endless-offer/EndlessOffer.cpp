@@ -18,14 +18,14 @@ static std::string AsJson(const std::vector<ItemAmount>& rewards) {
 // ---- What the service says ----
 
 std::optional<OfferOverviewBase> EndlessOffer::OverviewOf(const std::string& id) const {
-    const auto meta = handler.MetaDataOf(id);
+    const auto meta = live.Meta(id);
     if (!meta) return std::nullopt;
     return OfferOverviewBase{.AnalyticsId = meta->OfferId, .LevelRequired = std::max(config->LevelRequired, 1)};
 }
 
 std::string EndlessOffer::ProblemOf(const std::string& id) const {
-    const auto meta = handler.MetaDataOf(id);
-    if (!config->Enabled && !Running(id)) return "Endless offers are switched off";
+    const auto meta = live.Meta(id);
+    if (!config->Enabled && !IsOn(id)) return "Endless offers are switched off";
     if (!assets.AreAssetsReady()) return "Its pictures have not arrived";
     if (!meta->TierAt(0)) return "It has no tiers";
     for (auto* tiers : {&meta->Tiers, &meta->LoopingTiers})
@@ -36,7 +36,7 @@ std::string EndlessOffer::ProblemOf(const std::string& id) const {
 }
 
 std::optional<Offers::Sale> EndlessOffer::SaleOf(const std::string& id, const std::string& part) const {
-    const auto meta = handler.MetaDataOf(id);
+    const auto meta = live.Meta(id);
     const int position = std::atoi(part.c_str());
     const auto* tier = meta ? meta->TierAt(position) : nullptr;
     if (!tier) return std::nullopt;
@@ -58,8 +58,8 @@ MapButton::Options EndlessOffer::ButtonOf(const std::string& id) {
 // ---- What the player has taken ----
 
 void EndlessOffer::SetProgress(int progress) {
-    if (auto* data = handler.Data()) data->Progress = std::max(progress, 0);
-    handler.Save();
+    if (auto* data = live.Data()) data->Progress = std::max(progress, 0);
+    live.Save();
 }
 
 int EndlessOffer::CentsOf(const EndlessOfferTierData& tier) const {
@@ -68,13 +68,13 @@ int EndlessOffer::CentsOf(const EndlessOfferTierData& tier) const {
                : static_cast<int>(std::lround(services.needs.shop.GetPrice(*tier.Price().ToPurchase()) * 100));
 }
 
-bool EndlessOffer::CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) {
+bool EndlessOffer::CountSale(const std::string& id, const std::string& part) {
     const int taken = std::atoi(part.c_str()) + 1;
-    auto& data = handler.DataOf(running);
+    auto& data = *live.Data(id);
     data.Progress = std::max(data.Progress, taken);
-    const auto meta = handler.MetaDataOf(running.Id());
+    const auto meta = live.Meta(id);
     const auto& tier = *meta->TierAt(taken - 1);
-    services.needs.analytics.LogEvent(EndlessOfferRewardClaimedEvent{.FeatureInstanceId = running.Id(),
+    services.needs.analytics.LogEvent(EndlessOfferRewardClaimedEvent{.FeatureInstanceId = id,
                                                                      .Rewards = AsJson(tier.Rewards),
                                                                      .RewardNumber = taken,
                                                                      .Paid = !tier.IapIdentifier.empty(),
@@ -84,23 +84,22 @@ bool EndlessOffer::CountSale(const ActivatedFeatureInstanceData& running, const 
 }
 
 void EndlessOffer::TellOfChest(int position) const {
-    const auto meta = handler.GetMetaData();
+    const auto meta = live.Meta();
     const auto* tier = meta ? meta->TierAt(position) : nullptr;
     if (!tier) return;
-    services.needs.analytics.LogEvent(
-        EndlessOfferChestViewedEvent{.FeatureInstanceId = handler.manager.GetActivatedFeature(handler)->Id(),
-                                     .Rewards = AsJson(tier->Rewards),
-                                     .RewardNumber = position,
-                                     .Paid = !tier->IapIdentifier.empty(),
-                                     .Cost = static_cast<double>(CentsOf(*tier)),
-                                     .CurrentReward = handler.Data()->Progress});
+    services.needs.analytics.LogEvent(EndlessOfferChestViewedEvent{.FeatureInstanceId = live.Id(),
+                                                                   .Rewards = AsJson(tier->Rewards),
+                                                                   .RewardNumber = position,
+                                                                   .Paid = !tier->IapIdentifier.empty(),
+                                                                   .Cost = static_cast<double>(CentsOf(*tier)),
+                                                                   .CurrentReward = live.Data()->Progress});
 }
 
 // ---- The path ----
 
 EndlessOfferView::Content EndlessOffer::ContentAt(const EndlessOfferView& view, int position) const {
     constexpr size_t mostInSight = 3;
-    const auto meta = handler.GetMetaData();
+    const auto meta = live.Meta();
     const auto* tier = meta ? meta->TierAt(position) : nullptr;
     if (!tier) return {};
     EndlessOfferView::Content content{
@@ -118,12 +117,12 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
     auto& made = assets.Create<EndlessOfferView>("EndlessOfferView");
     const Handle<EndlessOfferView> view = &made;
     const int steps = static_cast<int>(made.tierWidgets.size());
-    int front = handler.Data()->Progress;
+    int front = live.Data()->Progress;
     std::vector<EndlessOfferView::Content> tiers;
     for (int i = 0; i < steps; ++i)
         if (auto content = ContentAt(made, front + i); !content.rewards.empty()) tiers.push_back(std::move(content));
     made.Show(services.needs.inventory, tiers);
-    made.timer->Setup(static_cast<float>(SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
+    made.timer->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
 
     bool hasBought = false;
     Fiber advance;
@@ -135,7 +134,7 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
         });
     On claimed{made.Claimed, [&] {
                    const auto sale = SaleOf(id, std::to_string(front));
-                   if (sale && Running(id) && advance.IsTerminated()) Sell(*sale);
+                   if (sale && IsOn(id) && advance.IsTerminated()) Sell(*sale);
                }};
     On dismissed{made.Dismissed, [&] {
                      if (!view->IsClosing()) view->Close();

@@ -35,25 +35,12 @@ struct CONFIG("EndlessOffer") EndlessOfferConfig {
 
 struct EndlessOfferInstanceCustomData : SpecialOfferInstanceCustomDataBase {
     KEY("p") int Progress = 0;  // how many he has taken
-};
-
-class EndlessOfferFeatureHandler
-    : public FeatureHandler<EndlessOfferMetaData, EndlessOfferInstanceCustomData, SpecialOfferCustomData> {
-public:
-    explicit EndlessOfferFeatureHandler(FeatureManager& manager)
-        : FeatureHandler(manager, {.type = "endless-offer", .removed = Removed::RunsOut}) {}
-
-protected:
-    void MergeInstance(EndlessOfferInstanceCustomData& into, const EndlessOfferInstanceCustomData& here,
-                       const EndlessOfferInstanceCustomData& there) override {
-        into.MergeShown(here, there);
-        into.Progress = std::max(here.Progress, there.Progress);
-    }
-    void MergeType(SpecialOfferCustomData& into, const SpecialOfferCustomData& here,
-                   const SpecialOfferCustomData& there) override {
-        into.GlobalCooldownTimestamp = std::max(here.GlobalCooldownTimestamp, there.GlobalCooldownTimestamp);
+    void MergeFromOther(const EndlessOfferInstanceCustomData& newest, const EndlessOfferInstanceCustomData*) {
+        MergeShown(newest);
+        Progress = std::max(Progress, newest.Progress);
     }
 };
+using EndlessOfferEvent = LiveFeature<EndlessOfferMetaData, EndlessOfferInstanceCustomData, SpecialOfferCustomData>;
 
 struct EVENT("endlessOfferClaimed", "EndlessOffer") DESCRIPTION(
     "The Endless offer reward claimed event is triggered when we claim a free reward or buy a premium reward.")
@@ -75,8 +62,8 @@ struct EVENT("endlessOfferChestViewed", "EndlessOffer") DESCRIPTION("The Endless
 
 class EndlessOffer final : public Offers {
 public:
-    EndlessOffer(OfferServices& services, EndlessOfferFeatureHandler& handler, const FeatureBundle& assets)
-        : Offers(services, handler, "EndlessOfferPopup"), handler(handler), assets(assets) {}
+    EndlessOffer(OfferServices& services, EndlessOfferEvent& live, const FeatureBundle& assets)
+        : Offers(services, live, "EndlessOfferPopup"), live(live), assets(assets) {}
 
     void SetProgress(int progress);  // for who helps a player
 
@@ -85,13 +72,11 @@ private:
     Pictures PicturesOf(const std::string&) const override { return {}; }
     std::string ProblemOf(const std::string& id) const override;
     std::optional<Sale> SaleOf(const std::string& id, const std::string& part) const override;
-    SpecialOfferInstanceCustomDataBase& DataOf(const ActivatedFeatureInstanceData& running) const override {
-        return handler.DataOf(running);
-    }
-    SpecialOfferCustomData& Type() const override { return handler.Type(); }
+    SpecialOfferInstanceCustomDataBase* DataOf(const std::string& id) const override { return live.Data(id); }
+    SpecialOfferCustomData& Type() const override { return live.Always(); }
     int Cooldown() const override { return config->GlobalCooldown; }
     MapButton::Options ButtonOf(const std::string& id) override;
-    bool CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) override;
+    bool CountSale(const std::string& id, const std::string& part) override;
     Routine<bool> Show(std::string id, views::IViewPresentation& views) override;
 
     EndlessOfferView::Content ContentAt(const EndlessOfferView& view, int position) const;
@@ -100,7 +85,7 @@ private:
     int CentsOf(const EndlessOfferTierData& tier) const;
     void TellOfChest(int position) const;
 
-    EndlessOfferFeatureHandler& handler;
+    EndlessOfferEvent& live;
     const FeatureBundle& assets;
     const ConfigGetter<EndlessOfferConfig> config = services.needs.configuration.GetConfiguration<EndlessOfferConfig>();
 };
@@ -111,11 +96,12 @@ struct EndlessOfferSystemBuilder : composition::SystemComposer {
         content::DownloadRequestFactory& bundles;
         composition::ApplicationLifeCycleEvents& life;
     } needs;
-    EndlessOfferFeatureHandler handler{needs.services.needs.features};
+    EndlessOfferEvent live{needs.services.needs.features,
+                           {.type = "endless-offer", .removed = Removed::RunsOut, .moment = Moment::Own}};
     // Nobody needs it before one is on, or about to be.
     FeatureBundle assets{needs.bundles, needs.life,
-                         [this] { return std::string(handler.AllMetaData().empty() ? "" : "endless-offer"); }};
-    PROVIDES EndlessOffer offer{needs.services, handler, assets};
+                         [this] { return std::string(live.AllMetaData().empty() ? "" : "endless-offer"); }};
+    PROVIDES EndlessOffer offer{needs.services, live, assets};
     On listed{needs.services.needs.features.OnFeatureListUpdated, [this] { assets.StartDownload(); }};
     On atMap{needs.services.needs.map.MapReturned, [this] { assets.StartDownload(); }};
 };

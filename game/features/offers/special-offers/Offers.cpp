@@ -30,11 +30,10 @@ std::shared_ptr<Purchase> OfferPrice::ToPurchase() const {
 
 // ---- Records ----
 
-void SpecialOfferInstanceCustomDataBase::MergeShown(const SpecialOfferInstanceCustomDataBase& here,
-                                                    const SpecialOfferInstanceCustomDataBase& there) {
+void SpecialOfferInstanceCustomDataBase::MergeShown(const SpecialOfferInstanceCustomDataBase& newest) {
     const auto closed = [](auto& data) { return std::pair(data.ClosedOnDay, data.TimesClosed); };
-    DidShowTimeStamp = std::max(here.DidShowTimeStamp, there.DidShowTimeStamp);
-    std::tie(ClosedOnDay, TimesClosed) = std::max(closed(here), closed(there));
+    DidShowTimeStamp = std::max(DidShowTimeStamp, newest.DidShowTimeStamp);
+    std::tie(ClosedOnDay, TimesClosed) = std::max(closed(*this), closed(newest));
 }
 
 std::string EndsSoon(const std::string& name, int secondsLeft) {
@@ -84,7 +83,7 @@ std::string OfferServices::TextOf(const OfferPrice& price) const {
 
 void Offers::FillIn(SpecialOfferBasicEvent& event, const std::string& id) const {
     event.FeatureInstanceId = id;
-    event.SpecialOfferType = handler.facts.type;
+    event.SpecialOfferType = live.facts.type;
     event.AnalyticsId = AnalyticsIdOf(id);
     event.GlobalCooldownTimestamp = engine::DateTime::FromUnix(static_cast<double>(Type().GlobalCooldownTimestamp));
     event.Location = "MapIdle";
@@ -103,13 +102,12 @@ template <class E> E Offers::About(const Sale& sale) const {
 
 // ---- Which are on ----
 
-Offers::Offers(OfferServices& services, IFeatureTypeHandler& handler, std::string placement)
+Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string placement)
     : services(services),
-      handler(handler),
+      live(live),
       popUp(services.needs.placements, std::move(placement), Turn::Offer,
             [this](auto& views) { return PopUp(views); }) {
     auto& needs = services.needs;
-    needs.features.RegisterFeatureHandler(handler);
     needs.items.RegisterSupportedGameItems(*this);
     needs.prerequisites.RegisterProvider([this] { return AllPicturesToFetch(); });
     atMap = On(needs.features.MomentCame, [this](Moment moment) {
@@ -119,31 +117,12 @@ Offers::Offers(OfferServices& services, IFeatureTypeHandler& handler, std::strin
         if (fetching.IsTerminated())
             fetching.Start(this->services.needs.prerequisites.ResolvePrerequisites(AllPicturesToFetch()));
     });
-    handler.missing = [this] {
+    live.missing = [this] {
         std::string all;
-        for (auto& id : Ids())
+        for (auto& id : this->live.KnownIds())
             if (const auto problem = WhyNot(id); !problem.empty()) all += fmt::format("{}: {}  ", id, problem);
         return all;
     };
-}
-
-std::vector<std::string> Offers::Ids() const {
-    std::vector<std::string> ids;
-    for (auto* running : services.needs.features.GetActivatedFeatures(handler)) ids.push_back(running->Id());
-    for (auto& feature : services.needs.features.GetAvailableFeatures(handler))
-        if (std::ranges::count(ids, feature.Id) == 0) ids.push_back(feature.Id);
-    return ids;
-}
-
-ActivatedFeatureInstanceData* Offers::Running(const std::string& id) const {
-    const auto all = services.needs.features.GetActivatedFeatures(handler);
-    const auto found = std::ranges::find(all, id, [](auto* running) { return running->Id(); });
-    return found == all.end() ? nullptr : *found;
-}
-
-int Offers::SecondsLeft(const std::string& id) const {
-    auto* running = Running(id);
-    return running ? services.needs.features.GetStabilizedTimeLeftToFeatureDurationEnd(*running) : 0;
 }
 
 bool Offers::HasReachedLevel(const std::string& id, int ahead) const {
@@ -164,7 +143,7 @@ composition::PrerequisiteList Offers::PicturesToFetch(const std::string& id) con
 composition::PrerequisiteList Offers::AllPicturesToFetch() const {
     constexpr int levelsAhead = 10;
     composition::PrerequisiteList all;
-    for (auto& id : Ids())
+    for (auto& id : live.KnownIds())
         if (HasReachedLevel(id, levelsAhead)) std::ranges::move(PicturesToFetch(id), std::back_inserter(all));
     return all;
 }
@@ -183,55 +162,53 @@ std::string Offers::WhyNot(const std::string& id) const {
 }
 
 std::vector<std::string> Offers::Shown() const {
-    std::vector<std::string> ids;
-    for (auto* running : services.needs.features.GetActivatedFeatures(handler))
-        if (SecondsLeft(running->Id()) > 0 && WhyNot(running->Id()).empty()) ids.push_back(running->Id());
+    auto ids = live.IdsOn();
+    std::erase_if(ids, [this](auto& id) { return live.SecondsLeft(id) <= 0 || !WhyNot(id).empty(); });
     return ids;
 }
 
 static bool IsMadeForHim(const std::string& id) { return id.starts_with("smartoffer_"); }
 
-std::optional<FeatureData> Offers::NextToBegin() const {
+// The most important one.
+std::string Offers::NextToBegin() const {
     auto& features = services.needs.features;
-    const auto running = features.GetActivatedFeatures(handler);
-    const bool hasOwn = std::ranges::any_of(running, [](auto* one) { return IsMadeForHim(one->Id()); });
-    std::optional<FeatureData> next;
-    if (!handler.facts.many && !running.empty()) return next;
-    for (auto& feature : features.GetAvailableFeatures(handler)) {
-        if (!features.CanActivateFeature(handler, feature) || (hasOwn && IsMadeForHim(feature.Id))) continue;
-        if (const auto problem = WhyNot(feature.Id); !problem.empty()) {
-            Log::Info(category, "Offer={} does not begin: {}", feature.Id, problem);
-        } else if (!next || OverviewOf(feature.Id)->Priority > OverviewOf(next->Id)->Priority) {
-            next = feature;
+    const auto running = live.IdsOn();
+    if (!live.facts.many && !running.empty()) return "";
+    const bool hasOwn = std::ranges::any_of(running, IsMadeForHim);
+    std::string next;
+    for (auto& feature : features.GetAvailableFeatures(live)) {
+        const std::string& id = feature.Id;
+        if (!features.CanActivateFeature(live, feature) || (hasOwn && IsMadeForHim(id))) continue;
+        if (const auto problem = WhyNot(id); !problem.empty()) {
+            Log::Info(category, "Offer={} does not begin: {}", id, problem);
+        } else if (next.empty() || OverviewOf(id)->Priority > OverviewOf(next)->Priority) {
+            next = id;
         }
     }
     return next;
 }
 
 void Offers::EndAndBegin() {
-    auto& features = services.needs.features;
-    for (auto& id : Ids())
-        if (auto* running = Running(id); running && features.ShouldDeactivateFeature(*running)) End(id, "Expiration");
-    const auto next = NextToBegin();
-    if (auto* running = next ? features.ActivateFeature(handler, *next) : nullptr) {
-        services.needs.analytics.LogEvent(About<SpecialOfferActivatedEvent>(next->Id));
-        Begun(*running);
+    for (auto& id : live.IdsOver()) End(id, "Expiration");
+    if (const auto next = NextToBegin(); !next.empty() && live.Begin(next)) {
+        services.needs.analytics.LogEvent(About<SpecialOfferActivatedEvent>(next));
+        Begun(next);
     }
     RefreshButtons();
 }
 
 void Offers::End(const std::string& id, const char* reason) {
     services.needs.analytics.LogEvent(About(id, SpecialOfferDeactivatedEvent{.DeactivationReason = reason}));
-    services.needs.features.DeactivateFeature(handler, *Running(id));
+    live.End(id);
 }
 
 // ---- Where the player sees them ----
 
 void Offers::RefreshButtons() {
-    std::erase_if(buttons, [this](auto& button) { return !Running(button.first); });
-    for (auto* running : services.needs.features.GetActivatedFeatures(handler))
-        if (auto& button = buttons[running->Id()]; !button)
-            button = std::make_unique<MapButton>(services.needs.buttons, ButtonOf(running->Id()));
+    std::erase_if(buttons, [this](auto& button) { return !IsOn(button.first); });
+    for (auto& id : live.IdsOn())
+        if (auto& button = buttons[id]; !button)
+            button = std::make_unique<MapButton>(services.needs.buttons, ButtonOf(id));
 }
 
 // The offer's own picture takes the place of the usual sign.
@@ -249,7 +226,7 @@ MapButton::Options Offers::ButtonOf(const std::string& id) {
     options.isThere = [this, id] { return std::ranges::count(Shown(), id) > 0; };
     options.clicked = [this, id] { return Open(id, services.needs.views, "UserClick"); };
     options.created = [this, id](ButtonAreaButton& button) { Dress(id, button); };
-    options.secondsLeft = [this, id] { return SecondsLeft(id); };
+    options.secondsLeft = [this, id] { return live.SecondsLeft(id); };
     return options;
 }
 
@@ -260,7 +237,7 @@ std::string Offers::DueToComeUp() const {
     int64_t shown = 0;
     if (services.needs.features.ServerTime() <= Type().GlobalCooldownTimestamp + Cooldown()) return due;
     for (auto& id : Shown()) {
-        const auto& data = DataOf(*Running(id));
+        const auto& data = *DataOf(id);
         if (data.ClosedOnDay == services.needs.day.Today() && data.TimesClosed >= mostTimesClosed) continue;
         if (due.empty() || data.DidShowTimeStamp < shown) std::tie(due, shown) = std::pair(id, data.DidShowTimeStamp);
     }
@@ -273,18 +250,18 @@ Routine<> Offers::PopUp(PlacementViewMediator& views) {
 
 Routine<> Offers::Open(std::string id, views::IViewPresentation& views, std::string reason) {
     auto& features = services.needs.features;
-    if (!Running(id)) co_return;
-    Type().GlobalCooldownTimestamp = DataOf(*Running(id)).DidShowTimeStamp = features.ServerTime();
+    auto* data = DataOf(id);
+    if (!data) co_return;
+    Type().GlobalCooldownTimestamp = data->DidShowTimeStamp = features.ServerTime();
     features.Save();
     services.needs.analytics.LogEvent(About(id, SpecialOfferFlowStartedEvent{.FlowStartedReason = reason}));
 
     const bool hasBought = co_await Show(id, views);
-    auto* running = Running(id);
-    if (hasBought || !running) co_return;
-    auto& data = DataOf(*running);
+    data = DataOf(id);
+    if (hasBought || !data) co_return;
     const int today = services.needs.day.Today();
-    data.TimesClosed = data.ClosedOnDay == today ? data.TimesClosed + 1 : 1;
-    data.ClosedOnDay = today;
+    data->TimesClosed = data->ClosedOnDay == today ? data->TimesClosed + 1 : 1;
+    data->ClosedOnDay = today;
     features.Save();
 }
 
@@ -312,7 +289,7 @@ Routine<> Offers::Pay(Sale wanted) {
             {InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, reward.ItemId, reward.Amount});
     if (!wanted.prize.empty())
         purchase->Rewards.push_back({InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, wanted.prize, 1});
-    purchase->Rewards.push_back({handler.facts.type, NoteOf(wanted.offer, wanted.part), 0});
+    purchase->Rewards.push_back({live.facts.type, NoteOf(wanted.offer, wanted.part), 0});
     const auto result = co_await services.needs.shop.Purchase(purchase, wanted.tag);
     if (result.Success)
         Sold.Raise(wanted);
@@ -328,13 +305,12 @@ void Offers::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto
 void Offers::TakeNote(const std::string& note) {
     const size_t end = note.find(beforePart);
     const std::string id = note.substr(0, end), part = end == note.npos ? "" : note.substr(end + beforePart.size());
-    auto* running = Running(id);
-    const auto sale = running ? SaleOf(id, part) : std::nullopt;
+    const auto sale = IsOn(id) ? SaleOf(id, part) : std::nullopt;
     if (!sale) return;  // it is over: he has his goods all the same
     auto event = About<SpecialOfferBuyPurchasedEvent>(*sale);
     event.DeferredPurchase = !underWay || underWay->offer != id || underWay->part != part;
     services.needs.analytics.LogEvent(event);
-    const bool isSoldOut = CountSale(*running, part);
+    const bool isSoldOut = CountSale(id, part);
     services.needs.features.Save();
     if (isSoldOut) End(id, "RewardGiven");
 }

@@ -21,7 +21,7 @@
 #include "game/foundation/Schema.h"
 #include "game/home/MapIdle.h"
 #include "game/levelplay/MainLevels.h"
-#include "game/liveops/FeatureHandler.h"
+#include "game/liveops/LiveFeature.h"
 
 namespace features::offers {
 
@@ -53,34 +53,31 @@ struct SpecialOfferInstanceCustomDataBase : FeatureInstanceCustomData {
     KEY("DidShowTimeStamp") int64_t DidShowTimeStamp = 0;  // by the service's clock
     KEY("cd") int ClosedOnDay = 0;                         // without buying
     KEY("ct") int TimesClosed = 0;                         // on that day
-    void MergeShown(const SpecialOfferInstanceCustomDataBase& here, const SpecialOfferInstanceCustomDataBase& there);
+    void MergeShown(const SpecialOfferInstanceCustomDataBase& newest);
 };
 struct SpecialOfferCustomData : FeatureTypeCustomData {
     KEY("gct") int64_t GlobalCooldownTimestamp = 0;  // one of this kind was shown last
+    void MergeFromOther(const SpecialOfferCustomData& newest, const SpecialOfferCustomData*) {
+        GlobalCooldownTimestamp = std::max(GlobalCooldownTimestamp, newest.GlobalCooldownTimestamp);
+    }
 };
 
 std::string EndsSoon(const std::string& name, int secondsLeft);  // for a message to a player who is away
 
 // Several offers of a kind may be on. None ends because the schedule no longer has it, and each tells a player who is away
 // that it ends soon.
-template <class Meta, class Instance, class Type> class OfferHandler : public FeatureHandler<Meta, Instance, Type> {
-public:
-    OfferHandler(FeatureManager& manager, ConfigGetter<SpecialOffersConfig> config, std::string type, int metaVersion)
-        : FeatureHandler<Meta, Instance, Type>(
-              manager,
-              {.type = std::move(type), .metaVersion = metaVersion, .removed = Removed::Nothing, .many = true}),
-          config(config) {}
-
-private:
-    std::vector<int> NotificationTimes() const override {
-        return config->FeatureNotificationSettings.GetNotificationTimes();
-    }
-    std::string GetNotificationText(int secondsLeft, const ActivatedFeatureInstanceData& running) const override {
-        const auto meta = this->MetaDataOf(running.Id());
-        return EndsSoon(meta ? meta->Overview.NotificationDisplayName : "", secondsLeft);
-    }
-    const ConfigGetter<SpecialOffersConfig> config;
-};
+template <class Live>
+typename Live::Options SeveralOffers(std::string type, int metaVersion, ConfigGetter<SpecialOffersConfig> config,
+                                     std::optional<Json> (*upgrade)(Json meta, int fromVersion)) {
+    return {.type = std::move(type),
+            .metaVersion = metaVersion,
+            .many = true,
+            .removed = Removed::Nothing,
+            .moment = Moment::Own,
+            .remindAt = [config] { return config->FeatureNotificationSettings.GetNotificationTimes(); },
+            .reminder = [](int left, auto& meta) { return EndsSoon(meta.Overview.NotificationDisplayName, left); },
+            .upgrade = upgrade};
+}
 
 // ---- The game, as offers need it ----
 
@@ -136,24 +133,23 @@ protected:
         std::string prize;  // that comes along, and is shown in its own way; or empty
         std::string tag;    // for statistics
     };
-    Offers(OfferServices& services, IFeatureTypeHandler& handler, std::string placement);
+    Offers(OfferServices& services, LiveFeatureBase& live, std::string placement);
 
     // The service may say of an offer what can't be read: then there is no overview, and nothing else is asked.
     virtual std::optional<OfferOverviewBase> OverviewOf(const std::string& id) const = 0;
     virtual Pictures PicturesOf(const std::string& id) const = 0;
     virtual std::string ProblemOf(const std::string& id) const = 0;  // what keeps it from the player; empty: nothing
     virtual std::optional<Sale> SaleOf(const std::string& id, const std::string& part) const = 0;
-    virtual SpecialOfferInstanceCustomDataBase& DataOf(const ActivatedFeatureInstanceData& running) const = 0;
+    virtual SpecialOfferInstanceCustomDataBase* DataOf(const std::string& id) const = 0;  // none if it isn't on
     virtual SpecialOfferCustomData& Type() const = 0;
     virtual int Cooldown() const { return services.config->GlobalCooldown; }
     virtual Routine<bool> Show(std::string id, views::IViewPresentation& views) = 0;  // false: closed without buying
-    virtual void Begun(const ActivatedFeatureInstanceData& /*running*/) {}
+    virtual void Begun(const std::string& /*id*/) {}
     virtual MapButton::Options ButtonOf(const std::string& id);
     // The goods have come in this frame. True: nothing is left of the offer.
-    virtual bool CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) = 0;
+    virtual bool CountSale(const std::string& id, const std::string& part) = 0;
 
-    ActivatedFeatureInstanceData* Running(const std::string& id) const;  // none if it isn't on
-    int SecondsLeft(const std::string& id) const;
+    bool IsOn(const std::string& id) const { return DataOf(id); }
     // Goes on when its view is closed, since the player may have paid already. Nothing happens while one is under way.
     void Sell(Sale sale);
     Event<const Sale&> Sold;
@@ -164,21 +160,20 @@ protected:
     }
 
     OfferServices& services;
-    IFeatureTypeHandler& handler;
+    LiveFeatureBase& live;
 
 private:
     void FillIn(SpecialOfferBasicEvent& event, const std::string& id) const;
-    bool IsItemSupported(const GameItem& item) const override { return item.ItemType == handler.facts.type; }
+    bool IsItemSupported(const GameItem& item) const override { return item.ItemType == live.facts.type; }
     void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override;
     void TakeNote(const std::string& note);
     Routine<> Pay(Sale wanted);
 
-    std::vector<std::string> Ids() const;  // of those that are on or could begin
     bool HasReachedLevel(const std::string& id, int ahead = 0) const;
     composition::PrerequisiteList PicturesToFetch(const std::string& id) const;
     composition::PrerequisiteList AllPicturesToFetch() const;
     std::string WhyNot(const std::string& id) const;
-    std::optional<FeatureData> NextToBegin() const;
+    std::string NextToBegin() const;
     void End(const std::string& id, const char* reason);
     void RefreshButtons();
     void Dress(const std::string& id, ButtonAreaButton& button) const;

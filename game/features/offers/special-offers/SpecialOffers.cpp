@@ -13,9 +13,8 @@ OfferPrice SpecialOfferMetaData::PriceBefore() const {
     return {Overview.SpecialOfferType, "", OldPrice.CoinOrStarPriceBefore};
 }
 
-std::optional<Json> SpecialOffersHandler::UpgradeMetaData(Json metaData, int from, int to) {
-    if (from < 0 || to != from + 1 || to > facts.metaVersion) throw std::invalid_argument("There is no such version");
-    if (from == 3) return std::nullopt;  // what was older can't be shown any more
+std::optional<Json> UpgradedSpecialOffer(Json metaData, int from) {
+    if (from < 0 || from == 3) return std::nullopt;  // what was older can't be shown any more
     if (from == 6) {
         Json& overview = metaData["Overview"];
         for (auto [now, before] :
@@ -30,38 +29,20 @@ std::optional<Json> SpecialOffersHandler::UpgradeMetaData(Json metaData, int fro
     return metaData;
 }
 
-SpecialOfferInstanceCustomData SpecialOffersHandler::NewInstance(const FeatureData& feature) {
-    SpecialOfferInstanceCustomData data;
-    if (auto meta = MetaDataOf(feature.Id)) data.PurchasesLeft = std::max(meta->PurchaseCount.Amount, 1);
-    return data;
-}
-
-void SpecialOffersHandler::MergeInstance(SpecialOfferInstanceCustomData& into,
-                                         const SpecialOfferInstanceCustomData& here,
-                                         const SpecialOfferInstanceCustomData& there) {
-    into.MergeShown(here, there);
-    into.PurchasesLeft = std::min(here.PurchasesLeft, there.PurchasesLeft);
-}
-
-void SpecialOffersHandler::MergeType(SpecialOfferCustomData& into, const SpecialOfferCustomData& here,
-                                     const SpecialOfferCustomData& there) {
-    into.GlobalCooldownTimestamp = std::max(here.GlobalCooldownTimestamp, there.GlobalCooldownTimestamp);
-}
-
 // ---- In the game ----
 
 std::optional<OfferOverviewBase> SpecialOffers::OverviewOf(const std::string& id) const {
-    const auto meta = handler.MetaDataOf(id);
+    const auto meta = live.Meta(id);
     return meta ? std::optional<OfferOverviewBase>(meta->Overview) : std::nullopt;
 }
 
 Offers::Pictures SpecialOffers::PicturesOf(const std::string& id) const {
-    const auto& overview = handler.MetaDataOf(id)->Overview;
+    const auto& overview = live.Meta(id)->Overview;
     return {overview.TextureURL, overview.ButtonTextureURL};
 }
 
 std::optional<Offers::Sale> SpecialOffers::SaleOf(const std::string& id, const std::string&) const {
-    const auto meta = handler.MetaDataOf(id);
+    const auto meta = live.Meta(id);
     if (!meta) return std::nullopt;
     return Sale{.offer = id,
                 .price = meta->PriceNow(),
@@ -70,7 +51,7 @@ std::optional<Offers::Sale> SpecialOffers::SaleOf(const std::string& id, const s
 }
 
 std::string SpecialOffers::ProblemOf(const std::string& id) const {
-    const auto meta = handler.MetaDataOf(id);
+    const auto meta = live.Meta(id);
     std::string problem = services.ProblemOf(meta->Rewards.Reward);
     if (problem.empty()) problem = services.ProblemOf(meta->PriceNow());
     const auto before = meta->PriceBefore();
@@ -79,18 +60,21 @@ std::string SpecialOffers::ProblemOf(const std::string& id) const {
     return problem;
 }
 
-bool SpecialOffers::CountSale(const ActivatedFeatureInstanceData& running, const std::string&) {
-    return --handler.DataOf(running).PurchasesLeft < 1;
+void SpecialOffers::Begun(const std::string& id) {
+    live.Data(id)->PurchasesLeft = std::max(live.Meta(id)->PurchaseCount.Amount, 1);
+    live.Save();
 }
 
+bool SpecialOffers::CountSale(const std::string& id, const std::string&) { return --live.Data(id)->PurchasesLeft < 1; }
+
 SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
-    const auto meta = handler.MetaDataOf(id);
+    const auto meta = live.Meta(id);
     const bool isOnButton = meta->Overview.SpecialOfferTemplate == SpecialOfferTemplate::PricePositionOnBuyButton;
     auto& view = engine::Create<SpecialOfferView>(isOnButton ? "SpecialOffers/SpecialOfferPricePositionOnBuyButtonView"
                                                              : "SpecialOffers/SpecialOfferPricePositionToTheRightView");
     const bool isFree = meta->Overview.SpecialOfferType == SpecialOfferTypeEnum::Free;
     const auto& discount = meta->Discount.PriceReduction;
-    const int left = handler.DataOf(*Running(id)).PurchasesLeft;
+    const int left = live.Data(id)->PurchasesLeft;
     view.GetObject().name = "SpecialOfferView_" + meta->Overview.AnalyticsId;
     view.texture->SetTexture(services.Picture(meta->Overview.TextureURL));
     view.title->SetText(L::Get(meta->Overview.NotificationDisplayName));
@@ -101,7 +85,7 @@ SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     view.priceReduction->SetActive(!discount.empty());
     meta->Discount.Show(*view.priceReductionLabel, discount.empty() ? "" : fmt::format("-{}%", discount));
     view.timeLeft->GetObject().SetActive(meta->Timer.ShowLabel);
-    view.timeLeft->Setup(static_cast<float>(SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
+    view.timeLeft->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
     view.purchaseCounter->SetActive(meta->PurchaseCount.Amount > 1);
     meta->PurchaseCount.Show(*view.purchasesLeft, std::to_string(left));
     if (meta->Rewards.AutomaticRewardLayout)

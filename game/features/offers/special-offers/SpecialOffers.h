@@ -66,52 +66,43 @@ struct SCHEDULED("special-offer") SpecialOfferMetaData : FeatureMetaData {
 
 struct SpecialOfferInstanceCustomData : SpecialOfferInstanceCustomDataBase {
     KEY("pl") int PurchasesLeft = 1;
+    void MergeFromOther(const SpecialOfferInstanceCustomData& newest, const SpecialOfferInstanceCustomData*) {
+        MergeShown(newest);
+        PurchasesLeft = std::min(PurchasesLeft, newest.PurchasesLeft);
+    }
 };
-
-class SpecialOffersHandler
-    : public OfferHandler<SpecialOfferMetaData, SpecialOfferInstanceCustomData, SpecialOfferCustomData> {
-public:
-    SpecialOffersHandler(FeatureManager& manager, ConfigGetter<SpecialOffersConfig> config)
-        : OfferHandler(manager, config, "special-offer", 10) {}
-
-protected:
-    std::optional<Json> UpgradeMetaData(Json metaData, int from, int to) override;
-    SpecialOfferInstanceCustomData NewInstance(const FeatureData& feature) override;
-    void MergeInstance(SpecialOfferInstanceCustomData& into, const SpecialOfferInstanceCustomData& here,
-                       const SpecialOfferInstanceCustomData& there) override;
-    void MergeType(SpecialOfferCustomData& into, const SpecialOfferCustomData& here,
-                   const SpecialOfferCustomData& there) override;
-};
+using SpecialOffer = LiveFeature<SpecialOfferMetaData, SpecialOfferInstanceCustomData, SpecialOfferCustomData>;
+std::optional<Json> UpgradedSpecialOffer(Json meta, int fromVersion);
 
 // ---- In the game ----
 
 class SpecialOffers final : public Offers {
 public:
-    SpecialOffers(OfferServices& services, SpecialOffersHandler& handler)
-        : Offers(services, handler, "AvailableSpecialOffers"), handler(handler) {}
+    SpecialOffers(OfferServices& services, SpecialOffer& live)
+        : Offers(services, live, "AvailableSpecialOffers"), live(live) {}
 
 private:
     std::optional<OfferOverviewBase> OverviewOf(const std::string& id) const override;
     Pictures PicturesOf(const std::string& id) const override;
     std::string ProblemOf(const std::string& id) const override;
     std::optional<Sale> SaleOf(const std::string& id, const std::string& part) const override;
-    SpecialOfferInstanceCustomDataBase& DataOf(const ActivatedFeatureInstanceData& running) const override {
-        return handler.DataOf(running);
-    }
-    SpecialOfferCustomData& Type() const override { return handler.Type(); }
-    bool CountSale(const ActivatedFeatureInstanceData& running, const std::string& part) override;
+    SpecialOfferInstanceCustomDataBase* DataOf(const std::string& id) const override { return live.Data(id); }
+    SpecialOfferCustomData& Type() const override { return live.Always(); }
+    void Begun(const std::string& id) override;
+    bool CountSale(const std::string& id, const std::string& part) override;
     Routine<bool> Show(std::string id, views::IViewPresentation& views) override;
     SpecialOfferView& CreateView(const std::string& id) const;
 
-    SpecialOffersHandler& handler;
+    SpecialOffer& live;
 };
 
 struct SpecialOffersSystemComposer : composition::SystemComposer {
     struct Needs {
         OfferServices& services;
     } needs;
-    SpecialOffersHandler handler{needs.services.needs.features, needs.services.config};
-    PROVIDES SpecialOffers offers{needs.services, handler};
+    SpecialOffer live{needs.services.needs.features,
+                      SeveralOffers<SpecialOffer>("special-offer", 10, needs.services.config, UpgradedSpecialOffer)};
+    PROVIDES SpecialOffers offers{needs.services, live};
 };
 
 }  // namespace features::offers

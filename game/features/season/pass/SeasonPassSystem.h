@@ -56,7 +56,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
          .begun = [this](auto&) { season.Begin(); },
          .ended = [this](auto& over) { season.End(over); },
          .remindAt = [this] { return config->FeatureNotificationSettings.GetNotificationTimes(); },
-         .reminder = [this](int secondsLeft) { return ReminderOfEnd(secondsLeft); },
+         .reminder = [this](int secondsLeft, auto&) { return ReminderOfEnd(secondsLeft); },
          .upgrade = UpgradedSeason}};
     SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "SeasonPass", feature};
     PROVIDES SeasonPass season{feature, needs.rewards, needs.inventory, config,
