@@ -106,6 +106,7 @@ public:
     DownloadRequest CreateRequest(const AssetIdentifier& asset) const {  // throws if no database knows it
         return {downloader, asset, urls.GetUrl(asset)};
     }
+    bool IsDue(const AssetIdentifier& asset) const { return urls.IsDue(asset); }  // to be fetched ahead
 
 private:
     AssetBundleDownloader& downloader;

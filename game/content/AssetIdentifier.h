@@ -42,6 +42,7 @@ struct AssetBundleInfo {
 struct AssetBundleDatabaseEntry {
     FIELD() int32_t AssetId = 0;  // the identifier's hash
     FIELD() std::string Filename;
+    FIELD() int FromDay = 0;  // of the player: then it is fetched ahead
     // For people and tools.
     FIELD() bool IsLocal = false;
     FIELD() std::string Batch;
@@ -112,6 +113,12 @@ public:
     // Empty without a server that is reached by https: bundles from elsewhere could be anybody's.
     std::string GetCloudUrl(std::string_view filename) const;
     static std::string GetLocalUrl(std::string_view filename);  // there it has no digest
+
+    std::function<int()> PlayersDay = [] { return std::numeric_limits<int>::max(); };  // for whoever counts his days
+    bool IsDue(const AssetBundleDatabaseEntry& bundle) const { return bundle.FromDay <= PlayersDay(); }
+    bool IsDue(const AssetIdentifier& asset) const {
+        return !databases.IdExists(asset) || IsDue(databases.GetEntry(asset));
+    }
 
 private:
     const UrlDatabaseRegistry& databases;

@@ -5,7 +5,8 @@ namespace content {
 // The first one that is not here.
 std::optional<AssetBundleDatabaseEntry> ContentAhead::FindMissing(const std::set<std::string>& failed) const {
     for (auto& entry : needs.databases.Entries())
-        if (!needs.existence.IsThere(entry) && !failed.contains(entry.Filename)) return entry;
+        if (needs.urls.IsDue(entry) && !needs.existence.IsThere(entry) && !failed.contains(entry.Filename))
+            return entry;
     return std::nullopt;
 }
 

@@ -1,5 +1,6 @@
 #include "game/content/ContentAhead.h"
 
+#include "engine/base/Files.h"
 #include "engine/device/WebTrouble.h"
 #include "game/feature/testing/TestGame.h"
 
@@ -16,4 +17,13 @@ TEST(ContentAheadTest, WhatCannotBeHadKeepsNothingElseWaiting) {
     engine::WebOk();
     game.Seconds(60);
     EXPECT_TRUE(isHere("House_Ground"));
+}
+
+TEST(ContentAheadTest, LittleIsFetchedBeforeTheThirdDay) {
+    int64_t bytes = 0;
+    for (auto& bundle : AssetBundleUrlDatabase::Load("AutomaticAssetBundleUrlDatabase").entries)
+        if (!bundle.IsLocal && bundle.FromDay < 3)
+            bytes += engine::Files::Length(engine::Files::AssetFolder() + "/fetched/" + bundle.Filename);
+    EXPECT_GT(bytes, 1'000'000);
+    EXPECT_LT(bytes, 15'000'000);
 }

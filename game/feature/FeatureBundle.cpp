@@ -9,8 +9,8 @@ FeatureBundle::FeatureBundle(const content::DownloadRequestFactory& requests,
                              composition::ApplicationLifeCycleEvents& life, Choice chosen)
     : requests(requests),
       chosen(std::move(chosen)),
-      boot(life.BootCompleted, [this] { StartDownload(); }),
-      foreground(life.ApplicationWillEnterForeground, [this] { StartDownload(); }) {}
+      boot(life.BootCompleted, [this] { Prepare(); }),
+      foreground(life.ApplicationWillEnterForeground, [this] { Prepare(); }) {}
 
 void FeatureBundle::Close() {
     if (bundle) std::exchange(bundle, nullptr)->Unload(false);  // what was made of it may still be on screen
@@ -18,6 +18,11 @@ void FeatureBundle::Close() {
 
 void FeatureBundle::StartDownload() {
     if (download.IsTerminated() && !chosen().empty()) download.Start(Download());
+}
+
+Routine<> FeatureBundle::DownloadInTime() {
+    while (!requests.IsDue({chosen(), {}})) co_await Wait{1};
+    StartDownload();
 }
 
 // ---- Is it for this version? ----

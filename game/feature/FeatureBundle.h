@@ -7,8 +7,8 @@
 //
 //     if (assets.AreAssetsReady()) co_await Show(view.Create());
 //
-// Until it is there the feature does nothing; MapButton waits for it by itself. It is fetched when the game has started, and
-// whenever the player comes back. With SkinnedBundle.h the service chooses among several such bundles.
+// Until it is there the feature does nothing; MapButton waits for it by itself. It is fetched when the game has started, or
+// when the player's day for it has come (assets/fetched-bundles.txt), and whenever he comes back. With SkinnedBundle.h the service chooses among several such bundles.
 //
 // A bundle may be newer than the game, or another's look: one that lacks a look of the feature is refused, and so is one
 // whose views lack what its components refer to. What they can do without is marked:
@@ -46,8 +46,12 @@ public:
         return bundle ? bundle->Load<T>(path) : nullptr;
     }
 
+protected:
+    void Prepare() { waiting.Start(DownloadInTime()); }
+
 private:
     Routine<> Download();
+    Routine<> DownloadInTime();
     void Close();
     const content::DownloadRequestFactory& requests;
     const Choice chosen;
@@ -55,7 +59,7 @@ private:
     std::string openId;
     std::shared_ptr<engine::Bundle> bundle;
     float progress = 0;
-    Fiber download;
+    Fiber download, waiting;
     On boot, foreground;
 };
 

@@ -67,7 +67,7 @@ public:
                             return SkinOf(feature, meta ? meta->Skin : "");
                         }),
           begun(live.manager.OnFeatureActivated, [this] { StartDownload(); }),
-          listed(live.manager.OnFeatureListUpdated, [this] { StartDownload(); }) {
+          listed(live.manager.OnFeatureListUpdated, [this, &live] { live.Meta() ? StartDownload() : Prepare(); }) {
         services.prerequisites.RegisterProvider([feature, &live] {
             return NeededBy(live, [&](auto& meta) {
                 return composition::PrerequisiteList{content::BundlePrerequisite(SkinOf(feature, meta.Skin))};

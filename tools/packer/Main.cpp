@@ -120,16 +120,27 @@ std::vector<fs::path> FoldersIn(const fs::path& folder) {
 
 constexpr const char* tables[]{"AutomaticAssetBundleUrlDatabase.json", "LocalBundlesDatabase.json"};
 
+struct Fetched {
+    std::string name;
+    int fromDay;
+};
+
 // The lines of the file beside the folder of all bundles: those that the game fetches later, in that order.
-std::vector<std::string> FetchedBundles(const fs::path& bundles) {
+std::vector<Fetched> FetchedBundles(const fs::path& bundles) {
     const fs::path list = bundles.parent_path() / "fetched-bundles.txt";
-    std::vector<std::string> fetched;
+    constexpr std::string_view heading = "from day ";
+    int day = 1;
+    std::vector<Fetched> fetched;
     if (!fs::exists(list)) return fetched;
     std::istringstream lines(Read(list));
     for (std::string line; std::getline(lines, line);) {
         if (line.empty() || line[0] == '#') continue;
+        if (line.starts_with(heading)) {
+            day = std::atoi(line.c_str() + heading.size());
+            continue;
+        }
         if (!fs::is_directory(bundles / line)) Fail(list.string() + ": there is no bundle '" + line + "'");
-        fetched.push_back(line);
+        fetched.push_back({line, day});
     }
     return fetched;
 }
@@ -152,7 +163,7 @@ void WriteTables(const fs::path& bundles, const fs::path& packed, const fs::path
     fs::remove_all(fetchedFolder);
     fs::create_directories(fetchedFolder);
     const auto fetched = FetchedBundles(bundles);
-    auto add = [&](const fs::path& folder, bool isLocal) {
+    auto add = [&](const fs::path& folder, bool isLocal, int fromDay = 0) {
         const BundleName name(folder);
         if (auto [other, isNew] = known.emplace(name.hash, name.id); !isNew)
             Fail(folder.string() + ": the game can't tell it from the bundle '" + other->second + "'");
@@ -163,11 +174,12 @@ void WriteTables(const fs::path& bundles, const fs::path& packed, const fs::path
             fs::create_hard_link(packed / name.file, fetchedFolder / file);
         }
         entries += std::string(entries.empty() ? "" : ",") + "\n{\"AssetId\": " + std::to_string(name.hash) +
-                   ", \"Filename\": \"" + file + "\", \"IsLocal\": " + (isLocal ? "true" : "false") + "}";
+                   ", \"Filename\": \"" + file + "\", \"IsLocal\": " + (isLocal ? "true" : "false") +
+                   (fromDay > 1 ? ", \"FromDay\": " + std::to_string(fromDay) : "") + "}";
     };
-    for (auto& name : fetched) add(bundles / name, false);
+    for (auto& bundle : fetched) add(bundles / bundle.name, false, bundle.fromDay);
     for (auto& folder : FoldersIn(bundles))
-        if (std::ranges::find(fetched, folder.filename().string()) == fetched.end()) add(folder, true);
+        if (std::ranges::find(fetched, folder.filename().string(), &Fetched::name) == fetched.end()) add(folder, true);
     Write(resources / tables[0], "{\"class\": \"AssetBundleUrlDatabase\", \"entries\": [" + entries + "\n]}\n");
     Write(resources / tables[1], "{\"filenames\": [" + names + "]}\n");
 }

@@ -14,6 +14,7 @@
 
 #include "game/composition/LifeCycle.h"
 #include "game/composition/SystemComposer.h"
+#include "game/content/AssetIdentifier.h"
 #include "game/feature/Day.h"
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/MainLevels.h"
@@ -51,6 +52,7 @@ public:
     std::string WhyNot(const std::string& feature) const;  // empty: it may begin
     bool Begins(const std::string& feature);
     void NoteFirstDay();
+    int PlayersDay() const { return state->FirstDay ? day.Today() - state->FirstDay + 1 : 1; }
 
 private:
     bool SomethingComesByDate() const;
@@ -72,9 +74,13 @@ struct NewTodaySystem : composition::SystemComposer {
         Day& day;
         levelplay::MainLevelsManager& levels;
         composition::ApplicationLifeCycleEvents& life;
+        content::AssetIdentifierUrlGetter& content;
     } needs;
     PROVIDES NewToday news{needs.features, needs.configuration, needs.settings, needs.day, needs.levels};
     On booted{needs.life.BootCompleted, [this] { news.NoteFirstDay(); }};
+    composition::Step fetching{[this] {  // what he will meet later is fetched later
+        needs.content.PlayersDay = [this] { return news.PlayersDay(); };
+    }};
 };
 
 }  // namespace features
