@@ -9,7 +9,6 @@ namespace service {
 using namespace backend;
 using engine::Row;
 
-static constexpr uint32_t rivals = 49;
 static constexpr int mostPlayers = 6;  // whom somebody plays
 
 Contests::Contests(Service& service) : service(service), file(service.file) {
@@ -71,35 +70,35 @@ bool Contests::IsOver(const List& list, int64_t now) {
 // ---- Rivals ----
 
 // Who he is, out of some thousands that one meets again.
-static OtherPlayer Rival(int64_t list, uint32_t place) {
+std::string ContestList::Rival(uint32_t place) const {
     constexpr uint32_t known = 6007, step = 1231;  // a prime: nobody comes twice
-    return OtherPlayer((NoiseRNG::Value(7, static_cast<uint32_t>(list)) % known + place * step) % known);
+    return OtherPlayer((NoiseRNG::Value(7, static_cast<uint32_t>(number)) % known + place * step) % known).ProfileId();
 }
 
 // He plays in some of the three-hour stretches of the contest, more in one and less in another. So his score is a part of what
 // he will have won in the end, in steps as large as a level brings.
-int Contests::PointsOfRival(const List& list, uint32_t place, int64_t now) {
+int ContestList::PointsOfRival(uint32_t place, int64_t now) const {
     constexpr int64_t stretch = 3 * 3600;
     constexpr double oneTierUp = 0.2;
-    const uint32_t seed = NoiseRNG::Value(place, static_cast<uint32_t>(list.number));
+    const uint32_t seed = NoiseRNG::Value(place, static_cast<uint32_t>(number));
     const auto draw = [&](uint32_t what) { return NoiseRNG::Value(what, seed) / 4294967295.0; };
 
-    const double strength = 0.1 + 1.8 * (place + draw(0)) / rivals;
-    const double days = static_cast<double>(list.ends - list.opened) / 86400;
-    const double levels =
-        days * list.pace.UsualADay / std::max(list.pace.UsualOfLevel, 1) * strength * (1 + oneTierUp * list.tier);
+    const double strength = 0.25 + 1.5 * (place + draw(0)) / rivals;
+    const double days = static_cast<double>(ends - opened) / 86400;
+    const double levels = days * pace.UsualADay / std::max(pace.UsualOfLevel, 1) * strength * (1 + oneTierUp * tier);
     const auto playedUntil = [&](int64_t time) {
         double much = 0;
-        for (int64_t i = 0; list.opened + i * stretch < time; ++i) {
+        for (int64_t i = 0; opened + i * stretch < time; ++i) {
             const double luck = draw(static_cast<uint32_t>(1000 + i));
-            const double part = static_cast<double>(time - list.opened - i * stretch) / stretch;
+            const double part = static_cast<double>(time - opened - i * stretch) / stretch;
             much += luck * luck * std::min(part, 1.);
         }
         return much;
     };
+    const double played = playedUntil(now) / playedUntil(ends), won = pace.IsBest ? std::sqrt(played) : played;
     double points = 0;
-    for (int i = 0; i < static_cast<int>(levels * playedUntil(now) / playedUntil(list.ends)); ++i)
-        points += list.pace.UsualOfLevel * (0.5 + draw(static_cast<uint32_t>(100'000 + i)));
+    for (int i = 0; i < static_cast<int>(levels * won); ++i)
+        points += pace.UsualOfLevel * (0.5 + draw(static_cast<uint32_t>(100'000 + i)));
     return static_cast<int>(points);
 }
 
@@ -166,8 +165,7 @@ template <class Result> Result Contests::Describe(const Entry& entry, int64_t no
     file.Each(
         "SELECT profile, points FROM contestant WHERE list = ?",
         [&](const Row& row) { add(row.Text(0), static_cast<int>(row.Int(1))); }, list.number);
-    for (uint32_t place = 0; place < rivals; ++place)
-        add(Rival(list.number, place).ProfileId(), PointsOfRival(list, place, then));
+    for (uint32_t place = 0; place < List::rivals; ++place) add(list.Rival(place), list.PointsOfRival(place, then));
     return result;
 }
 

@@ -19,19 +19,26 @@
 
 namespace service {
 
+// One list of a contest, and what those in it have at some time whom nobody plays.
+struct ContestList {
+    static constexpr uint32_t rivals = 49;
+    int64_t number = 0;
+    std::string feature, type;
+    int tier = 0;
+    int64_t starts = 0, opened = 0, ends = 0;  // the contest, and this list of it
+    ContestPace pace;
+
+    std::string Rival(uint32_t place) const;  // his profile
+    int PointsOfRival(uint32_t place, int64_t now) const;
+};
+
 class Contests {
 public:
     explicit Contests(Service& service);
     void Forget(const std::string& profile);
 
 private:
-    struct List {
-        int64_t number = 0;
-        std::string feature, type;
-        int tier = 0;
-        int64_t starts = 0, opened = 0, ends = 0;  // the contest, and this list of it
-        ContestPace pace;
-    };
+    using List = ContestList;
     struct Entry {
         int64_t list = 0;
         std::string profile;
@@ -47,7 +54,6 @@ private:
     bool IsOver(const List& list, int64_t now);
     void Submit(const std::string& feature, const Entry& entry, const Json& score, int64_t now);
 
-    static int PointsOfRival(const List& list, uint32_t place, int64_t now);
     template <class Result> Result Describe(const Entry& entry, int64_t now) const;
 
     Service& service;

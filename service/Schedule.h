@@ -36,6 +36,7 @@ double ReadDuration(std::string_view text);
 struct ContestPace {
     KEY("usualADay") int UsualADay = 0;  // by a player in the middle
     KEY("usualOfLevel") int UsualOfLevel = 0;
+    KEY("isBest") bool IsBest = false;       // the best of several runs counts: it grows fast at first
     KEY("mostOfLevel") int MostOfLevel = 0;  // that anybody can win with one
 };
 

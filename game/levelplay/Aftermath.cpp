@@ -111,8 +111,10 @@ Routine<> AftermathView::Pop() {
 CoinAftermath::Plan CoinAftermath::MakePlan(const GameBoard& board, const CoinAftermathConfigSettings& settings) {
     Plan plan;
     auto& simulation = board.Simulation();
-    for (match3::Entity* piece : FindPowerPieces(simulation.World()))
+    for (match3::Entity* piece : FindPowerPieces(simulation.World())) {
+        plan.powerPieces.push_back(piece->Id());
         plan.coins += settings.GetCoinsForPowerPieceId(piece->Id());
+    }
 
     auto replaceable = match3::LevelSimulationBoosterModifer(simulation).FindReplacableEntities();
     simulation.Random.ShuffleList(replaceable);
@@ -124,6 +126,7 @@ CoinAftermath::Plan CoinAftermath::MakePlan(const GameBoard& board, const CoinAf
     for (size_t i = 0; i < number; ++i) {
         const std::string kind = kinds.PickRandomItem().value_or("Rocket");
         plan.replacements.emplace_back(replaceable[i], kind);
+        plan.powerPieces.push_back(kind);
         plan.coins += settings.GetCoinsForPowerPieceId(kind);
     }
     return plan;
@@ -201,7 +204,7 @@ void CoinAftermath::Settle(PlayLevelImplementation& game) {
     settings = isHard ? config->HardLevelSettings : config->RegularLevelSettings;
     plan = MakePlan(*game.Board(), settings);
     coinsToReceive = settings.BaseCoinsAmount + plan.coins;
-    for (auto& [piece, kind] : plan.replacements) PieceReplaced.Raise(*piece);
+    Planned.Raise(plan);
     results.LevelWon(coinsToReceive);
 }
 

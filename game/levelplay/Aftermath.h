@@ -74,13 +74,14 @@ public:
                   ConfigGetter<CoinAftermathConfig> config);
 
     Event<> AftermathStarted;
-    Event<const match3::Entity&> PieceReplaced;  // by a spare move; told in the frame of the win
 
     // What the board's power pieces and the spare moves come to.
     struct Plan {
         std::vector<std::pair<match3::Entity*, std::string>> replacements;  // which piece becomes which
+        std::vector<std::string> powerPieces;                               // all that go off
         int coins = 0;
     };
+    Event<const Plan&> Planned;  // in the frame of the win, before others hear of it
     static Plan MakePlan(const GameBoard& board, const CoinAftermathConfigSettings& settings);
 
 private:

@@ -50,6 +50,22 @@ TournamentLeaderboard TournamentLeaderboard::WithUserAt(int previousRank) const 
     return board;
 }
 
+TournamentLeaderboard TournamentLeaderboard::WithPending(int points, const std::string& name) const {
+    auto* own = GetEntryForType(EntryType::LocalUserSubmitted);
+    if (!own) return *this;
+    auto entries = Entries;
+    entries.push_back({.ProfileId = own->ProfileId,
+                       .Score = points,
+                       .Type = EntryType::LocalUserPending,
+                       .LeaderboardUser = {own->LeaderboardUser.Avatar, name}});
+    return TournamentLeaderboard(std::move(entries));
+}
+
+int TournamentLeaderboard::RankFor(int points) const {
+    return 1 + static_cast<int>(std::ranges::count_if(
+                   Entries, [=](auto& entry) { return !entry.IsLocalUser() && entry.Score > points; }));
+}
+
 const TournamentLeaderboardEntry* TournamentLeaderboard::GetEntryForType(EntryType type) const {
     const auto found = std::ranges::find(Entries, type, &TournamentLeaderboardEntry::Type);
     return found == Entries.end() ? nullptr : &*found;
@@ -72,7 +88,8 @@ int TournamentLeaderboard::GetUserScore() const {
 
 int TournamentLeaderboard::GetTotalScore() const {
     int64_t total = 0;
-    for (auto& entry : Entries) total += entry.Score;
+    for (auto& entry : Entries)
+        if (entry.Type != EntryType::LocalUserPending) total += entry.Score;
     return static_cast<int>(std::min<int64_t>(total, INT32_MAX));
 }
 

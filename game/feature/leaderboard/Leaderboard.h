@@ -69,6 +69,10 @@ public:
     // The same with the player's row where it was before, so that the list can let it climb from there.
     TournamentLeaderboard WithUserAt(int previousRank) const;
 
+    // With a further row of his, for points that don't count yet.
+    TournamentLeaderboard WithPending(int points, const std::string& name) const;
+    int RankFor(int points) const;  // that he would have
+
     // Of the player's own row; -1 without one.
     int GetUserIndex() const;
     int GetUserRank() const;

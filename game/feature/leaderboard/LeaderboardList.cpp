@@ -24,10 +24,11 @@ void LeaderboardItem::Show(const TournamentLeaderboardEntry& entry, const Tourna
     if (nameLabel) accounts::ShowName(*nameLabel, entry.LeaderboardUser.Name);
     if (avatar) avatar->Show(entry.LeaderboardUser.Avatar);
     if (mine) mine->SetActive(entry.IsLocalUser());
-    if (background && entry.Rank >= 1 && entry.Rank <= std::ssize(metals))
-        background->SetColor(metals[static_cast<size_t>(entry.Rank - 1)]);
-    choose(rankSprite, badges, entry.Rank - 1);
-    choose(rankRewardSprite, presents, rewards.GetRankRewardIndex(entry.Rank));
+    const int place = entry.Score > 0 ? entry.Rank : 0;  // at the beginning all would be first
+    if (background && place >= 1 && place <= std::ssize(metals))
+        background->SetColor(metals[static_cast<size_t>(place - 1)]);
+    choose(rankSprite, badges, place - 1);
+    choose(rankRewardSprite, presents, place > 0 ? rewards.GetRankRewardIndex(place) : -1);
     if (rewardTooltip) rewardTooltip->Initialize(economy::TooltipItems(inventory, rewards.GetRankRewards(entry.Rank)));
 }
 

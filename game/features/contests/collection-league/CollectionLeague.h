@@ -4,11 +4,11 @@
 
 #include "game/features/contests/league/LeagueScreens.h"
 #include "game/features/contests/league/LevelGoal.h"
-#include "game/levelplay/AroundLevel.h"
 
 namespace features::contests {
 
 struct CONFIG("CollectionLeague") CollectionLeagueConfig : LeagueConfig {};
+struct SCHEDULED("collection-league") CollectionLeagueMetaData : LeagueMetaData {};
 
 struct CollectionLeague : composition::SystemComposer {
     struct Needs {
@@ -17,7 +17,6 @@ struct CollectionLeague : composition::SystemComposer {
         LevelGoalServices& goals;
         ConfigurationService& configuration;
         levelplay::LevelResults& results;
-        levelplay::LevelPlaces& places;
     } needs;
     static constexpr auto name = "CollectionLeague";
     const ConfigGetter<CollectionLeagueConfig> config = needs.configuration.GetConfiguration<CollectionLeagueConfig>();
@@ -27,7 +26,7 @@ struct CollectionLeague : composition::SystemComposer {
                    .config = [this]() -> const LeagueConfig& { return *config; },
                    .metaVersion = 6,
                    .oldestMetaVersion = 2}};
-    LevelGoal goal{needs.goals, name, [this] { return Objective(); }};
+    LevelGoal goal{needs.goals, {.name = name, .objective = [this] { return Objective(); }}};
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) {
                    if (!level.IsWon()) return;
                    league.Won(level.Counted(name));

@@ -2,6 +2,7 @@
 
 #include "game/feature/testing/WorldGame.h"
 #include "game/liveops/FeatureManager.h"
+#include "service/Contests.h"
 
 namespace features::contests {
 
@@ -64,6 +65,76 @@ TEST_F(CollectionLeagueTest, AWeekIsPlayedAndPaidOnce) {
     game.Seconds(10);
     EXPECT_EQ(Coins(), rich) << "and only once";
     EXPECT_FALSE(game.View<LeagueEndView>());
+}
+
+// No answer at the end: the reward waits, and comes once. Meanwhile the player is not bothered.
+TEST_F(CollectionLeagueTest, TheRewardWaitsForALine) {
+    Join(5);
+    game.own.losesAnswers = true;
+    Mine().Won(40);
+    Mine().Send();
+    PassTime(20 * 86'400);
+    game.ShowMap();
+    game.Seconds(10);
+    EXPECT_FALSE(game.View<LeagueEndView>());
+    EXPECT_TRUE(Mine().event.Data());
+    game.own.losesAnswers = false;
+    PassTime(60);
+    const int coins = Coins();
+    game.ShowMap();
+    game.Await<LeagueEndView>();
+    EXPECT_GT(Coins(), coins);
+}
+
+// The one who is first takes the reward; the other phone is told so.
+TEST_F(CollectionLeagueTest, TwoPhonesGetOneReward) {
+    Join(5);
+    PassTime(8 * 86'400);
+    game.own.Ask(backend::GenericTournamentProfilePresent, {Mine().event.Id()});
+    const int coins = Coins();
+    const auto outcome = game.Wait(Mine().Finish());
+    EXPECT_EQ(outcome.end, League::End::TakenElsewhere);
+    EXPECT_EQ(Coins(), coins);
+    EXPECT_FALSE(Mine().event.Data());
+}
+
+TEST_F(CollectionLeagueTest, TheListIsGoneAndHeIsThanked) {
+    Join(5);
+    Mine().event.Data()->JoinedInstanceId = "lost";
+    game.world->contests->Forget(game.Get<accounts::ProfileAccess>().GetLocalProfile().Id);
+    PassTime(8 * 86'400);
+    const int coins = Coins();
+    EXPECT_EQ(game.Wait(Mine().Finish()).end, League::End::NotFound);
+    EXPECT_GT(Coins(), coins);
+}
+
+TEST(LeagueDataTest, TwoPhonesAddUp) {
+    LeagueInstanceCustomData last{{}, "race", "7"}, here = last, there = last;
+    last.Score = here.Score = there.Score = 10;
+    here.Score += 5;
+    there.Score += 7;
+    there.BestProgress = 30;
+    here.HighestClaimedGroupRewardIndex = 1;
+    here.MergeFromOther(there, &last);
+    EXPECT_EQ(here.Score, 22);
+    EXPECT_EQ(here.BestProgress, 30);
+    EXPECT_EQ(here.HighestClaimedGroupRewardIndex, 1);
+
+    // On the way into it, on one phone: progress and reward stay.
+    LeagueInstanceCustomData fresh, old{.QualifyingGoalProgress = 12, .HasClaimedQualifyingReward = true};
+    fresh.MergeFromOther(old, nullptr);
+    EXPECT_EQ(fresh.QualifyingGoalProgress, 12);
+    EXPECT_TRUE(fresh.HasClaimedQualifyingReward);
+}
+
+TEST(LevelGoalTest, AnObjectiveIsReadAsItStands) {
+    const TournamentGoalData red("Collect-Cookie-Orange"), any("Collect-Cookie"), none("Collect"), power("PowerPieces");
+    EXPECT_EQ(red.EntityID, "Cookie");
+    EXPECT_EQ(red.ColorType, match3::ColorType::Green);
+    EXPECT_FALSE(any.ColorType);
+    EXPECT_TRUE(none.collectsPieces && none.EntityID.empty());
+    EXPECT_FALSE(power.collectsPieces);
+    EXPECT_EQ(power.PointsFor(levelplay::CoinAftermath::Plan{.powerPieces = {"Rocket", "Magic", "Bomb"}}), 6);
 }
 
 }  // namespace features::contests

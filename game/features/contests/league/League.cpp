@@ -15,6 +15,7 @@ void LeagueInstanceCustomData::MergeFromOther(const LeagueInstanceCustomData& ne
         TournamentBucketId = newest.TournamentBucketId;
     }
     persistence::AddUp(*this, newest, last, &Data::QualifyingGoalProgress, &Data::Score);
+    PendingLeagueProgress = std::max(PendingLeagueProgress, newest.PendingLeagueProgress);
     for (auto highest : {&Data::BestProgress, &Data::SubmittedScore, &Data::HighestClaimedGroupRewardIndex,
                          &Data::LastShownQualificationProgress, &Data::LastShownGroupGoalProgress})
         this->*highest = std::max(this->*highest, newest.*highest);
@@ -62,13 +63,6 @@ League::League(const LeagueServices& services, Options given)
       changed(event.Changed, [this] {
           if (!event.Data()) latest.reset();
       }) {}
-
-template <class Event> Event League::About(Event report) const {
-    report.FeatureType = options.type;
-    report.FeatureInstanceId = event.Id();
-    if (HasJoined()) report.TournamentId = event.Data()->TournamentBucketId;
-    return report;
-}
 
 // ---- Taking part ----
 
@@ -185,6 +179,11 @@ Routine<> League::SendAll() {
         if (co_await Submit() != Error::NoError) co_return;  // with the next win, or when he looks at the list
 }
 
+int League::PointsSoFar() const {
+    if (!event.Data()) return 0;
+    return event.Data()->WholeScore() + (HasJoined() ? 0 : event.Data()->QualifyingGoalProgress);
+}
+
 bool League::HasNews() const {
     if (!latest || !HasJoined()) return false;
     auto& data = *event.Data();
@@ -212,8 +211,13 @@ std::vector<ItemAmount> League::DefaultRewards() const {
 }
 
 TournamentLeagueTiers League::Tiers() const {
-    return {event.Data() ? OwnOrCommon(event.Meta()->Tiers, Config().Tiers) : Config().Tiers, DefaultRewards(),
-            event.Always().CurrentTier};
+    static const LeagueMetaData none;
+    const auto meta = event.Meta();
+    auto tiers = OwnOrCommon(meta ? meta->Tiers : none.Tiers, Config().Tiers);
+    if (tiers.empty())
+        tiers.push_back(
+            {.RankRewards = OwnOrCommon(meta ? meta->RankRewards : none.RankRewards, Config().RankRewards)});
+    return {std::move(tiers), DefaultRewards(), event.Always().CurrentTier};
 }
 
 int League::Tier() const { return Tiers().CurrentTier(); }

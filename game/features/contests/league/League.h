@@ -32,8 +32,9 @@ using namespace liveops;
 
 struct LeagueConfig {
     KEY("Enabled") bool FeatureEnabled = false;
-    KEY("LevelRequired") int LevelRequired = 0;                    // levels won until there is one
-    KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;  // for a rank that has none of its own
+    KEY("LevelRequired") int LevelRequired = 0;                        // levels won until there is one
+    KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;  // of a contest without tiers
+    KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;      // for a rank that has none of its own
     KEY("QualificationRewards") std::vector<ItemAmount> QualificationRewards;
     KEY("Tiers") std::vector<TournamentLeagueTierConfig> Tiers;  // the lowest first
     KEY("GroupGoals") std::vector<TournamentGroupGoalConfig> GroupGoals;
@@ -41,7 +42,7 @@ struct LeagueConfig {
     KEY("MinimumAutomaticLeaderboardInterval") int MinimumAutomaticLeaderboardInterval = 0;  // seconds; -1: at any time
 };
 
-struct SCHEDULED("collection-league") LeagueMetaData : FeatureMetaData {
+struct LeagueMetaData : FeatureMetaData {
     KEY("ObjectiveType") std::string ObjectiveType;  // what is collected; see LevelGoal.h
     KEY("QualifyingGoalAmount") int QualifyingGoalAmount = 0;
     KEY("EnableGroupGoals") bool EnableGroupGoals = false;
@@ -49,6 +50,7 @@ struct SCHEDULED("collection-league") LeagueMetaData : FeatureMetaData {
     KEY("GroupGoals") std::vector<TournamentGroupGoalConfig> GroupGoals;
     KEY("Tiers") std::vector<TournamentLeagueTierConfig> Tiers;
     KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;
+    KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;
 };
 
 // ---- What the player has ----
@@ -58,7 +60,9 @@ struct LeagueInstanceCustomData : FeatureInstanceCustomData {
     KEY("tbi") std::string TournamentBucketId;
     KEY("qgp") int QualifyingGoalProgress = 0;
     KEY("hcqr") bool HasClaimedQualifyingReward = false;
-    KEY("s") int Score = 0;            // adds up from level to level
+    KEY("s") int Score = 0;                    // adds up from level to level
+    KEY("plp") int PendingLeagueProgress = 0;  // the run that is not saved yet
+    KEY("lpsse") int LevelsPlayedSinceScoreEvent = 0;
     KEY("bp") int BestProgress = 0;    // of those that count the best run in place of that
     KEY("ss") int SubmittedScore = 0;  // what the service is known to have
     KEY("lgric") int HighestClaimedGroupRewardIndex = -1;
@@ -130,6 +134,7 @@ public:
     const TournamentLeaderboard* Latest() const { return latest ? &*latest : nullptr; }  // since this start
     Routine<TournamentRequestError> Synchronize();  // joins, or sends what was not sent; then asks who is where
     void Send();                                    // in the background, if there is something to send
+    int PointsSoFar() const;                        // also on the way into it
     // Since he last saw the list he has a reward to fetch there, or is about to move up or down.
     bool HasNews() const;
     void ListWasShown();
@@ -162,6 +167,13 @@ public:
     };
     Routine<Outcome> Finish();  // once its time is over
 
+    template <class Event> Event About(Event report) const {  // with what all reports have in common
+        report.FeatureType = options.type;
+        report.FeatureInstanceId = event.Id();
+        if (HasJoined()) report.TournamentId = event.Data()->TournamentBucketId;
+        return report;
+    }
+
 private:
     using Error = TournamentRequestError;
     TournamentLeagueTiers Tiers() const;
@@ -177,7 +189,6 @@ private:
 
     Outcome Settle();
     Outcome ThankForTakingPart(End end, const std::string& tag);
-    template <class Event> Event About(Event event) const;  // with what all reports have in common
 
     const LeagueServices::Needs& needs;
     std::optional<TournamentLeaderboard> latest;

@@ -132,7 +132,8 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     const auto error = co_await league.Synchronize();
     if (!view) co_return;
     if (error != TournamentRequestError::NoError) co_return view->ShowProblem(Explain(error));
-    const auto board = *league.Latest();
+    const int pending = looks.pending ? looks.pending() : 0;
+    const auto board = pending > 0 ? league.Latest()->WithPending(pending, L::Get("Not saved")) : *league.Latest();
     const auto data = *league.event.Data();
     const int previousRank = data.LastShownLeaderboardRank > 0 ? data.LastShownLeaderboardRank : board.GetUserRank();
     view->ShowList({.board = board,

@@ -40,6 +40,7 @@ public:
         std::string qualification = "Contests/LeagueQualificationView";
         std::string end = "Contests/LeagueEndView";
         std::function<ObjectiveLook(const LeagueMetaData&)> objective;
+        std::function<int()> pending;                                 // points that don't count yet, if there are such
         std::function<std::string()> invitation;                      // what to collect to be let in
         std::function<Routine<>(views::IViewPresentation&)> explain;  // none: its tiers
     };

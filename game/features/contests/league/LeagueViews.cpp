@@ -115,6 +115,7 @@ void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& ob
     static constexpr std::array gifts{"GiftGold", "GiftSilver", "GiftBronze", "GiftBronze"};
     const int place = outcome.board.GetUserRank(), prize = outcome.prizes.GetRankRewardIndex(place);
     const bool hasMedal = place >= 1 && place <= std::ssize(medals);
+    title->SetText(place <= 10 ? L::Get("Well done!") : L::Get("It's over!"));
     medal->GetObject().SetActive(hasMedal);
     if (hasMedal)
         medal->SetTexture(engine::Resources::Load<engine::Texture>(

@@ -87,6 +87,7 @@ class COMPONENT() LeagueEndView : public views::UIView {
 public:
     FIELD() Handle<LeaderboardList> rows;
     FIELD() Handle<engine::Template> row;
+    FIELD() Handle<ui::UILabel> title;
     FIELD() Handle<ui::UITextureQuad> medal;  // of the first three
     FIELD() Handle<ui::UILabel> rank;
     FIELD() Handle<ui::UISprite> present;

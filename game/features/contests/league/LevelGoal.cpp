@@ -1,10 +1,14 @@
 #include "game/features/contests/league/LevelGoal.h"
 
+#include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/match3/Clicks.h"
 #include "game/match3/Goals.h"
+#include "game/match3/effects/EffectPool.h"
 
 namespace features::contests {
 
+using levelplay::GameBoard;
 using match3::ColorType;
 
 // A colour may also go by the name of its pieces' look.
@@ -27,44 +31,115 @@ TournamentGoalData::TournamentGoalData(const std::string& objective) {
     EntityID.clear();
 }
 
-int TournamentGoalData::PointsFor(const match3::Entity& piece) const {
-    static const std::map<std::string, int, std::less<>> power{
+static int PointsOfPower(std::string_view id) {
+    static const std::map<std::string_view, int> power{
         {"Rocket", 1}, {"Bomb", 2}, {"Magic", 3}, {"HelperMissile", 1}, {"Cross", 2}};
-    if (collectsPieces) {
-        auto* colored = piece.GetComponent<match3::Colorable>();
-        return !EntityID.empty() && piece.Id() == EntityID &&
-               (!ColorType || (colored && colored->Color() == *ColorType));
-    }
-    const auto found = power.find(piece.Id());
+    const auto found = power.find(id);
     return found == power.end() ? 0 : found->second;
+}
+
+int TournamentGoalData::PointsFor(const match3::Entity& piece) const {
+    if (!collectsPieces) return PointsOfPower(piece.Id());
+    auto* colored = piece.GetComponent<match3::Colorable>();
+    return !EntityID.empty() && piece.Id() == EntityID && (!ColorType || (colored && colored->Color() == *ColorType));
+}
+
+// They take the place of pieces, and go off.
+int TournamentGoalData::PointsFor(const levelplay::CoinAftermath::Plan& spareMoves) const {
+    int points = 0;
+    if (collectsPieces)
+        for (auto& [piece, kind] : spareMoves.replacements) points += PointsFor(*piece);
+    else
+        for (auto& kind : spareMoves.powerPieces) points += PointsOfPower(kind);
+    return points;
 }
 
 ObjectiveLook TournamentGoalData::Look() const {
     return {"Atlases/Pieces", collectsPieces ? EntityID + ColorVisualName : "Rocket"};
 }
 
-LevelGoal::LevelGoal(const LevelGoalServices& services, std::string name, Objective objective)
+void LeaguePoints::Show(const ObjectiveLook& look, const std::string& text) {
+    look.ShowOn(*objective);
+    amount->SetText(text);
+}
+
+// ---- Around the level ----
+
+levelplay::LevelPart LevelGoal::Part(const char* look, std::function<std::string()> text,
+                                     std::function<bool()> isThere) {
+    return {.look = look,
+            .fill =
+                [this, text = std::move(text)](Object& made) {
+                    made.Get<LeaguePoints>()->Show(TournamentGoalData(options.objective()).Look(), text());
+                },
+            .isThere = std::move(isThere)};
+}
+
+LevelGoal::LevelGoal(const LevelGoalServices& services, Options given)
     : needs(services.needs),
-      name(std::move(name)),
-      objective(std::move(objective)),
+      options(std::move(given)),
+      around(needs.places,
+             {.id = options.name,
+              .isThere = [this] { return !options.objective().empty(); },
+              .board = Part("Contests/LeagueCounter", [this] { return L::FormatNumber(SoFar()); }),
+              .result = Part(
+                  "Contests/LeagueGain", [this] { return "+" + L::FormatNumber(won); }, [this] { return won > 0; }),
+              .loses = Part(
+                  "Contests/LeagueLoss", [this] { return L::FormatNumber(SoFar() + options.alsoAtStake()); },
+                  [this] { return SoFar() + options.alsoAtStake() > 0; })}),
       newGame(needs.playLevels.NewGameStarted,
               [this](levelplay::PlayLevelImplementation& game) {
                   started = On(game.GamePlayStarted, [this](levelplay::PlayLevelImplementation& now) { Follow(now); });
               }),
-      replaced(needs.aftermath.PieceReplaced, [this](const match3::Entity& piece) { Count(piece); }) {}
+      planned(needs.aftermath.Planned,
+              [this](auto& plan) {
+                  if (goal) Count(goal->PointsFor(plan));
+              }),
+      decided(needs.results.LevelDecided, [this](const levelplay::LevelResult& level) {
+          collected = On();  // what goes off now is only for the eyes
+          won = level.IsWon() ? level.Counted(options.name) : 0;
+      }) {}
+
+// ---- While it is played ----
 
 void LevelGoal::Follow(levelplay::PlayLevelImplementation& game) {
-    const std::string now = objective();
+    const std::string now = options.objective();
     goal = now.empty() ? std::nullopt : std::optional(TournamentGoalData(now));
-    collected = On(game.Board()->Simulation().System<match3::CollectSlotCollectSystem>().EntityCollected,
-                   [this](match3::Entity& piece) { Count(piece); });
+    board = game.Board();
+    tapped.reset();
+    gained = 0;
+    auto& simulation = board->Simulation();
+    clicked = On(simulation.System<match3::ClickSystem>().LocationClicked, [this](match3::Point at) { tapped = at; });
+    collected =
+        On(simulation.System<match3::CollectSlotCollectSystem>().EntityCollected, [this](match3::Entity& piece) {
+            if (goal) Count(goal->PointsFor(piece));
+        });
 }
 
-void LevelGoal::Count(const match3::Entity& piece) {
-    const int points = goal ? goal->PointsFor(piece) : 0;
+void LevelGoal::Count(int points) {
     if (points < 1) return;
-    needs.results.Count(name, points);
-    Counted.Raise();
+    needs.results.Count(options.name, points);
+    gained += points;
+    if (board && showing.IsTerminated()) showing.Start(ShowGain(*board));
+}
+
+// Once the board has shown what the tap has done.
+Routine<> LevelGoal::ShowGain(GameBoard& played) {
+    const Handle<GameBoard> shown = &played;
+    co_await Frame{};
+    while (shown && shown->VisualLevelSimulation().AreAnimationsRunning()) co_await Frame{};
+    const int gain = std::exchange(gained, 0);
+    if (!shown || gain < 1) co_return;
+    if (auto counter = around.OnBoard()) counter->Get<LeaguePoints>()->Show(goal->Look(), L::FormatNumber(SoFar()));
+    if (!tapped) co_return;
+    constexpr float fits = 200;  // beside the middle of the board
+    const Vec3 middle = shown->GetObject().transform.Position();
+    Vec3 place = shown->VisualLevelSimulation().WorldPositionFromLocation(*tapped);
+    place.x = std::clamp(place.x, middle.x - fits, middle.x + fits);
+    auto* effect = match3::EffectPool::Instance().SpawnEffect(
+        "DriftingTournamentProgress", {place, shown->GetObject().layer}, {.text = fmt::format("+{}", gain)});
+    if (auto* points = effect ? effect->GetObject().FindBelow<LeaguePoints>() : nullptr)
+        goal->Look().ShowOn(*points->objective);
 }
 
 }  // namespace features::contests

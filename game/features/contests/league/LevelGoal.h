@@ -1,9 +1,10 @@
 #pragma once
 
 // What counts in a league while a level is played, as its schedule says: "Collect-Cookie-Red" are the red pieces of that kind,
-// "Collect-Cookie" those of any colour, and anything else power pieces, the stronger the more.
+// "Collect-Cookie" those of any colour, and anything else power pieces, the stronger the more. A counter beside the board goes
+// with it, "+3" where a tap has brought some, what a win has brought, and what would be lost by leaving.
 //
-//     LevelGoal goal{needs.goals, "CollectionLeague", [this] { return Objective(); }};
+//     LevelGoal goal{needs.goals, {.name = "CollectionLeague", .objective = [this] { return Objective(); }}};
 //     On decided{needs.results.LevelDecided, [this](const LevelResult& level) {
 //         if (level.IsWon()) league.Won(level.Counted("CollectionLeague"));
 //     }};
@@ -11,6 +12,7 @@
 #include "game/composition/SystemComposer.h"
 #include "game/features/contests/league/LeagueViews.h"
 #include "game/levelplay/Aftermath.h"
+#include "game/levelplay/AroundLevel.h"
 #include "game/match3/Pieces.h"
 
 namespace features::contests {
@@ -24,32 +26,53 @@ struct TournamentGoalData {
     std::optional<match3::ColorType> ColorType;  // none: any
 
     int PointsFor(const match3::Entity& piece) const;
+    int PointsFor(const levelplay::CoinAftermath::Plan& spareMoves) const;
     ObjectiveLook Look() const;
+};
+
+// A number of what is collected, with its picture.
+class COMPONENT() LeaguePoints : public engine::Component {
+public:
+    FIELD() Handle<ui::UISprite> objective;
+    FIELD() Handle<ui::UILabel> amount;
+    void Show(const ObjectiveLook& look, const std::string& text);
 };
 
 struct LevelGoalServices : composition::SystemComposer {
     struct Needs {
         levelplay::PlayLevelFactory& playLevels;
         levelplay::LevelResults& results;
+        levelplay::LevelPlaces& places;
         levelplay::CoinAftermath& aftermath;
     } needs;
 };
 
 class LevelGoal {
 public:
-    using Objective = std::function<std::string()>;  // empty while nothing counts
-    LevelGoal(const LevelGoalServices& services, std::string name, Objective objective);
-    Event<> Counted;
+    struct Options {
+        std::string name;                                     // of what is counted, and of its places around a level
+        std::function<std::string()> objective;               // empty while nothing counts
+        std::function<int()> alsoAtStake = [] { return 0; };  // points of former levels that are lost with this one
+    };
+    LevelGoal(const LevelGoalServices& services, Options options);
 
 private:
     void Follow(levelplay::PlayLevelImplementation& game);
-    void Count(const match3::Entity& piece);
+    void Count(int points);
+    Routine<> ShowGain(levelplay::GameBoard& board);
+    int SoFar() const { return needs.results.Counted(options.name); }
+    levelplay::LevelPart Part(const char* look, std::function<std::string()> text, std::function<bool()> isThere = {});
 
     const LevelGoalServices::Needs& needs;
-    const std::string name;
-    const Objective objective;
+    const Options options;
     std::optional<TournamentGoalData> goal;  // of the level that is being played
-    On newGame, started, collected, replaced;
+    Handle<levelplay::GameBoard> board;
+    std::optional<match3::Point> tapped;
+    int gained = 0;  // and not shown yet
+    int won = 0;     // by the latest level
+    Fiber showing;
+    levelplay::AroundLevel around;
+    On newGame, started, clicked, collected, planned, decided;
 };
 
 }  // namespace features::contests

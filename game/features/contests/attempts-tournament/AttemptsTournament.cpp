@@ -1,0 +1,181 @@
+#include "game/features/contests/attempts-tournament/AttemptsTournament.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+#include "game/levelplay/Levels.h"
+
+namespace features::contests {
+
+using namespace foundation;
+
+// ---- Points ----
+
+std::vector<PointsForAttempt> AttemptsTournamentConfig::GetPointsForAttemptsAscending() const {
+    auto table = PointsForAttempts;
+    std::ranges::sort(table, {}, &PointsForAttempt::Attempts);
+    return table;
+}
+
+int AttemptsTournamentConfig::GetPointsForAttempts(const std::string& difficulty, int attempts) const {
+    int points = 0;
+    for (auto& row : GetPointsForAttemptsAscending())
+        if (row.Attempts <= attempts) points = row.Points;
+    return difficulty == "Hard" ? 2 * points : points;
+}
+
+std::string GardenShow::Difficulty() const {
+    return needs.levels.AllLevelsCompleted() ? "Normal"
+                                             : levelplay::ToString(needs.levels.GetNextLevelProxyToPlay().Difficulty());
+}
+
+int GardenShow::PointsNow(int triesLater) const {
+    return options.config().GetPointsForAttempts(Difficulty(), FailedTries() + triesLater);
+}
+
+void GardenShow::Count(const levelplay::LevelResult& level) {
+    earned = 0;
+    if (!level.IsWon() || !league.event.IsOn() || level.ComesAgain() != options.isForLevelsThatComeAgain) return;
+    earned = options.config().GetPointsForAttempts(level.LevelDifficulty, level.LevelAttemptCount - 1);
+    league.Won(earned);
+    league.Send();
+}
+
+// ---- Around a level ----
+
+GardenShow::GardenShow(const GardenShowServices& services, Options given)
+    : league(services.needs.league, given.league),
+      needs(services.needs),
+      options(std::move(given)),
+      screens(needs.screens, league,
+              [this] {
+                  auto looks = options.looks;
+                  looks.objective = [](auto&) { return ObjectiveLook{"Atlases/Fair", "Pumpkin"}; };
+                  looks.invitation = [this] {
+                      return L::Format("Collect {0} pumpkins to join!", league.QualifyingGoal());
+                  };
+                  looks.explain = [this](auto& views) { return Explain(views); };
+                  return looks;
+              }()),
+      around(needs.places, Places()),
+      decided(needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }) {}
+
+levelplay::AroundLevel::Options GardenShow::Places() {
+    return {
+        .id = options.name,
+        .isThere = [this] { return IsThere(); },
+        .start = {.look = "AttemptsTournament/AttemptsTournamentPointsIndicator",
+                  .fill = [this](Object& made) { ShowTries(made); }},
+        .board = {.look = "AttemptsTournament/AttemptsTournamentToken",
+                  .fill =
+                      [this](Object& made) {
+                          auto& token = *made.Get<AttemptsTournamentToken>();
+                          token.tokensEarnedLabel->SetText(fmt::format("x{}", PointsNow()));
+                          if (token.hardTag) token.hardTag->SetActive(Difficulty() == "Hard");
+                      }},
+        .result = {.look = "AttemptsTournament/AttemptsTournamentTokens",
+                   .fill =
+                       [this](Object& made) {
+                           made.Get<AttemptsTournamentTokenAnimator>()->Show(earned, league.PointsSoFar());
+                       },
+                   .isThere = [this] { return earned > 0; },
+                   .play = [](Object& made) { return made.Get<AttemptsTournamentTokenAnimator>()->AnimateToken(); }},
+        .loses = {.look = "AttemptsTournament/AttemptsTournamentConsequenceDisplay",
+                  .fill =
+                      [this](Object& made) {
+                          auto& loss = *made.Get<AttemptsTournamentConsequenceDisplay>();
+                          loss.fromAmountLabel->SetText(L::FormatNumber(PointsNow()));
+                          loss.toAmountLabel->SetText(L::FormatNumber(PointsNow(1)));
+                      },
+                  .isThere = [this] { return PointsNow(1) < PointsNow(); }}};
+}
+
+void GardenShow::ShowTries(Object& made) {
+    const int tries = FailedTries();
+    made.Get<AttemptsTournamentPointsIndicator>()->Show(options.config().GetPointsForAttemptsAscending(),
+                                                        Difficulty() == "Hard", triesShown < 0 ? tries : triesShown,
+                                                        tries);
+    triesShown = tries;
+}
+
+Routine<> GardenShow::Explain(views::IViewPresentation& views) const {
+    auto& view = Create<AttemptsTournamentInfoView>("AttemptsTournament/AttemptsTournamentInfoView");
+    const auto table = options.config().GetPointsForAttemptsAscending();
+    for (size_t i = 0; i < std::min(table.size(), view.amountLabels.size()); ++i)
+        view.amountLabels[i]->SetText(L::FormatNumber(table[i].Points));
+    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Closed, true}});
+}
+
+// ---- What they show ----
+
+void AttemptsTournamentPointsIndicator::Show(const std::vector<PointsForAttempt>& table, bool isHard, int before,
+                                             int now) {
+    const auto place = [&](int attempts) {
+        size_t found = 0;
+        for (size_t i = 0; i < std::min(table.size(), tries.size()); ++i)
+            if (table[i].Attempts <= attempts) found = i;
+        return found;
+    };
+    for (size_t i = 0; i < std::min(table.size(), tries.size()); ++i)
+        tries[i].amount->SetText(L::FormatNumber(table[i].Points * (isHard ? 2 : 1)));
+    for (size_t i = 0; i < tries.size(); ++i) tries[i].arrow->SetActive(i == place(before));
+    if (place(before) != place(now))
+        sliding.Start(Slide(tries[place(before)].arrow, tries[place(now)].arrow->transform.LocalPosition()));
+}
+
+Routine<> AttemptsTournamentPointsIndicator::Slide(Handle<Object> arrow, Vec3 to) {
+    co_await Wait{0.6f};  // the view comes first
+    if (arrow)
+        co_await FiberAnimation::MoveLocalTransform(arrow, arrow->transform.LocalPosition(), to, movementCurve, 0.8f);
+}
+
+void AttemptsTournamentTokenAnimator::Show(int points, int total) {
+    constexpr int mostTokens = 6;  // all of them in less than a second
+    earned = points;
+    shown = total - points;
+    step = std::max(1, (points + mostTokens - 1) / mostTokens);
+    tokenLabel->SetText(fmt::format("x{}", points));
+    tokenLabel->GetObject().SetActive(false);
+    pointsLabel->SetText(L::FormatNumber(total));
+}
+
+Routine<> AttemptsTournamentTokenAnimator::AnimateToken() {
+    const Handle<AttemptsTournamentTokenAnimator> self = this;
+    const int total = shown + earned, count = (earned + step - 1) / step;
+    OnExit done{[=] {
+        if (!self) return;
+        self->pointsLabel->SetText(L::FormatNumber(total));
+        self->tokenLabel->GetObject().SetActive(false);
+    }};
+    tokenLabel->GetObject().SetActive(true);
+    pointsLabel->SetText(L::FormatNumber(shown));
+    for (int i = 0; i < count; ++i) {
+        Object& flying = token->Create(&*tokenPivot);
+        flying.SetLayerBelow(GetObject().layer);
+        const float place = (static_cast<float>(i) - static_cast<float>(count - 1) / 2) * tokenOffset;
+        flying.transform.SetLocalPosition({place, 0, -0.1f * static_cast<float>(i)});
+        flights.Run(Fly(&flying, 0.15f + pause * static_cast<float>(i)), true);
+    }
+    while (self && !flights.IsDone()) co_await Frame{};
+}
+
+Routine<> AttemptsTournamentTokenAnimator::Fly(Handle<Object> flying, float delay) {
+    const Handle<AttemptsTournamentTokenAnimator> self = this;
+    co_await Wait{delay};
+    if (!flying) co_return;
+    const Vec3 from = flying->transform.Position();
+    co_await FiberAnimation::Animate(duration, [=](float part) {
+        if (!flying || !self) return;
+        const Vec3 to = self->tokenTarget->transform.Position();
+        flying->transform.SetPosition(from + (to - from) * self->movementCurve.Evaluate(part) +
+                                      Vec3(0, 1, 0) * self->downwardsMovementCurve.Evaluate(part));
+        flying->transform.SetLocalScale(self->scaleCurve.Evaluate(part));
+        flying->transform.SetLocalAngles({0, 0, 360 * part});
+    });
+    if (!self) co_return;
+    if (flying) flying->Destroy();
+    self->shown = std::min(self->shown + self->step, self->shown + self->earned);
+    self->pointsLabel->SetText(L::FormatNumber(self->shown));
+    self->machine->GetTracks().Set(2, "Hit", false);
+}
+
+}  // namespace features::contests

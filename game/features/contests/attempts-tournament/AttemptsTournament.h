@@ -1,0 +1,123 @@
+#pragma once
+
+// The garden show: the fewer tries a level takes, the more it counts. Who has won all levels has a show of his own, with those
+// that come again. Here is what both share; AttemptsTournamentSystems.h has the two.
+//
+//     GardenShow show{needs.show, {.name = "AttemptsTournamentMP", …}};
+//     show.PointsNow();                          // for the level that is played, or comes next
+
+#include "game/features/contests/league/LeagueScreens.h"
+#include "game/features/contests/league/LevelGoal.h"
+
+namespace features::contests {
+
+struct PointsForAttempt {
+    KEY("Attempts") int Attempts = 0;  // that have failed, and more
+    KEY("Points") int Points = 0;
+};
+struct AttemptsTournamentConfig : LeagueConfig {
+    KEY("PointsForAttempt") std::vector<PointsForAttempt> PointsForAttempts;
+
+    // Of a level after so many that have failed; a hard one counts twice.
+    int GetPointsForAttempts(const std::string& difficulty, int attempts) const;
+    std::vector<PointsForAttempt> GetPointsForAttemptsAscending() const;
+};
+
+// What each try is worth, and which one comes now.
+class COMPONENT() AttemptsTournamentPointsIndicator : public engine::Component {
+public:
+    struct Try {
+        FIELD() Handle<ui::UILabel> amount;
+        FIELD() Handle<Object> arrow;
+    };
+    FIELD() std::vector<Try> tries;  // the first one first
+    FIELD() engine::Curve movementCurve;
+    void Show(const std::vector<PointsForAttempt>& table, bool isHard, int lastAttempts, int attempts);
+
+private:
+    Routine<> Slide(Handle<Object> arrow, Vec3 to);
+    Fiber sliding;
+};
+
+class COMPONENT() AttemptsTournamentToken : public engine::Component {
+public:
+    FIELD() Handle<ui::UILabel> tokensEarnedLabel;
+    FIELD(0) Handle<Object> hardTag;
+};
+
+// From one number to a smaller one: what the next try is worth.
+class COMPONENT() AttemptsTournamentConsequenceDisplay : public engine::Component {
+public:
+    FIELD() Handle<ui::UILabel> fromAmountLabel, toAmountLabel;
+};
+
+// What a win has brought flies onto the scales.
+class COMPONENT() AttemptsTournamentTokenAnimator : public engine::Component {
+public:
+    FIELD() Handle<ui::UILabel> tokenLabel, pointsLabel;
+    FIELD() Handle<engine::SkeletalAnimation> machine;
+    FIELD() Handle<engine::Template> token;
+    FIELD() Handle<Object> tokenPivot, tokenTarget;
+    FIELD() engine::Curve movementCurve, downwardsMovementCurve, scaleCurve;
+    FIELD() float tokenOffset = 60, duration = 0.5f, pause = 0.12f;
+
+    void Show(int earned, int total);  // the total with what was earned
+    Routine<> AnimateToken();
+
+private:
+    Routine<> Fly(Handle<Object> flying, float delay);
+    int earned = 0, shown = 0, step = 1;
+    FiberRunner flights;
+};
+
+class COMPONENT() AttemptsTournamentInfoView : public views::UIView {
+public:
+    FIELD() std::vector<Handle<ui::UILabel>> amountLabels;  // the first try first
+    BUTTON(CloseButtonClicked) Event<> Closed;
+};
+
+struct GardenShowServices : composition::SystemComposer {
+    struct Needs {
+        LeagueServices& league;
+        LeagueScreenServices& screens;
+        levelplay::MainLevelsManager& levels;
+        levelplay::LevelResults& results;
+        levelplay::LevelPlaces& places;
+    } needs;
+};
+
+class GardenShow {
+public:
+    struct Options {
+        std::string name;  // of its places around a level
+        std::function<const AttemptsTournamentConfig&()> config;
+        League::Options league;
+        LeagueScreens::Looks looks;
+        bool isForLevelsThatComeAgain = false;
+    };
+    GardenShow(const GardenShowServices& services, Options options);
+
+    League league;
+    int PointsNow(int triesLater = 0) const;  // of the level that is played, or comes next
+
+private:
+    bool IsThere() const {
+        return league.event.IsOn() && needs.levels.AllLevelsCompleted() == options.isForLevelsThatComeAgain;
+    }
+    std::string Difficulty() const;
+    int FailedTries() const { return needs.results.CurrentAttempt() - 1; }
+    void Count(const levelplay::LevelResult& level);
+    void ShowTries(Object& made);
+    levelplay::AroundLevel::Options Places();
+    Routine<> Explain(views::IViewPresentation& views) const;
+
+    const GardenShowServices::Needs& needs;
+    const Options options;
+    int earned = 0;  // by the latest level
+    int triesShown = -1;
+    LeagueScreens screens;
+    levelplay::AroundLevel around;
+    On decided;
+};
+
+}  // namespace features::contests

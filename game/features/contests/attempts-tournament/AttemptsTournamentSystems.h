@@ -1,0 +1,64 @@
+#pragma once
+
+// The two garden shows: on the way through the levels, with leagues; and for who has won them all.
+
+#include "game/features/contests/attempts-tournament/AttemptsTournament.h"
+
+namespace features::contests {
+
+struct CONFIG("AttemptsTournamentMP") AttemptsTournamentMPConfig : AttemptsTournamentConfig {};
+struct CONFIG("AttemptsTournamentEOC") AttemptsTournamentEOCConfig : AttemptsTournamentConfig {};
+
+struct SCHEDULED("attempts-tournament") AttemptsTournamentMPMetaData : LeagueMetaData {};
+struct SCHEDULED("end-of-content-tournament") AttemptsTournamentEOCMetaData : LeagueMetaData {};
+
+struct AttemptsTournamentMP : composition::SystemComposer {
+    struct Needs {
+        GardenShowServices& show;
+        ConfigurationService& configuration;
+        levelplay::MainLevelsManager& levels;
+    } needs;
+    const ConfigGetter<AttemptsTournamentMPConfig> config =
+        needs.configuration.GetConfiguration<AttemptsTournamentMPConfig>();
+    GardenShow show{needs.show,
+                    {.name = "AttemptsTournamentMP",
+                     .config = [this]() -> const AttemptsTournamentConfig& { return *config; },
+                     .league = {.type = "attempts-tournament",
+                                .name = "AttemptsTournament",
+                                .config = [this]() -> const LeagueConfig& { return *config; },
+                                .conditions = {{"LevelsLeft", [this] { return !needs.levels.AllLevelsCompleted(); }}},
+                                .metaVersion = 4},
+                     .looks = {.popUp = "AttemptsTournamentMPPlacement",
+                               .button = "AttemptsTournament/AttemptsTournamentMPMapButton",
+                               .badge = "AttemptsTournament/AttemptsTournamentLevelStartBadge",
+                               .board = "AttemptsTournament/AttemptsTournamentMapView",
+                               .qualification = "AttemptsTournament/AttemptsTournamentQualificationView",
+                               .end = "AttemptsTournament/AttemptsTournamentEndView"}}};
+};
+
+struct AttemptsTournamentEOC : composition::SystemComposer {
+    struct Needs {
+        GardenShowServices& show;
+        ConfigurationService& configuration;
+        levelplay::MainLevelsManager& levels;
+    } needs;
+    const ConfigGetter<AttemptsTournamentEOCConfig> config =
+        needs.configuration.GetConfiguration<AttemptsTournamentEOCConfig>();
+    GardenShow show{needs.show,
+                    {.name = "AttemptsTournamentEOC",
+                     .config = [this]() -> const AttemptsTournamentConfig& { return *config; },
+                     .league = {.type = "end-of-content-tournament",
+                                .name = "AttemptsTournamentEOC",
+                                .config = [this]() -> const LeagueConfig& { return *config; },
+                                .conditions = {{"AllLevelsWon", [this] { return needs.levels.AllLevelsCompleted(); }}},
+                                .metaVersion = 7},
+                     .looks = {.popUp = "AttemptsTournamentEOCPlacement",
+                               .button = "AttemptsTournament/AttemptsTournamentEOCMapButton",
+                               .badge = "AttemptsTournament/AttemptsTournamentLevelStartBadge",
+                               .board = "AttemptsTournament/AttemptsTournamentMapView",
+                               .qualification = "AttemptsTournament/AttemptsTournamentQualificationView",
+                               .end = "AttemptsTournament/AttemptsTournamentEndView"},
+                     .isForLevelsThatComeAgain = true}};
+};
+
+}  // namespace features::contests

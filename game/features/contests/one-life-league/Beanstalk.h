@@ -1,0 +1,32 @@
+#pragma once
+
+// A beanstalk with ten stages, each for five places of a list; behind it stands, pale, how high it can be.
+//
+//     stalk.Show(7, 4);                         // pale, and grown
+//     co_await stalk.Grow(4, 7);
+
+#include "engine/skeleton/SkeletalAnimation.h"
+#include "game/foundation/Routine.h"
+
+namespace features::contests {
+
+using namespace foundation;
+
+class COMPONENT() Beanstalk : public engine::Component {
+public:
+    FIELD() Handle<engine::SkeletalAnimation> stalk, blueprint;
+    FIELD() std::string AnimationName = "Robot";  // in which all stages grow, and shrink again
+    FIELD() float Duration = 1.2f;
+
+    void Show(int blueprintStage, int stage) const;  // 0: only the seed
+    Routine<> Grow(int from, int to) const;
+
+    static int StageForRank(int rank);  // 0 without one
+    static bool GoesUp(int from, int to) { return from == 0 || (from != 10 && to >= from); }
+    static std::string GetStageEventName(int stage, bool goesUp);  // at which the animation shows it
+
+private:
+    void Stop(Handle<engine::SkeletalAnimation> figure, int stage) const;
+};
+
+}  // namespace features::contests

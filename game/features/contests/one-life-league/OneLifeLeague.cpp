@@ -1,0 +1,109 @@
+#include "game/features/contests/one-life-league/OneLifeLeague.h"
+
+#include "game/features/contests/league/LeagueReports.h"
+#include "game/foundation/Localization.h"
+#include "game/views/SharedViews.h"
+
+namespace features::contests {
+
+std::string OneLifeLeague::Invitation() const { return L::Format("Collect {0} to join!", league.QualifyingGoal()); }
+
+// ---- Points ----
+
+void OneLifeLeague::Count(const levelplay::LevelResult& level) {
+    if (!league.event.Data()) return;
+    const bool wasIn = league.HasQualified();  // before that, nothing can be lost
+    auto& data = *league.event.Data();
+    latestSession = level.LevelSessionId;
+    if (wasIn) ++data.LevelsPlayedSinceScoreEvent;
+    if (level.IsWon()) {
+        const int before = data.PendingLeagueProgress;
+        league.Won(level.Counted(name));
+        hasNewPoints = data.PendingLeagueProgress > before;
+        return;
+    }
+    if (wasIn && data.PendingLeagueProgress > 0)
+        needs.analytics.LogEvent(league.About(TournamentScoreLostEvent{
+            {{}, latestSession, data.LevelsPlayedSinceScoreEvent}, data.PendingLeagueProgress + level.Counted(name)}));
+    if (wasIn) data.PendingLeagueProgress = data.LevelsPlayedSinceScoreEvent = 0;
+    league.event.Save();
+}
+
+void OneLifeLeague::Commit() {
+    if (!league.event.IsOn()) return;
+    auto& data = *league.event.Data();
+    needs.analytics.LogEvent(league.About(TournamentScoreCommittedEvent{
+        {{}, latestSession, data.LevelsPlayedSinceScoreEvent}, data.PendingLeagueProgress}));
+    data.BestProgress = std::max(data.BestProgress, std::exchange(data.PendingLeagueProgress, 0));
+    data.LevelsPlayedSinceScoreEvent = 0;
+    league.event.Save();
+    league.Send();
+}
+
+// ---- After a win ----
+
+Routine<> OneLifeLeague::Choose() {
+    if (!std::exchange(hasNewPoints, false) || !league.event.IsOn() || !league.HasJoined()) co_return;
+    const auto& data = *league.event.Data();
+    const int pending = data.PendingLeagueProgress, best = data.BestProgress;
+    const bool canSave = pending > best;
+    if (!canSave && needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelLimitForLimitingViews) co_return;
+
+    auto& view = Create<LeagueClimbView>("OneLifeLeague/LeagueClimbView");
+    const bool isUrgent = league.event.SecondsLeft() < config->MinutesLeftBeforeSubmitWarning * 60;
+    view.points->Show(TournamentGoalData(Objective()).Look(), L::FormatNumber(pending));
+    view.description->SetText(!canSave   ? L::Format("Beat your best: {0}!", best)
+                              : isUrgent ? L::Get("Little time left: save your points!")
+                                         : L::Get("Save your points, or climb on?"));
+    view.save->SetActive(canSave);
+    view.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
+    view.player->Show(needs.profiles.GetLocalProfile().Avatar);
+    view.beanstalk->Show(0, 0);
+    Fiber climbing(Climb(&view));
+    const bool saves = co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler,
+                                                 {{view.CommitClicked, true}, {view.ContinueClicked, false}});
+    if (!saves) co_return;
+    if (league.event.IsOn()) co_return Commit();
+    co_await views::Tell(needs.views, L::Get("It's over!"), L::Get("These points came too late."));
+}
+
+// As high as the points would bring him.
+Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
+    const auto error = co_await league.Synchronize();
+    if (!view || error != TournamentRequestError::NoError) co_return;
+    const auto now = *league.Latest();
+    const int saved = Beanstalk::StageForRank(league.event.Data()->BestProgress > 0 ? now.GetUserRank() : -1);
+    const int stage = Beanstalk::StageForRank(now.RankFor(league.event.Data()->PendingLeagueProgress));
+    view->beanstalk->Show(stage, saved);
+    view->ShowRivals(now, stage);
+    view->PlaceAt(view->player->GetObject(), stage);
+    Vec3 besideHim = view->points->GetTransform().LocalPosition();
+    besideHim.y = view->player->GetTransform().LocalPosition().y;
+    view->points->GetTransform().SetLocalPosition(besideHim);
+    co_await view->beanstalk->Grow(saved, stage);
+}
+
+void LeagueClimbView::PlaceAt(Object& portrait, int stage) const {
+    constexpr float first = -186, height = 56;
+    const bool isLeft = stage % 2 == 0;
+    Vec3 place = portrait.transform.LocalPosition();
+    place.x = isLeft ? -116.f : 56.f;
+    place.y = first + height * static_cast<float>(std::max(stage, 1) - 1);
+    portrait.transform.SetLocalPosition(place);
+}
+
+// The best one of each stage.
+void LeagueClimbView::ShowRivals(const TournamentLeaderboard& board, int ownStage) {
+    for (int i = 0; i < std::ssize(rivals); ++i) {
+        const int stage = i + 2;
+        const auto best = std::ranges::find_if(board.Entries, [&](auto& entry) {
+            return !entry.IsLocalUser() && entry.Score > 0 && Beanstalk::StageForRank(entry.Rank) == stage;
+        });
+        auto& portrait = *rivals[static_cast<size_t>(i)];
+        portrait.GetObject().SetActive(stage != ownStage && best != board.Entries.end());
+        if (best != board.Entries.end()) portrait.Show(best->LeaderboardUser.Avatar);
+        PlaceAt(portrait.GetObject(), stage);
+    }
+}
+
+}  // namespace features::contests

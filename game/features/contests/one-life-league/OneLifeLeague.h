@@ -1,0 +1,88 @@
+#pragma once
+
+// Points grow from win to win, and all of them are lost with a level. After each win the player saves them, or climbs on: only
+// what he has saved counts, and of that the best.
+
+#include "game/features/contests/league/LeagueScreens.h"
+#include "game/features/contests/league/LevelGoal.h"
+#include "game/features/contests/one-life-league/Beanstalk.h"
+
+namespace features::contests {
+
+struct CONFIG("OneLifeLeague") OneLifeLeagueConfig : LeagueConfig {
+    KEY("MinutesLeftBeforeSubmitWarning") int MinutesLeftBeforeSubmitWarning = 0;
+    // From this level on he is asked only if there is something to save.
+    KEY("LevelLimitForLimitingViews") int LevelLimitForLimitingViews = 0;
+};
+
+struct SCHEDULED("one-life-league") OneLifeLeagueMetaData : LeagueMetaData {};
+
+class COMPONENT() LeagueClimbView : public views::UIView {
+public:
+    FIELD() Handle<Beanstalk> beanstalk;
+    FIELD() Handle<LeaguePoints> points;
+    FIELD() Handle<accounts::UserImageWidget> player;
+    FIELD() std::vector<Handle<accounts::UserImageWidget>> rivals;  // from the second stage on
+    FIELD() Handle<ui::UILabel> description;
+    FIELD() Handle<views::TimerWithLabel> timer;
+    FIELD() Handle<Object> save;
+    BUTTON(ContinueClick) Event<> ContinueClicked;
+    BUTTON(CommitClick) Event<> CommitClicked;
+
+    void ShowRivals(const TournamentLeaderboard& board, int ownStage);
+    void PlaceAt(Object& portrait, int stage) const;
+};
+
+struct OneLifeLeague : composition::SystemComposer {
+    struct Needs {
+        LeagueServices& league;
+        LeagueScreenServices& screens;
+        LevelGoalServices& goals;
+        ConfigurationService& configuration;
+        levelplay::LevelResults& results;
+        levelplay::LevelPlaces& places;
+        levelplay::MainLevelsManager& levels;
+        accounts::ProfileAccess& profiles;
+        analytics::IAnalytics& analytics;
+        views::IViewPresentation& views;
+    } needs;
+    static constexpr auto name = "OneLifeLeague";
+    const ConfigGetter<OneLifeLeagueConfig> config = needs.configuration.GetConfiguration<OneLifeLeagueConfig>();
+    League league{needs.league,
+                  {.type = "one-life-league",
+                   .name = name,
+                   .config = [this]() -> const LeagueConfig& { return *config; },
+                   .counts = [](auto& data, int points) { data.PendingLeagueProgress += points; },
+                   .metaVersion = 3}};
+    LevelGoal goal{
+        needs.goals,
+        {.name = name,
+         .objective = [this] { return Objective(); },
+         .alsoAtStake = [this] { return league.event.IsOn() ? league.event.Data()->PendingLeagueProgress : 0; }}};
+    On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
+    levelplay::AroundLevel choice{needs.places,
+                                  {.id = "OneLifeLeagueChoice", .afterwards = [this] { return Choose(); }}};
+    LeagueScreens screens{needs.screens,
+                          league,
+                          {.popUp = "OneLifeLeaguePopups",
+                           .button = "OneLifeLeague/OneLifeLeagueMapButton",
+                           .badge = "OneLifeLeague/OneLifeLeagueLevelStartBadge",
+                           .qualification = "OneLifeLeague/OneLifeLeagueQualificationView",
+                           .objective = [](auto& meta) { return TournamentGoalData(meta.ObjectiveType).Look(); },
+                           .invitation = [this] { return Invitation(); },
+                           .pending = [this] { return league.event.Data()->PendingLeagueProgress; }}};
+
+    Routine<> Choose();
+    void Commit();  // what he has climbed counts from now on
+
+    std::string latestSession;  // of a level, for statistics
+    bool hasNewPoints = false;  // and he has not chosen yet
+
+private:
+    std::string Objective() const { return league.event.IsOn() ? league.event.Meta()->ObjectiveType : ""; }
+    std::string Invitation() const;
+    void Count(const levelplay::LevelResult& level);
+    Routine<> Climb(Handle<LeagueClimbView> view);
+};
+
+}  // namespace features::contests

@@ -1,0 +1,81 @@
+#include "game/features/contests/one-life-league/OneLifeLeague.h"
+
+#include "game/feature/testing/WorldGame.h"
+
+namespace features::contests {
+
+TEST(BeanstalkTest, ItHasAStageForFivePlaces) {
+    struct Case {
+        int rank, stage;
+    };
+    for (auto& [rank, stage] : {Case{-1, 0}, {50, 1}, {46, 1}, {45, 2}, {23, 6}, {6, 9}, {5, 10}, {1, 10}})
+        EXPECT_EQ(Beanstalk::StageForRank(rank), stage) << rank;
+    for (auto& [from, to, first, last] :
+         std::vector<std::tuple<int, int, std::string, std::string>>{{0, 3, "Stage_01_Up", "Stage_04_Up"},
+                                                                     {5, 2, "Stage_05_Down", "Stage_02_Down"},
+                                                                     {9, 10, "Stage_10_Up", "Stage_10_Down"},
+                                                                     {10, 8, "Stage_10_Down", "Stage_08_Down"}}) {
+        EXPECT_EQ(Beanstalk::GetStageEventName(from, Beanstalk::GoesUp(from, to)), first);
+        EXPECT_EQ(Beanstalk::GetStageEventName(to, Beanstalk::GoesUp(from, to)), last);
+    }
+}
+
+namespace {
+
+class OneLifeLeagueTest : public testing::Test {
+protected:
+    OneLifeLeagueTest() {
+        game.Away("2026-01-20");
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(35);
+        Mine();
+        game.FollowSchedule();
+        EXPECT_TRUE(Mine().league.event.Begin());
+        game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
+    }
+    OneLifeLeague& Mine() { return game.Get<OneLifeLeague>(); }
+    LeagueInstanceCustomData& Data() { return *Mine().league.event.Data(); }
+    void Decide(levelplay::LevelEndState end, int pieces) {
+        game.Get<levelplay::LevelResults>().LevelDecided.Raise(
+            {.EndState = end, .Counts = {{"OneLifeLeague", pieces}}});
+    }
+    WorldGame game;
+};
+
+}  // namespace
+
+TEST_F(OneLifeLeagueTest, OnlyWhatIsSavedInTimeCounts) {
+    using enum levelplay::LevelEndState;
+    const int goal = Mine().league.QualifyingGoal();
+    Decide(Completed, goal - 1);
+    Decide(Failed, 3);
+    EXPECT_EQ(Data().QualifyingGoalProgress, goal - 1) << "on the way into it nothing is lost";
+    Decide(Completed, 8);
+    EXPECT_EQ(Data().PendingLeagueProgress, 7);
+    game.Wait(Mine().league.Synchronize());
+    EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 0) << "not saved yet";
+
+    Decide(Completed, 10);
+    Mine().Commit();
+    game.Seconds(1);
+    EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 17);
+    Decide(Completed, 12);
+    Decide(Failed, 4);
+    EXPECT_EQ(Data().PendingLeagueProgress, 0);
+    Decide(Completed, 9);
+    Mine().Commit();
+    game.Seconds(1);
+    EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 17) << "the best one";
+}
+
+TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
+    Decide(levelplay::LevelEndState::Completed, 20);
+    game.Wait(Mine().league.Synchronize());
+    Mine().hasNewPoints = true;
+    Fiber choosing(Mine().Choose());
+    game.Await<LeagueClimbView>().CommitClicked.Raise();
+    game.Seconds(2);
+    EXPECT_TRUE(choosing.IsTerminated());
+    EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 20 - Mine().league.QualifyingGoal());
+}
+
+}  // namespace features::contests
