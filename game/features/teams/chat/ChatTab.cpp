@@ -125,6 +125,7 @@ void ChatTab::Send() {
 // ---- What it is part of ----
 
 void ChatSystem::AddTab() {
+    needs.window.news.push_back([this] { return chat.HasNews(); });
     needs.tabs.Register(
         {.Identifier = "CHAT",
          .Button = [this]() -> Object& {

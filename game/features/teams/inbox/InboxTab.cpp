@@ -73,6 +73,7 @@ void InboxTab::Press(const Letter& letter, bool accepts) {
 // ---- What it is part of ----
 
 void InboxSystem::AddTab() {
+    needs.window.news.push_back([this] { return needs.mail.HasNews(); });
     needs.tabs.Register({.Identifier = "INBOX",
                          .Button = [this]() -> Object& {
                              button = needs.assets.Create<InboxTabButton>("TeamInboxAssets/InboxTabButton");

@@ -132,11 +132,7 @@ Routine<> Founding::Found(TeamSettingsDTO team) {
     const auto reply = co_await needs.calls.Ask(backend::CreateTeam, {team}, failure);
     if (!reply.WasSuccessful()) co_return;
     needs.inventory.Consume(economy::InventoryItem::Coin, needs.access.config->CostToCreate, "Team");
-    needs.analytics.LogEvent(TeamCreatedEvent{.TeamId = reply.result.Team ? reply.result.Team->Id : "",
-                                              .TeamName = team.Name,
-                                              .TeamType = team.Type,
-                                              .BannerId = team.Banner,
-                                              .RequiredLevel = team.RequiredLevel});
+    needs.analytics.LogEvent(TeamCreatedEvent(reply.result.Team ? reply.result.Team->Id : "", team));
     co_await needs.mine.Synchronize();
 }
 
@@ -145,7 +141,8 @@ Routine<> Founding::Found(TeamSettingsDTO team) {
 Routine<bool> Founding::Change(TeamSettingsDTO team) {
     const Failure failure{"Failed to update team. Please try again later.",
                           {{ReturnCode::InvalidOrMissingDataInBody, badName}}};
-    if (!(co_await needs.calls.Ask(backend::UpdateTeam, {std::move(team)}, failure)).WasSuccessful()) co_return false;
+    if (!(co_await needs.calls.Ask(backend::UpdateTeam, {team}, failure)).WasSuccessful()) co_return false;
+    needs.analytics.LogEvent(TeamUpdatedEvent(needs.mine.Get().Id, team));
     co_await needs.mine.Synchronize();
     co_return true;
 }

@@ -14,9 +14,24 @@
 
 namespace features::teams {
 
-struct EVENT("teamCreated", "Teams") TeamCreatedEvent : analytics::BasicEvent {
-    std::string TeamId, TeamName, TeamType, BannerId;
-    int RequiredLevel = 0;
+struct EVENT() TeamSettingsEvent : analytics::BasicEvent {
+    std::string TeamId, TeamName, TeamDescription, TeamBannerId, TeamType;
+    int LevelRequirement = 1;  // as the player counts
+
+    TeamSettingsEvent() = default;
+    TeamSettingsEvent(std::string id, const TeamSettingsDTO& team)
+        : TeamId(std::move(id)),
+          TeamName(team.Name),
+          TeamDescription(team.Description),
+          TeamBannerId(team.Banner),
+          TeamType(team.Type),
+          LevelRequirement(team.RequiredLevel + 1) {}
+};
+struct EVENT("teamCreated", "Teams") TeamCreatedEvent : TeamSettingsEvent {
+    using TeamSettingsEvent::TeamSettingsEvent;
+};
+struct EVENT("teamUpdated", "Teams") TeamUpdatedEvent : TeamSettingsEvent {
+    using TeamSettingsEvent::TeamSettingsEvent;
 };
 
 // What a team asks for, in levels won: in steps, and no more than its founder has won himself.

@@ -62,6 +62,9 @@ TEST_F(FoundingTest, ATeamIsPaidForOnceThereIsOne) {
     EXPECT_TRUE(mine.IsOwner());
     EXPECT_EQ(mine.Get().Name, "Busy Bees!");
     EXPECT_EQ(mine.Get().Banner, AllBanners().front());
+    const auto told = *game.Get<analytics::Analytics>().Last("teamCreated");
+    EXPECT_EQ(told["TeamName"].Text(), "Busy Bees!");
+    EXPECT_EQ(told["LevelRequirement"].Int(), 20) << "as the player counts";
 }
 
 TEST_F(FoundingTest, ItSaysWhyNot) {

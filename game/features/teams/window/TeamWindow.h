@@ -35,6 +35,8 @@ struct TeamWindow : composition::SystemComposer {
     Founding founding{
         {needs.assets, needs.access, needs.mine, needs.calls, needs.inventory, needs.views, needs.analytics}};
 
+    std::vector<std::function<bool()>>
+        news;  // whether there are any, from whoever has a tab; the button on the map tells it
     bool IsOpen() const { return view && !view->IsClosing(); }
     Event<> Opened, Closed;
 
@@ -48,13 +50,15 @@ struct TeamWindow : composition::SystemComposer {
     void ShowMembers(views::ListWidget& list, const TeamDTO& team, const std::string& look) const;
 
     composition::Step registration{[this] { AddTabs(); }};
-    MapButton button{needs.buttons,
-                     {.area = ButtonAreaCategory::MapLeft,
-                      .look = "TeamMainAssets/TeamMapButton",
-                      .assets = &needs.assets,
-                      .isThere = [this] { return needs.access.IsAvailable(); },
-                      .clicked = [this] { return Open(); },
-                      .created = [this](auto& button) { ShowOwnEmblem(button); }}};
+    MapButton button{
+        needs.buttons,
+        {.area = ButtonAreaCategory::MapLeft,
+         .look = "TeamMainAssets/TeamMapButton",
+         .assets = &needs.assets,
+         .isThere = [this] { return needs.access.IsAvailable(); },
+         .clicked = [this] { return Open(); },
+         .created = [this](auto& button) { ShowOwnEmblem(button); },
+         .badge = {.redSign = [this] { return std::ranges::any_of(news, [](auto& has) { return has(); }); }}}};
     Handle<TeamView> view;
     Handle<TeamEntry> ownTab;  // on its button
     Handle<engine::Object> tabSet;
