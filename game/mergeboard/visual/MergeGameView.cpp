@@ -95,12 +95,15 @@ void PieceInfoView::Show(const MergeGame& game) {
     SetShown(&sell->GetObject(), game.CanRestore() || (piece && game.CanBeSold(*piece)));
     const auto price = piece ? game.PriceOf(*piece) : std::nullopt;
     SetShown(&pay->GetObject(), price.has_value());
+    const bool hasFilm = price.value_or(0) > 0 && MayHaveFilm && MayHaveFilm(*piece);
+    SetShown(film, hasFilm);
     const bool hasButton = sell->GetObject().IsActive() || price;
-    text->GetTransform().SetLocalPosition({hasButton ? -48
-                                           : piece   ? 40
-                                                     : 0,
+    text->GetTransform().SetLocalPosition({hasFilm     ? -84
+                                           : hasButton ? -48
+                                           : piece     ? 40
+                                                       : 0,
                                            0, text->GetTransform().LocalPosition().z});
-    text->SetSize({hasButton ? 330 : 460, 70});
+    text->SetSize({hasFilm ? 258 : hasButton ? 330 : 460, 70});
 
     if (game.CanRestore()) {
         text->SetText(L::Get("Sold. Do you want it back?"));
@@ -131,6 +134,11 @@ void MergeGameView::Initialize(MergeGame& played) {
     const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
     listen(game->HandledInput, [this](const MergeInputResult& result) { Handled(result); });
     listen(game->SelectedPieceChanged, [this] { info->Show(*game); });
+    for (auto& slot : objectives)
+        for (size_t i = 0; i < slot->goals.size(); ++i)
+            listen(slot->goals[i].frame->GetObject().Get<ui::UIButton>()->Clicked, [this, slot, i] {
+                if (slot->Objective) ChainAsked.Raise(slot->Objective->Goals.at(i).Piece);
+            });
     listen(board->SpawnerSuggested, [this](const PiecePtr& spawner) {
         if (lesson->IsActive()) return;
         HideLesson();
@@ -230,14 +238,21 @@ void MergeGameView::ShowLesson(const std::string& text, Vec3 from, Vec3 to) {
     lesson->SetActive(true);
     explaining.Start(ScaleLesson(1, 0.3f));
     lessonText->SetText(text);
-    // Above what it is about, or below it.
+    board->HintsRest = true;
+    // Above what it is about, or below it; never over what people ask for.
     const float height = board->GetTransform().Position().y;
+    const float top = height + ui::GetElementSize(board->GetObject()).y / 2 - 70;
     Vec3 place = lesson->transform.Position();
-    place.y = from.y > height ? from.y - 190 : from.y + 190;
+    place.y = from.y > height ? std::min(from.y - 190, top) : from.y + 190;
     lesson->transform.SetPosition(place);
     pointing.Start(MoveFinger(from, to));
 }
+void MergeGameView::RestButtons(bool rest) {
+    for (auto& button : resting)
+        if (button) button->SetEnabled(!rest);
+}
 void MergeGameView::HideLesson() {
+    if (board) board->HintsRest = false;
     pointing.Terminate();
     if (lesson && lesson->IsActive()) explaining.Start(ScaleLesson(0, 0.1f));
     if (finger) finger->SetActive(false);
@@ -268,6 +283,14 @@ Routine<> MergeGameView::MoveFinger(Vec3 from, Vec3 to) {
 
 void MergeGameView::SellClicked() {
     if (!game || board->Locks > 0) return;
+    constexpr int highestSoldAtOnce = 5;
+    const PiecePtr piece = game->CanRestore() ? nullptr : game->SelectedPiece();
+    if (piece && game->Pieces().PieceLevel(piece->Id()) > highestSoldAtOnce)
+        SellAsked.Raise(piece);
+    else
+        Sell();
+}
+void MergeGameView::Sell() {
     if (game->CanRestore()) {
         game->RestoreDestroyedPiece();
     } else if (game->DestroySelectedPiece()) {
@@ -279,6 +302,10 @@ void MergeGameView::SellClicked() {
 
 void MergeGameView::PayClicked() {
     if (game && board->Locks == 0 && game->SelectedPiece()) PayAsked.Raise(game->SelectedPiece());
+}
+
+void MergeGameView::FilmClicked() {
+    if (game && board->Locks == 0 && game->SelectedPiece()) FilmAsked.Raise(game->SelectedPiece());
 }
 
 void MergeGameView::GiveBought(const PiecePtr& piece) {
@@ -331,6 +358,15 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
 
 // ---- A chain ----
 
+// Why none of them gives anything yet.
+static std::string AboutMakers(const MergeGame& game, const std::vector<const PieceDefinition*>& makers) {
+    if (makers.empty()) return "";
+    const auto isFound = [&](auto* maker) { return game.GetBoard().CountUncovered(maker->Id) > 0; };
+    const auto found = std::ranges::find_if(makers, isFound);
+    if (found == makers.end()) return L::Get("Still hidden in a crate!");
+    return (*found)->Eats.empty() ? "" : L::Get((*found)->Description);
+}
+
 void MergeSetView::Show(const MergeGame& game, const std::string& id) {
     const PieceSet& pieces = game.Pieces();
     auto& known = const_cast<MergeGame&>(game).BasicData().KnownPieces;
@@ -364,6 +400,7 @@ void MergeSetView::Show(const MergeGame& game, const std::string& id) {
     SetShown(sources, !from.empty());
     SetShown(sourcesTitle, !from.empty());
     if (!from.empty()) fill(*sources, from, 4);
+    sourceText->SetText(AboutMakers(game, from));
 }
 
 }  // namespace mergeboard

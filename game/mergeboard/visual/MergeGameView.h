@@ -47,7 +47,10 @@ public:
     FIELD() Handle<ui::UILabel> text;
     FIELD() Handle<views::AnimatedButton> sell;  // or take it back
     FIELD() Handle<views::AnimatedButton> pay;   // for what can be had sooner
+    FIELD() Handle<Object> film;                 // the same for who watches one
     FIELD() Handle<Object> info;                 // opens its chain
+
+    std::function<bool(const Piece&)> MayHaveFilm;
 
     void Show(const MergeGame& game);
     const std::string& PieceId() const { return shown; }
@@ -61,11 +64,13 @@ public:
     FIELD() Handle<VisualMergeBoard> board;
     FIELD() std::vector<Handle<ObjectiveView>> objectives;
     FIELD() Handle<PieceInfoView> info;
+    FIELD() Handle<ui::UILabel> mostEnergy;
     FIELD() Handle<ui::UILabel> energyTimer;
     FIELD() Handle<ui::UILabel> timeLeft;  // until everybody goes home
     FIELD() Handle<ui::UILabel> message;   // rises from a piece that can't do what it should
     FIELD() Handle<Object> shopButton;
-    FIELD() Handle<Object> lesson;  // a sentence, and a finger that shows the way
+    FIELD() std::vector<Handle<ui::UIButton>> resting;  // during a lesson that waits for one thing
+    FIELD() Handle<Object> lesson;                      // a sentence, and a finger that shows the way
     FIELD() Handle<ui::UILabel> lessonText;
     FIELD() Handle<Object> finger;
 
@@ -73,6 +78,8 @@ public:
     BUTTON(OpenShop) Event<> ShopClicked;
     Event<const std::string&> ChainAsked;                                     // its piece
     Event<const PiecePtr&> PayAsked;                                          // for what this one has to offer
+    Event<const PiecePtr&> FilmAsked;                                         // for the same
+    Event<const PiecePtr&> SellAsked;                                         // it has cost much: is he sure?
     Event<const ObjectiveDefinition&, const ObjectiveView&> ObjectiveServed;  // its rewards are there
     Event<> LostFocus;
 
@@ -83,12 +90,15 @@ public:
     void ArrangeObjectives();
     void ShowMessage(const std::string& text, Vec3 from);          // rises from there
     void ShowLesson(const std::string& text, Vec3 from, Vec3 to);  // a tap, where both are one place
+    void RestButtons(bool rest);
     void HideLesson();
     void GiveBought(const PiecePtr& piece);  // it has been paid
 
     HANDLER void ServeClicked(ui::UIEvent event);
     HANDLER void SellClicked();
     HANDLER void PayClicked();
+    HANDLER void FilmClicked();
+    void Sell();
     HANDLER void InfoClicked() {
         if (!info->PieceId().empty()) ChainAsked.Raise(info->PieceId());
     }
@@ -113,13 +123,14 @@ private:
     float untilRefresh = 0;
 };
 
-// All pieces of a chain, those that the player has met in colour, and where they come from.
+// All pieces of a chain, those that the player has met in colour, who makes them, and what he has to be given for it.
 class COMPONENT() MergeSetView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> name;
     FIELD() Handle<Object> slots;  // copies of its first child
     FIELD() Handle<Object> sources;
     FIELD() Handle<Object> sourcesTitle;
+    FIELD() Handle<ui::UILabel> sourceText;
     void Show(const MergeGame& game, const std::string& piece);
 };
 

@@ -4,6 +4,12 @@
 
 namespace mergeboard {
 
+std::string ClockText(float seconds) {
+    const int left = static_cast<int>(std::ceil(seconds));
+    return left >= 3600 ? fmt::format("{}:{:02}:{:02}", left / 3600, left / 60 % 60, left % 60)
+                        : fmt::format("{}:{:02}", left / 60, left % 60);
+}
+
 std::string PieceName(const PieceDefinition& piece) { return L::Get(piece.Name); }
 
 static std::string With(const std::string& text, const std::string& name) {
@@ -13,6 +19,18 @@ static std::string With(const std::string& text, const std::string& name) {
 // What it gives most often.
 static const PieceDefinition& TopSpawn(const PieceSet& pieces, const PieceDefinition& spawner) {
     return pieces.Get(std::ranges::max_element(spawner.Spawns, {}, &SpawnChance::Chance)->Piece);
+}
+
+// "2 Sprout, 1 Strawberry"
+static std::string MissingFood(const PieceSet& pieces, const Piece& consumer) {
+    std::string missing;
+    for (auto& food : consumer.Definition->Eats) {
+        const auto eaten = std::ranges::count(consumer.Consumer()->ConsumedPiecesIds, food.Piece);
+        if (eaten >= food.Amount) continue;
+        missing +=
+            fmt::format("{}{} {}", missing.empty() ? "" : ", ", food.Amount - eaten, PieceName(pieces.Get(food.Piece)));
+    }
+    return missing;
 }
 
 std::string DescribePiece(const PieceSet& pieces, const PieceDefinition& piece) {
@@ -32,9 +50,11 @@ std::string DescribePiece(const MergeGame& game, const Piece& piece) {
                                : With(L::Get("Tap it: {0}!"), PieceName(game.Pieces().Get(waiting.back())));
     }
     if (piece.Spawner && game.IsWaiting(piece)) return L::Get("Needs a little rest.");
-    if (piece.Consumer() && game.CanSpawn(piece))
-        return With(L::Get("Tap it: {0}!"), PieceName(TopSpawn(game.Pieces(), *piece.Definition)));
-    return DescribePiece(game.Pieces(), *piece.Definition);
+    if (!piece.Spawner) return DescribePiece(game.Pieces(), *piece.Definition);
+    if (!game.CanSpawn(piece)) return With(L::Get("Still wants: {0}"), MissingFood(game.Pieces(), piece));
+    const int left = piece.Definition->MaxSpawns - piece.Spawner->SpawnCount;
+    return fmt::format("{} ({})", With(L::Get("Tap it: {0}!"), PieceName(TopSpawn(game.Pieces(), *piece.Definition))),
+                       With(L::Get("{0} left"), std::to_string(left)));
 }
 
 }  // namespace mergeboard

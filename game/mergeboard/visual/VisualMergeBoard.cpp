@@ -483,7 +483,7 @@ void VisualMergeBoard::Update() {
 }
 
 void VisualMergeBoard::UpdateHint(float dt) {
-    idle = held || Locks > 0 ? 0 : idle + dt;
+    idle = held || Locks > 0 || HintsRest ? 0 : idle + dt;
     const bool isShown = !hinted.empty() || isSuggesting;
     if (idle <= (isShown ? 10 : 5)) return;
     if (isShown) {

@@ -18,6 +18,7 @@
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
+#include "game/views/Progress.h"
 
 namespace mergeboard {
 
@@ -39,6 +40,7 @@ public:
     FIELD() Handle<ui::UILabel> number;  // how long it rests, or how much is in it
     FIELD() Handle<ui::UISprite> wish;   // what a hungry one would like to eat
     FIELD() Handle<ui::UISprite> wishIcon;
+    FIELD() Handle<views::AnimatedProgressBar> fed;  // how much he has had of it
 
     PiecePtr Piece;
 
@@ -76,7 +78,8 @@ public:
     Event<const PiecePtr&> SpawnerSuggested;  // nothing can be merged, but this tapped; none: no longer
     bool IsDragging() const { return held && isDrag; }
     void InterruptDrag();
-    int Locks = 0;  // while there are any, the board takes no fingers
+    int Locks = 0;           // while there are any, the board takes no fingers
+    bool HintsRest = false;  // somebody explains something
 
     VisualMergePiece* Find(const PiecePtr& piece) const;
     VisualMergePiece* FindAt(Coord at) const { return Find(game->GetBoard().Get(at)); }

@@ -1,13 +1,9 @@
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
+#include "game/mergeboard/visual/PieceTexts.h"
 #include "game/mergeboard/visual/VisualMergeBoard.h"
 
 namespace mergeboard {
-
-static std::string ClockText(float seconds) {
-    const int left = static_cast<int>(std::ceil(seconds));
-    return left >= 3600 ? fmt::format("{}:{:02}:{:02}", left / 3600, left / 60 % 60, left % 60)
-                        : fmt::format("{}:{:02}", left / 60, left % 60);
-}
 
 void VisualMergePiece::Show(const MergeGame& game, const PiecePtr& piece) {
     Piece = piece;
@@ -16,6 +12,7 @@ void VisualMergePiece::Show(const MergeGame& game, const PiecePtr& piece) {
     if (piece->Is(PieceRole::Bubble)) icon->SetSize({112, 112});
     glow->GetObject().SetActive(false);
     wish->GetObject().SetActive(false);
+    fed->GetObject().SetActive(false);
     Refresh(game);
 }
 
@@ -43,9 +40,12 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
             const bool isHungry = !consumer->WasMaxLevelReached && !missing.empty() && !board.IsCovered(Piece->At);
             if (isHungry) wishIcon->SetSprite(missing);
             wish->GetObject().SetActive(isHungry && std::fmod(engine::Clock::Time(), 14) < 6);
+            fed->GetObject().SetActive(isHungry);
+            fed->SetFillAmount(static_cast<float>(consumer->ConsumedPiecesIds.size()) /
+                               static_cast<float>(std::max(definition.GetTotalPieceCount(), 1)));
         }
-    } else if (Piece->Bubble && !Piece->Bubble->ShouldWaitUntilBought) {
-        text = ClockText(game.GetRemainingWaitTime(*Piece));
+    } else if (Piece->Bubble) {
+        text = Piece->Bubble->ShouldWaitUntilBought ? L::Get("Free!") : ClockText(game.GetRemainingWaitTime(*Piece));
     }
     const bool isCovered = Piece->IsMain() && board.IsCovered(Piece->At);
     glow->GetObject().SetActive(spawns && !isCovered);

@@ -15,18 +15,18 @@ PhotoAlbum::PhotoAlbum(persistence::UserSettings& settings, economy::InventorySe
 
 // ---- Steps ----
 
-static std::string KeyOf(int step, const PhotoAlbum::Stage& stage) {
-    return fmt::format("{}_{}", step, stage.GivesPhoto() ? stage.Photo.Id : stage.Gift.ItemId);
+static std::string KeyOf(const PhotoAlbum::Stage& stage) {
+    return fmt::format("{}_{}", stage.Order, stage.GivesPhoto() ? stage.Photo.Id : stage.Gift.ItemId);
 }
 
 PhotoAlbum::Stage PhotoAlbum::StageAt(const AlbumOfFair& now, int step) const {
     const auto& planned = now.plan->StageConfigs;
     const PhotoAlbumStageRewardData* reward =
         step < static_cast<int>(planned.size()) ? &planned[static_cast<size_t>(step)].Reward : &now.plan->Then.Reward;
-    Stage stage;
+    Stage stage{.Order = step};
     if (!reward->PhotoRewardId.empty()) {
         stage.Photo = Find(now.plan->PhotoAlbumId, reward->PhotoRewardId);
-        const bool isOfThisFair = std::ranges::count(now.data.ClaimedRewards, KeyOf(step, stage)) > 0;
+        const bool isOfThisFair = std::ranges::count(now.data.ClaimedRewards, KeyOf(stage)) > 0;
         if (stage.GivesPhoto() && (isOfThisFair || !Has(stage.Photo))) return stage;
         stage.Photo = {};
         reward = &now.plan->KnownPhoto;
@@ -42,7 +42,7 @@ RewardTrack PhotoAlbum::Track(const AlbumOfFair& now) const {
     for (int i = 1; more > 0 && !steps.empty() && i <= most && steps.back() <= now.film; ++i)
         steps.push_back(last + i * more);
     return {std::move(steps), now.film,
-            TakenKeys(now.data.ClaimedRewards, [this, now](int step) { return KeyOf(step, StageAt(now, step)); })};
+            TakenKeys(now.data.ClaimedRewards, [this, now](int step) { return KeyOf(StageAt(now, step)); })};
 }
 
 bool PhotoAlbum::IsOn() const {
@@ -111,7 +111,11 @@ void PhotoAlbum::CollectPhotos() {
 void PhotoAlbum::CollectPhotos(const AlbumOfFair& now) {
     RewardTrack track = Track(now);
     for (int step : track.Waiting())
-        if (const Stage stage = StageAt(now, step); stage.GivesPhoto() && track.Take(step)) Add(stage.Photo);
+        if (Stage stage = StageAt(now, step); stage.GivesPhoto() && track.Take(step)) {
+            stage.Film = track.PointsAt(step);
+            Add(stage.Photo);
+            RewardClaimed.Raise(stage);
+        }
     CompleteGroups(now.plan->PhotoAlbumId);
 }
 
@@ -120,10 +124,13 @@ std::optional<ItemAmount> PhotoAlbum::Claim(int step) {
     return now ? Claim(*now, step) : std::nullopt;
 }
 std::optional<ItemAmount> PhotoAlbum::Claim(const AlbumOfFair& now, int step) {
-    const ItemAmount gift = StageAt(now, step).Gift;
-    if (!inventory.DoesItemExist(gift.ItemId) || !Track(now).Take(step)) return std::nullopt;
+    Stage stage = StageAt(now, step);
+    RewardTrack track = Track(now);
+    if (!inventory.DoesItemExist(stage.Gift.ItemId) || !track.Take(step)) return std::nullopt;
+    stage.Film = track.PointsAt(step);
     state.Save();
-    return gift;
+    RewardClaimed.Raise(stage);
+    return stage.Gift;
 }
 
 std::vector<ItemAmount> PhotoAlbum::ClaimAll(const AlbumOfFair& ending) {

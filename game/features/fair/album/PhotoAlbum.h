@@ -34,7 +34,7 @@ struct PhotoAlbumMetaData {
     KEY("photoAlbumId") std::string PhotoAlbumId;
     KEY("stagesConfig") std::vector<PhotoAlbumStageConfig> StageConfigs;  // their film never falls
     KEY("then") PhotoAlbumStageConfig Then;  // again and again after the last; no film: nothing
-    KEY("knownPhoto") PhotoAlbumStageRewardData KnownPhoto{{}, economy::InventoryItem::Coin, 50};
+    KEY("knownPhoto") PhotoAlbumStageRewardData KnownPhoto{{}, economy::InventoryItem::Coin, 20};
 };
 
 // ---- What the player has reached at this fair ----
@@ -96,15 +96,17 @@ public:
     using Fair = std::function<std::optional<AlbumOfFair>()>;  // none while there is none
     PhotoAlbum(persistence::UserSettings& settings, economy::InventoryService& inventory, Fair fair);
 
-    Event<const AlbumPhoto&> PhotoClaimed;  // also a group photo, after its last one
-
     struct Stage {
+        int Order = 0;  // from 0
         int Film = 0;
         AlbumPhoto Photo;  // or else, with an empty id
         ItemAmount Gift;
         bool IsReached = false, IsClaimed = false;
         bool GivesPhoto() const { return !Photo.Id.empty(); }
     };
+    Event<const AlbumPhoto&> PhotoClaimed;  // also a group photo, after its last one
+    Event<const Stage&> RewardClaimed;
+
     bool IsOn() const;                  // there is a fair, and it has an album
     std::vector<Stage> Stages() const;  // of those that come again and again, up to the next
     int Film() const;

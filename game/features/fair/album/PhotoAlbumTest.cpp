@@ -53,7 +53,7 @@ TEST_F(PhotoAlbumTest, TheNextFairPaysCoinsForPhotosThatHeHas) {
     film = 40;
     album.CollectPhotos();
     data = {};
-    EXPECT_EQ(Claimed(album.ClaimAll({plan, film, data})), "170 Coin,");
+    EXPECT_EQ(Claimed(album.ClaimAll({plan, film, data})), "80 Coin,");
     EXPECT_EQ(Claimed(album.ClaimAll({plan, film, data})), "");
 }
 

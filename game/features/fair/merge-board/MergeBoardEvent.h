@@ -7,6 +7,7 @@
 //
 // Its energy comes back by itself, with every level that is won, and for coins.
 
+#include "game/feature/FilmButton.h"
 #include "game/feature/GiftsAtMap.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
@@ -72,6 +73,7 @@ struct MergeBoardEvent : composition::SystemComposer {
         GameItemsDistributor& items;
         RewardGiver& rewards;
         GiftsAtMap& gifts;
+        Films& films;
         content::DownloadRequestFactory& bundles;
         analytics::IAnalytics& analytics;
         home::HomeStory& story;
@@ -98,7 +100,7 @@ struct MergeBoardEvent : composition::SystemComposer {
     album::PhotoAlbumFlow albumFlow{{album, albumAssets, needs.inventory, needs.rewards, needs.views}};
     MergeShop shop{needs.settings, needs.items, fair, config};
 
-    MergeStatistics statistics{needs.settings, needs.analytics, fair, needs.inventory, needs.life};
+    MergeStatistics statistics{needs.settings, needs.analytics, fair, album, needs.inventory, needs.life};
 
     CanBreakPopUp popUp{needs.placements, "MergeBoard",
                         [this](auto& views, bool& breakFlow) { return AtMap(views, breakFlow); }};

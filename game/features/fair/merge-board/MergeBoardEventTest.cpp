@@ -48,6 +48,12 @@ protected:
         game.Await<MergeBoardStartView>().Confirmed.Raise();
         return game.Await<MergeGameView>();
     }
+    MergeGameView& JoinAsOldHand() {  // who needs no lessons
+        auto& view = Join();
+        view.Game()->BasicData().TutorialsData.PlayedSequences = {"merge", "serve", "spawn", "web", "bubble",
+                                                                  "chest", "rest",  "sheep", "shop"};
+        return view;
+    }
     void SkipStory() { game.Play("until DialogView\ntap skip\ngone DialogView"); }
     MergeGameView& ComeBack() {
         game.ShowMap();
@@ -333,8 +339,40 @@ TEST_F(MergeBoardEventTest, EachVisitIsToldOnce) {
     }
 }
 
-TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
+TEST_F(MergeBoardEventTest, ALessonWaitsForOneThingAndIsGivenOnce) {
     auto& view = Join();
+    game.Seconds(1.5f);
+    EXPECT_TRUE(view.lesson->IsActive());
+    EXPECT_FALSE(view.resting[0]->IsEnabled());
+    const auto hint = view.Game()->FindHint();
+    view.Game()->HandleInput({hint->OnePiece->At, hint->OtherPiece->At, true});
+    game.Play("wait 1\ntap first/card/serve\nwait 4");
+    EXPECT_EQ(view.Game()->BasicData().TutorialsData.PlayedSequences, (std::vector<std::string>{"merge", "serve"}));
+    const Coord shed = view.Game()->FindSpawner()->At;
+    for (int i = 0; i < 2; ++i) view.Game()->HandleInput({shed, shed});
+    game.Frames(2);
+    EXPECT_TRUE(view.resting[0]->IsEnabled());
+}
+
+TEST_F(MergeBoardEventTest, TheAlbumShowsWhatIsNewAndHandsOutItsGifts) {
+    auto& view = JoinAsOldHand();
+    feature->energy.AddExtraEnergy(100);
+    while (feature->album.Film() < 10) PlayStep(*view.Game());
+    const album::AlbumPhoto photo{"GardenFair", "TeaForAll", "TeaTime"};
+    game.Play("wait 1\ntap album\nuntil PhotoAlbumView\nwait 1");
+    EXPECT_TRUE(feature->album.IsNew(photo)) << "who leaves now sees it the next time";
+    game.Play("until infoOverlay\ntap infoOverlay/shade\nwait 1");
+    EXPECT_FALSE(feature->album.IsNew(photo));
+    const int coins = Inventory().Coins();
+    game.Play("tap StageDisplay(Clone)/claim\nwait 1");
+    EXPECT_EQ(Inventory().Coins(), coins + 7);
+    game.Play(
+        "tap PhotoAlbumView(Clone)/book/rewards/play\ngone PhotoAlbumView\ntap album\nuntil PhotoAlbumView\nwait 2");
+    EXPECT_FALSE(game.View<album::PhotoAlbumView>()->infoOverlay->IsActive());
+}
+
+TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
+    auto& view = JoinAsOldHand();
     MergeGame& board = *view.Game();
     for (int i = 0; i < 200 && (board.IsAnyMergeAvailable() || !board.FindSpawner()); ++i) PlayStep(board);
     PiecePtr suggested;
@@ -348,9 +386,8 @@ TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
 }
 
 TEST_F(MergeBoardEventTest, EachPersonHasAButtonOfHisOwn) {
-    auto& view = Join();
+    auto& view = JoinAsOldHand();
     MergeGame& board = *view.Game();
-    board.BasicData().TutorialsData.PlayedSequences = {"merge", "serve", "spawn", "web", "shop"};
     feature->energy.AddExtraEnergy(1000);
     for (int i = 0; i < 1000 && board.GetObjectives().Current().size() < 2; ++i) PlayStep(board);
     view.ArrangeObjectives();
@@ -372,9 +409,8 @@ TEST_F(MergeBoardEventTest, EachPersonHasAButtonOfHisOwn) {
 
 // Two fingers that press, wander off the screen, are taken away and hit what still flies.
 TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
-    auto& view = Join();
+    auto& view = JoinAsOldHand();
     MergeGame& board = *view.Game();
-    board.BasicData().TutorialsData.PlayedSequences = {"merge", "serve", "spawn", "web", "shop"};
     for (int i = 0; i < 60; ++i) PlayStep(board);
     feature->energy.AddExtraEnergy(2000);
     BoardRandom random(5);
@@ -418,7 +454,7 @@ TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
 }
 
 TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
-    Join();
+    JoinAsOldHand();
     Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
     auto buy = [&] {
         game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/row/buy\ngone MergeEnergyShopView");

@@ -12,6 +12,7 @@ static std::vector<std::string> Added(std::vector<std::string> all, const std::v
 void MergeBoardInstanceCustomData::MergeFromOther(const MergeBoardInstanceCustomData& newest,
                                                   const MergeBoardInstanceCustomData* last) {
     ShopProgress = std::max(ShopProgress, newest.ShopProgress);
+    FilmsForEnergyWatched = std::max(FilmsForEnergyWatched, newest.FilmsForEnergyWatched);
     LastShopProgressDate = std::max(LastShopProgressDate, newest.LastShopProgressDate);
     WasFreeBubbleGranted |= newest.WasFreeBubbleGranted;
     WaitsForGreeting &= newest.WaitsForGreeting;
@@ -42,6 +43,10 @@ EnergyTracker::EnergyTracker(InventoryService& inventory, RegenerationItemServic
 
 int EnergyTracker::GetTimeLeftToRegeneration() const {
     return regenerates ? regeneration.GetTimeLeft(InventoryItem::MergeBoardEnergy) : 0;
+}
+int EnergyTracker::GetTimeLeftUntilFull() const {
+    const int next = GetTimeLeftToRegeneration();
+    return next > 0 ? next + std::max(MaxEnergy() - CurrentEnergy() - 1, 0) * config->EnergyRegenerationTime : 0;
 }
 void EnergyTracker::AddEnergy(int amount) {
     AddExtraEnergy(std::min(amount, std::max(MaxEnergy() - CurrentEnergy(), 0)));

@@ -57,6 +57,17 @@ struct MergeShopConfig {
     KEY("ManualRefreshMinimumSecondsForNextAutoRefresh") int ManualRefreshMinimumSecondsForNextAutoRefresh = 0;
 };
 
+struct EnergyPerAdsWatchedMapping {
+    KEY("adsWatched") int AdsWatched = 0;  // today, for energy
+    KEY("energy") int Energy = 0;          // that the next one brings
+};
+struct AdsData {  // how often each is offered, and how far apart, stands in AdConfig.json
+    KEY("IsEnabled") bool IsEnabled = false;
+    KEY("EnergyPerAdsWatchedMappings") std::vector<EnergyPerAdsWatchedMapping> EnergyPerAdsWatchedMappings;
+    KEY("SpawnerMaximumSecondsForAd") float SpawnerMaximumSecondsForAd = 0;  // of the rest that is left
+    KEY("BubbleMaximumCoinPriceForAd") float BubbleMaximumCoinPriceForAd = 0;
+};
+
 struct CONFIG("MergeBoardConfig") MergeBoardConfig {
     KEY("Enabled") bool Enabled = false;
     KEY("LevelRequiredToUnlock") int LevelRequired = 0;  // as the player counts
@@ -71,6 +82,7 @@ struct CONFIG("MergeBoardConfig") MergeBoardConfig {
     KEY("PhotoCurrencyConversionRate") float PhotoCurrencyConversionRate = 0;  // the same for film
     KEY("MergeBubbledPiecesTutorialRequirementList") std::vector<std::string> MergeBubbledPiecesTutorialRequirementList;
     KEY("MergeShopConfig") MergeShopConfig MergeShopConfig;
+    KEY("AdsData") AdsData AdsData;
 };
 
 struct SCHEDULED("merge-board") MergeBoardMetaData : FeatureMetaData {
@@ -82,6 +94,7 @@ struct SCHEDULED("merge-board") MergeBoardMetaData : FeatureMetaData {
 struct MergeBoardInstanceCustomData : FeatureInstanceCustomData {
     KEY("sp") int ShopProgress = 0;  // purchases of energy today, from 1
     KEY("spd") engine::DateTime LastShopProgressDate;
+    KEY("few") int FilmsForEnergyWatched = 0;  // today
     KEY("wfbg") bool WasFreeBubbleGranted = false;
     KEY("fcga") int FreeCooldownGrantedAmount = 0;
     KEY("fwuga") int FreeWindUpsGrantedAmount = 0;
@@ -102,6 +115,7 @@ public:
     int CurrentEnergy() const { return inventory.GetAmount(InventoryItem::MergeBoardEnergy); }
     int MaxEnergy() const { return config->MaxEnergy; }
     int GetTimeLeftToRegeneration() const;  // seconds; 0 if none is coming
+    int GetTimeLeftUntilFull() const;       // the same
     void AddEnergy(int amount);             // never beyond the maximum
     void AddExtraEnergy(int amount) { inventory.Add(InventoryItem::MergeBoardEnergy, amount, tag); }
     void UseEnergy(int amount) { inventory.Consume(InventoryItem::MergeBoardEnergy, amount, tag); }

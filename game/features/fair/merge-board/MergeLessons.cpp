@@ -13,6 +13,7 @@ public:
     Lesson(Handle<MergeGameView> view, std::string id) : view(view), id(std::move(id)) {}
     ~Lesson() {
         if (!view || !view->Game()) return;
+        view->RestButtons(false);
         view->Game()->RestrictTo(std::nullopt);
         view->Game()->RestrictDragging(std::nullopt);
         view->HideLesson();
@@ -49,6 +50,7 @@ Routine<> TeachMerging(Handle<MergeGameView> view) {
     const Coord from = hint->OnePiece->At, to = hint->OtherPiece->At;
     view->Game()->RestrictTo(Type::Merge);
     view->Game()->RestrictDragging(std::vector{from, to});
+    view->RestButtons(true);
     view->ShowLesson(L::Get("Drag the seeds together!"), view->board->WorldPosition(from),
                      view->board->WorldPosition(to));
     bool isMerged = false;
@@ -66,6 +68,7 @@ Routine<> TeachServing(Handle<MergeGameView> view) {
         if (slot->Objective && objectives.CanBeCompleted(*slot->Objective)) ready = slot.Get();
     if (!ready) co_return;
     view->Game()->RestrictDragging(std::vector<Coord>{});
+    view->RestButtons(true);
     const Vec3 button = ready->serve->transform.Position();
     view->ShowLesson(L::Get("That's what he wants. Give it to him!"), button, button);
     const int before = objectives.CompletedCount();
@@ -83,6 +86,7 @@ Routine<> TeachSpawning(Handle<MergeGameView> view) {
         FindPiece(game, [&](auto& piece) { return piece.Spawner && game.CanMove(piece) && game.CanSpawn(piece); });
     if (!shed || game.World().CurrentEnergy() < 3) co_return;
     game.RestrictDragging(std::vector{shed->At});
+    view->RestButtons(true);
     game.Select(shed);  // or the first tap would do no more than that
     const Vec3 place = view->board->WorldPosition(shed->At);
     view->ShowLesson(L::Get("More comes out of the shed. Tap it!"), place, place);
@@ -92,53 +96,99 @@ Routine<> TeachSpawning(Handle<MergeGameView> view) {
     lesson.Done();
 }
 
-// Once something lies free whose twin is under a web.
-Routine<> TeachFreeing(Handle<MergeGameView> view) {
-    Lesson lesson(view, "web");
-    while (IsOpen(view) && lesson.IsDue() && view->Game()->GetObjectives().CompletedCount() < 5) {
-        co_await Wait{0.5f};
-        if (!IsOpen(view)) co_return;
-        MergeGame& game = *view->Game();
-        PiecePtr held;
-        const PiecePtr hidden = FindPiece(game, [&](auto& piece) {
-            if (!game.GetBoard().Get(piece.At, Layer::Top) || !game.IsAvailableForMerge(piece)) return false;
-            held = FindPiece(game, [&](auto& twin) { return twin.Id() == piece.Id() && game.CanMove(twin); });
-            return held != nullptr;
-        });
-        if (!hidden || view->board->Locks > 0 || view->board->IsDragging()) continue;
-        view->ShowLesson(L::Get("Merge it out of the web!"), view->board->WorldPosition(held->At),
-                         view->board->WorldPosition(hidden->At));
-        bool hasActed = false;  // whatever it was: who wants to go on may
-        On acted{game.HandledInput, [&](auto& result) { hasActed |= result.Type != Type::Select; }};
-        while (IsOpen(view) && !hasActed) co_await Frame{};
-        lesson.Done();
-    }
+// ---- At the moment of need ----
+
+struct Pointed {
+    Vec3 from, to;  // a tap, where both are one place
+};
+struct Need {
+    const char* id;
+    std::string text;
+    std::function<std::optional<Pointed>(MergeGameView&)> due;
+};
+
+std::optional<Pointed> At(MergeGameView& view, const PiecePtr& piece) {
+    if (!piece) return std::nullopt;
+    const Vec3 place = view.board->WorldPosition(piece->At);
+    return Pointed{place, place};
 }
 
-Routine<> TeachShop(Handle<MergeGameView> view, std::function<void()> allowFreebies) {
-    Lesson lesson(view, "shop");
-    while (IsOpen(view) && lesson.IsDue() &&
-           (view->Game()->GetObjectives().CompletedCount() < 5 || view->board->Locks > 0 || view->board->IsDragging()))
-        co_await Frame{};
-    if (!IsOpen(view) || !lesson.IsDue()) co_return;
-    allowFreebies();
-    const Vec3 button = view->shopButton->transform.Position();
-    view->ShowLesson(L::Get("The stall has something for you!"), button, button);
-    bool isOpened = false;
-    On opened{view->ShopClicked, [&] { isOpened = true; }};
-    On other{view->Game()->HandledInput, [&] { isOpened = true; }};  // who wants to go on may
-    while (IsOpen(view) && !isOpened) co_await Frame{};
-    lesson.Done();
+// Something lies free whose twin is under a web.
+std::optional<Pointed> FindTwins(MergeGameView& view) {
+    MergeGame& game = *view.Game();
+    PiecePtr held;
+    const PiecePtr hidden = FindPiece(game, [&](auto& piece) {
+        if (!game.GetBoard().Get(piece.At, Layer::Top) || !game.IsAvailableForMerge(piece)) return false;
+        held = FindPiece(game, [&](auto& twin) { return twin.Id() == piece.Id() && game.CanMove(twin); });
+        return held != nullptr;
+    });
+    if (!hidden) return std::nullopt;
+    return Pointed{view.board->WorldPosition(held->At), view.board->WorldPosition(hidden->At)};
+}
+
+std::vector<Need> Needs(std::function<void()> allowFreebies) {
+    return {{"web", L::Get("Put them together, and the web is gone!"), FindTwins},
+            {"bubble", L::Get("A bonus! Tap the bubble, it's yours."),
+             [](auto& view) {
+                 return At(view, FindPiece(*view.Game(), [&](auto& piece) {
+                               const auto bubble = view.Game()->BubbleOver(piece);
+                               return bubble && bubble->Bubble->ShouldWaitUntilBought;
+                           }));
+             }},
+            {"chest", L::Get("A gift waits in the chest. Tap it!"),
+             [](auto& view) {
+                 return At(view, FindPiece(*view.Game(), [&](auto& piece) {
+                               return piece.Is(PieceRole::RewardBox) && view.Game()->CanSpawn(piece);
+                           }));
+             }},
+            {"rest", L::Get("It needs a rest. Look what the others have!"),
+             [](auto& view) {
+                 return At(view, FindPiece(*view.Game(), [&](auto& piece) {
+                               return piece.Spawner && !piece.Consumer() && view.Game()->IsWaiting(piece);
+                           }));
+             }},
+            {"sheep", L::Get("The sheep is hungry. It thanks you with wool!"),
+             [](auto& view) {
+                 return At(view, FindPiece(*view.Game(), [&](auto& piece) {
+                               return piece.Consumer() && view.Game()->CanMove(piece) && !view.Game()->CanSpawn(piece);
+                           }));
+             }},
+            {"shop", L::Get("The stall has something for you!"), [allowFreebies](auto& view) -> std::optional<Pointed> {
+                 if (view.Game()->GetObjectives().CompletedCount() < 5) return std::nullopt;
+                 allowFreebies();
+                 const Vec3 button = view.shopButton->transform.Position();
+                 return Pointed{button, button};
+             }}};
+}
+
+// One after the other, each once, and only while he looks at a quiet board. Whatever he does then: who wants to go on may.
+Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs) {
+    while (IsOpen(view) && !needs.empty()) {
+        co_await Wait{1};
+        if (!IsOpen(view) || view->board->Locks > 0 || view->board->IsDragging()) continue;
+        std::erase_if(needs, [&](auto& need) { return !Lesson(view, need.id).IsDue(); });
+        for (auto& need : needs) {
+            const auto pointed = need.due(*view);
+            if (!pointed) continue;
+            Lesson lesson(view, need.id);
+            view->ShowLesson(need.text, pointed->from, pointed->to);
+            bool hasActed = false;
+            On acted{view->Game()->HandledInput, [&](auto& result) { hasActed |= result.Type != Type::Select; }};
+            On opened{view->ShopClicked, [&] { hasActed = true; }};
+            while (IsOpen(view) && !hasActed) co_await Frame{};
+            lesson.Done();
+            break;
+        }
+    }
 }
 
 }  // namespace
 
-Routine<> TeachFirstSteps(Handle<MergeGameView> view, std::function<void()> allowFreebies) {
+Routine<> TeachFirstSteps(Handle<mergeboard::MergeGameView> view, std::function<void()> allowFreebies) {
     co_await TeachMerging(view);
     co_await TeachServing(view);
     co_await TeachSpawning(view);
-    co_await TeachFreeing(view);
-    co_await TeachShop(view, allowFreebies);
+    co_await TeachWhatIsNeeded(view, Needs(allowFreebies));
 }
 
 }  // namespace features::merge_board

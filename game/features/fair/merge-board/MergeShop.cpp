@@ -149,6 +149,7 @@ int MergeEnergyShopProgress::GetProgress() const {
     if (data->LastShopProgressDate.Date() != now.Date()) {
         data->LastShopProgressDate = now;
         data->ShopProgress = 1;
+        data->FilmsForEnergyWatched = 0;
         fair.Save();
     }
     return data->ShopProgress;
@@ -156,6 +157,20 @@ int MergeEnergyShopProgress::GetProgress() const {
 void MergeEnergyShopProgress::IncrementProgress() const {
     if (auto* data = fair.Data()) {
         ++data->ShopProgress;
+        fair.Save();
+    }
+}
+int MergeEnergyShopProgress::EnergyForFilm() const {
+    const auto& rows = config->AdsData.EnergyPerAdsWatchedMappings;
+    if (rows.empty() || !config->AdsData.IsEnabled || !fair.Data()) return 0;
+    GetProgress();  // it may be another day
+    const auto found =
+        std::ranges::find(rows, fair.Data()->FilmsForEnergyWatched, &EnergyPerAdsWatchedMapping::AdsWatched);
+    return found == rows.end() ? rows.back().Energy : found->Energy;
+}
+void MergeEnergyShopProgress::CountFilm() const {
+    if (auto* data = fair.Data()) {
+        ++data->FilmsForEnergyWatched;
         fair.Save();
     }
 }

@@ -78,7 +78,8 @@ public:
     FIELD() std::vector<Handle<Object>> baskets;
     FIELD() Handle<ui::UILabel> timer;
     FIELD() Handle<views::AnimatedButton> refresh;
-    Event<int> BuyClicked;  // the offer's place
+    FIELD() Handle<Object> film;  // for the same
+    Event<int> BuyClicked;        // the offer's place
     BUTTON(Refresh) Event<> RefreshClicked;
     HANDLER void Buy(ui::UIEvent event) { BuyClicked.Raise(event.id); }
     void Show(const MergeShop& shop, const mergeboard::PieceSet& pieces, InventoryService& inventory);
@@ -86,9 +87,10 @@ public:
     Vec3 ItemPosition(int place, size_t item) const;
 };
 
-// Energy for coins, or for playing.
+// Energy for coins, for a film, or for playing.
 class COMPONENT() MergeEnergyShopView : public views::UIView {
 public:
+    FIELD() Handle<views::AnimatedButton> film;
     FIELD() Handle<ui::UILabel> amountLabel;
     FIELD() Handle<views::AnimatedButton> buy;
     BUTTON(Purchase) Event<> OnPurchaseClicked;
@@ -101,6 +103,8 @@ public:
     MergeEnergyShopProgress(Fair& fair, ConfigGetter<MergeBoardConfig> config) : fair(fair), config(config) {}
     std::optional<OfferPerShopProgress> GetOffer() const;  // none if nothing is for sale
     void IncrementProgress() const;
+    int EnergyForFilm() const;
+    void CountFilm() const;
 
 private:
     int GetProgress() const;

@@ -8,14 +8,49 @@ namespace features::merge_board {
 using namespace mergeboard;
 
 MergeStatistics::MergeStatistics(persistence::UserSettings& settings, analytics::IAnalytics& analytics,
-                                 const Fair& fair, InventoryService& inventory,
+                                 const Fair& fair, album::PhotoAlbum& album, InventoryService& inventory,
                                  composition::ApplicationLifeCycleEvents& life)
-    : state(settings), analytics(analytics), fair(fair), inventory(inventory), boot(life.BootCompleted, [this] {
-          if (auto unfinished = std::exchange(state->Visit, std::nullopt); unfinished && !game) {
-              state.Save();
-              this->analytics.LogEvent(*unfinished);
-          }
+    : state(settings),
+      analytics(analytics),
+      fair(fair),
+      album(album),
+      inventory(inventory),
+      boot(life.BootCompleted,
+           [this] {
+               if (auto unfinished = std::exchange(state->Visit, std::nullopt); unfinished && !game) {
+                   state.Save();
+                   this->analytics.LogEvent(*unfinished);
+               }
+           }),
+      photo(album.PhotoClaimed,
+            [this](const album::AlbumPhoto& won) {
+                auto event = OfAlbum<PhotoAlbumPhotoReceivedEvent>();
+                event.AlbumId = won.PhotoAlbumId;
+                event.GroupId = won.GroupId;
+                if (!won.Id.empty()) event.PhotoId = won.Id;
+                this->analytics.LogEvent(event);
+            }),
+      claimed(album.RewardClaimed, [this](const album::PhotoAlbum::Stage& stage) {
+          auto event = OfStage<PhotoAlbumRewardClaimedEvent>(stage, this->album.Film());
+          event.RewardId = stage.GivesPhoto() ? stage.Photo.Id : stage.Gift.ItemId;
+          event.RewardAmount = stage.GivesPhoto() ? 1 : stage.Gift.Amount;
+          event.RewardType = stage.GivesPhoto() ? "Photo" : "Client";
+          this->analytics.LogEvent(event);
       }) {}
+
+template <class T> T MergeStatistics::OfAlbum() const {
+    T event;
+    static_cast<MergeBoardAnalyticsBaseEvent&>(event) = visit;
+    event.PhotoAlbumFeatureInstanceId = album.IsOn() ? fair.Id() : "NOT_ACTIVE";
+    return event;
+}
+template <class T> T MergeStatistics::OfStage(const album::PhotoAlbum::Stage& stage, int film) const {
+    T event = OfAlbum<T>();
+    event.StageOrder = stage.Order;
+    event.CamerasRequiredStage = stage.Film;
+    event.CurrentAmountCameras = film;
+    return event;
+}
 
 void MergeStatistics::Start(MergeGame& played) {
     End();
@@ -80,6 +115,11 @@ void MergeStatistics::Completed(const ObjectiveDefinition& objective) {
     }
     task.TaskProgression = game->GetObjectives().CompletedCount();
     analytics.LogEvent(task);
+
+    const int film = game->BasicData().PhotoAlbumCurrency, before = film - objective.PhotoAlbumReward;
+    for (auto& stage : album.Stages())
+        if (stage.Film > before && stage.Film <= film)
+            analytics.LogEvent(OfStage<PhotoAlbumStageUnlockedEvent>(stage, film));
 }
 
 }  // namespace features::merge_board

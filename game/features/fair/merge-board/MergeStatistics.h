@@ -1,6 +1,6 @@
 #pragma once
 
-// What is told about the garden fair: each visit, and each wish that was granted. A visit that the game did not survive is
+// What is told about the garden fair: each visit, each wish that was granted, and what that has brought into the album. A visit that the game did not survive is
 // told at the next start.
 
 #include "game/analytics/Events.h"
@@ -33,6 +33,22 @@ struct EVENT("mergeTaskCompleted", "MergeBoard") MergeTaskCompleted : MergeBoard
     std::string TokenType = "other";
     int TaskProgression = 0;
 };
+struct EVENT() PhotoAlbumAnalyticsBaseEvent : MergeBoardAnalyticsBaseEvent {
+    std::string PhotoAlbumFeatureInstanceId;
+};
+struct EVENT("photoAlbumPhotoReceived", "PhotoAlbum") PhotoAlbumPhotoReceivedEvent : PhotoAlbumAnalyticsBaseEvent {
+    std::string AlbumId, GroupId;
+    std::optional<std::string> PhotoId;  // none: the group photo
+};
+struct EVENT("photoAlbumStageUnlockedEvent", "PhotoAlbum") PhotoAlbumStageUnlockedEvent : PhotoAlbumAnalyticsBaseEvent {
+    int StageOrder = 0, CamerasRequiredStage = 0, CurrentAmountCameras = 0;  // film
+};
+struct EVENT("photoAlbumRewardClaimedEvent", "PhotoAlbum") PhotoAlbumRewardClaimedEvent : PhotoAlbumAnalyticsBaseEvent {
+    int StageOrder = 0, CamerasRequiredStage = 0, CurrentAmountCameras = 0;
+    std::string RewardId;
+    int RewardAmount = 1;
+    std::string RewardType;  // Photo or Client
+};
 struct RECORD("mergeBoardAnalyticsPersistableState") MergeBoardAnalyticsPersistableState {
     KEY("persistableMergeLevelEnded") std::optional<MergeLevelEnded> Visit;  // that has not been told yet
     // Each device tells of its own visits.
@@ -42,24 +58,28 @@ struct RECORD("mergeBoardAnalyticsPersistableState") MergeBoardAnalyticsPersista
 class MergeStatistics {
 public:
     MergeStatistics(persistence::UserSettings& settings, analytics::IAnalytics& analytics, const Fair& fair,
-                    InventoryService& inventory, composition::ApplicationLifeCycleEvents& life);
+                    album::PhotoAlbum& album, InventoryService& inventory,
+                    composition::ApplicationLifeCycleEvents& life);
 
     void Start(mergeboard::MergeGame& game);
     void End();
 
 private:
     void Completed(const mergeboard::ObjectiveDefinition& objective);
+    template <class T> T OfAlbum() const;
+    template <class T> T OfStage(const album::PhotoAlbum::Stage& stage, int film) const;
 
     const persistence::Saved<MergeBoardAnalyticsPersistableState> state;
     analytics::IAnalytics& analytics;
     const Fair& fair;
+    album::PhotoAlbum& album;
     InventoryService& inventory;
     mergeboard::MergeGame* game = nullptr;
     MergeLevelEnded visit;
     engine::DateTime start;
     int energy = 0;
     std::vector<On> subscriptions;
-    On boot;
+    On boot, photo, claimed;
 };
 
 }  // namespace features::merge_board

@@ -4,10 +4,16 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/Logging.h"
 #include "game/mergeboard/Headless.h"
+#include "game/mergeboard/visual/PieceTexts.h"
+#include "game/views/SharedViews.h"
 
 namespace features::merge_board {
 
 using namespace mergeboard;
+
+static void SetText(ui::UILabel& label, const std::string& text) {
+    if (label.text != text) label.SetText(text);
+}
 
 // The stay that the console plays on.
 static MergeVisit* openVisit = nullptr;
@@ -35,6 +41,7 @@ Routine<> MergeVisit::ScreenAcquired() {
     game->BubbleRequirements = event.config->MergeBubbledPiecesTutorialRequirementList;
     view = &engine::Create<MergeGameView>("MergeBoard/MergeGameView");
     event.needs.views.ShowView(*view);
+    view->info->MayHaveFilm = [this](const Piece& piece) { return MayHaveFilm(piece); };
     view->Initialize(*game);
     opener = view->GetObject().FindBelow<album::PhotoAlbumOpenerButton>(engine::Inactive::Include);
     opener->Initialize(event.album);
@@ -45,6 +52,8 @@ Routine<> MergeVisit::ScreenAcquired() {
     listen(view->LostFocus, [this] { game->SaveImmediately(); });
     listen(view->ChainAsked, [this](const std::string& piece) { Ask(ShowChain(piece)); });
     listen(view->PayAsked, [this](const PiecePtr& piece) { Ask(Pay(piece)); });
+    listen(view->FilmAsked, [this](const PiecePtr& piece) { Ask(WatchFilm(piece)); });
+    listen(view->SellAsked, [this](const PiecePtr& piece) { Ask(AskToSell(piece)); });
     listen(view->BuyEnergyClicked, [this] { Ask(ShowEnergyShop()); });
     listen(view->ShopClicked, [this] { Ask(ShowShop()); });
     listen(game->HandledInput, [this](const MergeInputResult& result) {
@@ -55,7 +64,7 @@ Routine<> MergeVisit::ScreenAcquired() {
     listen(view->ObjectiveServed, [this](const ObjectiveDefinition& objective, const ObjectiveView& from) {
         film.Start(ShowFilm(objective.PhotoAlbumReward, from.GetTransform().Position()));
         QuickRewardData show;
-        show.WorldPos = from.GetTransform().Position();
+        show.WorldPos = from.coins->GetTransform().Position();
         show.Layer = view->GetObject().layer;
         if (served) rewards.Start(event.needs.rewards.Show(std::exchange(served, nullptr), show));
     });
@@ -82,16 +91,22 @@ Routine<> MergeVisit::Play() {
     if (!view) co_return;
     co_await view->board->Reveal();
     if (view) lessons.Start(TeachFirstSteps(view, [this] { event.shop.AllowFreebies(); }));
-    const auto show = [](ui::UILabel& label, const std::string& text) {
-        if (label.text != text) label.SetText(text);
-    };
+    shownEnergy = CurrentEnergy();
     while (game && view && !view->IsClosing() && !wantsLevel && event.fair.SecondsLeft() > 0) {
-        const int left = event.energy.GetTimeLeftToRegeneration();
-        show(*view->energyTimer, left > 0 ? fmt::format("{}:{:02}", left / 60, left % 60) : "");
-        show(*view->timeLeft,
-             L::FormatSecondsAsColumnSeparated(event.fair.SecondsLeft(), L::Get("Ended"), UnifiedTimerFormatting));
+        ShowEnergy();
+        SetText(*view->timeLeft,
+                L::FormatSecondsAsColumnSeparated(event.fair.SecondsLeft(), L::Get("Ended"), UnifiedTimerFormatting));
         co_await Frame{};
     }
+}
+
+// "41 /50", and when it is full. One that has come back by itself is heard.
+void MergeVisit::ShowEnergy() {
+    const int energy = CurrentEnergy(), most = event.energy.MaxEnergy(), left = event.energy.GetTimeLeftUntilFull();
+    SetText(*view->mostEnergy, energy <= most ? fmt::format("/{}", most) : "");
+    SetText(*view->energyTimer, left > 0 ? fmt::format(fmt::runtime(L::Get("Full in {0}")), ClockText(left)) : "");
+    if (energy == shownEnergy + 1 && left > 0) audio::Sounds::Play("Clink");
+    shownEnergy = energy;
 }
 
 // ---- For developers ----
@@ -188,6 +203,40 @@ Routine<> MergeVisit::Pay(PiecePtr piece) {
     view->GiveBought(piece);
 }
 
+static const char* FilmPlaceOf(const MergeGame& game, const Piece& piece) {
+    return game.BubbleOver(piece) ? "MergeBubble" : "MergeSpawner";
+}
+
+bool MergeVisit::MayHaveFilm(const Piece& piece) const {
+    const auto& ads = event.config->AdsData;
+    const bool isBubble = game->BubbleOver(piece) != nullptr;
+    const bool isSmall = isBubble
+                             ? static_cast<float>(game->PriceOf(piece).value_or(0)) <= ads.BubbleMaximumCoinPriceForAd
+                             : piece.Spawner && game->IsWaiting(piece) &&
+                                   game->GetRemainingWaitTime(piece) <= ads.SpawnerMaximumSecondsForAd;
+    return ads.IsEnabled && isSmall && event.needs.films.MayOffer(FilmPlaceOf(*game, piece));
+}
+
+Routine<> MergeVisit::WatchFilm(PiecePtr piece) {
+    if (!MayHaveFilm(*piece)) co_return;
+    game->Pause(piece);
+    OnExit goesOn{[this, piece] {
+        if (game) game->Unpause(piece);
+    }};
+    co_await event.needs.films.Watch({FilmPlaceOf(*game, *piece), {}}, [this, piece](auto&) {
+        if (view && game) view->GiveBought(piece);
+    });
+}
+
+Routine<> MergeVisit::AskToSell(PiecePtr piece) {
+    views::BasicDialogViewController dialog(event.needs.views);
+    dialog.ShowView(PieceName(*piece->Definition), L::Get("Do you really want to sell it for one coin?"),
+                    L::Get("Keep"), L::Get("Sell"));
+    const auto answer = co_await dialog.WaitForResultAndClose();
+    if (answer == views::BasicDialogResult::SecondButtonClicked && view && game && game->SelectedPiece() == piece)
+        view->Sell();
+}
+
 // For what is no item: the caller gives it, in the same frame.
 Routine<PurchaseResult> MergeVisit::PayCoins(int price, const std::string& tag) {
     auto purchase = std::make_shared<CoinPurchase>();
@@ -238,6 +287,18 @@ Routine<> MergeVisit::ShowEnergyShop() {
         shop->buy->SetTitle("");
         shop->buy->SetPrice(offer->CurrencyPrice);
     }
+    const int forFilm = progress.EnergyForFilm();
+    shop->film->SetTitle(fmt::format("+{}", forFilm));
+    RewardGiver::Granted won;
+    FilmButton film(event.needs.films, shop->film->GetObject(),
+                    {.offer = {"MergeEnergy", {{InventoryItem::MergeBoardEnergy, forFilm}}},
+                     .isNeeded = [forFilm] { return forFilm > 0; },
+                     .earned =
+                         [&](auto& gifts) {
+                             won = event.needs.rewards.Grant(gifts, "MergeEnergyShopAds");
+                             progress.CountFilm();
+                         },
+                     .watched = [&] { return event.needs.rewards.Show(won, QuickRewardData{}); }});
     bool wantsEnergy = false;
     On buy{shop->OnPurchaseClicked, [&] { wantsEnergy = true; }};
     On play{shop->OnPlayClicked, [&] { wantsLevel = true; }};
@@ -268,6 +329,10 @@ Routine<> MergeVisit::ShowShop() {
         if (shop && game) shop->Show(event.shop, game->Pieces(), event.needs.inventory);
     };
     show();
+    FilmButton film(event.needs.films, *shop->film,
+                    {.offer = {"MergeShopPieceOffersRefresh", {}},
+                     .isNeeded = [this] { return event.config->AdsData.IsEnabled && event.shop.RefreshPrice(); },
+                     .earned = [this](auto&) { event.shop.ForceRegenerate(); }});
     std::optional<int> wanted;
     bool wantsOther = false;
     On buy{shop->BuyClicked, [&](int place) { wanted = place; }};

@@ -38,6 +38,10 @@ public:
 private:
     mergeboard::LevelData LoadBoard() const;
     Routine<> Pay(mergeboard::PiecePtr piece);
+    Routine<> WatchFilm(mergeboard::PiecePtr piece);
+    bool MayHaveFilm(const mergeboard::Piece& piece) const;
+    Routine<> AskToSell(mergeboard::PiecePtr piece);
+    void ShowEnergy();
     Routine<> ShowChain(std::string piece);
     Routine<> ShowEnergyShop();
     Routine<> ShowShop();
@@ -55,6 +59,7 @@ private:
     RewardGiver::Granted served;  // given, and not yet shown
     std::vector<std::string> noPieces;
     bool wantsLevel = false;
+    int shownEnergy = 0;
     std::vector<On> subscriptions;
     Fiber asked, rewards, film, lessons;
 };

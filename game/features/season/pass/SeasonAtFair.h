@@ -14,8 +14,8 @@ struct SeasonAtFair : composition::SystemComposer {
     } needs;
     composition::Step points{[this] {
         needs.fair.OrdersAlsoGive = [this](const mergeboard::ObjectiveDefinition& order) {
-            constexpr int coinsPerPoint = 5;
-            const int points = needs.season.IsOn() ? order.CurrencyReward / coinsPerPoint : 0;
+            constexpr int filmPerPoint = 6;  // which grows with what an order has cost
+            const int points = needs.season.IsOn() ? order.PhotoAlbumReward / filmPerPoint : 0;
             return points > 0 ? std::vector<ItemAmount>{{InventoryItem::SeasonPassPoints, points}}
                               : std::vector<ItemAmount>();
         };

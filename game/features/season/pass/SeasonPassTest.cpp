@@ -130,7 +130,7 @@ TEST_F(SeasonPassTest, AGiftAndTheNoteThatItWasTakenAreKeptTogetherOrNotAtAll) {
 TEST_F(SeasonPassTest, AnOrderAtTheFairBringsPointsWhileASeasonIsOn) {
     auto& fair = game.Get<SeasonAtFair>().needs.fair;
     for (int points : {4, 0}) {
-        const auto also = fair.OrdersAlsoGive({.CurrencyReward = 20});
+        const auto also = fair.OrdersAlsoGive({.PhotoAlbumReward = 24});
         ASSERT_EQ(also.size(), points > 0 ? 1u : 0u);
         for (auto& item : also) inventory->Add(item.ItemId, item.Amount, "MergeBoardObjective");
         EXPECT_EQ(season->Points(), points);
