@@ -1,3 +1,4 @@
+#include "engine/assets/Resources.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/contests/hard-levels/HardLevelsSystem.h"
 #include "game/features/contests/level-rush/LevelRushSystem.h"
@@ -95,6 +96,18 @@ TEST_F(HardLevelsTest, OnlyOneOfThisAndTheLevelRushIsOn) {
     rush.event.End();
     ASSERT_TRUE(feature->event.Begin());
     EXPECT_EQ(rush.event.missing(), "AvailableFeature");
+}
+
+// The schedule names the moves of very hard levels: whoever changes such a level finds out here.
+TEST(HardLevelsScheduleTest, LevelsAreHarderAndCanStillBeWon) {
+    const Json files = Json::Parse(*engine::Resources::ReadFile("Schedule/schedule", ".json"));
+    const auto meta = JsonSerializer::FromJson<HardLevelsMetaData>(files["HardLevels"]["meta"]);
+    for (int number = meta.RequiredLevel; number <= 100; ++number) {
+        const LevelProxy level("Main", number - 1);
+        const auto usual = static_cast<float>(level.LevelAsset().Moves);
+        const auto hard = static_cast<float>(meta.StartingMoves(level).value());
+        EXPECT_TRUE(hard < usual && hard > 0.66f * usual) << number << ": " << hard << " of " << usual;
+    }
 }
 
 }  // namespace

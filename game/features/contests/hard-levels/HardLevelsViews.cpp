@@ -1,5 +1,6 @@
 #include "game/features/contests/hard-levels/HardLevelsViews.h"
 
+#include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/UICamera.h"
 
@@ -87,13 +88,17 @@ Routine<> HardLevelsProgressDisplay::Drive() {
     const auto drive = road->GetTracks().Set(0, isLast ? "ChestOpen" : "Accelerate", false);
     if (!drive) co_return;
     drive->timeScale = faster;
+    audio::Sounds::Play(isLast ? "Chest" : "Squeak");
     if (!isLast) road->GetTracks().Add(0, "Idle", true);
     co_await Wait{untilItMoves};
     co_await FiberAnimation::Animate(move, engine::Curve::EaseInOut(), [self, before](float part) {
         if (self) self->PlaceAt(static_cast<float>(before) + part);
     });
     arrive();
-    co_await Wait{drive->Duration() / faster - untilItMoves - move};
+    if (self && !self->nextLevels.empty() && self->nextLevels.front() == self->levelsWon)
+        co_await self->rewardPivots.front()->presentSprite->Hop();
+    else
+        co_await Wait{drive->Duration() / faster - untilItMoves - move};
 }
 
 // ---- The chest ----

@@ -1,5 +1,7 @@
 #include "game/features/contests/level-rush/LevelRushSystem.h"
 
+#include "game/analytics/TooltipEvent.h"
+
 namespace features::level_rush {
 
 // ---- Beginning and end ----
@@ -53,7 +55,13 @@ void LevelRushSystem::Fill(Object& made, int levelsBefore) {
     const int next = std::min(now.CountReached(), static_cast<int>(rewards.size()) - 1);
     const LevelReward& present = rewards[static_cast<size_t>(next)];
     display.ShowPresent(next, present.LevelIndex, TooltipItems(needs.inventory, present.Items));
-    display.timer->Setup(static_cast<float>(event.SecondsLeft()), {.TimeFormatOptions = UnifiedTimerFormatting});
+    ShowTime(*display.timer);
+    tooltipShown = On(display.inPresent->Shown, [this, next, count = rewards.size()] {
+        needs.analytics.LogEvent(analytics::TooltipEvent{.FeatureInstanceID = event.Id(),
+                                                         .FeatureType = Type,
+                                                         .RewardID = next + 1,
+                                                         .RewardQuantity = static_cast<int>(count)});
+    });
     infoClicked = On(display.InfoClicked, [this] {
         if (info.IsTerminated()) info.Start(ShowInfo(needs.views));
     });
@@ -66,8 +74,13 @@ Routine<> LevelRushSystem::Grow(Object& made) {
 
 // ---- The map ----
 
-// Once for each player and phone.
+// Once for each player and phone. How a tower has ended is told each time.
 Routine<> LevelRushSystem::Introduce(PlacementViewMediator& views, bool& breakFlow) {
+    if (const int pots = std::exchange(potsAtEnd, 0)) {
+        auto& view = Create<LevelRushEndedView>("LevelRushVistel/LevelRushEndedView");
+        view.Initialize(pots);
+        co_await views.ShowViewAndWait(view);
+    }
     const auto hasSeen = needs.storage.Signed("LevelRush", "HasSeenInfoView");
     if (!event.IsOn() || !hasSeen->Load().empty()) co_return;
     breakFlow = true;
@@ -79,8 +92,13 @@ Routine<> LevelRushSystem::ShowInfo(views::IViewPresentation& views) {
     if (!event.IsOn()) co_return;
     auto& view = Create<LevelRushInfoView>("LevelRushVistel/LevelRushInfoView");
     view.Initialize(needs.inventory, RewardsOf(*event.Meta()), event.Data()->LatestRewardClaimed + 1);
-    view.timer->Setup(static_cast<float>(event.SecondsLeft()), {.TimeFormatOptions = UnifiedTimerFormatting});
+    ShowTime(*view.timer);
     co_await views.ShowViewAndWait(view);
+}
+
+void LevelRushSystem::ShowTime(views::TimerWithLabel& timer) const {
+    timer.Setup(static_cast<float>(event.SecondsLeft()),
+                {.TimesUpLocalizedString = L::Get("Time's Up!"), .TimeFormatOptions = UnifiedTimerFormatting});
 }
 
 }  // namespace features::level_rush

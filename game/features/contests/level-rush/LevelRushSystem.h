@@ -48,7 +48,9 @@ struct LevelRushSystem : composition::SystemComposer {
          .ended =
              [this](const LevelRushEvent::Ended& over) {
                  const auto rewards = RewardsOf(over.meta);
-                 presents.GiveRest(rewards, TrackOf(rewards, over.data.Progress, over.data.LatestRewardClaimed));
+                 const auto track = TrackOf(rewards, over.data.Progress, over.data.LatestRewardClaimed);
+                 presents.GiveRest(rewards, track);
+                 if (over.reason == EndReason::Time && !track.AreAllTaken()) potsAtEnd = over.data.Progress;
              },
          .remindAt = [this] { return config->FeatureNotificationSettings.GetNotificationTimes(); },
          .reminder = [](int secondsLeft, auto&) { return Reminder(secondsLeft); },
@@ -56,6 +58,7 @@ struct LevelRushSystem : composition::SystemComposer {
 
     LevelPresents presents{needs.rewards, needs.gifts, "LevelRushReward"};
     bool hasGrown = false;  // with the latest level
+    int potsAtEnd = 0;      // of a tower whose time was up, until he has seen that
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
 
     levelplay::AroundLevel around{needs.places,
@@ -77,7 +80,7 @@ struct LevelRushSystem : composition::SystemComposer {
                       .isThere = [this] { return event.IsOn(); },
                       .clicked = [this] { return ShowInfo(needs.views); },
                       .secondsLeft = [this]() -> int64_t { return event.SecondsLeft(); }}};
-    On infoClicked;
+    On infoClicked, tooltipShown;
     Fiber info{FiberBucket::Update};
 
 private:
@@ -94,6 +97,7 @@ private:
     Routine<> Grow(Object& made);
     Routine<> Introduce(PlacementViewMediator& views, bool& breakFlow);
     Routine<> ShowInfo(views::IViewPresentation& views);
+    void ShowTime(views::TimerWithLabel& timer) const;
     static std::string Reminder(int secondsLeft);
     static std::optional<Json> Upgrade(Json meta, int from);
 };

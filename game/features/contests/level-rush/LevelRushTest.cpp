@@ -65,5 +65,42 @@ TEST_F(LevelRushTest, ItWaitsForItsLevelAndForEnoughOfThem) {
     }
 }
 
+TEST_F(LevelRushTest, ItBeginsByItselfOnceAtALevel) {
+    game.Schedule({});
+    Begin(8);
+    ComeToMap();
+    EXPECT_FALSE(rush->event.IsOn());
+    Begin(9);  // the tenth is next
+    ComeToMap();
+    ASSERT_TRUE(rush->event.IsOn());
+    Win(), Win();
+    EXPECT_EQ(Rockets(), 1) << "by the configured track";
+    ComeToMap();
+    ComeToMap();
+    EXPECT_FALSE(rush->event.IsOn()) << "he is still at that level";
+}
+
+TEST_F(LevelRushTest, WhatHisOtherPhoneHasReachedIsPaidAtTheEnd) {
+    Schedule();
+    ComeToMap();
+    Win();
+    rush->event.Data()->MergeFromOther({.Progress = 3}, nullptr);
+    rush->event.End();
+    EXPECT_EQ(Rockets(), 111);
+}
+
+TEST_F(LevelRushTest, ItTellsWhatItIsOnceAndHowItHasEnded) {
+    Schedule();
+    game.ShowMap();
+    game.Play("until LevelRushInfoView\ntap ok\ngone LevelRushInfoView");
+    Win();
+    game.Away(2 * 86'400);
+    Begin(20);
+    game.Seconds(1);
+    game.ShowMap();
+    game.Play("until LevelRushEndedView\ntap ok\ngone LevelRushEndedView");
+    EXPECT_FALSE(rush->event.Data());
+}
+
 }  // namespace
 }  // namespace features::level_rush

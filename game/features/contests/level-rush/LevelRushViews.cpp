@@ -1,5 +1,6 @@
 #include "game/features/contests/level-rush/LevelRushViews.h"
 
+#include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 
 namespace features::level_rush {
@@ -24,8 +25,24 @@ static std::string FoxAt(int pots) {
     return row < std::ssize(rows) ? fmt::format("Fox{}", row + 1) : "FoxTop";
 }
 
+static void ShowTower(engine::SkeletalAnimation& tower, int pots) {
+    Freeze(tower, fmt::format("{:02}", pots), 10);
+    if (pots == highestTower) tower.GetTracks().Set(0, "20_Loop", true);
+    tower.GetTracks().Set(1, FoxAt(pots) + "_Idle", true);
+}
+
 void PresentSprite::Show(int index) const {
     if (!looks.empty()) picture->SetSprite(looks[std::min(static_cast<size_t>(std::max(index, 0)), looks.size() - 1)]);
+}
+
+Routine<> PresentSprite::Hop() {
+    static const engine::Curve hop({{0, 1, 0, 0}, {0.14f, 1.3f, 0, 0}, {0.28f, 0.94f, 0, 0}, {0.36f, 1, 0, 0}});
+    audio::Sounds::Play("Gathered");
+    const Handle<Object> self = &GetObject();
+    const float size = self->transform.LocalScale().x;
+    co_await FiberAnimation::Animate(0, hop, [=](float part) {
+        if (self) self->transform.SetLocalScale(size * part);
+    });
 }
 
 // ---- The tower ----
@@ -56,10 +73,7 @@ void LevelRushProgressDisplay::ShowLanterns(const Standing& now, bool isNew) {
 void LevelRushProgressDisplay::ShowBee(float height) { Freeze(*bee, "Climb", height); }
 
 void LevelRushProgressDisplay::Show(const Standing& now) {
-    const int pots = std::clamp(now.levelsWon, 0, highestTower);
-    Freeze(*tower, fmt::format("{:02}", pots), 10);
-    tower->GetTracks().Set(1, FoxAt(pots) + "_Idle", true);
-    if (pots == highestTower) tower->GetTracks().Set(0, "20_Loop", true);
+    ShowTower(*tower, std::clamp(now.levelsWon, 0, highestTower));
     ShowLanterns(now, false);
     ShowBee(now.Height());
     bee->GetTracks().Set(1, "Buzz", true);
@@ -71,7 +85,7 @@ void LevelRushProgressDisplay::ShowPresent(int index, int level, const std::vect
     inPresent->Initialize(items);
 }
 
-// The pot falls, and all shake; then the bee is on its way, and lights a lantern if a present is reached.
+// The pot falls, and all shake; then the bee is on its way, and lights a lantern where a present is reached.
 Routine<> LevelRushProgressDisplay::Grow(Standing now) {
     constexpr float untilItLands = 0.32f, flight = 0.5f;
     const Handle<LevelRushProgressDisplay> self = this;
@@ -89,12 +103,13 @@ Routine<> LevelRushProgressDisplay::Grow(Standing now) {
         tower->GetTracks().Add(1, fox + "_Idle", true);
     }
     co_await Wait{untilItLands};
+    audio::Sounds::Play("Land");
     co_await FiberAnimation::Animate(flight, [self, from = before.Height(), to = now.Height()](float part) {
         if (self) self->ShowBee(from + (to - from) * part * part * (3 - 2 * part));
     });
     if (!self || now.CountReached() == before.CountReached()) co_return;
     ShowLanterns(now, true);
-    co_await Wait{0.5f};
+    co_await present->Hop();
 }
 
 // ---- What it promises ----
@@ -107,8 +122,12 @@ void LevelRushInfoView::Initialize(const InventoryService& inventory, const Leve
         row.level->SetText(std::to_string(rewards[i].LevelIndex));
         row.present->Show(static_cast<int>(i));
         row.items->Initialize(inventory, rewards[i].Items, true);
+        for (auto& slot : row.items->GetSlotItems())
+            if (slot.Item.Amount < 2) slot.RewardItem->label->SetText("");
         row.taken->SetActive(static_cast<int>(i) < countTaken);
     }
 }
+
+void LevelRushEndedView::Initialize(int pots) { ShowTower(*tower, std::clamp(pots, 0, highestTower)); }
 
 }  // namespace features::level_rush

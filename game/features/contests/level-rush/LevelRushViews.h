@@ -15,6 +15,7 @@ public:
     FIELD() Handle<ui::UISprite> picture;
     FIELD() std::vector<std::string> looks;  // the last one for all that follow
     void Show(int index) const;
+    Routine<> Hop();  // it is won
 };
 
 // The tower; beside it a rod with a lantern for each present, along which a bee climbs; and the present that comes next.
@@ -55,11 +56,18 @@ public:
 class COMPONENT() LevelRushInfoView : public views::UIView {
 public:
     FIELD() std::vector<Handle<LevelRushRewardRow>> rewardLayouts;
-    FIELD() Handle<engine::SkeletalAnimation> tower;
     FIELD() Handle<views::TimerWithLabel> timer;
     HANDLER void Dismiss() { Close(); }
 
     void Initialize(const InventoryService& inventory, const LevelRewards& rewards, int countTaken);
+};
+
+// The time is up: what has become of the tower.
+class COMPONENT() LevelRushEndedView : public views::UIView {
+public:
+    FIELD() Handle<engine::SkeletalAnimation> tower;
+    HANDLER void Dismiss() { Close(); }
+    void Initialize(int pots);
 };
 
 }  // namespace features::level_rush
