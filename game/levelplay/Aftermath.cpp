@@ -146,6 +146,7 @@ Routine<> CoinAftermath::SpawnPowerPieces(GameBoard& board) {
 
 // A light flies from the number of moves to the piece that it changes.
 Routine<> CoinAftermath::SpawnPowerPiece(GameBoard& board, match3::Entity& replaced, std::string kind) {
+    if (replaced.IsRemoved()) co_return;  // it has left the board since the level was won
     const auto& visuals = board.VisualLevelSimulation();
     const Vec3 to = visuals.WorldPositionFromLocation(replaced.GetComponent<match3::BoardPosition>()->Position());
     const Object& root = visuals.GetObject();
@@ -153,7 +154,7 @@ Routine<> CoinAftermath::SpawnPowerPiece(GameBoard& board, match3::Entity& repla
         "AftermathMovesTrailEffect", {board.movesCounter->MovesLabelPosition(), root.layer, root.transform.Scale().x},
         {.targets = {{to}}});
     if (auto* flight = dynamic_cast<match3::AftermathMovesTrailEffect*>(trail)) co_await Wait{flight->Duration()};
-    match3::LevelSimulationBoosterModifer(board.Simulation()).ReplaceEntity(replaced, kind);
+    if (!replaced.IsRemoved()) match3::LevelSimulationBoosterModifer(board.Simulation()).ReplaceEntity(replaced, kind);
 }
 
 void CoinAftermath::BlowPowerPieces(GameBoard& board, AftermathView& view,
