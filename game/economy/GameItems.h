@@ -52,6 +52,7 @@ struct GameItem {
     KEY("itemType") std::string ItemType;
     KEY("itemId") std::string ItemId;
     KEY("amount") int Amount = 0;
+    bool operator==(const GameItem&) const = default;
 };
 
 struct PurchaseInfoDto {

@@ -270,12 +270,15 @@ Routine<> Offers::Open(std::string id, views::IViewPresentation& views, std::str
 // A purchase brings a note of what it was for, since it may end long after the offer, or in another run of the game.
 static constexpr std::string_view beforePart = " '-' ";
 
-static std::string NoteOf(const std::string& offer, const std::string& part) {
-    return part.empty() ? offer : fmt::format("{}{}{}", offer, beforePart, part);
+GameItem Offers::NoteFor(const Sale& sale) const {
+    return {live.facts.type, sale.part.empty() ? sale.offer : fmt::format("{}{}{}", sale.offer, beforePart, sale.part), 0};
 }
 
 void Offers::Sell(Sale sale) {
-    if (selling.IsTerminated()) selling.Start(Pay(std::move(sale)));
+    if (!selling.IsTerminated()) return;
+    const auto& [views, store] = std::tie(services.needs.views, services.needs.store);
+    const bool isOnItsWay = store.records.IsOnItsWay(NoteFor(sale));
+    selling.Start(isOnItsWay ? store::TellOfWait(views) : Pay(std::move(sale)));
 }
 
 Routine<> Offers::Pay(Sale wanted) {
@@ -289,7 +292,7 @@ Routine<> Offers::Pay(Sale wanted) {
             {InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, reward.ItemId, reward.Amount});
     if (!wanted.prize.empty())
         purchase->Rewards.push_back({InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, wanted.prize, 1});
-    purchase->Rewards.push_back({live.facts.type, NoteOf(wanted.offer, wanted.part), 0});
+    purchase->Rewards.push_back(NoteFor(wanted));
     const auto result = co_await services.needs.shop.Purchase(purchase, wanted.tag);
     if (result.Success)
         Sold.Raise(wanted);

@@ -18,6 +18,7 @@
 #include "game/feature/Day.h"
 #include "game/feature/MapButton.h"
 #include "game/features/offers/special-offers/OfferReports.h"
+#include "game/features/shop/store/Store.h"
 #include "game/foundation/Schema.h"
 #include "game/home/MapIdle.h"
 #include "game/levelplay/MainLevels.h"
@@ -95,6 +96,7 @@ struct OfferServices : composition::SystemComposer {
         InventoryService& inventory;
         GameItemsDistributor& items;
         Shop& shop;
+        store::Store& store;
         BoughtItems& bought;
         analytics::IAnalytics& analytics;
         Day& day;
@@ -150,7 +152,8 @@ protected:
     virtual bool CountSale(const std::string& id, const std::string& part) = 0;
 
     bool IsOn(const std::string& id) const { return DataOf(id); }
-    // Goes on when its view is closed, since the player may have paid already. Nothing happens while one is under way.
+    // Goes on when its view is closed, since the player may have paid already. Nothing happens while one is under way; who
+    // will pay for it later is told so, and does not buy it twice.
     void Sell(Sale sale);
     Event<const Sale&> Sold;
 
@@ -166,6 +169,7 @@ private:
     void FillIn(SpecialOfferBasicEvent& event, const std::string& id) const;
     bool IsItemSupported(const GameItem& item) const override { return item.ItemType == live.facts.type; }
     void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override;
+    GameItem NoteFor(const Sale& sale) const;
     void TakeNote(const std::string& note);
     Routine<> Pay(Sale wanted);
 

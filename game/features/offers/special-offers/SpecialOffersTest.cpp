@@ -71,6 +71,25 @@ TEST_F(SpecialOffersTest, ComesUpNowAndThenButNotToWhoHasClosedItTwiceOnADay) {
     }
 }
 
+TEST_F(SpecialOffersTest, WhoPaysLaterIsNotAskedToPayTwice) {
+    game.Schedule({Offer("a", forMoney)});
+    game.Seconds(1);
+    game.ShowMap();
+    auto& billing = *engine::Plugin::Find("Billing");
+    int orders = 0;
+    On told{billing.Told, [&](const std::string& what, const Json&) { orders += what == "purchasePending"; }};
+    billing.Script("purchase", {.answer = "later"});
+    for (int tap = 0; tap < 3; ++tap) {
+        game.Await<SpecialOfferView>();
+        game.Play("wait 1\ntap buy\nwait 3");
+        auto& dialog = game.Await<views::BasicDialogView>();
+        dialog.Button0Clicked();
+    }
+    game.Seconds(70);
+    EXPECT_EQ(orders, 1);
+    EXPECT_EQ(Bombs(), 5);
+}
+
 // Whatever happens between the button and the goods: the offer may be over by then, too.
 TEST_F(SpecialOffersTest, EachPaymentBringsItsGoodsOnceHoweverOftenTheGameIsKilled) {
     SeededRandom random(5);

@@ -1,5 +1,6 @@
 #include "game/features/shop/store/PurchaseRecords.h"
 
+#include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 
 namespace features::store {
@@ -36,6 +37,20 @@ void PurchaseRecords::CallBack() {
 
 void PurchaseRecords::Begin(SerializablePurchase purchase) {
     pending.Change().IapPurchases.push_back(std::move(purchase));
+}
+
+static int64_t Now() { return engine::Clock::UtcMilliseconds() / 1000; }
+
+void PurchaseRecords::PaysLater(const std::string& session) {
+    for (auto& one : pending.Change().IapPurchases)
+        if (one.SessionId == session) one.PaidLaterSince = Now();
+}
+
+bool PurchaseRecords::IsOnItsWay(const GameItem& item) const {
+    constexpr int64_t longestWait = 86'400;
+    return std::ranges::any_of(pending.value.IapPurchases, [&](auto& one) {
+        return std::abs(Now() - one.PaidLaterSince) < longestWait && std::ranges::count(one.GameItems, item) > 0;
+    });
 }
 
 void PurchaseRecords::Fail(const std::string& session) {

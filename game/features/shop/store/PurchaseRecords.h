@@ -20,6 +20,7 @@ struct SerializablePurchase {
     KEY("iapIdentifier") std::string IapIdentifier;  // as the store knows the product
     KEY("gameItems") std::vector<GameItem> GameItems;
     KEY("session") std::string SessionId;
+    KEY("later") int64_t PaidLaterSince = 0;  // seconds since 1970; 0: the player waits for it, or the game was closed then
 };
 struct SerializablePurchases {
     KEY("pendingIapPurchases") std::vector<SerializablePurchase> IapPurchases;
@@ -33,6 +34,10 @@ public:
     explicit PurchaseRecords(ILocalStorage& storage);
 
     void Begin(SerializablePurchase purchase);
+    void PaysLater(const std::string& session);
+    // A payment that has yet to be made will bring this: who buys it once more would pay twice. Nobody waits for one longer
+    // than a day.
+    bool IsOnItsWay(const GameItem& item) const;
     // It seems that he has not paid. The store may still know better: the latest of each product is kept.
     void Fail(const std::string& session);
     // For an order of this product: of that session if it is one, else the oldest that waits, else a failed one.

@@ -229,7 +229,7 @@ Routine<> Store::Recover() {
 void Store::End(PurchaseStatus status, std::string error) {
     session->status = status;
     const std::string &product = session->product, &id = session->id;
-    if (status == PurchaseStatus::Deferred) return;  // its record waits for the order
+    if (status == PurchaseStatus::Deferred) return records.PaysLater(id);  // its record waits for the order
     records.Fail(id);                                // a no-op for what was delivered
     if (status == PurchaseStatus::Cancelled) return reports.Log(product, id, PurchaseCancelledEvent{.Error = error});
     if (status != PurchaseStatus::Succeeded) return reports.Log(product, id, PurchaseFailedEvent{.Error = error});
@@ -249,8 +249,12 @@ Routine<> Store::Explain(PurchaseStatus status, std::string reason) {
                                  ? L::Get("Your payment was declined. Please try another way to pay.")
                                  : L::Get("The shop can't be reached. Please try again later."));
     } else {
-        co_await views::Tell(services.views, L::Get("Nearly yours"), L::Get("It comes to you as soon as it is paid."));
+        co_await TellOfWait(services.views);
     }
+}
+
+Routine<> TellOfWait(views::IViewPresentation& views) {
+    return views::Tell(views, L::Get("Nearly yours"), L::Get("It comes to you as soon as it is paid."));
 }
 
 // ---- What came later ----
