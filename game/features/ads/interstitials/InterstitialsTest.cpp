@@ -1,6 +1,7 @@
 #include "game/features/ads/interstitials/Interstitials.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/features/ads/interstitials/Banners.h"
 #include "game/features/ads/interstitials/LostTime.h"
 #include "game/features/ads/interstitials/NoAdsOffer.h"
 #include "game/levelplay/LevelFlows.h"
@@ -121,6 +122,22 @@ TEST_F(InterstitialsTest, AreFollowedByTheOfferToBeRidOfThemUnlessThePlayerHasPa
     }
     game.Get<store::Store>().user->IsPayingUser = true;
     EXPECT_EQ(game.Get<offers::SpecialOffers>().Shown(), std::vector<std::string>{"Autumn"});
+}
+
+TEST_F(InterstitialsTest, ABannerSkipsTheFirstPlacesAndRestsBetweenTwo) {
+    game.Configure(R"({"AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}], "BannerConfiguration": [
+        {"ruleId": "all", "PlacementsToSkipBeforeFirstAd": 1, "CooldownInSeconds": 60}]}})");
+    auto& banners = game.Get<BannerPresenter>();
+    for (bool mayShow : {false, false, true}) {
+        EXPECT_EQ(banners.CanShow(), mayShow);
+        banners.RegisterPlacementShown();
+    }
+    banners.ShowBanner("MainMap");
+    EXPECT_TRUE(banners.isActive);
+    banners.HideBanner();
+    EXPECT_FALSE(banners.CanShow());
+    game.Seconds(60);
+    EXPECT_TRUE(banners.CanShow());
 }
 
 }  // namespace

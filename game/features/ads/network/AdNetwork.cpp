@@ -29,11 +29,12 @@ AdNetwork::AdNetwork(Services services)
 void AdNetwork::Refresh() {
     if (films)
         Request(AdFormat::RewardedVideo);
-    else if (!isStarting && (startConfig->InitializeSDKAutomatically || services.rules.HasAnyAdPlacementActive()))
+    else if (startConfig->InitializeSDKAutomatically || services.rules.HasAnyAdPlacementActive())
         Start();
 }
 
 void AdNetwork::Start() {
+    if (films || isStarting) return;
     const bool isOnline = engine::Phone::Get().Reachability() != 0;
     if (!isOnline || filmConfig->RewardedVideo.BlacklistedDeviceModels.Has(SystemInfo::GetModel())) return;
     isStarting = true;
@@ -108,6 +109,7 @@ void AdNetwork::Hear(const std::string& what, const Json& about) {
         if (event->second == AdEvent::Loaded) unit->NotifyLoadSucceeded(ad);
         if (event->second == AdEvent::LoadError) unit->NotifyLoadFailed();
     }
+    if (event->second == AdEvent::Closed) latest[static_cast<size_t>(ad.Format)] = ad;
     Happened.Raise(event->second, ad);
 }
 

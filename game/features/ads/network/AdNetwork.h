@@ -67,12 +67,13 @@ public:
     bool IsReady(AdFormat format) const { return Best(format) != nullptr; }
     bool IsLoading(AdFormat format) const { return Of(format) && Of(format)->IsLoading(); }
     bool IsShowing() const { return isShowing; }
+    const std::optional<AdInfo>& Latest(AdFormat format) const { return latest[static_cast<size_t>(format)]; }  // shown
+    void Start();  // does nothing if it runs
     // Until the game has the screen again. True: it was seen to its end. `earned` is called then, while it still covers the game.
     Routine<bool> Show(AdFormat format, std::string place, std::function<void()> earned = {});
 
 private:
     void Refresh();
-    void Start();
     void Build();
     void TellConsent() const;
     void Hear(const std::string& what, const Json& about);
@@ -87,6 +88,7 @@ private:
     const ConfigGetter<InterstitialsSwapConfig> swapConfig;
     engine::Plugin& ads;
     std::unique_ptr<AdWaterfall> films, interstitials;  // once it has started
+    std::array<std::optional<AdInfo>, 3> latest;        // by format
     bool isStarting = false, isShowing = false;
     Fiber asking;  // after the first one, while the player gets what he has earned
     std::vector<On> subscriptions;

@@ -15,8 +15,12 @@ Routine<> InLevelFilmButton::Show(bool isFree) {
     if (isFree && hint) hint->Show();
 }
 
-InLevelFilm::InLevelFilm(Services given)
-    : services(given), firstGift(services.storage.Signed("Ads", "InLevelAdsCustomTutorialRandomPGB")) {
+static std::shared_ptr<ILocalStorageString> FirstGift(ILocalStorage& storage) {
+    return storage.Signed("Ads", "InLevelAdsCustomTutorialRandomPGB");
+}
+void ResetInLevelAdsTutorial(ILocalStorage& storage) { FirstGift(storage)->Delete(); }
+
+InLevelFilm::InLevelFilm(Services given) : services(given), firstGift(FirstGift(services.storage)) {
     created = On(services.playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
         begun = game.TutorialCompleted.Register([this](PlayLevelImplementation& started) {
             playing.Start(ComeUp(started));

@@ -47,4 +47,7 @@ private:
     Fiber playing;  // of one attempt
 };
 
+COMMAND("ResetTutorial", "Resets in level ads tutorial to see it again") void ResetInLevelAdsTutorial(
+    ILocalStorage& storage);
+
 }  // namespace features::ads

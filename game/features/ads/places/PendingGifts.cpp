@@ -25,7 +25,11 @@ std::vector<ItemAmount> PendingGifts::For(const IPlayFlowContext& play) const {
 void PendingGifts::Add(const ItemAmount& gift, const IPlayFlowContext& play) {
     auto all = For(play);
     all.push_back(gift);
-    stored.Save({std::move(all), levels.CurrentLevel(), play.Identifier()});
+    Set(std::move(all), play.Identifier());
+}
+
+void PendingGifts::Set(std::vector<ItemAmount> gifts, const std::string& context) {
+    stored.Save({std::move(gifts), levels.CurrentLevel(), context});
 }
 
 int PendingGifts::MovesIn(const std::vector<ItemAmount>& gifts) {
@@ -44,6 +48,11 @@ Routine<> PendingGifts::PlaceBoosters(PlayLevelImplementation& game) {
     for (auto& [item, amount] : For(game.Context()))
         if (item != InventoryItem::ExtraMoves) ids.insert(ids.end(), static_cast<size_t>(std::max(amount, 0)), item);
     if (!ids.empty()) co_await boosters.PlaceOnBoard(game, std::move(ids));
+}
+
+void ResetLevelStartAdReward(PendingGifts& gifts) { gifts.Clear(); }
+void SetLevelStartAdReward(PendingGifts& gifts, const std::string& itemId, int amount) {
+    gifts.Set({{itemId, amount}}, "Main");
 }
 
 }  // namespace features::ads

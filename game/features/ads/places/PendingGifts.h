@@ -23,6 +23,7 @@ public:
 
     std::vector<ItemAmount> For(const levelplay::IPlayFlowContext& play) const;
     void Add(const ItemAmount& gift, const levelplay::IPlayFlowContext& play);
+    void Set(std::vector<ItemAmount> gifts, const std::string& context);
     void Clear() { stored.Delete(); }
 
     static int MovesIn(const std::vector<ItemAmount>& gifts);
@@ -36,5 +37,10 @@ private:
     On created, starts, moved;
 };
 using AdRewardsPersister = PendingGifts;
+
+COMMAND("ResetLevelStartAdReward", "Removes level start ads pending rewards (if any).") void ResetLevelStartAdReward(
+    PendingGifts& gifts);
+COMMAND("SetLevelStartAdReward", "Sets the following item as pending reward: SetLevelStartAdReward ITEM AMOUNT") void
+SetLevelStartAdReward(PendingGifts& gifts, const std::string& itemId, int amount);
 
 }  // namespace features::ads

@@ -271,7 +271,8 @@ Routine<> Offers::Open(std::string id, views::IViewPresentation& views, std::str
 static constexpr std::string_view beforePart = " '-' ";
 
 GameItem Offers::NoteFor(const Sale& sale) const {
-    return {live.facts.type, sale.part.empty() ? sale.offer : fmt::format("{}{}{}", sale.offer, beforePart, sale.part), 0};
+    return {live.facts.type, sale.part.empty() ? sale.offer : fmt::format("{}{}{}", sale.offer, beforePart, sale.part),
+            0};
 }
 
 void Offers::Sell(Sale sale) {

@@ -230,7 +230,7 @@ void Store::End(PurchaseStatus status, std::string error) {
     session->status = status;
     const std::string &product = session->product, &id = session->id;
     if (status == PurchaseStatus::Deferred) return records.PaysLater(id);  // its record waits for the order
-    records.Fail(id);                                // a no-op for what was delivered
+    records.Fail(id);                                                      // a no-op for what was delivered
     if (status == PurchaseStatus::Cancelled) return reports.Log(product, id, PurchaseCancelledEvent{.Error = error});
     if (status != PurchaseStatus::Succeeded) return reports.Log(product, id, PurchaseFailedEvent{.Error = error});
     reports.Log(product, id, PurchaseSucceededEvent{.TransactionId = session->order});

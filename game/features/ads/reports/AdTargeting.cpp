@@ -1,0 +1,79 @@
+#include "game/features/ads/reports/AdTargeting.h"
+
+#include "game/platform/SystemInfo.h"
+
+namespace features::ads {
+
+void AdValueData::Add(float value) {
+    const auto count = static_cast<float>(LifetimeAverageAdCount++);
+    LifetimeAverageAdValue = (LifetimeAverageAdValue * count + value) / (count + 1);
+    MaxAdValue = std::max(MaxAdValue, value);
+}
+
+AdsEntry& AdsTargetingParametersPersistableState::Today(DateTime today) {
+    constexpr size_t daysThatCount = 7;
+    if (Entries.empty() || Entries.back().Day != today) Entries.push_back({today});
+    if (Entries.size() > daysThatCount) Entries.erase(Entries.begin());
+    return Entries.back();
+}
+
+void AdsTargetingParametersPersistableState::MergeFromOther(const AdsTargetingParametersPersistableState& newest,
+                                                            const AdsTargetingParametersPersistableState*) {
+    if (newest.Entries.size() >= Entries.size()) Entries = newest.Entries;
+    LevelForLastAdWatched = std::max(LevelForLastAdWatched, newest.LevelForLastAdWatched);
+    const float highest = std::max(AdValueData.MaxAdValue, newest.AdValueData.MaxAdValue);
+    if (newest.AdValueData.LifetimeAverageAdCount >= AdValueData.LifetimeAverageAdCount)
+        AdValueData = newest.AdValueData;
+    AdValueData.MaxAdValue = highest;
+}
+
+void AdTargeting::CountFilm() {
+    ++state->Today(needs.day.Now().Date()).AdsWatchedThisDay;
+    state->LevelForLastAdWatched = needs.levels.GetFarthestUnlockedHumanNumber();
+    state.Save();
+}
+
+void AdTargeting::CountDay() {
+    state->Today(needs.day.Now().Date());
+    state.Save();
+}
+
+void AdTargeting::Count(float value) {
+    state->AdValueData.Add(value);
+    state.Save();
+}
+
+Json AdTargeting::AboutFilms() const {
+    int watched = 0;
+    for (auto& day : state->Entries) watched += day.AdsWatchedThisDay;
+    const int latest = state->LevelForLastAdWatched;
+    return Json::Object{
+        {"adsWatchedLast7ActiveDays", watched},
+        {"levelsCompletedSinceLastAdWatched",
+         latest == 0 ? -1 : std::max(needs.levels.GetFarthestUnlockedHumanNumber() - latest, 0)},
+        {"maxECPMValue", state->AdValueData.MaxAdValue},
+        {"lifetimeAverageECPMValue", state->AdValueData.LifetimeAverageAdValue},
+    };
+}
+
+Json AdTargeting::AboutProgress() const {
+    const std::string system = platform::SystemInfo::GetDeviceOperatingSystemVersion();
+    const size_t digit = system.find_first_of("0123456789");
+    const auto& stories = needs.stories;  // they come in the course of the start
+    const auto* story =
+        stories.DoesStorylineExist(story::StorylineDatabase::Main) ? &stories.GetMainStorylineProgression() : nullptr;
+    int starsNeeded = 0;
+    for (const auto* task : story ? story->AllTasks() : std::vector<const story::ITaskInfo*>())
+        if (!story->IsTaskCompleted(task->ID)) starsNeeded += task->StarsRequired;
+    return Json::Object{
+        {"osMajorVersion",
+         digit == system.npos ? system : system.substr(digit, system.find_first_not_of("0123456789", digit) - digit)},
+        {"levelId", needs.levels.CurrentLevel()},
+        {"chapterNo", story ? story->CurrentChapter() : 0},
+        {"levelAttempts", needs.results.CurrentAttempt() - 1},
+        {"levelsLeftInMainProgression", needs.levels.NumberOfAvailableLevels() - needs.levels.CurrentLevel()},
+        {"starsAmountSurplus", needs.inventory.GetAmount(economy::InventoryItem::Star) - starsNeeded},
+    };
+}
+
+}  // namespace features::ads

@@ -1,0 +1,28 @@
+#include "game/features/ads/reports/AdTargeting.h"
+
+#include "game/feature/testing/TestGame.h"
+
+namespace features::ads {
+namespace {
+
+TEST(AdTargetingTest, TellsOfTheLastSevenDaysOfPlay) {
+    TestGame game;
+    const auto told = [&](const char* what) { return game.Get<AdTargeting>().AboutFilms()[what].Number(); };
+    EXPECT_EQ(told("levelsCompletedSinceLastAdWatched"), -1);
+    EXPECT_EQ(told("maxECPMValue"), -1);
+    for (int day = 0; day < 9; ++day) {
+        game.Get<AdTargeting>();
+        game.Get<Films>().Watched.Raise({});
+        game.Away(86'400);
+    }
+    EXPECT_EQ(told("adsWatchedLast7ActiveDays"), 7);
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);
+    EXPECT_EQ(told("levelsCompletedSinceLastAdWatched"), 4);
+    for (double revenue : {0.01, 0.0, 0.03})
+        game.Get<AdNetwork>().Happened.Raise(AdEvent::Loaded, {.Revenue = revenue});
+    EXPECT_FLOAT_EQ(told("lifetimeAverageECPMValue"), 20);
+    EXPECT_FLOAT_EQ(told("maxECPMValue"), 30);
+}
+
+}  // namespace
+}  // namespace features::ads

@@ -1,0 +1,18 @@
+#pragma once
+
+// What the service for crashes hears of advertisements: which one was on screen, and what the network could not do.
+
+#include "game/features/ads/network/AdNetwork.h"
+
+namespace features::ads {
+
+struct AdTelemetry : composition::SystemComposer {
+    struct Needs {
+        AdNetwork& network;
+    } needs;
+    On happened{needs.network.Happened, [](AdEvent event, const AdInfo& ad) { Tell(event, ad); }};
+
+    static void Tell(AdEvent event, const AdInfo& ad);
+};
+
+}  // namespace features::ads

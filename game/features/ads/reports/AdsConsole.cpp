@@ -1,0 +1,55 @@
+#include "game/features/ads/reports/AdsConsole.h"
+
+namespace features::ads {
+
+std::string ShowConfiguration(AdConfigurationProvider& rules) {
+    const auto active = rules.GetActive();
+    const auto orNone = [](const std::string& rule) { return rule.empty() ? "---" : rule; };
+    return fmt::format("Configuration name: {}\nRewarded Video RuleId: {}\nInterstitial RuleId: {}\nBanner RuleId: {}",
+                       active.ConfigName, orNone(active.RewardedVideosRuleId), orNone(active.InterstitialsRuleId),
+                       orNone(active.BannersRuleId));
+}
+
+void InitializeAdMediations(AdNetwork& network) { network.Start(); }
+
+static void OpenDebugger(const char* which) {
+    auto& ads = *engine::Plugin::Find("AdMediation");
+    if (ads.Call<bool>("isInitialized")) ads.Call("openDebugger", which);
+}
+void LaunchMediationDebugger() { OpenDebugger("mediation"); }
+void LaunchCreativeDebugger() { OpenDebugger("creative"); }
+
+static std::string Show(AdNetwork& network, AdFormat format, std::string place) {
+    if (!network.IsReady(format)) return "None is ready to be shown.";
+    FiberCtrl::Pool.Run(
+        [](this auto, AdNetwork& ads, AdFormat which, std::string where) -> Routine<> {
+            co_await ads.Show(which, std::move(where));
+        }(network, format, std::move(place)),
+        false);
+    return {};
+}
+
+static std::string About(const std::optional<AdInfo>& latest) {
+    return latest ? fmt::format("Network: {}\nAuctionId: {}", latest->NetworkName, latest->CreativeId)
+                  : "None was shown in this session!";
+}
+
+void RequestInterstitial(AdNetwork& network) { network.Request(AdFormat::Interstitial); }
+std::string IsInterstitialReady(AdNetwork& network) {
+    return network.IsReady(AdFormat::Interstitial) ? "True" : "False";
+}
+std::string ShowInterstitial(AdNetwork& network) { return Show(network, AdFormat::Interstitial, "Debug"); }
+std::string ShowLastShownInterstitialInfo(AdNetwork& network) { return About(network.Latest(AdFormat::Interstitial)); }
+
+void RequestRewardedVideo(AdNetwork& network) { network.Request(AdFormat::RewardedVideo); }
+std::string IsRewardedVideoReady(AdNetwork& network) {
+    return network.IsReady(AdFormat::RewardedVideo) ? "True" : "False";
+}
+std::string ShowRewardedVideo(AdNetwork& network, std::string place) {
+    return Show(network, AdFormat::RewardedVideo, std::move(place));
+}
+std::string ShowLastShownRewardedVideoInfo(AdNetwork& network) {
+    return About(network.Latest(AdFormat::RewardedVideo));
+}
+
+}  // namespace features::ads
