@@ -1,10 +1,12 @@
 #include "game/levelplay/Aftermath.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/levelplay/StartView.h"
+#include "game/match3/Boosters.h"
 
 namespace levelplay {
 
@@ -30,6 +32,18 @@ TEST(AftermathTest, EveryKindOfHardLevelSaysSoAndPaysMore) {
         game.Get<FlowStack>().TerminateAll();
         game.Seconds(1);
     }
+}
+
+TEST(AftermathTest, PiecesMayHaveGoneBeforeTheyAreChanged) {
+    features::TestGame game;
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Await<LevelStartView>().PlayButtonClicked.Raise();
+    const auto& board = *game.Await<GameView>().board;
+    game.Seconds(3);
+    game.Play("win");
+    for (auto* piece : match3::LevelSimulationBoosterModifer(board.Simulation()).FindReplacableEntities())
+        piece->Remove();
+    game.Await<LevelCompletedView>();
 }
 
 }  // namespace levelplay

@@ -41,6 +41,7 @@ struct SCHEDULED("hard-levels-vistel") HardLevelsMetaData : FeatureMetaData {
 };
 
 struct HardLevelsInstanceCustomData : FeatureInstanceCustomData {
+    KEY("ShowedStartedPopup") bool ShowedStartedPopup = false;  // what is what on the trail
     KEY("LastLevelFailed") bool LastLevelFailed = false;
     KEY("p") int Progress = 0;                // levels won
     KEY("lrc") int LatestRewardClaimed = -1;  // index of the last present
@@ -48,6 +49,7 @@ struct HardLevelsInstanceCustomData : FeatureInstanceCustomData {
     void MergeFromOther(const HardLevelsInstanceCustomData& newest, const HardLevelsInstanceCustomData*) {
         Progress = std::max(Progress, newest.Progress);
         LatestRewardClaimed = std::max(LatestRewardClaimed, newest.LatestRewardClaimed);
+        ShowedStartedPopup |= newest.ShowedStartedPopup;
     }
 };
 using HardLevelsEvent = LiveFeature<HardLevelsMetaData, HardLevelsInstanceCustomData>;

@@ -35,10 +35,15 @@ HardLevelsProgressDisplay& HardLevelsSystem::Fill(Object& made, int levelsBefore
 
 void HardLevelsSystem::ShowStart(Object& made) const {
     HardLevelsProgressDisplay& display = Fill(made);
-    if (event.Data()->LastLevelFailed)
+    auto& data = *event.Data();
+    if (data.LastLevelFailed)
         display.Brake();
-    else if (event.Data()->Progress == 0)
+    else if (data.Progress == 0)
         display.Begin();
+    if (!std::exchange(data.ShowedStartedPopup, true)) {
+        event.Save();
+        display.Explain();
+    }
     if (auto* view = made.FindAbove<levelplay::LevelStartView>()) view->hardLevelsPivot->SetActive(true);
 }
 

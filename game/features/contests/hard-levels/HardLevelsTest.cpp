@@ -69,6 +69,14 @@ TEST_F(HardLevelsTest, WhoDeclinesIsNotAskedAgain) {
     EXPECT_TRUE(feature->event.Begin());
 }
 
+TEST_F(HardLevelsTest, WhoHasWonAllLevelsIsNotAsked) {
+    auto& levels = game.Get<levelplay::MainLevelsManager>();
+    levels.SetCurrentLevel(levels.NumberOfAvailableLevels());
+    game.ShowMap();
+    game.Play("tap HardLevelsInfoPopup(Clone)/panel/ok\ngone HardLevelsInfoPopup");
+    EXPECT_TRUE(feature->event.IsOn());
+}
+
 TEST_F(HardLevelsTest, PresentsAreGivenOnceAndTheLastOneEndsIt) {
     ASSERT_TRUE(feature->event.Begin());
     for (auto [end, rockets] : {std::pair(LevelEndState::Failed, 0),

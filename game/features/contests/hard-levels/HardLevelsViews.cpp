@@ -54,14 +54,7 @@ void HardLevelsProgressDisplay::Play(const char* once) {
     road->GetTracks().Add(0, "Idle", true);
 }
 
-void HardLevelsProgressDisplay::Begin() {
-    Play("Lights");
-    tutorial.Start(Explain());
-}
-
-void HardLevelsProgressDisplay::Brake() { Play("Brakes"); }
-
-Routine<> HardLevelsProgressDisplay::Explain() {
+Routine<> HardLevelsProgressDisplay::SayWhatIsWhat() {
     const ui::InputLock untilAllIsSaid;
     co_await Wait{tutorialTooltipsDelay};
     const std::array<views::HideableTooltip*, 2> bubbles{scoreTutorialTooltip.Get(),

@@ -55,8 +55,9 @@ public:
     FIELD() float tutorialTooltipShowTime = 1.25f;
 
     void Show(const InventoryService& inventory, const LevelRewards& rewards, int levelsWon);
-    void Begin();       // the first level: lights, and what is what
-    void Brake();       // the latest one was lost
+    void Begin() { Play("Lights"); }  // the first level
+    void Brake() { Play("Brakes"); }  // the latest one was lost
+    void Explain() { tutorial.Start(SayWhatIsWhat()); }
     Routine<> Drive();  // one level further
 
 protected:
@@ -65,7 +66,7 @@ protected:
 private:
     void Play(const char* once);
     void PlaceAt(float levelsWon);  // 2.5: half a level further
-    Routine<> Explain();
+    Routine<> SayWhatIsWhat();
     int levelsWon = 0, lastLevel = 0;
     std::vector<int> nextLevels;  // at which the presents at the road come
     Fiber tutorial;

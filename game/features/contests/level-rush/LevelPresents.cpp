@@ -2,6 +2,12 @@
 
 namespace features::level_rush {
 
+static GiftRewardTier GetGiftRewardTier(int index) {
+    using enum GiftRewardTier;
+    constexpr std::array tiers{Bronze, Silver, Gold};
+    return index < std::ssize(tiers) ? tiers[static_cast<size_t>(index)] : Diamond;
+}
+
 void LevelPresents::Take(const LevelRewards& all, RewardTrack track) {
     for (int step : track.TakeAll())
         taken.push_back({step, step + 1 == track.Count(), rewards.Grant(all[static_cast<size_t>(step)].Items, tag)});
@@ -14,17 +20,11 @@ void LevelPresents::GiveRest(const LevelRewards& all, RewardTrack track) {
 Routine<> LevelPresents::Open(LastChest lastChest) {
     for (auto& present : std::exchange(taken, {})) {
         DefaultGiftRewardData gift;
-        gift.RewardTier = TierOf(present.index);
+        gift.RewardTier = GetGiftRewardTier(present.index);
         gift.BlockOtherViews = false;
         if (present.isLast && lastChest) gift.CustomVisualGift = lastChest();
         co_await rewards.Show(present.items, gift);
     }
-}
-
-GiftRewardTier LevelPresents::TierOf(int index) {
-    using enum GiftRewardTier;
-    constexpr std::array tiers{Bronze, Silver, Gold};
-    return index >= 0 && index < std::ssize(tiers) ? tiers[static_cast<size_t>(index)] : Diamond;
 }
 
 bool IsRunning(liveops::FeatureManager& features, const std::string& type) {

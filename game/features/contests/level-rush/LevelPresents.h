@@ -39,8 +39,6 @@ public:
     Routine<> Open(LastChest lastChest = {});  // one after the other
     void Forget() { taken.clear(); }           // their show did not come
 
-    static GiftRewardTier TierOf(int index);
-
 private:
     struct Present {
         int index;
