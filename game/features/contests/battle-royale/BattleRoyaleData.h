@@ -70,6 +70,7 @@ struct SCHEDULED("battle-royale") BattleRoyaleMetaData : liveops::FeatureMetaDat
     KEY("customSettings") HollowmereBattleRoyaleCustomSettings CustomSettings;
 
     GameItemsPackage GetStageReward(int stage) const;  // empty if there is none
+    int GetGrandPrize() const { return Rewards.items.empty() ? 0 : Rewards.items.front().amount; }
 };
 
 // ---- What the player has reached ----

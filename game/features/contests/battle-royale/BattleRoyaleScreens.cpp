@@ -29,7 +29,7 @@ Routine<> BattleRoyaleScreens::Visit(Views& views) {
 
 Routine<> BattleRoyaleScreens::ShowIntro(Views& views) {
     auto& view = services.assets.Create<BattleRoyaleIntroView>("Views/BattleRoyaleIntroView");
-    view.Refresh(race.Meta().ProgressRequiredForCompletion, race.GetSecondsLeft(), Player());
+    view.Refresh(race.Meta().ProgressRequiredForCompletion, race.Meta().GetGrandPrize(), race.GetSecondsLeft(), Player());
     Fiber info;
     On asks{view.InfoPressed, [&] { info.Start(ShowInfo(services.views)); }};
     const bool starts = co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.GoPressed, true}});
@@ -71,6 +71,7 @@ ProgressWidgetData BattleRoyaleScreens::Gather() const {
                             .PlayerCountOnLastDisplay = data.NumberOfPlayersInCurrentRun,
                             .MaxPlayerCount = meta.StartingNumberOfPlayers,
                             .FeatureTimeLeft = race.GetSecondsLeft(),
+                            .grandPrize = meta.GetGrandPrize(),
                             .PlayerAvatar = Player(),
                             .OpponentAvatars = GetAvatars(SeedOf(race), meta.StartingNumberOfPlayers),
                             .offsets = GetOffsets(SeedOf(race), meta.StartingNumberOfPlayers)};
@@ -142,6 +143,7 @@ template <class V> Routine<> BattleRoyaleScreens::ShowJump(Views& views, std::st
     Handle<V> view = &services.assets.Create<V>(look);
     view->progressWidget->Refresh(std::move(data));
     view->tapToContinue->SetActive(!gift);
+    if (race.GetState() == State::Completed) view->title->SetText(L::Get("You reached the chest!"));
     auto state = views.ShowView(*view);
     co_await Wait{0.7f};
     if (view) view->progressWidget->Play();
@@ -162,22 +164,28 @@ template <class V> Routine<> BattleRoyaleScreens::ShowJump(Views& views, std::st
 Routine<> BattleRoyaleScreens::ShowReward(Views& views) {
     co_await ShowNews(views);  // he jumps onto the isle
     if (!race.Data().IsPrizeWaiting()) co_return;
-    auto& view = services.assets.Create<BattleRoyaleRewardView>("Views/BattleRoyaleRewardView");
+    Handle<BattleRoyaleRewardView> view =
+        &services.assets.Create<BattleRoyaleRewardView>("Views/BattleRoyaleRewardView");
     const int others = race.Data().NumberOfPlayersInCurrentRun - 1;
     const auto reward = GetFinalReward(race.Meta(), race.Data());
-    view.Refresh(others, reward.items.empty() ? 0 : reward.items.front().amount, Player(),
-                 GetAvatars(SeedOf(race), std::max(0, others)));
+    view->Refresh(others, reward.items.empty() ? 0 : reward.items.front().amount, Player(),
+                  GetAvatars(SeedOf(race), std::max(0, others)));
     RewardGiver::Granted prize;
-    On claims{view.GoPressed, [&] {
+    On claims{view->GoPressed, [&] {
                   if (!prize) prize = race.TryToClaimRewards();
               }};
-    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.GoPressed, true}});
-    if (!prize) co_return;
-    DefaultGiftRewardData chest;
-    chest.HasChestVisuals = true;
-    chest.RewardTier = GiftRewardTier::Gold;
-    chest.Context = "BattleRoyaleReward";
-    co_await services.rewards.Show(prize, std::move(chest));
+    auto state = views.ShowView(*view);
+    while (!prize && !state->ClosingResult.has_value()) co_await Frame{};
+    if (prize && view) {
+        view->go->SetActive(false);
+        const Vec3 place = view->coin->transform.Position();
+        std::vector<Routine<>> both;
+        both.push_back(prize->Animate([place](auto&) { return place; }));
+        both.push_back(view->CountDownPrize());
+        co_await FiberHelper::RunParallel(std::move(both));
+    }
+    if (view && !view->IsClosing()) view->Close();
+    co_await state->WaitForClose();
 }
 
 // ---- What costs coins ----

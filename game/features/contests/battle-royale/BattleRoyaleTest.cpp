@@ -64,6 +64,8 @@ protected:
         Win(3);
         ASSERT_TRUE(race->Data().IsPrizeWaiting());
     }
+    // Where the sprint is under way, or the map's button leads.
+    void Visit() { visit.Start(system->screens.Visit(game.Get<views::IViewPresentation>())); }
     int Has(const char* item) { return game.Get<InventoryService>().GetAmount(item); }
 
     const std::string meta = R"({
@@ -80,6 +82,7 @@ protected:
     const int64_t end = game.Now() + 2 * 86'400;
     BattleRoyaleSystem* system = nullptr;
     BattleRoyale* race = nullptr;
+    Fiber visit;
 };
 
 TEST_F(BattleRoyaleTest, ThreeWinsInARowBringAShareOfTheChestAndAGiftOnTheWay) {
@@ -132,6 +135,175 @@ TEST_F(BattleRoyaleTest, TheChestWaitsOverAKillAndTheEndOfTheEvent) {
     EXPECT_FALSE(race->IsOn());
     EXPECT_EQ(Has("Coin"), 116);
     EXPECT_EQ(Has("BoosterBomb"), 2);
+}
+
+TEST_F(BattleRoyaleTest, WhoeverIsKilledBetweenTheLastWinAndTheChestGetsItOnce) {
+    ASSERT_TRUE(race->StartSprint());
+    Win(2);
+    game.Frames(1);
+    std::vector<std::map<std::string, std::string>> moments;
+    Win();
+    Visit();
+    game.Await<BattleRoyaleProgressView>();
+    for (int frame = 0; frame < 900; ++frame) {
+        if (moments.empty() || moments.back() != game.storage.texts) moments.push_back(game.storage.texts);
+        if (frame == 100) game.View<BattleRoyaleProgressView>()->CloseClicked();
+        if (frame == 400) game.View<BattleRoyaleRewardView>()->GoPressed.Raise();
+        game.Frames(1);
+    }
+    EXPECT_EQ(Has("Coin"), 116);
+    visit.Terminate();
+    ASSERT_GE(moments.size(), 2u);
+    for (auto& moment : moments) {
+        game.Kill(moment);
+        Begin();
+        if (race->GetState() == State::InProgress) Win();
+        race->TryToClaimRewards();
+        EXPECT_EQ(Has("Coin"), 116);
+        EXPECT_EQ(Has("BoosterBomb"), 2);
+        EXPECT_EQ(Has("BoosterRocket"), 1);
+    }
+}
+
+TEST_F(BattleRoyaleTest, ASprintIsSoldOnceAndOnlyWhileItCanBegin) {
+    game.Get<InventoryService>().Set("Coin", 1000, "test");
+    ASSERT_TRUE(race->StartSprint());
+    Lose();
+    Visit();
+    auto& rest = game.Await<BattleRoyaleCooldownView>();
+    game.Seconds(1);
+    rest.GoPressed.Raise();
+    rest.GoPressed.Raise();
+    game.Await<BattleRoyaleFindingPlayersView>();
+    EXPECT_EQ(Has("Coin"), 850);
+    EXPECT_EQ(race->GetState(), State::InProgress);
+    EXPECT_EQ(race->Data().CurrentAttempt, 2);
+    visit.Terminate();
+
+    Win(3);
+    race->TryToClaimRewards();
+    EXPECT_TRUE(race->CanReplaySprint());
+    EXPECT_TRUE(race->Continue("ReplaySprint"));
+    Win(3);
+    race->TryToClaimRewards();
+    EXPECT_FALSE(race->CanReplaySprint()) << "one in each event";
+    EXPECT_FALSE(race->Continue("ReplaySprint"));
+    EXPECT_FALSE(race->Continue("CancelCooldown"));
+}
+
+TEST_F(BattleRoyaleTest, WhatIsOfferedGoesWhenTheRestIsOver) {
+    game.Get<InventoryService>().Set("Coin", 1000, "test");
+    ASSERT_TRUE(race->StartSprint());
+    Lose();
+    Visit();
+    auto& rest = game.Await<BattleRoyaleCooldownView>();
+    game.frameTime = 1;
+    game.Seconds(602);
+    rest.GoPressed.Raise();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<BattleRoyaleCooldownView>());
+    EXPECT_EQ(race->GetState(), State::Ready);
+    EXPECT_EQ(Has("Coin"), 1000);
+}
+
+TEST_F(BattleRoyaleTest, WhatIsToldOfTheLastWinComesInItsOrder) {
+    ASSERT_TRUE(race->StartSprint());
+    Win(2);
+    std::string told;
+    On logged{game.Get<analytics::Analytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
+                  const Json& facts = event.Parameters;
+                  if (event.Name == "skerrowRushProgressed")
+                      told += fmt::format("progressed {} {}, ", facts["TierReached"].Int(), facts["PlayersRemaining"].Int());
+                  if (event.Name == "skerrowRushRewardClaimed")
+                      told += fmt::format("{} {}, ", facts["ItemType"].Text(), facts["ItemAmount"].Int());
+                  if (event.Name == "skerrowRushEnded")
+                      told += fmt::format("{} {} {}, ", facts["ReasonEnded"].Text(), facts["CoinsReceived"].Int(),
+                                          facts["LevelSessionId"].Text());
+              }};
+    Win();
+    EXPECT_EQ(told, "progressed 3 6, Inventory.Coin 116, Inventory.BoosterBomb 2, Completed 116 session, ");
+    told.clear();
+    race->TryToClaimRewards();
+    ASSERT_TRUE(race->Continue("ReplaySprint"));
+    Win();
+    told.clear();
+    Away(3 * 86'400);
+    On again{game.Get<analytics::Analytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
+                 if (event.Name == "skerrowRushEnded") told += event.Parameters["ReasonEnded"].Text();
+             }};
+    system->event.EndOrBegin();
+    EXPECT_EQ(told, "TimeOut");
+}
+
+TEST(BattleRoyaleMergeTest, TwoPhonesAgreeOnTheSprintThatHasComeFurther) {
+    struct Case {
+        const char* what;
+        State here;
+        int progressHere;
+        State there;
+        int progressThere, progress;
+        State state;
+    };
+    using enum BattleRoyaleProgressionState;
+    for (auto& one : {Case{"further here", InProgress, 2, InProgress, 1, 2, InProgress},
+                      {"further there", InProgress, 1, InProgress, 2, 2, InProgress},
+                      {"won here", Completed, 3, InProgress, 1, 3, Completed},
+                      {"won there", InProgress, 2, Completed, 3, 3, Completed},
+                      {"lost here, not begun there", Failed, 1, Ready, 0, 0, Ready},
+                      {"lost there", InProgress, 0, Failed, 2, 0, InProgress}}) {
+        BattleRoyaleInstanceCustomData here{.ProgressionState = one.here, .CurrentAttempt = 1, .Progress = one.progressHere};
+        const BattleRoyaleInstanceCustomData there{
+            .ProgressionState = one.there, .CurrentAttempt = 1, .Progress = one.progressThere};
+        here.MergeFromOther(there, nullptr);
+        EXPECT_EQ(here.Progress, one.progress) << one.what;
+        EXPECT_EQ(here.ProgressionState, one.state) << one.what;
+    }
+    const BattleRoyaleInstanceCustomData won{.ProgressionState = Completed, .CurrentAttempt = 1, .ReadyToClaimReward = true};
+    auto opened = won, closed = won;
+    opened.RewardClaimed = true;
+    closed.MergeFromOther(opened, nullptr);
+    EXPECT_FALSE(closed.IsPrizeWaiting()) << "one chest for one sprint";
+    auto next = opened;
+    next.CurrentAttempt = 2;
+    next.ProgressionState = InProgress;
+    opened.MergeFromOther(next, &won);
+    EXPECT_EQ(opened.CurrentAttempt, 1) << "he has opened it here, and played there";
+    auto untouched = won;
+    untouched.MergeFromOther(next, &won);
+    EXPECT_EQ(untouched.CurrentAttempt, 2) << "a sprint that he has paid for there goes on";
+}
+
+TEST_F(BattleRoyaleTest, TheOthersStayWhoTheyAreUntilTheNextSprint) {
+    const auto faces = [&] {
+        std::string all;
+        for (auto& one : GetAvatars(SeedOf(*race), 20)) all += one.Id + one.GetAvatarFeatures().Frame + " ";
+        return all;
+    };
+    race->StartSprint();
+    const std::string first = faces();
+    Win();
+    Away(60);
+    EXPECT_EQ(faces(), first);
+    Lose();
+    Away(600);
+    race->StartSprint();
+    EXPECT_NE(faces(), first);
+}
+
+TEST(CrowdTest, ManyAreShownByFewAndWhoeverLeapsLandsWhereHeShall) {
+    EXPECT_EQ(GetPlayerImagesCount(100, 100, 10, 20), 20);
+    EXPECT_EQ(GetPlayerImagesCount(60, 100, 10, 20), 16) << "15.6";
+    EXPECT_EQ(GetPlayerImagesCount(10, 100, 10, 20), 10);
+    EXPECT_EQ(GetPlayerImagesCount(5000, 10000, 100, 100), 100);
+    const Leap leap{.from = {10, 20}, .to = {110, 70}, .begins = 1};
+    EXPECT_EQ(leap.At(-1).place, leap.from);
+    EXPECT_EQ(leap.At(1).place, leap.from);
+    EXPECT_GT(leap.At(1.35f).height, 70);
+    EXPECT_EQ(leap.At(leap.Ends()).place, leap.to);
+    EXPECT_NEAR(leap.At(leap.Ends()).height, 0, 0.01f);
+    Leap miss = leap;
+    miss.sinks = true;
+    EXPECT_EQ(miss.At(miss.Ends()).depth, 1);
 }
 
 }  // namespace

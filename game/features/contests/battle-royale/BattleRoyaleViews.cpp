@@ -22,8 +22,9 @@ Routine<> PopIn(Handle<Object> who) {
 
 // ---- Before it ----
 
-void BattleRoyaleIntroView::Refresh(int levels, int secondsLeft, const Avatar& avatar) {
+void BattleRoyaleIntroView::Refresh(int levels, int prize, int secondsLeft, const Avatar& avatar) {
     CountDown(*timer, secondsLeft);
+    grandPrize->SetText(std::to_string(prize));
     words->SetText(L::Format("Win {0} levels in a row and share the chest!", levels));
     player->Show(avatar);
 }
@@ -103,6 +104,7 @@ void BattleRoyaleCooldownView::ShowPurchase(bool isOffered) const {
 void BattleRoyaleRewardView::Refresh(int others, int prize, const Avatar& avatar,
                                      const std::vector<Avatar>& finishers) {
     infoLabel->SetText(others > 0 ? L::Format(sharingPrizeText, others) : L::Get(grandPrizeText));
+    finalPrize = prize;
     prizeLabel->SetText(std::to_string(prize));
     player->Show(avatar);
     const int count = std::min({others, static_cast<int>(opponents.size()), static_cast<int>(finishers.size())});
@@ -118,6 +120,12 @@ Routine<> BattleRoyaleRewardView::ShowOpponents(int count) {
         co_await Wait{std::max(0.f, tooltipShowDelay)};
         co_await PopIn(&opponents[static_cast<size_t>(i)]->GetObject());
     }
+}
+
+Routine<> BattleRoyaleRewardView::CountDownPrize() {
+    return FiberAnimation::Animate(coinsAnimationDuration, [label = prizeLabel, all = finalPrize](float part) {
+        if (label) label->SetText(std::to_string(static_cast<int>(static_cast<float>(all) * (1 - part))));
+    });
 }
 
 // ---- On the map, and everywhere ----

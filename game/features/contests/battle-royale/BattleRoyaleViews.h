@@ -33,8 +33,9 @@ Routine<> PopIn(Handle<Object> who);
 class COMPONENT() BattleRoyaleIntroView : public BattleRoyaleView {
 public:
     FIELD() Handle<ui::UILabel> words;
+    FIELD() Handle<ui::UILabel> grandPrize;
     FIELD() Handle<UserImageWidget> player;
-    void Refresh(int levels, int secondsLeft, const accounts::Avatar& avatar);
+    void Refresh(int levels, int prize, int secondsLeft, const accounts::Avatar& avatar);
 };
 
 class COMPONENT() BattleRoyaleFindingPlayersView : public BattleRoyaleView {
@@ -75,6 +76,7 @@ class COMPONENT() BattleRoyaleProgressView : public BattleRoyaleView {
 public:
     FIELD() Handle<BattleRoyaleProgressWidget> progressWidget;
     FIELD() Handle<Object> tapToContinue;
+    FIELD() Handle<ui::UILabel> title;
 };
 class COMPONENT() BattleRoyaleSprintFailedEndOfLevelView : public BattleRoyaleProgressView {};
 
@@ -100,10 +102,14 @@ public:
     FIELD() Handle<UserImageWidget> player;
     FIELD() std::vector<Handle<UserImageWidget>> opponents;
     FIELD() float tooltipShowDelay = 0.2f;
+    FIELD() Handle<Object> coin;  // from here they fly to their counter
+    FIELD() float coinsAnimationDuration = 1.6f;
     void Refresh(int others, int prize, const accounts::Avatar& avatar, const std::vector<accounts::Avatar>& finishers);
+    Routine<> CountDownPrize();
 
 private:
     Routine<> ShowOpponents(int count);
+    int finalPrize = 0;
 };
 
 // A clock whose hands go on while one looks at it.

@@ -52,7 +52,7 @@ void BattleRoyalePlayerImage::Show(const Pose& pose) const {
     body.SetLocalScale(Vec3(pose.scale * (1 - pose.depth), 1));
     shade->SetActive(pose.water == 0);
     water->SetActive(pose.water > 0);
-    water->transform.SetLocalScale(std::max(0.01f, pose.water));
+    water->transform.SetLocalScale(std::max(0.01f, pose.water * (1 - pose.depth)));
 }
 
 // ---- All others ----
@@ -90,10 +90,18 @@ void BattleRoyalePlayerImages::Update() {
     if (!IsAnimating()) return;
     const float before = time;
     time += engine::Clock::FrameTime();
-    const auto splashes = [&](auto& leap) { return leap.sinks && leap.Lands() > before && leap.Lands() <= time; };
-    if (splashes(player)) Splashed.Raise();
-    for (auto& figure : figures)
-        if (splashes(figure.leap)) Splashed.Raise();
+    const auto tell = [&](const Leap& leap) {
+        if (leap.Lands() > before && leap.Lands() <= time) Landed.Raise(leap.sinks);
+    };
+    tell(player);
+    for (auto& figure : figures) tell(figure.leap);
+}
+
+// Who waits can't stand still: now one hops, now another.
+static float Hop(size_t who) {
+    const double turn = engine::Clock::Time() * 0.31 + static_cast<double>(who) * 0.618;
+    const auto part = static_cast<float>(turn - std::floor(turn));
+    return part < 0.08f ? 9 * std::sin(part / 0.08f * pi) : 0;
 }
 
 void BattleRoyalePlayerImages::AddQuad(const Rect& area, const Pose& pose, Vec2 middle, Vec2 size, float alpha) {
@@ -126,7 +134,10 @@ void BattleRoyalePlayerImages::Add(const Figure& figure, const Pose& pose) {
 void BattleRoyalePlayerImages::Collect(std::vector<engine::Submesh>& submeshes) {
     if (figures.empty()) return;
     poses.clear();
-    for (auto& figure : figures) poses.emplace_back(figure.leap.At(time), &figure);
+    for (auto& figure : figures) {
+        poses.emplace_back(figure.leap.At(time), &figure);
+        if (Pose& pose = poses.back().first; pose.height == 0 && pose.water == 0) pose.height = Hop(poses.size());
+    }
     std::ranges::stable_sort(poses, std::greater{}, [](auto& one) { return one.first.place.y; });
     mesh.Clear();
     for (auto& [pose, figure] : poses)

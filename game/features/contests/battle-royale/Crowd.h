@@ -4,7 +4,7 @@
 // that all of them together are drawn at once.
 //
 //     crowd->Show({{.avatar = avatars[0], .leap = {.from = {0, 0}, .to = {120, 80}, .begins = 0.4f}}, …});
-//     crowd->Start();                          // each one leaps in his time; who sinks raises Splashed
+//     crowd->Start();                          // each one leaps in his time
 //     while (crowd->IsAnimating()) co_await Frame{};
 
 #include "engine/render/Renderer.h"
@@ -68,7 +68,7 @@ public:
     FIELD() int maxAccuratePlayerImageCount = 100;
     FIELD() int maxTotalPlayerImageCount = 100;
 
-    Event<> Splashed;  // for each who lands in the water, the player too
+    Event<bool> Landed;  // one after the other, the player too; true: in the water
 
     void Show(const std::vector<Opponent>& opponents, const Leap& player);  // before they leap
     void Start() { time = 0; }

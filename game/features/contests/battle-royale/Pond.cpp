@@ -48,7 +48,14 @@ Vec2 BattleRoyalePlatform::GetSinkPivotPosition(const Object& in, int index, Vec
 
 void BattleRoyaleTooltip::Open(Vec3 at, const std::string& text) {
     description->SetText(text);
-    GetTransform().SetPosition({at.x, at.y, GetTransform().Position().z});
+    auto& place = GetTransform();
+    place.SetPosition({at.x, at.y, place.Position().z});
+    // It keeps within the screen; its arrow stays.
+    constexpr float edge = 96;
+    const Vec3 pointed = place.LocalPosition();
+    const float kept = std::clamp(pointed.x, -edge, edge);
+    place.SetLocalPosition({kept, pointed.y, pointed.z});
+    arrow->transform.SetLocalPosition({pointed.x - kept, 36, -1});
     Show();
 }
 void BattleRoyaleTooltip::OpenIslandTooltip(Vec3 at) {
@@ -84,7 +91,9 @@ void BattleRoyaleProgressWidget::Refresh(ProgressWidgetData data) {
     shown = std::move(data);
     CountDown(*timer, shown.FeatureTimeLeft);
     progressLabel->SetText(fmt::format("{}/{}", shown.CurrentProgress, shown.MaxProgress));
+    playing->SetActive(!shown.IsPlayerLoser);
     ShowPlayers(shown.IsNew() ? shown.PlayerCountOnLastDisplay : shown.CurrentPlayerCount);
+    grandPrize->SetText(std::to_string(shown.grandPrize));
     ShowGifts();
     playerImage->portrait->Show(shown.PlayerAvatar);
     PlaceAll();
@@ -137,9 +146,10 @@ void BattleRoyaleProgressWidget::PlaceAll() {
 void BattleRoyaleProgressWidget::Play() {
     if (!shown.IsNew()) return;
     Sounds::Play("Squeak");
-    splashed = On(playerImages->Splashed, [this] {
-        Sounds::Play("Splash");
-        ++sunk;
+    sparks->Play();
+    landed = On(playerImages->Landed, [this](bool inWater) {
+        Sounds::Play(inWater ? "Splash" : "Pops");
+        sunk += inWater ? 1 : 0;
     });
     playerImages->Start();
 }
@@ -148,6 +158,7 @@ void BattleRoyaleProgressWidget::Play() {
 void BattleRoyaleProgressWidget::Update() {
     if (!playerImages->HasStarted()) return;
     playerImage->Show(own.At(playerImages->Time()));
+    if (playerImages->Time() > own.Lands()) sparks->Stop();
     const int before = shown.PlayerCountOnLastDisplay, now = shown.CurrentPlayerCount;
     const int all = std::max(1, sinking + (shown.IsPlayerLoser ? 1 : 0));
     ShowPlayers(IsAnimating() ? before - (before - now) * std::min(sunk, all) / all : now);
@@ -164,15 +175,22 @@ Routine<> BattleRoyaleProgressWidget::OpenGift() {
     if (gift) gift->SetActive(false);
 }
 
-void BattleRoyaleProgressWidget::PlatformClicked(int step) {
-    auto& platform = *platforms[static_cast<size_t>(std::clamp(step, 0, static_cast<int>(platforms.size()) - 1))];
-    const Vec3 at = platform.GetTransform().Position();
-    if (&platform == &*platforms.back()) return tooltip->OpenRewardTooltip(at);
-    const auto found = shown.gifts.find(step);
-    if (found == shown.gifts.end() || !platform.stageReward || !platform.stageReward->IsActive())
+void BattleRoyaleProgressWidget::Created() {
+    for (size_t i = 0; i < platforms.size(); ++i) clicks.emplace_back(platforms[i]->Clicked, [this, i] { Explain(i); });
+}
+
+// The chest, a gift on the way, or what a platform is.
+void BattleRoyaleProgressWidget::Explain(size_t platform) {
+    const auto& clicked = *platforms[platform];
+    const Vec3 at = clicked.GetTransform().Position();
+    if (platform + 1 == platforms.size()) return tooltip->OpenRewardTooltip(at);
+    const auto isHere = [&](auto& gift) { return &GetPlatformForProgressStep(gift.first) == &clicked; };
+    const auto gift = std::ranges::find_if(shown.gifts, isHere);
+    if (gift == shown.gifts.end() || !clicked.stageReward || !clicked.stageReward->IsActive())
         return tooltip->OpenIslandTooltip(at);
-    rewardsTooltip->GetTransform().SetPosition({at.x, at.y, rewardsTooltip->GetTransform().Position().z});
-    rewardsTooltip->Initialize(found->second);
+    const Vec3 box = clicked.stageReward->transform.Position();
+    rewardsTooltip->GetTransform().SetPosition({box.x, box.y, rewardsTooltip->GetTransform().Position().z});
+    rewardsTooltip->Initialize(gift->second);
     rewardsTooltip->Show();
 }
 

@@ -7,6 +7,7 @@
 //     pond->Play();               // all leap, and the number counts down as others fall in
 //     while (pond && pond->IsAnimating()) co_await Frame{};
 
+#include "engine/particles/ParticleSystem.h"
 #include "game/features/contests/battle-royale/Crowd.h"
 #include "game/views/TimerLabel.h"
 #include "game/views/Tooltips.h"
@@ -23,6 +24,7 @@ struct ProgressWidgetData {
     int CurrentPlayerCount = 0, PlayerCountOnLastDisplay = 0, MaxPlayerCount = 0;
     bool IsPlayerLoser = false;  // he misses the platform of CurrentProgress
     int FeatureTimeLeft = 0;
+    int grandPrize = 0;  // that all share who arrive
     accounts::Avatar PlayerAvatar;
     std::vector<accounts::Avatar> OpponentAvatars;
     std::vector<Vec2> offsets;                                          // of the opponents
@@ -37,6 +39,7 @@ public:
     FIELD() std::vector<Handle<Object>> drownPivots;  // where those land who miss it, in turn
     FIELD() Vec2 safeArea{130, 40};                   // half of what others may stand on, around the player
     FIELD(0) Handle<Object> stageReward;              // a gift, if this step has one
+    BUTTON(PlatformClicked) Event<> Clicked;
 
     Vec2 GetPlayerPivotPosition(const Object& in) const;
     Vec2 GetOpponentPivotPosition(const Object& in, int index, int count, Vec2 offset) const;
@@ -48,6 +51,7 @@ public:
 class COMPONENT() BattleRoyaleTooltip : public views::HideableTooltip {
 public:
     FIELD() Handle<ui::UILabel> description;
+    FIELD() Handle<Object> arrow;
     void OpenIslandTooltip(Vec3 at);
     void OpenRewardTooltip(Vec3 at);
 
@@ -59,13 +63,16 @@ class COMPONENT() BattleRoyaleProgressWidget : public engine::Component {
 public:
     FIELD() Handle<views::TimerWithLabel> timer;
     FIELD() Handle<ui::UILabel> progressLabel;
+    FIELD() Handle<Object> playing;  // what only holds for who is not out
     FIELD() Handle<ui::UILabel> playersLabel;
+    FIELD() Handle<ui::UILabel> grandPrize;
     FIELD() std::vector<Handle<BattleRoyalePlatform>> platforms;  // in their order; the last one has the chest
     FIELD() Handle<BattleRoyalePlayerImages> playerImages;
     FIELD() Handle<BattleRoyalePlayerImage> playerImage;
     FIELD() Handle<BattleRoyaleTooltip> tooltip;
     FIELD() Handle<views::RewardTooltip> rewardsTooltip;
-    FIELD() Handle<Object> shine;  // of the chest, while nobody jumps
+    FIELD() Handle<Object> shine;                   // of the chest, while nobody jumps
+    FIELD() Handle<engine::ParticleSystem> sparks;  // behind the player as he leaps
     FIELD() float opponentJumpDelayAfterPlayerStartJump = 0.45f;
     FIELD() float jumpsTake = 2.6f;  // all of them, from the first to the last
 
@@ -74,21 +81,22 @@ public:
     bool IsAnimating() const { return playerImages->IsAnimating(); }
     Routine<> OpenGift();  // of the step that he has reached
 
-    HANDLER void PlatformClicked(int step);
-
 protected:
+    void Created() override;
     void Update() override;
 
 private:
     BattleRoyalePlatform& GetPlatformForProgressStep(int step) const;
     void ShowGifts() const;
+    void Explain(size_t platform);
     void ShowPlayers(int count) const;
     void PlaceAll();
     std::vector<float> DrawTimesOfJumps(int count) const;
 
     ProgressWidgetData shown;
     Leap own;
-    On splashed;
+    std::vector<On> clicks;
+    On landed;
     int sinking = 0, sunk = 0;
 };
 

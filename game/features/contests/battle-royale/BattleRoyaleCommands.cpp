@@ -1,0 +1,40 @@
+#include "game/features/contests/battle-royale/BattleRoyaleCommands.h"
+
+namespace features::battle_royale {
+
+template <class Change> static void ChangeSprint(BattleRoyaleSystem& system, Change change) {
+    if (auto* data = system.event.Data()) change(*data);
+    system.event.Save();
+}
+
+std::string TryActivate(BattleRoyaleSystem& system) {
+    return fmt::format("BattleRoyale activated = {}", system.event.Begin());
+}
+
+std::string TryDeactivate(BattleRoyaleSystem& system) {
+    const bool isOver = system.event.IsOver();
+    if (isOver) system.event.End();
+    return fmt::format("BattleRoyale deactivated = {}", isOver);
+}
+
+void StartNewSprint(BattleRoyaleSystem& system) {
+    ChangeSprint(system, [](auto& data) { data.ProgressionState = State::Ready; });
+    system.race.StartSprint();
+}
+
+// One level before the end.
+void SetSuccess(BattleRoyaleSystem& system) {
+    StartNewSprint(system);
+    SetCurrentNumberOfPlayers(system, 6);
+    SetCurrentSuccessIndex(system, system.race.Meta().ProgressRequiredForCompletion - 1);
+}
+
+void SetCurrentNumberOfPlayers(BattleRoyaleSystem& system, int numberOfPlayers) {
+    ChangeSprint(system, [=](auto& data) { data.NumberOfPlayersInCurrentRun = numberOfPlayers; });
+}
+
+void SetCurrentSuccessIndex(BattleRoyaleSystem& system, int successIndex) {
+    ChangeSprint(system, [=](auto& data) { data.Progress = successIndex; });
+}
+
+}  // namespace features::battle_royale
