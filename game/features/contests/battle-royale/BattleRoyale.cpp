@@ -1,11 +1,14 @@
 #include "game/features/contests/battle-royale/BattleRoyale.h"
 
 #include "game/features/contests/battle-royale/Elimination.h"
+#include "game/foundation/Logging.h"
 #include "game/liveops/FeatureManager.h"
 
 namespace features::battle_royale {
 
+using foundation::Log;
 using Identifiers = ContinuePurchasesIdentifiers;
+static const foundation::Category category = "BattleRoyale";
 
 // ---- Prizes ----
 
@@ -19,6 +22,13 @@ GameItemsPackage GetFinalReward(const BattleRoyaleMetaData& meta, const BattleRo
     const int players = data.NumberOfPlayersInCurrentRun;
     if (!reward.items.empty()) reward.items.front().amount = players > 0 ? reward.items.front().amount / players : 0;
     return reward;
+}
+
+std::string BattleRoyaleInstanceCustomData::ToString() const {
+    return fmt::format(
+        "Progression State: {}\nProgress: {}\nNumber of players: {}\nCurrent Attempt: {}\nRewards Claimed: {}",
+        engine::TypeOf<State>.NameOf(static_cast<int>(ProgressionState)), Progress, NumberOfPlayersInCurrentRun,
+        CurrentAttempt, RewardClaimed);
 }
 
 // ---- Two phones ----
@@ -39,6 +49,7 @@ void BattleRoyaleInstanceCustomData::MergeFromOther(const BattleRoyaleInstanceCu
         *this = newest;
     if (here.CurrentAttempt == newest.CurrentAttempt && isCompleted(here) && isCompleted(newest))
         RewardClaimed = here.RewardClaimed || newest.RewardClaimed;  // one sprint, one chest
+    Log::Info(category, "Merged data:\n{}", ToString());
 }
 
 // ---- How it stands ----
@@ -58,6 +69,11 @@ const BattleRoyaleMetaData& BattleRoyale::Meta() const {
 HollowmereBattleRoyaleInstanceCustomData* BattleRoyale::Shown() const {
     auto* data = event.Data();
     return data ? &data->GameCustomData : nullptr;
+}
+
+void BattleRoyale::Save() const {
+    Log::Info(category, "Saved data:\n{}", Data().ToString());
+    event.Save();
 }
 
 int BattleRoyale::GetCooldownSecondsLeft() const {

@@ -50,7 +50,7 @@ public:
     const BattleRoyaleMetaData& Meta() const;            // the same; until the next wait
     HollowmereBattleRoyaleInstanceCustomData* Shown()
         const;  // none while there is no race; to be saved by who changes it
-    void Save() const { event.Save(); }
+    void Save() const;
 
     bool CanStart() const;  // there is time for it, and no sprint is under way
     bool StartSprint();     // false if he can't

@@ -6,7 +6,8 @@
 
 namespace features::battle_royale {
 
-COMMAND("BattleRoyale.TryActivate", "Attempts to activate the feature") std::string TryActivate(BattleRoyaleSystem& system);
+COMMAND("BattleRoyale.TryActivate", "Attempts to activate the feature") std::string TryActivate(
+    BattleRoyaleSystem& system);
 COMMAND("BattleRoyale.TryDeactivate", "Attempts to deactivate the feature") std::string TryDeactivate(
     BattleRoyaleSystem& system);
 COMMAND("BattleRoyale.StartNewSprint", "Starts a new sprint") void StartNewSprint(BattleRoyaleSystem& system);

@@ -99,6 +99,7 @@ struct BattleRoyaleInstanceCustomData : liveops::FeatureInstanceCustomData {
     KEY("cu") int64_t CooldownUntil = 0;                      // by the service's clock
     KEY("gcd") HollowmereBattleRoyaleInstanceCustomData GameCustomData;
 
+    std::string ToString() const;  // for the log
     bool IsPrizeWaiting() const { return ReadyToClaimReward && !RewardClaimed; }
     void MergeFromOther(const BattleRoyaleInstanceCustomData& newest, const BattleRoyaleInstanceCustomData* last);
 };

@@ -29,7 +29,8 @@ Routine<> BattleRoyaleScreens::Visit(Views& views) {
 
 Routine<> BattleRoyaleScreens::ShowIntro(Views& views) {
     auto& view = services.assets.Create<BattleRoyaleIntroView>("Views/BattleRoyaleIntroView");
-    view.Refresh(race.Meta().ProgressRequiredForCompletion, race.Meta().GetGrandPrize(), race.GetSecondsLeft(), Player());
+    view.Refresh(race.Meta().ProgressRequiredForCompletion, race.Meta().GetGrandPrize(), race.GetSecondsLeft(),
+                 Player());
     Fiber info;
     On asks{view.InfoPressed, [&] { info.Start(ShowInfo(services.views)); }};
     const bool starts = co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.GoPressed, true}});

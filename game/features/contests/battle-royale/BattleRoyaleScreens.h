@@ -50,6 +50,7 @@ public:
     // What his latest levels have changed, once; after a restart he only sees how he stands.
     void LevelDecided(Step step);
     bool HasNews(bool isOut) const { return unseen && unseen->isOut == isOut; }
+    void ForgetNews() { unseen.reset(); }
     Routine<> ShowNews(Views& views);
 
 private:
@@ -71,7 +72,7 @@ private:
     BattleRoyale& race;
     const persistence::Saved<LocalStorage> known;
     std::optional<Step> unseen;
-    On started{race.SprintStarted, [this] { unseen.reset(); }};
+    On started{race.SprintStarted, [this] { ForgetNews(); }};
 };
 
 }  // namespace features::battle_royale

@@ -27,7 +27,7 @@ std::vector<std::string> GetUpcomingLevels(const levelplay::MainLevelsManager& l
 }
 
 void BattleRoyaleSystem::Decide(const levelplay::LevelResult& level) {
-    if (!race.Shown() || !IsLevelValid(level)) return;
+    if (!config->FeatureEnabled || !race.Shown() || !IsLevelValid(level)) return;
     hasPlayed = true;
     race.Shown()->LastLevelSessionId = level.LevelSessionId;
     race.Save();
@@ -42,6 +42,7 @@ void BattleRoyaleSystem::End(const BattleRoyaleEvent::Ended& over) {
         over.data.RewardClaimed = true;
         needs.gifts.Give(GetFinalReward(over.meta, over.data).ToItemAmount(), "battle-royale");
     }
+    screens.ForgetNews();
     const State state = over.data.ProgressionState;
     if (over.reason == EndReason::Time && (state == State::InProgress || state == State::Failed))
         reports.SendTimeOut(over);
@@ -96,8 +97,9 @@ Routine<> BattleRoyaleSystem::PopUpReward(PlacementViewMediator& views) {
     if (IsReady() && race.Data().IsPrizeWaiting()) co_await screens.ShowReward(views);
 }
 
+// The last jump comes with the chest.
 Routine<> BattleRoyaleSystem::PopUpNews(PlacementViewMediator& views, bool isOut) {
-    if (IsReady() && screens.HasNews(isOut)) co_await screens.ShowNews(views);
+    if (IsReady() && screens.HasNews(isOut) && !race.Data().IsPrizeWaiting()) co_await screens.ShowNews(views);
 }
 
 Routine<> BattleRoyaleSystem::Invite(PlacementViewMediator& views, bool& breakFlow) {

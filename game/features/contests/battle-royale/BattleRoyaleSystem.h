@@ -87,7 +87,8 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                           return race.GetState() == State::Failed ? race.GetCooldownSecondsLeft()
                                                                   : race.GetSecondsLeft();
                       },
-                      .timeUp = "00:00:00"}};
+                      .timeUp = "00:00:00",
+                      .badge = {.redNumber = [this] { return race.Data().IsPrizeWaiting() ? 1 : 0; }}}};
     On started{race.SprintStarted, [this] { RefreshButton(); }};
     On changed{event.Changed, [this] {
                    assets.StartDownload();

@@ -213,7 +213,8 @@ TEST_F(BattleRoyaleTest, WhatIsToldOfTheLastWinComesInItsOrder) {
     On logged{game.Get<analytics::Analytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
                   const Json& facts = event.Parameters;
                   if (event.Name == "skerrowRushProgressed")
-                      told += fmt::format("progressed {} {}, ", facts["TierReached"].Int(), facts["PlayersRemaining"].Int());
+                      told += fmt::format("progressed {} {}, ", facts["TierReached"].Int(),
+                                          facts["PlayersRemaining"].Int());
                   if (event.Name == "skerrowRushRewardClaimed")
                       told += fmt::format("{} {}, ", facts["ItemType"].Text(), facts["ItemAmount"].Int());
                   if (event.Name == "skerrowRushEnded")
@@ -251,14 +252,16 @@ TEST(BattleRoyaleMergeTest, TwoPhonesAgreeOnTheSprintThatHasComeFurther) {
                       {"won there", InProgress, 2, Completed, 3, 3, Completed},
                       {"lost here, not begun there", Failed, 1, Ready, 0, 0, Ready},
                       {"lost there", InProgress, 0, Failed, 2, 0, InProgress}}) {
-        BattleRoyaleInstanceCustomData here{.ProgressionState = one.here, .CurrentAttempt = 1, .Progress = one.progressHere};
+        BattleRoyaleInstanceCustomData here{
+            .ProgressionState = one.here, .CurrentAttempt = 1, .Progress = one.progressHere};
         const BattleRoyaleInstanceCustomData there{
             .ProgressionState = one.there, .CurrentAttempt = 1, .Progress = one.progressThere};
         here.MergeFromOther(there, nullptr);
         EXPECT_EQ(here.Progress, one.progress) << one.what;
         EXPECT_EQ(here.ProgressionState, one.state) << one.what;
     }
-    const BattleRoyaleInstanceCustomData won{.ProgressionState = Completed, .CurrentAttempt = 1, .ReadyToClaimReward = true};
+    const BattleRoyaleInstanceCustomData won{
+        .ProgressionState = Completed, .CurrentAttempt = 1, .ReadyToClaimReward = true};
     auto opened = won, closed = won;
     opened.RewardClaimed = true;
     closed.MergeFromOther(opened, nullptr);

@@ -1,5 +1,6 @@
 #include "game/features/contests/battle-royale/Pond.h"
 
+#include "engine/base/Clock.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Random.h"
@@ -41,7 +42,14 @@ float BattleRoyalePlatform::GetOpponentImageSize(int count) const {
 Vec2 BattleRoyalePlatform::GetSinkPivotPosition(const Object& in, int index, Vec2 offset) const {
     if (drownPivots.empty()) return GetPlayerPivotPosition(in) - Vec2(0, 3 * safeArea.y);
     const auto& pivot = drownPivots[static_cast<size_t>(index) % drownPivots.size()];
-    return PlaceIn(in, *pivot) + offset * Vec2(22, 18);
+    return PlaceIn(in, *pivot) + offset * Vec2(18, 14);
+}
+
+void BattleRoyalePlatform::Update() {
+    if (rocks == 0) return;
+    rocks = std::max(0.f, rocks - engine::Clock::FrameTime());
+    const float dip = 0.04f * rocks * rocks * std::sin((1 - rocks) * 20);
+    GetTransform().SetLocalScale({1 + dip / 2, 1 - dip, 1});
 }
 
 // ---- What is what ----
@@ -147,11 +155,17 @@ void BattleRoyaleProgressWidget::Play() {
     if (!shown.IsNew()) return;
     Sounds::Play("Squeak");
     sparks->Play();
-    landed = On(playerImages->Landed, [this](bool inWater) {
-        Sounds::Play(inWater ? "Splash" : "Pops");
-        sunk += inWater ? 1 : 0;
-    });
+    landed = On(playerImages->Landed, [this](bool inWater) { SomebodyLanded(inWater); });
+    GetPlatformForProgressStep(shown.CurrentProgress - 1).PlayAnimation();
     playerImages->Start();
+}
+
+void BattleRoyaleProgressWidget::SomebodyLanded(bool inWater) {
+    Sounds::Play(inWater ? "Splash" : "Pops");
+    if (inWater)
+        ++sunk;
+    else
+        GetPlatformForProgressStep(shown.CurrentProgress).PlayAnimation();
 }
 
 // The number falls with each splash.

@@ -40,11 +40,18 @@ public:
     FIELD() Vec2 safeArea{130, 40};                   // half of what others may stand on, around the player
     FIELD(0) Handle<Object> stageReward;              // a gift, if this step has one
     BUTTON(PlatformClicked) Event<> Clicked;
+    void PlayAnimation() { rocks = rocks < 0.5f ? 1 : rocks; }  // somebody leaps from it, or onto it
 
     Vec2 GetPlayerPivotPosition(const Object& in) const;
     Vec2 GetOpponentPivotPosition(const Object& in, int index, int count, Vec2 offset) const;
     float GetOpponentImageSize(int count) const;
     Vec2 GetSinkPivotPosition(const Object& in, int index, Vec2 offset) const;
+
+protected:
+    void Update() override;
+
+private:
+    float rocks = 0;  // 1 at first, then less and less
 };
 
 // Says what a platform or the great prize is for.
@@ -89,6 +96,7 @@ private:
     BattleRoyalePlatform& GetPlatformForProgressStep(int step) const;
     void ShowGifts() const;
     void Explain(size_t platform);
+    void SomebodyLanded(bool inWater);
     void ShowPlayers(int count) const;
     void PlaceAll();
     std::vector<float> DrawTimesOfJumps(int count) const;
