@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/persistence/UserSettings.h"
 
 namespace features::album {
 
@@ -11,7 +12,11 @@ static std::vector<PhotoAlbumDefinition> ReadDefinitions() {
 }
 
 PhotoAlbum::PhotoAlbum(persistence::UserSettings& settings, economy::InventoryService& inventory, Fair fair)
-    : state(settings), inventory(inventory), fair(std::move(fair)), definitions(ReadDefinitions()) {}
+    : state(settings),
+      inventory(inventory),
+      fair(std::move(fair)),
+      definitions(ReadDefinitions()),
+      synced(settings.SettingsSynced, [this] { TakeBackWhatWasClaimedTwice(); }) {}
 
 // ---- Steps ----
 
@@ -139,6 +144,19 @@ std::vector<ItemAmount> PhotoAlbum::ClaimAll(const AlbumOfFair& ending) {
     for (int step : Track(ending).Waiting())
         if (auto gift = Claim(ending, step)) gifts.push_back(*gift);
     return ItemAmount::GetMergedItems(gifts);
+}
+
+void PhotoAlbum::TakeBackWhatWasClaimedTwice() {
+    const auto now = fair();
+    if (!now || now->data.ClaimedTwice.empty()) return;
+    for (int step = 0; step < Track(*now).Count(); ++step) {
+        const Stage stage = StageAt(*now, step);
+        if (stage.GivesPhoto() || std::ranges::count(now->data.ClaimedTwice, KeyOf(stage)) == 0) continue;
+        const auto& [item, amount] = stage.Gift;
+        inventory.Consume(item, std::min(amount, inventory.GetAmount(item)), "PhotoAlbumInventoryRewards");
+    }
+    now->data.ClaimedTwice.clear();
+    state.Save();
 }
 
 // ---- The album itself ----

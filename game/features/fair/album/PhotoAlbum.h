@@ -30,7 +30,7 @@ struct PhotoAlbumStageConfig {
     KEY("currency") int Currency = 0;  // film since the fair's beginning
     KEY("reward") PhotoAlbumStageRewardData Reward;
 };
-struct PhotoAlbumMetaData {
+struct PhotoAlbumFeatureMetaData {
     KEY("photoAlbumId") std::string PhotoAlbumId;
     KEY("stagesConfig") std::vector<PhotoAlbumStageConfig> StageConfigs;  // their film never falls
     KEY("then") PhotoAlbumStageConfig Then;  // again and again after the last; no film: nothing
@@ -42,7 +42,11 @@ struct PhotoAlbumMetaData {
 struct PhotoAlbumFairData {
     KEY("claimedRewards") std::vector<std::string> ClaimedRewards;  // "3_Coin": the step, from 0, and what it gave
     KEY("currentVisualCurrencyAmount") int SeenFilm = 0;            // up to which the album has shown the bar filling
-    void MergeFromOther(const PhotoAlbumFairData& newest) {
+    KEY("paidTwice") std::vector<std::string> ClaimedTwice;         // on two phones: to be taken back once
+    void MergeFromOther(const PhotoAlbumFairData& newest, const PhotoAlbumFairData* last) {
+        if (last)
+            ClaimedTwice =
+                MergedSteps(ClaimedTwice, PaidTwice(ClaimedRewards, newest.ClaimedRewards, last->ClaimedRewards));
         ClaimedRewards = MergedSteps(ClaimedRewards, newest.ClaimedRewards);
         SeenFilm = std::max(SeenFilm, newest.SeenFilm);
     }
@@ -86,7 +90,7 @@ struct PhotoAlbumDefinition {
 
 // The running fair, for one moment.
 struct AlbumOfFair {
-    std::shared_ptr<const PhotoAlbumMetaData> plan;
+    std::shared_ptr<const PhotoAlbumFeatureMetaData> plan;
     int film;
     PhotoAlbumFairData& data;
 };
@@ -136,6 +140,7 @@ private:
     AlbumPhoto Find(const std::string& album, const std::string& photo) const;
     Stage StageAt(const AlbumOfFair& now, int step) const;
     RewardTrack Track(const AlbumOfFair& now) const;
+    void TakeBackWhatWasClaimedTwice();
     void CollectPhotos(const AlbumOfFair& now);
     std::optional<ItemAmount> Claim(const AlbumOfFair& now, int step);
     void Add(AlbumPhoto photo);
@@ -145,6 +150,7 @@ private:
     economy::InventoryService& inventory;
     const Fair fair;
     const std::vector<PhotoAlbumDefinition> definitions;
+    On synced;
 };
 
 }  // namespace features::album

@@ -9,7 +9,7 @@ namespace features::album {
 
 using namespace foundation;
 
-Routine<> PhotoAlbumFlow::Run() {
+Routine<> ClientPhotoAlbumFlow::Run() {
     needs.album.CollectPhotos();
     if (!needs.album.Definition()) co_return;
     view = &look.Create();
@@ -23,11 +23,11 @@ Routine<> PhotoAlbumFlow::Run() {
         page = page == Page::Rewards ? co_await ShowRewards() : co_await ShowCollection();
 }
 
-AlbumPhoto PhotoAlbumFlow::PhotoOf(const GroupPhotoDefinition& of, const std::string& id) const {
+AlbumPhoto ClientPhotoAlbumFlow::PhotoOf(const GroupPhotoDefinition& of, const std::string& id) const {
     return {needs.album.Definition()->Id, of.Id, id};
 }
 
-void PhotoAlbumFlow::MagnifyWhenTapped(AlbumPhotoDisplay& display, const AlbumPhoto& photo) {
+void ClientPhotoAlbumFlow::MagnifyWhenTapped(PhotoAlbumPhotoDisplay& display, const AlbumPhoto& photo) {
     taps.emplace_back(display.GetObject().Get<ui::UIButton>()->Clicked, [this, photo] {
         if (canTap && magnified.IsTerminated() && needs.album.Has(photo))
             magnified.Start(view->Magnify(TextureOf(photo.Id), ""));
@@ -36,7 +36,7 @@ void PhotoAlbumFlow::MagnifyWhenTapped(AlbumPhotoDisplay& display, const AlbumPh
 
 // ---- The photos that are being won ----
 
-Routine<PhotoAlbumView::Page> PhotoAlbumFlow::ShowRewards() {
+Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
     taps.clear();
     canTap = false;
     view->collection->SetActive(false);
@@ -63,7 +63,7 @@ Routine<PhotoAlbumView::Page> PhotoAlbumFlow::ShowRewards() {
 }
 
 // The first with something new, or else the one that is being won; when all are complete, the last.
-const GroupPhotoDefinition& PhotoAlbumFlow::GroupToShow() const {
+const GroupPhotoDefinition& ClientPhotoAlbumFlow::GroupToShow() const {
     const auto& groups = needs.album.Definition()->Groups;
     for (auto& one : groups)
         if (std::ranges::any_of(one.Photos, [&](auto& photo) { return needs.album.IsNew(PhotoOf(one, photo.Id)); }))
@@ -73,7 +73,7 @@ const GroupPhotoDefinition& PhotoAlbumFlow::GroupToShow() const {
     return groups.back();
 }
 
-void PhotoAlbumFlow::ShowPhotos() {
+void ClientPhotoAlbumFlow::ShowPhotos() {
     bool isNext = true;
     for (size_t i = 0; i < std::min(view->photos.size(), group->Photos.size()); ++i) {
         auto& display = *view->photos[i];
@@ -90,7 +90,7 @@ void PhotoAlbumFlow::ShowPhotos() {
     }
 }
 
-Routine<> PhotoAlbumFlow::RevealPhotos() {
+Routine<> ClientPhotoAlbumFlow::RevealPhotos() {
     const Handle<PhotoAlbumView> shown = view;
     for (size_t i = 0; shown && i < std::min(view->photos.size(), group->Photos.size()); ++i) {
         const auto& definition = group->Photos[i];
@@ -108,7 +108,7 @@ Routine<> PhotoAlbumFlow::RevealPhotos() {
 
 // ---- Steps and their bar ----
 
-void PhotoAlbumFlow::ShowStages() {
+void ClientPhotoAlbumFlow::ShowStages() {
     stages = needs.album.Stages();
     stageDisplays.clear();
     const int seen = needs.album.SeenFilm();
@@ -139,7 +139,7 @@ void PhotoAlbumFlow::ShowStages() {
 }
 
 // From the first step's edge to the last one's.
-void PhotoAlbumFlow::LayBarBelow(Object& firstStep) {
+void ClientPhotoAlbumFlow::LayBarBelow(Object& firstStep) {
     stageWidth = ui::GetElementSize(firstStep).x;
     bar = &barLook.Create();
     const float width = stageWidth * static_cast<float>(stages.size());
@@ -150,7 +150,7 @@ void PhotoAlbumFlow::LayBarBelow(Object& firstStep) {
 }
 
 // From the middle of a step to the middle of the next one.
-float PhotoAlbumFlow::FillFor(float film) const {
+float ClientPhotoAlbumFlow::FillFor(float film) const {
     float from = 0, start = -0.5f;
     for (size_t i = 0; i < stages.size(); ++i) {
         const float to = static_cast<float>(stages[i].Film), middle = static_cast<float>(i);
@@ -164,7 +164,7 @@ float PhotoAlbumFlow::FillFor(float film) const {
     return 1;
 }
 
-void PhotoAlbumFlow::SetBar(float film) {
+void ClientPhotoAlbumFlow::SetBar(float film) {
     const float fill = FillFor(film);
     bar->SetFillAmount(fill);
     auto& handle = *bar->GetObject().FindChild("handle");
@@ -174,7 +174,7 @@ void PhotoAlbumFlow::SetBar(float film) {
     view->stages->SetScroll({-(x + stageWidth * (fill * static_cast<float>(stages.size()) - 0.5f)), 0});
 }
 
-Routine<> PhotoAlbumFlow::FillBar() {
+Routine<> ClientPhotoAlbumFlow::FillBar() {
     const Handle<PhotoAlbumView> shown = view;
     const int seen = needs.album.SeenFilm(), film = needs.album.Film();
     const auto isNew = [&](const PhotoAlbum::Stage& stage) { return stage.IsReached && stage.Film > seen; };
@@ -196,7 +196,7 @@ Routine<> PhotoAlbumFlow::FillBar() {
     if (shown) needs.album.MarkFilmAsSeen();
 }
 
-Routine<> PhotoAlbumFlow::Claim(int step) {
+Routine<> ClientPhotoAlbumFlow::Claim(int step) {
     const auto gift = needs.album.Claim(step);
     if (!gift) co_return;
     const auto granted = needs.rewards.Grant({*gift}, "PhotoAlbumInventoryRewards");
@@ -210,15 +210,17 @@ Routine<> PhotoAlbumFlow::Claim(int step) {
 
 // ---- The collection ----
 
-Routine<PhotoAlbumView::Page> PhotoAlbumFlow::ShowCollection() {
+Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowCollection() {
     taps.clear();
     canTap = false;
     const Handle<PhotoAlbumView> shown = view;
     view->rewards->SetActive(false);
     view->collection->SetActive(true);
     const PhotoAlbumDefinition& album = *needs.album.Definition();
+    int newest = 0;
     for (auto& one : album.Groups) {
         if (!needs.album.IsNew(PhotoOf(one))) continue;
+        newest = static_cast<int>(&one - album.Groups.data());
         std::vector<Handle<Texture>> parts;
         for (auto& photo : one.Photos) parts.push_back(TextureOf(photo.Id));
         co_await view->Fuse(parts);
@@ -228,13 +230,14 @@ Routine<PhotoAlbumView::Page> PhotoAlbumFlow::ShowCollection() {
         if (!shown) co_return Page::None;
     }
     ShowCollections();
+    view->collections->SetScrollToItem(newest);
     canTap = true;
     view->Wanted.reset();
     while (IsOpen() && !view->Wanted) co_await Frame{};
     co_return IsOpen() ? *std::exchange(view->Wanted, std::nullopt) : Page::None;
 }
 
-void PhotoAlbumFlow::ShowCollections() {
+void ClientPhotoAlbumFlow::ShowCollections() {
     view->collections->BeginAdding();
     for (auto& one : needs.album.Definition()->Groups) {
         const bool isComplete = needs.album.Has(PhotoOf(one));

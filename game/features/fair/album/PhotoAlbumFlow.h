@@ -11,7 +11,7 @@
 
 namespace features::album {
 
-class PhotoAlbumFlow {
+class ClientPhotoAlbumFlow {
 public:
     struct Services {
         PhotoAlbum& album;
@@ -20,7 +20,7 @@ public:
         const RewardGiver& rewards;
         views::IViewPresentation& views;
     };
-    explicit PhotoAlbumFlow(Services needs) : needs(needs) {}
+    explicit ClientPhotoAlbumFlow(Services needs) : needs(needs) {}
     Routine<> Run();  // the bundle has arrived
 
 private:
@@ -42,14 +42,14 @@ private:
 
     AlbumPhoto PhotoOf(const GroupPhotoDefinition& group, const std::string& id = {}) const;
     Handle<Texture> TextureOf(const std::string& id) const { return needs.assets.Load<Texture>("Photos/" + id); }
-    void MagnifyWhenTapped(AlbumPhotoDisplay& display, const AlbumPhoto& photo);
+    void MagnifyWhenTapped(PhotoAlbumPhotoDisplay& display, const AlbumPhoto& photo);
 
     const Services needs;
     const FeatureLook<PhotoAlbumView> look{needs.assets, "Views/PhotoAlbumView"};
     const FeatureLook<StageDisplay> stageLook{needs.assets, "Widgets/StageDisplay"};
     const FeatureLook<views::AnimatedProgressBar> barLook{needs.assets, "Widgets/StagesProgressBar"};
-    const FeatureLook<CollectionDisplay> collectionLook{needs.assets, "Widgets/CollectionDisplay"};
-    const FeatureLook<CollectionDisplay> groupPhotoLook{needs.assets, "Widgets/GroupPhotoDisplay"};
+    const FeatureLook<PhotoAlbumCollectionDisplay> collectionLook{needs.assets, "Widgets/CollectionDisplay"};
+    const FeatureLook<PhotoAlbumCollectionDisplay> groupPhotoLook{needs.assets, "Widgets/GroupPhotoDisplay"};
 
     // Of the current look.
     Handle<PhotoAlbumView> view;

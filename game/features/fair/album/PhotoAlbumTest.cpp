@@ -1,19 +1,21 @@
 #include "game/features/fair/album/PhotoAlbum.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/persistence/UserSettings.h"
 
 namespace features::album {
 
 class PhotoAlbumTest : public testing::Test {
 protected:
     PhotoAlbumTest() {
-        plan = std::make_shared<PhotoAlbumMetaData>(
-            foundation::JsonSerializer::Decode<PhotoAlbumMetaData>(R"({"photoAlbumId": "GardenFair", "stagesConfig": [
+        plan =
+            std::make_shared<PhotoAlbumFeatureMetaData>(foundation::JsonSerializer::Decode<PhotoAlbumFeatureMetaData>(
+                                                            R"({"photoAlbumId": "GardenFair", "stagesConfig": [
                 {"currency": 10, "reward": {"photoRewardId": "FirstRoses"}}, {"currency": 25, "reward": {"itemId": "Coin", "amount": 20}},
                 {"currency": 40, "reward": {"photoRewardId": "WarmBuns"}}, {"currency": 40, "reward": {"photoRewardId": "HighKite"}},
                 {"currency": 60, "reward": {"itemId": "NotKnownYet"}}, {"currency": 80, "reward": {"photoRewardId": "CatNap"}}],
                 "then": {"currency": 30, "reward": {"itemId": "Coin", "amount": 5}}})")
-                .value());
+                                                            .value());
     }
     std::string Claimed(std::vector<ItemAmount> gifts) {
         std::string text;
@@ -22,7 +24,7 @@ protected:
     }
 
     TestGame game;
-    std::shared_ptr<PhotoAlbumMetaData> plan;
+    std::shared_ptr<PhotoAlbumFeatureMetaData> plan;
     PhotoAlbumFairData data;
     int film = 0;
     PhotoAlbum album{game.Get<persistence::UserSettings>(), game.Get<economy::InventoryService>(),
@@ -55,6 +57,19 @@ TEST_F(PhotoAlbumTest, TheNextFairPaysCoinsForPhotosThatHeHas) {
     data = {};
     EXPECT_EQ(Claimed(album.ClaimAll({plan, film, data})), "80 Coin,");
     EXPECT_EQ(Claimed(album.ClaimAll({plan, film, data})), "");
+}
+
+TEST_F(PhotoAlbumTest, AGiftThatWasTakenOnTwoPhonesIsTakenBackOnce) {
+    auto& inventory = game.Get<economy::InventoryService>();
+    auto& settings = game.Get<persistence::UserSettings>();
+    film = 30;
+    const PhotoAlbumFairData before = data;
+    album.Claim(1);
+    inventory.Add("Coin", 2 * 20, "test");  // what both have given
+    const PhotoAlbumFairData there = data;
+    data.MergeFromOther(there, &before);
+    for (int sync = 0; sync < 2; ++sync) settings.SettingsSynced.Raise();
+    EXPECT_EQ(inventory.Coins(), 20);
 }
 
 TEST_F(PhotoAlbumTest, PhotosOfTwoPhonesMakeAGroup) {

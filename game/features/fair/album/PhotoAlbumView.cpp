@@ -12,7 +12,7 @@ static float Smooth(float part) { return part * part * (3 - 2 * part); }
 
 // ---- A photo ----
 
-void AlbumPhotoDisplay::Show(Handle<Texture> photo, const std::string& text) {
+void PhotoAlbumPhotoDisplay::Show(Handle<Texture> photo, const std::string& text) {
     GetObject().Get<ui::UISprite>()->SetSprite("Photo");
     picture->SetTexture(photo);
     picture->GetObject().SetActive(true);
@@ -21,7 +21,7 @@ void AlbumPhotoDisplay::Show(Handle<Texture> photo, const std::string& text) {
     if (tape) tape->SetActive(true);
 }
 
-void AlbumPhotoDisplay::ShowHint(const std::string& photoId, const std::string& text) {
+void PhotoAlbumPhotoDisplay::ShowHint(const std::string& photoId, const std::string& text) {
     GetObject().Get<ui::UISprite>()->SetSprite("PhotoEmpty");
     picture->GetObject().SetActive(false);
     hint->SetSprite("Hint" + photoId);
@@ -30,8 +30,8 @@ void AlbumPhotoDisplay::ShowHint(const std::string& photoId, const std::string& 
     if (tape) tape->SetActive(false);
 }
 
-Routine<> AlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text) {
-    const Handle<AlbumPhotoDisplay> self = this;
+Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text) {
+    const Handle<PhotoAlbumPhotoDisplay> self = this;
     const Vec3 place = GetTransform().LocalPosition(), angles = GetTransform().LocalAngles(), near(0, 110, -20);
     OnExit shown{[=] {
         if (!self) return;

@@ -13,7 +13,7 @@ using engine::Object;
 using engine::Texture;
 
 // A photo that has been won, or who will be on it.
-class COMPONENT() AlbumPhotoDisplay : public engine::Component {
+class COMPONENT() PhotoAlbumPhotoDisplay : public engine::Component {
 public:
     FIELD() Handle<ui::UITextureQuad> picture;
     FIELD() Handle<ui::UISprite> hint;
@@ -38,11 +38,11 @@ public:
 };
 
 // A group in the collection: its photos, or what they have become.
-class COMPONENT() CollectionDisplay : public engine::Component {
+class COMPONENT() PhotoAlbumCollectionDisplay : public engine::Component {
 public:
     FIELD() Handle<ui::UILabel> caption;
     FIELD(0) Handle<ui::UILabel> count;
-    FIELD(0) std::vector<Handle<AlbumPhotoDisplay>> photos;
+    FIELD(0) std::vector<Handle<PhotoAlbumPhotoDisplay>> photos;
     FIELD(0) Handle<ui::UITextureQuad> groupPhoto;
 };
 
@@ -50,7 +50,7 @@ class COMPONENT() PhotoAlbumView : public views::UIView {
 public:
     FIELD() Handle<Object> rewards;
     FIELD() Handle<ui::UILabel> title;
-    FIELD() std::vector<Handle<AlbumPhotoDisplay>> photos;
+    FIELD() std::vector<Handle<PhotoAlbumPhotoDisplay>> photos;
     FIELD() Handle<Object> shine;  // behind a new one
     FIELD() Handle<ui::UIListPanel> stages;
     FIELD() Handle<Object> infoOverlay;
@@ -59,7 +59,7 @@ public:
     FIELD() Handle<ui::UISprite> shade;  // behind all that comes near
     FIELD() Handle<Object> tapToContinue;
     FIELD() Handle<Object> fusion;
-    FIELD() std::vector<Handle<AlbumPhotoDisplay>> fusedPhotos;
+    FIELD() std::vector<Handle<PhotoAlbumPhotoDisplay>> fusedPhotos;
     FIELD() Handle<ui::UISprite> flash;
     FIELD() Handle<ui::UITextureQuad> widePhoto;
     FIELD() Handle<ui::UILabel> widePhotoCaptionLabel;

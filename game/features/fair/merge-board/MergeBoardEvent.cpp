@@ -124,7 +124,7 @@ Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
 
 // However it ends, the gifts that wait in the album are his. Energy is worth nothing any more: it becomes coins, too.
 void MergeBoardEvent::HasEnded(const Fair::Ended& over) {
-    const std::shared_ptr<const album::PhotoAlbumMetaData> plan(std::shared_ptr<void>(), &over.meta.Album);
+    const std::shared_ptr<const album::PhotoAlbumFeatureMetaData> plan(std::shared_ptr<void>(), &over.meta.Album);
     auto gifts = album.ClaimAll({plan, FilmOf(over.id), over.data.Album});
     for (auto& gift : gifts)
         if (gift.ItemId == InventoryItem::MergeBoardEnergy)

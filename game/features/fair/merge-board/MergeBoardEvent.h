@@ -97,7 +97,7 @@ struct MergeBoardEvent : composition::SystemComposer {
     const persistence::Saved<mergeboard::MergeBoardDataPersistableState> boards{needs.settings};
     album::PhotoAlbum album{needs.settings, needs.inventory, [this] { return AlbumNow(); }};
     FeatureBundle albumAssets{needs.bundles, needs.life, "PhotoAlbumAssets"};
-    album::PhotoAlbumFlow albumFlow{{album, albumAssets, needs.inventory, needs.rewards, needs.views}};
+    album::ClientPhotoAlbumFlow albumFlow{{album, albumAssets, needs.inventory, needs.rewards, needs.views}};
     MergeShop shop{needs.settings, needs.items, fair, config};
 
     MergeStatistics statistics{needs.settings, needs.analytics, fair, album, needs.inventory, needs.life};

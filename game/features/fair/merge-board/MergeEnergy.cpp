@@ -16,7 +16,7 @@ void MergeBoardInstanceCustomData::MergeFromOther(const MergeBoardInstanceCustom
     LastShopProgressDate = std::max(LastShopProgressDate, newest.LastShopProgressDate);
     WasFreeBubbleGranted |= newest.WasFreeBubbleGranted;
     WaitsForGreeting &= newest.WaitsForGreeting;
-    Album.MergeFromOther(newest.Album);
+    Album.MergeFromOther(newest.Album, last ? &last->Album : nullptr);
     FreeCooldownGrantedAmount = std::max(FreeCooldownGrantedAmount, newest.FreeCooldownGrantedAmount);
     FreeWindUpsGrantedAmount = std::max(FreeWindUpsGrantedAmount, newest.FreeWindUpsGrantedAmount);
 

@@ -87,7 +87,7 @@ struct CONFIG("MergeBoardConfig") MergeBoardConfig {
 
 struct SCHEDULED("merge-board") MergeBoardMetaData : FeatureMetaData {
     KEY("Context") std::string Context;  // for statistics
-    KEY("album") album::PhotoAlbumMetaData Album;
+    KEY("album") album::PhotoAlbumFeatureMetaData Album;
 };
 
 // What the player has in the running event, beside his board.
