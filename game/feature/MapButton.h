@@ -12,6 +12,7 @@
 
 #include "game/feature/FeatureBundle.h"
 #include "game/liveops/ButtonRegistration.h"
+#include "game/views/Presentation.h"
 
 namespace features {
 

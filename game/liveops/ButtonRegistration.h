@@ -2,8 +2,8 @@
 
 // A feature's button that is there only while some conditions hold: the feature is active, its pictures have arrived.
 //
-//     ButtonCondition active{[this] { return HasActiveFeature(); }};
-//     active.AskAgainAt(FeatureActivated).AskAgainAt(FeatureDeactivated);
+//     ButtonCondition active{[this] { return event.IsOn(); }};
+//     active.AskAgainAt(event.Changed);
 //     auto button = registration.Register({ButtonAreaCategory::MapLeft, [] { return Resources::Load<Template>(…); },
 //                                          [this](auto& live) { return std::make_unique<ShopButton>(live, *this); }},
 //                                         {&active, &downloaded});

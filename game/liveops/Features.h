@@ -35,7 +35,7 @@ struct FeatureInstanceCustomData {
     KEY("sv") int SerializedVersion = 1;
 };
 struct FeatureMetaData {};
-// Of the last: the types whose "meta" it reads, so that the build can refuse a key that nobody knows.
+// The mark of such a record: of which types it reads the "meta". So the build can refuse a key that nobody knows.
 #define SCHEDULED(...) MARK("Scheduled", __VA_ARGS__)
 
 // A record whose class only its feature knows: plain JSON until somebody asks for it.
