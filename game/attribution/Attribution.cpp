@@ -82,7 +82,6 @@ Attribution::Attribution(const AttributionSdkConfig& config, ILocalStorage& stor
       shortLinkDomain(config.ShortLinkDomain),
       stored(storage, "MobileMeasurementPartner", "Attribution"),
       known(stored.Load()) {
-    running = this;
     if (config.DevKey.empty()) return;
     if (!config.AppId.starts_with("id")) throw std::invalid_argument("AppId missing or missing prefix id");
     if (consent.IsInitialized()) Start(config);
@@ -194,9 +193,8 @@ void AttributionSystem::Tell() {
     });
 }
 
-std::string ShowAttribution() {
-    const Attribution* const running = Attribution::running;
-    return running ? JsonSerializer::Encode(running->GetAttribution()) : "The game has not started yet";
+std::string ShowAttribution(const Attribution& attribution) {
+    return JsonSerializer::Encode(attribution.GetAttribution());
 }
 
 }  // namespace attribution

@@ -81,9 +81,6 @@ public:
     Attribution(const AttributionSdkConfig& config, ILocalStorage& storage, ExternalAnalytics& outside,
                 platform::UserMessagingPlatform& consent);
 
-    ~Attribution() { running = nullptr; }
-    static inline Attribution* running = nullptr;  // for the console
-
     Event<> AttributionChanged;
     const PersistableAttribution& GetAttribution() const { return known; }
     std::string UserId() const;  // the service's own; empty if it does not run
@@ -133,6 +130,6 @@ struct AttributionSystem : composition::SystemComposer {
 };
 
 COMMAND("ShowPersistableAttributionCache", "Which advertisement or invitation the player came by") std::string
-ShowAttribution();
+ShowAttribution(const Attribution& attribution);
 
 }  // namespace attribution

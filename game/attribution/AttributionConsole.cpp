@@ -68,11 +68,9 @@ std::string TriggerAppOpen(const std::string& profileId) {
     return Tell(&AttributionSdkComponent::onAppOpenAttribution, Conversion(profileId));
 }
 
-std::string TriggerInvite(const std::string& profileId) {
-    Attribution* const attribution = Attribution::running;
-    if (!attribution || !attribution->UserInvited.HasHandlers())
-        return "Unable to trigger invite received: listener not available";
-    attribution->UserInvited.Raise(profileId);
+std::string TriggerInvite(Attribution& attribution, const std::string& profileId) {
+    if (!attribution.UserInvited.HasHandlers()) return "Unable to trigger invite received: listener not available";
+    attribution.UserInvited.Raise(profileId);
     return {};
 }
 

@@ -8,6 +8,8 @@
 
 namespace attribution {
 
+class Attribution;
+
 COMMAND("LogConfiguration", "Shows the configuration values") std::string LogConfiguration();
 COMMAND("SendEvent", "Sends a test event to the SDK") void SendEvent();
 COMMAND("SendEventWithProperty", "Sends a test event to the SDK with a dummy property") void SendEventWithProperty();
@@ -24,6 +26,6 @@ TriggerConversion(const std::string& profileId);
 COMMAND("TriggerOnAppOpenAttributionEvent", "The service says who has brought the player back") std::string
 TriggerAppOpen(const std::string& profileId);
 COMMAND("TriggerOnUserInviteReceived", "Whoever waits for invitations hears of one") std::string TriggerInvite(
-    const std::string& profileId);
+    Attribution& attribution, const std::string& profileId);
 
 }  // namespace attribution

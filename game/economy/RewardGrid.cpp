@@ -29,6 +29,11 @@ std::vector<views::RewardTooltip::Item> TooltipItems(const InventoryService& inv
     return shown;
 }
 
+void RewardItem::Show(const InventoryService& inventory, const ItemAmount& item) {
+    if (icon) SetSpriteForItem(inventory, *icon, item.ItemId);
+    if (label) label->SetText(GetFormattedQuantity(inventory, item));
+}
+
 void RewardItem::SetAlpha(float alpha) {
     if (icon) icon->SetAlpha(alpha);
     if (label) label->SetAlpha(alpha);
@@ -48,8 +53,7 @@ void RewardGrid::Initialize(const InventoryService& inventory, const std::vector
         object.transform.SetLocalPosition({0, 0, 0});
         object.SetLayerBelow(GetObject().layer);
         ui::GetElement(object)->SetSizeAndDoLayout({side, side});
-        if (item.icon) SetSpriteForItem(inventory, *item.icon, rewards[i].ItemId);
-        if (item.label) item.label->SetText(GetFormattedQuantity(inventory, rewards[i]));
+        item.Show(inventory, rewards[i]);
         slots.push_back({&item, rewards[i]});
     }
     itemArea->Layout();

@@ -21,10 +21,12 @@ std::string GetFormattedQuantity(const InventoryService& inventory, const ItemAm
 std::vector<views::RewardTooltip::Item> TooltipItems(const InventoryService& inventory,
                                                      const std::vector<ItemAmount>& items);
 
+// What one gets, with its amount; a kind `good` has one.
 class COMPONENT() REQUIRES(ui::UIElement) RewardItem : public engine::Component {
 public:
     FIELD() Handle<ui::UISprite> icon;
     FIELD() Handle<ui::UILabel> label;
+    void Show(const InventoryService& inventory, const ItemAmount& item);
     void SetAlpha(float alpha);
 };
 

@@ -659,9 +659,6 @@ std::string FeatureManager::Describe() {
     return text;
 }
 
-std::string DescribeFeatures() {
-    auto* manager = FeatureManager::Instance();
-    return manager ? manager->Describe() : "The game has not started yet";
-}
+std::string DescribeFeatures(FeatureManager& features) { return features.Describe(); }
 
 }  // namespace liveops

@@ -166,6 +166,7 @@ private:
     static inline FeatureManager* instance = nullptr;
 };
 
-COMMAND("features", "What is on, what comes, and why something does not begin") std::string DescribeFeatures();
+COMMAND("features", "What is on, what comes, and why something does not begin") std::string DescribeFeatures(
+    FeatureManager& features);
 
 }  // namespace liveops

@@ -36,7 +36,6 @@ TierType TierOfScore(int score, const PassmarkDatabaseConfiguration& thresholds)
 DeviceTier::DeviceTier(ConfigGetter<TieredPerformanceConfig> configuration, analytics::IAnalytics& analytics,
                        ILocalStorage& storage)
     : configuration(configuration), analytics(analytics), stored(storage, "TieredPerformance", "PersistedTier") {
-    current = this;
     for (auto& one : configuration->DatabasesAndroid) databases.push_back(Load(one));
 }
 
@@ -137,16 +136,14 @@ void DeviceTier::Report(const Tier& tier) const {
                                 .Threshold = fmt::format("{}, {}", tier.LowerThreshold, tier.UpperThreshold)});
 }
 
-std::string TierCommand(const std::string& tier) {
-    DeviceTier* const device = DeviceTier::current;
-    if (!device) return "The game has not started yet";
+std::string TierCommand(DeviceTier& device, const std::string& tier) {
     if (tier.empty()) {
-        const Tier& now = device->GetTier();
+        const Tier& now = device.GetTier();
         return fmt::format("{}, by {} ({}, {})", NameOf(now.CurrentTier), NameOf(now.MappingInfo), now.DatabaseName,
                            now.Passmark);
     }
     for (const TierType type : {TierType::None, TierType::Low, TierType::Normal, TierType::High})
-        if (engine::ToLower(NameOf(type)) == engine::ToLower(tier)) return device->SetTierAndQuit(type), "";
+        if (engine::ToLower(NameOf(type)) == engine::ToLower(tier)) return device.SetTierAndQuit(type), "";
     throw std::invalid_argument("It is low, normal or high; none leaves it to the game");
 }
 

@@ -60,9 +60,6 @@ public:
     DeviceTier(ConfigGetter<TieredPerformanceConfig> configuration, analytics::IAnalytics& analytics,
                ILocalStorage& storage);
 
-    ~DeviceTier() { current = nullptr; }
-    static inline DeviceTier* current = nullptr;  // for the console
-
     const Tier& GetTier();               // decided when somebody first asks, and told to analytics
     void SetTierAndQuit(TierType tier);  // the player's choice
     void UseDefaultTierAndQuit() { SetTierAndQuit(TierType::None); }
@@ -96,7 +93,7 @@ struct TieredPerformanceSystem : composition::SystemComposer {
 
 COMMAND("tier", "How strong the game takes this device to be, or, from its next start on, shall take it: tier [low]")
 std::string
-TierCommand(const std::string& tier = {});
+TierCommand(DeviceTier& device, const std::string& tier = {});
 
 float GraphicsMegabytes();  // what pictures may take; a part of its memory where it has no other
 

@@ -140,7 +140,7 @@ Routine<> SeasonScreens::PlayOpening(Handle<SeasonPassMainView> view) {
 }
 
 Routine<> SeasonScreens::OpenLocks(Handle<SeasonPassMainView> view) {
-    co_await FiberHelper::Wait(0.5f);
+    co_await Wait{0.5f};
     if (!view) co_return;
     std::vector<Routine<>> locks;
     for (int stage : view->scrollList->InSight())
@@ -189,7 +189,7 @@ Routine<> SeasonScreens::TellWhatIsOver(Handle<SeasonPassMainView> view) {
         auto* card = view->scrollList->Card(gift.IsPremium ? Side::Premium : Side::Free, gift.Stage);
         if (!card) continue;
         view->Explain(*card, [](auto& bubble) { bubble.Initialize(L::Get("Time is up!")); });
-        co_await FiberHelper::Wait(1.5f);
+        co_await Wait{1.5f};
     }
 }
 

@@ -44,7 +44,7 @@ void SeasonPassGameBoardWidget::Show(const std::string& before, int usual, int m
 Routine<> SeasonPassGameBoardWidget::Multiply(std::string text) {
     constexpr float readingTime = 1, growingTime = 0.3f;
     const Handle<SeasonPassGameBoardWidget> widget = this;
-    co_await foundation::FiberHelper::Wait(readingTime);
+    co_await foundation::Wait{readingTime};
     if (!widget) co_return;
     doubleTokensTag->SetActive(true);
     points->SetText(text);

@@ -74,8 +74,7 @@ void FreeRewardShopViewItem::Update() {
     claimPivot->SetActive(seconds <= 0);
     cooldownPivot->SetActive(seconds > 0);
     const ItemAmount next = Next();
-    SetSpriteForItem(*inventory, *rewardItem->icon, next.ItemId);
-    rewardItem->label->SetText(GetFormattedQuantity(*inventory, next));
+    rewardItem->Show(*inventory, next);
 }
 
 // ---- The screen ----
