@@ -87,6 +87,176 @@ inline constexpr const char* hasEnded = "Tournament has ended";
 inline constexpr const char* noEntry = "Could not find tournament entry for device/user";
 }  // namespace tournament_refusals
 
+// ---- Tournaments in other versions of the service ----
+
+// The same as other versions of the service have them; this game asks for none of these.
+struct GenericTournamentPlayerEntryDTO : GenericTournamentBaseEntryDTO {
+    KEY("_id") std::string Id;
+    KEY("user") std::string User;
+    KEY("device") std::string Device;
+    KEY("score") Json Score;
+};
+struct GenericTournamentEntryDTO {
+    KEY("_id") std::string Id;
+    KEY("user") std::string User;
+    KEY("device") std::string Device;
+    KEY("score") Json Score;
+};
+struct GenericTournamentCompetitorsDTO {
+    KEY("entries") std::vector<GenericTournamentEntryDTO> Entries;
+    KEY("users") std::vector<BasicCloudUserDTO> Users;
+};
+struct GenericTournamentBaseResponseDTO : GenericTournamentIdParameters {
+    KEY("entry") std::optional<GenericTournamentPlayerEntryDTO> Entry;
+    KEY("competitors") std::optional<GenericTournamentCompetitorsDTO> Competitors;
+};
+struct GenericTournamentStatusResult : GenericTournamentBaseResponseDTO {
+    KEY("rawCompetitors") std::optional<GenericTournamentCompetitorsDTO> RawCompetitors;
+    KEY("endAt") int EndAt = 0;
+};
+struct GenericTournamentPresentResult : GenericTournamentBaseResponseDTO {
+    KEY("presentResult") PresentResponseResult PresentResult = PresentResponseResult::Unknown;
+};
+struct GenericTournamentV4EntryDTO {
+    KEY("_id") std::string Id;
+    KEY("type") std::string Type;
+    KEY("updatedAt") std::string UpdatedAt;
+    KEY("tournamentTier") int TournamentTier = 0;
+    KEY("presented") bool Presented = false;
+    KEY("createdAt") std::string CreatedAt;
+    KEY("featureId") std::string FeatureId;
+    KEY("tournamentId") int64_t TournamentId = 0;
+    KEY("profile") std::string Profile;
+    KEY("team") std::string Team;
+    KEY("teamTournamentId") std::string TeamTournamentId;
+    KEY("score") Json Score;
+};
+struct GenericTournamentV4ProfileCompetitors {
+    KEY("_id") std::string Id;
+    KEY("type") std::string Type;
+    KEY("updatedAt") std::string UpdatedAt;
+    KEY("tournamentTier") int TournamentTier = 0;
+    KEY("presented") bool Presented = false;
+    KEY("createdAt") std::string CreatedAt;
+    KEY("featureId") std::string FeatureId;
+    KEY("tournamentId") int64_t TournamentId = 0;
+    KEY("profile") std::string Profile;
+    KEY("team") std::string Team;
+    KEY("teamTournamentId") std::string TeamTournamentId;
+    KEY("score") Json Score;
+};
+struct GenericTournamentV4TeamLeaderboardDTO {
+    KEY("team") std::string Team;
+    KEY("score") Json Score;
+};
+struct GenericTournamentV4CompetitorTeamDTO {
+    KEY("_id") std::string Id;
+    KEY("name") std::string Name;
+    KEY("banner") std::string Banner;
+    KEY("country") std::string Country;
+    KEY("membersCount") int MembersCount = 0;
+    KEY("baseScore") int BaseScore = 0;
+    KEY("lastActiveAt") std::string LastActiveAt;
+};
+struct GenericTournamentV4TeamCompetitors {
+    KEY("leaderboard") std::vector<GenericTournamentV4TeamLeaderboardDTO> Leaderboard;
+    KEY("teams") std::vector<GenericTournamentV4CompetitorTeamDTO> Teams;
+};
+struct GenericTournamentV4GetPastUnclaimedResult {
+    KEY("_id") std::string Id;
+    KEY("type") std::string Type;
+    KEY("updatedAt") std::string UpdatedAt;
+    KEY("tournamentTier") int TournamentTier = 0;
+    KEY("presented") bool Presented = false;
+    KEY("createdAt") std::string CreatedAt;
+    KEY("featureId") std::string FeatureId;
+    KEY("tournamentId") int64_t TournamentId = 0;
+    KEY("profile") std::string Profile;
+    KEY("team") std::string Team;
+    KEY("teamTournamentId") std::string TeamTournamentId;
+    KEY("score") Json Score;
+};
+struct GenericTournamentV4JoinResult {
+    KEY("_id") std::string Id;
+    KEY("type") std::string Type;
+    KEY("updatedAt") std::string UpdatedAt;
+    KEY("tournamentTier") int TournamentTier = 0;
+    KEY("presented") bool Presented = false;
+    KEY("createdAt") std::string CreatedAt;
+    KEY("featureId") std::string FeatureId;
+    KEY("tournamentId") int64_t TournamentId = 0;
+    KEY("profile") std::string Profile;
+    KEY("team") std::string Team;
+    KEY("teamTournamentId") std::string TeamTournamentId;
+    KEY("score") Json Score;
+};
+struct GenericTournamentV4PresentResult {
+    KEY("_id") std::string Id;
+    KEY("type") std::string Type;
+    KEY("updatedAt") std::string UpdatedAt;
+    KEY("tournamentTier") int TournamentTier = 0;
+    KEY("presented") bool Presented = false;
+    KEY("createdAt") std::string CreatedAt;
+    KEY("featureId") std::string FeatureId;
+    KEY("tournamentId") int64_t TournamentId = 0;
+    KEY("profile") std::string Profile;
+    KEY("team") std::string Team;
+    KEY("teamTournamentId") std::string TeamTournamentId;
+    KEY("score") Json Score;
+};
+struct GenericTournamentV4StatusResult {
+    KEY("_id") std::string Id;
+    KEY("type") std::string Type;
+    KEY("updatedAt") std::string UpdatedAt;
+    KEY("tournamentTier") int TournamentTier = 0;
+    KEY("presented") bool Presented = false;
+    KEY("createdAt") std::string CreatedAt;
+    KEY("featureId") std::string FeatureId;
+    KEY("tournamentId") int64_t TournamentId = 0;
+    KEY("profile") std::string Profile;
+    KEY("team") std::string Team;
+    KEY("teamTournamentId") std::string TeamTournamentId;
+    KEY("score") Json Score;
+};
+struct GenericTournamentV4TeamsLeaderboardResult {
+    KEY("_id") std::string Id;
+    KEY("type") std::string Type;
+    KEY("updatedAt") std::string UpdatedAt;
+    KEY("tournamentTier") int TournamentTier = 0;
+    KEY("presented") bool Presented = false;
+    KEY("createdAt") std::string CreatedAt;
+    KEY("featureId") std::string FeatureId;
+    KEY("tournamentId") int64_t TournamentId = 0;
+    KEY("profile") std::string Profile;
+    KEY("team") std::string Team;
+    KEY("teamTournamentId") std::string TeamTournamentId;
+    KEY("score") Json Score;
+};
+inline constexpr Endpoint<GenericTournamentJoinParameters, GenericTournamentStatusResult> GenericTournamentJoin{
+    "/game/v1/generic-tournament/join"};
+inline constexpr Endpoint<GenericTournamentSubmitParameters> GenericTournamentSubmit{
+    "/game/v1/generic-tournament/submit"};
+inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentStatusResult> GenericTournamentStatus{
+    "/game/v1/generic-tournament/status"};
+inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentPresentResult> GenericTournamentPresent{
+    "/game/v1/generic-tournament/present"};
+inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentPresentResult> GenericTournamentPresentV2{
+    "/game/v2/generic-tournament/present"};
+inline constexpr Endpoint<GenericTournamentGetPastUnclaimedParameters, GenericTournamentStatusResult>
+    GenericTournamentGetPastUnclaimed{"/game/v1/generic-tournament/get-past-unclaimed"};
+inline constexpr Endpoint<GenericTournamentJoinParameters, GenericTournamentV4JoinResult> GenericTournamentV4Join{
+    "/game/v4/generic-tournament/join"};
+inline constexpr Endpoint<GenericTournamentSubmitParameters> GenericTournamentV4Submit{
+    "/game/v4/generic-tournament/submit"};
+inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentV4StatusResult> GenericTournamentV4Status{
+    "/game/v4/generic-tournament/status"};
+inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentV4PresentResult> GenericTournamentV4Present{
+    "/game/v4/generic-tournament/present"};
+inline constexpr Endpoint<GenericTournamentGetPastUnclaimedParameters, GenericTournamentV4GetPastUnclaimedResult>
+    GenericTournamentV4GetPastUnclaimed{"/game/v4/generic-tournament/get-past-unclaimed"};
+inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentV4TeamsLeaderboardResult>
+    GenericTournamentV4TeamsLeaderboard{"/game/v4/generic-tournament/teams-leaderboard"};
+
 // ---- Contests of all players ----
 
 struct TournamentJoinParameters {

@@ -1,5 +1,7 @@
 #include "game/features/contests/attempts-tournament/AttemptsTournament.h"
 
+#include "game/analytics/Analytics.h"
+#include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/Levels.h"
@@ -50,14 +52,26 @@ GardenShow::GardenShow(const GardenShowServices& services, Options given)
               [this] {
                   auto looks = options.looks;
                   looks.objective = [](auto&) { return ObjectiveLook{"Atlases/Fair", "Pumpkin"}; };
-                  looks.invitation = [this] {
-                      return L::Format("Collect {0} pumpkins to join!", league.QualifyingGoal());
-                  };
+                  looks.invitation = "Collect {0} pumpkins to join!";
                   looks.explain = [this](auto& views) { return Explain(views); };
                   return looks;
               }()),
       around(needs.places, Places()),
-      decided(needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }) {}
+      decided(needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }),
+      started(needs.sessions.AttemptStarted, [this](auto&) {
+          if (IsThere()) ReportStart();
+      }) {}
+
+void GardenShow::ReportStart() const {
+    const auto level = needs.levels.GetNextLevelProxyToPlay();
+    needs.analytics.LogEvent(
+        AttemptsTournamentLevelStartedEvent{.FeatureType = league.options.type,
+                                            .FeatureInstanceId = league.event.Id(),
+                                            .LevelNumber = needs.levels.GetFarthestUnlockedHumanNumber(),
+                                            .LevelName = level.IsValid() ? level.LevelAssetName() : "",
+                                            .TournamentLevelNumber = league.event.Data()->LevelProgress + 1,
+                                            .TokenReward = PointsNow()});
+}
 
 levelplay::AroundLevel::Options GardenShow::Places() {
     return {
@@ -176,6 +190,7 @@ Routine<> AttemptsTournamentTokenAnimator::Fly(Handle<Object> flying, float dela
     self->shown = std::min(self->shown + self->step, self->shown + self->earned);
     self->pointsLabel->SetText(L::FormatNumber(self->shown));
     self->machine->GetTracks().Set(2, "Hit", false);
+    audio::Sounds::Play("Drop");
 }
 
 }  // namespace features::contests

@@ -8,6 +8,7 @@
 
 #include "game/features/contests/league/LeagueScreens.h"
 #include "game/features/contests/league/LevelGoal.h"
+#include "game/levelplay/LevelSessionEvents.h"
 
 namespace features::contests {
 
@@ -21,6 +22,15 @@ struct AttemptsTournamentConfig : LeagueConfig {
     // Of a level after so many that have failed; a hard one counts twice.
     int GetPointsForAttempts(const std::string& difficulty, int attempts) const;
     std::vector<PointsForAttempt> GetPointsForAttemptsAscending() const;
+};
+
+struct EVENT("attemptsTournamentLevelStarted", "Tournaments") AttemptsTournamentLevelStartedEvent
+    : analytics::BasicEvent {
+    std::string FeatureType, FeatureInstanceId;
+    int LevelNumber = 0;
+    std::string LevelName;
+    int TournamentLevelNumber = 0;  // 1 is the first since it began
+    int TokenReward = 0;            // if it is won now
 };
 
 // What each try is worth, and which one comes now.
@@ -82,6 +92,8 @@ struct GardenShowServices : composition::SystemComposer {
         LeagueScreenServices& screens;
         levelplay::MainLevelsManager& levels;
         levelplay::LevelResults& results;
+        levelplay::LevelSessionEvents& sessions;
+        analytics::IAnalytics& analytics;
         levelplay::LevelPlaces& places;
     } needs;
 };
@@ -107,6 +119,7 @@ private:
     std::string Difficulty() const;
     int FailedTries() const { return needs.results.CurrentAttempt() - 1; }
     void Count(const levelplay::LevelResult& level);
+    void ReportStart() const;
     void ShowTries(Object& made);
     levelplay::AroundLevel::Options Places();
     Routine<> Explain(views::IViewPresentation& views) const;
@@ -117,7 +130,7 @@ private:
     int triesShown = -1;
     LeagueScreens screens;
     levelplay::AroundLevel around;
-    On decided;
+    On decided, started;
 };
 
 }  // namespace features::contests

@@ -37,12 +37,10 @@ struct CollectionLeague : composition::SystemComposer {
                           {.popUp = "CollectionLeaguePopups",
                            .button = "CollectionLeague/CollectionLeagueMapButton",
                            .badge = "CollectionLeague/CollectionLeagueLevelStartBadge",
-                           .objective = [](auto& meta) { return TournamentGoalData(meta.ObjectiveType).Look(); },
-                           .invitation = [this] { return Invitation(); }}};
+                           .objective = [](auto& meta) { return TournamentGoalData(meta.ObjectiveType).Look(); }}};
 
 private:
     std::string Objective() const { return league.event.IsOn() ? league.event.Meta()->ObjectiveType : ""; }
-    std::string Invitation() const;
 };
 
 }  // namespace features::contests

@@ -14,7 +14,7 @@ void LeagueInstanceCustomData::MergeFromOther(const LeagueInstanceCustomData& ne
         JoinedInstanceId = newest.JoinedInstanceId;
         TournamentBucketId = newest.TournamentBucketId;
     }
-    persistence::AddUp(*this, newest, last, &Data::QualifyingGoalProgress, &Data::Score);
+    persistence::AddUp(*this, newest, last, &Data::QualifyingGoalProgress, &Data::Score, &Data::LevelProgress);
     PendingLeagueProgress = std::max(PendingLeagueProgress, newest.PendingLeagueProgress);
     for (auto highest : {&Data::BestProgress, &Data::SubmittedScore, &Data::HighestClaimedGroupRewardIndex,
                          &Data::LastShownQualificationProgress, &Data::LastShownGroupGoalProgress})
@@ -41,25 +41,30 @@ TournamentRequestError ErrorOf(const backend::ReplyStatus& status) {
     return status.WasSuccessful() ? NoError : UnknownError;
 }
 
-static LeagueEvent::Options EventOf(const League::Options& options, const LeagueServices::Needs& needs) {
+LeagueEvent::Options League::EventOptions() {
     std::vector<LeagueEvent::Condition> conditions{
-        {"LevelReached", [&] { return needs.levels.CurrentLevel() >= options.config().LevelRequired; }}};
+        {"LevelReached", [this] { return needs.levels.CurrentLevel() >= Config().LevelRequired; }},
+        {"TimeLeft", [this](const LeagueMetaData& meta) {
+             const auto next = needs.features.GetAvailableFeature(event);
+             return !next || next->CorrectedEndUnixTime() - needs.features.ServerTime() >=
+                                 meta.MinimumHoursRemainingToActivate * 3600;
+         }}};
     for (auto& more : options.conditions) conditions.push_back(more);
     return {.type = options.type,
             .metaVersion = options.metaVersion,
             .moment = Moment::Own,
-            .enabled = [&] { return options.config().FeatureEnabled; },
+            .enabled = [this] { return Config().FeatureEnabled; },
             .conditions = std::move(conditions),
             .upgrade =
-                [&](Json meta, int from) {
+                [this](Json meta, int from) {
                     return from >= options.oldestMetaVersion ? std::optional(std::move(meta)) : std::nullopt;
                 }};
 }
 
 League::League(const LeagueServices& services, Options given)
     : options(std::move(given)),
-      event(services.needs.features, EventOf(options, services.needs)),
       needs(services.needs),
+      event(needs.features, EventOptions()),
       changed(event.Changed, [this] {
           if (!event.Data()) latest.reset();
       }) {}
@@ -76,6 +81,7 @@ void League::Won(int points) {
     const bool hadQualified = HasQualified();
     const int missing = std::max(0, QualifyingGoal() - data.QualifyingGoalProgress), used = std::min(points, missing);
     data.QualifyingGoalProgress += used;
+    ++data.LevelProgress;
     if (points > used) options.counts(data, points - used);
     event.Save();
     if (!hadQualified && HasQualified())
@@ -171,10 +177,13 @@ Routine<TournamentRequestError> League::Synchronize() {
 }
 
 void League::Send() {
-    if (event.IsOn() && HasJoined() && HasUnsentPoints() && sending.IsTerminated()) sending.Start(SendAll());
+    if (!event.IsOn() || !sending.IsTerminated()) return;
+    const bool mayJoin = event.Data()->HasClaimedQualifyingReward && needs.profiles.HasValidLocalProfile();
+    if (HasJoined() ? HasUnsentPoints() : mayJoin) sending.Start(SendAll());
 }
 
 Routine<> League::SendAll() {
+    if (!HasJoined() && co_await Join() != Error::NoError) co_return;
     while (event.IsOn() && HasUnsentPoints())
         if (co_await Submit() != Error::NoError) co_return;  // with the next win, or when he looks at the list
 }
@@ -254,7 +263,7 @@ Routine<League::Outcome> League::Finish() {
     using enum backend::PresentResponseResult;
     if (event.Id() != id) co_return Outcome();
     if (error == Error::TournamentNotFound || (error == Error::NoError && reply.result.PresentResult == NoValidEntry))
-        co_return ThankForTakingPart(End::NotFound, options.name + "TournamentNotFound");
+        co_return ThankForTakingPart(End::NotFound, options.nameIfLost);
     if (error == Error::NoError && reply.result.PresentResult == Presented) co_return Settle();
     if (error == Error::NoError && reply.result.PresentResult == PreviouslyPresented) {
         event.End();
@@ -291,6 +300,7 @@ League::Outcome League::Settle() {
 // Whoever was let in gets something, whatever has become of his list.
 League::Outcome League::ThankForTakingPart(End end, const std::string& tag) {
     Outcome outcome{.end = end};
+    if (auto forTheWay = ClaimQualificationRewards()) outcome.rewards.push_back(std::move(forTheWay));
     if (HasQualified() && QualifyingGoal() > 0 && !DefaultRewards().empty())
         outcome.rewards.push_back(needs.rewards.Grant(DefaultRewards(), tag));
     event.End();

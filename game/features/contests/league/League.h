@@ -61,6 +61,7 @@ struct LeagueInstanceCustomData : FeatureInstanceCustomData {
     KEY("qgp") int QualifyingGoalProgress = 0;
     KEY("hcqr") bool HasClaimedQualifyingReward = false;
     KEY("s") int Score = 0;                    // adds up from level to level
+    KEY("l") int LevelProgress = 0;            // levels won since it began
     KEY("plp") int PendingLeagueProgress = 0;  // the run that is not saved yet
     KEY("lpsse") int LevelsPlayedSinceScoreEvent = 0;
     KEY("bp") int BestProgress = 0;    // of those that count the best run in place of that
@@ -109,6 +110,7 @@ public:
     struct Options {
         std::string type;  // in the schedule
         std::string name;  // of its rewards, for statistics
+        std::string nameIfLost = name + "TournamentNotFound";
         std::function<const LeagueConfig&()> config;
         std::vector<LeagueEvent::Condition> conditions = {};  // besides the level
         // A won level's points, once the player is let in; by default they add up.
@@ -120,6 +122,7 @@ public:
     League(const LeagueServices& services, Options options);
 
     const Options options;
+    const LeagueServices::Needs& needs;
     LeagueEvent event;
     const LeagueConfig& Config() const { return options.config(); }
 
@@ -176,6 +179,7 @@ public:
 
 private:
     using Error = TournamentRequestError;
+    LeagueEvent::Options EventOptions();
     TournamentLeagueTiers Tiers() const;
     std::vector<ItemAmount> DefaultRewards() const;
     bool HasUnsentPoints() const;
@@ -190,7 +194,6 @@ private:
     Outcome Settle();
     Outcome ThankForTakingPart(End end, const std::string& tag);
 
-    const LeagueServices::Needs& needs;
     std::optional<TournamentLeaderboard> latest;
     Fiber sending;
     On changed;

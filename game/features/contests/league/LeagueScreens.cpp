@@ -1,6 +1,7 @@
 #include "game/features/contests/league/LeagueScreens.h"
 
 #include "engine/base/Clock.h"
+#include "game/audio/Sounds.h"
 #include "game/economy/RewardGrid.h"
 #include "game/features/account/profile/Profile.h"
 #include "game/foundation/Localization.h"
@@ -21,10 +22,17 @@ MapButton::Options LeagueScreens::ButtonIn(const char* area, const std::string& 
             .look = look,
             .isThere = [this] { return league.event.Data() != nullptr; },
             .clicked = [this] { return OpenByButton(); },
+            .created = [this](LeagueMapButton& made) { ShowProgress(made); },
             .secondsLeft = [this]() -> int64_t { return league.event.SecondsLeft(); }};
 }
 
 // ---- On the map ----
+
+void LeagueScreens::ShowProgress(LeagueMapButton& made) const {
+    if (auto* data = league.event.Data())
+        made.Show(data->HasClaimedQualifyingReward, static_cast<float>(data->QualifyingGoalProgress) /
+                                                        static_cast<float>(std::max(league.QualifyingGoal(), 1)));
+}
 
 Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel) {
     constexpr float patience = 3;  // for the service; what it says later is shown the next time
@@ -38,9 +46,14 @@ Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel
     if (!league.event.IsOn()) co_return;
     auto& data = *league.event.Data();
     const bool isNew = !std::exchange(data.InfoViewShown, true);
+    auto& always = league.event.Always();
+    const bool explains = isNew && looks.explain && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
+    if (explains) ++always.TimesSeenInfoView;
     league.event.Save();
     const bool hasFirstPoints = data.LastShownQualificationProgress == 0 && data.QualifyingGoalProgress > 0;
     const bool mayEnter = league.HasQualified() && !data.HasClaimedQualifyingReward;
+    if (explains) co_await looks.explain(views);
+    if (!league.event.IsOn()) co_return;
     if (isNew || hasFirstPoints || mayEnter || league.HasNews()) co_await Open(views, hasBegunLevel);
 }
 
@@ -61,6 +74,7 @@ Routine<> LeagueScreens::OpenByButton() {
 }
 
 Routine<> LeagueScreens::Open(views::IViewPresentation& views, bool& hasBegunLevel) {
+    if (!league.event.Data()) co_return;
     if (!league.event.Data()->HasClaimedQualifyingReward) {
         if (league.QualifyingGoal() > 0) co_await AskToQualify(views, hasBegunLevel);
         const auto granted = league.ClaimQualificationRewards();
@@ -80,7 +94,7 @@ Routine<> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool& has
     const bool isIn = league.HasQualified();
     auto& view = Create<LeagueQualificationView>(looks.qualification);
     view.bar->SetValue(static_cast<float>(before), goal);
-    view.description->SetText(isIn ? L::Get("You are in!") : looks.invitation());
+    view.description->SetText(isIn ? L::Get("You are in!") : L::Format(looks.invitation, goal));
     view.playLabel->SetText(isIn ? L::Get("Let's go!") : L::Get("Play"));
     looks.objective(*league.event.Meta()).ShowOn(*view.objective);
     view.rewards->Initialize(TooltipItems(needs.inventory, league.Config().QualificationRewards));
@@ -114,7 +128,7 @@ Routine<> LeagueScreens::ShowBoard(views::IViewPresentation& views, bool& hasBeg
     On info{view.InfoPressed, [&] { wantsToKnow = true; }};
     view.play->SetActive(!needs.levelFlows.IsPlaying());
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
-    view.ShowTier(league.Tier());
+    view.ShowTier(league.Tier(), league.HighestTier());
     view.ShowWaiting();
     {
         views::ScopedView closed(&view);
@@ -148,13 +162,19 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     view->groupGoals->Show(goals, data.LastShownGroupGoalProgress, data.HighestClaimedGroupRewardIndex,
                            looks.objective(*league.event.Meta()), needs.inventory);
     auto granted = league.ClaimGroupGoals();
+    const int claimed = league.event.Data()->HighestClaimedGroupRewardIndex;
     league.ListWasShown();
 
     co_await Wait{0.4f};
-    if (view && board.GetUserRank() != previousRank) co_await view->rows->AnimateEntryPosition(board.GetUserRank());
+    if (view && board.GetUserRank() != previousRank) {
+        audio::Sounds::Play(board.GetUserRank() < previousRank ? "Wings" : "Drop");
+        co_await view->rows->AnimateEntryPosition(board.GetUserRank());
+    }
     if (view) co_await view->groupGoals->Animate(data.LastShownGroupGoalProgress, board.GetTotalScore());
     if (granted.empty()) co_return;
-    if (view) view->groupGoals->MarkTaken(league.event.Data()->HighestClaimedGroupRewardIndex);
+    audio::Sounds::Play("GoalDone");
+    for (int goal = data.HighestClaimedGroupRewardIndex + 1; view && goal <= claimed; ++goal)
+        view->groupGoals->MarkTaken(goal);
     co_await ShowRewards(std::move(granted));
 }
 

@@ -40,8 +40,8 @@ public:
         std::string qualification = "Contests/LeagueQualificationView";
         std::string end = "Contests/LeagueEndView";
         std::function<ObjectiveLook(const LeagueMetaData&)> objective;
-        std::function<int()> pending;                                 // points that don't count yet, if there are such
-        std::function<std::string()> invitation;                      // what to collect to be let in
+        std::function<int()> pending;  // points that don't count yet, if there are such
+        std::string invitation = "Collect {0} to join!";
         std::function<Routine<>(views::IViewPresentation&)> explain;  // none: its tiers
     };
     LeagueScreens(const LeagueScreenServices& services, League& league, Looks looks);
@@ -59,6 +59,7 @@ private:
     Routine<> ShowEnd(views::IViewPresentation& views, League::Outcome outcome);
     Routine<> ShowRewards(std::vector<RewardGiver::Granted> granted);
     MapButton::Options ButtonIn(const char* area, const std::string& look);
+    void ShowProgress(LeagueMapButton& made) const;
 
     const LeagueScreenServices::Needs& needs;
     League& league;

@@ -1,6 +1,7 @@
 #include "game/features/contests/league/LeagueViews.h"
 
 #include "engine/assets/Resources.h"
+#include "game/audio/Sounds.h"
 #include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
@@ -68,17 +69,24 @@ void GroupGoalsDisplay::MarkTaken(int goal) {
 
 // ---- The board ----
 
-void LeagueMapView::ShowTier(int tier) {
+void LeagueMapButton::Show(bool isIn, float progress) {
+    join->SetActive(!isIn);
+    progressBarFill->SetFillAmount(std::clamp(progress, 0.f, 1.f));
+}
+
+void LeagueMapView::ShowTier(int tier, int highest) {
     const TierLook& look = TierLook::Of(tier);
+    badge->GetObject().SetActive(highest > 0);
     badge->SetSprite(look.badge);
     pedestal->SetSprite(look.pedestal);
-    league->SetText(L::Get(look.title));
+    league->SetText(L::Get(highest > 0 ? look.title : nameWithoutTiers));
 }
 
 void LeagueMapView::ShowWaiting() {
     waiting->SetActive(true);
     status->GetObject().SetActive(false);
     rows->GetObject().SetActive(false);
+    groupGoals->GetObject().SetActive(false);
 }
 
 void LeagueMapView::ShowProblem(const std::string& text) {
@@ -155,6 +163,8 @@ void LeagueTierOutcomeView::Show(LeagueSegment segment, int newTier) {
     league->SetText(L::Get(TierLook::Of(newTier).title));
     pedestal->SetSprite(TierLook::Of(newTier).pedestal);
     badge->SetTexture(picture(newTier));
+    for (int i = 0; i < std::ssize(tiers); ++i)
+        tiers[static_cast<size_t>(i)]->transform.SetLocalScale(i == newTier ? 1.3f : 1.f);
     celebration->SetActive(false);
     previousBadge->GetObject().SetActive(!isSame);
     if (isSame) return;
@@ -173,6 +183,7 @@ Routine<> LeagueTierOutcomeView::ChangeBadge(bool isPromoted) {
     });
     previousBadge->GetObject().SetActive(false);
     if (!isPromoted) co_return;
+    audio::Sounds::Play("Win");
     celebration->SetActive(true);
     co_await FiberAnimation::Animate(bounceTime, {}, [&](float part) {
         celebration->transform.SetLocalScale(1 + celebrateBounceCurve.Evaluate(part));

@@ -5,6 +5,7 @@
 #include "game/economy/Rewards.h"
 #include "game/feature/leaderboard/LeaderboardList.h"
 #include "game/features/contests/league/League.h"
+#include "game/ui/Modifiers.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/views/Progress.h"
 #include "game/views/TimerLabel.h"
@@ -52,6 +53,14 @@ private:
     std::vector<Handle<GroupGoalMarker>> markers;
 };
 
+// On the map: how far he is on the way into it, until he is in.
+class COMPONENT() LeagueMapButton : public engine::Component {
+public:
+    FIELD() Handle<Object> join;
+    FIELD() Handle<ui::UIFillModifier> progressBarFill;
+    void Show(bool isIn, float progress);
+};
+
 // The board: who is where.
 class COMPONENT() LeagueMapView : public views::UIView {
 public:
@@ -68,7 +77,9 @@ public:
     BUTTON(PlayButtonClicked) Event<> PlayPressed;
     BUTTON(InfoButtonClick) Event<> InfoPressed;
 
-    void ShowTier(int tier);
+    FIELD() std::string nameWithoutTiers;
+
+    void ShowTier(int tier, int highest);
     void ShowWaiting();
     void ShowProblem(const std::string& text);
     struct Shown {
@@ -130,6 +141,7 @@ public:
     FIELD() Handle<ui::UILabel> heading, league;
     FIELD() Handle<ui::UITextureQuad> badge, previousBadge;
     FIELD() Handle<ui::UISprite> pedestal;
+    FIELD() std::vector<Handle<Object>> tiers;  // small, the lowest first
     FIELD() Handle<Object> celebration;
     FIELD() engine::Curve scaleCurve, celebrateBounceCurve, fadeCurve;
     FIELD() float scaleFactor = 1.2f, animationTime = 0.6f, bounceTime = 0.5f;

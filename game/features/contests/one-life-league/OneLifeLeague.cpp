@@ -1,12 +1,11 @@
 #include "game/features/contests/one-life-league/OneLifeLeague.h"
 
+#include "game/audio/Sounds.h"
 #include "game/features/contests/league/LeagueReports.h"
 #include "game/foundation/Localization.h"
 #include "game/views/SharedViews.h"
 
 namespace features::contests {
-
-std::string OneLifeLeague::Invitation() const { return L::Format("Collect {0} to join!", league.QualifyingGoal()); }
 
 // ---- Points ----
 
@@ -80,6 +79,7 @@ Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
     Vec3 besideHim = view->points->GetTransform().LocalPosition();
     besideHim.y = view->player->GetTransform().LocalPosition().y;
     view->points->GetTransform().SetLocalPosition(besideHim);
+    if (saved != stage) audio::Sounds::Play("Leaves");
     co_await view->beanstalk->Grow(saved, stage);
 }
 

@@ -69,7 +69,6 @@ struct OneLifeLeague : composition::SystemComposer {
                            .badge = "OneLifeLeague/OneLifeLeagueLevelStartBadge",
                            .qualification = "OneLifeLeague/OneLifeLeagueQualificationView",
                            .objective = [](auto& meta) { return TournamentGoalData(meta.ObjectiveType).Look(); },
-                           .invitation = [this] { return Invitation(); },
                            .pending = [this] { return league.event.Data()->PendingLeagueProgress; }}};
 
     Routine<> Choose();
@@ -80,7 +79,6 @@ struct OneLifeLeague : composition::SystemComposer {
 
 private:
     std::string Objective() const { return league.event.IsOn() ? league.event.Meta()->ObjectiveType : ""; }
-    std::string Invitation() const;
     void Count(const levelplay::LevelResult& level);
     Routine<> Climb(Handle<LeagueClimbView> view);
 };
