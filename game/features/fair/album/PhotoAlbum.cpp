@@ -86,15 +86,6 @@ std::string PhotoAlbum::IconOf(const Stage& stage) const {
     return item ? item->IconSpriteName : "Gift";
 }
 
-float PhotoAlbum::CurrentStageCompletion() const {
-    int from = 0;
-    for (auto& stage : Stages()) {
-        if (!stage.IsReached) return static_cast<float>(Film() - from) / static_cast<float>(stage.Film - from);
-        from = stage.Film;
-    }
-    return 1;
-}
-
 bool PhotoAlbum::AreAllPhotosWon() const {
     const auto now = fair();
     return now && IsOn() && std::ranges::all_of(now->plan->StageConfigs, [&](auto& stage) {
@@ -211,7 +202,7 @@ std::vector<RewardTrack::Way> PhotoAlbum::WayFrom(int seenFilm) const {
 }
 int PhotoAlbum::SeenFilm() const {
     const auto now = fair();
-    return now ? now->data.SeenFilm : 0;
+    return now ? std::min(now->data.SeenFilm, now->film) : 0;  // his other phone's board may have less
 }
 void PhotoAlbum::MarkFilmAsSeen() {
     if (const auto now = fair()) now->data.SeenFilm = now->film;

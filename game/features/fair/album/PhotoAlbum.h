@@ -116,7 +116,6 @@ public:
     int Film() const;
     int CountNews() const;  // photos that he has not seen, and gifts that he may take
     std::string IconOf(const Stage& stage) const;
-    float CurrentStageCompletion() const;  // 0 to 1: the way from the last step to the next
     bool AreAllPhotosWon() const;          // then the fair is won
     int GetExcess() const;                 // film that has not led to a step
 

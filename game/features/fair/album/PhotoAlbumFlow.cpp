@@ -11,7 +11,8 @@ using namespace foundation;
 
 Routine<> ClientPhotoAlbumFlow::Run() {
     needs.album.CollectPhotos();
-    if (!needs.album.Definition()) co_return;
+    album = needs.album.Definition();
+    if (!album || !needs.album.IsOn()) co_return;
     view = &look.Create();
     needs.views.ShowView(*view);
     views::ScopedView closes{view};
@@ -19,12 +20,17 @@ Routine<> ClientPhotoAlbumFlow::Run() {
         taps.clear();
         magnified.Terminate();
     }};
+    Fiber pages(ShowPages());  // whatever they show just then: who wants to leave may
+    while (IsOpen() && !pages.IsTerminated() && view->Wanted != Page::None) co_await Frame{};
+}
+
+Routine<> ClientPhotoAlbumFlow::ShowPages() {
     for (Page page = Page::Rewards; IsOpen() && page != Page::None;)
         page = page == Page::Rewards ? co_await ShowRewards() : co_await ShowCollection();
 }
 
 AlbumPhoto ClientPhotoAlbumFlow::PhotoOf(const GroupPhotoDefinition& of, const std::string& id) const {
-    return {needs.album.Definition()->Id, of.Id, id};
+    return {album->Id, of.Id, id};
 }
 
 void ClientPhotoAlbumFlow::MagnifyWhenTapped(PhotoAlbumPhotoDisplay& display, const AlbumPhoto& photo) {
@@ -41,6 +47,7 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
     canTap = false;
     view->collection->SetActive(false);
     view->rewards->SetActive(true);
+    view->shine->SetActive(false);
     group = &GroupToShow();
     view->title->SetText(L::Get(group->Name));
     ShowPhotos();
@@ -64,7 +71,7 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
 
 // The first with something new, or else the one that is being won; when all are complete, the last.
 const GroupPhotoDefinition& ClientPhotoAlbumFlow::GroupToShow() const {
-    const auto& groups = needs.album.Definition()->Groups;
+    const auto& groups = album->Groups;
     for (auto& one : groups)
         if (std::ranges::any_of(one.Photos, [&](auto& photo) { return needs.album.IsNew(PhotoOf(one, photo.Id)); }))
             return one;
@@ -134,7 +141,6 @@ void ClientPhotoAlbumFlow::ShowStages() {
         stageDisplays.emplace_back(&display);
     }
     view->stages->EndAdding();
-
     SetBar(static_cast<float>(seen));
 }
 
@@ -216,11 +222,10 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowCollection() {
     const Handle<PhotoAlbumView> shown = view;
     view->rewards->SetActive(false);
     view->collection->SetActive(true);
-    const PhotoAlbumDefinition& album = *needs.album.Definition();
     int newest = 0;
-    for (auto& one : album.Groups) {
+    for (auto& one : album->Groups) {
         if (!needs.album.IsNew(PhotoOf(one))) continue;
-        newest = static_cast<int>(&one - album.Groups.data());
+        newest = static_cast<int>(&one - album->Groups.data());
         std::vector<Handle<Texture>> parts;
         for (auto& photo : one.Photos) parts.push_back(TextureOf(photo.Id));
         co_await view->Fuse(parts);
@@ -239,7 +244,7 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowCollection() {
 
 void ClientPhotoAlbumFlow::ShowCollections() {
     view->collections->BeginAdding();
-    for (auto& one : needs.album.Definition()->Groups) {
+    for (auto& one : album->Groups) {
         const bool isComplete = needs.album.Has(PhotoOf(one));
         auto& display = isComplete ? groupPhotoLook.Create() : collectionLook.Create();
         display.caption->SetText(L::Get(isComplete ? one.Caption : one.Name));

@@ -26,6 +26,7 @@ public:
 private:
     using Page = PhotoAlbumView::Page;
     bool IsOpen() const { return view && !view->IsClosing() && needs.album.IsOn(); }
+    Routine<> ShowPages();
     Routine<Page> ShowRewards();
     Routine<Page> ShowCollection();
 
@@ -53,6 +54,7 @@ private:
 
     // Of the current look.
     Handle<PhotoAlbumView> view;
+    const PhotoAlbumDefinition* album = nullptr;
     const GroupPhotoDefinition* group = nullptr;
     std::vector<PhotoAlbum::Stage> stages;
     std::vector<Handle<StageDisplay>> stageDisplays;

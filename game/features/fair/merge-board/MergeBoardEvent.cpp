@@ -35,7 +35,7 @@ Routine<> MergeBoardEvent::AtMap(PlacementViewMediator& views, bool& breakFlow) 
         energy.EnsureHasEnoughEnergy();
         SetWaitsForGreeting(true);
     }
-    if (WaitsForGreeting() && fair.SecondsLeft() > 0) co_await Greet(views, breakFlow);
+    if (WaitsForGreeting() && fair.IsOn()) co_await Greet(views, breakFlow);
 }
 
 void MergeBoardEvent::SetWaitsForGreeting(bool waits) {
@@ -61,7 +61,7 @@ Routine<> MergeBoardEvent::Greet(PlacementViewMediator& views, bool& breakFlow) 
 }
 
 Routine<> MergeBoardEvent::Linked(bool& breakFlow) {
-    if (fair.SecondsLeft() > 0 && !WaitsForGreeting()) Enter(breakFlow);
+    if (fair.IsOn() && !WaitsForGreeting()) Enter(breakFlow);
     co_return;
 }
 

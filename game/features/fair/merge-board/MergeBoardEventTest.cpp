@@ -14,7 +14,8 @@ class MergeBoardEventTest : public testing::Test {
 protected:
     MergeBoardEventTest() { Begin(); }
     void Begin() {
-        game.Configure(R"({"MergeBoardConfig": {"Enabled": true, "LevelRequiredToUnlock": 1, "MaxEnergy": 50,
+        game.Configure(R"({"MergeBoardConfig": {"Enabled": )" +
+                       std::string(isEnabled ? "true" : "false") + R"(, "LevelRequiredToUnlock": 1, "MaxEnergy": 50,
             "EnergyRegenerationTime": )" +
                        std::to_string(regenerationTime) + R"(, "MergeEnergyConversionRate": 1.5,
             "MergeEnergyPerLevelAttemptsForRegularLevels": [{"LevelAttempt": 1, "MergeEnergy": 10}, {"LevelAttempt": 2, "MergeEnergy": 8}],
@@ -73,6 +74,7 @@ protected:
     }
 
     int regenerationTime = 120;
+    bool isEnabled = true;
     TestGame game;
     MergeBoardEvent* feature;
 };
@@ -117,6 +119,22 @@ TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsPaidAtTheEnd) {
     EXPECT_FALSE(feature->fair.Data());
     EXPECT_EQ(Inventory().Coins() - coins, gifts + std::ceil(1.5f * static_cast<float>(energy)));
     EXPECT_TRUE(feature->album.Has({"GardenFair", "TeaForAll", "TeaTime"}));
+}
+
+TEST_F(MergeBoardEventTest, AFairThatIsSwitchedOffForAWhileLosesNothing) {
+    auto& view = Join();
+    feature->fair.Data()->RewardedPiecesQueue = {"Box1"};
+    view.Game()->SaveImmediately();
+    game.Frames(1);
+    for (bool on : {false, true}) {
+        isEnabled = on;
+        game.Kill();
+        Begin();
+        game.ShowMap();
+        game.Seconds(2);
+        EXPECT_EQ(feature->button.Live() != nullptr, on);
+    }
+    EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Box1"});
 }
 
 // What was taken out of the chest lies on the board of the phone that has done it, and only one board holds.

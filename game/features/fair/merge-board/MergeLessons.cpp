@@ -18,19 +18,20 @@ public:
         view->Game()->RestrictDragging(std::nullopt);
         view->HideLesson();
     }
-    bool IsDue() const {
-        if (!view || !view->Game()) return false;
-        auto& played = Played();
-        return std::ranges::find(played, id) == played.end();
+    bool IsDue() const { return IsDue(view, id); }
+    static bool IsDue(const Handle<MergeGameView>& view, const std::string& id) {
+        return view && view->Game() && std::ranges::count(Played(*view), id) == 0;
     }
     void Done() {
         if (!view || !view->Game()) return;
-        Played().push_back(id);
+        Played(*view).push_back(id);
         view->Game()->SaveImmediately();
     }
 
 private:
-    std::vector<std::string>& Played() const { return view->Game()->BasicData().TutorialsData.PlayedSequences; }
+    static std::vector<std::string>& Played(MergeGameView& view) {
+        return view.Game()->BasicData().TutorialsData.PlayedSequences;
+    }
     Handle<MergeGameView> view;
     const std::string id;
 };
@@ -166,7 +167,7 @@ Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs)
     while (IsOpen(view) && !needs.empty()) {
         co_await Wait{1};
         if (!IsOpen(view) || view->board->Locks > 0 || view->board->IsDragging()) continue;
-        std::erase_if(needs, [&](auto& need) { return !Lesson(view, need.id).IsDue(); });
+        std::erase_if(needs, [&](auto& need) { return !Lesson::IsDue(view, need.id); });
         for (auto& need : needs) {
             const auto pointed = need.due(*view);
             if (!pointed) continue;

@@ -207,14 +207,17 @@ static const char* FilmPlaceOf(const MergeGame& game, const Piece& piece) {
     return game.BubbleOver(piece) ? "MergeBubble" : "MergeSpawner";
 }
 
-bool MergeVisit::MayHaveFilm(const Piece& piece) const {
+bool MergeVisit::MayHaveFilm(const Piece& piece) {
     const auto& ads = event.config->AdsData;
     const bool isBubble = game->BubbleOver(piece) != nullptr;
     const bool isSmall = isBubble
                              ? static_cast<float>(game->PriceOf(piece).value_or(0)) <= ads.BubbleMaximumCoinPriceForAd
                              : piece.Spawner && game->IsWaiting(piece) &&
                                    game->GetRemainingWaitTime(piece) <= ads.SpawnerMaximumSecondsForAd;
-    return ads.IsEnabled && isSmall && event.needs.films.MayOffer(FilmPlaceOf(*game, piece));
+    const char* place = FilmPlaceOf(*game, piece);
+    if (!ads.IsEnabled || !isSmall || !event.needs.films.MayOffer(place)) return false;
+    if (std::exchange(offeredFor, piece.Number) != piece.Number) event.needs.films.Offered.Raise({place, {}});
+    return true;
 }
 
 Routine<> MergeVisit::WatchFilm(PiecePtr piece) {

@@ -39,7 +39,7 @@ private:
     mergeboard::LevelData LoadBoard() const;
     Routine<> Pay(mergeboard::PiecePtr piece);
     Routine<> WatchFilm(mergeboard::PiecePtr piece);
-    bool MayHaveFilm(const mergeboard::Piece& piece) const;
+    bool MayHaveFilm(const mergeboard::Piece& piece);
     Routine<> AskToSell(mergeboard::PiecePtr piece);
     void ShowEnergy();
     Routine<> ShowChain(std::string piece);
@@ -59,7 +59,7 @@ private:
     RewardGiver::Granted served;  // given, and not yet shown
     std::vector<std::string> noPieces;
     bool wantsLevel = false;
-    int shownEnergy = 0;
+    int shownEnergy = 0, offeredFor = -1;  // the number of the latest piece with a film
     std::vector<On> subscriptions;
     Fiber asked, rewards, film, lessons;
 };
