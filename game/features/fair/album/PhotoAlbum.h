@@ -116,8 +116,8 @@ public:
     int Film() const;
     int CountNews() const;  // photos that he has not seen, and gifts that he may take
     std::string IconOf(const Stage& stage) const;
-    bool AreAllPhotosWon() const;          // then the fair is won
-    int GetExcess() const;                 // film that has not led to a step
+    bool AreAllPhotosWon() const;  // then the fair is won
+    int GetExcess() const;         // film that has not led to a step
 
     void CollectPhotos();                        // and group photos; the caller saves
     std::optional<ItemAmount> Claim(int stage);  // the caller grants it, in the same frame

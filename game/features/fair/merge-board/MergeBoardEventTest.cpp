@@ -14,8 +14,8 @@ class MergeBoardEventTest : public testing::Test {
 protected:
     MergeBoardEventTest() { Begin(); }
     void Begin() {
-        game.Configure(R"({"MergeBoardConfig": {"Enabled": )" +
-                       std::string(isEnabled ? "true" : "false") + R"(, "LevelRequiredToUnlock": 1, "MaxEnergy": 50,
+        game.Configure(R"({"MergeBoardConfig": {"Enabled": )" + std::string(isEnabled ? "true" : "false") +
+                       R"(, "LevelRequiredToUnlock": 1, "MaxEnergy": 50,
             "EnergyRegenerationTime": )" +
                        std::to_string(regenerationTime) + R"(, "MergeEnergyConversionRate": 1.5,
             "MergeEnergyPerLevelAttemptsForRegularLevels": [{"LevelAttempt": 1, "MergeEnergy": 10}, {"LevelAttempt": 2, "MergeEnergy": 8}],
