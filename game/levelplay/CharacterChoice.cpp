@@ -142,7 +142,6 @@ bool CharacterChoice::IsFirstLevelWithChoice() const {
 
 const std::string& CharacterChoice::GetNextId() const {
     const auto& all = model.Database().characters;
-    if (IsFirstLevelWithChoice()) return all.back().id;
     const auto current = std::ranges::find(all, model.Current().id, &RpgCharacterDefinition::id);
     return all[static_cast<size_t>(current - all.begin() + 1) % all.size()].id;
 }
@@ -161,9 +160,11 @@ Routine<> CharacterChoice::StartViewShown() {
     if (suggestion != suggestions.end() && !std::exchange(suggestion->second, true)) co_await Suggest();
 }
 
-// Dark but for the button, until that is tapped.
+// Dark but for the button, until that is tapped. The newest one says hello; then the player is who he was, and may choose.
 Routine<> CharacterChoice::TeachSwitching() {
+    constexpr float hello = 1.4f;
     const auto& all = model.Database().characters;
+    OnExit back([this, own = model.Current().id] { model.SetCurrentCharacterId(own); });
     model.SetCurrentCharacterId(all.front().id);
     auto& step = Create<TutorialStepView>("LevelPlaying/TutorialStepView");
     step.Initialize({.message = "Tap here to switch", .customMessagePosition = 0.05f});
@@ -186,7 +187,12 @@ Routine<> CharacterChoice::TeachSwitching() {
         return engine::Input::MouseHeld() && std::max(distance.x, distance.y) < 65;
     };
     while (startView && !isTapped()) co_await Frame{};
-    if (startView) model.SetCurrentCharacterId(all.back().id);
+    if (!startView) co_return;
+    model.SetCurrentCharacterId(all.back().id);
+    dark.Disable();
+    step.bubble->SetActive(false);
+    step.finger->SetActive(false);
+    co_await Wait{hello};
 }
 
 Routine<> CharacterChoice::Suggest() {

@@ -192,7 +192,7 @@ void Moves(const EntityTemplateDatabase& pieces, const std::vector<std::filesyst
     }
 }
 
-// A bar for each level; hard ones have a colour of their own.
+// A bar for each level; hard ones have a colour of their own. A line across it says how often the second character wins.
 void Chart(const EntityTemplateDatabase& pieces, const std::string& file, const Options& options) {
     const auto paths = FindLevels({});
     constexpr int left = 44, top = 16, bar = 14, height = 240;
@@ -218,6 +218,11 @@ void Chart(const EntityTemplateDatabase& pieces, const std::string& file, const 
         svg +=
             fmt::format(R"(<rect x="{}" y="{}" width="{}" height="{}" fill="{}"><title>{} {}: {:.0f} %</title></rect>)",
                         x + 2, top + height - length, bar - 3, length, color, place + 1, level->title, won);
+        Options second = options;
+        second.powers = PowersOf("B");
+        const double wonBySecond = PercentWon(PlayAll(pieces, *level, second));
+        svg += fmt::format(R"(<path d="M{} {}h{}" stroke="#5A3A22" stroke-width="2"/>)", x + 1,
+                           top + height - std::lround(height * wonBySecond / 100), bar - 1);
         if (++place % 5 == 0)
             svg += fmt::format(R"(<text x="{}" y="{}" text-anchor="middle">{}</text>)", x + bar / 2, top + height + 16,
                                place);
