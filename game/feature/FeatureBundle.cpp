@@ -70,7 +70,10 @@ Routine<> FeatureBundle::Download() {
         } catch (const std::exception& error) {  // no database knows it
             result.error = error.what();
         }
-        if (result.Success()) result.error = WhyUnusable(*result.assetBundle, required);
+        if (result.Success()) {
+            result.error = WhyUnusable(*result.assetBundle, required);
+            result.assetBundle->UnloadUnused();  // until it is shown
+        }
         progress = 0;
         if (!result.Success()) {
             Log::Warning("Features", "'{}' is not there, so its feature waits: {}", id, result.error);
