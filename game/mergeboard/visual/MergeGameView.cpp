@@ -20,7 +20,7 @@ static void SetAmount(const Handle<ui::UILabel>& label, int amount) {
 
 // ---- A person's wishes ----
 
-void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objective, Vec2 place) {
+void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objective, Vec2 place, Also given) {
     const bool isNew = objective != Objective;
     Objective = objective;
     GetObject().SetActive(objective != nullptr);
@@ -40,6 +40,8 @@ void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objec
     SetAmount(film, objective->PhotoAlbumReward);
     SetShown(&piece->GetObject(), !objective->PieceReward.empty());
     if (!objective->PieceReward.empty()) piece->SetSprite(game.Pieces().Get(objective->PieceReward).Icon());
+    SetAmount(alsoAmount, given.Amount);
+    if (given.Amount > 0) also->SetSprite(given.Icon);
     canBeCompleted = false;
     Refresh(game);
     if (isNew) slide.Start(SlideIn({0, 0}));
@@ -179,7 +181,8 @@ void MergeGameView::ArrangeObjectives() {
             waiting.erase(waiting.begin());
         }
         const float side = i == 0 ? -1.0f : 1.0f;
-        slot.Show(*game, shown, {two ? side * 154 : 0, slot.GetTransform().LocalPosition().y});
+        slot.Show(*game, shown, {two ? side * 154 : 0, slot.GetTransform().LocalPosition().y},
+                  shown && AlsoGiven ? AlsoGiven(*shown) : ObjectiveView::Also());
     }
 }
 

@@ -24,12 +24,18 @@ public:
     FIELD() Handle<ui::UILabel> coins;
     FIELD() Handle<ui::UILabel> film;
     FIELD() Handle<ui::UISprite> piece;
+    FIELD() Handle<ui::UISprite> also;  // what somebody else gives for it
+    FIELD() Handle<ui::UILabel> alsoAmount;
     FIELD() Handle<Object> rewards;
     FIELD() Handle<Object> serve;  // the button, once all is there
 
     const ObjectiveDefinition* Objective = nullptr;
 
-    void Show(const MergeGame& game, const ObjectiveDefinition* objective, Vec2 place);
+    struct Also {
+        std::string Icon;
+        int Amount = 0;
+    };
+    void Show(const MergeGame& game, const ObjectiveDefinition* objective, Vec2 place, Also given);
     bool Refresh(const MergeGame& game);  // true if it can be served since now
     Routine<> SlideOut();
     Vec3 GoalPosition(const std::string& piece) const;
@@ -82,6 +88,7 @@ public:
     Event<const PiecePtr&> SellAsked;                                         // it has cost much: is he sure?
     Event<const ObjectiveDefinition&, const ObjectiveView&> ObjectiveServed;  // its rewards are there
     Event<> LostFocus;
+    std::function<ObjectiveView::Also(const ObjectiveDefinition&)> AlsoGiven;  // beside the order's own rewards
 
     void Initialize(MergeGame& game);
     void End();

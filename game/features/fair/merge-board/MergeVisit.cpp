@@ -42,6 +42,11 @@ Routine<> MergeVisit::ScreenAcquired() {
     view = &engine::Create<MergeGameView>("MergeBoard/MergeGameView");
     event.needs.views.ShowView(*view);
     view->info->MayHaveFilm = [this](const Piece& piece) { return MayHaveFilm(piece); };
+    view->AlsoGiven = [this](const ObjectiveDefinition& order) {
+        const auto also = event.OrdersAlsoGive(order);
+        const auto* item = also.empty() ? nullptr : event.needs.inventory.GetItemMetaData(also[0].ItemId);
+        return item ? ObjectiveView::Also{item->IconSpriteName, also[0].Amount} : ObjectiveView::Also();
+    };
     view->Initialize(*game);
     opener = view->GetObject().FindBelow<album::PhotoAlbumOpenerButton>(engine::Inactive::Include);
     opener->Initialize(event.album);
