@@ -8,13 +8,20 @@ namespace features::season {
 using foundation::L;
 using foundation::SceneObjectPool;
 
-std::string WordsFor(const CardState& card, const Prizes& prizes) {
+std::string WordsForExpired(const Group& group) {
+    return group.IsDoubleUp() ? L::Get("The Doubled reward has expired") : L::Get("You missed the Last Call reward!");
+}
+
+std::string WordsFor(const CardState& card, const CardServices& services) {
+    if (card.isOver && card.group.IsLastCall()) return WordsForExpired(card.group);
     if (card.group.IsPreview()) return L::Get("The golden ticket opens all of these!");
     if (card.secondsLeft > 0 && card.group.IsDoubleUp()) return L::Get("Twice as much if you are here in time!");
     if (card.secondsLeft > 0) return L::Get("Only for those who are here in time!");
     if (card.group.RewardItems.size() != 1) return {};
-    const auto prize = prizes.Find(card.group.RewardItems.front().Item());
-    return prize ? prize->name + ": " + prize->promise : "";
+    const std::string& id = card.group.RewardItems.front().Item();
+    if (const auto prize = services.prizes.Find(id)) return prize->name + ": " + prize->promise;
+    const auto* item = services.inventory.GetItemMetaData(id);
+    return item && !item->Description.empty() ? L::Get(item->Title) + ": " + L::Get(item->Description) : "";
 }
 
 void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string& id, PrizeMoves moves) {
@@ -83,6 +90,12 @@ void SeasonPassCardVisual::Show(const CardState& card, const CardServices& servi
 
 // ---- The columns ----
 
+void SeasonPassMainViewRewardColumnVisual::ShowBadge(SeasonPassStageBadge badge) {
+    const auto look = static_cast<size_t>(badge);
+    if (look < badges.size()) stageIcon->SetSprite(badges[look]);
+    darkStage->SetActive(badge == SeasonPassStageBadge::BRONZE);
+}
+
 Routine<> SeasonPassMainViewRewardColumnVisual::AnimateLockDivider(bool isLocking) {
     Handle<engine::SkeletalAnimation> gate = lockDivider;
     gate->GetObject().SetActive(true);
@@ -101,7 +114,7 @@ void SeasonPassMainViewScrollList::Initialize(Content given) {
     auto& panel = Panel();
     panel.BeginAdding();
     panel.AddToContent(*ui::GetElement(categoryColumn->Create()));
-    for (int stage = 1; stage <= content->stages; ++stage) {
+    for (int stage = 1; stage <= CountStages(); ++stage) {
         Object& place = Object::Create(fmt::format("Stage{}", stage));
         place.Add<ui::UIElement>().mSize = ui::GetElementSize(rewardColumn->Root());
         place.Add<SeasonPassColumnPlace>().Initialize(*this, stage);
@@ -131,6 +144,7 @@ void SeasonPassMainViewScrollList::Fill(Shown& shownColumn) {
     auto& column = *shownColumn.column.Instance()->Get<SeasonPassMainViewRewardColumnVisual>();
     const bool isReached = content->isReached(stage);
     column.stageLabel->SetText(std::to_string(stage));
+    column.ShowBadge(content->stages[static_cast<size_t>(stage - 1)]);
     column.scrim->SetActive(!isReached);
     column.lockDivider->GetObject().SetActive(!isReached && (stage == 1 || content->isReached(stage - 1)));
     shownColumn.cards.clear();
@@ -140,7 +154,7 @@ void SeasonPassMainViewScrollList::Fill(Shown& shownColumn) {
             return card->Root().template Get<SeasonPassPooledObjectBase>()->Fits(state.group);
         });
         if (look == cardTypes->cardPooledObjects.end()) continue;
-        auto& card = shownColumn.cards.emplace_back(ShownCard{PoolOf(*look).InstantiateScopedObject(), {}, {}});
+        auto& card = shownColumn.cards.emplace_back(ShownCard{PoolOf(*look).InstantiateScopedObject(), {}, {}, {}});
         Object& object = *card.instance.Instance();
         object.SetParent(&column.Pivot(side), engine::Keep::Local);
         object.transform.SetLocalPosition({0, 0, 0});
@@ -148,6 +162,7 @@ void SeasonPassMainViewScrollList::Fill(Shown& shownColumn) {
             visual->Show(state, content->services);
             card.claimed = On(visual->Claimed, [this, side, stage] { Claimed.Raise(side, stage); });
             card.tapped = On(visual->Tapped, [this, side, stage] { Tapped.Raise(side, stage); });
+            card.timerTapped = On(visual->TimerTapped, [this, side, stage] { TimerTapped.Raise(side, stage); });
         }
     }
 }
@@ -160,12 +175,12 @@ void SeasonPassMainViewScrollList::Refresh() {
 }
 
 void SeasonPassMainViewScrollList::SetScrollToStage(int stage) {
-    Panel().SetScrollToItem(std::clamp(stage, 0, content->stages));
+    Panel().SetScrollToItem(std::clamp(stage, 0, CountStages()));
 }
 
 Routine<> SeasonPassMainViewScrollList::AnimateScrollToStage(int stage) {
     constexpr float duration = 0.6f;
-    return Panel().AnimateScrollToItem(std::clamp(stage, 0, content->stages), duration);
+    return Panel().AnimateScrollToItem(std::clamp(stage, 0, CountStages()), duration);
 }
 
 SeasonPassMainViewRewardColumnVisual* SeasonPassMainViewScrollList::Column(int stage) const {

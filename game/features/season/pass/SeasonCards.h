@@ -42,7 +42,8 @@ struct CardServices {
     const Prizes& prizes;
 };
 // What there is to know of it; empty if the card says all.
-std::string WordsFor(const CardState& card, const Prizes& prizes);
+std::string WordsFor(const CardState& card, const CardServices& services);
+std::string WordsForExpired(const Group& group);
 // A great prize lives and moves in place of its picture, once the game can show it.
 void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string& id,
                  PrizeMoves moves = PrizeMoves::Idle);
@@ -150,12 +151,14 @@ class COMPONENT() SeasonPassCardVisual : public Component {
 public:
     Event<> Claimed;  // the player takes it
     Event<> Tapped;   // he wants to know what it is
+    Event<> TimerTapped;
 
     void Show(const CardState& card, const CardServices& services);
     template <class Part> Part* Find() const { return GetObject().FindBelow<Part>(engine::Inactive::Include); }
 
     HANDLER void ClaimClicked() { Claimed.Raise(); }
     HANDLER void CardClicked() { Tapped.Raise(); }
+    HANDLER void TimerClicked() { TimerTapped.Raise(); }
 };
 
 // ---- The columns ----
@@ -164,9 +167,13 @@ class COMPONENT() SeasonPassMainViewRewardColumnVisual : public Component {
 public:
     FIELD() Handle<Object> premiumCardPivot, freeCardPivot;
     FIELD() Handle<ui::UILabel> stageLabel;
+    FIELD() Handle<ui::UISprite> stageIcon;
+    FIELD() std::vector<std::string> badges;                // its looks, by SeasonPassStageBadge
+    FIELD() Handle<Object> darkStage;                       // before it: only great ones shine from afar
     FIELD() Handle<Object> scrim;                           // still to be reached
     FIELD() Handle<engine::SkeletalAnimation> lockDivider;  // stands before the first of these
 
+    void ShowBadge(SeasonPassStageBadge badge);
     Object& Pivot(Side side) const { return side == Side::Free ? *freeCardPivot : *premiumCardPivot; }
     Routine<> AnimateLockDivider(bool isLocking);
 };
@@ -178,7 +185,7 @@ public:
     FIELD() Handle<SeasonPassCardTypesPriorityOrder> cardTypes;
 
     struct Content {
-        int stages = 0;
+        std::vector<SeasonPassStageBadge> stages;
         std::function<CardState(Side side, int stage)> card;
         std::function<bool(int stage)> isReached;
         CardServices services;
@@ -191,7 +198,7 @@ public:
     SeasonPassCardVisual* Card(Side side, int stage) const;
     std::vector<int> InSight() const;
 
-    Event<Side, int> Claimed, Tapped;
+    Event<Side, int> Claimed, Tapped, TimerTapped;
 
 private:
     friend class SeasonPassColumnPlace;
@@ -200,11 +207,12 @@ private:
     void Appear(int stage, Object& place);
     void Disappear(int stage) { shown.erase(stage); }
     void Fill(Shown& column);
+    int CountStages() const { return static_cast<int>(content->stages.size()); }
     foundation::SceneObjectPool& PoolOf(const Handle<engine::Template>& look);
 
     struct ShownCard {
         foundation::ScopedPoolInstance instance;
-        On claimed, tapped;
+        On claimed, tapped, timerTapped;
     };
     struct Shown {
         int stage;

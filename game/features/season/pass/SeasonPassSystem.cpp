@@ -1,7 +1,9 @@
 #include "game/features/season/pass/SeasonPassSystem.h"
 
+#include "engine/base/Clock.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/Levels.h"
+#include "game/views/SharedViews.h"
 
 namespace features::season {
 
@@ -24,6 +26,19 @@ Routine<> SeasonPassSystemComposer::Open(views::IViewPresentation& views) {
     hasNewPoints = false;
 }
 
+// He may be here before the season's pictures.
+Routine<> SeasonPassSystemComposer::Follow(PlacementViewMediator& views) {
+    constexpr double longestWait = 10;
+    if (season.IsOn() && !assets.AreAssetsReady()) {
+        assets.StartDownload();
+        views::SpinnerViewController spinner(needs.views);
+        spinner.ShowView(L::Get("One moment…"));
+        const double end = engine::Clock::Time() + longestWait;
+        while (!assets.AreAssetsReady() && engine::Clock::Time() < end) co_await Frame{};
+    }
+    co_await Open(views);
+}
+
 Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& breakFlow) {
     if (!season.IsOn() || !assets.AreAssetsReady()) co_return;
     const bool hadTicket = season.HasTicket();
@@ -39,8 +54,7 @@ Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& br
 }
 
 Routine<> SeasonPassSystemComposer::TellOfDoubleTokens(PlacementViewMediator& views) {
-    if (assets.AreAssetsReady() && doubleTokens.TakeFirstSight())
-        co_await screens.ShowDoubleTokens(views, doubleTokens.SecondsLeft());
+    if (assets.AreAssetsReady() && doubleTokens.TakeFirstSight()) co_await screens.ShowDoubleTokens(views);
 }
 
 // ---- Around a level ----

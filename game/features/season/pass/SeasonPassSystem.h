@@ -64,8 +64,8 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
     DoubleTokens doubleTokens{needs.features, needs.configuration.GetConfiguration<SeasonPassDoubleTokensConfig>(),
                               season};
     SeasonReports reports{season, needs.analytics};
-    SeasonScreens screens{{season, assets, needs.shop, needs.inventory, needs.prizes, needs.profiles, needs.views,
-                           needs.storage, reports}};
+    SeasonScreens screens{{season, doubleTokens, assets, needs.shop, needs.inventory, needs.prizes, needs.profiles,
+                           needs.views, needs.storage, reports}};
 
     // ---- What the player gets, and what he gets it for ----
     composition::Step sold{[this] { needs.items.RegisterSupportedGameItems(season); }};
@@ -114,7 +114,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                    !season.Data()->MainViewShownForCurrentFeatureInstance;
         });
     }};
-    LinkedPopUp link{needs.linked, "season-pass", [this](auto& views, bool&) { return Open(views); }};
+    LinkedPopUp link{needs.linked, "season-pass", [this](auto& views, bool&) { return Follow(views); }};
 
     // ---- Around a level ----
     MapButton badge{needs.buttons,
@@ -122,7 +122,8 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                      .look = "Widgets/SeasonPassDoubleTokensLevelStartBadge",
                      .assets = &assets,
                      .isThere = [this] { return doubleTokens.IsOn(); },
-                     .clicked = [this] { return screens.ShowDoubleTokens(needs.views, doubleTokens.SecondsLeft()); },
+                     .clicked = [this] { return screens.ShowDoubleTokens(needs.views); },
+                     .created = [this](SeasonPassDoubleTokensLevelStartBadge& made) { made.Show(season.Multiplier()); },
                      .secondsLeft = [this] { return doubleTokens.SecondsLeft(); }}};
     levelplay::AroundLevel around{needs.places,
                                   {.id = "SeasonPass",
@@ -152,6 +153,7 @@ private:
     void OwnersMayHaveChanged();
     std::string ReminderOfEnd(int secondsLeft) const;
     Routine<> Open(views::IViewPresentation& views);
+    Routine<> Follow(PlacementViewMediator& views);  // a link
     Routine<> PopUp(PlacementViewMediator& views, bool& breakFlow);
     Routine<> TellOfDoubleTokens(PlacementViewMediator& views);
     int UsualPoints(int attemptsLater = 0) const;  // that the level brings which is played now

@@ -1,4 +1,6 @@
 #include "engine/device/Plugin.h"
+#include "engine/device/Simulators.h"
+#include "engine/device/WebTrouble.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/season/pass/SeasonAtFair.h"
 #include "game/features/season/pass/SeasonPassSystem.h"
@@ -228,6 +230,39 @@ TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSprin
     game.Seconds(2);
     EXPECT_FALSE(game.View<SeasonPassMainView>());
     EXPECT_FALSE(feature->button.Live());
+}
+
+TEST_F(SeasonPassTest, ALinkWaitsForThePicturesOfTheSeasonThatItLeadsTo) {
+    feature->feature.End();
+    auto next = Listed("s2");
+    next.Meta["skin"] = "SeasonPassHarvest";
+    engine::WebSlow(4, "*/SeasonPassHarvest*");
+    game.Schedule({next});
+    feature->feature.EndOrBegin();
+    ASSERT_TRUE(season->IsOn());
+    EXPECT_FALSE(feature->assets.AreAssetsReady());
+    engine::OpenLinkCommand("garden://season-pass");
+    game.ShowMap();
+    EXPECT_TRUE(game.Await<SeasonPassMainView>().scrollList);
+}
+
+TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
+    season->Claim(Side::Free, 1);
+    feature->feature.End();
+    game.Schedule({Listed("late", 10, {{"timeLimitedRewardSeconds", 60}})});
+    feature->feature.EndOrBegin();
+    game.ShowMap();
+    game.Await<SeasonPassPopUp>().OnContinue.Raise();
+    auto& view = game.Await<SeasonPassMainView>();
+    game.Seconds(4);
+    EXPECT_NEAR(season->SecondsLeft(Side::Free), 60, 5);
+    view.scrollList->TimerTapped.Raise(Side::Free, 2);
+    game.Seconds(1);
+    ASSERT_TRUE(game.View<SeasonPassPopUp>());
+    game.View<SeasonPassPopUp>()->OnContinue.Raise();
+    game.Seconds(60);
+    EXPECT_TRUE(view.bubble->GetObject().IsActive());
+    EXPECT_TRUE(season->GiftOf(Side::Free, 2).empty());
 }
 
 // One game plays both phones: what is saved on one lies aside while the other is played.

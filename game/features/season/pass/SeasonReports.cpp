@@ -12,7 +12,7 @@ SeasonReports::SeasonReports(SeasonPass& season, analytics::IAnalytics& analytic
       reached(season.StageReached,
               [this](int stage) {
                   Log(SeasonPassStageAchievedEvent{
-                      .Stage = stage,
+                      .Stage = stage - 1,
                       .Points = this->season.Points(),
                       .IsTimeLimitedStage = this->season.Group(Side::Free, stage).IsTimeLimited()});
               }),
@@ -32,7 +32,7 @@ void SeasonReports::PointsWon(int points, int level) const {
 }
 
 void SeasonReports::TicketBought(const std::string& origin) const {
-    analytics.LogEvent(SeasonPassPurchasedEvent{.SeasonPassStage = season.CountReached(), .Origin = origin});
+    analytics.LogEvent(SeasonPassPurchasedEvent{.SeasonPassStage = season.CountReached() - 1, .Origin = origin});
 }
 
 void SeasonReports::CountdownIs(const SeasonPass::Countdown& countdown) const {

@@ -15,7 +15,7 @@ struct EVENT("seasonPassReceivePoints", "SeasonPass") SeasonPassReceivePointsEve
     int Points = 0, TotalPoints = 0, Level = 0;
 };
 struct EVENT("seasonPassStageAchieved", "SeasonPass") SeasonPassStageAchievedEvent : SeasonPassBasicEvent {
-    int Stage = 0, Points = 0;
+    int Stage = 0, Points = 0;  // the first stage is 0 here
     bool IsTimeLimitedStage = false;
 };
 struct EVENT("seasonPassClaimReward", "SeasonPass") SeasonPassClaimRewardEvent : SeasonPassBasicEvent {
@@ -23,8 +23,8 @@ struct EVENT("seasonPassClaimReward", "SeasonPass") SeasonPassClaimRewardEvent :
     std::string Category;
 };
 struct EVENT("seasonPassPurchased", "SeasonPass") SeasonPassPurchasedEvent : analytics::BasicEvent {
-    int SeasonPassStage = 0;
-    std::string Origin;  // where it was offered
+    int SeasonPassStage = 0;  // and here
+    std::string Origin;       // where it was offered
 };
 struct EVENT("timeLimitedRewardCards", "SeasonPass") TimeLimitedRewardCardsEvent : analytics::BasicEvent {
     int Stage = 0;

@@ -71,11 +71,13 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
     On closed{view->OnCloseClicked, close};
     On comes{season.TicketGiven, close};
     On asks{view->OnInfoClicked, [&] { info.Start(ShowInfo()); }};
+    On wonders{view->OnDoubleTokensInfoClicked, [&] { info.Start(ShowDoubleTokens(services.views)); }};
     On buys{view->OnBuyPassClicked, [&] {
                 if (offer.IsTerminated()) offer.Start(OfferTicket(services.views));
             }};
     On claimed{view->scrollList->Claimed, [&](Side side, int stage) { claims.Start(Claim(view, side, stage)); }};
     On tapped{view->scrollList->Tapped, [&](Side side, int stage) { Explain(*view, side, stage); }};
+    On timed{view->scrollList->TimerTapped, [&](Side side, int stage) { info.Start(ExplainTimer(side, stage)); }};
     On expired{season.CountdownChanged, [&] {
                    if (!view) return;
                    view->scrollList->Refresh();
@@ -99,9 +101,12 @@ void SeasonScreens::Fill(SeasonPassMainView& view) const {
     view.activateSeasonPassButton->SetActive(!season.HasTicket());
     view.activatedSeasonPassLabel->SetActive(season.HasTicket());
     view.doubleTokensTag->SetActive(season.Multiplier() > 1);
+    view.doubleTokensLabel->SetText(fmt::format("x{}", season.Multiplier()));
     FillPrize(view);
+    std::vector<SeasonPassStageBadge> badges;
+    for (auto& stage : season.AllStages()) badges.push_back(stage.StageBadge);
     view.scrollList->Initialize(
-        {.stages = static_cast<int>(season.AllStages().size()),
+        {.stages = std::move(badges),
          .card = [this](Side side, int stage) { return StateOf(side, stage); },
          .isReached = [this](int stage) { return season.IsOn() && Seen().LastSeenPoints >= season.PointsAt(stage); },
          .services = {services.inventory, services.prizes}});
@@ -128,15 +133,19 @@ void SeasonScreens::FillPrize(SeasonPassMainView& view) const {
 // ---- What is new since he was here ----
 
 Routine<> SeasonScreens::PlayOpening(Handle<SeasonPassMainView> view) {
+    co_await PlayWhatIsNew(view);
+    season.StartCountdowns();
+    if (view) view->scrollList->Refresh();
+    if (view) co_await TellWhatIsOver(view);
+}
+
+Routine<> SeasonScreens::PlayWhatIsNew(Handle<SeasonPassMainView> view) {
     ui::InputLock lock;
     const auto track = season.Data()->Track(Side::Free, season.AllStages());
     view->scrollList->SetScrollToStage(track.CountReachedWith(Seen().LastSeenPoints));
     if (const auto ways = track.WayFrom(Seen().LastSeenPoints); !ways.empty()) view->ShowStage(ways.front());
     if (season.HasTicket() && !Seen().HasSeenPremiumAnimation) co_await OpenLocks(view);
     if (view) co_await PlayProgress(view);
-    season.StartCountdowns();
-    if (view) view->scrollList->Refresh();
-    if (view) co_await TellWhatIsOver(view);
 }
 
 Routine<> SeasonScreens::OpenLocks(Handle<SeasonPassMainView> view) {
@@ -186,10 +195,12 @@ Routine<> SeasonScreens::TellWhatIsOver(Handle<SeasonPassMainView> view) {
         auto& gift = gifts[i];
         if (!std::exchange(gift.IsAnimationPending, false)) continue;
         season.feature.Save();
-        auto* card = view->scrollList->Card(gift.IsPremium ? Side::Premium : Side::Free, gift.Stage);
+        const Side side = gift.IsPremium ? Side::Premium : Side::Free;
+        auto* card = view->scrollList->Card(side, gift.Stage);
         if (!card) continue;
-        view->Explain(*card, [](auto& bubble) { bubble.Initialize(L::Get("Time is up!")); });
-        co_await Wait{1.5f};
+        const std::string words = WordsForExpired(season.Group(side, gift.Stage));
+        view->Explain(*card, [&](auto& bubble) { bubble.Initialize(words); });
+        co_await Wait{2};
     }
 }
 
@@ -227,11 +238,17 @@ void SeasonScreens::Explain(SeasonPassMainView& view, Side side, int stage) {
     if (!card || !season.IsOn()) return;
     const CardState state = StateOf(side, stage);
     if (auto* lock = card->Find<SeasonPassCardLockVisual>(); lock && state.isLocked) lock->Refuse();
-    if (const std::string words = WordsFor(state, services.prizes); !words.empty()) {
+    if (const std::string words = WordsFor(state, {services.inventory, services.prizes}); !words.empty()) {
         view.Explain(*card, [&](auto& bubble) { bubble.Initialize(words); });
     } else if (state.gift.size() > 1) {
         view.Explain(*card, [&](auto& bubble) { bubble.Initialize(TooltipItems(services.inventory, state.gift)); });
     }
+}
+
+Routine<> SeasonScreens::ExplainTimer(Side side, int stage) {
+    return Tell(services.views, season.Group(side, stage).IsDoubleUp()
+                                    ? "Screens/TimeLimitedDoubleUpRewardCardsInfoView"
+                                    : "Screens/TimeLimitedLastCallRewardCardsInfoView");
 }
 
 // ---- The ticket ----
@@ -263,6 +280,8 @@ void SeasonScreens::FillContent(SeasonPassBuyPassView& view) const {
     if (view.numberOfGifts) view.numberOfGifts->SetText(fmt::format("x{}", gifts));
     if (view.coins) view.coins->SetText(GetFormattedQuantity(services.inventory, {InventoryItem::Coin, coins}));
     if (view.rewards) view.rewards->Initialize(services.inventory, season.Waiting(Side::Premium, true));
+    const bool hasPet = services.prizes.Find(season.feature.Meta()->Promotion.PromotedRewardIdentifier).has_value();
+    if (view.specialRewards) view.specialRewards->SetText(hasPet ? L::Get("A new pet!") : L::Get("Amazing Rewards!"));
 }
 
 Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::string where, bool isReminder) {
@@ -330,9 +349,11 @@ Routine<> SeasonScreens::ShowTicket() {
     });
 }
 
-Routine<> SeasonScreens::ShowDoubleTokens(views::IViewPresentation& views, int secondsLeft) {
-    return Tell(views, "Screens/SeasonPassDoubleTokensMainView",
-                [secondsLeft](auto& view) { view.timer->Setup(static_cast<float>(secondsLeft)); });
+Routine<> SeasonScreens::ShowDoubleTokens(views::IViewPresentation& views) {
+    return Tell(views, "Screens/SeasonPassDoubleTokensMainView", [this](auto& view) {
+        view.timer->Setup(static_cast<float>(services.doubleTokens.SecondsLeft()));
+        view.words->SetText(fmt::format("x{}", services.doubleTokens.Multiplier()));
+    });
 }
 
 Routine<> SeasonScreens::ShowEnded(views::IViewPresentation& views) {

@@ -6,6 +6,7 @@
 
 #include "game/economy/Shop.h"
 #include "game/feature/SkinnedBundle.h"
+#include "game/features/season/pass/DoubleTokens.h"
 #include "game/features/season/pass/SeasonReports.h"
 #include "game/features/season/pass/SeasonViews.h"
 
@@ -25,6 +26,7 @@ class SeasonScreens {
 public:
     struct Services {
         SeasonPass& season;
+        const DoubleTokens& doubleTokens;
         SkinnedBundle& assets;
         IShop& shop;
         InventoryService& inventory;
@@ -40,7 +42,7 @@ public:
     // Until the ticket is there, or not wanted. Statistics tell where he was asked.
     Routine<> OfferTicket(views::IViewPresentation& views, std::string where = "Main", bool isReminder = false);
     Routine<> ShowIntro(views::IViewPresentation& views);
-    Routine<> ShowDoubleTokens(views::IViewPresentation& views, int secondsLeft);
+    Routine<> ShowDoubleTokens(views::IViewPresentation& views);
     Routine<> ShowTicket();  // has come
     Routine<> ShowEnded(views::IViewPresentation& views);
 
@@ -51,6 +53,7 @@ public:
 private:
     Routine<> ShowSeason(views::IViewPresentation& views);
     Routine<> PlayOpening(Handle<SeasonPassMainView> view);
+    Routine<> PlayWhatIsNew(Handle<SeasonPassMainView> view);
     Routine<> OpenLocks(Handle<SeasonPassMainView> view);
     Routine<> PlayProgress(Handle<SeasonPassMainView> view);
     Routine<> TellWhatIsOver(Handle<SeasonPassMainView> view);  // gifts that he was too late for
@@ -60,6 +63,7 @@ private:
     Routine<> Buy(bool withStages, std::string where);
     using Filler = std::function<void(SeasonPassPopUp&)>;
     Routine<> Tell(views::IViewPresentation& views, std::string look, Filler fill = {});
+    Routine<> ExplainTimer(Side side, int stage);
     Routine<> ShowInfo() { return Tell(services.views, "Screens/SeasonPassInfoView"); }
 
     void Fill(SeasonPassMainView& view) const;

@@ -2,12 +2,16 @@
 
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/Localization.h"
 
 namespace features::season {
+
+using foundation::L;
 
 void SeasonPassMainView::ShowStage(const RewardTrack::Way& way) {
     stageNumber->SetText(std::to_string(way.Step + 1));
     progressBar->SetValue(static_cast<float>(way.From), way.Length);
+    if (way.From >= way.Length) progressBar->progressLabel->SetText(L::Get("Completed"));
 }
 
 void SeasonPassMainView::Explain(const SeasonPassCardVisual& card,
@@ -38,6 +42,7 @@ void SeasonPassTickets::ShowAlone() {
 void SeasonPassGameBoardWidget::Show(const std::string& before, int usual, int multiplier) {
     points->SetText(before + std::to_string(usual));
     doubleTokensTag->SetActive(false);
+    doubleTokensLabel->SetText(fmt::format("x{}", multiplier));
     if (multiplier > 1) multiplying.Start(Multiply(before + std::to_string(usual * multiplier)));
 }
 

@@ -15,6 +15,7 @@ public:
     FIELD() Handle<views::TimerWithLabel> timer;
     FIELD() Handle<Object> activateSeasonPassButton, activatedSeasonPassLabel;
     FIELD() Handle<Object> doubleTokensTag;
+    FIELD() Handle<ui::UILabel> doubleTokensLabel;
     FIELD() Handle<views::AnimatedProgressBar> progressBar;
     FIELD() Handle<ui::UILabel> stageNumber;  // what the bar leads to
     FIELD() Handle<SeasonPassMainViewScrollList> scrollList;
@@ -57,6 +58,7 @@ class COMPONENT() SeasonPassBuyPassView : public SeasonPassPopUp {
 public:
     FIELD() Handle<SeasonPassTickets> tickets;
     FIELD(0) Handle<ui::UILabel> numberOfGifts, coins;  // that the ticket opens
+    FIELD(0) Handle<ui::UILabel> specialRewards;        // what shines above them
     BUTTON(BuyPassClicked) Event<> OnBuy;
     BUTTON(ExtraStagesClicked) Event<> OnBuyWithStages;
     HANDLER void ExtraStagesInfoClicked() { tickets->extraStagesHint->Show(); }
@@ -67,12 +69,19 @@ class COMPONENT() SeasonPassGameBoardWidget : public Component {
 public:
     FIELD() Handle<ui::UILabel> points;
     FIELD() Handle<Object> icon, doubleTokensTag;
+    FIELD() Handle<ui::UILabel> doubleTokensLabel;
 
     void Show(const std::string& before, int usual, int multiplier);
 
 private:
     Routine<> Multiply(std::string text);
     Fiber multiplying;
+};
+
+class COMPONENT() SeasonPassDoubleTokensLevelStartBadge : public Component {
+public:
+    FIELD() Handle<ui::UILabel> multiplierText;
+    void Show(int multiplier) const { multiplierText->SetText(fmt::format("x{}", multiplier)); }
 };
 
 // A level that is won at the first try brings more than a later one.
