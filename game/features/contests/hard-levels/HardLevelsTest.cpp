@@ -2,6 +2,8 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/contests/hard-levels/HardLevelsSystem.h"
 #include "game/features/contests/level-rush/LevelRushSystem.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/StartView.h"
 
 namespace features::hard_levels {
 namespace {
@@ -67,6 +69,24 @@ TEST_F(HardLevelsTest, WhoDeclinesIsNotAskedAgain) {
     EXPECT_FALSE(feature->event.Begin());
     Schedule("trail-2");
     EXPECT_TRUE(feature->event.Begin());
+}
+
+TEST_F(HardLevelsTest, WhoTriesAgainSeesTheBrakes) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(21);  // without a lesson
+    ASSERT_TRUE(feature->event.Begin());
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    const auto road = [&] {
+        return game.Await<levelplay::LevelStartView>()
+            .GetObject()
+            .FindBelow<HardLevelsProgressDisplay>()
+            ->road->AnimationName();
+    };
+    EXPECT_EQ(road(), "Lights");
+    game.Play(
+        "wait 5\ntap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 3\nmove\nwait 3\nlose\nuntil "
+        "OutOfMovesView\nwait 1\nkey escape");
+    EXPECT_EQ(road(), "Brakes");
 }
 
 TEST_F(HardLevelsTest, WhoHasWonAllLevelsIsNotAsked) {

@@ -46,7 +46,7 @@ public:
     FIELD() Handle<engine::SkeletalAnimation> road;
     FIELD() Handle<ui::UILabel> currentProgressLabel;
     FIELD() std::vector<Handle<HardLevelsRewardIndicator>> rewardPivots;  // the nearest one first
-    FIELD() float roadBegins = -50;                                       // where a present is reached
+    FIELD() float roadBegins = -70;                                       // where a present is reached
     FIELD() float roadEnds = 128;                                         // at the chest
     FIELD() Handle<ui::UILabel> lastLevelLabel;
     FIELD() Handle<views::RewardTooltip> finalChestTooltip;
