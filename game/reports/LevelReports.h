@@ -44,7 +44,8 @@ struct EVENT("levelStarted", "LevelPlaying") MissionStartedEvent : BasicMissionE
 };
 
 struct EVENT() MissionEndEvent : BasicMissionEvent {
-    int AdContinuesUsed = 0, MovesAddedByAdsContinue = 0, MovesAddedByPreLevelAds = 0;
+    int AdContinuesUsed = 0, MovesAddedByAdsContinue = 0;
+    int PreLevelAdsWatched = 0, MovesAddedByPreLevelAds = 0;
     std::string LevelGoalsLeft;
     int TotalGoalsDistance = 0;
     std::optional<bool> CharacterChanged;  // since the level was started
@@ -60,6 +61,7 @@ struct EVENT("levelContinued", "LevelPlaying") LevelContinuedEvent : MissionEndE
     int LevelGoalsRemaining = 0;
     int CoinBalance = 0;  // after it was paid
     std::string OutOfMovesType;
+    bool RewardedVideoDisplayed = false;  // he might have had them for a film
     int MovesAddedByLastContinue = 0;
 };
 struct EVENT("levelCompleted", "LevelPlaying") MissionCompletedEvent : MissionEndEvent {

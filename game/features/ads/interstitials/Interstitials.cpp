@@ -65,11 +65,13 @@ Routine<bool> InterstitialPresenter::GiveUp() {
 }
 
 Routine<> InterstitialPresenter::Show(const char* place) {
+    services.analytics.LogEvent(AdConditionsMetToDisplayEvent{.Location = place});
     const auto earned = [this] {
         const int total = history.Load().TotalInterstitialsShown;
         history.Save({services.day.Now(), total + 1, ShownToday() + 1});
         const auto& reward = config->Interstitial->RewardAfterCompleting;
-        if (reward && reward->Amount > 0) thanks = services.rewards.Grant({*reward}, "interstitialReward");
+        if (reward && reward->Amount > 0 && services.inventory.DoesItemExist(reward->ItemId))
+            thanks = services.rewards.Grant({*reward}, "interstitialReward");
         Completed.Raise();
     };
     co_await services.network.Show(AdFormat::Interstitial, place, earned);

@@ -48,6 +48,10 @@ struct InterstitialProviderManagerData {
     KEY("InterstitialsShownToday") int InterstitialsShownToday = 0;  // on that day
 };
 
+struct EVENT("adConditionsMetToDisplay") AdConditionsMetToDisplayEvent : analytics::BasicEvent {
+    std::string AdFormat = "Interstitial", Location;
+};
+
 // Says something, and has a thing to give.
 class COMPONENT() MessageBoxViewWithRewardItem : public views::UIView {
 public:
@@ -71,6 +75,7 @@ public:
         const InventoryService& inventory;
         const RewardGiver& rewards;
         views::IViewPresentation& views;
+        analytics::IAnalytics& analytics;
     };
     explicit InterstitialPresenter(Services services);
 
@@ -109,10 +114,12 @@ struct InterstitialsSystemComposer : composition::SystemComposer {
         InventoryService& inventory;
         RewardGiver& rewards;
         views::IViewPresentation& views;
+        analytics::IAnalytics& analytics;
     } needs;
     PROVIDES InterstitialPresenter presenter{{needs.configuration, needs.storage, needs.network, needs.rules, needs.day,
                                               needs.news, needs.store, needs.films, needs.results, needs.flows,
-                                              needs.screens, needs.inventory, needs.rewards, needs.views}};
+                                              needs.screens, needs.inventory, needs.rewards, needs.views,
+                                              needs.analytics}};
 };
 
 }  // namespace features::ads

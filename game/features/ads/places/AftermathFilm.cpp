@@ -4,6 +4,7 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/levelplay/LevelCompleted.h"
+#include "game/ui/UICamera.h"
 
 namespace features::ads {
 
@@ -112,9 +113,11 @@ Routine<ItemAmount> AftermathFilm::Choose(AdsRewardWidget& widget) const {
 }
 
 Routine<> AftermathFilm::Watch(Handle<AdsRewardWidget> widget) {
+    std::optional<ui::InputLock> lock{std::in_place};  // a second tap would lead on
     const int tenths = (co_await Choose(*widget)).Amount;
     const int more = (coins * tenths + 9) / 10 - coins;
     co_await Wait{0.4f};  // he sees where it has stopped
+    lock.reset();
     const bool wasWatched = co_await services.films.Watch({Place, {{"CoinMultiplier", tenths / 10}}}, [&](auto&) {
         services.inventory.Add(InventoryItem::Coin, more, "Aftermath ad");
     });

@@ -46,8 +46,10 @@ Routine<> InLevelFilm::ComeUp(PlayLevelImplementation& game) {
     On pressed{button->Pressed, [&] { isPressed = true; }};
     co_await button->Show(isFree);
     const auto gift = services.gifts.Draw(Place);
-    while (button && gift) {
-        if (std::exchange(isPressed, false) && co_await Earn(*gift, isFree, game)) break;
+    while (button && gift) {  // a press is heard only while the gift could still help
+        if (std::exchange(isPressed, false) && game.Board()->IsBoardInteractable() &&
+            co_await Earn(*gift, isFree, game))
+            break;
         co_await Frame{};
     }
     if (!button || !gift) co_return;

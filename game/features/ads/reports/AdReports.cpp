@@ -10,6 +10,7 @@ static const char* NameOf(AdFormat format) {
 }
 
 void AdReports::TellOffer(const FilmOffer& film) {
+    isOfferedMoves |= film.Place == "OutOfMoves";
     Json::Array rewards;
     for (auto& [item, amount] : film.Gifts) rewards.push_back(Json::Object{{"Type", item}, {"Amount", amount}});
     AdPlacementDisplayedEvent event;

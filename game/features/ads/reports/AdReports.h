@@ -5,6 +5,8 @@
 
 #include "game/feature/Films.h"
 #include "game/features/ads/network/AdNetwork.h"
+#include "game/levelplay/PlayFlow.h"
+#include "game/reports/LevelReports.h"
 
 namespace features::ads {
 
@@ -61,7 +63,10 @@ struct AdReports : composition::SystemComposer {
         AdConfigurationProvider& rules;
         ILocalStorage& storage;
         analytics::IAnalytics& analytics;
+        levelplay::PlayFlowEvents& flows;
     } needs;
+    int filmsBeforeLevel = 0;     // since its start view came
+    bool isOfferedMoves = false;  // for a film, when they last ran out
     std::map<std::string, std::string> transactions;  // by place
     double startedAt = 0;
     bool isSeen = false;  // to its end
@@ -72,6 +77,20 @@ struct AdReports : composition::SystemComposer {
             needs.analytics.LogEvent(AdPlacementButtonClicked{{.AdFormat = "RewardedVideo", .Location = film.Place}});
         }};
     On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) { Tell(event, ad); }};
+    On watched{needs.films.Watched, [this](const FilmOffer& film) { filmsBeforeLevel += film.Place == "LevelStart"; }};
+    On begins;
+    On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
+                   begins = flow.StartViewInitializedHook.Register([this](auto&&...) {
+                       filmsBeforeLevel = 0;
+                       return Routine<>();
+                   });
+               }};
+    composition::Step levels{[this] {
+        needs.analytics.RegisterDecorator<reports::MissionEndEvent>(
+            [this](auto& event) { event.PreLevelAdsWatched = filmsBeforeLevel; });
+        needs.analytics.RegisterDecorator<reports::LevelContinuedEvent>(
+            [this](auto& event) { event.RewardedVideoDisplayed = std::exchange(isOfferedMoves, false); });
+    }};
     On changed{needs.rules.OnConfigurationChanged, [this] { TellRules(); }};
 
 private:
