@@ -65,8 +65,8 @@ struct AdReports : composition::SystemComposer {
         analytics::IAnalytics& analytics;
         levelplay::PlayFlowEvents& flows;
     } needs;
-    int filmsBeforeLevel = 0;     // since its start view came
-    bool isOfferedMoves = false;  // for a film, when they last ran out
+    int filmsBeforeLevel = 0;                         // since its start view came
+    bool isOfferedMoves = false;                      // for a film, when they last ran out
     std::map<std::string, std::string> transactions;  // by place
     double startedAt = 0;
     bool isSeen = false;  // to its end

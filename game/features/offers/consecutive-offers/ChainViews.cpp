@@ -25,6 +25,12 @@ void OfferUI::Show(OfferStatus status) {
     Switch(discountSticker, hasDiscount && status != OfferStatus::Purchased);
 }
 
+void OfferUI::Explain(const std::string& whyLocked) const {
+    if (!lockedHint || whyLocked.empty()) return;
+    lockedHintLabel->SetText(whyLocked);
+    lockedHint->Show();
+}
+
 void ConsecutiveOfferView::Show(const std::vector<OfferStatus>& statuses, const std::vector<OfferStatus>& before) {
     std::vector<int> unlocked;
     for (int i = 0; i < std::ssize(offers); ++i) {

@@ -4,6 +4,7 @@
 
 #include "game/features/offers/special-offers/OfferViews.h"
 #include "game/views/Buttons.h"
+#include "game/views/Tooltips.h"
 
 namespace features::offers {
 
@@ -19,6 +20,8 @@ public:
     FIELD(0) Handle<engine::Object> discountSticker;
     FIELD(0) Handle<ui::UILabel> discountLabel;
     FIELD(0) Handle<ui::UILabel> title;
+    FIELD(0) Handle<views::HideableTooltip> lockedHint;
+    FIELD(0) Handle<ui::UILabel> lockedHintLabel;
 
     struct Content {
         std::vector<ItemAmount> rewards;
@@ -26,6 +29,7 @@ public:
     };
     void Fill(const InventoryService& inventory, const Content& content);
     void Show(OfferStatus status);
+    void Explain(const std::string& whyLocked) const;
 
 private:
     bool hasDiscount = false;

@@ -191,6 +191,14 @@ bool ConsecutiveOffers::CountSale(const std::string& id, const std::string& part
     return true;
 }
 
+static std::string WhyLocked(const ConsecutiveOfferMetaData& chain, const std::vector<OfferStatus>& statuses) {
+    const auto next = std::ranges::find(statuses, OfferStatus::Active);
+    if (chain.Overview.AllAvailableFromStart || next == statuses.end()) return "";
+    const bool isFree = chain.Offers[next - statuses.begin()].SpecialOfferType == SpecialOfferTypeEnum::Free;
+    return isFree ? L::Get("Claim the active offer to unlock the next one")
+                  : L::Get("Purchase the active offer to unlock the next one");
+}
+
 ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const {
     const auto meta = live.Meta(id);
     const auto& overview = meta->Overview;
@@ -231,6 +239,8 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
         On accepted{made.Accepted, [&](int index) {
                         const auto sale = SaleOf(id, meta->Offers[index].AnalyticsId);
                         if (sale && statuses[index] == OfferStatus::Active) Sell(*sale);
+                        if (statuses[index] == OfferStatus::Locked)
+                            view->offers[index]->Explain(WhyLocked(*meta, statuses));
                     }};
         On dismissed{made.Dismissed, close};
         On sold{Sold, [&](const Sale& sale) {
