@@ -117,9 +117,9 @@ void Chat::Report(const ChatMessageDTO& message) {
 }
 
 bool Chat::IsHidden(const ChatMessageDTO& message) const {
-    constexpr int plain = 1, system = 5;
+    using enum ChatMessageType;
     return std::ranges::count(reported.Ids, message.Id) > 0 ||
-           std::ranges::count(filter->FilteredMessageTypes, message.Type == "system" ? system : plain) > 0;
+           IsHidden(message.Type == "system" ? SystemMessage : Plain);
 }
 
 std::string TextOf(const ChatMessageDTO& message) {

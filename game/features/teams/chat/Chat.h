@@ -16,9 +16,21 @@ struct EVENT("teamMessageReported", "Teams") ChatMessageReportedEvent : analytic
     std::string TeamId, MessageId, MessageSenderProfileId, Message;
 };
 
-// Kinds of what stands in a chat that the service wants nobody to see: 1 is what players write, 5 what the team tells.
+enum class ChatMessageType {  // numbers, for the service
+    Undefined,
+    Plain,
+    LifeRequest,
+    BoosterRequest,
+    LevelHelpRequest,
+    SystemMessage,
+    JoinRequest,
+    GiftRequest
+};
 struct CONFIG("TeamChatFiltering") TeamChatFilterConfig {
-    KEY("filteredMessageTypes") std::vector<int> FilteredMessageTypes;
+    KEY("filteredMessageTypes") std::vector<int> FilteredMessageTypes;  // that nobody shall see
+    bool Hides(ChatMessageType type) const {
+        return std::ranges::count(FilteredMessageTypes, static_cast<int>(type)) > 0;
+    }
 };
 
 class Chat {
@@ -38,6 +50,7 @@ public:
     Routine<bool> Say(std::string text);
     void Report(const ChatMessageDTO& message);  // the player does not see it again
     bool IsHidden(const ChatMessageDTO& message) const;
+    bool IsHidden(ChatMessageType type) const { return filter->Hides(type); }
 
     // How often it asks by itself.
     void SetOpen(bool isOpen);  // the team's window

@@ -48,6 +48,9 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
     popup.GetObject().SetParent(object.Get(), engine::Keep::Local);
     popup.GetObject().SetLayerBelow(object->layer);
     popup.Hide();
+    using enum ChatMessageType;
+    content.choices->FindChild("message")->SetActive(!chat.IsHidden(Plain));
+    content.choices->FindChild("ask")->SetActive(!chat.IsHidden(LifeRequest) || !chat.IsHidden(BoosterRequest));
     if (chat.Messages().empty())
         content.list->ShowLoadingGraphics();
     else

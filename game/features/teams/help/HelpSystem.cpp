@@ -64,8 +64,10 @@ void HelpSystem::Add(std::vector<ChatRow>& rows, Plea plea) {
 }
 
 void HelpSystem::AddPleas(std::vector<ChatRow>& rows) {
-    for (auto& request : needs.chat.LifeRequests()) Add(rows, Plea::From(request));
-    for (auto& request : needs.chat.BoosterRequests()) Add(rows, Plea::From(request));
+    if (!IsHidden(HelpKind::Lives))
+        for (auto& request : needs.chat.LifeRequests()) Add(rows, Plea::From(request));
+    if (!IsHidden(HelpKind::Boosters))
+        for (auto& request : needs.chat.BoosterRequests()) Add(rows, Plea::From(request));
 }
 
 Routine<> HelpSystem::Give(Plea plea, Handle<PleaEntry> entry) {
@@ -106,7 +108,8 @@ Routine<> HelpSystem::ShowPause(Handle<views::AnimatedButton> button, HelpKind k
 Routine<> HelpSystem::Choose() {
     auto& view = needs.assets.Create<RequestSelectorView>("TeamChatAssets/RequestSelectorView");
     view.amount->SetText(std::to_string(needs.lives.LifeRegenerationMaxCount()));
-    view.boosters->SetActive(needs.access.config->EnableBoostersHelpRequests);
+    view.lives->SetActive(!IsHidden(HelpKind::Lives));
+    view.boosters->SetActive(needs.access.config->EnableBoostersHelpRequests && !IsHidden(HelpKind::Boosters));
     const Fiber lives(ShowPause(view.askForLives, HelpKind::Lives)),
         boosters(ShowPause(view.askForBoosters, HelpKind::Boosters));
     const auto kind = co_await views::Ask<std::optional<HelpKind>>(
@@ -119,8 +122,8 @@ Routine<> HelpSystem::Choose() {
         co_return;
     }
     for (auto& request : needs.chat.BoosterRequests()) {
-        if (*kind != HelpKind::Boosters || request.Profile->Id != needs.mine.ProfileId()) continue;
-        if (!Plea::From(request).CanBeClaimed()) continue;
+        const Plea plea = Plea::From(request);
+        if (*kind != HelpKind::Boosters || plea.By.Id != needs.mine.ProfileId() || !plea.CanBeClaimed()) continue;
         needs.rows.Wanted.Raise(request.Id);
         co_await needs.calls.Tell(
             L::Get("Claim Boosters"),

@@ -75,6 +75,10 @@ private:
     void Do(Routine<> next) {
         if (action.IsTerminated()) action.Start(std::move(next));
     }
+    bool IsHidden(HelpKind kind) const {  // by the service
+        return needs.chat.IsHidden(kind == HelpKind::Lives ? ChatMessageType::LifeRequest
+                                                           : ChatMessageType::BoosterRequest);
+    }
     void AddPleas(std::vector<ChatRow>& rows);
     void Add(std::vector<ChatRow>& rows, Plea plea);
     Routine<> Choose();

@@ -83,6 +83,17 @@ TEST_F(HelpTest, TheFirstRequestForBoostersIsPointedAtUntilThePlayerHasSeenIt) {
     EXPECT_FALSE(game.View<BoosterHelpTutorialView>());
 }
 
+TEST_F(HelpTest, WhatTheServiceHidesCanNeitherBeSeenNorAskedFor) {
+    game.Configure(R"({"TeamChatFiltering": {"filteredMessageTypes": [1, 2]}})");
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil ChatTabContent\nwait 2");
+    auto& content = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>();
+    EXPECT_FALSE(content.list->Find(Find(HelpKind::Lives, false).Id));
+    EXPECT_FALSE(content.choices->FindChild("message")->IsActive());
+    game.Play("tap ask\nuntil RequestSelectorView");
+    EXPECT_FALSE(game.View<RequestSelectorView>()->lives->IsActive());
+    EXPECT_TRUE(game.View<RequestSelectorView>()->boosters->IsActive());
+}
+
 TEST_F(HelpTest, LivesAreAskedForOnceInAWhile) {
     game.Play("tap foot/choices/ask\ntap RequestSelectorView(Clone)/dialog/lives/ask\nwait 1");
     EXPECT_EQ(Find(HelpKind::Lives, true).Amount, 5);
