@@ -279,7 +279,8 @@ private:
         Fair();
         if (IsOn("Puzzles") && world.first.AddDays(day).GetParts().weekday == 6)
             Give("Puzzles", ItemsOf(Meta("Puzzles")["Rewards"]));
-        if (IsOn("LevelRush")) Rush();
+        Presents("LevelRush", "Level rush", Config("LevelRushConfig")["Rewards"]);
+        Presents("HardLevels", "Hard levels", Meta("HardLevels")["HardLevelRushRewards"]);
         if (IsOn("Survey") && !hasAnswered && (hasAnswered = true)) Earn("Survey", 100);
         if (day > 5) Earn("Team", 10 * static_cast<int>(chance.NextValue() % 4));
         Offers();
@@ -346,13 +347,14 @@ private:
         }
     }
 
-    void Rush() {
-        const auto& steps = Config("LevelRushConfig")["Rewards"].Items();
-        if (!std::exchange(isRushing, true)) rushed = 0;
-        for (auto& step : steps)
-            if (step["LevelIndex"].Int() > rushed && step["LevelIndex"].Int() <= rushed + wonToday)
-                Give("Level rush", ItemsOf(step["Items"]));
-        rushed += wonToday;
+    // Won levels that lead from one to the next.
+    void Presents(const char* event, const char* source, const Json& presents) {
+        int& before = wonInEvent[event];
+        if (!IsOn(event)) return void(before = 0);
+        for (auto& present : presents.Items())
+            if (present["LevelIndex"].Int() > before && present["LevelIndex"].Int() <= before + wonToday)
+                Give(source, ItemsOf(present["Items"]));
+        before += wonToday;
     }
 
     void Offers() {
@@ -373,8 +375,9 @@ private:
         medals = 0;
     double lives = 5;
     int freeAttempts = 0;  // lives without a limit last for this visit
-    int storyDays = 0, seasonPoints = 0, stage = 0, film = 0, rushed = 0;
-    bool hasAnswered = false, isRushing = false;
+    int storyDays = 0, seasonPoints = 0, stage = 0, film = 0;
+    std::map<std::string, int> wonInEvent;
+    bool hasAnswered = false;
     std::string season;
 };
 

@@ -79,7 +79,8 @@ struct LevelRushSystem : composition::SystemComposer {
                       .look = "LevelRushVistel/LevelRushInfoButton",
                       .isThere = [this] { return event.IsOn(); },
                       .clicked = [this] { return ShowInfo(needs.views); },
-                      .secondsLeft = [this]() -> int64_t { return event.SecondsLeft(); }}};
+                      .secondsLeft = [this]() -> int64_t { return event.SecondsLeft(); },
+                      .hasNews = [this] { return event.IsOn() && event.Data()->Progress == 0; }}};
     On infoClicked, tooltipShown;
     Fiber info{FiberBucket::Update};
 
