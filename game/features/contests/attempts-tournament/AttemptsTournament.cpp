@@ -44,18 +44,23 @@ void GardenShow::Count(const levelplay::LevelResult& level) {
 
 // ---- Around a level ----
 
+LeagueScreens::Looks GardenShow::Looks() const {
+    auto looks = options.looks;
+    looks.badge = "AttemptsTournament/AttemptsTournamentLevelStartBadge";
+    looks.board = "AttemptsTournament/AttemptsTournamentMapView";
+    looks.qualification = "AttemptsTournament/AttemptsTournamentQualificationView";
+    looks.end = "AttemptsTournament/AttemptsTournamentEndView";
+    looks.objective = [](auto&) { return ObjectiveLook{"Atlases/Fair", "Pumpkin"}; };
+    looks.invitation = "Collect {0} pumpkins to join!";
+    looks.explain = [this](auto& views) { return Explain(views); };
+    return looks;
+}
+
 GardenShow::GardenShow(const GardenShowServices& services, Options given)
     : league(services.needs.league, given.league),
       needs(services.needs),
       options(std::move(given)),
-      screens(needs.screens, league,
-              [this] {
-                  auto looks = options.looks;
-                  looks.objective = [](auto&) { return ObjectiveLook{"Atlases/Fair", "Pumpkin"}; };
-                  looks.invitation = "Collect {0} pumpkins to join!";
-                  looks.explain = [this](auto& views) { return Explain(views); };
-                  return looks;
-              }()),
+      screens(needs.screens, league, Looks()),
       around(needs.places, Places()),
       decided(needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }),
       started(needs.sessions.AttemptStarted, [this](auto&) {

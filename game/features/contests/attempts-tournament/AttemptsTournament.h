@@ -104,7 +104,7 @@ public:
         std::string name;  // of its places around a level
         std::function<const AttemptsTournamentConfig&()> config;
         League::Options league;
-        LeagueScreens::Looks looks;
+        LeagueScreens::Looks looks;  // its pop-up and its button
         bool isForLevelsThatComeAgain = false;
     };
     GardenShow(const GardenShowServices& services, Options options);
@@ -121,6 +121,7 @@ private:
     void Count(const levelplay::LevelResult& level);
     void ReportStart() const;
     void ShowTries(Object& made);
+    LeagueScreens::Looks Looks() const;
     levelplay::AroundLevel::Options Places();
     Routine<> Explain(views::IViewPresentation& views) const;
 

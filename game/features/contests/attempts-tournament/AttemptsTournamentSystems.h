@@ -30,11 +30,7 @@ struct AttemptsTournamentMP : composition::SystemComposer {
                                 .conditions = {{"LevelsLeft", [this] { return !needs.levels.AllLevelsCompleted(); }}},
                                 .metaVersion = 4},
                      .looks = {.popUp = "AttemptsTournamentMPPlacement",
-                               .button = "AttemptsTournament/AttemptsTournamentMPMapButton",
-                               .badge = "AttemptsTournament/AttemptsTournamentLevelStartBadge",
-                               .board = "AttemptsTournament/AttemptsTournamentMapView",
-                               .qualification = "AttemptsTournament/AttemptsTournamentQualificationView",
-                               .end = "AttemptsTournament/AttemptsTournamentEndView"}}};
+                               .button = "AttemptsTournament/AttemptsTournamentMPMapButton"}}};
 };
 
 struct AttemptsTournamentEOC : composition::SystemComposer {
@@ -55,11 +51,7 @@ struct AttemptsTournamentEOC : composition::SystemComposer {
                                 .conditions = {{"AllLevelsWon", [this] { return needs.levels.AllLevelsCompleted(); }}},
                                 .metaVersion = 7},
                      .looks = {.popUp = "AttemptsTournamentEOCPlacement",
-                               .button = "AttemptsTournament/AttemptsTournamentEOCMapButton",
-                               .badge = "AttemptsTournament/AttemptsTournamentLevelStartBadge",
-                               .board = "AttemptsTournament/AttemptsTournamentMapView",
-                               .qualification = "AttemptsTournament/AttemptsTournamentQualificationView",
-                               .end = "AttemptsTournament/AttemptsTournamentEndView"},
+                               .button = "AttemptsTournament/AttemptsTournamentEOCMapButton"},
                      .isForLevelsThatComeAgain = true}};
 };
 

@@ -36,7 +36,8 @@ void LeagueScreens::ShowProgress(LeagueMapButton& made) const {
 
 Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel) {
     constexpr float patience = 3;  // for the service; what it says later is shown the next time
-    if (league.event.IsOver() && finishing.IsTerminated()) finishing.Start(Finish());
+    const bool seemsOver = league.event.Data() && league.event.SecondsLeft() < 1;
+    if (seemsOver && finishing.IsTerminated()) finishing.Start(Finish());
     for (const double start = engine::Clock::Time(); !finishing.IsTerminated();) {
         if (engine::Clock::Time() - start > patience) co_return;
         co_await Frame{};
@@ -58,6 +59,8 @@ Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel
 }
 
 Routine<> LeagueScreens::Finish() {
+    while (league.event.Data() && !league.event.IsOver()) co_await Frame{};  // until the service says so too
+    if (!league.event.Data()) co_return;
     auto end = co_await league.Finish();
     if (end.end != League::End::TryLater) outcome = std::move(end);
 }

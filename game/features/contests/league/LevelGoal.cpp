@@ -55,7 +55,8 @@ int TournamentGoalData::PointsFor(const levelplay::CoinAftermath::Plan& spareMov
 }
 
 ObjectiveLook TournamentGoalData::Look() const {
-    return {"Atlases/Pieces", collectsPieces ? EntityID + ColorVisualName : "Rocket"};
+    const bool isAnyFruit = EntityID == "Cookie" && ColorVisualName.empty();
+    return {"Atlases/Pieces", !collectsPieces ? "Rocket" : EntityID + (isAnyFruit ? "Red" : ColorVisualName)};
 }
 
 void LeaguePoints::Show(const ObjectiveLook& look, const std::string& text) {
