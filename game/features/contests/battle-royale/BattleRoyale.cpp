@@ -153,7 +153,8 @@ std::optional<Step> BattleRoyale::Resolve(bool isWon) {
     const auto gift = isWon ? Meta().GetStageReward(Data().Progress) : GameItemsPackage{};
     if (gift.items.empty()) return step;
     StageFinished.Raise(Data().Progress);
-    step.gift = rewards.Grant(gift.ToItemAmount(), "BattleRoyale");
+    step.gift = gift.ToItemAmount();
+    rewards.Grant(step.gift, "BattleRoyale");
     return step;
 }
 

@@ -27,7 +27,7 @@ GameItemsPackage GetFinalReward(const BattleRoyaleMetaData& meta, const BattleRo
 struct Step {
     int progressBefore = 0, playersBefore = 0;
     bool isOut = false;
-    RewardGiver::Granted gift;  // for this step; none if there is none
+    std::vector<ItemAmount> gift;  // for this step; he has it already
 };
 
 class BattleRoyale {

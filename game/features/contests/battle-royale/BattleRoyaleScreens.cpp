@@ -50,8 +50,8 @@ Routine<> BattleRoyaleScreens::ShowStart(Views& views) {
 
 Routine<> BattleRoyaleScreens::ShowFindingPlayers(Views& views) {
     auto& view = services.assets.Create<BattleRoyaleFindingPlayersView>("Views/BattleRoyaleFindingPlayersView");
-    const int players = race.Meta().StartingNumberOfPlayers;
-    view.Refresh(players, Player(), GetAvatars(SeedOf(race), players));
+    const auto others = GetAvatars(SeedOf(race), view.CountOthers());
+    view.Refresh(race.Meta().StartingNumberOfPlayers, Player(), others);
     co_await views.ShowViewAndWait(view);
 }
 
@@ -64,7 +64,10 @@ Routine<> BattleRoyaleScreens::ShowInfo(Views& views) {
 // ---- The pond ----
 
 ProgressWidgetData BattleRoyaleScreens::Gather() const {
-    const auto& [meta, data] = std::tie(race.Meta(), race.Data());
+    constexpr int mostSeen = 100;
+    const auto& meta = race.Meta();
+    const auto& data = race.Data();
+    const int others = std::min(meta.StartingNumberOfPlayers, mostSeen);
     ProgressWidgetData pond{.CurrentProgress = data.Progress,
                             .HighestAnimatedProgress = data.Progress,
                             .MaxProgress = meta.ProgressRequiredForCompletion,
@@ -74,8 +77,8 @@ ProgressWidgetData BattleRoyaleScreens::Gather() const {
                             .FeatureTimeLeft = race.GetSecondsLeft(),
                             .grandPrize = meta.GetGrandPrize(),
                             .PlayerAvatar = Player(),
-                            .OpponentAvatars = GetAvatars(SeedOf(race), meta.StartingNumberOfPlayers),
-                            .offsets = GetOffsets(SeedOf(race), meta.StartingNumberOfPlayers)};
+                            .OpponentAvatars = GetAvatars(SeedOf(race), others),
+                            .offsets = GetOffsets(SeedOf(race), others)};
     for (auto& [stage, rewards] : meta.CustomSettings.StagesRewards)
         pond.gifts[stage] = TooltipItems(services.inventory, rewards.ToItemAmount());
     return pond;
@@ -143,18 +146,15 @@ template <class V> Routine<> BattleRoyaleScreens::ShowJump(Views& views, std::st
     const auto gift = std::exchange(unseen, std::nullopt)->gift;
     Handle<V> view = &services.assets.Create<V>(look);
     view->progressWidget->Refresh(std::move(data));
-    view->tapToContinue->SetActive(!gift);
+    view->tapToContinue->SetActive(gift.empty());
     if (race.GetState() == State::Completed) view->title->SetText(L::Get("You reached the chest!"));
     auto state = views.ShowView(*view);
     co_await Wait{0.7f};
     if (view) view->progressWidget->Play();
     while (view && !view->IsClosing() && view->progressWidget->IsAnimating()) co_await Frame{};
-    if (gift) {
+    if (!gift.empty()) {
         if (view) co_await view->progressWidget->OpenGift();
-        DefaultRewardData show;
-        show.BlockOtherViews = true;
-        show.Context = "BattleRoyaleStageReward";
-        co_await services.rewards.Show(gift, show);
+        co_await services.bought.Show(gift, "BattleRoyaleStageReward");
         if (view) view->tapToContinue->SetActive(true);
     }
     co_await state->WaitForClose();
@@ -170,13 +170,13 @@ Routine<> BattleRoyaleScreens::ShowReward(Views& views) {
     const int others = race.Data().NumberOfPlayersInCurrentRun - 1;
     const auto reward = GetFinalReward(race.Meta(), race.Data());
     view->Refresh(others, reward.items.empty() ? 0 : reward.items.front().amount, Player(),
-                  GetAvatars(SeedOf(race), std::max(0, others)));
+                  GetAvatars(SeedOf(race), std::clamp(others, 0, static_cast<int>(view->opponents.size()))));
     RewardGiver::Granted prize;
     On claims{view->GoPressed, [&] {
                   if (!prize) prize = race.TryToClaimRewards();
               }};
     auto state = views.ShowView(*view);
-    while (!prize && !state->ClosingResult.has_value()) co_await Frame{};
+    while (!prize && race.Data().IsPrizeWaiting() && !state->ClosingResult.has_value()) co_await Frame{};
     if (prize && view) {
         view->go->SetActive(false);
         const Vec3 place = view->coin->transform.Position();

@@ -9,6 +9,7 @@
 #include "game/accounts/Profile.h"
 #include "game/economy/Shop.h"
 #include "game/economy/VisualInventory.h"
+#include "game/feature/BoughtItems.h"
 #include "game/feature/SkinnedBundle.h"
 #include "game/features/contests/battle-royale/BattleRoyaleReports.h"
 #include "game/features/contests/battle-royale/BattleRoyaleViews.h"
@@ -32,7 +33,7 @@ public:
         IShop& shop;
         InventoryService& inventory;
         VisualInventory& visualInventory;
-        const RewardGiver& rewards;
+        const BoughtItems& bought;
         const accounts::ProfileAccess& profiles;
         levelplay::LevelFlows& levelFlows;
         views::IViewPresentation& views;

@@ -34,6 +34,7 @@ struct BattleRoyaleSystem : composition::SystemComposer {
         levelplay::LevelFlows& levelFlows;
         RewardGiver& rewards;
         GiftsAtMap& gifts;
+        BoughtItems& bought;
         economy::GameItemsDistributor& items;
         IShop& shop;
         InventoryService& inventory;
@@ -69,7 +70,7 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                          }};
     composition::Step skins{[this] { needs.prerequisites.RegisterProvider([this] { return GetPrerequisites(); }); }};
     BattleRoyaleScreens screens{{race, assets, reports, needs.settings, needs.shop, needs.inventory,
-                                 needs.visualInventory, needs.rewards, needs.profiles, needs.levelFlows, needs.views}};
+                                 needs.visualInventory, needs.bought, needs.profiles, needs.levelFlows, needs.views}};
 
     // ---- Levels ----
     bool hasPlayed = false;  // a level, while it was on; in this run of the game

@@ -276,6 +276,14 @@ TEST(BattleRoyaleMergeTest, TwoPhonesAgreeOnTheSprintThatHasComeFurther) {
     EXPECT_EQ(untouched.CurrentAttempt, 2) << "a sprint that he has paid for there goes on";
 }
 
+TEST_F(BattleRoyaleTest, EveryPortraitHasASmallOneForTheCrowd) {
+    race->StartSprint();
+    Visit();
+    const auto& atlas = *game.Await<BattleRoyaleMainView>().progressWidget->playerImages->atlas;
+    for (auto& face : accounts::AllAvatarSprites()) EXPECT_TRUE(atlas.GetSprite(face)) << face;
+    for (auto& frame : accounts::AllAvatarFrames()) EXPECT_TRUE(atlas.GetSprite("Frame" + frame)) << frame;
+}
+
 TEST_F(BattleRoyaleTest, TheOthersStayWhoTheyAreUntilTheNextSprint) {
     const auto faces = [&] {
         std::string all;

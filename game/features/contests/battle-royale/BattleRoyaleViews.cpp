@@ -31,10 +31,9 @@ void BattleRoyaleIntroView::Refresh(int levels, int prize, int secondsLeft, cons
 
 void BattleRoyaleFindingPlayersView::Refresh(int maxPlayers, const Avatar& player, const std::vector<Avatar>& others) {
     dismiss->SetActive(false);
-    size_t place = 0;
-    for (auto* portrait : portraits->FindAllBelow<UserImageWidget>(engine::Inactive::Include)) {
-        portrait->Show(place == 0 || place > others.size() ? player : others[place - 1]);
+    for (size_t place = 0; auto* portrait : Portraits()) {
         portrait->GetObject().SetActive(place == 0);
+        portrait->Show(place == 0 ? player : others.at(place - 1));
         ++place;
     }
     Play(Find(maxPlayers));
@@ -43,7 +42,7 @@ void BattleRoyaleFindingPlayersView::Refresh(int maxPlayers, const Avatar& playe
 // The number runs ahead, the faces follow in their order.
 Routine<> BattleRoyaleFindingPlayersView::Find(int maxPlayers) {
     std::vector<Handle<Object>> waiting;
-    for (auto* portrait : portraits->FindAllBelow<UserImageWidget>(engine::Inactive::Include))
+    for (auto* portrait : Portraits())
         if (!portrait->GetObject().IsActive()) waiting.emplace_back(&portrait->GetObject());
     const auto show = [&](int found) {
         numberOfPlayers->SetText(fmt::format("{}/{}", found, maxPlayers));

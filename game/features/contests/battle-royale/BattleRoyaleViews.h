@@ -46,9 +46,13 @@ public:
     FIELD() float animationDelay = 0.5f;
     FIELD() float animationDuration = 2.6f;
     FIELD() Handle<Object> dismiss;  // once all are there
+    int CountOthers() const { return static_cast<int>(Portraits().size()) - 1; }
     void Refresh(int maxPlayers, const accounts::Avatar& player, const std::vector<accounts::Avatar>& others);
 
 private:
+    std::vector<UserImageWidget*> Portraits() const {
+        return portraits->FindAllBelow<UserImageWidget>(engine::Inactive::Include);
+    }
     Routine<> Find(int maxPlayers);
 };
 

@@ -4,8 +4,6 @@
 
 namespace features::battle_royale {
 
-using engine::Mesh;
-
 constexpr float pi = std::numbers::pi_v<float>;
 
 // ---- One of them ----
@@ -65,8 +63,9 @@ PlayerImagesCountData BattleRoyalePlayerImages::GetPlayerImagesCount(int before,
     return {images(now), std::max(images(before) - images(now), 1)};  // somebody has missed, and is seen to
 }
 
-Rect BattleRoyalePlayerImages::Area(const std::string& name) const {
+Rect BattleRoyalePlayerImages::Area(const std::string& name, const std::string& otherwise) const {
     const auto* sprite = atlas->GetSprite(name);
+    if (!sprite) sprite = atlas->GetSprite(otherwise);
     if (!sprite) return {};
     const auto& page = *atlas->Last().textures.front();
     const Vec2 pixels(page.width, page.height);
@@ -80,8 +79,8 @@ void BattleRoyalePlayerImages::Show(const std::vector<Opponent>& opponents, cons
     time = -1, ends = own.Ends();
     figures.clear();
     for (auto& [avatar, leap] : opponents) {
-        const std::string frame = avatar.GetAvatarFeatures().Frame;
-        figures.push_back({leap, Area(avatar.Id), Area("Frame" + (frame.empty() ? "Default" : frame))});
+        const Rect frame = Area("Frame" + avatar.GetAvatarFeatures().Frame, "FrameDefault");
+        figures.push_back({leap, Area(avatar.Id, "Face01"), frame});
         ends = std::max(ends, leap.Ends());
     }
 }

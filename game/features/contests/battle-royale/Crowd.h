@@ -87,7 +87,7 @@ private:
         Leap leap;
         Rect face, frame;
     };
-    Rect Area(const std::string& sprite) const;
+    Rect Area(const std::string& sprite, const std::string& otherwise = {}) const;
     void Add(const Figure& figure, const Pose& pose);
     void AddQuad(const Rect& area, const Pose& pose, Vec2 middle, Vec2 size, float alpha);
 

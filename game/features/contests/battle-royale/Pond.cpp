@@ -82,6 +82,10 @@ BattleRoyalePlatform& BattleRoyaleProgressWidget::GetPlatformForProgressStep(int
     return *platforms[static_cast<size_t>(place)];
 }
 
+BattleRoyalePlatform& BattleRoyaleProgressWidget::GetLastPlatform() const {
+    return GetPlatformForProgressStep(shown.CurrentProgress - (shown.IsNew() ? 1 : 0));
+}
+
 void BattleRoyaleProgressWidget::ShowPlayers(int count) const {
     playersLabel->SetText(fmt::format("{}/{}", count, shown.MaxPlayerCount));
 }
@@ -109,46 +113,46 @@ void BattleRoyaleProgressWidget::Refresh(ProgressWidgetData data) {
     shine->SetActive(!shown.IsNew());
 }
 
-// In no order, and sometimes two at once.
-std::vector<float> BattleRoyaleProgressWidget::DrawTimesOfJumps(int count) const {
-    foundation::EngineRandom random;
-    std::vector<float> times;
-    for (int i = 0; i < count; ++i)
-        times.push_back(opponentJumpDelayAfterPlayerStartJump + random.RangeFloat(0, jumpsTake));
-    return times;
+// Everybody has a way from the last platform to this one; without news it has been gone.
+void BattleRoyaleProgressWidget::PlaceAll() {
+    const int before = shown.IsNew() ? shown.PlayerCountOnLastDisplay : shown.CurrentPlayerCount;
+    const auto images = playerImages->GetPlayerImagesCount(before, shown.CurrentPlayerCount, shown.MaxPlayerCount);
+    const int opponents = std::clamp(images.TotalPlayersCount() - 1, 0, static_cast<int>(shown.OpponentAvatars.size()));
+    sinking = std::clamp(images.SinkingPlayersCount - (shown.IsPlayerLoser ? 1 : 0), 0, opponents);
+    sunk = 0;
+    own = GetOwnLeap();
+    std::vector<BattleRoyalePlayerImages::Opponent> all;
+    for (int i = 0; i < opponents; ++i)
+        all.push_back({shown.OpponentAvatars[static_cast<size_t>(i)], GetOpponentLeap(i, opponents)});
+    playerImages->Show(all, own);
 }
 
-void BattleRoyaleProgressWidget::PlaceAll() {
+Leap BattleRoyaleProgressWidget::GetOwnLeap() const {
     const Object& space = playerImages->GetObject();
-    auto& from = GetPlatformForProgressStep(std::max(0, shown.CurrentProgress - (shown.IsNew() ? 1 : 0)));
     auto& to = GetPlatformForProgressStep(shown.CurrentProgress);
-    const auto count =
-        playerImages->GetPlayerImagesCount(shown.IsNew() ? shown.PlayerCountOnLastDisplay : shown.CurrentPlayerCount,
-                                           shown.CurrentPlayerCount, shown.MaxPlayerCount);
-    const int all = std::min(count.TotalPlayersCount() - 1, static_cast<int>(shown.OpponentAvatars.size()));
-    sinking = std::clamp(count.SinkingPlayersCount - (shown.IsPlayerLoser ? 1 : 0), 0, std::max(0, all));
-    sunk = 0;
-    own = {.from = from.GetPlayerPivotPosition(space), .to = to.GetPlayerPivotPosition(space), .height = 130};
-    own.duration = 0.65f;
-    if (shown.IsPlayerLoser) {
-        own.to = to.GetSinkPivotPosition(space, 0, {0, 0});
-        own.sinks = true;
-    }
-    const auto times = DrawTimesOfJumps(std::max(0, all));
-    std::vector<BattleRoyalePlayerImages::Opponent> opponents;
-    for (int i = 0; i < all; ++i) {
-        const auto place = static_cast<size_t>(i);
-        const Vec2 offset = place < shown.offsets.size() ? shown.offsets[place] : Vec2(0);
-        const bool sinks = i >= all - sinking;
-        Leap leap{.from = from.GetOpponentPivotPosition(space, i, all, offset), .sinks = sinks, .begins = times[place]};
-        leap.height = 70 + 50 * offset.y;
-        leap.sizeBefore = from.GetOpponentImageSize(all);
-        leap.sizeAfter = sinks ? leap.sizeBefore : to.GetOpponentImageSize(all - sinking);
-        leap.to = sinks ? to.GetSinkPivotPosition(space, i + 1, offset)
-                        : to.GetOpponentPivotPosition(space, i, all - sinking, offset);
-        opponents.push_back({shown.OpponentAvatars[place], leap});
-    }
-    playerImages->Show(opponents, own);
+    return {.from = GetLastPlatform().GetPlayerPivotPosition(space),
+            .to = shown.IsPlayerLoser ? to.GetSinkPivotPosition(space, 0, {0, 0}) : to.GetPlayerPivotPosition(space),
+            .sinks = shown.IsPlayerLoser,
+            .height = 130,
+            .duration = 0.65f};
+}
+
+// The last of them are those who sink.
+Leap BattleRoyaleProgressWidget::GetOpponentLeap(int index, int count) const {
+    const Object& space = playerImages->GetObject();
+    auto& from = GetLastPlatform();
+    auto& to = GetPlatformForProgressStep(shown.CurrentProgress);
+    const Vec2 offset = shown.offsets.at(static_cast<size_t>(index));
+    const int left = count - sinking;
+    Leap leap{.from = from.GetOpponentPivotPosition(space, index, count, offset),
+              .sinks = index >= left,
+              .begins = opponentJumpDelayAfterPlayerStartJump + foundation::EngineRandom().RangeFloat(0, jumpsTake),
+              .height = 70 + 50 * offset.y,
+              .sizeBefore = from.GetOpponentImageSize(count)};
+    leap.to = leap.sinks ? to.GetSinkPivotPosition(space, index + 1, offset)
+                         : to.GetOpponentPivotPosition(space, index, left, offset);
+    leap.sizeAfter = leap.sinks ? leap.sizeBefore : to.GetOpponentImageSize(left);
+    return leap;
 }
 
 void BattleRoyaleProgressWidget::Play() {
@@ -156,12 +160,12 @@ void BattleRoyaleProgressWidget::Play() {
     Sounds::Play("Squeak");
     sparks->Play();
     landed = On(playerImages->Landed, [this](bool inWater) { SomebodyLanded(inWater); });
-    GetPlatformForProgressStep(shown.CurrentProgress - 1).PlayAnimation();
+    GetLastPlatform().PlayAnimation();
     playerImages->Start();
 }
 
 void BattleRoyaleProgressWidget::SomebodyLanded(bool inWater) {
-    Sounds::Play(inWater ? "Splash" : "Pops");
+    Sounds::Play(inWater ? "Splashes" : "Pops");
     if (inWater)
         ++sunk;
     else

@@ -94,12 +94,14 @@ protected:
 
 private:
     BattleRoyalePlatform& GetPlatformForProgressStep(int step) const;
+    BattleRoyalePlatform& GetLastPlatform() const;  // on which all stand when this is opened
     void ShowGifts() const;
     void Explain(size_t platform);
     void SomebodyLanded(bool inWater);
     void ShowPlayers(int count) const;
     void PlaceAll();
-    std::vector<float> DrawTimesOfJumps(int count) const;
+    Leap GetOwnLeap() const;
+    Leap GetOpponentLeap(int index, int count) const;
 
     ProgressWidgetData shown;
     Leap own;
