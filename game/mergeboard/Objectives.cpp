@@ -16,13 +16,16 @@ std::string ObjectiveDefinition::Id() const {
 }
 
 void ObjectivesDefinitions::Check(const PieceSet& pieces) const {
-    std::set<std::string> ids;
+    std::set<std::string> ids, wishes;
     for (auto& objective : Objectives) {
         if (objective.Goals.empty() || objective.Goals.size() > 2)
             throw std::runtime_error(objective.Id() + " must have one or two goals");
         for (auto& goal : objective.Goals) pieces.Get(goal.Piece);
         if (!objective.PieceReward.empty()) pieces.Get(objective.PieceReward);
-        if (!ids.insert(objective.Id()).second) throw std::runtime_error(objective.Id() + " is there twice");
+        std::string wish;
+        for (auto& goal : objective.Goals) wish += fmt::format("{} {},", goal.Amount, goal.Piece);
+        const bool isKnown = !objective.CanBeLooped && !wishes.insert(wish).second;
+        if (isKnown || !ids.insert(objective.Id()).second) throw std::runtime_error(objective.Id() + " is there twice");
     }
 }
 

@@ -364,7 +364,7 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
 // Why none of them gives anything yet.
 static std::string AboutMakers(const MergeGame& game, const std::vector<const PieceDefinition*>& makers) {
     if (makers.empty()) return "";
-    const auto isFound = [&](auto* maker) { return game.GetBoard().CountUncovered(maker->Id) > 0; };
+    const auto isFound = [&](auto* maker) { return !maker->IsFinite && game.GetBoard().CountUncovered(maker->Id) > 0; };
     const auto found = std::ranges::find_if(makers, isFound);
     if (found == makers.end()) return L::Get("Still hidden in a crate!");
     return (*found)->Eats.empty() ? "" : L::Get((*found)->Description);
