@@ -52,8 +52,7 @@ static WebAnswer HandOut(const std::string& file, const std::string& range) {
             bytes->substr(from)};
 }
 
-// The file of that name, from the first folder that has it.
-static WebAnswer HandOut(const WebQuestion& question, std::initializer_list<std::string> folders) {
+WebAnswer HandOut(const WebQuestion& question, const std::vector<std::string>& folders) {
     const std::string path = question.path.substr(0, question.path.find('?')), name = path.substr(path.rfind('/') + 1);
     const bool isPlain = !name.starts_with('.') && std::ranges::all_of(name, [](unsigned char c) {
         return std::isalnum(c) || c == '.' || c == '-' || c == '_';

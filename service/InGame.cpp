@@ -103,7 +103,7 @@ std::string Support(const std::string& player, const std::string& words, const s
     for (auto gift : gifts | std::views::split(' ')) all.emplace_back(gift.begin(), gift.end());
     Service& world = Own();
     const auto lock = world.Lock();
-    return AtSupportDesk(world.file, static_cast<int64_t>(world.clock.Now()), all);
+    return AtSupportDesk(world.file, world.Folder(), static_cast<int64_t>(world.clock.Now()), all);
 }
 
 static Routine<> LetTimePass(double seconds) {

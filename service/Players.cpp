@@ -1,6 +1,7 @@
 #include "service/Players.h"
 
 #include "engine/base/Digest.h"
+#include "service/Backups.h"
 #include "service/Profiles.h"
 #include "service/Support.h"
 
@@ -73,6 +74,7 @@ static void TakeAlong(Service& service, const std::string& device, const std::st
         records.Delete<Purchases>(device);
     }
     Letters(service.file).Move(device, user);
+    Backups(service.file).Move(device, user);
 }
 
 static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked, const UserInformationDTO& info) {
@@ -131,6 +133,7 @@ static void AddUsers(Service& service) {
         for (auto& account : user.Accounts) service.records.Delete<Account>(account);
         service.records.Delete<Progress>(wanted.UserId);
         Letters(service.file).Delete(wanted.UserId);
+        Backups(service.file).Delete(wanted.UserId);
         DeleteProfile(service, wanted.UserId);
         DeleteProfile(service, asked.device);
         service.records.Delete<User>(wanted.UserId);

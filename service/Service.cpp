@@ -115,11 +115,18 @@ Service::Service(const std::string& path, std::string secret)
     AddEvents(*this);
     AddGifts(*this);
     AddSupport(*this);
+    AddSupportPictures(*this);
+    AddBackups(*this);
     AddBundles(*this);
     teams = std::make_unique<Teams>(*this);
     contests = std::make_unique<Contests>(*this);
 }
 Service::~Service() = default;
+
+std::string Service::Folder() const {
+    const size_t end = contentFolder.rfind('/');
+    return end == contentFolder.npos ? engine::Files::CacheFolder() : contentFolder.substr(0, end);
+}
 
 double Service::Now() {
     const auto lock = Lock();

@@ -121,6 +121,7 @@ public:
     const std::string& GameSecret() const { return gameSecret; }
     std::string address;              // by which games reach it; for what it tells them to fetch
     const std::string contentFolder;  // what was published for them; see Publish.h
+    std::string Folder() const;       // of this world; of one in memory, where things may go at any time
     double Now();
     void Travel(double seconds);
     void Configure(const std::string& module, const Json& settings);  // from the next pass on, for all games
@@ -178,6 +179,9 @@ private:
 // A folder of files that comes with the game, joined into one object; null if there is none, or it can't be read.
 Json PackagedFiles(const std::string& path);
 
+// The file whose name is the path's last part, from the first of these folders that has it.
+engine::WebAnswer HandOut(const engine::WebQuestion& question, const std::vector<std::string>& folders);
+
 // Lets time pass for all who play in this world: the body says how many seconds, signed with the game's secret alone.
 inline constexpr const char* travelPath = "/service/travel";
 
@@ -188,6 +192,8 @@ void AddLiveContent(Service& service);
 void AddEvents(Service& service);
 void AddGifts(Service& service);
 void AddSupport(Service& service);
+void AddSupportPictures(Service& service);
+void AddBackups(Service& service);
 void AddBundles(Service& service);
 
 }  // namespace service

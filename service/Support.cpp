@@ -1,6 +1,13 @@
 #include "service/Support.h"
 
+#include <filesystem>
+
+#include "engine/assets/Resources.h"
 #include "engine/base/DateTime.h"
+#include "engine/base/Digest.h"
+#include "engine/base/Files.h"
+#include "game/backend/SupportGifts.h"
+#include "service/Backups.h"
 #include "service/Players.h"
 
 namespace service {
@@ -84,12 +91,24 @@ std::vector<Letters::Unanswered> Letters::Waiting() const {
 static constexpr const char* firstAnswer =
     "Thank you for your letter! We read every single one, and the answer will be here.";
 
+static void AddUpGifts(std::vector<Attachment>& gifts, const std::vector<Attachment>& more) {
+    for (auto& gift : more) {
+        const auto known = std::ranges::find(gifts, gift.Name, &Attachment::Name);
+        if (known == gifts.end())
+            gifts.push_back(gift);
+        else
+            known->Amount += gift.Amount;
+    }
+}
+
 static std::vector<Message> MessagesOf(Service& service, const Asked& asked) {
     std::vector<Message> messages;
     for (auto& letter : Letters(service.file).Of(OwnerOf(asked))) {
         Message& message = messages.emplace_back(std::move(letter.Message));
+        if (message.Backup && message.Backup->State == Backup::APPLIED) AddUpGifts(message.Attachments, letter.Bought);
         const auto claimed = service.records.Get<ClaimedGifts>(message.Id).Names;
         for (auto& gift : message.Attachments) gift.Claimed = std::ranges::count(claimed, gift.Name) > 0;
+        for (auto& file : message.FileAttachments) file.Url = UrlOfEnclosure(service, file.Url);
     }
     return messages;
 }
@@ -120,6 +139,7 @@ static ClaimAttachmentsResult Claim(Service& service, const Asked& asked, const 
     const auto messages = MessagesOf(service, asked);
     const auto message = std::ranges::find(messages, wanted.MessageId, &Message::Id);
     if (message == messages.end()) throw Refusal(ReturnCode::NotFound, "Nobody has sent him this");
+    if (message->HasPendingBackup()) return {};  // that would take them away again
     ClaimAttachmentsResult result;
     ClaimedGifts claimed = service.records.Get<ClaimedGifts>(message->Id);
     for (Attachment gift : message->Attachments) {
@@ -130,6 +150,19 @@ static ClaimAttachmentsResult Claim(Service& service, const Asked& asked, const 
     }
     if (!result.ClaimedAttachments.empty()) service.records.Save(message->Id, claimed);
     return result;
+}
+
+// The copy itself isn't needed any more.
+static void SettleBackup(Service& service, const Asked& asked, const std::string& id, const char* state) {
+    Letters letters(service.file);
+    auto all = letters.Of(OwnerOf(asked));
+    const auto letter = std::ranges::find(all, id, [](auto& one) { return one.Message.Id; });
+    if (letter == all.end() || !letter->Message.Backup)
+        throw Refusal(ReturnCode::NotFound, "There is no copy of his progress");
+    if (!letter->Message.HasPendingBackup()) return;
+    letter->Message.Backup->State = state;
+    letter->Message.Backup->Data.clear();
+    letters.Save(*letter);
 }
 
 void AddSupport(Service& service) {
@@ -153,6 +186,14 @@ void AddSupport(Service& service) {
             if (!std::exchange(letter.Message.IsRead, true)) letters.Save(letter);
         return NullResult();
     });
+    service.On(UserSupportConversationsApplyBackup, [&](Asked& asked, const SupportBackupParameters& wanted) {
+        SettleBackup(service, asked, wanted.MessageId, Backup::APPLIED);
+        return NullResult();
+    });
+    service.On(UserSupportConversationsDismissBackup, [&](Asked& asked, const SupportBackupParameters& wanted) {
+        SettleBackup(service, asked, wanted.MessageId, Backup::DISMISSED);
+        return NullResult();
+    });
     service.On(UserSupportConversationsClaimAttachments, IfLost::UntilHeard,
                [&](Asked& asked, const ClaimAttachmentsParameters& wanted) { return Claim(service, asked, wanted); });
 }
@@ -163,7 +204,8 @@ namespace {
 
 class Desk {
 public:
-    Desk(engine::Database& file, int64_t now) : letters(file), file(file), now(now) {}
+    Desk(engine::Database& file, std::string folder, int64_t now)
+        : letters(file), backups(file), file(file), folder(std::move(folder)), now(now) {}
 
     std::string Overview() const {
         std::string text;
@@ -184,10 +226,11 @@ public:
         }
         std::vector<std::string> found;
         file.Each(
-            "SELECT DISTINCT player FROM letter WHERE substr(player, 1, length(?1)) = ?1",
+            "SELECT player FROM letter WHERE substr(player, 1, length(?1)) = ?1 UNION "
+            "SELECT player FROM backup WHERE substr(player, 1, length(?1)) = ?1",
             [&](const engine::Row& row) { found.push_back(row.Text(0)); }, word);
         if (found.size() != 1)
-            throw std::runtime_error(found.empty() ? "No player has written whose id begins with " + word
+            throw std::runtime_error(found.empty() ? "No player's id begins with " + word
                                                    : "More than one player's id begins with " + word);
         return found.front();
     }
@@ -195,12 +238,16 @@ public:
     std::string Read(const std::string& player) const {
         std::string text = player + "\n";
         for (auto& letter : letters.Of(player)) text += Describe(letter);
+        const auto copies = backups.Of(player);
+        if (!copies.empty()) text += "\nCopies of his progress:\n";
+        for (auto& copy : copies)
+            text += fmt::format("    {}  level {}, {} coins\n", copy.Day, copy.Level(), copy.Coins());
         return text;
     }
 
     void Answer(const std::string& player, const std::string& words, const std::vector<std::string>& more) {
         Letter letter{.Message = {.Sender = Message::SUPPORT, .Body = words}};
-        for (auto& word : more) Enclose(letter.Message, word);
+        for (auto& word : more) Enclose(player, letter, word);
         engine::Database::Transaction whole(file);
         letters.Add(player, std::move(letter), now);
         whole.Commit();
@@ -214,38 +261,117 @@ private:
                                        : message.SenderName.empty() ? "the player"
                                                                     : message.SenderName,
                                        letter.IsAutomatic ? ", by itself" : "", message.Body);
+        for (const char* fact : {"Version", "DeviceModel", "DeviceLanguage", "customData"})
+            if (letter.Meta.Has(fact)) text += fmt::format("    {}: {}\n", fact, letter.Meta[fact].Text());
         const auto claimed = Records(file).Get<ClaimedGifts>(message.Id).Names;
         for (auto& gift : message.Attachments)
             text += fmt::format("    {} x{}{}\n", gift.Name, gift.Amount,
                                 std::ranges::count(claimed, gift.Name) ? ", which he has" : "");
-        for (auto& one : message.FileAttachments) text += fmt::format("    {}\n", one.Url);
+        for (auto& one : message.FileAttachments) text += fmt::format("    {}\n", PlaceOf(one.Url));
+        if (message.Backup)
+            text += fmt::format("    his progress of {}: {}\n", message.Backup->LastModified, message.Backup->State);
+        for (auto& gift : letter.Bought)
+            text += fmt::format("    {} x{}, bought since then\n", gift.Name, gift.Amount);
         return text;
     }
 
-    // Coin=50
-    static void Enclose(Message& message, const std::string& word) {
+    // Coin=50, backup=2026-05-07, silently, or what is on the web or on this machine.
+    void Enclose(const std::string& player, Letter& letter, const std::string& word) const {
         const size_t at = word.find('=');
-        if (word == "silently") {
-            message.IsSilent = true;
-            return;
-        }
         const std::string name = word.substr(0, at), value = at == word.npos ? "" : word.substr(at + 1);
+        if (word == "silently")
+            letter.Message.IsSilent = true;
+        else if (word.starts_with("https://"))
+            letter.Message.FileAttachments.push_back({word, TypeOfFile(word), word.substr(word.rfind('/') + 1)});
+        else if (name == "backup")
+            EncloseBackup(player, letter, value);
+        else if (at == word.npos)
+            EnclosePicture(letter.Message, word);
+        else
+            letter.Message.Attachments.push_back(ReadGift(name, value));
+    }
+
+    static std::string TypeOfFile(const std::string& name) {
+        for (auto [end, type] : {std::pair{".png", "image/png"}, {".jpg", "image/jpeg"}, {".jpeg", "image/jpeg"},
+                                 {".pdf", "application/pdf"}, {".mp4", "video/mp4"}})
+            if (name.ends_with(end)) return type;
+        throw std::runtime_error(name + " is neither a picture (png, jpg) nor a pdf or mp4");
+    }
+
+    static Attachment ReadGift(const std::string& name, const std::string& value) {
         int amount = 0;
         const auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), amount);
-        if (name.empty() || error != std::errc() || end != value.data() + value.size())
-            throw std::runtime_error(fmt::format("'{}' is no gift, such as Coin=50", word));
-        message.Attachments.push_back({name, amount});
+        if (error != std::errc() || end != value.data() + value.size())
+            throw std::runtime_error(fmt::format("'{}' is no amount of {}", value, name));
+        const auto& kinds = SupportedAttachments();
+        const auto kind = std::ranges::find(kinds, name, &AttachmentData::GameEnum);
+        if (kind == kinds.end() && !IsAnimalOrPiece(name))
+            throw std::runtime_error(fmt::format("There is no gift {}. There are: {}", name, NamesOfGifts()));
+        const int most = kind == kinds.end() ? AttachmentData().MaxAmount : kind->MaxAmount;
+        if (amount == 0 || amount > most) throw std::runtime_error(fmt::format("1 to {} of {}, please", most, name));
+        return {name, amount};
+    }
+
+    static std::string NamesOfGifts() {
+        std::string names;
+        for (auto& kind : SupportedAttachments()) names += (names.empty() ? "" : ", ") + kind.GameEnum;
+        return names + ", and the names of animals and of the fair's pieces";
+    }
+
+    static bool IsAnimalOrPiece(const std::string& name) {
+        if (!std::ranges::all_of(name, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; }))
+            return false;
+        if (engine::Resources::ReadFile("InventoryItemsDefinition/" + name, ".json")) return true;
+        const Json chains = PackagedFiles("MergeBoard/Pieces");
+        for (auto& [id, chain] : chains.Entries())
+            for (const char* part : {"chain", "others"})
+                for (const Json& piece : chain[part].Items())
+                    if (piece["id"].Text() == name) return true;
+        return false;
+    }
+
+    void EnclosePicture(Message& message, const std::string& path) const {
+        const auto picture = engine::Files::Read(path);
+        if (!picture) throw std::runtime_error(path + " is no gift such as Coin=50, and no file");
+        const std::string type = TypeOfFile(path),
+                          name = engine::NewUuid() + std::filesystem::path(path).extension().string();
+        engine::Files::Write(FolderOfLetters(folder) + "/" + name, *picture);
+        message.FileAttachments.push_back({"/letters/" + name, type, std::filesystem::path(path).filename()});
+    }
+
+    std::string PlaceOf(const std::string& url) const {  // for whoever sits at the desk
+        const size_t name = url.rfind('/') + 1;
+        return url.contains("/letters/") ? FolderOfLetters(folder) + "/" + url.substr(name) : url;
+    }
+
+    void EncloseBackup(const std::string& player, Letter& letter, const std::string& day) const {
+        const auto copies = backups.Of(player);
+        const auto copy = std::ranges::find(copies, day, &ProgressCopy::Day);
+        if (copy == copies.end()) throw std::runtime_error("There is no copy of " + day);
+        letter.Message.Backup = {Backup::PENDING, copy->Data, TimeText(copy->Time)};
+        auto orders = copy->Bought();
+        std::set<std::string> known;
+        for (auto& [order, one] : orders) known.insert(order);
+        for (auto& later : copies) orders.merge(later.Bought());
+        for (auto& one : letters.Of(player))
+            orders.merge(ProgressCopy{.Data = one.Meta["userSettings"].Text()}.Bought());
+        for (auto& [order, one] : orders)
+            if (!known.contains(order) && one.Time >= copy->Time)
+                for (auto& [name, amount] : one.Items) AddUpGifts(letter.Bought, {{name, amount}});
     }
 
     Letters letters;
+    Backups backups;
     engine::Database& file;
+    const std::string folder;
     const int64_t now;
 };
 
 }  // namespace
 
-std::string AtSupportDesk(engine::Database& file, int64_t now, const std::vector<std::string>& words) {
-    Desk desk(file, now);
+std::string AtSupportDesk(engine::Database& file, const std::string& folderOfWorld, int64_t now,
+                          const std::vector<std::string>& words) {
+    Desk desk(file, folderOfWorld, now);
     if (words.empty()) return desk.Overview();
     const std::string player = desk.Find(words[0]);
     if (words.size() > 1) desk.Answer(player, words[1], {words.begin() + 2, words.end()});

@@ -6,6 +6,8 @@
 //     garden-service support                                         who waits for an answer
 //     garden-service support 1f3c                                    all that he and the team have written
 //     garden-service support 1f3c "Here is your boat!" Coin=50       an answer with a gift
+//     garden-service support 1f3c "Look!" boat.png https://…         with a picture, or with a link to a file
+//     garden-service support 1f3c "It is back!" backup=2026-05-07    with his progress of that day
 //
 // In the game's own console the same words do the same: support next "Here is your boat!" "Coin=50 star=1"
 
@@ -20,6 +22,8 @@ struct Letter {
     KEY("device") std::string Device;  // on which he has written it
     KEY("meta") Json Meta;             // what the game told of itself
     KEY("auto") bool IsAutomatic = false;
+    // What he has bought since the copy that comes with it: his once he has taken that.
+    KEY("bought") std::vector<backend::Attachment> Bought;
 };
 
 struct OldLetter {
@@ -56,7 +60,12 @@ private:
     engine::Database& file;
 };
 
+// The file of a picture that lies with the letters, and the address by which games get it.
+std::string FolderOfLetters(const std::string& folderOfWorld);
+std::string UrlOfEnclosure(const Service& service, const std::string& url);
+
 // Gives what the desk says. Throws for what it can't do.
-std::string AtSupportDesk(engine::Database& file, int64_t now, const std::vector<std::string>& words);
+std::string AtSupportDesk(engine::Database& file, const std::string& folderOfWorld, int64_t now,
+                          const std::vector<std::string>& words);
 
 }  // namespace service

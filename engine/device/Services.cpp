@@ -361,17 +361,27 @@ void AddOthers() {
         telemetry.With(method, Nothing);
 
     static Plugin& gallery = Plugin::Add("Gallery");
-    gallery.With("pick", [](auto&) {
-        CoverGame(1, [chosen = gallery.Outcome("")] {
-            std::string copy;
-            if (auto picture = Files::Read(chosen)) {
-                copy = Files::CacheFolder() + "/picked" + chosen.substr(std::min(chosen.rfind('.'), chosen.size()));
-                if (!TryToWrite(copy, *picture)) copy.clear();
-            }
-            gallery.Tell(0, "picked", copy);
+    gallery
+        .With("pick",
+              [](auto&) {
+                  if (!Phone::Get().grantsPermissions) {
+                      gallery.Tell(0, "refused");
+                      return Json();
+                  }
+                  CoverGame(1, [chosen = gallery.Outcome(NewestPicture)] {
+                      std::string copy;
+                      if (auto picture = Files::Read(chosen)) {
+                          copy = Files::CacheFolder() + "/picked" + chosen.substr(std::min(chosen.rfind('.'), chosen.size()));
+                          if (!TryToWrite(copy, *picture)) copy.clear();
+                      }
+                      gallery.Tell(0, "picked", copy);
+                  });
+                  return Json();
+              })
+        .With("openSettings", [](auto&) {
+            CoverGame(1);
+            return Json();
         });
-        return Json();
-    });
 }
 
 // ---- Sign-in: the phone's owner says yes ----

@@ -26,6 +26,9 @@ void AskInWindow(const std::string& title, const std::string& text, std::vector<
 using TellOfFilm = std::function<void(const char* what)>;
 inline std::function<void(int seconds, TellOfFilm tell)> DrawFilm;
 
+// What the player would choose in his gallery: a file. Whoever plays on a computer has no keys that take a picture of the screen.
+inline std::string NewestPicture;
+
 // Shows a page (http, https) in the browser or a store's page, as the phone would.
 void OpenAddress(const std::string& url);
 

@@ -99,4 +99,33 @@ struct ClaimAttachmentsResult {
 inline constexpr Endpoint<ClaimAttachmentsParameters, ClaimAttachmentsResult> UserSupportConversationsClaimAttachments{
     "/game/v1/user-support-conversations/claim-attachments"};
 
+// He has taken the copy that came with a letter, or goes on with what he has.
+struct SupportBackupParameters {
+    KEY("messageId") std::string MessageId;
+};
+inline constexpr Endpoint<SupportBackupParameters> UserSupportConversationsApplyBackup{
+    "/game/v1/user-support-conversations/apply-backup"};
+inline constexpr Endpoint<SupportBackupParameters> UserSupportConversationsDismissBackup{
+    "/game/v1/user-support-conversations/dismiss-backup"};
+
+// Where a picture may be put, and what proves that it may: fields of the form that brings it there.
+struct PartialRequest {
+    KEY("AWSAccessKeyId") std::string AWSAccessKeyId;
+    KEY("policy") std::string Policy;
+    KEY("signature") std::string Signature;
+    KEY("acl") std::string Acl;
+    KEY("Cache-Control") std::string CacheControl;
+    KEY("key") std::string Key;  // its name begins with it
+};
+struct ImageUploadParameters {
+    KEY("partialRequest") backend::PartialRequest PartialRequest;
+    KEY("postUrl") std::string PostUrl;
+};
+struct GeneratePartialUploadRequestResult {
+    KEY("result") ImageUploadParameters Result;
+};
+inline constexpr Endpoint<NullParameters, GeneratePartialUploadRequestResult>
+    UserSupportConversationsGeneratePartialUploadRequest{
+        "/game/v1/user-support-conversations/generate-partial-upload-request"};
+
 }  // namespace backend

@@ -15,7 +15,10 @@ using engine::WebRequest;
 static const Category category = "UserSettingsBackup";
 constexpr const char* retryTimer = "backupRetry";
 
-UserSettingsBackupInitializationData UserSettingsBackupSystem::InitializationData() {
+UserSettingsBackupInitializationData UserSettingsBackupSystem::InitializationData(
+    const backend::GwsCoreSetupData& service) {
+    if (Constants::USER_SETTINGS_BACKUP_URL.empty())
+        return {service.cloudUrl + "/backup", Constants::GAME_ID, service.sharedGameSecret};
     return {Constants::USER_SETTINGS_BACKUP_URL, Constants::GAME_ID, Constants::HMAC_SIGNATURE_SECRET};
 }
 
@@ -38,7 +41,7 @@ UserSettingsBackup::UserSettingsBackup(UserSettingsBackupInitializationData data
 }
 
 bool UserSettingsBackup::IsDue() const {
-    return !data.UserSettingsBackupUrl.empty() && config->Enabled &&
+    return config->Enabled &&
            levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired &&
            (!latest || persistence::GetNow() - *latest >= config->BackupInterval);
 }

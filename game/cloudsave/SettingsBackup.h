@@ -3,6 +3,7 @@
 // Now and then a whole copy of the player's records goes to the support, so that it can look after a lost progress and
 // send a copy back. How often, and from which level on, the service says.
 
+#include "game/backend/CloudRequestRunner.h"
 #include "game/composition/Container.h"
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/Configuration.h"
@@ -25,7 +26,7 @@ struct CONFIG("BackupConfiguration") BackupConfiguration {
 };
 
 struct UserSettingsBackupInitializationData {
-    std::string UserSettingsBackupUrl;  // empty: there is nobody to send it to
+    std::string UserSettingsBackupUrl;
     std::string GameId, HmacSignatureSecret;
 };
 
@@ -72,13 +73,15 @@ struct UserSettingsBackupSystem : composition::SystemComposer {
         composition::ILifeCycle& life;
         platform::InstallId& installId;
         levelplay::MainLevelsManager& levels;
+        const backend::GwsCoreSetupData& service;
     } needs;
     PROVIDES BackupRestorer restorer{needs.settings};
     UserSettingsBackup backup{
-        InitializationData(), needs.settings, needs.configuration.GetConfiguration<BackupConfiguration>(),
+        InitializationData(needs.service), needs.settings, needs.configuration.GetConfiguration<BackupConfiguration>(),
         needs.timers,         needs.life,     needs.installId,
         needs.levels};
-    static UserSettingsBackupInitializationData InitializationData();
+    // To the game's service, unless the build names another place.
+    static UserSettingsBackupInitializationData InitializationData(const backend::GwsCoreSetupData& service);
 };
 
 }  // namespace cloudsave

@@ -78,7 +78,7 @@ static void SitAtDesk(const std::vector<std::string>& words) {
     if (!engine::Files::Exists(folder + "/world.db")) throw std::runtime_error("There is no world in " + folder);
     engine::Database file(folder + "/world.db");
     const auto now = static_cast<int64_t>(service::WorldClock(file).Now());
-    fmt::print("{}\n", service::AtSupportDesk(file, now, words));
+    fmt::print("{}\n", service::AtSupportDesk(file, folder, now, words));
 }
 
 int main(int count, char** values) {

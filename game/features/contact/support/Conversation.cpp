@@ -1,24 +1,184 @@
 #include "game/features/contact/support/Conversation.h"
 
+#include <regex>
+
 #include "engine/assets/Resources.h"
+#include "engine/base/Files.h"
+#include "engine/base/Text.h"
+#include "engine/device/Simulators.h"
+#include "game/features/contact/support/Pictures.h"
 #include "game/foundation/Dates.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
 
 namespace features::support {
 
+using engine::Texture;
+
+// ---- Rows ----
+
 void MessageRenderer::Created() { plainHeight = ui::GetElementSize(GetObject()).y; }
 
-void MessageRenderer::Render(const std::string& words, const std::string& date) {
-    if (dateLabel) dateLabel->SetText(date);
+void MessageRenderer::Render(const std::string& words, const std::string& date, bool isTranslated) {
+    dateLabel->SetText(date);
+    if (translation) translation->SetActive(isTranslated);
     if (messageLabel->text == words) return;
     messageLabel->SetText(words);
     views::FitRowToWords(GetObject(), *messageLabel, plainHeight);
 }
 
-// What the service writes by itself is among the game's texts; all else stays as it is.
-static std::string WordsOf(const Message& message) {
-    return message.IsFromSupport() ? L::Get(message.Body) : message.Body;
+void MessageAttachmentRenderer::Render(const InventoryService& inventory,
+                                       const std::vector<backend::Attachment>& attachments) {
+    std::vector<ItemAmount> items;
+    for (auto& one : attachments)
+        if (one.Amount > 0 && inventory.DoesItemExist(one.Name)) items.push_back({one.Name, one.Amount});
+    if (gifts->GetSlotItems().empty()) gifts->Initialize(inventory, items, true);
+    const bool isClaimed = std::ranges::all_of(attachments, &backend::Attachment::Claimed);
+    checkmark->SetActive(isClaimed);
+    gift->SetActive(!isClaimed);
+}
+
+void ImageMessageRenderer::Render(backend::UrlCacher cacher, const std::string& wanted) {
+    if (std::exchange(url, wanted) == wanted) return;
+    imageQuad->GetObject().SetActive(false);
+    loadingIndicator->SetActive(true);
+    loading.Start(Load(std::move(cacher)));
+}
+
+Routine<> ImageMessageRenderer::Load(backend::UrlCacher cacher) {
+    constexpr int largestSide = 4096;
+    if (const auto own = engine::Files::Read(url))
+        image = Texture::Decode(*own);
+    else if (co_await cacher.Cache(url))
+        image = cacher.LoadTextureFromCache(url, largestSide);
+    if (!image) co_return;  // it turns for as long as the row is there
+    loadingIndicator->SetActive(false);
+    imageQuad->GetObject().SetActive(true);
+    imageQuad->SetTexture(*image);
+    imageQuad->CorrectAspect(ui::AspectCorrection::Fit);
+}
+
+void BackupMessageRenderer::Render(const std::string& state) const {
+    using backend::Backup;
+    pendingPivot->SetActive(state == Backup::PENDING);
+    appliedPivot->SetActive(state == Backup::APPLIED);
+    dismissedPivot->SetActive(state == Backup::DISMISSED);
+}
+
+// ---- Links ----
+
+std::vector<std::string> LinksIn(const std::string& text) {
+    // Whatever looks like an address, with or without its beginning.
+    static const std::regex form(R"((https?://)?([a-zA-Z0-9@%_+~#=-]+\.)+[a-z]{2,6}\b[-a-zA-Z0-9@:%_+.~#?&/=]*)");
+    std::vector<std::string> links;
+    for (std::sregex_iterator found(text.begin(), text.end(), form), end; found != end; ++found) {
+        std::string link = found->str();
+        while (link.ends_with('.') || link.ends_with('?')) link.pop_back();  // of the sentence
+        const size_t protocol = link.find("://");
+        links.push_back("https://" + (protocol == link.npos ? link : link.substr(protocol + 3)));
+    }
+    return links;
+}
+
+std::string ShortName(std::string url) {
+    for (std::string_view beginning : {"https://", "http://", "www."})
+        if (url.starts_with(beginning)) url.erase(0, beginning.size());
+    constexpr int mostCharacters = 60;
+    const std::string shortened = engine::FirstCharacters(url, mostCharacters);
+    return shortened == url ? url : shortened + "...";
+}
+
+// ---- The talk ----
+
+Routine<> Conversation::Run() {
+    view = &Create<ConversationView>("UserSupport/ConversationView");
+    On updated{support.Updated, [this] { Updated(); }};
+    On replied{view->ReplyClicked, [this] { Reply(); }};
+    On written{view->form->Submit, [this](const std::string&) { Reply(); }};
+    On picture{view->ImageSelectorClicked, [this] { Open(SendPicture()); }};
+    On pressed{view->itemList->EntryPressed, [this](const std::string& row, Object&) { Press(row); }};
+    On typing{view->form->InputChanged, [this](const std::string& words) { support.draft = words; }};
+    if (!support.draft.empty()) view->Field().SetText(support.draft);
+    Render();
+    refreshing.Start(Refresh());
+    co_await views::Ask<bool>(services.views, *view, views::Closes::InHandler, {{view->ViewClosed, true}});
+}
+
+Routine<> Conversation::Refresh() {
+    co_await Frame{};  // the view comes first, then the gifts over it
+    support.Send();
+    if (!co_await support.Load()) {
+        Open(Alert(L::Get("It was not possible to complete the request at this time, please check your internet connection "
+                          "or try again later.")));
+        co_return;
+    }
+    co_await Wait{1};  // he reads first what the gifts are for
+    support.ClaimGifts(true);
+}
+
+void Conversation::Updated() {
+    Render();
+    if (support.CountNew() > 0 && reading.IsTerminated()) reading.Start(Read());
+}
+
+Routine<> Conversation::Read() { co_await support.SetRead(); }
+
+void Conversation::Open(Routine<> wanted) {
+    if (dialog.IsTerminated()) dialog.Start(std::move(wanted));
+}
+
+// ---- What he writes ----
+
+void Conversation::Reply() {
+    view->form->GetObject().Get<ui::KeyboardHandler>()->Hide();
+    const std::string words{Trim(view->Field().Typed())};
+    if (words.empty()) return;
+    if (support.UserName().empty())
+        Open(AskForName(words));
+    else
+        Send(words);
+}
+
+void Conversation::Send(const std::string& words) {
+    support.draft.clear();
+    support.Write(words);
+    if (!view) return;
+    view->Field().SetText("");
+    view->Field().Deselect();
+    view->itemList->JumpToBottom();
+}
+
+// Whoever doesn't say it keeps what he has written.
+Routine<> Conversation::AskForName(std::string words) {
+    Handle<UserInformationInputView> question =
+        &Create<UserInformationInputView>("UserSupport/UserInformationInputView");
+    question->errorMessageLabel->SetText("");
+    std::string name;
+    const auto submit = [&] {
+        name = Trim(question->form->fields.at(0)->Typed());
+        if (name.empty()) return question->errorMessageLabel->SetText(L::Get("Please type your name."));
+        question->CloseClicked();
+    };
+    On submitted{question->Submitted, submit};
+    On typed{question->form->Submit, [&](const std::string&) { submit(); }};
+    co_await views::Ask<bool>(services.views, *question, views::Closes::InHandler, {{question->ViewClosed, true}});
+    if (name.empty()) co_return;
+    support.SetUserName(name);
+    Send(words);
+}
+
+Routine<> Conversation::SendPicture() {
+    const auto picture = co_await ChoosePicture(services.views);
+    if (picture) support.SendPicture(picture->EncodePng());
+    if (picture && view) view->itemList->JumpToBottom();
+}
+
+// ---- What he sees ----
+
+// What the service writes by itself is among the game's texts.
+static std::string WordsOf(const Message& message, bool prefersTranslation) {
+    if (!message.IsFromSupport()) return message.Body;
+    return prefersTranslation && !message.BodyTranslated.empty() ? message.BodyTranslated : L::Get(message.Body);
 }
 
 static std::string DateOf(const Message& message) {
@@ -26,52 +186,117 @@ static std::string DateOf(const Message& message) {
     return date ? GetPrettyDate(*date) : "";
 }
 
-Routine<> Conversation::Run() {
-    view = &Create<ConversationView>("UserSupport/ConversationView");
-    auto& form = *view->form;
-    On updated{support.Updated, [this] { Render(); }};
-    On replied{view->ReplyClicked, [this] { Reply(); }};
-    On written{form.Submit, [this](const std::string&) { Reply(); }};
-    Render();
-    refreshing.Start(Refresh());
-    co_await views::Ask<bool>(views, *view, views::Closes::InHandler, {{view->CloseClicked, true}});
-}
-
-Routine<> Conversation::Refresh() {
-    co_await Frame{};  // the view comes first, then the gifts over it
-    support.Send();
-    if (!co_await support.Load()) co_return;
-    support.ClaimGifts();
-    co_await support.SetRead();
-}
-
-void Conversation::Reply() {
-    const std::string words{Trim(view->Field().Typed())};
-    view->form->GetObject().Get<ui::KeyboardHandler>()->Hide();
-    if (words.empty()) return;
-    view->Field().SetText("");
-    view->Field().Deselect();
-    support.Write(words);
-    view->itemList->JumpToBottom();
+static Handle<engine::Template> Look(const std::string& name) {
+    return engine::Resources::Load<engine::Template>("UserSupport/Items/" + name);
 }
 
 void Conversation::Render() {
     if (!view) return;
     std::vector<views::ListRow> rows;
-    const auto add = [&](std::string id, const char* look, std::string words, std::string date) {
-        rows.push_back({std::move(id), engine::Resources::Load<Template>(std::string("UserSupport/Items/") + look),
-                        [words, date](Object& row, int) { row.Get<MessageRenderer>()->Render(words, date); }});
-    };
     const std::string name = support.UserName();
-    add("greeting", "Support",
-        name.empty() ? L::Get("Hello! How can I help you?") : L::Format("Hello, {0}! How can I help you?", name), "");
+    const std::string greeting =
+        name.empty() ? L::Get("Hello! How can I help you?") : L::Format("Hello, {0}! How can I help you?", name);
+    rows.push_back({"greeting", Look("Support"),
+                    [greeting](Object& row, int) { row.Get<MessageRenderer>()->Render(greeting, ""); }});
     for (auto& message : support.messages)
-        if (!message.IsSilent)
-            add(message.Id, message.IsFromSupport() ? "Support" : "User", WordsOf(message), DateOf(message));
-    for (auto& letter : support.Waiting()) add(letter.Id, "User", letter.Body, L::Get("on its way"));
-    const bool isFirst = view->itemList->IsEmpty(), seesNewest = isFirst || view->itemList->IsAtBottom();
+        if (!message.IsSilent) AddRows(rows, message);
+    const auto waiting = support.Waiting();
+    for (auto& letter : waiting) {
+        Message own{.Id = letter.Id, .Sender = Message::USER, .Body = letter.Body};
+        if (letter.HasPicture) own.FileAttachments = {{letter.FileOfPicture(), "image/png"}};
+        AddRows(rows, own);
+    }
+    if (waiting.empty() && !support.messages.empty() && !support.messages.back().IsFromSupport())
+        rows.push_back({"sent", Look("SentResponse"), [](Object&, int) {}});
+    const bool seesNewest = view->itemList->IsEmpty() || view->itemList->IsAtBottom();
     view->itemList->Refresh(std::move(rows));
     if (seesNewest) view->itemList->JumpToBottom();
+}
+
+// The words, and what came with them.
+void Conversation::AddRows(std::vector<views::ListRow>& rows, const Message& message) {
+    const bool isHis = !message.IsFromSupport();
+    const bool isPicture = isHis && std::ranges::any_of(message.FileAttachments, &backend::FileAttachment::IsImage);
+    if (!isPicture && !message.Body.empty()) {
+        const std::string date = message.CreatedAt.empty() ? L::Get("on its way") : DateOf(message);
+        const std::string words = WordsOf(message, support.user.Load().PrefersTranslation);
+        const bool isTranslated = !message.BodyTranslated.empty();
+        rows.push_back({message.Id, Look(isHis ? "User" : "Support"), [=](Object& row, int) {
+                            row.Get<MessageRenderer>()->Render(words, date, isTranslated);
+                        }});
+    }
+    auto gifts = message.Attachments;
+    std::erase_if(gifts, [](auto& gift) { return gift.Name == "AdsOff"; });
+    if (!gifts.empty() && !message.HasPendingBackup())
+        rows.push_back({message.Id + "/gifts", Look("Gifts"), [this, gifts](Object& row, int) {
+                            row.Get<MessageAttachmentRenderer>()->Render(services.inventory, gifts);
+                        }});
+    for (size_t i = 0; i < message.FileAttachments.size(); ++i) {
+        const auto& file = message.FileAttachments[i];
+        const std::string id = fmt::format("{}/{}", message.Id, i);
+        if (file.IsImage())
+            rows.push_back({id, Look(isHis ? "OwnImage" : "Image"), [this, url = file.Url](Object& row, int) {
+                                row.Get<ImageMessageRenderer>()->Render(
+                                    services.caching.Create("UserSupportUrlCaching"), url);
+                            }});
+        else if (file.IsFile() && !isHis)
+            rows.push_back({id, Look("File"), [name = file.Name](Object& row, int) {
+                                row.FindBelow<ui::UILabel>()->SetText(name);
+                            }});
+    }
+    if (message.Backup && !isHis)
+        rows.push_back({message.Id + "/backup", Look("Backup"), [state = message.Backup->State](Object& row, int) {
+                            row.Get<BackupMessageRenderer>()->Render(state);
+                        }});
+}
+
+void Conversation::Press(const std::string& row) {
+    const size_t slash = row.find('/');
+    const std::string part = slash == row.npos ? "" : row.substr(slash + 1);
+    const auto message = std::ranges::find(support.messages, row.substr(0, slash), &Message::Id);
+    if (auto* picture = view->itemList->Find(row)->Get<ImageMessageRenderer>(); picture && picture->GetTexture())
+        return Open(ShowPicture(*picture->GetTexture()));
+    if (message == support.messages.end()) return;
+    if (part == "gifts") return support.ClaimGifts(true);
+    if (part == "backup") return Open(services.garden.Show());
+    if (!part.empty()) return engine::OpenAddress(message->FileAttachments.at(std::stoul(part)).Url);
+    if (!message->BodyTranslated.empty()) {
+        auto user = support.user.Load();
+        user.PrefersTranslation = !user.PrefersTranslation;
+        support.user.Save(user);
+        return Render();
+    }
+    if (auto links = LinksIn(message->Body); !links.empty()) Open(ShowLinks(std::move(links)));
+}
+
+Routine<> Conversation::ShowLinks(std::vector<std::string> urls) {
+    constexpr size_t most = 3;
+    urls.resize(std::min(urls.size(), most));
+    Handle<UrlsView> list = &Create<UrlsView>("UserSupport/UrlsView");
+    std::vector<views::ListRow> rows;
+    for (auto& url : urls)
+        rows.push_back({url, Look("Link"), [name = ShortName(url)](Object& row, int) {
+                            row.FindBelow<ui::UILabel>()->SetText(name);
+                        }});
+    list->itemList->Refresh(std::move(rows));
+    On opened{list->itemList->EntryPressed, [list](const std::string& url, Object&) {
+                  engine::OpenAddress(url);
+                  list->CloseClicked();
+              }};
+    co_await views::Ask<bool>(services.views, *list, views::Closes::InHandler, {{list->ViewClosed, true}});
+}
+
+Routine<> Conversation::ShowPicture(Handle<Texture> picture) {
+    auto& large = Create<PictureView>("UserSupport/PictureView");
+    large.picture->SetTexture(picture);
+    large.picture->CorrectAspect(ui::AspectCorrection::Fit);
+    co_await views::Ask<bool>(services.views, large, views::Closes::InHandler, {{large.ViewClosed, true}});
+}
+
+Routine<> Conversation::Alert(std::string text) {
+    auto& alert = Create<AlertView>("UserSupport/AlertView");
+    alert.label->SetText(text);
+    co_await views::Ask<bool>(services.views, alert, views::Closes::InHandler, {{alert.ViewClosed, true}});
 }
 
 }  // namespace features::support

@@ -1,18 +1,23 @@
 #pragma once
 
-// The conversation on screen: a greeting, what both have written, and a line to write in.
+// The conversation on screen: a greeting, what both have written, what came with it, and a line to write in.
 
-#include "game/features/contact/support/Support.h"
+#include "game/backend/UrlCache.h"
+#include "game/economy/RewardGrid.h"
+#include "game/features/contact/support/SavedGarden.h"
 #include "game/ui/InputFields.h"
 #include "game/views/ListWidget.h"
 
 namespace features::support {
 
+// ---- Its rows ----
+
 // Somebody's words, in a bubble as high as they are.
 class COMPONENT() REQUIRES(ui::UIElement) MessageRenderer : public engine::Component {
 public:
     FIELD() Handle<ui::UILabel> messageLabel, dateLabel;
-    void Render(const std::string& words, const std::string& date);
+    FIELD(0) Handle<Object> translation;  // says that the words are translated; a tap on the row shows the others
+    void Render(const std::string& words, const std::string& date, bool isTranslated = false);
 
 protected:
     void Created() override;
@@ -21,30 +26,105 @@ private:
     float plainHeight = 0;  // with one line
 };
 
+class COMPONENT() MessageAttachmentRenderer : public engine::Component {
+public:
+    FIELD() Handle<RewardGrid> gifts;
+    FIELD() Handle<Object> checkmark, gift;  // he has them, or not yet
+    void Render(const InventoryService& inventory, const std::vector<backend::Attachment>& attachments);
+};
+
+class COMPONENT() ImageMessageRenderer : public engine::Component {
+public:
+    FIELD() Handle<ui::UITextureQuad> imageQuad;
+    FIELD() Handle<Object> loadingIndicator;
+    void Render(backend::UrlCacher cacher, const std::string& url);  // also a file of this phone
+    engine::Texture* GetTexture() const { return image.get(); }
+
+private:
+    Routine<> Load(backend::UrlCacher cacher);
+    std::string url;
+    std::shared_ptr<engine::Texture> image;
+    Fiber loading;
+};
+
+class COMPONENT() BackupMessageRenderer : public engine::Component {
+public:
+    FIELD() Handle<Object> pendingPivot, appliedPivot, dismissedPivot;
+    void Render(const std::string& state) const;
+};
+
+// ---- Its views ----
+
 class COMPONENT() ConversationView : public views::UIView {
 public:
     FIELD() Handle<views::ListWidget> itemList;
     FIELD() Handle<ui::InputFieldsForm> form;  // with one field
     BUTTON(OnReply) Event<> ReplyClicked;
-    BUTTON(DismissClicked) Event<> CloseClicked;
+    BUTTON(SelectImage) Event<> ImageSelectorClicked;
+    BUTTON(DismissClicked) Event<> ViewClosed;
     ui::InputField& Field() const { return *form->fields.at(0); }
 };
+class COMPONENT() UserInformationInputView : public views::UIView {
+public:
+    FIELD() Handle<ui::InputFieldsForm> form;  // with the field "Name"
+    FIELD() Handle<ui::UILabel> errorMessageLabel;
+    BUTTON(Submit) Event<> Submitted;
+    BUTTON(Dismiss) Event<> ViewClosed;
+};
+class COMPONENT() UrlsView : public views::UIView {
+public:
+    FIELD() Handle<views::ListWidget> itemList;
+    BUTTON(OnClose) Event<> ViewClosed;
+};
+class COMPONENT() AlertView : public views::UIView {
+public:
+    FIELD() Handle<ui::UILabel> label;
+    BUTTON(Dismiss) Event<> ViewClosed;
+};
+class COMPONENT() PictureView : public views::UIView {
+public:
+    FIELD() Handle<ui::UITextureQuad> picture;
+    BUTTON(Dismiss) Event<> ViewClosed;
+};
 
-// One showing of it.
+// ---- One showing ----
+
 class Conversation {
 public:
-    Conversation(UserSupport& support, views::IViewPresentation& views) : support(support), views(views) {}
+    struct Services {
+        UserSupport& support;
+        SavedGarden& garden;
+        const InventoryService& inventory;
+        backend::UrlCachingService& caching;
+        views::IViewPresentation& views;
+    };
+    explicit Conversation(Services services) : services(services), support(services.support) {}
     Routine<> Run();
 
 private:
+    void Updated();
     void Render();
+    void AddRows(std::vector<views::ListRow>& rows, const Message& message);
     void Reply();
+    void Press(const std::string& row);
+    void Open(Routine<> dialog);  // one at a time
     Routine<> Refresh();
+    Routine<> Read();
+    Routine<> AskForName(std::string words);
+    Routine<> SendPicture();
+    Routine<> ShowLinks(std::vector<std::string> urls);
+    Routine<> ShowPicture(Handle<engine::Texture> picture);
+    Routine<> Alert(std::string text);
+    void Send(const std::string& words);
 
+    const Services services;
     UserSupport& support;
-    views::IViewPresentation& views;
     Handle<ConversationView> view;
-    Fiber refreshing;
+    Fiber refreshing, reading, dialog;
 };
+
+// Those in a text, as addresses that can be opened.
+std::vector<std::string> LinksIn(const std::string& text);
+std::string ShortName(std::string url);  // for a button
 
 }  // namespace features::support

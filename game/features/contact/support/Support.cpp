@@ -1,12 +1,25 @@
 #include "game/features/contact/support/Support.h"
 
+#include "engine/base/Digest.h"
+#include "engine/base/Files.h"
+#include "game/features/contact/support/Pictures.h"
+
 namespace features::support {
 
-using backend::ReturnCode;
+using engine::Files;
+
+const Message* UserSupport::PendingBackup() const {
+    const auto latest = std::ranges::find_if(messages | std::views::reverse, &Message::HasPendingBackup);
+    return latest == messages.rend() ? nullptr : &*latest;
+}
 
 std::string UserSupport::UserName() const {
-    const std::string name = needs.account.GetDisplayName();
-    return name.empty() ? user.Load().Name : name;
+    const auto& profiles = needs.account.Profiles();
+    if (const std::string name = needs.account.GetDisplayName(); !name.empty()) return name;
+    if (profiles.HasValidLocalProfile() && !profiles.GetLocalProfile().Name.empty())
+        return profiles.GetLocalProfile().Name;
+    constexpr int mostCharacters = 50;
+    return engine::FirstCharacters(user.Load().Name, mostCharacters);
 }
 
 void UserSupport::SetUserName(const std::string& name) const {
@@ -17,12 +30,22 @@ void UserSupport::SetUserName(const std::string& name) const {
 
 // ---- What he writes ----
 
-void UserSupport::Write(std::string words) {
+std::string Outgoing::FileOfPicture() const { return Files::DataFolder() + "/letters/" + Id + ".png"; }
+
+void UserSupport::Add(Outgoing letter) {
     auto all = outbox.Load();
-    all.Letters.push_back({engine::NewUuid(), std::move(words)});
+    all.Letters.push_back(std::move(letter));
     outbox.Save(all);
     Updated.Raise();
     Send();
+}
+
+void UserSupport::Write(std::string words) { Add({engine::NewUuid(), std::move(words)}); }
+
+void UserSupport::SendPicture(const std::string& png) {
+    const Outgoing letter{engine::NewUuid(), "This is a message containing an image link.", true};
+    Files::Write(letter.FileOfPicture(), png);
+    Add(letter);
 }
 
 void UserSupport::Send() {
@@ -32,18 +55,32 @@ void UserSupport::Send() {
 Routine<> UserSupport::SendAll() {
     for (auto letters = Waiting(); !letters.empty(); letters = Waiting()) {
         const Outgoing letter = letters.front();
-        const auto reply =
-            co_await needs.backend.Call(backend::UserSupportConversationsSubmit,
-                                        {{.Id = letter.Id, .Body = letter.Body, .SenderName = UserName()}});
-        if (!reply.WasAnswered()) co_return;
+        if (!co_await SendOne(letter)) co_return;
         auto left = outbox.Load();
         std::erase_if(left.Letters, [&](auto& one) { return one.Id == letter.Id; });
         if (left.Letters.empty())
             outbox.Delete();
         else
             outbox.Save(left);
+        if (letter.HasPicture) Files::Delete(letter.FileOfPicture());
         co_await Load();
     }
+}
+
+// Whatever gets lost, it comes again with the same id and the same name of its picture: the service has both once.
+Routine<bool> UserSupport::SendOne(Outgoing letter) {
+    backend::SubmitMessageData message{.Id = letter.Id, .Body = letter.Body, .SenderName = UserName()};
+    if (letter.HasPicture) {
+        const auto picture = Files::Read(letter.FileOfPicture());
+        if (!picture) co_return true;  // there is nothing left to send
+        const auto upload = co_await Upload(needs.backend, *picture, letter.Id);
+        if (!upload.wasAnswered) co_return false;
+        if (upload.url.empty()) co_return true;
+        message.FileAttachments = {{upload.url, "image/png", "userSupport-" + letter.Id}};
+    }
+    message.Meta = needs.facts.CreateMetaData();
+    const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSubmit, {std::move(message)});
+    co_return reply.WasAnswered();
 }
 
 // ---- What he reads ----
@@ -67,11 +104,11 @@ Routine<bool> UserSupport::AskForNews() {
             *known = std::move(message);
     }
     Updated.Raise();
+    ClaimGifts(false);
     co_return true;
 }
 
 Routine<bool> UserSupport::SetRead() {
-    if (std::ranges::all_of(messages, &Message::IsRead)) co_return true;
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSetRead);
     if (!reply.WasSuccessful()) co_return false;
     for (auto& message : messages) message.IsRead = true;
@@ -79,24 +116,41 @@ Routine<bool> UserSupport::SetRead() {
     co_return true;
 }
 
-// ---- What he gets ----
-
-void UserSupport::ClaimGifts() {
-    if (claiming.IsTerminated()) claiming.Start(ClaimAll());
+Routine<bool> UserSupport::SettleBackup(std::string message, bool isApplied) {
+    const auto reply = co_await needs.backend.Call(isApplied ? backend::UserSupportConversationsApplyBackup
+                                                             : backend::UserSupportConversationsDismissBackup,
+                                                   {std::move(message)});
+    if (reply.WasSuccessful()) co_await Load();
+    co_return reply.WasAnswered();
 }
 
-Routine<> UserSupport::ClaimAll() {
-    if (claimed.Exists() && !co_await Claim(claimed.Load())) co_return;
+// ---- What he gets ----
+
+void UserSupport::ClaimGifts(bool isReading) {
+    if (claiming.IsTerminated()) claiming.Start(ClaimAll(isReading));
+}
+
+// He gets it whether or not he looks: it has come unseen, turns advertisements off, or belongs to the progress that he has
+// taken back.
+static bool IsForNow(const Message& message) {
+    return message.IsSilent || (message.Backup && message.Backup->State == backend::Backup::APPLIED) ||
+           std::ranges::count(message.Attachments, "AdsOff", &backend::Attachment::Name) > 0;
+}
+
+Routine<> UserSupport::ClaimAll(bool isReading) {
+    if (claimed.Exists() && !co_await Claim(claimed.Load(), isReading)) co_return;
     for (const Message& message : std::vector(messages)) {
+        if (!isReading && !IsForNow(message)) continue;
+        if (message.HasPendingBackup()) continue;  // that would take them away again
         backend::ClaimAttachmentsParameters wanted{message.Id, {}};
         for (auto& gift : message.Attachments)
-            if (!gift.Claimed) wanted.AttachmentNames.push_back(gift.Name);
+            if (!gift.Claimed && needs.gifts.Supports(gift.Name)) wanted.AttachmentNames.push_back(gift.Name);
         if (wanted.AttachmentNames.empty() || !tried.insert(message.Id).second) continue;
-        if (!co_await Claim(std::move(wanted))) co_return;
+        if (!co_await Claim(std::move(wanted), isReading)) co_return;
     }
 }
 
-Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted) {
+Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, bool isReading) {
     claimed.Save(wanted);
     needs.storage.Flush();
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsClaimAttachments, wanted);
@@ -106,21 +160,27 @@ Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted) {
     }
     claimed.Delete();  // in the frame in which he gets them
     const auto message = std::ranges::find(messages, wanted.MessageId, &Message::Id);
+    const bool isSilent = message != messages.end() && message->IsSilent;
     if (message != messages.end())
         for (auto& gift : message->Attachments)
             gift.Claimed |= std::ranges::count(wanted.AttachmentNames, gift.Name) > 0;
-    auto show = Give(reply.result.ClaimedAttachments);
+    std::vector<ItemAmount> gifts;
+    for (auto& gift : reply.result.ClaimedAttachments) gifts.push_back({gift.Name, gift.Amount});
+    auto show = needs.gifts.Claim(std::move(gifts), isSilent);
     Updated.Raise();
-    co_await std::move(show);
+    if (isReading)
+        co_await std::move(show);
+    else
+        unshown.push_back(std::move(show));
     co_return true;
 }
 
-Routine<> UserSupport::Give(const std::vector<backend::Attachment>& gifts) const {
-    std::vector<ItemAmount> items;
-    for (auto& gift : gifts) items.push_back({gift.Name, gift.Amount});
-    DefaultRewardData show;
-    show.BlockOtherViews = true;
-    return needs.rewards.Show(needs.rewards.Grant(items, "UserSupport Gift"), show);
+Routine<> UserSupport::ShowGifts() {
+    while (!unshown.empty()) {
+        Routine<> next = std::move(unshown.front());
+        unshown.erase(unshown.begin());
+        co_await std::move(next);
+    }
 }
 
 }  // namespace features::support

@@ -5,14 +5,17 @@
 //     support.Write("My boat is gone!");                            // kept until the service has it, also without a line
 //     On updated{support.Updated, [&] { Show(support.messages); }};
 //     co_await support.Load();
-//     support.ClaimGifts();                                         // those of the letters that he has before him
+//     support.ClaimGifts(true);                                     // he sees the letters that bring them
+//
+//   Conversation.h   the talk on screen      Pictures.h      choosing one, and bringing it to the service
+//   Gifts.h          what gifts do           SavedGarden.h   an older progress that the team sends back
+//   MetaData.h       what goes along         SupportSystem.h how the player gets there, and hears of answers
 //
 // Gifts are his once the service has said so: it gives each once, on whatever phone he asks.
 
-#include "engine/base/Digest.h"
-#include "game/accounts/Account.h"
 #include "game/backend/Support.h"
-#include "game/feature/RewardGiver.h"
+#include "game/features/contact/support/Gifts.h"
+#include "game/features/contact/support/MetaData.h"
 
 namespace features::support {
 
@@ -28,6 +31,8 @@ struct UserDetails {
 struct Outgoing {
     KEY("id") std::string Id;
     KEY("body") std::string Body;
+    KEY("picture") bool HasPicture = false;  // FileOfPicture
+    std::string FileOfPicture() const;
 };
 struct Outbox {
     KEY("letters") std::vector<Outgoing> Letters;
@@ -38,37 +43,47 @@ struct UserSupport : composition::SystemComposer {
         backend::Backend& backend;
         ILocalStorage& storage;
         accounts::Account& account;
-        RewardGiver& rewards;
+        ClientMessageMetaDataProvider& facts;
+        AttachmentClaimer& gifts;
+        Placements& placements;
     } needs;
 
     Event<> Updated;
-
+    std::vector<Message> messages;  // the oldest first
+    std::string draft;              // begun, and not sent
     std::vector<Outgoing> Waiting() const { return outbox.Load().Letters; }
     int CountNew() const { return static_cast<int>(std::ranges::count_if(messages, &Message::IsNew)); }
+    const Message* PendingBackup() const;  // the latest; none if there is none
 
-    std::string UserName() const;  // his account's, or the one that he has typed
+    std::string UserName() const;  // his account's, his profile's, or the one that he has typed
     void SetUserName(const std::string& name) const;
 
     void Write(std::string words);
+    void SendPicture(const std::string& png);
     void Send();                 // what waits, again
     Routine<bool> Load();        // the whole conversation; false: nobody has answered
     Routine<bool> AskForNews();  // only what he has not read
     Routine<bool> SetRead();
-    void ClaimGifts();
+    Routine<bool> SettleBackup(std::string message, bool isApplied);
+    // Those of all letters, or only of those that he never sees.
+    void ClaimGifts(bool isReading);
 
-    std::vector<Message> messages;  // the oldest first
-    std::set<std::string> tried;    // whose gifts were asked for in this run
-    Fiber sending, claiming;
     const DeviceRecord<UserDetails> user{needs.storage, "UserSupport", "_User"};
     const DeviceRecord<Outbox> outbox{needs.storage, "UserSupport", "Outbox"};
     // Asked for, and not answered: it is asked again, word for word.
     const DeviceRecord<backend::ClaimAttachmentsParameters> claimed{needs.storage, "UserSupport", "Claimed"};
+    std::set<std::string> tried;      // letters whose gifts were asked for in this run
+    std::vector<Routine<>> unshown;   // gifts that he got while he was doing something else
+    NoBreakPopUp later{needs.placements, "UserSupportGifts", Turn::Gift, [this](auto&) { return ShowGifts(); }};
+    Fiber sending, claiming;
 
 private:
+    void Add(Outgoing letter);
     Routine<> SendAll();
-    Routine<> ClaimAll();
-    Routine<bool> Claim(backend::ClaimAttachmentsParameters wanted);
-    Routine<> Give(const std::vector<backend::Attachment>& gifts) const;
+    Routine<bool> SendOne(Outgoing letter);  // false: there is no line
+    Routine<> ClaimAll(bool isReading);
+    Routine<bool> Claim(backend::ClaimAttachmentsParameters wanted, bool isReading);
+    Routine<> ShowGifts();
 };
 
 }  // namespace features::support

@@ -1,16 +1,74 @@
 #include "game/features/contact/support/SupportSystem.h"
 
+#include "game/features/contact/support/Pictures.h"
+#include "game/foundation/Localization.h"
+
 namespace features::support {
 
-void UserSupportSystem::Ask() {
-    needs.support.Send();
-    if (asking.IsTerminated())
-        asking.Start(
-            [](this auto, UserSupport& support) -> Routine<> { co_await support.AskForNews(); }(needs.support));
+// ---- May the phone ring? ----
+
+bool NotificationAuthorizationRequest::IsDue() {
+    auto counter = stored.Load();
+    counter.Count = counter.Count == std::numeric_limits<int>::max() ? 0 : counter.Count + 1;
+    const bool isAsked = push.HasAuthorizationBeenRequested();
+    if (!isAsked && std::exchange(isFirstQueryAfterBoot, false) &&
+        config->AskForNotificationAuthorizationRequestAfterBoot)
+        counter.Count = 0;
+    stored.Save(counter);
+    const int step = config->NotificationAuthorizationRequestRepeatStep;
+    return !isAsked && (step == 0 ? counter.Count == 0 : counter.Count % step == 0);
 }
 
-Routine<> UserSupportSystem::ShowConversation() {
-    Conversation conversation(needs.support, needs.views);
+Routine<> NotificationAuthorizationRequest::Run(views::IViewPresentation& views) {
+    if (!IsDue()) co_return;
+    co_await Wait{0.5f};  // over the conversation
+    auto& view = Create<NotificationAuthorizationView>("UserSupport/NotificationAuthorizationView");
+    if (co_await views::Ask<bool>(views, view, views::Closes::InHandler,
+                                  {{view.RequestAuthorization, true}, {view.ViewClosed, false}}))
+        push.RequestAuthorization();
+}
+
+// ---- Hearing of answers ----
+
+Routine<cloud::CloudDelivery> UserSupportSystem::Synchronize() {
+    needs.support.Send();
+    co_await needs.support.AskForNews();
+    co_return nullptr;
+}
+
+void UserSupportSystem::Hear(const Json& push) {
+    if (!push["event"].Text().contains("newSupportMessage") || !push.Has("unreadMessages")) return;
+    FiberCtrl::Pool.Run([](this auto, UserSupport& support) -> Routine<> { co_await support.AskForNews(); }(needs.support),
+                        false);
+}
+
+// His phone tells him later, if he hasn't read it by then.
+void UserSupportSystem::Remind() {
+    static constexpr const char* id = "UserSupportAnswer";
+    constexpr double later = 3600;
+    if (needs.support.CountNew() == 0) return needs.messages.CancelNotification(id);
+    if (needs.messages.Contains(id)) return;
+    needs.messages.ScheduleNotification({.Id = id,
+                                         .UtcWhen = engine::DateTime::UtcNow().AddSeconds(later),
+                                         .Title = L::Get("You have mail!"),
+                                         .Body = L::Get("Pemmet has answered you."),
+                                         .IsImportant = true});
+}
+
+Routine<> UserSupportSystem::TellOfNews(views::IViewPresentation& views) {
+    bool isNew = false;
+    for (auto& message : needs.support.messages) isNew |= message.IsNew() && told.insert(message.Id).second;
+    if (!isNew) co_return;
+    auto& view = Create<AvailableMessagesPopupView>("UserSupport/AvailableMessagesView");
+    if (co_await views::Ask<bool>(views, view, views::Closes::InHandler,
+                                  {{view.ConversationSelected, true}, {view.ViewClosed, false}}))
+        co_await ShowConversation(views);
+}
+
+Routine<> UserSupportSystem::ShowConversation(views::IViewPresentation& views) {
+    co_await Photograph();
+    Conversation conversation({needs.support, needs.garden, needs.inventory, needs.caching, views});
+    Fiber asking(ringing.Run(views));
     co_await conversation.Run();
 }
 

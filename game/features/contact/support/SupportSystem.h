@@ -1,31 +1,90 @@
 #pragma once
 
-// How the player gets to his letters: from the settings.
+// How the player gets to his letters, and hears of answers: a line of the settings with the number of new ones, a pop-up on the
+// map, and a message on his phone if he leaves without having read them. The service never calls, so it is asked whenever he
+// comes to the game.
 
+#include "game/cloud/CloudSynchronizer.h"
 #include "game/feature/MapButton.h"
+#include "game/features/contact/notifications/PushNotifications.h"
 #include "game/features/contact/support/Conversation.h"
+#include "game/platform/Notifications.h"
 
 namespace features::support {
+
+struct CONFIG("UserSupport") UserSupportConfig {
+    KEY("afnarab") TITLE("Ask For Notification Authorization Request Settings After Boot") DESCRIPTION(
+        "If enabled, we will always ask for notification authorization the first time opening User Support after app boot "
+        "- if player has not already given notification permissions.") bool
+        AskForNotificationAuthorizationRequestAfterBoot = true;
+    KEY("narrs") TITLE("Notification Authorization Request Repeat Step") DESCRIPTION(
+        "The amount of times between notification authorization requests when opening User Support. I.e. if set to 3, we "
+        "will ask every 3rd time the user opens User Support.") int NotificationAuthorizationRequestRepeatStep = 3;
+};
+
+class COMPONENT() AvailableMessagesPopupView : public views::UIView {
+public:
+    BUTTON(GotoMessagesButtonClicked) Event<> ConversationSelected;
+    BUTTON(Close) Event<> ViewClosed;
+};
+class COMPONENT() NotificationAuthorizationView : public views::UIView {
+public:
+    BUTTON(OnRequestAuthorization) Event<> RequestAuthorization;
+    BUTTON(Dismiss) Event<> ViewClosed;
+};
+
+// "We tell you when there is an answer": asked at some visits, until he has said yes or no.
+struct NotificationAuthorizationRequest {
+    struct RepeatCounter {
+        KEY("rc") int Count = 0;
+    };
+    const ConfigGetter<UserSupportConfig> config;
+    notifications::PushNotifications& push;
+    const DeviceRecord<RepeatCounter> stored;
+    bool isFirstQueryAfterBoot = true;
+
+    bool IsDue();  // counts this visit
+    Routine<> Run(views::IViewPresentation& views);
+};
 
 struct UserSupportSystem : composition::SystemComposer {
     struct Needs {
         UserSupport& support;
+        SavedGarden& garden;
+        InventoryService& inventory;
+        ConfigurationService& configuration;
+        ILocalStorage& storage;
+        backend::UrlCachingService& caching;
         liveops::ButtonAreaRegistration& buttons;
+        Placements& placements;
         views::IViewPresentation& views;
-        composition::ApplicationLifeCycleEvents& life;
+        cloud::CloudSynchronizer& synchronizer;
+        platform::LocalNotifications& messages;
+        notifications::PushNotifications& push;
     } needs;
+    NotificationAuthorizationRequest ringing{needs.configuration.GetConfiguration<UserSupportConfig>(), needs.push,
+                                             {needs.storage, "UserSupport", "narrc"}};
     MapButton inSettings{needs.buttons,
                          {.look = "Settings/UserSupportButton",
-                          .clicked = [this] { return ShowConversation(); },
+                          .clicked = [this] { return ShowConversation(needs.views); },
                           .badge = {.redNumber = [this] { return needs.support.CountNew(); }}}};
+    std::set<std::string> told;  // letters that the pop-up has been about in this run
+    NoBreakPopUp popUp{needs.placements, "UserSupportNewMessages", Turn::News,
+                       [this](auto& views) { return TellOfNews(views); }};
 
-    Fiber asking;
-    On booted{needs.life.BootCompleted, [this] { Ask(); }};
-    On returned{needs.life.ApplicationWillEnterForeground, [this] { Ask(); }};
+    composition::Step registration{[this] {
+        needs.synchronizer.Register(
+            {.name = "UserSupportSynchronizer", .synchronize = [this] { return Synchronize(); }});
+    }};
+    On pushed{needs.push.NotificationReceived, [this](const auto& message) { Hear(message.Data); }};
+    On updated{needs.support.Updated, [this] { Remind(); }};
 
 private:
-    void Ask();  // what there is to send, and what has come
-    Routine<> ShowConversation();
+    Routine<cloud::CloudDelivery> Synchronize();
+    void Hear(const Json& push);  // the service may call after all
+    void Remind();
+    Routine<> ShowConversation(views::IViewPresentation& views);
+    Routine<> TellOfNews(views::IViewPresentation& views);
 };
 
 }  // namespace features::support

@@ -1,3 +1,6 @@
+#include "engine/base/Files.h"
+#include "engine/device/WebRequest.h"
+#include "engine/device/WebTrouble.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/contact/support/SupportSystem.h"
 #include "service/Support.h"
@@ -9,9 +12,11 @@ namespace {
 class SupportTest : public testing::Test {
 protected:
     SupportTest() { Start(); }
-    void Start() {
+    void Start() {  // with all that happens whenever he comes to the game
         game.Get<UserSupportSystem>();
         support = &game.Get<UserSupport>();
+        support->Send();
+        Finish(support->AskForNews());
         game.Seconds(1);
     }
     void Kill() {
@@ -24,17 +29,15 @@ protected:
         for (int i = 0; i < 300 && !fiber.IsTerminated(); ++i) game.Frames(1);
     }
     std::string AtDesk(const std::vector<std::string>& words) {
-        return service::AtSupportDesk(game.world->file, static_cast<int64_t>(game.world->Now()), words);
+        return service::AtSupportDesk(game.world->file, game.folder, static_cast<int64_t>(game.world->Now()), words);
     }
-    std::vector<std::string> Words() const {
-        std::vector<std::string> words;
-        for (auto& message : support->messages) words.push_back(message.Body);
-        return words;
-    }
+    std::vector<std::string> Pictures() const { return engine::Files::List(game.folder + "/letters"); }
     int Coins() { return game.Get<InventoryService>().Coins(); }
 
     WorldGame game;
     UserSupport* support;
+    const std::shared_ptr<void> site = engine::WebRequest::Serve(
+        "https://world.example", [this](auto& question) { return game.world->Answer(question); });
 };
 
 }  // namespace
@@ -58,20 +61,75 @@ TEST_F(SupportTest, ALetterWithoutALineArrivesOnceAndSoDoesItsGift) {
     EXPECT_EQ(support->CountNew(), 2);
     const int coins = Coins();
     game.own.losesAnswers = true;
-    support->ClaimGifts();
+    support->ClaimGifts(true);
     game.Seconds(1);
     EXPECT_EQ(Coins(), coins) << "nobody knows yet whether they are his";
     game.own.losesAnswers = false;
     Kill();
     Finish(support->Load());
     for (int again = 0; again < 2; ++again) {
-        support->ClaimGifts();
+        support->ClaimGifts(true);
         game.Seconds(1);
         EXPECT_EQ(Coins(), coins + 50);
         Kill();
         Finish(support->Load());
     }
     EXPECT_TRUE(support->messages.back().Attachments.at(0).Claimed);
+}
+
+// Whether the picture, the answer to it or the letter itself gets lost on the way.
+TEST_F(SupportTest, APictureThatWasHalfSentArrivesOnce) {
+    game.world->address = "https://world.example";
+    engine::Texture picture(3000, 1500);
+    engine::WebTrouble::Add({.kind = engine::WebTrouble::Offline, .path = "/letters/", .times = 1});
+    support->SendPicture(picture.EncodePng());
+    game.Seconds(1);
+    EXPECT_TRUE(Pictures().empty());
+    engine::WebTrouble::Add({.kind = engine::WebTrouble::Lose, .path = "/letters/", .times = 1});
+    Kill();
+    EXPECT_EQ(Pictures().size(), 1u);
+    EXPECT_EQ(support->Waiting().size(), 1u);
+    for (int again = 0; again < 2; ++again) Kill();
+    EXPECT_EQ(Pictures().size(), 1u);
+    EXPECT_TRUE(support->Waiting().empty());
+    Finish(support->Load());
+    ASSERT_EQ(support->messages.size(), 2u);
+    EXPECT_TRUE(support->messages[0].FileAttachments.at(0).Url.ends_with(Pictures()[0]));
+}
+
+// All kinds of gifts, and one that this version has never heard of: it stays where it is.
+TEST_F(SupportTest, EachGiftDoesWhatItSays) {
+    auto& levels = game.Get<levelplay::MainLevelsManager>();
+    auto& inventory = game.Get<InventoryService>();
+    levels.SetCurrentLevel(4);
+    support->Write("Hello");
+    game.Seconds(1);
+    const int coins = Coins(), stars = inventory.GetAmount(InventoryItem::Star);
+    AtDesk({"next", "All of it", "Coin=20", "level_progression=8", "AdsOff=1", "Rabbit=1", "story_day=900"});
+    game.world->file.Do("UPDATE letter SET text = replace(text, '\"AdsOff\"', '\"AdsOff\",\"amount\":1},{\"name\":\"Unheard\"') "
+                        "WHERE sender = 'support'");
+    Finish(support->AskForNews());
+    game.Seconds(1);
+    EXPECT_TRUE(game.Get<store::Store>().user->IsPayingUser) << "without opening the letter";
+    EXPECT_EQ(Coins(), coins + 20) << "they came with it";
+    EXPECT_EQ(levels.CurrentLevel(), 7);
+    EXPECT_EQ(inventory.GetAmount(InventoryItem::Star), stars + 3);
+    EXPECT_TRUE(game.Get<pets::PetInventory>().IsPetUnlocked("Rabbit"));
+    for (auto& gift : support->messages.back().Attachments) EXPECT_EQ(gift.Claimed, gift.Name != "Unheard") << gift.Name;
+
+    AtDesk({"own", "A mistake", "Coin=-10000", "silently"});
+    Finish(support->AskForNews());
+    game.Seconds(1);
+    EXPECT_EQ(Coins(), 0) << "never less than nothing";
+}
+
+TEST(SupportTest2, LinksAreFoundInWords) {
+    using Links = std::vector<std::string>;
+    EXPECT_EQ(LinksIn("See (https://a.com/x), or http://b.org."), (Links{"https://a.com/x", "https://b.org"}));
+    EXPECT_EQ(LinksIn("www.roses.example/help?id=3 is new"), Links{"https://www.roses.example/help?id=3"});
+    EXPECT_TRUE(LinksIn("No. Not one... e.g").empty());
+    EXPECT_EQ(ShortName("https://www.a.com/www.b"), "a.com/www.b");
+    EXPECT_EQ(ShortName("https://" + std::string(61, 'a')), std::string(60, 'a') + "...");
 }
 
 }  // namespace features::support

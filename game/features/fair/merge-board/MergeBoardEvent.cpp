@@ -16,6 +16,14 @@ const mergeboard::MergeContent& MergeBoardEvent::Content() {
     return *content;
 }
 
+void MergeBoardEvent::GivePieces(const std::string& piece, int count) {
+    const auto* known = Content().Pieces.Find(piece);
+    if (!fair.Data() || !known || known->IsCover()) return;
+    auto& chest = fair.Data()->RewardedPiecesQueue;
+    chest.insert(chest.end(), static_cast<size_t>(std::max(count, 0)), piece);
+    fair.Save();
+}
+
 int MergeBoardEvent::FilmOf(const std::string& id) {
     const auto* board = boards->Boards.Find(BoardOf(id));
     const auto* basic = board ? board->GetData<mergeboard::MergeLevelBasicData>("mb") : nullptr;

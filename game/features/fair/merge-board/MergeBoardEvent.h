@@ -118,6 +118,7 @@ struct MergeBoardEvent : composition::SystemComposer {
                }};
 
     const mergeboard::MergeContent& Content();
+    void GivePieces(const std::string& piece, int count);  // into the chest on the board; nothing between two fairs
     std::string BoardId() { return BoardOf(fair.Id()); }
     std::string BoardOf(const std::string& id) { return Content().LevelGuid + "/" + id; }
     int FilmOf(const std::string& id);  // as the board was last saved

@@ -199,6 +199,19 @@ static std::string WhyLocked(const ConsecutiveOfferMetaData& chain, const std::v
                   : L::Get("Purchase the active offer to unlock the next one");
 }
 
+void ConsecutiveOffers::UnlockNext() {
+    for (auto& id : Shown()) {
+        const auto chain = live.Meta(id);
+        if (!chain || chain->Overview.AllAvailableFromStart) continue;
+        auto& bought = live.Data(id)->PurchasedOffers;
+        const auto statuses = StatusesOf(*chain, bought);
+        const auto next = std::ranges::find(statuses, OfferStatus::Active);
+        if (next != statuses.end())
+            bought.push_back(chain->Offers.at(static_cast<size_t>(next - statuses.begin())).AnalyticsId);
+    }
+    live.Save();
+}
+
 ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const {
     const auto meta = live.Meta(id);
     const auto& overview = meta->Overview;

@@ -99,6 +99,8 @@ public:
     ConsecutiveOffers(OfferServices& services, ConsecutiveOffer& live, Prizes& prizes)
         : Offers(services, live, "ConsecutiveOffers"), live(live), prizes(prizes) {}
 
+    void UnlockNext();  // for who helps a player: the first offer that he could have counts as bought, in each chain
+
 private:
     std::optional<OfferOverviewBase> OverviewOf(const std::string& id) const override;
     Pictures PicturesOf(const std::string& id) const override;

@@ -14,6 +14,20 @@ using engine::Clock;
 
 static const Category category = "IAP";
 
+void PersistableState::Note(const std::string& order, const std::vector<GameItem>& items) {
+    constexpr int64_t days = 30, day = 86'400;
+    const int64_t now = persistence::GetNow();
+    std::erase_if(Bought, [&](auto& one) { return one.Time < now - days * day; });
+    Bought.push_back({order, now, items});
+}
+
+void PersistableState::MergeFromOther(const PersistableState& newest, const PersistableState* last) {
+    IsPayingUser |= newest.IsPayingUser || (last && last->IsPayingUser);
+    for (auto& one : newest.Bought)
+        if (std::ranges::find(Bought, one.Order, &BoughtThings::Order) == Bought.end()) Bought.push_back(one);
+    std::ranges::sort(Bought, {}, [](auto& one) { return std::pair(one.Time, one.Order); });
+}
+
 Store::Store(Services services)
     : records(services.storage),
       user(services.settings),
@@ -126,6 +140,7 @@ void Store::OrderArrived(const Json& data) {
     records.Deliver(*purchase, order.Id);
     services.items.GiveItems(purchase->GameItems, info);
     user->IsPayingUser = true;
+    user->Note(order.Id, purchase->GameItems);
     services.settings.SaveLocalSettings();
     ConfirmOnceSaved(order.StoreId);
     reports.LogUnvalidated(order, purchase->SessionId);

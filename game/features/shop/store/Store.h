@@ -24,11 +24,16 @@ namespace features::store {
 
 using namespace liveops;
 
+struct BoughtThings {
+    KEY("o") std::string Order;
+    KEY("t") int64_t Time = 0;
+    KEY("i") std::vector<GameItem> Items;
+};
 struct RECORD("iap") PersistableState {
     KEY("pu") bool IsPayingUser = false;  // has ever bought something
-    void MergeFromOther(const PersistableState& newest, const PersistableState* last) {
-        IsPayingUser |= newest.IsPayingUser || (last && last->IsPayingUser);
-    }
+    KEY("b") std::vector<BoughtThings> Bought;  // in the last 30 days: who gets an older progress back gets it again
+    void Note(const std::string& order, const std::vector<GameItem>& items);
+    void MergeFromOther(const PersistableState& newest, const PersistableState* last);
 };
 
 enum class PurchaseStatus { Succeeded, Failed, Cancelled, AnotherPurchaseInProgress, Deferred };

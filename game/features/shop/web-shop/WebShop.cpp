@@ -107,6 +107,7 @@ Routine<> WebShop::Deliver(WebshopProduct product, std::vector<GameItem> items) 
     needs.store.records.Deliver({}, product.TransactionId);
     needs.items.GiveItems(items, {.AnalyticsTag = "webshop", .TransactionDataId = product.TransactionId});
     if (product.Payment && product.Payment->Price.value_or(0) > 0) needs.store.user->IsPayingUser = true;
+    needs.store.user->Note(product.TransactionId, items);
     needs.settings.SaveLocalSettings();
 
     needs.analytics.LogEvent(WebShopRewardClaimedEvent{

@@ -1,0 +1,27 @@
+#pragma once
+
+// What the team can send with a letter. The desk reads it to those who write there; the game knows what each does
+// (features/contact/support/Gifts.h).
+//
+//     for (auto& kind : backend::SupportedAttachments()) …        // Coin, level_progression, …
+//
+// Animals and pieces of the garden fair are sent by their own names.
+
+#include "game/foundation/JsonSerializer.h"
+
+namespace backend {
+
+struct AttachmentData {
+    enum class DisplayType { number, boolean, time };  // a time is in seconds
+    KEY("gameEnum") std::string GameEnum;              // by which an attachment is known
+    KEY("name") std::string Name;
+    KEY("description") std::string Description;
+    KEY("displayGroup") int DisplayGroup = 0;
+    KEY("displayGroupName") std::string DisplayGroupName;
+    KEY("maxAmount") int MaxAmount = 500;
+    KEY("type") DisplayType Type = DisplayType::number;
+};
+
+const std::vector<AttachmentData>& SupportedAttachments();
+
+}  // namespace backend

@@ -1,0 +1,120 @@
+#include "game/features/contact/support/Gifts.h"
+
+#include "engine/scene/Application.h"
+#include "game/foundation/Localization.h"
+#include "game/views/SharedViews.h"
+
+namespace features::support {
+
+static constexpr const char* tag = "UserSupport Gift";
+
+// After the inventory's own items, in this order. The last one closes the game.
+const std::vector<AttachmentClaimer::Kind>& AttachmentClaimer::Kinds() {
+    static const std::vector<Kind> kinds{{"AdsOff", &AttachmentClaimer::TurnAdsOff},
+                                         {"level_progression", &AttachmentClaimer::SkipLevelsWithStars},
+                                         {"level_progression_without_stars", &AttachmentClaimer::SkipLevelsWithoutStars},
+                                         {"consecutive_offers_progression", &AttachmentClaimer::UnlockOffers},
+                                         {"endless_offer", &AttachmentClaimer::MoveOnPath},
+                                         {"PiggyBankCoins", &AttachmentClaimer::FillPiggyBank},
+                                         {"PiggyBankOpen", &AttachmentClaimer::OpenPiggyBank},
+                                         {InventoryItem::SeasonPassExtraStages, &AttachmentClaimer::GiveSeasonStages},
+                                         {"story_day", &AttachmentClaimer::GoToDay}};
+    return kinds;
+}
+
+bool AttachmentClaimer::Supports(const std::string& name) const {
+    return needs.inventory.DoesItemExist(name) || std::ranges::count(Kinds(), name, &Kind::name) > 0 ||
+           needs.fair.Content().Pieces.Find(name);
+}
+
+Routine<> AttachmentClaimer::Claim(std::vector<ItemAmount> gifts, bool silently) {
+    Shows shows;
+    std::vector<ItemAmount> items;
+    for (auto& gift : gifts)
+        if (needs.inventory.DoesItemExist(gift.ItemId) && gift.ItemId != InventoryItem::SeasonPassExtraStages)
+            items.push_back(gift);
+    GiveItems(items, shows);
+    for (auto& kind : Kinds())
+        for (auto& gift : gifts)
+            if (gift.ItemId == kind.name) (this->*kind.give)(gift.Amount, shows);
+    for (auto& gift : gifts) needs.fair.GivePieces(gift.ItemId, gift.Amount);
+    needs.settings.SaveLocalSettings();
+    if (silently) shows.clear();
+    return [](this auto, Shows shows) -> Routine<> {
+        for (auto& show : shows) co_await std::move(show);
+    }(std::move(shows));
+}
+
+// The team can also take something away, but never more than there is.
+void AttachmentClaimer::GiveItems(const std::vector<ItemAmount>& items, Shows& shows) {
+    std::vector<ItemAmount> given;
+    for (auto& item : items) {
+        if (item.Amount > 0 && !needs.pets.IsPetUnlocked(item.ItemId)) given.push_back(item);
+        if (item.Amount < 0)
+            needs.inventory.Consume(item.ItemId, std::min(needs.inventory.GetAmount(item.ItemId), -item.Amount), tag);
+    }
+    if (given.empty()) return;
+    DefaultRewardData show;
+    show.BlockOtherViews = true;
+    shows.push_back(needs.rewards.Show(needs.rewards.Grant(given, tag), show));
+}
+
+// ---- Levels and days ----
+
+int AttachmentClaimer::SkipLevels(int next) {
+    const int now = needs.levels.CurrentLevel(), then = std::min(needs.levels.NumberOfAvailableLevels(), next - 1);
+    if (then <= now) return 0;
+    needs.levels.SetCurrentLevel(then);
+    return then - now;
+}
+void AttachmentClaimer::SkipLevelsWithStars(int next, Shows& shows) {
+    if (const int skipped = SkipLevels(next); skipped > 0) GiveItems({{InventoryItem::Star, skipped}}, shows);
+}
+void AttachmentClaimer::SkipLevelsWithoutStars(int next, Shows&) { SkipLevels(next); }
+
+void AttachmentClaimer::GoToDay(int day, Shows& shows) {
+    if (day < story::StorylineProgression::FirstPlayableChapter ||
+        day > needs.chapters.GetMaxAvailableChapter(story::StorylineDatabase::Main))
+        return;
+    needs.storylines.GetMainStorylineProgression().GotoChapter(day);
+    shows.push_back(Close());
+}
+
+Routine<> AttachmentClaimer::Close() {
+    co_await views::Tell(needs.views, L::Get("Day successfully set!"),
+                         L::Get("The application will now close. Please relaunch the application"), L::Get("Ok"));
+    engine::Application::Quit();
+}
+
+// ---- What features have ----
+
+void AttachmentClaimer::TurnAdsOff(int, Shows&) { needs.store.user->IsPayingUser = true; }
+void AttachmentClaimer::UnlockOffers(int, Shows&) { needs.chains.UnlockNext(); }
+void AttachmentClaimer::MoveOnPath(int tiers, Shows&) { needs.path.SetProgress(needs.path.Progress() + tiers); }
+
+void AttachmentClaimer::FillPiggyBank(int coins, Shows& shows) {
+    needs.piggyBank.AddCoins(coins);
+    shows.push_back(views::Tell(needs.views, L::Get("You received"),
+                                L::Format("{0} coins have been added to your Thimble Hoard vault", coins),
+                                L::Get("Ok")));
+}
+
+void AttachmentClaimer::OpenPiggyBank(int, Shows& shows) {
+    const int coins = needs.piggyBank.Coins();
+    if (coins <= 0) return;
+    needs.piggyBank.Claim("UserSupport");
+    DefaultRewardData show;
+    show.BlockOtherViews = true;
+    auto granted = std::make_shared<VisualInventoryDeltaValuesTransaction>(needs.shown);
+    granted->Add({InventoryItem::Coin, coins}, tag);
+    shows.push_back(needs.rewards.Show(std::move(granted), show));
+}
+
+// The golden ticket, and the points that are missing for some more stages.
+void AttachmentClaimer::GiveSeasonStages(int, Shows&) {
+    const int points = needs.season.IsOn() ? needs.season.PointsOfExtraStages() : 0;
+    needs.inventory.Add(InventoryItem::SeasonPassTicket, 1, tag);
+    if (points > 0) needs.season.AddPoints(points);
+}
+
+}  // namespace features::support

@@ -1,0 +1,66 @@
+#pragma once
+
+// What the team can send with a letter, and what each gift does.
+//
+//     if (gifts.Supports("Coin")) co_await gifts.Claim({{"Coin", 50}}, silently);
+//
+// All of it is the player's from the call on; what is awaited only shows it. A gift that can't be given now, such as a piece
+// for a fair that is over, gives nothing.
+
+#include "game/feature/RewardGiver.h"
+#include "game/features/fair/merge-board/MergeBoardEvent.h"
+#include "game/features/garden/pets/Pets.h"
+#include "game/features/offers/consecutive-offers/ConsecutiveOffers.h"
+#include "game/features/offers/endless-offer/EndlessOffer.h"
+#include "game/features/offers/piggy-bank/PiggyBank.h"
+#include "game/features/season/pass/Season.h"
+#include "game/features/shop/store/Store.h"
+#include "game/story/Storylines.h"
+
+namespace features::support {
+
+struct AttachmentClaimer : composition::SystemComposer {
+    struct Needs {
+        persistence::UserSettings& settings;
+        InventoryService& inventory;
+        VisualInventory& shown;
+        RewardGiver& rewards;
+        levelplay::MainLevelsManager& levels;
+        story::StorylineProgressionCollection& storylines;
+        story::IAvailableChapters& chapters;
+        pets::PetInventory& pets;
+        piggy_bank::PiggyBank& piggyBank;
+        season::SeasonPass& season;
+        merge_board::MergeBoardEvent& fair;
+        offers::ConsecutiveOffers& chains;
+        offers::EndlessOffer& path;
+        store::Store& store;
+        views::IViewPresentation& views;
+    } needs;
+
+    bool Supports(const std::string& name) const;
+    Routine<> Claim(std::vector<ItemAmount> gifts, bool silently);
+
+private:
+    using Shows = std::vector<Routine<>>;
+    struct Kind {
+        const char* name;
+        void (AttachmentClaimer::*give)(int amount, Shows& shows);
+    };
+    static const std::vector<Kind>& Kinds();
+
+    void GiveItems(const std::vector<ItemAmount>& items, Shows& shows);
+    int SkipLevels(int next);  // gives how many
+    void SkipLevelsWithStars(int next, Shows& shows);
+    void SkipLevelsWithoutStars(int next, Shows& shows);
+    void UnlockOffers(int amount, Shows& shows);
+    void MoveOnPath(int tiers, Shows& shows);
+    void FillPiggyBank(int coins, Shows& shows);
+    void OpenPiggyBank(int amount, Shows& shows);
+    void GiveSeasonStages(int amount, Shows& shows);
+    void TurnAdsOff(int amount, Shows& shows);
+    void GoToDay(int day, Shows& shows);
+    Routine<> Close();
+};
+
+}  // namespace features::support

@@ -1,0 +1,80 @@
+#include "engine/base/Digest.h"
+#include "engine/base/Files.h"
+#include "service/Players.h"
+#include "service/Support.h"
+
+// Pictures that players send to the team, and the team to them. A game asks for a form, and brings the picture with it: to
+// another server, if the service says so. Here they lie in the folder "letters" of the world.
+
+namespace service {
+
+using namespace backend;
+using engine::Files;
+using engine::WebAnswer;
+using engine::WebQuestion;
+
+static constexpr const char* path = "/letters/";
+
+std::string FolderOfLetters(const std::string& folderOfWorld) { return folderOfWorld + "/letters"; }
+std::string UrlOfEnclosure(const Service& service, const std::string& url) {
+    return url.starts_with(path) ? service.address + url : url;
+}
+
+// Only who has asked the service may bring something, only for a day, and only below a name of his own.
+static std::string Sign(Service& service, const std::string& policy) {
+    service.file.Do("INSERT OR IGNORE INTO fact VALUES ('uploads', ?)", engine::NewUuid());
+    return engine::ToHex(
+        engine::HmacSha256(*service.file.Find("SELECT value FROM fact WHERE name = 'uploads'"), policy));
+}
+
+static WebAnswer Refused(const char* code) {
+    return {200, {{"Content-Type", "application/xml"}}, fmt::format("<Error><Code>{}</Code></Error>", code)};
+}
+
+static WebAnswer Take(Service& service, const WebQuestion& question) {
+    std::map<std::string, std::string> form;
+    for (auto& part : question.form) form[part.name] = part.content;
+    const auto policy = JsonSerializer::ParseText(engine::FromBase64(form["policy"]).value_or(""));
+    {
+        const auto lock = service.Lock();
+        if (!policy || !engine::SameDigest(Sign(service, form["policy"]), form["signature"]) ||
+            (*policy)["until"].Number() < service.clock.Now())
+            return Refused("AccessDenied");
+    }
+    const std::string& name = form["key"];
+    const bool isPlain = std::ranges::all_of(name, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_' || c == '.'; });
+    if (!isPlain || !name.starts_with((*policy)["key"].Text() + "_") || !name.ends_with(".png"))
+        return Refused("InvalidArgument");
+    const std::string& picture = form["file"];
+    constexpr size_t most = 5 << 20, mostPictures = 50;
+    if (!picture.starts_with("\x89PNG") || picture.size() > most) return Refused("EntityTooLarge");
+    const std::string folder = FolderOfLetters(service.Folder());
+    if (!Files::Exists(folder + "/" + name) &&
+        Files::List(folder, (*policy)["key"].Text() + "_*").size() >= mostPictures)
+        return Refused("TooManyPictures");
+    Files::Write(folder + "/" + name, picture);
+    return {};
+}
+
+void AddSupportPictures(Service& service) {
+    service.On(UserSupportConversationsGeneratePartialUploadRequest, [&](Asked& asked, const NullParameters&) {
+        // The same for all pictures of a player: one that comes again takes its own place.
+        const std::string key =
+            engine::ToHex(engine::Sha256(service.GameSecret() + OwnerOf(asked))).substr(0, 24);
+        constexpr int64_t day = 86'400;
+        const std::string policy = engine::ToBase64(Json(Json::Object{{"key", key}, {"until", asked.now + day}}).Write());
+        return GeneratePartialUploadRequestResult{
+            {.PartialRequest = {.AWSAccessKeyId = "garden",
+                                .Policy = policy,
+                                .Signature = Sign(service, policy),
+                                .Acl = "private",
+                                .CacheControl = "max-age=31536000",
+                                .Key = key},
+             .PostUrl = service.address + path}};
+    });
+    service.OnPath(path, [&](const WebQuestion& question) {
+        return question.method == "POST" ? Take(service, question) : HandOut(question, {FolderOfLetters(service.Folder())});
+    });
+}
+
+}  // namespace service

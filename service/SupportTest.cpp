@@ -1,0 +1,129 @@
+#include "service/Support.h"
+
+#include "engine/base/Digest.h"
+#include "service/Backups.h"
+#include "service/ServiceTestTypes.h"
+
+using namespace service;
+
+namespace {
+
+class SupportDeskTest : public ServiceTest {
+protected:
+    std::string AtDesk(const std::vector<std::string>& words) {
+        try {
+            return AtSupportDesk(service->file, folder, static_cast<int64_t>(service->Now()), words);
+        } catch (const std::exception& error) {
+            return std::string("Error: ") + error.what();
+        }
+    }
+    static std::string Copy(int level, const std::string& orders) {
+        return engine::Gzip(fmt::format(
+            R"({{"privateSettings": {{"userProgression": {{"progress": {}}}, "in": {{"it": {{"Coin": 7}}}}, "iap": {{"b": [{}]}}}}, "publicSettings": {{}}}})",
+            level - 1, orders));
+    }
+};
+
+}  // namespace
+
+TEST_F(SupportDeskTest, LettersGoAlongWithWhoLogsInAndAreAnsweredInTheirOrder) {
+    TestPhone ann(*service, "ann-1"), bob(*service, "bob-1");
+    for (int i = 0; i < 2; ++i) ann.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Where is my boat?"}});
+    bob.Call(UserSupportConversationsSubmit, {{.Id = "b", .Body = "My hens are gone"}});
+    bob.Call(UserSupportConversationsSubmit, {{.Id = "c", .Body = "All of them"}});
+    EXPECT_EQ(bob.Call(UserSupportConversationsSubmit, {{.Id = "d"}}).code, ReturnCode::ValidationError);
+    const std::string waiting = AtDesk({});
+    EXPECT_LT(waiting.find("boat"), waiting.find("hens"));
+    EXPECT_TRUE(waiting.contains("and 1 more"));
+
+    AtDesk({"next", "In the pond", "Coin=5"});
+    AtDesk({"bob-1", "Here they are"});
+    EXPECT_EQ(AtDesk({}), "Nobody waits for an answer.");
+    ann.LogIn("ann");
+    const auto talk = ann.Call(UserSupportConversationsGetAll).result.Messages;
+    ASSERT_EQ(talk.size(), 3u) << "the letter, that somebody reads it, and the answer";
+    EXPECT_EQ(talk.back().Body, "In the pond");
+    EXPECT_EQ(bob.Call(UserSupportConversationsClaimAttachments, {talk.back().Id, {"Coin"}}).code, ReturnCode::NotFound)
+        << "the gift is hers";
+}
+
+TEST_F(SupportDeskTest, OnlyWhatAGameCanTakeIsSent) {
+    TestPhone phone(*service, "one");
+    phone.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello"}});
+    for (auto [word, reason] : {std::pair{"Coins=50", "There is no gift Coins"},
+                                {"Coin=many", "is no amount"},
+                                {"season-pass=2", "1 to 1"},
+                                {"../Coin=1", "There is no gift"},
+                                {"backup=2026-01-01", "There is no copy"},
+                                {"https://roses.example/run.sh", "is neither a picture"},
+                                {"/etc/nothing.png", "no file"}})
+        EXPECT_TRUE(AtDesk({"one", "Here", word}).contains(reason)) << word << ": " << AtDesk({"one", "Here", word});
+    EXPECT_TRUE(AtDesk({"two"}).contains("No player"));
+    EXPECT_EQ(phone.Call(UserSupportConversationsGetAll).result.Messages.size(), 2u);
+    EXPECT_TRUE(AtDesk({"one", "Here", "Rabbit=1"}).contains("Rabbit x1"));
+}
+
+// What he has paid for since the copy comes with it, once he has taken it.
+TEST_F(SupportDeskTest, AnOlderProgressBringsWhatWasBoughtSince) {
+    TestPhone phone(*service, "one");
+    phone.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Everything is gone!"}});
+    const auto start = static_cast<int64_t>(service->Now());
+    const auto order = [&](const char* id, int64_t time, int coins) {
+        return fmt::format(R"({{"o": "{}", "t": {}, "i": [{{"itemType": "Inventory", "itemId": "Coin", "amount": {}}}]}})",
+                           id, time, coins);
+    };
+    Backups copies(service->file);
+    copies.Save("one", start, Copy(40, order("old", start - 9, 100)));
+    copies.Save("one", start + 86'400,
+                Copy(41, order("old", start - 9, 100) + "," + order("new", start + 9, 500)));
+    copies.Save("one", start + 2 * 86'400, Copy(1, ""));
+    const std::string seen = AtDesk({"one"});
+    EXPECT_TRUE(seen.contains("2026-01-01  level 40, 7 coins")) << seen;
+    AtDesk({"one", "Here it is", "backup=2026-01-01", "Coin=5"});
+
+    auto last = [&] { return phone.Call(UserSupportConversationsGetAll).result.Messages.back(); };
+    const std::string id = last().Id;
+    ASSERT_TRUE(last().HasPendingBackup());
+    EXPECT_TRUE(phone.Call(UserSupportConversationsClaimAttachments, {id, {"Coin"}}).result.ClaimedAttachments.empty())
+        << "the copy would take them away again";
+    phone.Call(UserSupportConversationsApplyBackup, {id});
+    const auto gifts = phone.Call(UserSupportConversationsClaimAttachments, {id, {"Coin"}}).result.ClaimedAttachments;
+    ASSERT_EQ(gifts.size(), 1u);
+    EXPECT_EQ(gifts[0].Amount, 505);
+    EXPECT_TRUE(last().Backup->Data.empty()) << "it isn't sent again and again";
+
+    copies.Save("one", start + 40 * 86'400, Copy(2, ""));
+    EXPECT_EQ(copies.Of("one").size(), 1u) << "none is kept for more than 30 days";
+}
+
+TEST_F(SupportDeskTest, PicturesAndCopiesComeOnlyFromThoseWhoMaySendThem) {
+    TestPhone phone(*service, "one");
+    const auto place = phone.Call(UserSupportConversationsGeneratePartialUploadRequest).result.Result;
+    const std::string path = place.PostUrl.substr(place.PostUrl.find("/letters/"));
+    const auto send = [&](const std::string& name, const std::string& picture, std::string signature) {
+        return service
+            ->Answer({.method = "POST",
+                      .path = path,
+                      .form = {{.name = "policy", .content = place.PartialRequest.Policy},
+                               {.name = "signature", .content = std::move(signature)},
+                               {.name = "key", .content = name},
+                               {.name = "file", .content = picture}}})
+            .body;
+    };
+    const std::string png = "\x89PNG…", name = place.PartialRequest.Key + "_boat.png", right = place.PartialRequest.Signature;
+    EXPECT_TRUE(send(name, png, "").contains("AccessDenied"));
+    EXPECT_TRUE(send("somebody_boat.png", png, right).contains("InvalidArgument"));
+    EXPECT_TRUE(send(place.PartialRequest.Key + "_/../../boat.png", png, right).contains("InvalidArgument"));
+    EXPECT_TRUE(send(name, "#!/bin/sh", right).contains("EntityTooLarge"));
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(send(name, png, right), "");
+    EXPECT_EQ(service->Answer({.method = "GET", .path = path + name}).body, png);
+    EXPECT_EQ(Files::List(folder + "/letters").size(), 1u);
+
+    WebQuestion copy{.method = "POST",
+                     .path = "/backup/save",
+                     .form = {{.name = "deviceUid", .content = "one"},
+                              {.name = "game", .content = "roses"},
+                              {.name = "userSettings", .content = Copy(3, "")}}};
+    EXPECT_TRUE(service->Answer(copy).body.contains("-10"));
+    EXPECT_TRUE(Backups(service->file).Of("one").empty());
+}
