@@ -346,7 +346,7 @@ private:
 
     void EncloseBackup(const std::string& player, Letter& letter, const std::string& day) const {
         const auto copies = backups.Of(player);
-        const auto copy = std::ranges::find(copies, day, &ProgressCopy::Day);
+        const auto copy = day == "latest" ? copies.begin() : std::ranges::find(copies, day, &ProgressCopy::Day);
         if (copy == copies.end()) throw std::runtime_error("There is no copy of " + day);
         letter.Message.Backup = {Backup::PENDING, copy->Data, TimeText(copy->Time)};
         auto orders = copy->Bought();

@@ -28,8 +28,6 @@ public:
     ~Texture() override;
 
     static std::unique_ptr<Texture> Decode(std::string bytes);  // PNG, JPEG, or the packed form; else none
-    // What the head of a PNG or JPEG says, before anything is unpacked: a small file may hold a huge picture. 0: nothing.
-    static int LargestSideOf(std::string_view file);
     static Handle<Texture> White();                             // 1 x 1
 
     const int width, height;

@@ -204,20 +204,6 @@ void Texture::Uploaded() {
     Lying().erase(this);
 }
 
-int Texture::LargestSideOf(std::string_view file) {
-    auto word = [&](size_t at) { return static_cast<uint8_t>(file[at]) << 8 | static_cast<uint8_t>(file[at + 1]); };
-    if (file.starts_with("\x89PNG") && file.size() > 24) {
-        const bool isHuge = word(16) > 0 || word(20) > 0;
-        return isHuge ? std::numeric_limits<int>::max() : std::max(word(18), word(22));
-    }
-    for (size_t at = 2; at + 9 < file.size() && file[at] == '\xFF'; at += 2 + word(at + 2)) {
-        const int mark = static_cast<uint8_t>(file[at + 1]);
-        const bool isFrame = mark >= 0xC0 && mark <= 0xCF && mark != 0xC4 && mark != 0xC8 && mark != 0xCC;
-        if (isFrame) return std::max(word(at + 5), word(at + 7));
-    }
-    return 0;
-}
-
 std::string Texture::EncodePacked() const {
     const int32_t size[2] = {width, height};
     std::string bytes(packedMark);

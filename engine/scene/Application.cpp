@@ -4,6 +4,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Threads.h"
 #include "engine/input/Input.h"
+#include "engine/scene/ApplicationTestTypes.h"
 #include "engine/scene/Scene.h"
 
 namespace engine {
@@ -91,6 +92,7 @@ void Application::SetHidden(bool hidden) {
 bool Application::IsPaused() { return isPaused; }
 void Application::Quit() { isQuitting = true; }
 bool Application::IsQuitting() { return isQuitting; }
+void TakeBackQuit() { isQuitting = false; }
 
 void Application::Finish() {
     if (std::exchange(isFinished, true)) return;

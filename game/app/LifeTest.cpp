@@ -18,6 +18,7 @@
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/input/Input.h"
+#include "engine/scene/ApplicationTestTypes.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
@@ -60,6 +61,7 @@ protected:
         Files::Delete(data);
         Files::Rename(data + "-saved", data);
         Application::SetHidden(false);
+        engine::TakeBackQuit();
     }
     static void Close() {
         foundation::TerminateAllFibers();

@@ -4,6 +4,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Threads.h"
 #include "engine/device/WebRequest.h"
+#include "engine/graphics/Scaling.h"
 #include "game/analytics/CrashReports.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
@@ -122,7 +123,7 @@ std::unique_ptr<engine::Texture> UrlCacher::LoadTextureFromCache(const std::stri
     const auto bytes = Files::Read(PathOf(url));
     if (!bytes) return nullptr;
     timestamps.Touch(PathOf(url));
-    return engine::Texture::LargestSideOf(*bytes) > largestSide ? nullptr : engine::Texture::Decode(*bytes);
+    return engine::LargestSideOf(*bytes) > largestSide ? nullptr : engine::Texture::Decode(*bytes);
 }
 
 std::vector<std::string> UrlCacher::GetAllCached() const {

@@ -49,8 +49,11 @@ void TutorialStepView::Update() {
     finger->transform.SetLocalScale(1 + 0.08f * static_cast<float>(std::sin(engine::Clock::Time() * 7)));
 }
 
+static bool areExplained = true;
+void EnableGameboardTutorials(bool enable) { areExplained = enable; }
+
 Handle<TutorialAsset> TutorialFlow::Find(const LevelProxy& level) {
-    if (level.Database() != "Main") return nullptr;
+    if (level.Database() != "Main" || !areExplained) return nullptr;
     return engine::Resources::Load<TutorialAsset>(fmt::format("Tutorials/{:03}", level.HumanNumber()));
 }
 

@@ -86,4 +86,7 @@ private:
     BoosterRunner* const boosters;  // or none
 };
 
+COMMAND("EnableGameboardTutorials", "Set to false to prevent new gameboard tutorials from running") void
+EnableGameboardTutorials(bool enable);
+
 }  // namespace levelplay

@@ -6,8 +6,11 @@
 #include "engine/base/Threads.h"
 #include "engine/device/Simulators.h"
 #include "engine/device/WebRequest.h"
+#include "engine/graphics/Device.h"
 #include "engine/graphics/Scaling.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Template.h"
+#include "game/backend/Backend.h"
 #include "game/foundation/Logging.h"
 
 namespace features::support {
@@ -63,7 +66,7 @@ void ImageSelector::Load(const std::string& file) {
     const auto bytes = engine::Files::Read(file);
     engine::Files::Delete(file);  // the gallery's copy
     constexpr int mostOfAny = 8192;
-    const int side = bytes ? Texture::LargestSideOf(*bytes) : 0;
+    const int side = bytes ? engine::LargestSideOf(*bytes) : 0;
     auto picture = side > 0 && side <= mostOfAny ? Texture::Decode(*bytes) : nullptr;
     if (!picture) return Log::Error(category, "This is no picture, or too large");
     const float factor = std::min(1.f, static_cast<float>(largestSide) / static_cast<float>(side));

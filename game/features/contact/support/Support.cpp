@@ -2,6 +2,8 @@
 
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
+#include "engine/base/Text.h"
+#include "game/backend/Backend.h"
 #include "game/features/contact/support/Pictures.h"
 
 namespace features::support {

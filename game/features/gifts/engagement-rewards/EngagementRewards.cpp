@@ -18,9 +18,15 @@ void PendingRewards::Handle(const platform::DeepLink& link) {
     stored.Save(record);
 }
 
+std::vector<std::string> PendingRewards::All() const {
+    std::vector<std::string> all;
+    for (auto& one : stored.Load().RewardIdentifiers) all.push_back(one.RewardIdentifier);
+    return all;
+}
+
 std::string PendingRewards::First() const {
-    const auto all = stored.Load().RewardIdentifiers;
-    return all.empty() ? "" : all.front().RewardIdentifier;
+    const auto all = All();
+    return all.empty() ? "" : all.front();
 }
 
 void PendingRewards::Remove(const std::string& identifier) {

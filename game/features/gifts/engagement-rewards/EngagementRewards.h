@@ -32,7 +32,8 @@ public:
         : stored(storage, "CorvaneModules.EngagementRewards", "RewardIdentifiers") {}
     std::string GetDomain() override { return "engagement-reward"; }
     void Handle(const platform::DeepLink& link) override;
-    std::string First() const;  // empty if there is none
+    std::vector<std::string> All() const;  // the oldest first
+    std::string First() const;             // empty if there is none
     void Remove(const std::string& identifier);
 
 private:
@@ -54,14 +55,15 @@ struct EngagementRewards : composition::SystemComposer {
     liveops::NoBreakPopUp popUp{needs.placements, "EngagementRewards", liveops::Turn::Gift,
                                 [this](auto& views) { return Claim(views); }};
 
-private:
     struct Answer {
         std::string state = "Error";
         backend::EngagementRewardDTO reward;
         RewardGiver::Granted granted;  // once it is his
     };
+    Routine<Answer> Ask(std::string identifier);  // and claims it
+
+private:
     Routine<> Claim(views::IViewPresentation& views);
-    Routine<Answer> Ask(std::string identifier);
 };
 
 }  // namespace features::engagement_rewards

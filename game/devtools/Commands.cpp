@@ -1,0 +1,109 @@
+#include "game/devtools/Commands.h"
+
+#include "engine/device/Console.h"
+#include "game/levelplay/Levels.h"
+#include "game/tutorials/Tutorials.h"
+
+namespace devtools {
+
+using economy::InventoryItem;
+
+// ---- What the player has ----
+
+std::string GiveItem(InventoryService& inventory, const std::string& itemType, int amount) {
+    return economy::ChangeItem(inventory, itemType, amount);
+}
+std::string DepleteItem(InventoryService& inventory, const std::string& itemType) {
+    return economy::ChangeItem(inventory, itemType, -inventory.GetAmount(itemType));
+}
+std::string AddUnlimitedBooster(UnlimitedItemsService& items, const std::string& boosterType, int seconds) {
+    items.Add(boosterType, seconds, "Console");
+    return fmt::format("{} s are left", items.GetTimeLeft(boosterType));
+}
+std::string AddUnlimitedLives(UnlimitedItemsService& items, int seconds) {
+    return AddUnlimitedBooster(items, InventoryItem::UnlimitedLives, seconds);
+}
+void ClearUnlimitedBooster(persistence::TimeTracker& timers, const std::string& boosterType) {
+    timers.RemoveTimer(boosterType + "_TimeStamp");
+}
+void ClearUnlimitedLives(persistence::TimeTracker& timers) {
+    ClearUnlimitedBooster(timers, InventoryItem::UnlimitedLives);
+}
+
+// ---- Where he is ----
+
+std::string GoToDay(story::StoryProgressCheater& story, int dayNumber) {
+    return story::GoToStory(story, dayNumber);
+}
+
+std::string SkipIntro(levelplay::MainLevelsManager& levels, story::StorylineProgressionCollection& storylines,
+                      InventoryService& inventory) {
+    levels.SetCurrentLevel(std::max(levels.CurrentLevel(), 2));
+    auto& main = storylines.GetMainStorylineProgression();
+    while (auto* intro = main.GetFirstPendingIntroTask()) main.CompleteTask(*intro);
+    return economy::ChangeItem(inventory, InventoryItem::Star, 100);
+}
+
+void EnablePlacements(liveops::Placements& placements, bool enable) {
+    liveops::ChoosePopUps(placements, enable ? "all" : "none");
+}
+void EnableTutorials(bool enable) { tutorials::AllowTutorials(enable); }
+
+std::string ListLevels(const std::string& word) {
+    const auto& database = levelplay::LevelDatabaseCollection::Get("Main");
+    std::string text = "Level Testing (Main)\n";
+    for (int i = 0; i < static_cast<int>(database.levelStubs.size()); ++i) {
+        const levelplay::LevelProxy level("Main", i);
+        const std::string line = fmt::format("{:>4}  {:<20}  {}\n", level.HumanNumber(), level.LevelAssetName(),
+                                             levelplay::ToString(level.Difficulty()));
+        if (line.contains(word)) text += line;
+    }
+    return text;
+}
+
+// ---- Any method ----
+
+std::string ExecuteMethod(const std::string& nameSpace, const std::string& typeName, const std::string& methodName) {
+    std::vector<const engine::Type*> types;
+    for (auto* type : engine::Type::All())
+        if (type->Name() == typeName && (nameSpace == "null" || type->Namespace() == nameSpace)) types.push_back(type);
+    if (types.size() != 1)
+        throw std::invalid_argument(types.empty() ? "Found no matching types" : "Found more than one matching type");
+    const engine::Function* method = nullptr;
+    for (auto& one : types[0]->Functions()) {
+        if (one.name != methodName) continue;
+        if (method) throw std::invalid_argument("Found more than one matching method");
+        method = &one;
+    }
+    if (!method) throw std::invalid_argument("Found no matching method");
+    if (!method->parameters.empty()) throw std::invalid_argument("Method takes parameters, this is not supported");
+    if (!types[0]->CanCreate())
+        throw std::invalid_argument("Found no parameterless constructor for method's declaring type");
+    const auto object = types[0]->Create();
+    const auto result = method->result->CanCreate() ? method->result->Create() : nullptr;
+    method->call(object.get(), nullptr, result.get());
+    return result ? "Result: " + engine::ValueText(*method->result, result.get()) : "No result";
+}
+
+// ---- Clocks ----
+
+void TimeChecker::Compare(int64_t time) {
+    serverTime = time;
+    offset = engine::DateTime::UtcNow().ToUnix() - static_cast<double>(time);
+}
+
+std::string FormatTime(double seconds) {
+    const double length = std::abs(seconds);
+    std::string text = fmt::format("{} ms", static_cast<int>(length * 1000));
+    for (auto [unit, name] : {std::pair{1, " sec(s)"}, {60, " min(s)"}, {3600, " hour(s)"}, {86'400, " day(s)"}})
+        if (length >= unit) text = fmt::format("{}{}", static_cast<int64_t>(length) / unit, name);
+    return (seconds < 0 ? "-" : "") + text;
+}
+
+std::string DescribeTimeOffset(TimeChecker& checker) {
+    if (!checker.serverTime) return "The service has not answered yet";
+    const auto time = engine::DateTime::FromUnix(static_cast<double>(*checker.serverTime));
+    return fmt::format("Offset: {} - (Server Time: {} UTC)", FormatTime(checker.offset), time.Format("yyyy-MM-dd HH:mm"));
+}
+
+}  // namespace devtools

@@ -1,0 +1,58 @@
+#pragma once
+
+// What developers ask of a running game by the names that they know from elsewhere. Most is another way to a command that the
+// console has anyway: item, level, story, popups, tutorials.
+
+#include "game/backend/Backend.h"
+#include "game/economy/TimedItems.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/liveops/Placements.h"
+#include "game/story/StoryJumps.h"
+
+namespace devtools {
+
+using economy::InventoryService;
+using economy::UnlimitedItemsService;
+
+COMMAND("Inventory.Give", "Give inventory items") std::string GiveItem(InventoryService& inventory,
+                                                                      const std::string& itemType, int amount);
+COMMAND("Inventory.Deplete", "removes all of specified inventory item") std::string DepleteItem(
+    InventoryService& inventory, const std::string& itemType);
+COMMAND("Inventory.AddUnlimitedLives", "Add x amount of seconds of unlimited lives") std::string AddUnlimitedLives(
+    UnlimitedItemsService& items, int seconds);
+COMMAND("Inventory.AddUnlimitedBooster", "The same of a booster, such as BoosterBomb_Unlimited") std::string
+AddUnlimitedBooster(UnlimitedItemsService& items, const std::string& boosterType, int seconds);
+COMMAND("Inventory.ClearUnlimitedLives", "They count again") void ClearUnlimitedLives(persistence::TimeTracker& timers);
+COMMAND("Inventory.ClearUnlimitedBooster", "It is used up again") void ClearUnlimitedBooster(
+    persistence::TimeTracker& timers, const std::string& boosterType);
+
+COMMAND("Day", "Goto day (Day 1, Day 3, etc) ") std::string GoToDay(story::StoryProgressCheater& story, int dayNumber);
+COMMAND("SkipIntro", "Past the beginning: two levels are won, the story is open, and there are 100 stars") std::string
+SkipIntro(levelplay::MainLevelsManager& levels, story::StorylineProgressionCollection& storylines,
+          InventoryService& inventory);
+COMMAND("EnablePlacements", "Set to false to prevent new placements from running") void EnablePlacements(
+    liveops::Placements& placements, bool enable);
+COMMAND("EnableTutorials", "Set to false to prevent new tutorials from running") void EnableTutorials(bool enable);
+
+COMMAND("levels", "Which levels there are, and how hard: levels [WORD]") std::string ListLevels(
+    const std::string& word = {});
+
+COMMAND("ExecuteMethod",
+        "Executes the specified method. Enter \"null\" for namespace if class has none") std::string
+ExecuteMethod(const std::string& nameSpace, const std::string& typeName, const std::string& methodName);
+
+// How far the phone's clock is from the service's. More than a minute means that somebody has moved one of them.
+struct TimeChecker : composition::SystemComposer {
+    struct Needs {
+        backend::Backend& backend;
+    } needs;
+    std::optional<int64_t> serverTime;
+    double offset = 0;  // seconds; the phone is ahead if it is positive
+    On told{needs.backend.ServerTimeUpdated, [this](int time) { Compare(time); }};
+    void Compare(int64_t time);
+};
+std::string FormatTime(double seconds);  // -1 min(s)
+COMMAND("time.offset", "How far the phone's clock is from the service's") std::string DescribeTimeOffset(
+    TimeChecker& checker);
+
+}  // namespace devtools

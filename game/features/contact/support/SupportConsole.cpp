@@ -1,0 +1,91 @@
+#include "game/features/contact/support/SupportConsole.h"
+
+#include "game/features/contact/support/Support.h"
+#include "game/foundation/Logging.h"
+
+namespace features::support {
+
+static const Category category = "USS";
+
+// Runs something that asks the service, and says how it went.
+static void Ask(Routine<bool> question, std::string what, std::function<std::string()> describe = {}) {
+    FiberCtrl::Pool.Run(
+        [](this auto, Routine<bool> question, std::string what, std::function<std::string()> describe) -> Routine<> {
+            if (!co_await std::move(question))
+                Log::Error(category, "[USS] {} failed", what);
+            else
+                Log::Info(category, "[USS] {} succeeded{}", what, describe ? "\n" + describe() : "");
+        }(std::move(question), std::move(what), std::move(describe)),
+        false);
+}
+
+static std::string Describe(const Message& message) {
+    std::string text = fmt::format("{}  {}: {}{}\n", message.Id, message.Sender, message.Body,
+                                   message.IsRead || !message.IsFromSupport() ? "" : "  (new)");
+    for (auto& gift : message.Attachments)
+        text += fmt::format("    {} x{}{}\n", gift.Name, gift.Amount, gift.Claimed ? ", claimed" : "");
+    for (auto& file : message.FileAttachments) text += fmt::format("    {} {}\n", file.Type, file.Url);
+    if (message.Backup) text += fmt::format("    a progress of {}: {}\n", message.Backup->LastModified, message.Backup->State);
+    return text;
+}
+
+void SetDisplayName(UserSupport& support, const std::string& name) { support.SetUserName(name); }
+std::string LogDisplayName(UserSupport& support) {
+    const std::string name = support.UserName();
+    return name.empty() ? "User name is not set." : "Current user name: " + name;
+}
+
+void FetchMessages(UserSupport& support) {
+    Ask(support.Load(), "FetchMessages", [&support] {
+        constexpr size_t most = 3;
+        const auto& all = support.messages;
+        std::string text = fmt::format("{} messages, {} new\n", all.size(), support.CountNew());
+        for (size_t i = all.size() - std::min(most, all.size()); i < all.size(); ++i) text += Describe(all[i]);
+        return text;
+    });
+}
+void GetUndreadMessages(UserSupport& support) {
+    Ask(support.AskForNews(), "GetUndreadMessages", [&support] {
+        std::string text;
+        for (auto& message : support.messages)
+            if (message.IsNew()) text += Describe(message);
+        return text;
+    });
+}
+void MarkAsReadAllMessages(UserSupport& support) { Ask(support.SetRead(), "MarkAsReadAllMessages"); }
+
+std::string SubmitMessage(UserSupport& support, const std::string& message) {
+    support.Write(message);
+    return "Submitting message with username: " + support.UserName();
+}
+void SubmitImage(UserSupport& support) {
+    constexpr int side = 256;
+    engine::Texture squares(side, side);
+    squares.Change(0, side, [](auto& pixels) {
+        for (int y = 0; y < side; ++y)
+            for (int x = 0; x < side; ++x) {
+                const uint8_t shade = (x & y) != 0 ? 255 : 128;
+                pixels[static_cast<size_t>(y * side + x)] = {shade, shade, shade, 255};
+            }
+    });
+    support.SendPicture(squares.EncodePng());
+}
+
+void ClaimAllAttachmentsInMessages(UserSupport& support) {
+    support.tried.clear();
+    support.ClaimGifts(true);
+}
+void ClaimAllAttachmentsInMessage(UserSupport& support, const std::string& messageId) {
+    for (auto& message : support.messages) support.tried.insert(message.Id);
+    if (support.tried.erase(messageId) == 0) throw std::invalid_argument("There is no message " + messageId);
+    support.ClaimGifts(true);
+}
+
+void ApplyBackup(UserSupport& support, const std::string& messageId) {
+    Ask(support.SettleBackup(messageId, true), "ApplyBackup");
+}
+void DismissBackup(UserSupport& support, const std::string& messageId) {
+    Ask(support.SettleBackup(messageId, false), "DismissBackup");
+}
+
+}  // namespace features::support

@@ -1,0 +1,46 @@
+#include "game/features/gifts/engagement-rewards/RewardsConsole.h"
+
+#include "game/feature/RewardsText.h"
+#include "game/features/gifts/engagement-rewards/EngagementRewards.h"
+#include "game/foundation/Logging.h"
+
+namespace features::engagement_rewards {
+
+static const Category category = "EngagementRewards";
+static Fiber asking;  // one of these at a time
+
+std::string PrintPendingRewardIdentifiers(EngagementRewards& rewards) {
+    const auto all = rewards.pending.All();
+    return all.empty() ? "No Reward Identifiers." : fmt::format("{}", fmt::join(all, "\n"));
+}
+
+static std::string ForEach(EngagementRewards& rewards, Routine<> (*ask)(EngagementRewards&, std::string)) {
+    const auto all = rewards.pending.All();
+    if (all.empty()) return "No rewards identifiers";
+    if (asking.IsTerminated())
+        asking.Start([](this auto, EngagementRewards& rewards, auto all, auto ask) -> Routine<> {
+            for (auto& identifier : all) co_await ask(rewards, identifier);
+        }(rewards, all, ask));
+    return "";
+}
+
+static Routine<> Describe(EngagementRewards& rewards, std::string identifier) {
+    const auto found = co_await rewards.needs.backend.Call(backend::EngagementRewardGet, {identifier});
+    if (!found.WasSuccessful() || !found.result.Reward) {
+        Log::Info(category, "{}: Rewards could not be fetched this time.", identifier);
+        co_return;
+    }
+    std::string items;
+    for (auto& prize : found.result.Reward->Prizes) items += fmt::format(" {}x{}", prize.Amount, prize.GameEnum);
+    Log::Info(category, "{}: Network={}{}", identifier, found.result.Reward->Network, items);
+}
+
+static Routine<> Consume(EngagementRewards& rewards, std::string identifier) {
+    const auto answer = co_await rewards.Ask(identifier);
+    Log::Info(category, "{}: Consume {}", identifier, answer.granted ? "succeeded" : "failed");
+}
+
+std::string GetRewards(EngagementRewards& rewards) { return ForEach(rewards, Describe); }
+std::string ConsumeRewards(EngagementRewards& rewards) { return ForEach(rewards, Consume); }
+
+}  // namespace features::engagement_rewards
