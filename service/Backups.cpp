@@ -46,7 +46,8 @@ std::map<std::string, ProgressCopy::Order> ProgressCopy::Bought() const {
 
 Backups::Backups(engine::Database& file) : file(file) {
     file.Do(
-        "CREATE TABLE IF NOT EXISTS backup (player TEXT, day TEXT, time INTEGER, packed TEXT, PRIMARY KEY (player, day)) "
+        "CREATE TABLE IF NOT EXISTS backup (player TEXT, day TEXT, time INTEGER, packed TEXT, PRIMARY KEY (player, "
+        "day)) "
         "WITHOUT ROWID");
 }
 
@@ -81,9 +82,8 @@ static WebAnswer Told(int code) { return {200, {}, fmt::format(R"({{"returnCode"
 static WebAnswer Take(Service& service, const WebQuestion& question) {
     if (question.form.size() != 3) return Told(-1);
     const auto &sender = question.form[0], &game = question.form[1], &settings = question.form[2];
-    const Json signedWords = Json::Object{{sender.name, sender.content},
-                                          {game.name, game.content},
-                                          {settings.name, engine::ToBase64(settings.content)}};
+    const Json signedWords = Json::Object{
+        {sender.name, sender.content}, {game.name, game.content}, {settings.name, engine::ToBase64(settings.content)}};
     const std::string signature = engine::ToHex(engine::HmacSha256(service.GameSecret(), signedWords.Write()));
     if (!engine::SameDigest(signature, question.Header("x-corvane-backup-signature"))) return Told(-10);
     constexpr size_t mostBytes = 8 << 20;
@@ -93,14 +93,15 @@ static WebAnswer Take(Service& service, const WebQuestion& question) {
     engine::Database::Transaction whole(service.file);
     std::string device = sender.content;
     if (sender.name == "installId")
-        device = service.file
-                     .Find("SELECT id FROM record WHERE type = 'Device' AND json_extract(text, '$.record.installId') = ?",
-                           sender.content)
-                     .value_or("");
+        device =
+            service.file
+                .Find("SELECT id FROM record WHERE type = 'Device' AND json_extract(text, '$.record.installId') = ?",
+                      sender.content)
+                .value_or("");
     const auto known = service.records.Find<Device>(device);
     if (!known) return Told(-3);
-    Backups(service.file).Save(known->User.empty() ? device : known->User, static_cast<int64_t>(service.clock.Now()),
-                               settings.content);
+    Backups(service.file)
+        .Save(known->User.empty() ? device : known->User, static_cast<int64_t>(service.clock.Now()), settings.content);
     whole.Commit();
     return Told(0);
 }

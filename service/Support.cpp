@@ -226,12 +226,13 @@ public:
         }
         std::vector<std::string> found;
         file.Each(
-            "SELECT player FROM letter WHERE substr(player, 1, length(?1)) = ?1 UNION "
+            "SELECT player FROM letter WHERE substr(player, 1, length(?1)) = ?1 OR "
+            "sender = 'user' AND json_extract(text, '$.message.senderName') = ?1 UNION "
             "SELECT player FROM backup WHERE substr(player, 1, length(?1)) = ?1",
             [&](const engine::Row& row) { found.push_back(row.Text(0)); }, word);
         if (found.size() != 1)
-            throw std::runtime_error(found.empty() ? "No player's id begins with " + word
-                                                   : "More than one player's id begins with " + word);
+            throw std::runtime_error(found.empty() ? "No player has this name, or an id that begins so: " + word
+                                                   : "More than one player is meant by " + word);
         return found.front();
     }
 
@@ -270,8 +271,7 @@ private:
         for (auto& one : message.FileAttachments) text += fmt::format("    {}\n", PlaceOf(one.Url));
         if (message.Backup)
             text += fmt::format("    his progress of {}: {}\n", message.Backup->LastModified, message.Backup->State);
-        for (auto& gift : letter.Bought)
-            text += fmt::format("    {} x{}, bought since then\n", gift.Name, gift.Amount);
+        for (auto& gift : letter.Bought) text += fmt::format("    {} x{}, bought since then\n", gift.Name, gift.Amount);
         return text;
     }
 
@@ -292,8 +292,11 @@ private:
     }
 
     static std::string TypeOfFile(const std::string& name) {
-        for (auto [end, type] : {std::pair{".png", "image/png"}, {".jpg", "image/jpeg"}, {".jpeg", "image/jpeg"},
-                                 {".pdf", "application/pdf"}, {".mp4", "video/mp4"}})
+        for (auto [end, type] : {std::pair{".png", "image/png"},
+                                 {".jpg", "image/jpeg"},
+                                 {".jpeg", "image/jpeg"},
+                                 {".pdf", "application/pdf"},
+                                 {".mp4", "video/mp4"}})
             if (name.ends_with(end)) return type;
         throw std::runtime_error(name + " is neither a picture (png, jpg) nor a pdf or mp4");
     }

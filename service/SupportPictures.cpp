@@ -42,7 +42,8 @@ static WebAnswer Take(Service& service, const WebQuestion& question) {
             return Refused("AccessDenied");
     }
     const std::string& name = form["key"];
-    const bool isPlain = std::ranges::all_of(name, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_' || c == '.'; });
+    const bool isPlain =
+        std::ranges::all_of(name, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_' || c == '.'; });
     if (!isPlain || !name.starts_with((*policy)["key"].Text() + "_") || !name.ends_with(".png"))
         return Refused("InvalidArgument");
     const std::string& picture = form["file"];
@@ -59,21 +60,21 @@ static WebAnswer Take(Service& service, const WebQuestion& question) {
 void AddSupportPictures(Service& service) {
     service.On(UserSupportConversationsGeneratePartialUploadRequest, [&](Asked& asked, const NullParameters&) {
         // The same for all pictures of a player: one that comes again takes its own place.
-        const std::string key =
-            engine::ToHex(engine::Sha256(service.GameSecret() + OwnerOf(asked))).substr(0, 24);
+        const std::string key = engine::ToHex(engine::Sha256(service.GameSecret() + OwnerOf(asked))).substr(0, 24);
         constexpr int64_t day = 86'400;
-        const std::string policy = engine::ToBase64(Json(Json::Object{{"key", key}, {"until", asked.now + day}}).Write());
-        return GeneratePartialUploadRequestResult{
-            {.PartialRequest = {.AWSAccessKeyId = "garden",
-                                .Policy = policy,
-                                .Signature = Sign(service, policy),
-                                .Acl = "private",
-                                .CacheControl = "max-age=31536000",
-                                .Key = key},
-             .PostUrl = service.address + path}};
+        const std::string policy =
+            engine::ToBase64(Json(Json::Object{{"key", key}, {"until", asked.now + day}}).Write());
+        return GeneratePartialUploadRequestResult{{.PartialRequest = {.AWSAccessKeyId = "garden",
+                                                                      .Policy = policy,
+                                                                      .Signature = Sign(service, policy),
+                                                                      .Acl = "private",
+                                                                      .CacheControl = "max-age=31536000",
+                                                                      .Key = key},
+                                                   .PostUrl = service.address + path}};
     });
     service.OnPath(path, [&](const WebQuestion& question) {
-        return question.method == "POST" ? Take(service, question) : HandOut(question, {FolderOfLetters(service.Folder())});
+        return question.method == "POST" ? Take(service, question)
+                                         : HandOut(question, {FolderOfLetters(service.Folder())});
     });
 }
 

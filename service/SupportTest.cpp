@@ -69,13 +69,13 @@ TEST_F(SupportDeskTest, AnOlderProgressBringsWhatWasBoughtSince) {
     phone.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Everything is gone!"}});
     const auto start = static_cast<int64_t>(service->Now());
     const auto order = [&](const char* id, int64_t time, int coins) {
-        return fmt::format(R"({{"o": "{}", "t": {}, "i": [{{"itemType": "Inventory", "itemId": "Coin", "amount": {}}}]}})",
-                           id, time, coins);
+        return fmt::format(
+            R"({{"o": "{}", "t": {}, "i": [{{"itemType": "Inventory", "itemId": "Coin", "amount": {}}}]}})", id, time,
+            coins);
     };
     Backups copies(service->file);
     copies.Save("one", start, Copy(40, order("old", start - 9, 100)));
-    copies.Save("one", start + 86'400,
-                Copy(41, order("old", start - 9, 100) + "," + order("new", start + 9, 500)));
+    copies.Save("one", start + 86'400, Copy(41, order("old", start - 9, 100) + "," + order("new", start + 9, 500)));
     copies.Save("one", start + 2 * 86'400, Copy(1, ""));
     const std::string seen = AtDesk({"one"});
     EXPECT_TRUE(seen.contains("2026-01-01  level 40, 7 coins")) << seen;
@@ -110,7 +110,8 @@ TEST_F(SupportDeskTest, PicturesAndCopiesComeOnlyFromThoseWhoMaySendThem) {
                                {.name = "file", .content = picture}}})
             .body;
     };
-    const std::string png = "\x89PNG…", name = place.PartialRequest.Key + "_boat.png", right = place.PartialRequest.Signature;
+    const std::string png = "\x89PNG…", name = place.PartialRequest.Key + "_boat.png",
+                      right = place.PartialRequest.Signature;
     EXPECT_TRUE(send(name, png, "").contains("AccessDenied"));
     EXPECT_TRUE(send("somebody_boat.png", png, right).contains("InvalidArgument"));
     EXPECT_TRUE(send(place.PartialRequest.Key + "_/../../boat.png", png, right).contains("InvalidArgument"));

@@ -371,7 +371,8 @@ void AddOthers() {
                   CoverGame(1, [chosen = gallery.Outcome(NewestPicture)] {
                       std::string copy;
                       if (auto picture = Files::Read(chosen)) {
-                          copy = Files::CacheFolder() + "/picked" + chosen.substr(std::min(chosen.rfind('.'), chosen.size()));
+                          copy = Files::CacheFolder() + "/picked" +
+                                 chosen.substr(std::min(chosen.rfind('.'), chosen.size()));
                           if (!TryToWrite(copy, *picture)) copy.clear();
                       }
                       gallery.Tell(0, "picked", copy);

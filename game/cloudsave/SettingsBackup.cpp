@@ -41,8 +41,7 @@ UserSettingsBackup::UserSettingsBackup(UserSettingsBackupInitializationData data
 }
 
 bool UserSettingsBackup::IsDue() const {
-    return config->Enabled &&
-           levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired &&
+    return config->Enabled && levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired &&
            (!latest || persistence::GetNow() - *latest >= config->BackupInterval);
 }
 

@@ -76,10 +76,13 @@ struct UserSettingsBackupSystem : composition::SystemComposer {
         const backend::GwsCoreSetupData& service;
     } needs;
     PROVIDES BackupRestorer restorer{needs.settings};
-    UserSettingsBackup backup{
-        InitializationData(needs.service), needs.settings, needs.configuration.GetConfiguration<BackupConfiguration>(),
-        needs.timers,         needs.life,     needs.installId,
-        needs.levels};
+    UserSettingsBackup backup{InitializationData(needs.service),
+                              needs.settings,
+                              needs.configuration.GetConfiguration<BackupConfiguration>(),
+                              needs.timers,
+                              needs.life,
+                              needs.installId,
+                              needs.levels};
     // To the game's service, unless the build names another place.
     static UserSettingsBackupInitializationData InitializationData(const backend::GwsCoreSetupData& service);
 };

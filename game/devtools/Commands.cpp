@@ -32,9 +32,7 @@ void ClearUnlimitedLives(persistence::TimeTracker& timers) {
 
 // ---- Where he is ----
 
-std::string GoToDay(story::StoryProgressCheater& story, int dayNumber) {
-    return story::GoToStory(story, dayNumber);
-}
+std::string GoToDay(story::StoryProgressCheater& story, int dayNumber) { return story::GoToStory(story, dayNumber); }
 
 std::string SkipIntro(levelplay::MainLevelsManager& levels, story::StorylineProgressionCollection& storylines,
                       InventoryService& inventory) {
@@ -103,7 +101,8 @@ std::string FormatTime(double seconds) {
 std::string DescribeTimeOffset(TimeChecker& checker) {
     if (!checker.serverTime) return "The service has not answered yet";
     const auto time = engine::DateTime::FromUnix(static_cast<double>(*checker.serverTime));
-    return fmt::format("Offset: {} - (Server Time: {} UTC)", FormatTime(checker.offset), time.Format("yyyy-MM-dd HH:mm"));
+    return fmt::format("Offset: {} - (Server Time: {} UTC)", FormatTime(checker.offset),
+                       time.Format("yyyy-MM-dd HH:mm"));
 }
 
 }  // namespace devtools

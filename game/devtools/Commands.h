@@ -15,7 +15,7 @@ using economy::InventoryService;
 using economy::UnlimitedItemsService;
 
 COMMAND("Inventory.Give", "Give inventory items") std::string GiveItem(InventoryService& inventory,
-                                                                      const std::string& itemType, int amount);
+                                                                       const std::string& itemType, int amount);
 COMMAND("Inventory.Deplete", "removes all of specified inventory item") std::string DepleteItem(
     InventoryService& inventory, const std::string& itemType);
 COMMAND("Inventory.AddUnlimitedLives", "Add x amount of seconds of unlimited lives") std::string AddUnlimitedLives(
@@ -37,8 +37,7 @@ COMMAND("EnableTutorials", "Set to false to prevent new tutorials from running")
 COMMAND("levels", "Which levels there are, and how hard: levels [WORD]") std::string ListLevels(
     const std::string& word = {});
 
-COMMAND("ExecuteMethod",
-        "Executes the specified method. Enter \"null\" for namespace if class has none") std::string
+COMMAND("ExecuteMethod", "Executes the specified method. Enter \"null\" for namespace if class has none") std::string
 ExecuteMethod(const std::string& nameSpace, const std::string& typeName, const std::string& methodName);
 
 // How far the phone's clock is from the service's. More than a minute means that somebody has moved one of them.

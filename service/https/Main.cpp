@@ -20,7 +20,7 @@ static constexpr const char* help =
     "~/.local/share/garden-world\n"
     "garden-service --publish [FOLDER]    gives this build's content to games that were installed before\n"
     "garden-service support               what players have written to the team\n"
-    "garden-service support PLAYER        the same, of one: his id or its beginning, or \"next\"\n"
+    "garden-service support PLAYER        the same, of one: his name, the beginning of his id, or \"next\"\n"
     "garden-service support PLAYER TEXT [GIFT=AMOUNT …]    an answer\n"
     "\n"
     "It writes a file by which games find it:  GARDEN_SETTINGS=FOLDER/game-settings ./play\n";

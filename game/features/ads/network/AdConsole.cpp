@@ -4,15 +4,17 @@ namespace features::ads {
 
 static std::string Describe(const AdConsole& ads, AdFormat format, const char* none) {
     const auto last = ads.last.find(format);
-    return last == ads.last.end() ? none
-                                  : fmt::format("Network: {}\nAuctionId: {}", last->second.NetworkName,
-                                                last->second.CreativeId);
+    return last == ads.last.end()
+               ? none
+               : fmt::format("Network: {}\nAuctionId: {}", last->second.NetworkName, last->second.CreativeId);
 }
 static void Show(AdConsole& ads, AdFormat format, const std::string& place) {
     if (!ads.needs.network.IsReady(format)) throw std::runtime_error("None is ready to be shown.");
-    FiberCtrl::Pool.Run([](this auto, AdNetwork& network, AdFormat format, std::string place) -> Routine<> {
-        co_await network.Show(format, place);
-    }(ads.needs.network, format, place), false);
+    FiberCtrl::Pool.Run(
+        [](this auto, AdNetwork& network, AdFormat format, std::string place) -> Routine<> {
+            co_await network.Show(format, place);
+        }(ads.needs.network, format, place),
+        false);
 }
 static std::string IsReady(const AdConsole& ads, const char* what, AdFormat format) {
     return fmt::format("{} Ready? {}", what, ads.needs.network.IsReady(format) ? "True" : "False");

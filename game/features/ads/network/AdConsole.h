@@ -16,8 +16,7 @@ struct AdConsole : composition::SystemComposer {
                 }};
 };
 
-COMMAND("RequestInterstitial", "Requests an interstitial to be able to show.") void RequestInterstitial(
-    AdConsole& ads);
+COMMAND("RequestInterstitial", "Requests an interstitial to be able to show.") void RequestInterstitial(AdConsole& ads);
 COMMAND("IsInterstitialReady", "Log if interstitial is ready to be shown.") std::string IsInterstitialReady(
     AdConsole& ads);
 COMMAND("ShowInterstitial", "Shows an available interstitial.") void ShowInterstitial(AdConsole& ads);

@@ -108,8 +108,9 @@ Routine<> Conversation::Refresh() {
     co_await Frame{};  // the view comes first, then the gifts over it
     support.Send();
     if (!co_await support.Load()) {
-        Open(Alert(L::Get("It was not possible to complete the request at this time, please check your internet connection "
-                          "or try again later.")));
+        Open(Alert(
+            L::Get("It was not possible to complete the request at this time, please check your internet connection "
+                   "or try again later.")));
         co_return;
     }
     co_await Wait{1};  // he reads first what the gifts are for
@@ -221,9 +222,8 @@ void Conversation::AddRows(std::vector<views::ListRow>& rows, const Message& mes
         const std::string date = message.CreatedAt.empty() ? L::Get("on its way") : DateOf(message);
         const std::string words = WordsOf(message, support.user.Load().PrefersTranslation);
         const bool isTranslated = !message.BodyTranslated.empty();
-        rows.push_back({message.Id, Look(isHis ? "User" : "Support"), [=](Object& row, int) {
-                            row.Get<MessageRenderer>()->Render(words, date, isTranslated);
-                        }});
+        rows.push_back({message.Id, Look(isHis ? "User" : "Support"),
+                        [=](Object& row, int) { row.Get<MessageRenderer>()->Render(words, date, isTranslated); }});
     }
     auto gifts = message.Attachments;
     std::erase_if(gifts, [](auto& gift) { return gift.Name == "AdsOff"; });
@@ -240,9 +240,8 @@ void Conversation::AddRows(std::vector<views::ListRow>& rows, const Message& mes
                                     services.caching.Create("UserSupportUrlCaching"), url);
                             }});
         else if (file.IsFile() && !isHis)
-            rows.push_back({id, Look("File"), [name = file.Name](Object& row, int) {
-                                row.FindBelow<ui::UILabel>()->SetText(name);
-                            }});
+            rows.push_back({id, Look("File"),
+                            [name = file.Name](Object& row, int) { row.FindBelow<ui::UILabel>()->SetText(name); }});
     }
     if (message.Backup && !isHis)
         rows.push_back({message.Id + "/backup", Look("Backup"), [state = message.Backup->State](Object& row, int) {
@@ -275,9 +274,8 @@ Routine<> Conversation::ShowLinks(std::vector<std::string> urls) {
     Handle<UrlsView> list = &Create<UrlsView>("UserSupport/UrlsView");
     std::vector<views::ListRow> rows;
     for (auto& url : urls)
-        rows.push_back({url, Look("Link"), [name = ShortName(url)](Object& row, int) {
-                            row.FindBelow<ui::UILabel>()->SetText(name);
-                        }});
+        rows.push_back({url, Look("Link"),
+                        [name = ShortName(url)](Object& row, int) { row.FindBelow<ui::UILabel>()->SetText(name); }});
     list->itemList->Refresh(std::move(rows));
     On opened{list->itemList->EntryPressed, [list](const std::string& url, Object&) {
                   engine::OpenAddress(url);

@@ -10,15 +10,16 @@ static constexpr const char* tag = "UserSupport Gift";
 
 // After the inventory's own items, in this order. The last one closes the game.
 const std::vector<AttachmentClaimer::Kind>& AttachmentClaimer::Kinds() {
-    static const std::vector<Kind> kinds{{"AdsOff", &AttachmentClaimer::TurnAdsOff},
-                                         {"level_progression", &AttachmentClaimer::SkipLevelsWithStars},
-                                         {"level_progression_without_stars", &AttachmentClaimer::SkipLevelsWithoutStars},
-                                         {"consecutive_offers_progression", &AttachmentClaimer::UnlockOffers},
-                                         {"endless_offer", &AttachmentClaimer::MoveOnPath},
-                                         {"PiggyBankCoins", &AttachmentClaimer::FillPiggyBank},
-                                         {"PiggyBankOpen", &AttachmentClaimer::OpenPiggyBank},
-                                         {InventoryItem::SeasonPassExtraStages, &AttachmentClaimer::GiveSeasonStages},
-                                         {"story_day", &AttachmentClaimer::GoToDay}};
+    static const std::vector<Kind> kinds{
+        {"AdsOff", &AttachmentClaimer::TurnAdsOff},
+        {"level_progression", &AttachmentClaimer::SkipLevelsWithStars},
+        {"level_progression_without_stars", &AttachmentClaimer::SkipLevelsWithoutStars},
+        {"consecutive_offers_progression", &AttachmentClaimer::UnlockOffers},
+        {"endless_offer", &AttachmentClaimer::MoveOnPath},
+        {"PiggyBankCoins", &AttachmentClaimer::FillPiggyBank},
+        {"PiggyBankOpen", &AttachmentClaimer::OpenPiggyBank},
+        {InventoryItem::SeasonPassExtraStages, &AttachmentClaimer::GiveSeasonStages},
+        {"story_day", &AttachmentClaimer::GoToDay}};
     return kinds;
 }
 

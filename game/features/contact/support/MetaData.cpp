@@ -57,21 +57,19 @@ Json ClientMessageMetaDataProvider::CustomData() const {
     }
     if (auto* owned = needs.settings.GetSettings<pets::PetInventoryPersistableState>())
         for (auto& pet : owned->Pets) pets.push_back(pet.Id);
-    return Json::Object{
-        {"FarthestCompletedLevelHumanNumber", needs.levels.CurrentLevel()},
-        {"lastAttemptedLevelName", lastAttemptedLevelName->Load()},
-        {"pets", fmt::format("{}", fmt::join(pets, ", "))},
-        {"chapterProgressionNormalized", fmt::format("{:.2f}", progress)},
-        {"activeTasks", fmt::format("{}", fmt::join(tasks, ", "))},
-        {"deviceTier", engine::TypeOf<performance::TierType>.NameOf(
-                           static_cast<long long>(needs.tier.GetTier().CurrentTier))},
-        {"contentManifestRevision", needs.content.Get()}};
+    return Json::Object{{"FarthestCompletedLevelHumanNumber", needs.levels.CurrentLevel()},
+                        {"lastAttemptedLevelName", lastAttemptedLevelName->Load()},
+                        {"pets", fmt::format("{}", fmt::join(pets, ", "))},
+                        {"chapterProgressionNormalized", fmt::format("{:.2f}", progress)},
+                        {"activeTasks", fmt::format("{}", fmt::join(tasks, ", "))},
+                        {"deviceTier", engine::TypeOf<performance::TierType>.NameOf(
+                                           static_cast<long long>(needs.tier.GetTier().CurrentTier))},
+                        {"contentManifestRevision", needs.content.Get()}};
 }
 
 void ClientMessageMetaDataProvider::Watch(levelplay::CorePlayFlow& flow) {
-    started = On(flow.LevelSessionStarted, [this, level = flow.LevelProxy](auto&) {
-        lastAttemptedLevelName->Save(level.LevelAssetName());
-    });
+    started = On(flow.LevelSessionStarted,
+                 [this, level = flow.LevelProxy](auto&) { lastAttemptedLevelName->Save(level.LevelAssetName()); });
 }
 
 }  // namespace features::support

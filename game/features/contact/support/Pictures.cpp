@@ -54,8 +54,7 @@ Routine<UploadResult> Upload(backend::Backend& backend, std::string png, std::st
 // ---- From the gallery ----
 
 ImageSelector::ImageSelector()
-    : gallery(engine::Plugin::Find("Gallery")),
-      told(gallery->Told, [this](const std::string& what, const Json& file) {
+    : gallery(engine::Plugin::Find("Gallery")), told(gallery->Told, [this](const std::string& what, const Json& file) {
           if (what == "refused") Refused.Raise();
           if (what == "picked" && !file.Text().empty()) Load(file.Text());
       }) {}
@@ -70,8 +69,11 @@ void ImageSelector::Load(const std::string& file) {
     auto picture = side > 0 && side <= mostOfAny ? Texture::Decode(*bytes) : nullptr;
     if (!picture) return Log::Error(category, "This is no picture, or too large");
     const float factor = std::min(1.f, static_cast<float>(largestSide) / static_cast<float>(side));
-    const auto scaled = [&](int length) { return std::max(1, static_cast<int>(std::lround(static_cast<float>(length) * factor))); };
-    if (factor < 1) picture = Scaled(*picture, scaled(picture->width), scaled(picture->height), engine::Scaling::Bilinear);
+    const auto scaled = [&](int length) {
+        return std::max(1, static_cast<int>(std::lround(static_cast<float>(length) * factor)));
+    };
+    if (factor < 1)
+        picture = Scaled(*picture, scaled(picture->width), scaled(picture->height), engine::Scaling::Bilinear);
     Chosen.Raise(std::shared_ptr<Texture>(std::move(picture)));
 }
 
@@ -94,8 +96,7 @@ static Routine<> ExplainRefusal(views::IViewPresentation& views) {
 }
 
 Routine<std::shared_ptr<Texture>> ChoosePicture(views::IViewPresentation& views) {
-    Handle<ImageUploadPreviewView> view =
-        &Create<ImageUploadPreviewView>("UserSupport/ImageUploadPreviewView");
+    Handle<ImageUploadPreviewView> view = &Create<ImageUploadPreviewView>("UserSupport/ImageUploadPreviewView");
     std::shared_ptr<Texture> picture;
     Fiber explaining;
     ImageSelector selector;
@@ -121,11 +122,13 @@ Routine<> Photograph() {
     while (!isDrawn) co_await Frame{};
     if (!screen) co_return;
     const std::string file = engine::Files::CacheFolder() + "/screen.png";
-    FiberCtrl::Pool.Run([](this auto, std::shared_ptr<Texture> screen, std::string file) -> Routine<> {
-        auto writing = engine::Background::Run([=] { engine::Files::Write(file, screen->EncodePng()); });
-        while (!writing->IsDone()) co_await Frame{};
-        if (!writing->Failure()) engine::NewestPicture = file;
-    }(screen, file), false);
+    FiberCtrl::Pool.Run(
+        [](this auto, std::shared_ptr<Texture> screen, std::string file) -> Routine<> {
+            auto writing = engine::Background::Run([=] { engine::Files::Write(file, screen->EncodePng()); });
+            while (!writing->IsDone()) co_await Frame{};
+            if (!writing->Failure()) engine::NewestPicture = file;
+        }(screen, file),
+        false);
 }
 
 }  // namespace features::support

@@ -27,9 +27,9 @@ class ImageSelector {
 public:
     static constexpr int largestSide = 1024;
     ImageSelector();
-    void Select() const;                                  // nothing comes if he changes his mind
+    void Select() const;  // nothing comes if he changes his mind
     Event<std::shared_ptr<engine::Texture>> Chosen;
-    Event<> Refused;                                      // by the phone: the game may not see its pictures
+    Event<> Refused;  // by the phone: the game may not see its pictures
 
 private:
     void Load(const std::string& file);

@@ -47,7 +47,8 @@ Routine<> SavedGarden::Show() {
         co_await Tell(L::Get("Restoring backup failed!"), "");
         co_return;
     }
-    needs.analytics.LogEvent(BackupAppliedEvent{{.MessageId = message.Id, .LastModified = message.Backup->LastModified}});
+    needs.analytics.LogEvent(
+        BackupAppliedEvent{{.MessageId = message.Id, .LastModified = message.Backup->LastModified}});
     co_await Tell(L::Get("Restoring!"), L::Get("The application will now close. Please relaunch the application"));
     co_await Restore(message);
 }

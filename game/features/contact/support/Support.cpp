@@ -119,9 +119,9 @@ Routine<bool> UserSupport::SetRead() {
 }
 
 Routine<bool> UserSupport::SettleBackup(std::string message, bool isApplied) {
-    const auto reply = co_await needs.backend.Call(isApplied ? backend::UserSupportConversationsApplyBackup
-                                                             : backend::UserSupportConversationsDismissBackup,
-                                                   {std::move(message)});
+    const auto reply = co_await needs.backend.Call(
+        isApplied ? backend::UserSupportConversationsApplyBackup : backend::UserSupportConversationsDismissBackup,
+        {std::move(message)});
     if (reply.WasSuccessful()) co_await Load();
     co_return reply.WasAnswered();
 }

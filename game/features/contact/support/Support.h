@@ -72,8 +72,8 @@ struct UserSupport : composition::SystemComposer {
     const DeviceRecord<Outbox> outbox{needs.storage, "UserSupport", "Outbox"};
     // Asked for, and not answered: it is asked again, word for word.
     const DeviceRecord<backend::ClaimAttachmentsParameters> claimed{needs.storage, "UserSupport", "Claimed"};
-    std::set<std::string> tried;      // letters whose gifts were asked for in this run
-    std::vector<Routine<>> unshown;   // gifts that he got while he was doing something else
+    std::set<std::string> tried;     // letters whose gifts were asked for in this run
+    std::vector<Routine<>> unshown;  // gifts that he got while he was doing something else
     NoBreakPopUp later{needs.placements, "UserSupportGifts", Turn::Gift, [this](auto&) { return ShowGifts(); }};
     Fiber sending, claiming;
 

@@ -25,7 +25,8 @@ static std::string Describe(const Message& message) {
     for (auto& gift : message.Attachments)
         text += fmt::format("    {} x{}{}\n", gift.Name, gift.Amount, gift.Claimed ? ", claimed" : "");
     for (auto& file : message.FileAttachments) text += fmt::format("    {} {}\n", file.Type, file.Url);
-    if (message.Backup) text += fmt::format("    a progress of {}: {}\n", message.Backup->LastModified, message.Backup->State);
+    if (message.Backup)
+        text += fmt::format("    a progress of {}: {}\n", message.Backup->LastModified, message.Backup->State);
     return text;
 }
 

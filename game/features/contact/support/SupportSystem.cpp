@@ -38,8 +38,8 @@ Routine<cloud::CloudDelivery> UserSupportSystem::Synchronize() {
 
 void UserSupportSystem::Hear(const Json& push) {
     if (!push["event"].Text().contains("newSupportMessage") || !push.Has("unreadMessages")) return;
-    FiberCtrl::Pool.Run([](this auto, UserSupport& support) -> Routine<> { co_await support.AskForNews(); }(needs.support),
-                        false);
+    FiberCtrl::Pool.Run(
+        [](this auto, UserSupport& support) -> Routine<> { co_await support.AskForNews(); }(needs.support), false);
 }
 
 // His phone tells him later, if he hasn't read it by then.

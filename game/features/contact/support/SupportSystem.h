@@ -4,7 +4,7 @@
 // map, and a message on his phone if he leaves without having read them. The service never calls, so it is asked whenever he
 // comes to the game.
 
-#include "game/cloud/CloudSynchronizer.h"
+#include "game/composition/LifeCycle.h"
 #include "game/feature/MapButton.h"
 #include "game/features/contact/notifications/PushNotifications.h"
 #include "game/features/contact/support/Conversation.h"
@@ -13,12 +13,14 @@
 namespace features::support {
 
 struct CONFIG("UserSupport") UserSupportConfig {
-    KEY("afnarab") TITLE("Ask For Notification Authorization Request Settings After Boot") DESCRIPTION(
-        "If enabled, we will always ask for notification authorization the first time opening User Support after app boot "
-        "- if player has not already given notification permissions.") bool
-        AskForNotificationAuthorizationRequestAfterBoot = true;
+    KEY("afnarab") TITLE("Ask For Notification Authorization Request Settings After Boot")
+        DESCRIPTION("If enabled, we will always ask for notification authorization the first time opening User Support "
+                    "after app boot "
+                    "- if player has not already given notification "
+                    "permissions.") bool AskForNotificationAuthorizationRequestAfterBoot = true;
     KEY("narrs") TITLE("Notification Authorization Request Repeat Step") DESCRIPTION(
-        "The amount of times between notification authorization requests when opening User Support. I.e. if set to 3, we "
+        "The amount of times between notification authorization requests when opening User Support. I.e. if set to 3, "
+        "we "
         "will ask every 3rd time the user opens User Support.") int NotificationAuthorizationRequestRepeatStep = 3;
 };
 
@@ -58,12 +60,12 @@ struct UserSupportSystem : composition::SystemComposer {
         liveops::ButtonAreaRegistration& buttons;
         Placements& placements;
         views::IViewPresentation& views;
-        cloud::CloudSynchronizer& synchronizer;
+        composition::ApplicationLifeCycleEvents& life;
         platform::LocalNotifications& messages;
         notifications::PushNotifications& push;
     } needs;
-    NotificationAuthorizationRequest ringing{needs.configuration.GetConfiguration<UserSupportConfig>(), needs.push,
-                                             {needs.storage, "UserSupport", "narrc"}};
+    NotificationAuthorizationRequest ringing{
+        needs.configuration.GetConfiguration<UserSupportConfig>(), needs.push, {needs.storage, "UserSupport", "narrc"}};
     MapButton inSettings{needs.buttons,
                          {.look = "Settings/UserSupportButton",
                           .clicked = [this] { return ShowConversation(needs.views); },
@@ -72,15 +74,15 @@ struct UserSupportSystem : composition::SystemComposer {
     NoBreakPopUp popUp{needs.placements, "UserSupportNewMessages", Turn::News,
                        [this](auto& views) { return TellOfNews(views); }};
 
-    composition::Step registration{[this] {
-        needs.synchronizer.Register(
-            {.name = "UserSupportSynchronizer", .synchronize = [this] { return Synchronize(); }});
-    }};
+    // Not within the start, which waits for what it asks.
+    Fiber asking;
+    On booted{needs.life.BootCompleted, [this] { Ask(); }};
+    On returned{needs.life.ApplicationWillEnterForeground, [this] { Ask(); }};
     On pushed{needs.push.NotificationReceived, [this](const auto& message) { Hear(message.Data); }};
     On updated{needs.support.Updated, [this] { Remind(); }};
 
 private:
-    Routine<cloud::CloudDelivery> Synchronize();
+    void Ask();
     void Hear(const Json& push);  // the service may call after all
     void Remind();
     Routine<> ShowConversation(views::IViewPresentation& views);

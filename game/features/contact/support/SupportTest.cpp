@@ -106,8 +106,9 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     game.Seconds(1);
     const int coins = Coins(), stars = inventory.GetAmount(InventoryItem::Star);
     AtDesk({"next", "All of it", "Coin=20", "level_progression=8", "AdsOff=1", "Rabbit=1", "story_day=900"});
-    game.world->file.Do("UPDATE letter SET text = replace(text, '\"AdsOff\"', '\"AdsOff\",\"amount\":1},{\"name\":\"Unheard\"') "
-                        "WHERE sender = 'support'");
+    game.world->file.Do(
+        "UPDATE letter SET text = replace(text, '\"AdsOff\"', '\"AdsOff\",\"amount\":1},{\"name\":\"Unheard\"') "
+        "WHERE sender = 'support'");
     Finish(support->AskForNews());
     game.Seconds(1);
     EXPECT_TRUE(game.Get<store::Store>().user->IsPayingUser) << "without opening the letter";
@@ -115,7 +116,8 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     EXPECT_EQ(levels.CurrentLevel(), 7);
     EXPECT_EQ(inventory.GetAmount(InventoryItem::Star), stars + 3);
     EXPECT_TRUE(game.Get<pets::PetInventory>().IsPetUnlocked("Rabbit"));
-    for (auto& gift : support->messages.back().Attachments) EXPECT_EQ(gift.Claimed, gift.Name != "Unheard") << gift.Name;
+    for (auto& gift : support->messages.back().Attachments)
+        EXPECT_EQ(gift.Claimed, gift.Name != "Unheard") << gift.Name;
 
     AtDesk({"own", "A mistake", "Coin=-10000", "silently"});
     Finish(support->AskForNews());

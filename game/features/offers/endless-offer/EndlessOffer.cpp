@@ -57,7 +57,7 @@ MapButton::Options EndlessOffer::ButtonOf(const std::string& id) {
 
 // ---- What the player has taken ----
 
-int EndlessOffer::Progress() const { return handler.Data() ? handler.Data()->Progress : 0; }
+int EndlessOffer::Progress() const { return live.Data() ? live.Data()->Progress : 0; }
 void EndlessOffer::SetProgress(int progress) {
     if (auto* data = live.Data()) data->Progress = std::max(progress, 0);
     live.Save();

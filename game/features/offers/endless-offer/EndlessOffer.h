@@ -65,7 +65,7 @@ public:
     EndlessOffer(OfferServices& services, EndlessOfferEvent& live, const FeatureBundle& assets)
         : Offers(services, live, "EndlessOfferPopup"), live(live), assets(assets) {}
 
-    int Progress() const;  // 0 while there is none
+    int Progress() const;            // 0 while there is none
     void SetProgress(int progress);  // for who helps a player
 
 private:
