@@ -2,13 +2,11 @@
 
 #include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
+#include "game/backend/Support.h"
 #include "service/Players.h"
 #include "service/Service.h"
 
 namespace service {
-
-using engine::WebAnswer;
-using engine::WebQuestion;
 
 static std::string DayOf(int64_t time) {
     return engine::DateTime::FromUnix(static_cast<double>(time)).Format("yyyy-MM-dd");
@@ -51,8 +49,15 @@ Backups::Backups(engine::Database& file) : file(file) {
         "WITHOUT ROWID");
 }
 
+static int LevelIn(const std::string& packed) {
+    return ProgressCopy{.Data = engine::Gunzip(packed).value_or("")}.Level();
+}
+
 void Backups::Save(const std::string& player, int64_t now, const std::string& packed) {
     constexpr int64_t days = 30, day = 86'400;
+    // What has got lost today doesn't take the place of what was there this morning.
+    const auto today = file.Find("SELECT packed FROM backup WHERE player = ? AND day = ?", player, DayOf(now));
+    if (today && LevelIn(engine::FromBase64(*today).value_or("")) > LevelIn(packed)) return;
     file.Do("INSERT OR REPLACE INTO backup VALUES (?, ?, ?, ?)", player, DayOf(now), now, engine::ToBase64(packed));
     file.Do("DELETE FROM backup WHERE player = ? AND time < ?", player, now - days * day);
 }
@@ -75,42 +80,15 @@ void Backups::Move(const std::string& from, const std::string& to) {
 }
 void Backups::Delete(const std::string& player) { file.Do("DELETE FROM backup WHERE player = ?", player); }
 
-// ---- Where they come from ----
-
-static WebAnswer Told(int code) { return {200, {}, fmt::format(R"({{"returnCode":{}}})", code)}; }
-
-static WebAnswer Take(Service& service, const WebQuestion& question) {
-    if (question.form.size() != 3) return Told(-1);
-    const auto &sender = question.form[0], &game = question.form[1], &settings = question.form[2];
-    const Json signedWords = Json::Object{
-        {sender.name, sender.content}, {game.name, game.content}, {settings.name, engine::ToBase64(settings.content)}};
-    const std::string signature = engine::ToHex(engine::HmacSha256(service.GameSecret(), signedWords.Write()));
-    if (!engine::SameDigest(signature, question.Header("x-corvane-backup-signature"))) return Told(-10);
-    constexpr size_t mostBytes = 8 << 20;
-    if (!engine::Gunzip(settings.content, mostBytes)) return Told(-7);
-
-    const auto lock = service.Lock();
-    engine::Database::Transaction whole(service.file);
-    std::string device = sender.content;
-    if (sender.name == "installId")
-        device =
-            service.file
-                .Find("SELECT id FROM record WHERE type = 'Device' AND json_extract(text, '$.record.installId') = ?",
-                      sender.content)
-                .value_or("");
-    const auto known = service.records.Find<Device>(device);
-    if (!known) return Told(-3);
-    Backups(service.file)
-        .Save(known->User.empty() ? device : known->User, static_cast<int64_t>(service.clock.Now()), settings.content);
-    whole.Commit();
-    return Told(0);
-}
-
 void AddBackups(Service& service) {
-    service.file.Do(
-        "CREATE INDEX IF NOT EXISTS deviceOfInstall ON record (json_extract(text, '$.record.installId')) WHERE type = "
-        "'Device'");
-    service.OnPath("/backup/save", [&](const WebQuestion& question) { return Take(service, question); });
+    service.On(backend::SaveProgressCopy, [&](Asked& asked, const backend::SaveProgressCopyParameters& wanted) {
+        constexpr size_t mostBytes = 8 << 20;
+        const auto packed = engine::FromBase64(wanted.UserSettings);
+        if (!packed || !engine::Gunzip(*packed, mostBytes))
+            throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "This is no copy of a progress");
+        Backups(service.file).Save(OwnerOf(asked), asked.now, *packed);
+        return backend::NullResult();
+    });
 }
 
 }  // namespace service

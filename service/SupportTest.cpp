@@ -96,7 +96,7 @@ TEST_F(SupportDeskTest, AnOlderProgressBringsWhatWasBoughtSince) {
     EXPECT_EQ(copies.Of("one").size(), 1u) << "none is kept for more than 30 days";
 }
 
-TEST_F(SupportDeskTest, PicturesAndCopiesComeOnlyFromThoseWhoMaySendThem) {
+TEST_F(SupportDeskTest, PicturesAndCopiesAreTakenOnlyIfTheyAreSound) {
     TestPhone phone(*service, "one");
     const auto place = phone.Call(UserSupportConversationsGeneratePartialUploadRequest).result.Result;
     const std::string path = place.PostUrl.substr(place.PostUrl.find("/letters/"));
@@ -120,11 +120,12 @@ TEST_F(SupportDeskTest, PicturesAndCopiesComeOnlyFromThoseWhoMaySendThem) {
     EXPECT_EQ(service->Answer({.method = "GET", .path = path + name}).body, png);
     EXPECT_EQ(Files::List(folder + "/letters").size(), 1u);
 
-    WebQuestion copy{.method = "POST",
-                     .path = "/backup/save",
-                     .form = {{.name = "deviceUid", .content = "one"},
-                              {.name = "game", .content = "roses"},
-                              {.name = "userSettings", .content = Copy(3, "")}}};
-    EXPECT_TRUE(service->Answer(copy).body.contains("-10"));
-    EXPECT_TRUE(Backups(service->file).Of("one").empty());
+    const auto save = [&](const std::string& packed) {
+        return phone.Call(SaveProgressCopy, {engine::ToBase64(packed)}).code;
+    };
+    EXPECT_EQ(save("no copy"), ReturnCode::InvalidOrMissingDataInBody);
+    for (int level : {3, 9, 1}) EXPECT_EQ(save(Copy(level, "")), ReturnCode::NoError);
+    const auto copies = Backups(service->file).Of("one");
+    ASSERT_EQ(copies.size(), 1u) << "one a day";
+    EXPECT_EQ(copies[0].Level(), 9) << "and not the one after it got lost";
 }

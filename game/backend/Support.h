@@ -108,6 +108,12 @@ inline constexpr Endpoint<SupportBackupParameters> UserSupportConversationsApply
 inline constexpr Endpoint<SupportBackupParameters> UserSupportConversationsDismissBackup{
     "/game/v1/user-support-conversations/dismiss-backup"};
 
+// A copy of all that the player has, for the case that it gets lost.
+struct SaveProgressCopyParameters {
+    KEY("userSettings") std::string UserSettings;  // as UserSettings::Restore reads it; packed, as base64
+};
+inline constexpr Endpoint<SaveProgressCopyParameters> SaveProgressCopy{"/game/v1/user-settings/save-copy"};
+
 // Where a picture may be put, and what proves that it may: fields of the form that brings it there.
 struct PartialRequest {
     KEY("AWSAccessKeyId") std::string AWSAccessKeyId;

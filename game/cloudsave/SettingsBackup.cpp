@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/device/WebRequest.h"
+#include "game/backend/Support.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
@@ -15,11 +16,10 @@ using engine::WebRequest;
 static const Category category = "UserSettingsBackup";
 constexpr const char* retryTimer = "backupRetry";
 
-UserSettingsBackupInitializationData UserSettingsBackupSystem::InitializationData(
-    const backend::GwsCoreSetupData& service) {
-    if (Constants::USER_SETTINGS_BACKUP_URL.empty())
-        return {service.cloudUrl + "/backup", Constants::GAME_ID, service.sharedGameSecret};
-    return {Constants::USER_SETTINGS_BACKUP_URL, Constants::GAME_ID, Constants::HMAC_SIGNATURE_SECRET};
+UserSettingsBackupInitializationData UserSettingsBackupSystem::InitializationData(backend::Backend& service) {
+    const bool hasPlace = !Constants::USER_SETTINGS_BACKUP_URL.empty();
+    return {Constants::USER_SETTINGS_BACKUP_URL, Constants::GAME_ID, Constants::HMAC_SIGNATURE_SECRET,
+            hasPlace ? nullptr : &service};
 }
 
 UserSettingsBackup::UserSettingsBackup(UserSettingsBackupInitializationData data, persistence::UserSettings& settings,
@@ -52,19 +52,28 @@ Routine<> UserSettingsBackup::SynchronizeIfAllowed() {
     latest = persistence::GetNow();
     needToUpload = false;
 
+    const std::string problem = co_await (data.Service ? SendToService() : SendToAddress());
+    if (problem.empty())
+        Log::Info(category, "Uploading success");
+    else
+        Failed(problem);
+}
+
+Routine<std::string> UserSettingsBackup::SendToService() {
+    const auto reply = co_await data.Service->Call(backend::SaveProgressCopy, {engine::ToBase64(Packed())});
+    co_return reply.WasSuccessful() ? "" : "The service has refused it: " + reply.errorInfo;
+}
+
+Routine<std::string> UserSettingsBackup::SendToAddress() {
     const auto request = MakeRequest();
     request->Send();
     while (!request->IsDone()) co_await Frame{};
     const auto answer = JsonSerializer::ParseText(request->Body());
-    if (request->Status() == 0) {
-        Failed("Connection seems to be unstable");
-    } else if (!request->Error().empty()) {
-        Failed(request->Error());
-    } else if (!answer || !answer->Has("returnCode") || std::as_const(*answer)["returnCode"].Int() != 0) {
-        Failed(fmt::format("Invalid response body with status code {}", request->Status()));
-    } else {
-        Log::Info(category, "Uploading success");
-    }
+    if (request->Status() == 0) co_return "Connection seems to be unstable";
+    if (!request->Error().empty()) co_return request->Error();
+    if (!answer || !answer->Has("returnCode") || std::as_const(*answer)["returnCode"].Int() != 0)
+        co_return fmt::format("Invalid response body with status code {}", request->Status());
+    co_return "";
 }
 
 void UserSettingsBackup::Failed(const std::string& why) {
@@ -80,11 +89,15 @@ Routine<> UserSettingsBackup::Check() {
         if (needToUpload && IsDue() && upload.IsTerminated()) upload.Start(SynchronizeIfAllowed());
 }
 
-std::shared_ptr<WebRequest> UserSettingsBackup::MakeRequest() const {
+std::string UserSettingsBackup::Packed() const {
     Json privateSettings, publicSettings;
     settings.UserSettingsToHashTable(privateSettings, publicSettings);
-    const std::string packed = engine::Gzip(JsonSerializer::WriteText(
+    return engine::Gzip(JsonSerializer::WriteText(
         Json::Object{{"privateSettings", privateSettings}, {"publicSettings", publicSettings}}));
+}
+
+std::shared_ptr<WebRequest> UserSettingsBackup::MakeRequest() const {
+    const std::string packed = Packed();
     const std::string install = installId.Get();
     const auto sender =
         install.empty() ? std::pair("deviceUid", platform::SystemInfo::GetDeviceId()) : std::pair("installId", install);

@@ -3,7 +3,7 @@
 // Now and then a whole copy of the player's records goes to the support, so that it can look after a lost progress and
 // send a copy back. How often, and from which level on, the service says.
 
-#include "game/backend/CloudRequestRunner.h"
+#include "game/backend/Backend.h"
 #include "game/composition/Container.h"
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/Configuration.h"
@@ -28,6 +28,7 @@ struct CONFIG("BackupConfiguration") BackupConfiguration {
 struct UserSettingsBackupInitializationData {
     std::string UserSettingsBackupUrl;
     std::string GameId, HmacSignatureSecret;
+    backend::Backend* Service = nullptr;  // takes it in place of that address
 };
 
 class UserSettingsBackup {
@@ -44,6 +45,9 @@ public:
     std::shared_ptr<engine::WebRequest> MakeRequest() const;
 
 private:
+    std::string Packed() const;            // all records
+    Routine<std::string> SendToService();  // these two say what has gone wrong
+    Routine<std::string> SendToAddress();
     Routine<> Check();
     void Failed(const std::string& why);
 
@@ -73,7 +77,7 @@ struct UserSettingsBackupSystem : composition::SystemComposer {
         composition::ILifeCycle& life;
         platform::InstallId& installId;
         levelplay::MainLevelsManager& levels;
-        const backend::GwsCoreSetupData& service;
+        backend::Backend& service;
     } needs;
     PROVIDES BackupRestorer restorer{needs.settings};
     UserSettingsBackup backup{InitializationData(needs.service),
@@ -84,7 +88,7 @@ struct UserSettingsBackupSystem : composition::SystemComposer {
                               needs.installId,
                               needs.levels};
     // To the game's service, unless the build names another place.
-    static UserSettingsBackupInitializationData InitializationData(const backend::GwsCoreSetupData& service);
+    static UserSettingsBackupInitializationData InitializationData(backend::Backend& service);
 };
 
 }  // namespace cloudsave

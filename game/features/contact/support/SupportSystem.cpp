@@ -30,16 +30,16 @@ Routine<> NotificationAuthorizationRequest::Run(views::IViewPresentation& views)
 
 // ---- Hearing of answers ----
 
-Routine<cloud::CloudDelivery> UserSupportSystem::Synchronize() {
+void UserSupportSystem::Ask() {
     needs.support.Send();
-    co_await needs.support.AskForNews();
-    co_return nullptr;
+    if (asking.IsTerminated())
+        asking.Start(
+            [](this auto, UserSupport& support) -> Routine<> { co_await support.AskForNews(); }(needs.support));
 }
 
 void UserSupportSystem::Hear(const Json& push) {
     if (!push["event"].Text().contains("newSupportMessage") || !push.Has("unreadMessages")) return;
-    FiberCtrl::Pool.Run(
-        [](this auto, UserSupport& support) -> Routine<> { co_await support.AskForNews(); }(needs.support), false);
+    Ask();
 }
 
 // His phone tells him later, if he hasn't read it by then.
