@@ -51,7 +51,10 @@ public:
 
     UserConsent GetUserConsent() const;
     bool IsUserConsentRequired() const;  // and he has not been asked; also as long as nothing is known
-    bool HasUserConsentBefore() const { return status == "obtained"; }  // he has answered, whatever it was
+    bool IsTakenAsAsked = false;         // for who tries the game; until it ends
+    bool HasUserConsentBefore() const {  // he has answered, whatever it was
+        return IsTakenAsAsked || status == "obtained";
+    }
     bool IsInitialized() const { return status != "unknown"; }
 
 private:

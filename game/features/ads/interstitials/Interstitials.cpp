@@ -4,6 +4,8 @@
 
 namespace features::ads {
 
+constexpr auto timeFormat = "yyyy-MM-dd HH:mm:ss";
+
 bool SimpleInterstitialConfig::IsForMap(bool isWon) const {
     switch (Placement) {
         case InterstitialPlacement::MainMapOnWin:
@@ -21,13 +23,15 @@ bool SimpleInterstitialConfig::IsForMap(bool isWon) const {
 InterstitialPresenter::InterstitialPresenter(Services services)
     : services(services),
       config(services.configuration.GetConfiguration<InterstitialConfig>()),
-      history(services.storage, "Interstitial", "ProviderManagerData") {
+      history(services.storage, "Interstitial", "ProviderManagerData"),
+      latestFilm(services.storage, "ClientAds", "InterstitialsGracePeriod") {
     decided = On(services.results.LevelDecided, [this](const levelplay::LevelResult& level) {
         justPlayed = level.EndState;
         if (InterstitialRequirementsAreMet() && config->Interstitial->IsForMap(level.IsWon()))
             this->services.network.Request(AdFormat::Interstitial);
     });
-    watched = On(services.films.Watched, [this](auto&) { latestFilm = engine::Clock::RealTime(); });
+    watched = On(services.films.Watched,
+                 [this](auto&) { latestFilm.Save({this->services.day.Now().Format(timeFormat), true}); });
     returns = services.screens.PreChange.Register([this](ChangeInfo change) { return ReturnToMap(std::move(change)); });
     arrives = services.screens.PostChange.Register([this](ChangeInfo) { return Thank(); });
     created = On(services.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
@@ -45,7 +49,13 @@ bool InterstitialPresenter::InterstitialRequirementsAreMet() const {
     const auto* when = config->Interstitial.get();
     return active && when && !services.store.user->IsPayingUser && ShownToday() < active->DailyLimit &&
            services.day.Now() - history.Load().LastInterstitialShown >= active->MinimumSecondsBetweenInterstitials &&
-           engine::Clock::RealTime() >= latestFilm + when->GracePeriod;
+           !HasJustWatchedFilm();
+}
+
+bool InterstitialPresenter::HasJustWatchedFilm() const {
+    const auto film = latestFilm.Load();
+    const auto at = DateTime::Parse(film.Timestamp, timeFormat);
+    return film.IsActive && at && services.day.Now() - *at < config->Interstitial->GracePeriod;
 }
 
 Routine<> InterstitialPresenter::ReturnToMap(ChangeInfo change) {

@@ -48,6 +48,11 @@ struct InterstitialProviderManagerData {
     KEY("InterstitialsShownToday") int InterstitialsShownToday = 0;  // on that day
 };
 
+struct InterstitialsCooldownData {
+    KEY("timestamp") std::string Timestamp;  // of the latest film that he chose to watch
+    KEY("isActive") bool IsActive = false;
+};
+
 struct EVENT("adConditionsMetToDisplay") AdConditionsMetToDisplayEvent : analytics::BasicEvent {
     std::string AdFormat = "Interstitial", Location;
 };
@@ -84,6 +89,7 @@ public:
     int ShownToday() const;
 
 private:
+    bool HasJustWatchedFilm() const;
     Routine<> ReturnToMap(ChangeInfo change);
     Routine<bool> GiveUp();  // on the board; false: that is not changed by it
     Routine<> Show(const char* place);
@@ -92,8 +98,8 @@ private:
     const Services services;
     const ConfigGetter<InterstitialConfig> config;
     const persistence::DeviceRecord<InterstitialProviderManagerData> history;
+    const persistence::DeviceRecord<InterstitialsCooldownData> latestFilm;
     std::optional<levelplay::LevelEndState> justPlayed;  // since the player was at the map
-    double latestFilm = -1e9;                            // by the clock
     RewardGiver::Granted thanks;                         // his already, and not shown yet
     On decided, watched, returns, arrives, created, givesUp;
 };

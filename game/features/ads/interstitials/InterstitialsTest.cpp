@@ -55,9 +55,9 @@ TEST_F(InterstitialsTest, SpareWhoHasJustWatchedAFilmOrEverBought) {
     const auto& presenter = game.Get<InterstitialPresenter>();
     EXPECT_TRUE(presenter.InterstitialRequirementsAreMet());
     game.Get<Films>().Watched.Raise({});
-    game.Seconds(59);
+    game.Seconds(58);
     EXPECT_FALSE(presenter.InterstitialRequirementsAreMet());
-    game.Seconds(2);
+    game.Seconds(3);
     EXPECT_TRUE(presenter.InterstitialRequirementsAreMet());
     game.Get<store::Store>().user->IsPayingUser = true;
     EXPECT_FALSE(presenter.InterstitialRequirementsAreMet());

@@ -49,10 +49,11 @@ size_t AdsRewardWidget::Stop() {
     return static_cast<size_t>(FieldAt(pointer->transform.LocalPosition().x).tier);
 }
 
-Routine<> AdsRewardWidget::StopAt(size_t tier) {
+Routine<> AdsRewardWidget::StopAt(int tier) {
     const Handle<AdsRewardWidget> self = this;
+    tier = std::min(tier, std::ranges::max(fields, {}, &Field::tier).tier);
     const float end = shownFor + 1;
-    while (self && (shownFor < end || FieldAt(PointerAt(shownFor)).tier != static_cast<int>(tier))) co_await Frame{};
+    while (self && (shownFor < end || FieldAt(PointerAt(shownFor)).tier != tier)) co_await Frame{};
     if (self) isRunning = false;
 }
 
@@ -105,10 +106,10 @@ Routine<ItemAmount> AftermathFilm::Choose(AdsRewardWidget& widget) const {
     if (multipliers.size() == 1) co_return multipliers.front().AsItemAmount();
     const bool isLuck =
         std::ranges::count(multipliers, "AftermathNonSkilledMultiplier", &WeightedAdRewardData::ItemId) > 0;
-    if (!isLuck) co_return multipliers[widget.Stop()].AsItemAmount();
+    if (!isLuck) co_return multipliers[std::min(widget.Stop(), multipliers.size() - 1)].AsItemAmount();
     const ItemAmount drawn = *SelectOneRewardRandomly(multipliers);
-    const auto tier = std::ranges::find(multipliers, drawn.Amount, &WeightedAdRewardData::Amount) - multipliers.begin();
-    co_await widget.StopAt(static_cast<size_t>(tier));
+    const auto found = std::ranges::find(multipliers, drawn.Amount, &WeightedAdRewardData::Amount);
+    co_await widget.StopAt(static_cast<int>(found - multipliers.begin()));
     co_return drawn;
 }
 

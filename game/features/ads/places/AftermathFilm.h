@@ -27,7 +27,7 @@ public:
 
     void Initialize(const std::vector<std::string>& multipliers);  // rising; a single one is on the button
     size_t Stop();                                                 // tells the tier under the pointer
-    Routine<> StopAt(size_t tier);
+    Routine<> StopAt(int tier);
     Routine<> ShowWon(const std::string& multiplier);
     void Hide() const;
 

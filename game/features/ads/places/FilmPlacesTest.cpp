@@ -41,7 +41,7 @@ protected:
         game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
         game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 4");
     }
-    // Rockets lie on a board only where somebody has put them.
+    // A board has none at first; large groups leave some behind.
     int Rockets() {
         const auto pieces = game.Await<levelplay::GameView>().board->Simulation().World().Entities();
         return static_cast<int>(std::ranges::count(pieces, "Rocket", [](auto* piece) { return piece->Id(); }));
@@ -132,6 +132,27 @@ TEST_F(FilmPlacesTest, AFilmMultipliesTheCoinsOfAWinByWhatThePlayerHasStoppedAt)
     EXPECT_EQ(game.Get<InventoryService>().Coins(), before + won * 3);
 }
 
+// The service may send any number of them.
+TEST_F(FilmPlacesTest, TheDialStopsWhereverItsMultipliersCameFrom) {
+    for (
+        const char* list :
+        {R"({"ItemId": "AftermathSimpleMultiplier", "Amount": 20})",
+         R"({"ItemId": "AftermathSkilledMultiplier", "Amount": 20}, {"ItemId": "AftermathSkilledMultiplier", "Amount": 20})",
+         R"({"ItemId": "AftermathNonSkilledMultiplier", "Amount": 20}, {"ItemId": "B", "Amount": 10, "weight": 0},
+                                {"ItemId": "C", "Amount": 12, "weight": 0}, {"ItemId": "D", "Amount": 15, "weight": 0})"}) {
+        std::string config = everywhere;
+        const size_t begin = config.find(R"({"ItemId": "AftermathSkilledMultiplier")");
+        config.replace(begin, config.find(']', begin) - begin, list);
+        game.Configure(config);
+        Play();
+        game.Play("move\nwait 2\nwin\nuntil LevelCompletedView\nwait 2");
+        const int coins = game.Get<InventoryService>().Coins();
+        game.Await<levelplay::LevelCompletedView>().GetObject().FindBelow<AdsRewardWidget>()->Pressed.Raise();
+        game.Play("gone GameView\nwait 3");
+        EXPECT_GT(game.Get<InventoryService>().Coins(), coins) << list;
+    }
+}
+
 TEST_F(FilmPlacesTest, WhereThereAreSeveralInARowThePlayerMayGoOnOrStop) {
     std::string config = everywhere;
     const std::string five = R"({"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "ExtraMoves", "Amount": 5}})";
@@ -141,11 +162,13 @@ TEST_F(FilmPlacesTest, WhereThereAreSeveralInARowThePlayerMayGoOnOrStop) {
                                five));
     game.Configure(config);
     Play();
+    game.Play("move\nwait 2");
+    const int before = Rockets();
     game.Play(
-        "move\nwait 2\nlose\nuntil OutOfMovesView\ntap film\nuntil ConsecutiveAdView\ntap watch\n"
+        "lose\nuntil OutOfMovesView\ntap film\nuntil ConsecutiveAdView\ntap watch\n"
         "gone ConsecutiveAdView\nuntil ConsecutiveAdView\ntap exit\ngone OutOfMovesView\nwait 4");
     EXPECT_EQ(MovesLeft(), 5);
-    EXPECT_EQ(Rockets(), 1);
+    EXPECT_EQ(Rockets(), before + 1);
 }
 
 TEST_F(FilmPlacesTest, WhoHasNoLifeGetsOneForAFilm) {

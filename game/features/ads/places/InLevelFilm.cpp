@@ -8,11 +8,12 @@ namespace features::ads {
 using levelplay::PlayLevelImplementation;
 
 Routine<> InLevelFilmButton::Show(bool isFree) {
+    const Handle<InLevelFilmButton> self = this;
     gift->SetActive(true);
     sign->SetActive(!isFree);
     audio::Sounds::Play("Present");
     co_await FiberAnimation::ScaleTransform(gift, Vec3(0), Vec3(1), popCurve, 0);
-    if (isFree && hint) hint->Show();
+    if (self && isFree) hint->Show();
 }
 
 static std::shared_ptr<ILocalStorageString> FirstGift(ILocalStorage& storage) {

@@ -52,4 +52,8 @@ std::string ShowLastShownRewardedVideoInfo(AdNetwork& network) {
     return About(network.Latest(AdFormat::RewardedVideo));
 }
 
+void ToggleHasConsentedBefore(platform::UserMessagingPlatform& platform) {
+    platform.IsTakenAsAsked = !platform.IsTakenAsAsked;
+}
+
 }  // namespace features::ads

@@ -28,4 +28,7 @@ ShowRewardedVideo(AdNetwork& network, std::string place = "Debug");
 COMMAND("ShowLastShownRewardedVideoInfo", "Shows info about the last rewarded video that was shown.") std::string
 ShowLastShownRewardedVideoInfo(AdNetwork& network);
 
+COMMAND("ToggleHasConsentedBefore", "Marks the consent form as shown for this session.") void ToggleHasConsentedBefore(
+    platform::UserMessagingPlatform& platform);
+
 }  // namespace features::ads
