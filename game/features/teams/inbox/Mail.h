@@ -63,6 +63,11 @@ struct Mail : composition::SystemComposer {
                     LifeArrived.Raise(needs.rewards.Grant({{economy::InventoryItem::Life, 1}}, "inboxReceivedLife"));
             }};
     On updated{needs.inbox.InboxUpdated, [this] { Changed.Raise(); }};
+    On moved{needs.mine.Moved, [this] {  // invitations and requests were for who he was before
+                 letters.clear();
+                 news = 0;
+                 Changed.Raise();
+             }};
 
 private:
     Routine<bool> AcceptInvitation(Letter letter);
