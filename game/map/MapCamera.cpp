@@ -4,6 +4,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/map/Map.h"
 #include "game/ui/UICamera.h"
+#include "game/views/Backdrop.h"
 
 namespace map {
 
@@ -266,6 +267,7 @@ void MapCamera::Created() {
 }
 
 void MapCamera::Update() {
+    camera->SetEnabled(!views::Backdrop::CoversScreen());
     ClampZoom();
     if (Velocity == Vec3(0)) return;
     SetPosition(Position() + Vec3(Velocity.x, 0, Velocity.z) * engine::Clock::FrameTime());

@@ -1,6 +1,7 @@
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/chat/ChatTab.h"
 #include "game/features/teams/window/TeamTabs.h"
+#include "game/views/Backdrop.h"
 #include "service/Teams.h"
 
 namespace features::teams {
@@ -36,6 +37,7 @@ protected:
 TEST_F(TeamsTest, OneJoinsAndTalksAndLeaves) {
     Join();
     ASSERT_TRUE(mine->IsMember());
+    EXPECT_TRUE(views::Backdrop::CoversScreen()) << "the map rests";
     game.Play(R"(tap message
         type Hello, can anybody hear me?
         key return
@@ -54,6 +56,7 @@ TEST_F(TeamsTest, OneJoinsAndTalksAndLeaves) {
     EXPECT_FALSE(mine->IsMember());
     EXPECT_TRUE(chat->Messages().empty());
     game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    EXPECT_FALSE(views::Backdrop::CoversScreen());
     EXPECT_FALSE(game.own.Ask(backend::GetTeam, {}).Team);
 }
 
