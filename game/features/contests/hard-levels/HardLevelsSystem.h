@@ -36,7 +36,7 @@ struct HardLevelsSystem : composition::SystemComposer {
          .metaVersion = 3,
          .moment = Moment::Own,
          .conditions = {{"NotRejected", [this] { return state->LastRejectedFeatureID != AvailableId(); }},
-                        {"NoLevelRush", [this] { return !level_rush::IsRunning(needs.features, "level-rush"); }},
+                        {"NoLevelRush", [this] { return !IsLevelRush(); }},
                         {"LevelReached",
                          [this](const HardLevelsMetaData& meta) {
                              return needs.levels.GetFarthestUnlockedHumanNumber() >= meta.RequiredLevel;
@@ -85,7 +85,9 @@ struct HardLevelsSystem : composition::SystemComposer {
 private:
     LevelRewards Rewards() const { return event.Meta()->HardLevelRushRewards; }
     RewardTrack Track() const { return TrackOf(Rewards(), event.Data()->Progress, event.Data()->LatestRewardClaimed); }
-    bool IsHard() const { return event.IsOn() && !Track().AreAllTaken(); }  // while there is something to win
+    bool IsLevelRush() const { return level_rush::IsRunning(needs.features, "level-rush"); }
+    // While there is something to win. A level rush that comes from his other phone goes first.
+    bool IsHard() const { return event.IsOn() && !Track().AreAllTaken() && !IsLevelRush(); }
     std::string AvailableId() const;
     bool CanBegin() const { return !event.Data() && event.missing().empty(); }
 

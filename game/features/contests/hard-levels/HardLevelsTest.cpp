@@ -20,11 +20,11 @@ protected:
         Schedule("trail-1");
     }
     void Build() { feature = &game.Get<HardLevelsSystem>(); }
-    void Schedule(const std::string& id) {
-        game.Schedule({{.Id = id,
-                        .Type = "hard-levels-vistel",
-                        .EndAt = game.Now() + 86'400,
-                        .Meta = Json::Parse(R"({"LevelDatabaseContext": "Main", "RequiredLevel": 20,
+    void Schedule(const std::string& id, std::vector<backend::FeatureDTO> all = {}) {
+        all.push_back({.Id = id,
+                       .Type = "hard-levels-vistel",
+                       .EndAt = game.Now() + 86'400,
+                       .Meta = Json::Parse(R"({"LevelDatabaseContext": "Main", "RequiredLevel": 20,
                             "MovesReduction": {"EarlyGameMovesReduction": {"DefaultNormalLevelDecrease": 1},
                                 "EarlyGameLevelThreshold": 30,
                                 "MidGameMovesReduction": {"DefaultNormalLevelDecrease": 2, "DefaultHardLevelDecrease": 3},
@@ -32,7 +32,8 @@ protected:
                             "HardLevelsDefinitions": [{"HumanNumber": 33, "HardMoves": 7}],
                             "HardLevelRushRewards": [{"LevelIndex": 1, "Items": [{"Type": "BoosterRocket", "Amount": 1}]},
                                 {"LevelIndex": 2, "Items": [{"Type": "BoosterRocket", "Amount": 10}]}]})"),
-                        .MetaVersion = 3}});
+                       .MetaVersion = 3});
+        game.Schedule(std::move(all));
     }
     void Decide(LevelEndState end) { game.Get<levelplay::LevelResults>().LevelDecided.Raise({.EndState = end}); }
     int Rockets() { return game.Get<InventoryService>().GetAmount("BoosterRocket"); }
@@ -123,7 +124,14 @@ TEST_F(HardLevelsTest, OnlyOneOfThisAndTheLevelRushIsOn) {
     EXPECT_FALSE(feature->event.Begin());
     rush.event.End();
     ASSERT_TRUE(feature->event.Begin());
-    EXPECT_EQ(rush.event.missing(), "AvailableFeature");
+    Schedule("trail-1", {{.Id = "tower", .Type = "level-rush", .EndAt = game.Now() + 86'400, .MetaVersion = 4}});
+    EXPECT_EQ(rush.event.missing(), "NoHardLevels");
+    Decide(LevelEndState::Completed);
+    EXPECT_EQ(feature->event.Data()->Progress, 1);
+    rush.event.BeginLocal(3600);  // as if it had come from his other phone
+    Decide(LevelEndState::Completed);
+    EXPECT_EQ(feature->event.Data()->Progress, 1);
+    EXPECT_FALSE(game.Get<levelplay::PlayLevelFactory>().StartingMoves.HardLevel(LevelProxy("Main", 29)));
 }
 
 // The schedule names the moves of very hard levels: whoever changes such a level finds out here.
