@@ -300,6 +300,19 @@ TEST_F(PlayFlowTest, ALevelCanBeWonInItsLesson) {
     }
 }
 
+TEST_F(PlayFlowTest, WhoTriesAgainIsNotTaughtAgain) {
+    game->play.mainLevels.SetCurrentLevel(6);
+    game->playButton.Pressed.Raise();
+    Await<LevelStartView>().PlayButtonClicked.Raise();
+    Await<TutorialStepView>().Close();
+    Frames(120);
+    game->manager.FindView<GameView>()->board->CheatFail();
+    Await<OutOfMovesView>().CloseClicked.Raise();
+    Await<LevelStartView>().PlayButtonClicked.Raise();
+    for (int frame = 0; frame < 300; ++frame, Frames(1)) ASSERT_FALSE(game->manager.FindView<TutorialStepView>());
+    EXPECT_TRUE(game->manager.FindView<GameView>()->board->IsBoardInteractable());
+}
+
 TEST_F(PlayFlowTest, LessonsLightWhatIsOnTheBoard) {
     const auto pieces = match3::EntityTemplateDatabase::FromFolder("assets/resources");
     match3::LevelSimulation board(pieces, nullptr, match3::LevelSimulation::Mode::Show);

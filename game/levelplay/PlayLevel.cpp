@@ -83,7 +83,8 @@ Routine<> PlayLevelImplementation::PlayTutorialPhase() {
     co_await PreGamePlay.InvokeAll(*this);
     GamePlayStarted.Raise(*this);
     // What features push runs beside the tutorial.
-    Fiber tutorial(gameView->board->PlayTutorial(views), FiberBucket::Manual);
+    Fiber tutorial(FiberBucket::Manual);
+    if (!std::exchange(hasTaught, true)) tutorial.Start(gameView->board->PlayTutorial(views));
     OnExit endTutorial([&tutorial] { tutorial.Terminate(); });  // while the board is still there
     while (tutorial.Step()) {
         playFiber.Step();

@@ -94,6 +94,7 @@ private:
     Handle<GameView> gameView;
     LevelPlayedInfo levelPlayedInfo;
     bool isStartOfAttempt = false, isPaused = false, isDecided = false;
+    bool hasTaught = false;  // who tries again knows
     int lastMoveCount = 0;
     On interactionEnabled, pauseClicked;
     Fiber playFiber{FiberBucket::Manual};    // the board's play, and above it what is pushed
