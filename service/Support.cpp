@@ -283,6 +283,8 @@ private:
             letter.Message.IsSilent = true;
         else if (word.starts_with("https://"))
             letter.Message.FileAttachments.push_back({word, TypeOfFile(word), word.substr(word.rfind('/') + 1)});
+        else if (name == "translation")
+            letter.Message.BodyTranslated = value;
         else if (name == "backup")
             EncloseBackup(player, letter, value);
         else if (at == word.npos)

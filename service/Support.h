@@ -7,6 +7,7 @@
 //     garden-service support Rosie                                   all that she and the team have written
 //     garden-service support 1f3c "Here is your boat!" Coin=50       an answer with a gift
 //     garden-service support 1f3c "Look!" boat.png https://…         with a picture, or with a link to a file
+//     garden-service support 1f3c "Here!" "translation=Hier!"        the same in his language
 //     garden-service support 1f3c "It is back!" backup=2026-05-07    with his progress of that day, or the latest
 //
 // In the game's own console the same words do the same: support next "Here is your boat!" "Coin=50 star=1"

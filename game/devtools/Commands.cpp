@@ -47,6 +47,15 @@ void EnablePlacements(liveops::Placements& placements, bool enable) {
 }
 void EnableTutorials(bool enable) { tutorials::AllowTutorials(enable); }
 
+// Whatever is saved while the game closes goes too.
+void ResetPreferences(persistence::Preferences& preferences) {
+    static const On closed{engine::Application::Quitting, [&preferences] {
+                               preferences.DeleteAll();
+                               preferences.Flush();
+                           }};
+    engine::Application::Quit();
+}
+
 std::string ListLevels(const std::string& word) {
     const auto& database = levelplay::LevelDatabaseCollection::Get("Main");
     std::string text = "Level Testing (Main)\n";

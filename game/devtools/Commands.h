@@ -7,6 +7,7 @@
 #include "game/economy/TimedItems.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
+#include "game/persistence/Preferences.h"
 #include "game/story/StoryJumps.h"
 
 namespace devtools {
@@ -33,6 +34,9 @@ SkipIntro(levelplay::MainLevelsManager& levels, story::StorylineProgressionColle
 COMMAND("EnablePlacements", "Set to false to prevent new placements from running") void EnablePlacements(
     liveops::Placements& placements, bool enable);
 COMMAND("EnableTutorials", "Set to false to prevent new tutorials from running") void EnableTutorials(bool enable);
+
+COMMAND("ResetPreferences", "Closes the game, and forgets all that it has saved on this phone") void ResetPreferences(
+    persistence::Preferences& preferences);
 
 COMMAND("levels", "Which levels there are, and how hard: levels [WORD]") std::string ListLevels(
     const std::string& word = {});

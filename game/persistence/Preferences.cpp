@@ -404,6 +404,10 @@ void Preferences::DeleteKey(const std::string& name) {
     if (values.erase(hashed)) changed.insert(hashed);
 }
 
+void Preferences::DeleteAll() {
+    for (auto& [name, _] : std::exchange(values, {})) changed.insert(name);
+}
+
 template <class T> const T* Preferences::Find(const std::string& name) const {
     const auto found = values.find(HashName(name));
     return found == values.end() ? nullptr : std::get_if<T>(&found->second);

@@ -46,6 +46,7 @@ public:
     void SetSignedString(const std::string& name, std::string value);
     bool HasKey(const std::string& name) const { return values.contains(HashName(name)); }
     void DeleteKey(const std::string& name);
+    void DeleteAll();
 
     const std::string& HashName(const std::string& name) const;  // how the file names it
 

@@ -74,11 +74,16 @@ struct SettingsFlow : IFlow {
 
 std::shared_ptr<IFlow> SettingsFlowFactory::CreateFlow() { return std::make_shared<SettingsFlow>(views, *this); }
 
-SettingsButton::SettingsButton(liveops::ButtonAreaModel& areas, FlowStack& flows, SettingsFlowFactory& factory) {
+SettingsButton::SettingsButton(liveops::ButtonAreaModel& areas, FlowStack& flows, SettingsFlowFactory& factory,
+                               liveops::NotificationBadges& badges, const SettingsNews& news)
+    : badge(badges, {.redNumber = [&news] { return news.Count(); }}) {
     areas.RegisterButton(liveops::ButtonAreaCategory::Settings,
-                         engine::Resources::Load<Template>("Settings/SettingsButton"), {.Clicked = [&flows, &factory] {
-                             if (!flows.IsFlowInStack<SettingsFlow>()) flows.Push(factory.CreateFlow());
-                         }});
+                         engine::Resources::Load<Template>("Settings/SettingsButton"),
+                         {.Created = [this](liveops::ButtonAreaButton& made) { badge.ShowOn(made.GetObject()); },
+                          .Clicked =
+                              [&flows, &factory] {
+                                  if (!flows.IsFlowInStack<SettingsFlow>()) flows.Push(factory.CreateFlow());
+                              }});
 }
 
 }  // namespace settings

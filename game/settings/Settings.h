@@ -13,6 +13,7 @@
 #include "game/composition/SystemComposer.h"
 #include "game/content/ContentManifest.h"
 #include "game/foundation/FlowStack.h"
+#include "game/liveops/Badges.h"
 #include "game/liveops/ButtonAreas.h"
 #include "game/platform/Notifications.h"
 #include "game/ui/Layouts.h"
@@ -89,10 +90,24 @@ private:
     const ConfigurationService& configuration;
 };
 
+// What waits behind the lines of the screen: the button that opens it shows how much.
+struct SettingsNews {
+    std::vector<std::function<int()>> Sources;
+    int Count() const {
+        int count = 0;
+        for (auto& source : Sources) count += source();
+        return count;
+    }
+};
+
 // Opens it, from the button areas of the category "Settings".
 class SettingsButton {
 public:
-    SettingsButton(liveops::ButtonAreaModel& areas, FlowStack& flows, SettingsFlowFactory& factory);
+    SettingsButton(liveops::ButtonAreaModel& areas, FlowStack& flows, SettingsFlowFactory& factory,
+                   liveops::NotificationBadges& badges, const SettingsNews& news);
+
+private:
+    liveops::NotificationBadge badge;
 };
 
 struct SettingsSystem : composition::SystemComposer {
@@ -103,11 +118,13 @@ struct SettingsSystem : composition::SystemComposer {
         ConfigurationService& configuration;
         FlowStack& flows;
         content::ContentRevision& content;
+        liveops::NotificationBadges& badges;
     } needs;
+    PROVIDES SettingsNews news;
     PROVIDES SettingsFlowFactory settingsFlowFactory{needs.views, needs.configuration};
     composition::Step content{
         [this] { settingsFlowFactory.ContentRevision = [this] { return needs.content.Describe(); }; }};
-    SettingsButton button{needs.areas, needs.flows, settingsFlowFactory};
+    SettingsButton button{needs.areas, needs.flows, settingsFlowFactory, needs.badges, news};
     SettingsSwitch sound{needs.areas, "Settings/SoundToggleButton", [this] { return needs.audio.Sound(); },
                          [this](bool on) { needs.audio.SetSound(on); }};
     SettingsSwitch music{needs.areas, "Settings/MusicToggleButton", [this] { return needs.audio.Music(); },

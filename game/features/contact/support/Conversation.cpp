@@ -55,7 +55,6 @@ Routine<> ImageMessageRenderer::Load(backend::UrlCacher cacher) {
     loadingIndicator->SetActive(false);
     imageQuad->GetObject().SetActive(true);
     imageQuad->SetTexture(*image);
-    imageQuad->CorrectAspect(ui::AspectCorrection::Fit);
 }
 
 void BackupMessageRenderer::Render(const std::string& state) const {
@@ -68,11 +67,16 @@ void BackupMessageRenderer::Render(const std::string& state) const {
 // ---- Links ----
 
 std::vector<std::string> LinksIn(const std::string& text) {
-    // Whatever looks like an address, with or without its beginning.
-    static const std::regex form(R"((https?://)?([a-zA-Z0-9@%_+~#=-]+\.)+[a-z]{2,6}\b[-a-zA-Z0-9@:%_+.~#?&/=]*)");
+    // An address with its beginning, or what looks like one.
+    static const std::regex form(R"(https?://[-\w@:%.+~#?&/=]+|([a-zA-Z0-9-]+\.)+[a-z]{2,6}\b[-\w@:%.+~#?&/=]*)",
+                                 std::regex::optimize);
+    constexpr size_t longest = 2000;  // the search takes a step of the stack for each letter
     std::vector<std::string> links;
-    for (std::sregex_iterator found(text.begin(), text.end(), form), end; found != end; ++found) {
-        std::string link = found->str();
+    std::istringstream words(text);
+    for (std::string word; words >> word;) {
+        std::smatch found;
+        if (word.size() > longest || !std::regex_search(word, found, form)) continue;
+        std::string link = found.str();
         while (link.ends_with('.') || link.ends_with('?')) link.pop_back();  // of the sentence
         const size_t protocol = link.find("://");
         links.push_back("https://" + (protocol == link.npos ? link : link.substr(protocol + 3)));
@@ -90,11 +94,18 @@ std::string ShortName(std::string url) {
 
 // ---- The talk ----
 
+static std::string NotPossible() {
+    return L::Get(
+        "It was not possible to complete the request at this time, please check your internet connection or try again "
+        "later.");
+}
+
 Routine<> Conversation::Run() {
     view = &Create<ConversationView>("UserSupport/ConversationView");
     On updated{support.Updated, [this] { Updated(); }};
     On replied{view->ReplyClicked, [this] { Reply(); }};
     On written{view->form->Submit, [this](const std::string&) { Reply(); }};
+    On refused{support.PictureRefused, [this] { Open(Alert(NotPossible())); }};
     On picture{view->ImageSelectorClicked, [this] { Open(SendPicture()); }};
     On pressed{view->itemList->EntryPressed, [this](const std::string& row, Object&) { Press(row); }};
     On typing{view->form->InputChanged, [this](const std::string& words) { support.draft = words; }};
@@ -108,9 +119,7 @@ Routine<> Conversation::Refresh() {
     co_await Frame{};  // the view comes first, then the gifts over it
     support.Send();
     if (!co_await support.Load()) {
-        Open(Alert(
-            L::Get("It was not possible to complete the request at this time, please check your internet connection "
-                   "or try again later.")));
+        Open(Alert(NotPossible()));
         co_return;
     }
     co_await Wait{1};  // he reads first what the gifts are for
@@ -287,7 +296,6 @@ Routine<> Conversation::ShowLinks(std::vector<std::string> urls) {
 Routine<> Conversation::ShowPicture(Handle<Texture> picture) {
     auto& large = Create<PictureView>("UserSupport/PictureView");
     large.picture->SetTexture(picture);
-    large.picture->CorrectAspect(ui::AspectCorrection::Fit);
     co_await views::Ask<bool>(services.views, large, views::Closes::InHandler, {{large.ViewClosed, true}});
 }
 

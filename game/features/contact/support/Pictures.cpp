@@ -85,7 +85,6 @@ void ImageUploadPreviewView::SetImage(Texture& picture) {
     uploadButton->SetActive(true);
     imagePreview->GetObject().SetActive(true);
     imagePreview->SetTexture(picture);
-    imagePreview->CorrectAspect(ui::AspectCorrection::Fit);
 }
 
 static Routine<> ExplainRefusal(views::IViewPresentation& views) {

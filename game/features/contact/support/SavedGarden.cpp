@@ -58,6 +58,8 @@ Routine<> SavedGarden::Restore(Message message) {
     const std::string now = Now();
     const bool isRestored = needs.settings.Restore(message.Backup->Data);
     if (isRestored) before.Save({now});
+    if (!isRestored)
+        needs.analytics.LogEvent(analytics::ClientErrorEvent{.errorName = "UserSupport.ApplyBackupFailed"});
     using enum BackupRestoreStatus::StatusFlag;
     status.Save({isRestored ? Success : Failed, message.Id, message.Backup->LastModified});
     needs.settings.SaveLocalSettings();

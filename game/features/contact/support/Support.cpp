@@ -77,7 +77,10 @@ Routine<bool> UserSupport::SendOne(Outgoing letter) {
         if (!picture) co_return true;  // there is nothing left to send
         const auto upload = co_await Upload(needs.backend, *picture, letter.Id);
         if (!upload.wasAnswered) co_return false;
-        if (upload.url.empty()) co_return true;
+        if (upload.url.empty()) {
+            PictureRefused.Raise();
+            co_return true;
+        }
         message.FileAttachments = {{upload.url, "image/png", "userSupport-" + letter.Id}};
     }
     message.Meta = needs.facts.CreateMetaData();

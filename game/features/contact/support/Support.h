@@ -49,6 +49,7 @@ struct UserSupport : composition::SystemComposer {
     } needs;
 
     Event<> Updated;
+    Event<> PictureRefused;         // it isn't sent again
     std::vector<Message> messages;  // the oldest first
     std::string draft;              // begun, and not sent
     std::vector<Outgoing> Waiting() const { return outbox.Load().Letters; }

@@ -21,7 +21,6 @@ bool NotificationAuthorizationRequest::IsDue() {
 
 Routine<> NotificationAuthorizationRequest::Run(views::IViewPresentation& views) {
     if (!IsDue()) co_return;
-    co_await Wait{0.5f};  // over the conversation
     auto& view = Create<NotificationAuthorizationView>("UserSupport/NotificationAuthorizationView");
     if (co_await views::Ask<bool>(views, view, views::Closes::InHandler,
                                   {{view.RequestAuthorization, true}, {view.ViewClosed, false}}))
@@ -65,10 +64,17 @@ Routine<> UserSupportSystem::TellOfNews(views::IViewPresentation& views) {
         co_await ShowConversation(views);
 }
 
+// Once he has seen what was there, with its gifts.
+Routine<> UserSupportSystem::AskToRing(views::IViewPresentation& views) {
+    co_await Wait{1.5f};
+    while (!needs.support.claiming.IsTerminated()) co_await Frame{};
+    co_await ringing.Run(views);
+}
+
 Routine<> UserSupportSystem::ShowConversation(views::IViewPresentation& views) {
     co_await Photograph();
     Conversation conversation({needs.support, needs.garden, needs.inventory, needs.caching, views});
-    Fiber asking(ringing.Run(views));
+    Fiber afterwards(AskToRing(views));
     co_await conversation.Run();
 }
 

@@ -9,6 +9,7 @@
 #include "game/features/contact/notifications/PushNotifications.h"
 #include "game/features/contact/support/Conversation.h"
 #include "game/platform/Notifications.h"
+#include "game/settings/Settings.h"
 
 namespace features::support {
 
@@ -63,7 +64,9 @@ struct UserSupportSystem : composition::SystemComposer {
         composition::ApplicationLifeCycleEvents& life;
         platform::LocalNotifications& messages;
         notifications::PushNotifications& push;
+        settings::SettingsNews& news;
     } needs;
+    composition::Step onTheGear{[this] { needs.news.Sources.push_back([this] { return needs.support.CountNew(); }); }};
     NotificationAuthorizationRequest ringing{
         needs.configuration.GetConfiguration<UserSupportConfig>(), needs.push, {needs.storage, "UserSupport", "narrc"}};
     MapButton inSettings{needs.buttons,
@@ -86,6 +89,7 @@ private:
     void Hear(const Json& push);  // the service may call after all
     void Remind();
     Routine<> ShowConversation(views::IViewPresentation& views);
+    Routine<> AskToRing(views::IViewPresentation& views);
     Routine<> TellOfNews(views::IViewPresentation& views);
 };
 

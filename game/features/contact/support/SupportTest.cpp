@@ -125,11 +125,12 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     EXPECT_EQ(Coins(), 0) << "never less than nothing";
 }
 
-TEST(SupportTest2, LinksAreFoundInWords) {
+TEST(LinksTest, AreFoundInWords) {
     using Links = std::vector<std::string>;
     EXPECT_EQ(LinksIn("See (https://a.com/x), or http://b.org."), (Links{"https://a.com/x", "https://b.org"}));
     EXPECT_EQ(LinksIn("www.roses.example/help?id=3 is new"), Links{"https://www.roses.example/help?id=3"});
-    EXPECT_TRUE(LinksIn("No. Not one... e.g").empty());
+    EXPECT_EQ(LinksIn("https://roses.photography/a"), Links{"https://roses.photography/a"});
+    EXPECT_TRUE(LinksIn("No. Not one... e.g " + std::string(100'000, 'a')).empty());
     EXPECT_EQ(ShortName("https://www.a.com/www.b"), "a.com/www.b");
     EXPECT_EQ(ShortName("https://" + std::string(61, 'a')), std::string(60, 'a') + "...");
 }
