@@ -30,7 +30,7 @@ public:
 private:
     void Begin(int level) {
         game.Get<FilmPlacesSystem>();
-        game.Get<InterstitialsSystemComposer>();
+        game.Get<InterstitialPresenter>();
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level - 1);
         today = &days[level];
         auto& films = game.Get<Films>();

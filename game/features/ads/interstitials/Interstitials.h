@@ -1,8 +1,7 @@
 #pragma once
 
-// An advertisement that nobody has asked for: before the way back from a won level. A few a day
-// at most, never soon after a film, and never for who has bought anything. The configuration may add a thank-you, and other
-// moments.
+// An advertisement that nobody has asked for: before the way back from a won level. A few a day at most, never soon after a
+// film, and never for who has bought anything. The configuration may add a thank-you, and other moments.
 
 #include "game/economy/RewardGrid.h"
 #include "game/feature/Films.h"
@@ -63,48 +62,7 @@ public:
     FIELD() Handle<ui::UISprite> item;
 };
 
-class InterstitialPresenter {
-public:
-    struct Services {
-        ConfigurationService& configuration;
-        ILocalStorage& storage;
-        AdNetwork& network;
-        const AdConfigurationProvider& rules;
-        const Day& day;
-        NewToday& news;
-        const store::Store& store;
-        Films& films;
-        levelplay::LevelResults& results;
-        levelplay::PlayFlowEvents& flows;
-        FullScreenManager& screens;
-        const InventoryService& inventory;
-        const RewardGiver& rewards;
-        views::IViewPresentation& views;
-        analytics::IAnalytics& analytics;
-    };
-    explicit InterstitialPresenter(Services services);
-
-    Event<> Completed;
-    bool InterstitialRequirementsAreMet() const;
-    int ShownToday() const;
-
-private:
-    bool HasJustWatchedFilm() const;
-    Routine<> ReturnToMap(ChangeInfo change);
-    Routine<bool> GiveUp();  // on the board; false: that is not changed by it
-    Routine<> Show(const char* place);
-    Routine<> Thank();
-
-    const Services services;
-    const ConfigGetter<InterstitialConfig> config;
-    const persistence::DeviceRecord<InterstitialProviderManagerData> history;
-    const persistence::DeviceRecord<InterstitialsCooldownData> latestFilm;
-    std::optional<levelplay::LevelEndState> justPlayed;  // since the player was at the map
-    RewardGiver::Granted thanks;                         // his already, and not shown yet
-    On decided, watched, returns, arrives, created, givesUp;
-};
-
-struct InterstitialsSystemComposer : composition::SystemComposer {
+struct InterstitialPresenter : composition::SystemComposer {
     struct Needs {
         ConfigurationService& configuration;
         ILocalStorage& storage;
@@ -122,10 +80,35 @@ struct InterstitialsSystemComposer : composition::SystemComposer {
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
     } needs;
-    PROVIDES InterstitialPresenter presenter{{needs.configuration, needs.storage, needs.network, needs.rules, needs.day,
-                                              needs.news, needs.store, needs.films, needs.results, needs.flows,
-                                              needs.screens, needs.inventory, needs.rewards, needs.views,
-                                              needs.analytics}};
+    const ConfigGetter<InterstitialConfig> config = needs.configuration.GetConfiguration<InterstitialConfig>();
+    const persistence::DeviceRecord<InterstitialProviderManagerData> history{needs.storage, "Interstitial",
+                                                                             "ProviderManagerData"};
+    const persistence::DeviceRecord<InterstitialsCooldownData> latestFilm{needs.storage, "ClientAds",
+                                                                          "InterstitialsGracePeriod"};
+    std::optional<levelplay::LevelEndState> justPlayed;  // since the player was at the map
+    RewardGiver::Granted thanks;                         // his already, and not shown yet
+
+    Event<> Completed;
+    bool InterstitialRequirementsAreMet() const;
+    int ShownToday() const;
+
+    On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Prepare(level); }};
+    On watched{needs.films.Watched, [this](auto&) { RememberFilm(); }};
+    On returns{needs.screens.PreChange.Register([this](ChangeInfo change) { return ReturnToMap(std::move(change)); })};
+    On arrives{needs.screens.PostChange.Register([this](ChangeInfo) { return Thank(); })};
+    On givesUp;
+    On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
+                   givesUp = flow.ContinueDismissedHook.Register([this](levelplay::LevelAttempt&) { return GiveUp(); });
+               }};
+
+private:
+    void Prepare(const levelplay::LevelResult& level);
+    void RememberFilm() const;
+    bool HasJustWatchedFilm() const;
+    Routine<> ReturnToMap(ChangeInfo change);
+    Routine<bool> GiveUp();  // on the board; false: that is not changed by it
+    Routine<> Show(const char* place);
+    Routine<> Thank();
 };
 
 }  // namespace features::ads

@@ -18,7 +18,7 @@ protected:
                                                     "gracePeriod": 60, "maxUnlimitedItemsRestoreSeconds": 30}},
             "AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}], "InterstitialConfigurations": [
                 {"ruleId": "all", "MinimumSecondsBetweenInterstitials": 30, "DailyLimit": 2}]}})");
-        game.Get<InterstitialsSystemComposer>();
+        game.Get<InterstitialPresenter>();
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);  // without a lesson
         game.ShowMap();
         game.Seconds(3);
