@@ -41,6 +41,7 @@ UserRegistrator::UserRegistrator(backend::Backend& backend, ILocalStorage& stora
     synchronizer.Register({.name = "CloudUserCheckerSynchronizer",
                            .auth = backend::Auth::User,
                            .frequency = cloud::SynchronizationFrequency::Resume,
+                           .priority = 10,  // who he is, before what he has
                            .synchronize = [this] { return CheckUser(); }});
     backend.AddContext("userId", [this] { return state.User ? state.User->CloudId : std::string(); });
     backend.AddAuthentication(backend::Auth::User,

@@ -88,18 +88,8 @@ std::string ListServices() {
     std::string text = "Who gets what from whom:\n";
     for (auto& [consumer, wanted, source, parameter] : bindings)
         text += fmt::format("  {} gets {}{}{} from {}\n", consumer, wanted, *parameter ? " " : "", parameter, source);
-    text += "\nIn which order systems are built:\n";
-    std::set<std::string_view> ordered;
-    for (size_t i = 0; i < resolveOrder.size(); ++i) {
-        text += i == 0 ? "  before the first picture\n" : fmt::format("  batch {}\n", i);
-        for (auto* name : resolveOrder[i]) {
-            ordered.insert(name);
-            text += fmt::format("    {}\n", name);
-        }
-    }
-    text += "  then\n";
-    for (auto* system : container.RemainingSystems())
-        if (!ordered.contains(system->FullName())) text += fmt::format("    {}\n", system->FullName());
+    text += "\nSystems:\n";
+    for (auto* system : container.RemainingSystems()) text += fmt::format("  {}\n", system->FullName());
     text += "\nStand-ins:\n";
     for (auto& [standIn, offers] : container.StandIns()) {
         text += fmt::format("  {} ", standIn->Name());

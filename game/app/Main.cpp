@@ -6,7 +6,7 @@
 //   garden --scene PATH        opens another first scene
 //   garden --level FILE        plays this level over and over, apart from the player's data
 //   garden --gallery FOLDER    writes pictures of all views, in all shapes (see Gallery.h)
-//   garden --list-services     says which systems there are, and in which order they are built
+//   garden --list-services     says which systems there are, and who gets what from whom
 //   garden ADDRESS             opens it from a link, such as garden://season-pass/buy; also the one that runs already
 //   garden --ask COMMAND       has the running game execute a console command; "help" lists them
 //

@@ -8,6 +8,7 @@
 #include "engine/window/Window.h"
 #include "game/app/BootPresentation.h"
 #include "game/cloud/CloudSynchronizer.h"
+#include "game/composition/FoundationSystems.h"
 #include "game/composition/LifeCycle.h"
 #include "game/feature/BeforeStart.h"
 #include "game/foundation/Constants.h"
@@ -16,6 +17,7 @@
 #include "game/levelplay/Characters.h"
 #include "game/levelplay/TestPlay.h"
 #include "game/map/Locations.h"
+#include "game/reports/CrashTelemetry.h"
 
 namespace app {
 
@@ -76,19 +78,16 @@ Routine<> Boot_DI::Boot() {
 }
 
 Routine<> Boot_DI::ResolveObjects() {
-    auto resolve = [&](const std::vector<const char*>& batch) {
-        for (auto* name : batch)
-            if (auto* type = Type::FindByName(name)) container->Resolve(*type);
-    };
-    resolve(resolveOrder.front());
+    container->Resolve<reports::CrashTelemetrySystem>();
+    container->Resolve<composition::LocalizationSystem>();
     ShowProgressView();
     co_await Frame{};
-    co_await UpdateProgressView(0.1f);
-    for (size_t i = 1; i < resolveOrder.size(); ++i) {
-        resolve(resolveOrder[i]);
-        co_await UpdateProgressView(0.1f + 0.05f * static_cast<float>(i));
+    const auto systems = container->RemainingSystems();
+    const size_t aStep = systems.size() / 12 + 1;
+    for (size_t i = 0; i < systems.size(); ++i) {
+        if (i % aStep == 0) co_await UpdateProgressView(0.1f + 0.6f * static_cast<float>(i) / systems.size());
+        container->Resolve(*systems[i]);
     }
-    container->ResolveRemainingSystems();
 }
 
 void Boot_DI::ShowProgressView() {

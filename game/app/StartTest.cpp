@@ -68,9 +68,8 @@ protected:
 
 }  // namespace
 
-TEST(SystemsTest, TheTablesNameClassesThatThereAre) {
+TEST(SystemsTest, TheTableNamesClassesThatThereAre) {
     std::vector<std::string> names;
-    for (auto& batch : resolveOrder) names.insert(names.end(), batch.begin(), batch.end());
     for (auto& binding : bindings) {
         names.insert(names.end(), {binding.wanted, binding.source});
         if (binding.consumer != std::string("*")) names.push_back(binding.consumer);

@@ -1,10 +1,9 @@
 #pragma once
 
-// Which systems make up the game: all SystemComposers that its headers define; a new one needs no line here. Two tables
-// say what the container can't know: Bindings.cpp who gets what from whom, ResolveOrder.cpp which systems are built
-// first, and so join the others' events first; the rest follows by module and place in its header. A feature that needs
-// a rule of its own has it in its folder, as an IDIConfigurator (game/composition/Container.h). A program with fewer modules
-// passes over the rows that it has no classes for. `garden --list-services` shows all of it.
+// Which systems make up the game: all SystemComposers that its headers define; a new one needs no line here. What one needs is
+// built before it, and nothing else may depend on their order. Bindings.cpp says what the container can't know: who gets what
+// from whom. A feature that needs a rule of its own has it in its folder, as an IDIConfigurator (game/composition/Container.h).
+// A program with fewer modules passes over the rows that it has no classes for. `garden --list-services` shows all of it.
 
 #include "game/composition/Container.h"
 
@@ -19,9 +18,6 @@ struct Binding {
     const char* parameter = "";  // only for the parameter of this name
 };
 extern const std::vector<Binding> bindings;  // later rows replace earlier ones
-
-// The first batch comes before anything is on screen, the others each move the loading bar. All other systems follow.
-extern const std::vector<std::vector<const char*>> resolveOrder;
 
 void ApplyAll(DIContainer& container);
 
