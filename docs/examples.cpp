@@ -1,0 +1,35 @@
+// The examples of feature.md in their order, as they are printed there: whoever changes what they use finds them here.
+
+#include "game/feature/testing/TestGame.h"
+#include "game/features/contests/league/LeagueScreens.h"
+#include "game/levelplay/AroundLevel.h"
+
+// clang-format off
+#include "1.h"
+namespace features::daily_gift {
+#include "2.h"
+#include "3.h"
+}  // namespace features::daily_gift
+
+#include "4.h"
+namespace features::acorns {
+#include "5.h"
+}  // namespace features::acorns
+
+namespace levelplay {
+struct StreakState {
+    int Streak = 0;
+};
+struct Streak {
+    struct Needs {
+        LevelResults& results;
+        LevelPlaces& places;
+    } needs;
+    persistence::Saved<StreakState> state;
+#include "6.h"
+};
+}  // namespace levelplay
+
+namespace features::contests {
+#include "8.h"
+}  // namespace features::contests
