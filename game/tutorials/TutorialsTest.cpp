@@ -68,6 +68,19 @@ TEST_F(TutorialsTest, OnlyWhatIsLitCanBeTappedUntilItWas) {
     EXPECT_FALSE(tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes"))) << "once is enough";
 }
 
+// Who drags the list away would look for the button in vain.
+TEST_F(TutorialsTest, ListsStandStillWhileSomethingIsLit) {
+    Object& list = Object::Create("list", &Show(game, "Dialog").GetObject());
+    list.Add<ui::UIScrollablePanel>();
+    const auto& drags = *list.Get<engine::BoxCollider>();
+    tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes"));
+    game.Seconds(1);
+    EXPECT_FALSE(drags.IsEnabled());
+    game.Play("tap yes");
+    game.Seconds(1);
+    EXPECT_TRUE(drags.IsEnabled());
+}
+
 TEST_F(TutorialsTest, AViewThatGoesEndsItsTutorialWhichIsThenNotDone) {
     UIView& view = Show(game, "Dialog");
     tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes"));

@@ -14,13 +14,17 @@ bool LevelRushSystem::HasEnoughLevelsLeft(const LevelRushMetaData& meta) const {
     return left < 1 || left > std::max(rewards.front().LevelIndex, meta.MinimumLevelsRemaining);
 }
 
-void LevelRushSystem::EndOrBeginByItself() {
+bool LevelRushSystem::BeginsByItself() const {
+    const int level = needs.levels.CurrentLevel();
+    return config->UseTriggerLevels && std::ranges::count(config->TriggerLevels, level + 1) &&
+           !config->Rewards.empty() && event.Always().StartLevel != level && needs.news.WhyNot(Type).empty() &&
+           !IsRunning(needs.features, HardLevels);
+}
+
+void LevelRushSystem::PlayerIsBetweenLevels() {
     presents.Forget();
     if (event.Data() && Track().AreAllTaken()) event.End();
-    const int level = needs.levels.CurrentLevel();
-    if (config->UseTriggerLevels && std::ranges::count(config->TriggerLevels, level + 1) && !config->Rewards.empty() &&
-        event.Always().StartLevel != level && needs.news.WhyNot(Type).empty() && !IsRunning(needs.features, HardLevels))
-        event.BeginLocal(config->MaxPlayTimeDurationLocal);
+    if (BeginsByItself()) event.BeginLocal(config->MaxPlayTimeDurationLocal);
 }
 
 std::string LevelRushSystem::Reminder(int secondsLeft) {

@@ -32,7 +32,7 @@ struct LevelRushSystem : composition::SystemComposer {
     static constexpr auto Type = "level-rush", HardLevels = "hard-levels-vistel";
 
     const ConfigGetter<LevelRushConfig> config = needs.configuration.GetConfiguration<LevelRushConfig>();
-    On came{needs.features.MomentCame, [this](Moment) { EndOrBeginByItself(); }};  // before what is scheduled begins
+    On came{needs.features.MomentCame, [this](Moment) { PlayerIsBetweenLevels(); }};  // before what is scheduled begins
     LevelRushEvent event{
         needs.features,
         {.type = Type,
@@ -92,7 +92,8 @@ private:
     RewardTrack Track() const { return TrackOf(Rewards(), event.Data()->Progress, event.Data()->LatestRewardClaimed); }
 
     bool HasEnoughLevelsLeft(const LevelRushMetaData& meta) const;
-    void EndOrBeginByItself();
+    void PlayerIsBetweenLevels();
+    bool BeginsByItself() const;
     void Count(const levelplay::LevelResult& level);
     void Fill(Object& made, int levelsBefore = 0);
     Routine<> Grow(Object& made);
