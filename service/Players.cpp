@@ -132,7 +132,7 @@ static void AddUsers(Service& service) {
         const User user = service.records.Get<User>(wanted.UserId);
         for (auto& account : user.Accounts) service.records.Delete<Account>(account);
         service.records.Delete<Progress>(wanted.UserId);
-        Letters(service.file).Delete(wanted.UserId);
+        Letters(service.file).Delete(wanted.UserId, service.Folder());
         Backups(service.file).Delete(wanted.UserId);
         DeleteProfile(service, wanted.UserId);
         DeleteProfile(service, asked.device);

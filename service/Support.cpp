@@ -24,8 +24,9 @@ static Letter Read(const std::string& text) { return JsonSerializer::Decode<Lett
 
 Letters::Letters(engine::Database& file) : file(file) {
     file.Do(
-        "CREATE TABLE IF NOT EXISTS letter (id INTEGER PRIMARY KEY, player TEXT, sender TEXT, gameId TEXT, text TEXT)");
-    file.Do("CREATE INDEX IF NOT EXISTS letterOfPlayer ON letter (player)");
+        "CREATE TABLE IF NOT EXISTS supportLetter "
+        "(id INTEGER PRIMARY KEY, player TEXT, sender TEXT, gameId TEXT, text TEXT, meta TEXT)");
+    file.Do("CREATE INDEX IF NOT EXISTS supportLetterOfPlayer ON supportLetter (player)");
 }
 
 // Earlier versions kept each letter as a record, and nobody could answer.
@@ -47,40 +48,48 @@ static void TakeOverOldLetters(engine::Database& file) {
     whole.Commit();
 }
 
-std::vector<Letter> Letters::Of(const std::string& player) const {
+std::vector<Letter> Letters::Of(const std::string& player, bool withMeta) const {
     std::vector<Letter> all;
     file.Each(
-        "SELECT text, id FROM letter WHERE player = ? ORDER BY id",
+        "SELECT text, id, CASE WHEN ?2 THEN meta ELSE '' END FROM supportLetter WHERE player = ?1 ORDER BY id",
         [&](const engine::Row& row) {
             all.push_back(Read(row.Text(0)));
             all.back().Message.Id = std::to_string(row.Int(1));
+            all.back().Meta = JsonSerializer::ParseText(row.Text(2)).value_or(Json());
         },
-        player);
+        player, static_cast<int>(withMeta));
     return all;
 }
 
 bool Letters::Add(const std::string& player, Letter letter, int64_t now, const std::string& gameId) {
-    if (!gameId.empty() && file.Find("SELECT id FROM letter WHERE player = ? AND gameId = ?", player, gameId))
+    if (!gameId.empty() && file.Find("SELECT id FROM supportLetter WHERE player = ? AND gameId = ?", player, gameId))
         return false;
     letter.Message.CreatedAt = letter.Message.UpdatedAt = TimeText(now);
-    file.Do("INSERT INTO letter (player, sender, gameId, text) VALUES (?, ?, ?, ?)", player,
-            letter.IsAutomatic ? "service" : letter.Message.Sender, gameId, JsonSerializer::Encode(letter));
+    file.Do("INSERT INTO supportLetter (player, sender, gameId, text, meta) VALUES (?, ?, ?, ?, ?)", player,
+            letter.IsAutomatic ? "service" : letter.Message.Sender, gameId, JsonSerializer::Encode(letter),
+            letter.Meta.Write());
     return true;
 }
 
 void Letters::Save(const Letter& letter) {
-    file.Do("UPDATE letter SET text = ? WHERE id = ?", JsonSerializer::Encode(letter), letter.Message.Id);
+    file.Do("UPDATE supportLetter SET text = ? WHERE id = ?", JsonSerializer::Encode(letter), letter.Message.Id);
 }
 void Letters::Move(const std::string& from, const std::string& to) {
-    file.Do("UPDATE letter SET player = ? WHERE player = ?", to, from);
+    file.Do("UPDATE supportLetter SET player = ? WHERE player = ?", to, from);
 }
-void Letters::Delete(const std::string& player) { file.Do("DELETE FROM letter WHERE player = ?", player); }
+void Letters::Delete(const std::string& player, const std::string& folderOfWorld) {
+    for (auto& letter : Of(player))
+        for (auto& one : letter.Message.FileAttachments)
+            if (const std::string name = one.Url.substr(one.Url.rfind('/') + 1); IsNameOfPicture(name))
+                engine::Files::Delete(FolderOfLetters(folderOfWorld) + "/" + name);
+    file.Do("DELETE FROM supportLetter WHERE player = ?", player);
+}
 
 std::vector<Letters::Unanswered> Letters::Waiting() const {
     std::vector<Unanswered> all;
     file.Each(  // the text is that of the row with the smallest id
-        "SELECT player, count(*), min(id) AS first, text FROM letter AS one WHERE sender = 'user' AND id > "
-        "(SELECT coalesce(max(id), 0) FROM letter WHERE player = one.player AND sender = 'support') "
+        "SELECT player, count(*), min(id) AS first, text FROM supportLetter AS one WHERE sender = 'user' AND id > "
+        "(SELECT coalesce(max(id), 0) FROM supportLetter WHERE player = one.player AND sender = 'support') "
         "GROUP BY player ORDER BY first",
         [&](const engine::Row& row) { all.push_back({row.Text(0), static_cast<int>(row.Int(1)), Read(row.Text(3))}); });
     return all;
@@ -118,6 +127,11 @@ static void Submit(Service& service, const Asked& asked, const SubmitMessageData
     if ((wanted.Body.empty() && wanted.FileAttachments.empty()) || wanted.Body.size() > longest ||
         wanted.FileAttachments.size() > mostFiles)
         throw Refusal(ReturnCode::ValidationError, "Nothing to read, or too much");
+    // Nothing but what was brought here before.
+    const std::string place = UrlOfEnclosure(service, pathOfLetters);
+    for (auto& file : wanted.FileAttachments)
+        if (!file.Url.starts_with(place) || !IsNameOfPicture(std::string_view(file.Url).substr(place.size())))
+            throw Refusal(ReturnCode::ValidationError, "This is no picture of his");
     Letters letters(service.file);
     const std::string& player = OwnerOf(asked);
     const bool isFirst = letters.Of(player).empty();
@@ -202,6 +216,12 @@ void AddSupport(Service& service) {
 
 namespace {
 
+// A terminal obeys some characters, whoever has written them.
+std::string Plain(std::string text) {
+    std::ranges::replace_if(text, [](unsigned char c) { return (c < ' ' && c != '\n') || c == 127; }, ' ');
+    return text;
+}
+
 class Desk {
 public:
     Desk(engine::Database& file, std::string folder, int64_t now)
@@ -211,7 +231,7 @@ public:
         std::string text;
         for (auto& [player, count, first] : letters.Waiting()) {
             const Message& message = first.Message;
-            const std::string line = message.Body.substr(0, message.Body.find('\n'));
+            const std::string line = Plain(message.Body.substr(0, message.Body.find('\n')));
             text += fmt::format("{}  {}  {}{}\n", message.CreatedAt, player, line,
                                 count > 1 ? fmt::format(" (and {} more)", count - 1) : "");
         }
@@ -226,7 +246,7 @@ public:
         }
         std::vector<std::string> found;
         file.Each(
-            "SELECT player FROM letter WHERE substr(player, 1, length(?1)) = ?1 OR "
+            "SELECT player FROM supportLetter WHERE substr(player, 1, length(?1)) = ?1 OR "
             "sender = 'user' AND json_extract(text, '$.message.senderName') = ?1 UNION "
             "SELECT player FROM backup WHERE substr(player, 1, length(?1)) = ?1",
             [&](const engine::Row& row) { found.push_back(row.Text(0)); }, word);
@@ -238,7 +258,7 @@ public:
 
     std::string Read(const std::string& player) const {
         std::string text = player + "\n";
-        for (auto& letter : letters.Of(player)) text += Describe(letter);
+        for (auto& letter : letters.Of(player, true)) text += Describe(letter);
         const auto copies = backups.Of(player);
         if (!copies.empty()) text += "\nCopies of his progress:\n";
         for (auto& copy : copies)
@@ -249,9 +269,7 @@ public:
     void Answer(const std::string& player, const std::string& words, const std::vector<std::string>& more) {
         Letter letter{.Message = {.Sender = Message::SUPPORT, .Body = words}};
         for (auto& word : more) Enclose(player, letter, word);
-        engine::Database::Transaction whole(file);
         letters.Add(player, std::move(letter), now);
-        whole.Commit();
     }
 
 private:
@@ -260,10 +278,10 @@ private:
         std::string text = fmt::format("\n{}  {}{}\n    {}\n", message.CreatedAt,
                                        message.IsFromSupport()      ? "the team"
                                        : message.SenderName.empty() ? "the player"
-                                                                    : message.SenderName,
-                                       letter.IsAutomatic ? ", by itself" : "", message.Body);
+                                                                    : Plain(message.SenderName),
+                                       letter.IsAutomatic ? ", by itself" : "", Plain(message.Body));
         for (const char* fact : {"Version", "DeviceModel", "DeviceLanguage", "customData"})
-            if (letter.Meta.Has(fact)) text += fmt::format("    {}: {}\n", fact, letter.Meta[fact].Text());
+            if (letter.Meta.Has(fact)) text += fmt::format("    {}: {}\n", fact, Plain(letter.Meta[fact].Text()));
         const auto claimed = Records(file).Get<ClaimedGifts>(message.Id).Names;
         for (auto& gift : message.Attachments)
             text += fmt::format("    {} x{}{}\n", gift.Name, gift.Amount,
@@ -341,12 +359,12 @@ private:
         const std::string type = TypeOfFile(path),
                           name = engine::NewUuid() + std::filesystem::path(path).extension().string();
         engine::Files::Write(FolderOfLetters(folder) + "/" + name, *picture);
-        message.FileAttachments.push_back({"/letters/" + name, type, std::filesystem::path(path).filename()});
+        message.FileAttachments.push_back({pathOfLetters + name, type, std::filesystem::path(path).filename()});
     }
 
     std::string PlaceOf(const std::string& url) const {  // for whoever sits at the desk
         const size_t name = url.rfind('/') + 1;
-        return url.contains("/letters/") ? FolderOfLetters(folder) + "/" + url.substr(name) : url;
+        return url.contains(pathOfLetters) ? FolderOfLetters(folder) + "/" + url.substr(name) : url;
     }
 
     void EncloseBackup(const std::string& player, Letter& letter, const std::string& day) const {
@@ -358,7 +376,7 @@ private:
         std::set<std::string> known;
         for (auto& [order, one] : orders) known.insert(order);
         for (auto& later : copies) orders.merge(later.Bought());
-        for (auto& one : letters.Of(player))
+        for (auto& one : letters.Of(player, true))
             orders.merge(ProgressCopy{.Data = one.Meta["userSettings"].Text()}.Bought());
         for (auto& [order, one] : orders)
             if (!known.contains(order) && one.Time >= copy->Time)

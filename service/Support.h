@@ -21,7 +21,7 @@ namespace service {
 struct Letter {
     KEY("message") backend::Message Message;
     KEY("device") std::string Device;  // on which he has written it
-    KEY("meta") Json Meta;             // what the game told of itself
+    Json Meta;                         // what the game told of itself; kept apart, since it is long
     KEY("auto") bool IsAutomatic = false;
     // What he has bought since the copy that comes with it: his once he has taken that.
     KEY("bought") std::vector<backend::Attachment> Bought;
@@ -43,12 +43,12 @@ class Letters {
 public:
     explicit Letters(engine::Database& file);
 
-    std::vector<Letter> Of(const std::string& player) const;  // the oldest first
+    std::vector<Letter> Of(const std::string& player, bool withMeta = false) const;  // the oldest first
     // With a new id. Nothing happens if he has written this one before, by the game's own id.
     bool Add(const std::string& player, Letter letter, int64_t now, const std::string& gameId = {});
     void Save(const Letter& letter);
-    void Move(const std::string& from, const std::string& to);  // he has logged in
-    void Delete(const std::string& player);
+    void Move(const std::string& from, const std::string& to);                 // he has logged in
+    void Delete(const std::string& player, const std::string& folderOfWorld);  // with his pictures
 
     struct Unanswered {
         std::string Player;
@@ -61,8 +61,10 @@ private:
     engine::Database& file;
 };
 
-// The file of a picture that lies with the letters, and the address by which games get it.
+// Where pictures lie that belong to letters, and the address by which games get them.
+inline constexpr const char* pathOfLetters = "/letters/";
 std::string FolderOfLetters(const std::string& folderOfWorld);
+bool IsNameOfPicture(std::string_view name);  // and of nothing else
 std::string UrlOfEnclosure(const Service& service, const std::string& url);
 
 // Gives what the desk says. Throws for what it can't do.

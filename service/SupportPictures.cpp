@@ -13,11 +13,15 @@ using engine::Files;
 using engine::WebAnswer;
 using engine::WebQuestion;
 
-static constexpr const char* path = "/letters/";
-
 std::string FolderOfLetters(const std::string& folderOfWorld) { return folderOfWorld + "/letters"; }
 std::string UrlOfEnclosure(const Service& service, const std::string& url) {
-    return url.starts_with(path) ? service.address + url : url;
+    return url.starts_with(pathOfLetters) ? service.address + url : url;
+}
+
+bool IsNameOfPicture(std::string_view name) {
+    return name.size() > 4 && name.ends_with(".png") && !name.starts_with('.') &&
+           std::ranges::all_of(name,
+                               [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_' || c == '.'; });
 }
 
 // Only who has asked the service may bring something, only for a day, and only below a name of his own.
@@ -42,10 +46,7 @@ static WebAnswer Take(Service& service, const WebQuestion& question) {
             return Refused("AccessDenied");
     }
     const std::string& name = form["key"];
-    const bool isPlain =
-        std::ranges::all_of(name, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_' || c == '.'; });
-    if (!isPlain || !name.starts_with((*policy)["key"].Text() + "_") || !name.ends_with(".png"))
-        return Refused("InvalidArgument");
+    if (!IsNameOfPicture(name) || !name.starts_with((*policy)["key"].Text() + "_")) return Refused("InvalidArgument");
     const std::string& picture = form["file"];
     constexpr size_t most = 5 << 20, mostPictures = 50;
     if (!picture.starts_with("\x89PNG") || picture.size() > most) return Refused("EntityTooLarge");
@@ -70,9 +71,9 @@ void AddSupportPictures(Service& service) {
                                                                       .Acl = "private",
                                                                       .CacheControl = "max-age=31536000",
                                                                       .Key = key},
-                                                   .PostUrl = service.address + path}};
+                                                   .PostUrl = service.address + pathOfLetters}};
     });
-    service.OnPath(path, [&](const WebQuestion& question) {
+    service.OnPath(pathOfLetters, [&](const WebQuestion& question) {
         return question.method == "POST" ? Take(service, question)
                                          : HandOut(question, {FolderOfLetters(service.Folder())});
     });

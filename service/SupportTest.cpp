@@ -119,6 +119,15 @@ TEST_F(SupportDeskTest, PicturesAndCopiesAreTakenOnlyIfTheyAreSound) {
     for (int i = 0; i < 2; ++i) EXPECT_EQ(send(name, png, right), "");
     EXPECT_EQ(service->Answer({.method = "GET", .path = path + name}).body, png);
     EXPECT_EQ(Files::List(folder + "/letters").size(), 1u);
+    for (const char* url : {"https://elsewhere.example/boat.png", "", "../world.db", "boat.png/.."})
+        EXPECT_EQ(phone.Call(UserSupportConversationsSubmit, {{.FileAttachments = {{place.PostUrl + url}}}}).code,
+                  ReturnCode::ValidationError)
+            << url;
+    phone.LogIn("ann");
+    phone.Call(UserSupportConversationsSubmit, {{.FileAttachments = {{place.PostUrl + name, "image/png"}}}});
+    phone.Call(LogoutFromDeviceUser);
+    phone.Call(UserDelete, {phone.user.Id});
+    EXPECT_TRUE(Files::List(folder + "/letters").empty()) << "who deletes his account leaves no pictures behind";
 
     const auto save = [&](const std::string& packed) {
         return phone.Call(SaveProgressCopy, {engine::ToBase64(packed)}).code;

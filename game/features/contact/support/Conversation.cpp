@@ -122,8 +122,11 @@ Routine<> Conversation::Refresh() {
         Open(Alert(NotPossible()));
         co_return;
     }
-    co_await Wait{1};  // he reads first what the gifts are for
-    support.ClaimGifts(true);
+    for (;; co_await support.AskForNews()) {
+        co_await Wait{1};  // he reads first what the gifts are for
+        support.ClaimGifts(true);
+        co_await Wait{20};
+    }
 }
 
 void Conversation::Updated() {

@@ -107,7 +107,7 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     const int coins = Coins(), stars = inventory.GetAmount(InventoryItem::Star);
     AtDesk({"next", "All of it", "Coin=20", "level_progression=8", "AdsOff=1", "Rabbit=1", "story_day=900"});
     game.world->file.Do(
-        "UPDATE letter SET text = replace(text, '\"AdsOff\"', '\"AdsOff\",\"amount\":1},{\"name\":\"Unheard\"') "
+        "UPDATE supportLetter SET text = replace(text, '\"AdsOff\"', '\"AdsOff\",\"amount\":1},{\"name\":\"Unheard\"') "
         "WHERE sender = 'support'");
     Finish(support->AskForNews());
     game.Seconds(1);
