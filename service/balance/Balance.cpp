@@ -189,7 +189,7 @@ private:
         int helps = IsOn("win-streak") ? std::min(streak, 3) : 0;
         if (attempts > 1 || level.isHard) helps += UseBoosters(attempts > 2 ? 2 : 1);
         const auto& games = level.needed[std::min(static_cast<size_t>(helps), level.needed.size() - 1)];
-        const int needed = games[chance.NextValue() % games.size()];
+        const int needed = static_cast<int>(std::lround(games[chance.NextValue() % games.size()] * kind.carelessness));
         bool isWon = needed <= level.moves;
         for (int more = moreMoves; !isWon && needed <= level.moves + moreMoves && more == moreMoves; more = 0)
             isWon = PlayOn();
@@ -260,7 +260,7 @@ private:
             if (milestone["Day"].Int() == (day % 30) + 1) Give("Daily gifts", ItemsOf(milestone["Items"]));
         if (IsOn("Wheel") || day >= 10) Spin();
         for (int film = 0; film < 3; ++film)
-            if (levelsWon >= 10 && Happens(0.5)) Earn("Films", 25);
+            if (levelsWon >= 10 && Happens(0.5)) Earn("Films", 15);
     }
 
     void Spin() {

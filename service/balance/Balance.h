@@ -16,6 +16,7 @@ namespace service {
 struct Kind {
     std::string name;
     int visits = 3, levelsAVisit = 3;  // a day, and attempts that he has time for
+    double carelessness = 1.15;        // moves that he needs, for each of the strategy's
     bool buysSeason = false;
     double buysOffers = 0;  // of those that he meets
 };
