@@ -117,15 +117,15 @@ Routine<> Conversation::Run() {
 
 Routine<> Conversation::Refresh() {
     co_await Frame{};  // the view comes first, then the gifts over it
-    support.Send();
-    if (!co_await support.Load()) {
-        Open(Alert(NotPossible()));
-        co_return;
-    }
-    for (;; co_await support.AskForNews()) {
-        co_await Wait{1};  // he reads first what the gifts are for
-        support.ClaimGifts(true);
-        co_await Wait{20};
+    for (bool isFirst = true;; isFirst = false) {
+        support.Send();
+        if (co_await support.Load()) {
+            co_await Wait{1};  // he reads first what the gifts are for
+            support.ClaimGifts(true);
+        } else if (isFirst) {
+            Open(Alert(NotPossible()));
+        }
+        co_await Wait{30};
     }
 }
 

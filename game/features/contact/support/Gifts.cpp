@@ -31,14 +31,17 @@ bool AttachmentClaimer::Supports(const std::string& name) const {
 Routine<> AttachmentClaimer::Claim(std::vector<ItemAmount> gifts, bool silently) {
     Shows shows;
     std::vector<ItemAmount> items;
-    for (auto& gift : gifts)
-        if (needs.inventory.DoesItemExist(gift.ItemId) && gift.ItemId != InventoryItem::SeasonPassExtraStages)
+    for (auto& gift : gifts) {
+        const bool isKind = std::ranges::count(Kinds(), gift.ItemId, &Kind::name) > 0;
+        if (!isKind && needs.inventory.DoesItemExist(gift.ItemId))
             items.push_back(gift);
+        else if (!isKind)
+            needs.fair.GivePieces(gift.ItemId, gift.Amount);
+    }
     GiveItems(items, shows);
     for (auto& kind : Kinds())
         for (auto& gift : gifts)
             if (gift.ItemId == kind.name) (this->*kind.give)(gift.Amount, shows);
-    for (auto& gift : gifts) needs.fair.GivePieces(gift.ItemId, gift.Amount);
     needs.settings.SaveLocalSettings();
     if (silently) shows.clear();
     return [](this auto, Shows shows) -> Routine<> {

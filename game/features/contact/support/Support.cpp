@@ -30,6 +30,13 @@ void UserSupport::SetUserName(const std::string& name) const {
     user.Save(details);
 }
 
+// The service has acted, or never will; else the same is asked again.
+static bool IsSettled(const backend::ReplyStatus& reply) {
+    using enum backend::ReturnCode;
+    return reply.WasSuccessful() || reply.code == ValidationError || reply.code == InvalidOrMissingDataInBody ||
+           reply.code == NotFound;
+}
+
 // ---- What he writes ----
 
 std::string Outgoing::FileOfPicture() const { return Files::DataFolder() + "/letters/" + Id + ".png"; }
@@ -85,7 +92,7 @@ Routine<bool> UserSupport::SendOne(Outgoing letter) {
     }
     message.Meta = needs.facts.CreateMetaData();
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSubmit, {std::move(message)});
-    co_return reply.WasAnswered();
+    co_return IsSettled(reply);
 }
 
 // ---- What he reads ----
@@ -126,7 +133,7 @@ Routine<bool> UserSupport::SettleBackup(std::string message, bool isApplied) {
         isApplied ? backend::UserSupportConversationsApplyBackup : backend::UserSupportConversationsDismissBackup,
         {std::move(message)});
     if (reply.WasSuccessful()) co_await Load();
-    co_return reply.WasAnswered();
+    co_return IsSettled(reply);
 }
 
 // ---- What he gets ----
@@ -159,7 +166,7 @@ Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, boo
     claimed.Save(wanted);
     needs.storage.Flush();
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsClaimAttachments, wanted);
-    if (!reply.WasAnswered()) {
+    if (!IsSettled(reply)) {
         tried.erase(wanted.MessageId);
         co_return false;
     }
