@@ -38,5 +38,20 @@ TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
     engine::Plugin::ResetScripts();
 }
 
+TEST(AdReportsTest, TheEndOfALevelTellsOfItsFilms) {
+    TestGame game;
+    game.Get<AdReports>();
+    auto& films = game.Get<Films>();
+    auto& analytics = game.Get<analytics::Analytics>();
+    for (const char* place : {"LevelStart", "Shop"}) films.Watched.Raise({place, {}});
+    films.Offered.Raise({"OutOfMoves", {}});
+    for (bool isOffered : {true, false}) {
+        analytics.LogEvent(reports::LevelContinuedEvent{});
+        const Json& told = *analytics.Last("levelContinued");
+        EXPECT_EQ(told["PreLevelAdsWatched"].Int(), 1);
+        EXPECT_EQ(told["RewardedVideoDisplayed"].Bool(), isOffered);
+    }
+}
+
 }  // namespace
 }  // namespace features::ads
