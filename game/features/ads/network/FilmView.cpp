@@ -9,6 +9,7 @@ Routine<> SimulatedFilms::Show(int seconds, engine::TellOfFilm tell) const {
     auto state = needs.views.ShowView(view);
     views::ScopedView closed(&view);
     OnExit end([tell] { tell("dismissed"); });
+    On played{view.PlayClicked, [tell] { tell("clicked"); }};
     const auto isOpen = [&state] { return !state->ClosingResult.has_value(); };
     for (int left = seconds; left > 0 && isOpen(); --left) {
         view.left->SetText(std::to_string(left));

@@ -16,6 +16,7 @@ public:
     FIELD() Handle<Object> clock;      // has them, until the cross comes
     FIELD() Handle<Object> cross;
     BUTTON(CloseClicked) Event<> CloseClicked;
+    BUTTON(PlayClicked) Event<> PlayClicked;  // he wants what it is about
 };
 
 struct SimulatedFilms : composition::SystemComposer {
