@@ -75,15 +75,16 @@ std::string ContestList::Rival(uint32_t place) const {
     return OtherPlayer((NoiseRNG::Value(7, static_cast<uint32_t>(number)) % known + place * step) % known).ProfileId();
 }
 
-// He plays in some of the three-hour stretches of the contest, more in one and less in another. So his score is a part of what
-// he will have won in the end, in steps as large as a level brings.
+// He plays in some of the three-hour stretches of the contest, more in one and less in another. So his score is a part
+// of what he will have won in the end, in steps as large as a level brings.
 int ContestList::PointsOfRival(uint32_t place, int64_t now) const {
     constexpr int64_t stretch = 3 * 3600;
     constexpr double oneTierUp = 0.2;
     const uint32_t seed = NoiseRNG::Value(place, static_cast<uint32_t>(number));
     const auto draw = [&](uint32_t what) { return NoiseRNG::Value(what, seed) / 4294967295.0; };
 
-    const double strength = 0.25 + 1.5 * (place + draw(0)) / rivals;
+    const double among = (place + draw(0)) / rivals;  // 0 is the last one, 1 the first
+    const double strength = among < 0.5 ? 0.1 + 1.8 * among : 1 + 1.2 * (among - 0.5);
     const double days = static_cast<double>(ends - opened) / 86400;
     const double levels = days * pace.UsualADay / std::max(pace.UsualOfLevel, 1) * strength * (1 + oneTierUp * tier);
     const auto playedUntil = [&](int64_t time) {

@@ -1,17 +1,17 @@
 #pragma once
 
-// Contests: lists of some fifty players, and who has most points when the time is up. What the points are for is the game's; how
-// many are usual stands beside the dates in the schedule:
+// Contests: lists of some fifty players, and who has most points when the time is up. What the points are for is the
+// game's; how many are usual stands beside the dates in the schedule:
 //
 //     {"type": "collection-league", "start": "2026-01-12", "end": "2026-01-19", "every": "28d",
-//      "contest": {"usualADay": 150, "usualOfLevel": 24, "mostOfLevel": 70}, "meta": {…}}
+//      "contest": {"usualADay": 140, "usualOfLevel": 30, "mostOfLevel": 250}, "meta": {…}}
 //
-// Whoever joins comes into a list with players of his tier who have just joined too. Most of them nobody plays (Others.h): what
-// they have at any time follows from the list's number and the clock. Half of them win less than is usual, and the best one
-// wins nearly twice as much, at times of their own.
+// Whoever joins comes into a list with players of his tier who have just joined too. Most of them nobody plays
+// (Others.h): what they have at any time follows from the list's number and the clock. Half of them win less than is
+// usual, and the best one a good half more, at times of their own.
 //
-// A game sends the whole score that it has reached, and the highest one stays: what comes twice or late counts once. Nothing
-// counts after the end, and nothing that nobody could have won since the beginning.
+// A game sends the whole score that it has reached, and the highest one stays: what comes twice or late counts once.
+// Nothing counts after the end, and nothing that nobody could have won since the beginning.
 
 #include "game/backend/Contests.h"
 #include "service/Schedule.h"

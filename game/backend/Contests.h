@@ -1,10 +1,10 @@
 #pragma once
 
-// Contests between players. A tournament is a feature of the schedule, named by the id of its instance: the player joins it, sends
-// his whole score, and after its end is told once how it went out (service/Contests.h).
+// Contests between players. A tournament is a feature of the schedule, named by the id of its instance: the player
+// joins it, sends his whole score, and after its end is told once how it went out (service/Contests.h).
 //
-// Below it: contests of all players, what the service would like to hear of a player's way, and how levels are liked. No screen
-// asks for any of that yet, and the service has no answer.
+// Below it: contests of all players, what the service would like to hear of a player's way, and how levels are liked.
+// No screen asks for any of that yet, and the service has no answer.
 
 #include "game/backend/Accounts.h"
 #include "game/backend/Endpoint.h"

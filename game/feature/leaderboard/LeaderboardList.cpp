@@ -50,8 +50,11 @@ void LeaderboardList::Build(const std::vector<TournamentLeaderboardEntry>& entri
         panel.AddToContent(*ui::GetElement(isOwn ? AddPinned(object) : object));
         fill(static_cast<int>(i), object);
         const int next = i + 1 < entries.size() ? entries[i + 1].SortingRank : INT32_MAX;
-        for (; line != inserts.end() && line->InsertAfterRank < next; ++line)
-            panel.AddToContent(*ui::GetElement(line->Line->Create()));
+        for (; line != inserts.end() && line->InsertAfterRank < next; ++line) {
+            Object& made = line->Line->Create();
+            if (line->Fill) line->Fill(made);
+            panel.AddToContent(*ui::GetElement(made));
+        }
     }
     panel.EndAdding();
     if (place) panel.SetScrollToItem(place->SiblingIndex());

@@ -50,6 +50,7 @@ public:
     struct Insert {
         int InsertAfterRank;
         Handle<const engine::Template> Line;
+        std::function<void(Object& line)> Fill = {};
     };
 
     template <class Row>

@@ -1,7 +1,7 @@
 #pragma once
 
-// The garden show: the fewer tries a level takes, the more it counts. Who has won all levels has a show of his own, with those
-// that come again. Here is what both share; AttemptsTournamentSystems.h has the two.
+// The garden show: the fewer tries a level takes, the more it counts. Who has won all levels has a show of his own,
+// with those that come again. Here is what both share; AttemptsTournamentSystems.h has the two.
 //
 //     GardenShow show{needs.show, {.name = "AttemptsTournamentMP", …}};
 //     show.PointsNow();                          // for the level that is played, or comes next

@@ -1,7 +1,7 @@
 #pragma once
 
-// A contest in a list of some fifty players: who takes part, how his points reach the service, and what the end gives. It knows
-// no screen; LeagueScreens.h has those.
+// A contest in a list of some fifty players: who takes part, how his points reach the service, and what the end gives.
+// It knows no screen; LeagueScreens.h has those.
 //
 //     League league{needs.league, {.type = "collection-league", .name = "CollectionLeague",
 //                                  .config = [this]() -> const LeagueConfig& { return *config; }}};
@@ -10,8 +10,8 @@
 //     if (co_await league.Synchronize() == TournamentRequestError::NoError) Show(*league.Latest());
 //     const auto end = co_await league.Finish();      // what it gives is the player's when this returns
 //
-// What is sent is the whole score of the contest, and the service keeps the highest: nothing counts twice, and what could not be
-// sent goes along with the next win. How a level's points are counted is the contest's own (`counts`).
+// What is sent is the whole score of the contest, and the service keeps the highest: nothing counts twice, and what
+// could not be sent goes along with the next win. How a level's points are counted is the contest's own (`counts`).
 
 #include "game/accounts/Profile.h"
 #include "game/backend/Backend.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-// How a league meets the player: by a button on the map and one at a level's start, and by what comes up by itself, which is its
-// beginning, its end, and whatever has changed in his list.
+// How a league meets the player: by a button on the map and one at a level's start, and by what comes up by itself,
+// which is its beginning, its end, and whatever has changed in his list.
 //
 //     LeagueScreens screens{needs.screens, league, {.button = "CollectionLeague/CollectionLeagueMapButton", …}};
 //

@@ -95,8 +95,12 @@ void LeagueMapView::ShowProblem(const std::string& text) {
     status->SetText(text);
 }
 
-static void AddZone(std::vector<LeaderboardList::Insert>& zones, int afterRank, const Handle<engine::Template>& line) {
-    if (afterRank > 0) zones.push_back({afterRank, line});
+static void AddZone(std::vector<LeaderboardList::Insert>& zones, int afterRank, const Handle<engine::Template>& line,
+                    int tierBeyond) {
+    if (afterRank > 0)
+        zones.push_back({afterRank, line, [=](Object& made) {
+                             made.Get<LeagueZone>()->badge->SetSprite(TierLook::Of(tierBeyond).badge);
+                         }});
 }
 
 void LeagueMapView::ShowList(const Shown& shown) {
@@ -104,8 +108,9 @@ void LeagueMapView::ShowList(const Shown& shown) {
     rows->GetObject().SetActive(true);
     const auto entries = shown.board.WithUserAt(shown.previousRank).Entries;
     std::vector<LeaderboardList::Insert> zones;
-    if (shown.tierIndex < shown.highestTier) AddZone(zones, shown.tier.ThresholdForPromotion, goingUp);
-    if (shown.tierIndex > 0) AddZone(zones, shown.tier.ThresholdForDemotion - 1, goingDown);
+    if (shown.tierIndex < shown.highestTier)
+        AddZone(zones, shown.tier.ThresholdForPromotion, goingUp, shown.tierIndex + 1);
+    if (shown.tierIndex > 0) AddZone(zones, shown.tier.ThresholdForDemotion - 1, goingDown, shown.tierIndex - 1);
     rows->BuildList<LeaderboardItem>(
         entries, *row,
         [&](int index, LeaderboardItem& item) {

@@ -61,6 +61,12 @@ public:
     void Show(bool isIn, float progress);
 };
 
+// Between who moves up, or down, and the others: the league that is beyond.
+class COMPONENT() LeagueZone : public engine::Component {
+public:
+    FIELD() Handle<ui::UISprite> badge;
+};
+
 // The board: who is where.
 class COMPONENT() LeagueMapView : public views::UIView {
 public:

@@ -1,8 +1,9 @@
 #pragma once
 
-// What counts in a league while a level is played, as its schedule says: "Collect-Cookie-Red" are the red pieces of that kind,
-// "Collect-Cookie" those of any colour, and anything else power pieces, the stronger the more. A counter beside the board goes
-// with it, "+3" where a tap has brought some, what a win has brought, and what would be lost by leaving.
+// What counts in a league while a level is played, as its schedule says: "Collect-Cookie-Red" are the red pieces of
+// that kind, "Collect-Cookie" those of any colour, and anything else power pieces, the stronger the more. A counter
+// beside the board goes with it, "+3" where a tap has brought some, what a win has brought, and what would be lost by
+// leaving.
 //
 //     LevelGoal goal{needs.goals, {.name = "CollectionLeague", .objective = [this] { return Objective(); }}};
 //     On decided{needs.results.LevelDecided, [this](const LevelResult& level) {

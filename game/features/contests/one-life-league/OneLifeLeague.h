@@ -1,7 +1,7 @@
 #pragma once
 
-// Points grow from win to win, and all of them are lost with a level. After each win the player saves them, or climbs on: only
-// what he has saved counts, and of that the best.
+// Points grow from win to win, and all of them are lost with a level. After each win the player saves them, or climbs
+// on: only what he has saved counts, and of that the best.
 
 #include "game/features/contests/league/LeagueScreens.h"
 #include "game/features/contests/league/LevelGoal.h"
