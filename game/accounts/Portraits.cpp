@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/StableHash.h"
 #include "engine/base/Text.h"
+#include "game/accounts/PlainText.h"
 
 namespace accounts {
 
@@ -89,10 +90,9 @@ void UserImageWidget::Fit() {
 }
 
 // Signs that turn the direction of all that follows, and others that nobody sees, would spoil the line around the name.
-std::string NameToShow(std::string_view name) {
-    constexpr int mostCharacters = 24;
+std::string LineToShow(std::string_view words, int mostCharacters) {
     std::u16string shown;
-    for (const char16_t unit : engine::ToUtf16(name)) {
+    for (const char16_t unit : engine::ToUtf16(words)) {
         const bool turnsText = (unit >= 0x202A && unit <= 0x202E) || (unit >= 0x2066 && unit <= 0x2069);
         if (turnsText || unit == 0xFEFF || (unit > 0x7E && unit < 0xA0)) continue;
         shown += unit < 0x20 || unit == 0x2028 || unit == 0x2029 ? u' ' : unit;
@@ -103,6 +103,8 @@ std::string NameToShow(std::string_view name) {
     std::string first = engine::FirstCharacters(text, mostCharacters);
     return first.size() < text.size() ? first + "…" : first;
 }
+
+std::string NameToShow(std::string_view name) { return LineToShow(name, 24); }
 
 void ShowName(ui::UILabel& label, std::string_view name) {
     label.supportEncoding = false;

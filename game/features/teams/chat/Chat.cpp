@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/DateTime.h"
+#include "game/accounts/PlainText.h"
 #include "game/accounts/Portraits.h"
 #include "game/foundation/Localization.h"
 
@@ -123,7 +124,7 @@ bool Chat::IsHidden(const ChatMessageDTO& message) const {
 }
 
 std::string TextOf(const ChatMessageDTO& message) {
-    if (message.Type != "system") return message.Text;
+    if (message.Type != "system") return accounts::LineToShow(message.Text, backend::mostChatCharacters);
     const std::string& trigger = message.Meta["trigger"].Text();
     const std::string name = accounts::NameToShow(message.Sender ? message.Sender->UserName : "");
     if (trigger == "profile-added") return fmt::format(fmt::runtime(L::Get("{0} joined the team.")), name);

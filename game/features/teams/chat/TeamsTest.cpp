@@ -86,6 +86,25 @@ TEST_F(TeamsTest, WhoeverIsSentAwayIsTold) {
     EXPECT_FALSE(mine->IsMember());
 }
 
+TEST_F(TeamsTest, WhenSomebodyElseLogsInTheWindowOpensAnewForHim) {
+    Join();
+    const auto* before = game.View<TeamView>().Get();
+    game.Get<accounts::Account>().LoggedIn.Raise();
+    game.Play("gone TeamView\nuntil TeamView\nuntil ChatTabContent\nwait 1");
+    EXPECT_NE(game.View<TeamView>().Get(), before);
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\nwait 3");
+    EXPECT_FALSE(game.View<TeamView>()) << "once";
+}
+
+TEST_F(TeamsTest, WhatAnotherPhoneHasChangedIsKnownWhenHeComesBack) {
+    Join();
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    game.own.Ask(backend::LeaveTeam);
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(2);
+    EXPECT_FALSE(mine->IsMember());
+}
+
 TEST_F(TeamsTest, NothingMovesUnderTheReadersEyes) {
     Join();
     auto& list = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->list;

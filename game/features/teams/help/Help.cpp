@@ -1,5 +1,6 @@
 #include "game/features/teams/help/Help.h"
 
+#include "engine/base/DateTime.h"
 #include "game/foundation/Localization.h"
 
 namespace features::teams {
@@ -56,10 +57,44 @@ std::vector<ItemAmount> WonBoosters(const backend::InventoryTierItemDTO& claimed
 
 static std::string NameOf(HelpKind kind) { return kind == HelpKind::Lives ? "LIFE" : "BOOSTER"; }
 
+static const char* PauseOf(HelpKind kind) {
+    return kind == HelpKind::Lives ? "TeamLivesForVistellivesRequestCooldown"
+                                   : "TeamBoostersForVistelboostersRequestCooldown";
+}
+
+static int64_t ReadTicks(const std::string& text) {  // 0 if it is no number
+    int64_t ticks = 0;
+    std::from_chars(text.data(), text.data() + text.size(), ticks);
+    return ticks;
+}
+
+constexpr int64_t ticksPerSecond = 10'000'000;
+static int64_t TicksOf(int64_t secondsSince1970) {
+    return (secondsSince1970 + static_cast<int64_t>(engine::DateTime::FromUnix(0) - engine::DateTime())) * ticksPerSecond;
+}
+
+void HelpState::MergeFromOther(const HelpState& newest, const HelpState*) {
+    for (auto& [kind, end] : newest.PauseEnds)
+        PauseEnds[kind] = std::ranges::max(PauseEnds[kind], end, {}, [](const std::string& text) {
+            return std::pair(ReadTicks(text), text);  // what can't be read still has to end the same on both phones
+        });
+}
+
 int64_t Help::SecondsLeft(HelpKind kind) const {
-    const int64_t pause = needs.access.config->RequestCooldownDuration;
-    const auto asked = state->Asked.find(NameOf(kind));
-    return asked == state->Asked.end() ? 0 : std::clamp<int64_t>(asked->second + pause - needs.mine.Now(), 0, pause);
+    const auto end = state->PauseEnds.find(PauseOf(kind));
+    if (end == state->PauseEnds.end()) return 0;
+    return std::max<int64_t>(ReadTicks(end->second) - TicksOf(needs.mine.Now()), 0) / ticksPerSecond;
+}
+
+void Help::BeginPause(HelpKind kind) {
+    state->PauseEnds[PauseOf(kind)] =
+        std::to_string(TicksOf(needs.mine.Now() + needs.access.config->RequestCooldownDuration));
+    state.Save();
+}
+
+void Help::LimitPauses() {
+    for (const HelpKind kind : {HelpKind::Lives, HelpKind::Boosters})
+        if (SecondsLeft(kind) > needs.access.config->RequestCooldownDuration) BeginPause(kind);
 }
 
 bool Help::IsInboxFull() const {
@@ -92,8 +127,7 @@ Routine<bool> Help::Ask(HelpKind kind) {
         if (!reply.WasSuccessful()) co_return false;
         if (reply.result.InventoryItemRequest) id = reply.result.InventoryItemRequest->Id;
     }
-    state->Asked[NameOf(kind)] = needs.mine.Now();
-    state.Save();
+    BeginPause(kind);
     Tell(id, kind, "REQUEST");
     co_return true;
 }
@@ -132,7 +166,6 @@ Routine<RewardGiver::Granted> Help::Give(Plea plea) {
 
 // ---- Boosters that others have given ----
 
-// The service hands them out once. Whoever closes the game before he has heard the answer asks again when he comes back.
 Routine<RewardGiver::Granted> Help::Claim(std::string plea) {
     claiming.Save({plea});
     const Failure failure{"Could not claim boosters. Please try again later.",

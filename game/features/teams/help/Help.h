@@ -39,10 +39,8 @@ struct Plea {
 std::vector<economy::ItemAmount> WonBoosters(const backend::InventoryTierItemDTO& claimed);
 
 struct RECORD("teamCooldownStorage") HelpState {
-    KEY("ct") std::map<std::string, int64_t> Asked;  // by kind, when he did it last: seconds since 1970
-    void MergeFromOther(const HelpState& newest, const HelpState*) {
-        for (auto& [kind, time] : newest.Asked) Asked[kind] = std::max(Asked[kind], time);
-    }
+    KEY("ct") std::map<std::string, std::string> PauseEnds;  // by kind: steps of 100 ns since the year 1
+    void MergeFromOther(const HelpState& newest, const HelpState*);  // the later one holds
 };
 
 class Help {
@@ -60,6 +58,7 @@ public:
     } needs;
 
     int64_t SecondsLeft(HelpKind kind) const;  // until he may ask again
+    void LimitPauses();                        // to what is configured now
     bool IsInboxFull() const;
 
     Routine<bool> Ask(HelpKind kind);
@@ -68,14 +67,12 @@ public:
     std::string Unheard() const { return claiming.Load().Id; }  // whose boosters are on their way since the last run
     bool HasGiven(const Plea& plea) const;
 
-    struct Claiming {
-        KEY("id") std::string Id;
-    };
     const persistence::DeviceRecord<Claiming> claiming{needs.storage, "Team", "Claiming"};
     const persistence::Saved<HelpState> state{needs.settings};
     std::set<std::string> given;  // since the chat was asked last
 
 private:
+    void BeginPause(HelpKind kind);
     void Tell(const std::string& plea, HelpKind kind, const char* state) const;
 };
 

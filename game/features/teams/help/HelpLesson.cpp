@@ -5,6 +5,9 @@ namespace features::teams {
 void BoosterHelpTutorialView::PointAt(const views::AnimatedButton& button) const {
     helpButtonHole->GetTransform().SetPosition(button.GetTransform().Position());
     helpButtonHole->SetSizeAndDoLayout(ui::GetElementSize(button.GetObject()));
+    constexpr float nearSpeech = 60, below = -390;
+    if (helpButtonHole->GetTransform().LocalPosition().y > nearSpeech)
+        speech->transform.SetLocalPosition({0, below, 0});
 }
 
 std::string HelpLesson::FindRequest() const {
@@ -27,6 +30,13 @@ Routine<> HelpLesson::Teach(Handle<views::ListWidget> list) {
     const Handle entry(list->Find(request)->Get<PleaEntry>());
     auto& view = needs.assets.Create<BoosterHelpTutorialView>("TeamBoosterRequestsAssets/BoosterHelpTutorialView");
     view.PointAt(*entry->help);
+    const Vec2 around{30, 44};  // with the coin on it
+    views::MaskOverlay dark;
+    dark.SetAlpha(0.7f);
+    dark.SetDepthAboveView(*needs.window.view);
+    dark.AddCutout().SetRectFromSceneObject(entry->help->GetObject(),
+                                            ui::GetElementSize(entry->help->GetObject()) + around);
+    dark.Enable();
     enum class Choice { Gone, Seen, Help };
     const auto choice = co_await views::Ask<Choice>(
         needs.views, view, views::Closes::InHandler,

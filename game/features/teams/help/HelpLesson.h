@@ -3,12 +3,14 @@
 // Points at the first request for boosters that the player sees: all is dark but its button.
 
 #include "game/features/teams/help/HelpSystem.h"
+#include "game/views/MaskOverlay.h"
 
 namespace features::teams {
 
 class COMPONENT() BoosterHelpTutorialView : public views::UIView {
 public:
     FIELD() Handle<ui::UIElement> helpButtonHole;
+    FIELD() Handle<engine::Object> speech;
     BUTTON(HelpButtonPressed) Event<> HelpPressed;  // through the hole
     BUTTON(ContinueButtonPressed) Event<> ContinuePressed;
     bool ShowBackfillQuad() const override { return false; }  // what is in the hole is bright
@@ -20,6 +22,7 @@ struct HelpLesson : composition::SystemComposer {
     struct Needs {
         TeamAssets& assets;
         MyTeam& mine;
+        TeamWindow& window;
         Chat& chat;
         ChatRows& rows;
         views::IViewPresentation& views;

@@ -58,7 +58,7 @@ void HelpSystem::Add(std::vector<ChatRow>& rows, Plea plea) {
               entry.presses.emplace_back(entry.HelpPressed,
                                          [this, plea, shown = Handle(entry)] { Do(Give(plea, shown)); });
               entry.presses.emplace_back(entry.ClaimPressed, [this, plea] {
-                  if (plea.CanBeClaimed()) Do(Claim(plea.Id));
+                  Do(plea.CanBeClaimed() ? Claim(plea.Id) : SayWhyNot());
               });
           }}});
 }
@@ -82,6 +82,12 @@ Routine<> HelpSystem::Give(Plea plea, Handle<PleaEntry> entry) {
         coins.Layer = entry->GetObject().layer;
     }
     co_await needs.rewards.Show(thanks, std::move(coins));
+}
+
+Routine<> HelpSystem::SayWhyNot() {
+    co_await needs.calls.Tell(L::Get("Not enough help"),
+                              L::Get("You have not yet received the minimum amount of help. You can't claim until your "
+                                     "request reaches the lowest tier."));
 }
 
 Routine<> HelpSystem::Claim(std::string plea) {

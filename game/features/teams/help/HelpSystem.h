@@ -68,6 +68,7 @@ struct HelpSystem : composition::SystemComposer {
         [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddPleas(rows); }); }};
     On wanted{needs.rows.HelpWanted, [this] { Do(Choose()); }};
     On opened{needs.window.Opened, [this] {
+                  help.LimitPauses();
                   if (!help.Unheard().empty()) Do(Claim(help.Unheard()));
               }};
 
@@ -84,6 +85,7 @@ private:
     Routine<> Choose();
     Routine<> ShowPause(Handle<views::AnimatedButton> button, HelpKind kind);
     Routine<> Give(Plea plea, Handle<PleaEntry> entry);
+    Routine<> SayWhyNot();  // he can't claim
     Routine<> Claim(std::string plea);
 };
 

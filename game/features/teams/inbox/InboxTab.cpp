@@ -22,6 +22,12 @@ void LetterEntry::Show(const Letter& letter, bool hasRoom) const {
     wordsLabel->SetText(WordsOf(letter));
     if (lives) lives->SetText(std::to_string(letter.Lives));
     if (claim) claim->SetDisabled(!hasRoom);
+    if (answers) answers->SetActive(true);
+}
+
+void LetterEntry::ShowAnswered(bool accepts) const {
+    answers->SetActive(false);
+    wordsLabel->SetText(L::Get(accepts ? "You accepted the request" : "You rejected the request"));
 }
 
 InboxTab::InboxTab(TeamWindow& window, Mail& mail)
@@ -55,19 +61,24 @@ void InboxTab::Refresh() {
                             auto& entry = *row.Get<LetterEntry>();
                             entry.Show(letter, mail.RoomForLives() > 0);
                             entry.presses.clear();
-                            entry.presses.emplace_back(entry.AcceptPressed, [this, letter] { Press(letter, true); });
-                            entry.presses.emplace_back(entry.RejectPressed, [this, letter] { Press(letter, false); });
+                            for (const bool accepts : {true, false})
+                                entry.presses.emplace_back(accepts ? entry.AcceptPressed : entry.RejectPressed,
+                                                           [this, letter, accepts, shown = Handle(entry)] {
+                                                               Press(letter, accepts, shown);
+                                                           });
                         }});
     }
     content.empty->SetActive(rows.empty());
     content.list->Refresh(std::move(rows));
 }
 
-void InboxTab::Press(const Letter& letter, bool accepts) {
+void InboxTab::Press(const Letter& letter, bool accepts, Handle<LetterEntry> entry) {
     if (letter.Kind == LetterKind::Lives) return mail.TakeLives();
-    window.Do([](this auto, Mail& mail, Letter letter, bool accepts) -> Routine<> {
-        if (co_await mail.Answer(std::move(letter), accepts)) co_await mail.Fetch();
-    }(mail, letter, accepts));
+    window.Do([](this auto, Mail& mail, Letter letter, bool accepts, Handle<LetterEntry> entry) -> Routine<> {
+        if (!co_await mail.Answer(std::move(letter), accepts)) co_return;
+        if (entry) entry->ShowAnswered(accepts);
+        co_await mail.Fetch();
+    }(mail, letter, accepts, entry));
 }
 
 // ---- What it is part of ----

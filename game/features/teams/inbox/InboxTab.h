@@ -16,7 +16,9 @@ public:
     FIELD(0) Handle<views::AnimatedButton> claim;
     BUTTON(Accept) Event<> AcceptPressed;
     BUTTON(Reject) Event<> RejectPressed;
+    FIELD(0) Handle<engine::Object> answers;  // the buttons
     void Show(const Letter& letter, bool hasRoom) const;
+    void ShowAnswered(bool accepts) const;
     std::vector<On> presses;
 };
 
@@ -38,7 +40,7 @@ public:
 
 private:
     void Refresh();
-    void Press(const Letter& letter, bool accepts);
+    void Press(const Letter& letter, bool accepts, Handle<LetterEntry> entry);
     TeamWindow& window;
     Mail& mail;
     InboxTabContent& content;

@@ -45,14 +45,17 @@ Routine<> RankingTab::Fetch() {
 
 void RankingTab::ShowTeams(const std::vector<TeamDTO>& teams) {
     const auto look = window.needs.assets.GetTemplate("TeamRankingsAssets/ListEntries/LeaderboardTeamEntry");
+    const MyTeam& mine = window.needs.mine;
     std::vector<views::ListRow> rows;
-    for (auto& team : teams) {
+    const auto add = [&](const TeamDTO& team, bool isRanked) {
         teamOf[team.Id] = team.Id;
-        rows.push_back({team.Id, look, [team, &mine = window.needs.mine](Object& row, int place) {
-                            row.Get<TeamEntry>()->Show(team, place + 1);
+        rows.push_back({team.Id, look, [team, isRanked, &mine](Object& row, int place) {
+                            row.Get<TeamEntry>()->Show(team, isRanked ? place + 1 : 0);
                             row.Get<UISprite>()->SetSprite(team.Id == mine.Get().Id ? "ListRowActive" : "ListRow");
                         }});
-    }
+    };
+    for (auto& team : teams) add(team, true);
+    if (mine.IsMember() && std::ranges::count(teams, mine.Get().Id, &TeamDTO::Id) == 0) add(mine.Get(), false);
     content.list->Refresh(std::move(rows));
 }
 
@@ -63,8 +66,11 @@ void RankingTab::ShowPlayers(const std::vector<backend::TeamUserWithTeamDTO>& pl
         if (!player.Profile || !player.Team) continue;
         teamOf[player.Profile->Id] = player.Team->Id;
         rows.push_back(
-            {player.Profile->Id, look, [member = *player.Profile, &mine = window.needs.mine](Object& row, int place) {
-                 row.Get<MemberEntry>()->Show(member, "", place + 1, mine);
+            {player.Profile->Id, look,
+             [member = *player.Profile, team = player.Team->Name, &mine = window.needs.mine](Object& row, int place) {
+                 auto& entry = *row.Get<MemberEntry>();
+                 entry.Show(member, "", place + 1, mine);
+                 accounts::ShowName(*entry.teamLabel, team);
              }});
     }
     content.list->Refresh(std::move(rows));

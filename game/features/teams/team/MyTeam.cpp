@@ -28,8 +28,22 @@ Routine<bool> MyTeam::Synchronize() {
     const auto reply = co_await backend.Call(backend::GetTeam, {}, backend::Priority::Interactive);
     if (!reply.WasSuccessful()) co_return false;
     Set(reply.result.Team.value_or(TeamDTO{}));
-    analytics.LogEvent(TeamStatusEvent{.ProfileId = ProfileId(), .IsInTeam = IsMember(), .TeamId = team.Id});
+    TellStatus();
     co_return true;
+}
+
+Routine<> MyTeam::LookUp() {
+    if (!account.Profiles().HasValidLocalProfile()) co_return;
+    const auto reply = co_await backend.Call(backend::GetTeam, {.Fields = {"_id"}});
+    if (!reply.WasSuccessful()) co_return;
+    if (reply.result.Team.value_or(TeamDTO{}).Id == team.Id)
+        TellStatus();
+    else
+        co_await Synchronize();
+}
+
+void MyTeam::TellStatus() const {
+    analytics.LogEvent(TeamStatusEvent{.ProfileId = ProfileId(), .IsInTeam = IsMember(), .TeamId = team.Id});
 }
 
 void MyTeam::Set(TeamDTO now) {

@@ -69,9 +69,11 @@ public:
     int64_t SecondsSince(const std::string& time) const;
 
     Routine<bool> Synchronize();
+    Routine<> LookUp();  // only which one it is; another phone may have changed that
     void Set(TeamDTO now);
 
 private:
+    void TellStatus() const;
     backend::Backend& backend;
     accounts::Account& account;
     analytics::IAnalytics& analytics;

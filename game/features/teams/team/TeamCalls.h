@@ -8,6 +8,7 @@
 //     if (!(co_await calls.Ask(backend::JoinTeam, {team.Id}, failure)).WasSuccessful()) co_return;
 
 #include "game/backend/Backend.h"
+#include "game/persistence/Saved.h"
 #include "game/views/SharedViews.h"
 
 namespace features::teams {
@@ -22,6 +23,12 @@ struct Failure {
     std::vector<Reason> reasons;
 
     std::string TextFor(const backend::ReplyStatus& status) const;
+};
+
+// What the service hands out once, and what is on its way. Whoever closes the game before he has heard the answer asks again
+// when he comes back.
+struct Claiming {
+    KEY("id") std::string Id;
 };
 
 class TeamCalls {

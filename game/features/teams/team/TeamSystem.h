@@ -39,10 +39,23 @@ struct TeamSystem : composition::SystemComposer {
     PROVIDES MyTeam myTeam{needs.backend, needs.account,   needs.settings,
                            needs.storage, needs.analytics, needs.features};
     PROVIDES TeamCalls calls{needs.backend, needs.views, needs.spinner};
+    Fiber lookUp;
+    On boot{needs.life.BootCompleted, [this] { Arrive(); }};
+    On foreground{needs.life.ApplicationWillEnterForeground, [this] { Arrive(); }};
+    On progressed{needs.levels.ProgressChanged, [this] { FetchAssets(); }};
     composition::Step targets{[this] {
         needs.targeting.RegisterTargetingParametersProvider(
             [this] { return Json(Json::Object{{"teamId", myTeam.Get().Id}}); });
     }};
+
+private:
+    void Arrive() {
+        FetchAssets();
+        lookUp.Start(myTeam.LookUp());
+    }
+    void FetchAssets() {  // at once for who gets here early
+        if (access.IsAvailable()) assets.StartDownload();
+    }
 };
 
 }  // namespace features::teams

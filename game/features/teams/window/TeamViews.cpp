@@ -1,5 +1,6 @@
 #include "game/features/teams/window/TeamViews.h"
 
+#include "game/accounts/PlainText.h"
 #include "game/foundation/Localization.h"
 
 namespace features::teams {
@@ -16,7 +17,7 @@ void ShowEmblem(UISprite& sprite, const std::string& banner) {
 
 static void ShowRank(const Handle<UILabel>& label, const Handle<UISprite>& medal, int rank) {
     constexpr int medals = 3;
-    if (label) label->SetText(rank > 0 ? std::to_string(rank) : "");
+    if (label) label->SetText(rank > 0 ? std::to_string(rank) : "--");
     if (!medal) return;
     medal->GetObject().SetActive(rank > 0 && rank <= medals);
     if (medal->GetObject().IsActive()) medal->SetSprite(fmt::format("Rank{}", rank));
@@ -27,9 +28,10 @@ static void Set(const Handle<UILabel>& label, const std::string& text) {
 }
 
 void TeamEntry::Show(const TeamDTO& team, int rank) {
+    constexpr int mostCharacters = 120;
     if (emblem) ShowEmblem(*emblem, team.Banner);
     if (nameLabel) accounts::ShowName(*nameLabel, team.Name);
-    Set(wordsLabel, team.Description);
+    Set(wordsLabel, accounts::LineToShow(team.Description, mostCharacters));
     Set(membersLabel, MembersText(team.MembersCount));
     Set(scoreLabel, L::FormatNumber(team.Score));
     Set(helpsLabel, L::FormatNumber(team.Helps));

@@ -37,7 +37,7 @@ public:
 class COMPONENT() REQUIRES(ui::UIElement) MemberEntry : public Component {
 public:
     FIELD(0) Handle<accounts::UserImageWidget> face;
-    FIELD(0) Handle<UILabel> nameLabel, seenLabel, helpsLabel, scoreLabel, rankLabel;
+    FIELD(0) Handle<UILabel> nameLabel, seenLabel, helpsLabel, scoreLabel, rankLabel, teamLabel;
     FIELD(0) Handle<UISprite> medal;
     FIELD(0) Handle<engine::Object> crown;  // of the owner
     void Show(const TeamUserDTO& member, const std::string& owner, int rank, const MyTeam& mine);

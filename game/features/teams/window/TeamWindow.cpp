@@ -32,11 +32,33 @@ void TeamWindow::AddTabs() {
                          .Content = [this] { return std::make_unique<OverviewTab>(*this); }});
 }
 
-void TeamWindow::ShowOwnEmblem(ButtonAreaButton& shown) const {
-    auto& emblem = *shown.GetObject().FindChild("emblem");
-    emblem.SetActive(needs.mine.IsMember());
-    shown.GetObject().FindChild("sign")->SetActive(!needs.mine.IsMember());
-    if (needs.mine.IsMember()) ShowEmblem(*emblem.Get<UISprite>(), needs.mine.Get().Banner);
+// ---- The button on the map ----
+
+Routine<> TeamWindow::ShowProgress() {
+    const Handle<Object> progress = button.Live()->GetObject().FindChild("progress");
+    while (progress && !needs.assets.AreAssetsReady()) {
+        progress->SetActive(true);
+        progress->FindChild("part")->Get<UILabel>()->SetText(
+            fmt::format("{}%", static_cast<int>(needs.assets.DownloadProgress() * 100)));
+        co_await Wait{0.1f};
+    }
+    if (!progress) co_return;
+    progress->SetActive(false);
+    ShowMapEmblem();
+}
+
+void TeamWindow::ShowMapEmblem() {
+    if (!button.Live() || !needs.assets.AreAssetsReady()) return;
+    Object& shown = button.Live()->GetObject();
+    if (!mapEmblem) {
+        mapEmblem = needs.assets.Create<UISprite>("TeamMainAssets/TeamMapEmblem");
+        mapEmblem->GetObject().SetParent(&shown, engine::Keep::Local);
+        mapEmblem->GetObject().SetLayerBelow(shown.layer);
+        mapEmblem->GetTransform().SetLocalPosition({0, 2, -1});
+    }
+    mapEmblem->GetObject().SetActive(needs.mine.IsMember());
+    shown.FindChild("sign")->SetActive(!needs.mine.IsMember());
+    ShowEmblem(*mapEmblem, needs.mine.Get().Banner);
 }
 
 void TeamWindow::Do(Routine<> next) {
@@ -52,30 +74,49 @@ Routine<bool> TeamWindow::Prepare() {
 }
 
 Routine<> TeamWindow::Open() {
+    if (!needs.assets.AreAssetsReady()) {
+        needs.assets.StartDownload();
+        co_await needs.calls.Tell(
+            L::Get("Downloading"),
+            L::Get("You need to wait for all assets to download, before you can access teams."));
+        co_return;
+    }
+    while (co_await OpenOnce()) {}
+}
+
+Routine<bool> TeamWindow::OpenOnce() {
     const auto isReady = co_await needs.internet.Run(Prepare());
-    if (!isReady) co_return;  // he was told
+    if (!isReady) co_return false;  // he was told
     if (!*isReady) {
         co_await needs.calls.Tell(L::Get("Lost connection"), L::Get("Something went wrong! Please try again later."));
-        co_return;
+        co_return false;
     }
     co_await needs.profile.EnsureChosen();  // whoever meets others has a name
     if (!needs.account.Profiles().HasValidLocalProfile()) {
         co_await needs.calls.Tell(L::Get("Profile needed"),
                                   L::Get("You can't access teams without creating a profile."));
-        co_return;
+        co_return false;
     }
     view = needs.assets.Create<TeamView>("TeamMainAssets/Views/TeamView");
     ShowTabs();
-    On close{view->ClosePressed, [this] { view->Close(); }};
+    On dismissed{view->ClosePressed, [this] { view->Close(); }};
     On about{view->AboutPressed, [this] { Do(ShowTeam(needs.mine.Get().Id)); }};
     On moved{needs.mine.Moved, [this] { ShowTabs(); }};
     On edited{needs.mine.Changed, [this] { ShowHead(); }};
-    On lost{needs.calls.ConnectionLost, [this] {
-                if (IsOpen()) view->Close();
-            }};
+    const auto close = [this] {
+        if (IsOpen()) view->Close();
+    };
+    On lost{needs.calls.ConnectionLost, close};
+    bool isOther = false;
+    const auto reopen = [&] {
+        isOther = true;
+        close();
+    };
+    On loggedIn{needs.account.LoggedIn, reopen}, loggedOut{needs.account.LoggedOut, reopen};
     Opened.Raise();
     OnExit closed{[this] { Closed.Raise(); }};
     co_await needs.views.ShowViewAndWait(*view);
+    co_return isOther;
 }
 
 void TeamWindow::ShowHead() {
@@ -109,16 +150,29 @@ Routine<> TeamWindow::ShowTeam(std::string id) {
         co_await ShowOtherTeam(std::move(id));
         co_return;
     }
-    auto& about = needs.assets.Create<AboutMyTeamView>("TeamMainAssets/Views/AboutMyTeamView");
-    about.card->Show(needs.mine.Get());
-    about.ownerButtons->SetActive(needs.mine.IsOwner());
-    about.memberButtons->SetActive(!needs.mine.IsOwner());
-    enum class Choice { None, Edit, Leave };
-    const auto choice = co_await views::Ask<Choice>(
-        needs.views, about, views::Closes::InHandler,
-        {{about.EditPressed, Choice::Edit}, {about.LeavePressed, Choice::Leave}, {about.ClosePressed, {}}});
-    if (choice == Choice::Edit) co_await founding.Edit();
+    Choice choice = co_await ShowOwnTeam();
+    while (choice == Choice::Edit) {  // and shows what has become of it
+        co_await founding.Edit();
+        choice = co_await ShowOwnTeam();
+    }
     if (choice == Choice::Leave) co_await AskToLeave();
+}
+
+Routine<TeamWindow::Choice> TeamWindow::ShowOwnTeam() {
+    auto& about = needs.assets.Create<AboutMyTeamView>("TeamMainAssets/Views/AboutMyTeamView");
+    const auto show = [&] {
+        about.card->Show(needs.mine.Get());
+        about.ownerButtons->SetActive(needs.mine.IsOwner());
+        about.memberButtons->SetActive(!needs.mine.IsOwner());
+    };
+    show();
+    const On changed{needs.mine.Changed, show};
+    const Fiber refreshing([](this auto, MyTeam& mine) -> Routine<> { co_await mine.Synchronize(); }(needs.mine));
+    co_return co_await views::Ask<Choice>(needs.views, about, views::Closes::InHandler,
+                                          {{about.EditPressed, Choice::Edit},
+                                           {about.LeavePressed, Choice::Leave},
+                                           {about.ClosePressed, Choice::None},
+                                           {needs.mine.Moved, Choice::None}});
 }
 
 Routine<> TeamWindow::ShowOtherTeam(std::string id) {
@@ -175,10 +229,13 @@ void TeamWindow::ShowTeams(views::ListWidget& list, const std::vector<TeamDTO>& 
     list.Refresh(std::move(rows));
 }
 
-// The best first: by what they have won, or by how much they help others, in a team that one looks at from outside.
+// The best first: by their score, or in a team that one looks at from outside, by what they have won and helped.
 void TeamWindow::ShowMembers(views::ListWidget& list, const TeamDTO& team, const std::string& look) const {
     auto members = team.Members;
-    std::ranges::stable_sort(members, std::greater(), &TeamUserDTO::Score);
+    const bool isOwn = team.Id == needs.mine.Get().Id;
+    std::ranges::stable_sort(members, std::greater(), [isOwn](const TeamUserDTO& member) {
+        return isOwn ? member.Score : LevelsWonBy(member) + member.Helps;
+    });
     std::vector<views::ListRow> rows;
     for (auto& member : members)
         rows.push_back(

@@ -53,26 +53,28 @@ struct TeamWindow : composition::SystemComposer {
     MapButton button{
         needs.buttons,
         {.area = ButtonAreaCategory::MapLeft,
-         .look = "TeamMainAssets/TeamMapButton",
-         .assets = &needs.assets,
+         .look = "Teams/TeamMapButton",
          .isThere = [this] { return needs.access.IsAvailable(); },
          .clicked = [this] { return Open(); },
-         .created = [this](auto& button) { ShowOwnEmblem(button); },
+         .created = [this](auto&) { waiting.Start(ShowProgress()); },
          .badge = {.redSign = [this] { return std::ranges::any_of(news, [](auto& has) { return has(); }); }}}};
     Handle<TeamView> view;
     Handle<TeamEntry> ownTab;  // on its button
     Handle<engine::Object> tabSet;
-    Fiber action;
-    On changed{needs.mine.Changed, [this] {
-                   if (auto* shown = button.Live()) ShowOwnEmblem(*shown);
-               }};
+    Handle<UISprite> mapEmblem;
+    Fiber action, waiting;
+    On changed{needs.mine.Changed, [this] { ShowMapEmblem(); }};
 
 private:
     void AddTabs();
-    void ShowOwnEmblem(ButtonAreaButton& button) const;
+    Routine<> ShowProgress();  // on the map's button, until all that it opens is there
+    void ShowMapEmblem();
     Routine<bool> Prepare();
+    Routine<bool> OpenOnce();  // true: somebody else plays now, and it opens anew for him
     void ShowHead();
     void ShowTabs();
+    enum class Choice { None, Edit, Leave };
+    Routine<Choice> ShowOwnTeam();
     Routine<> ShowOtherTeam(std::string id);
     Routine<> AskToLeave();
 };
