@@ -2,6 +2,7 @@
 #include "engine/base/Text.h"
 #include "game/foundation/Texts.h"
 #include "service/Others.h"
+#include "service/Players.h"
 #include "service/TeamLife.h"
 #include "service/Teams.h"
 
@@ -73,6 +74,7 @@ void Teams::AddChat() {
                 result.TierHelpRequests.push_back({plea.id, person(plea.profile), plea.amount, received,
                                                    TimeText(static_cast<double>(plea.time)), plea.items, plea.tiers});
         }
+        result.ClaimableGifts = GiftsFor(me, team.id, asked.now);
         for (auto& member : MembersOf(team.id)) {
             const auto other = OtherPlayer::OfProfile(member.profile);
             result.OnlineMembersCount += other ? other->IsOnline(asked.now) : member.seen > asked.now - 120;
@@ -144,9 +146,12 @@ int Teams::CountHelps(const std::string& plea) const {
 }
 
 void Teams::AddHelp() {
-    // Once in a while; until then the one that was made stands.
-    auto mayAsk = [this](const std::string& me, bool forLives, int64_t now) {
-        constexpr int64_t pause = 4 * 3600 - 60;  // the game counts it too, and a little later
+    // Once in a while, as the game is configured; until then the one that was made stands.
+    auto mayAsk = [this, packaged = PackagedFiles("Configuration/configuration")["Teams"]](const std::string& me,
+                                                                                           bool forLives, int64_t now) {
+        const Json changed = service.records.Get<ChangedConfiguration>("").Modules["Teams"];
+        const Json& configured = changed.IsObject() ? changed : packaged;
+        const int64_t pause = configured["Request Cooldown Duration"].Int() - 60;  // the game counts a little longer
         if (file.Find("SELECT id FROM plea WHERE profile = ? AND (tiers = '[]') = ? AND time > ?", me, forLives,
                       now - pause))
             throw Refusal(ReturnCode::NotAllowedOperation, "He has asked already");
@@ -175,9 +180,14 @@ void Teams::AddHelp() {
     service.On(
         RequestTierBoostersInTeam, [this, mayAsk](Asked& asked, const RequestTierBoostersInTeamParameters& wanted) {
             constexpr size_t mostTiers = 10;
+            constexpr int mostHelps = 1000;
             const std::string me = OwnProfile(service, asked).Id;
             const Team team = Own(me);
-            if (wanted.Tiers.empty() || wanted.Tiers.size() > mostTiers || wanted.Type.size() > 200)
+            // All others see them on a bar, one behind the other.
+            const bool isInOrder = std::ranges::adjacent_find(wanted.Tiers, std::greater_equal(),
+                                                              &RequestTierBoosterDTO::Helps) == wanted.Tiers.end();
+            if (wanted.Tiers.empty() || wanted.Tiers.size() > mostTiers || wanted.Type.size() > 200 || !isInOrder ||
+                wanted.Tiers.front().Helps < 1 || wanted.Tiers.back().Helps > mostHelps)
                 throw Refusal(ReturnCode::ValidationError, "Nobody can help with this");
             mayAsk(me, false, asked.now);
             const std::string id = Ask(team.id, me, wanted.Tiers.back().Helps, wanted.Type, wanted.Tiers, asked.now);

@@ -93,6 +93,10 @@ void TeamLife::PlanMinute(const Team& team, const std::vector<std::string>& othe
     plan(2, isNight ? 90 : 20, "say", "Level");
     plan(4, 25, "ask", "lives");
     plan(6, 150, "ask", "boosters");
+    constexpr uint32_t rarely = 2 * 24 * 60;
+    const uint32_t luck = Draw(team.id + " gift", minute);
+    if (luck % rarely == 0 && minute * 60 >= from)
+        Plan(team.id, minute * 60, "give", others[luck / rarely % others.size()], "SeasonPassBought");
 }
 
 void TeamLife::GoOn(const std::string& id, int64_t now) {
@@ -155,6 +159,10 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
             if (plea.id == deed.about && plea.profile != deed.who &&
                 !teams.file.Find("SELECT time FROM help WHERE plea = ? AND sender = ?", plea.id, deed.who))
                 teams.Help(plea, deed.who, deed.time);
+    } else if (deed.what == "give") {
+        Gave(id, teams.GiveToAll(id, deed.who, deed.about, deed.time), deed.time);
+    } else if (deed.what == "take") {
+        teams.TakeGift(deed.about, deed.who, deed.time);
     } else if (deed.what == "admit" && team->owner == deed.who) {
         if (teams.TeamOf(deed.about) || teams.CountMembers(id) >= backend::mostTeamMembers) return;
         teams.Enter(id, deed.about, deed.time);
@@ -205,14 +213,24 @@ void TeamLife::Heard(const std::string& team, const std::string& who, const std:
     if (draw % 3 == 0) Plan(team, now + 25 + draw % 60, "say", OneOf(team, draw / 31, first), "Garden");
 }
 
-void TeamLife::Asked(const std::string& team, const std::string& plea, int64_t now, int pause) {
+// Some are there at once, others look in later.
+void TeamLife::PlanForSome(const std::string& team, std::string_view what, const std::string& about, int64_t now,
+                           int pause) {
     constexpr std::array<int64_t, 8> after{12, 40, 150, 420, 900, 1800, 3600, 5400};
     auto others = OthersOf(team);
     for (size_t i = 0; i < after.size() && !others.empty(); ++i) {
-        const size_t place = Draw(plea, static_cast<int64_t>(i)) % others.size();
-        Plan(team, now + after[i] * pause + Draw(plea, 100) % 10, "help", others[place], plea);
+        const size_t place = Draw(about, static_cast<int64_t>(i)) % others.size();
+        Plan(team, now + after[i] * pause + Draw(about, 100) % 10, what, others[place], about);
         others.erase(others.begin() + static_cast<ptrdiff_t>(place));
     }
+}
+
+void TeamLife::Asked(const std::string& team, const std::string& plea, int64_t now, int pause) {
+    PlanForSome(team, "help", plea, now, pause);
+}
+
+void TeamLife::Gave(const std::string& team, const std::string& gift, int64_t now) {
+    PlanForSome(team, "take", gift, now, 1);
 }
 
 void TeamLife::Helped(const Plea& plea, const std::string& who, int64_t now) {

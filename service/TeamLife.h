@@ -25,6 +25,7 @@ public:
     void Heard(const std::string& team, const std::string& who, const std::string& words, int64_t now);
     void Asked(const std::string& team, const std::string& plea, int64_t now, int pause = 1);  // longer than usual
     void Helped(const Plea& plea, const std::string& who, int64_t now);
+    void Gave(const std::string& team, const std::string& gift, int64_t now);  // to all others
     void Founded(const std::string& team, int64_t now);
     void Invite(const backend::ProfileDTO& profile, int64_t now);  // whoever is in no team, now and then
 
@@ -36,6 +37,7 @@ private:
     void Fill();
     void Plan(const std::string& team, int64_t time, std::string_view what, std::string_view who,
               std::string_view about);
+    void PlanForSome(const std::string& team, std::string_view what, const std::string& about, int64_t now, int pause);
     void PlanMinute(const Team& team, const std::vector<std::string>& others, int64_t minute, int64_t from, int64_t to);
     void Do(const std::string& team, const Deed& deed);
     void Speak(const Team& team, const std::string& who, std::string_view topic, const std::string& about,

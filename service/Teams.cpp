@@ -36,7 +36,12 @@ static constexpr const char* tables[] = {
     "CREATE INDEX IF NOT EXISTS pleaTeam ON plea (team, isOpen)",
     "CREATE INDEX IF NOT EXISTS pleaProfile ON plea (profile, time)",
     "CREATE TABLE IF NOT EXISTS help (plea TEXT, sender TEXT, time INTEGER, PRIMARY KEY (plea, sender)) WITHOUT ROWID",
-    "CREATE INDEX IF NOT EXISTS helpSender ON help (sender, time)"};
+    "CREATE INDEX IF NOT EXISTS helpSender ON help (sender, time)",
+    // From one to all others, and who has had it.
+    "CREATE TABLE IF NOT EXISTS gift (id TEXT PRIMARY KEY, team TEXT, profile TEXT, source TEXT, time INTEGER)",
+    "CREATE INDEX IF NOT EXISTS giftTeam ON gift (team, time)",
+    "CREATE INDEX IF NOT EXISTS giftProfile ON gift (profile, time)",
+    "CREATE TABLE IF NOT EXISTS taken (gift TEXT, profile TEXT, PRIMARY KEY (gift, profile)) WITHOUT ROWID"};
 
 Teams::Teams(Service& service) : file(service.file), service(service) {
     for (auto* table : tables) file.Do(table);
@@ -47,6 +52,7 @@ Teams::Teams(Service& service) : file(service.file), service(service) {
     AddRankings();
     AddChat();
     AddHelp();
+    AddGifts();
 }
 Teams::~Teams() = default;
 
@@ -157,7 +163,7 @@ void Teams::Leave(const std::string& profile, int64_t now) {
     Say(team->id, profile, "system", "profile-removed", static_cast<double>(now));
     const auto members = MembersOf(team->id);
     if (members.empty()) {
-        for (const char* table : {"message", "plea", "knock"})
+        for (const char* table : {"message", "plea", "knock", "gift"})
             file.Do(fmt::format("DELETE FROM {} WHERE team = ?", table), team->id);
         file.Do("DELETE FROM team WHERE id = ?", team->id);
     } else if (team->owner == profile) {
@@ -170,6 +176,7 @@ void Teams::Forget(const std::string& profile) {
     Leave(profile, static_cast<int64_t>(service.clock.Now()));
     file.Do("DELETE FROM message WHERE sender = ?", profile);
     file.Do("DELETE FROM plea WHERE profile = ?", profile);
+    file.Do("DELETE FROM gift WHERE profile = ?", profile);
     file.Do("DELETE FROM knock WHERE profile = ? OR inviter = ?", profile, profile);
     file.Do("DELETE FROM entry WHERE profile = ?", profile);
 }

@@ -7,6 +7,7 @@
 //
 //   Teams.cpp      founding and leading one, coming and going, rankings
 //   TeamChat.cpp   what is said and asked for
+//   TeamGifts.cpp  what one gives to all others
 
 #include "game/backend/Teams.h"
 #include "service/Profiles.h"
@@ -65,6 +66,10 @@ public:
     int CountHelps(const std::string& plea) const;
     void Help(const Plea& plea, const std::string& sender, int64_t now);  // refuses a second time
 
+    std::string GiveToAll(const std::string& team, const std::string& sender, const std::string& source, int64_t now);
+    // What it was for; none for who has had it, who gave it, and who came later.
+    std::optional<std::string> TakeGift(const std::string& gift, const std::string& profile, int64_t now);
+
     engine::Database& file;
     Service& service;
 
@@ -79,6 +84,7 @@ private:
     void AddRankings();
     void AddChat();
     void AddHelp();
+    void AddGifts();
 
     Team Own(const std::string& profile) const;    // refuses who is in none
     Team Owned(const std::string& profile) const;  // refuses who does not lead it
@@ -86,6 +92,7 @@ private:
     void MayEnter(const backend::ProfileDTO& profile, const Team& team, int64_t now) const;
     backend::TeamUserDTO Describe(const TeamMember& member, int64_t now) const;
     backend::TeamDTO Describe(const Team& team, int64_t now, bool withMembers) const;
+    std::vector<backend::TeamGiftDTO> GiftsFor(const std::string& profile, const std::string& team, int64_t now) const;
     const std::vector<Ranked>& Ranking(int64_t now);
 
     std::vector<Ranked> ranking;  // the best first

@@ -202,6 +202,48 @@ TEST_F(TeamsTest, BoostersAreClaimedOnce) {
     EXPECT_EQ(second.Call(ClaimTierBoostersInTeam, {id}).errorInfo, refusals::claimedBefore);
 }
 
+TEST_F(TeamsTest, AGiftIsForAllWhoWereThereAndOnceForEach) {
+    auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve");
+    const std::string team = Found(*ann);
+    EXPECT_TRUE(ben->Call(JoinTeam, {team}).WasSuccessful());
+    EXPECT_EQ(eve->Call(TeamGiftShareRequest, {"SeasonPassBought"}).code, ReturnCode::NotAllowedOperation);
+    service->Travel(1);
+    const auto shared = ann->Call(TeamGiftShareRequest, {"SeasonPassBought"});
+    ASSERT_TRUE(shared.WasSuccessful()) << shared.errorInfo;
+    const std::string id = shared.result.Gift->Id;
+    service->Travel(700);
+    EXPECT_FALSE(ann->Call(TeamGiftShareRequest, {"SeasonPassBought"}).WasSuccessful()) << "one at a time";
+    EXPECT_TRUE(eve->Call(JoinTeam, {team}).WasSuccessful());
+    EXPECT_TRUE(eve->Call(GetTeamChat).result.ClaimableGifts.empty()) << "she came later";
+
+    for (auto* other : {ann.get(), eve.get()})
+        EXPECT_EQ(other->Call(GiftClaimRequest, {id}).errorInfo, refusals::noGift);
+    engine::WebLose();
+    ben->Call(GiftClaimRequest, {id});
+    engine::WebOk();
+    service->Travel(3600);
+    EXPECT_TRUE(ben->Call(GiftClaimRequest, {id}).WasSuccessful()) << "the answer that got lost";
+    ben->Call(SendTeamChatMessage, {"Thank you!"});
+    service->Travel(700);
+    EXPECT_EQ(ben->Call(GiftClaimRequest, {id}).errorInfo, refusals::noGift);
+    const auto gifts = ann->Call(GetTeamChat).result.ClaimableGifts;
+    ASSERT_EQ(gifts.size(), 1u);
+    EXPECT_EQ(std::ranges::count(gifts[0].AlreadyClaimedIds, ids["Ben"]), 1);
+    service->Travel(72 * 3600);
+    EXPECT_TRUE(ann->Call(TeamGiftShareRequest, {"SeasonPassBought"}).WasSuccessful());
+}
+
+TEST_F(TeamsTest, AnOperatorChoosesHowOftenOneMayAsk) {
+    auto ann = Player("Ann");
+    Found(*ann);
+    service->Configure("Teams", Json::Object{{"Request Cooldown Duration", 600}});
+    EXPECT_TRUE(ann->Call(RequestLivesInTeam, {.Amount = 5}).WasSuccessful());
+    service->Travel(500);
+    EXPECT_FALSE(ann->Call(RequestLivesInTeam, {.Amount = 4}).WasSuccessful());
+    service->Travel(100);
+    EXPECT_TRUE(ann->Call(RequestLivesInTeam, {.Amount = 5}).WasSuccessful());
+}
+
 TEST_F(TeamsTest, WhoeverDeletesHisAccountIsGoneFromHisTeam) {
     auto ann = Player("Ann"), ben = Player("Ben");
     const std::string team = Found(*ann);

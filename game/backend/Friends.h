@@ -248,28 +248,8 @@ inline constexpr Endpoint<NullParameters, GetUnclaimedItemTradesResult> GetUncla
     "/item-trades/v1/get-unclaimed"};
 inline constexpr Endpoint<ClaimItemTradesParameters, ClaimItemTradesResult> ClaimItemTrades{"/item-trades/v1/claim"};
 
-// ---- In a team: gifts for everybody, and help with a level ----
+// ---- In a team: help with a level ----
 
-struct TeamGiftDTO {
-    KEY("_id") std::string Id;
-    KEY("team") std::optional<TeamDTO> Team;
-    KEY("profile") std::optional<ProfileDTO> Profile;
-    KEY("triggerEventId") std::string TriggerEventId;
-    KEY("alreadyClaimedIds") std::vector<std::string> AlreadyClaimedIds;
-    KEY("createdAt") std::string CreatedAt;
-};
-struct ShareTeamGiftRequestParameters {
-    KEY("triggerEventId") std::string TriggerEventId;
-};
-struct ShareTeamGiftRequestResult {
-    KEY("gift") std::optional<TeamGiftDTO> Gift;
-};
-struct ClaimGiftRequestParameters {
-    KEY("giftId") std::string GiftId;
-};
-struct ClaimGiftRequestResult {
-    KEY("gift") std::optional<TeamGiftDTO> Gift;
-};
 struct LevelHelpAttemptDTO {
     KEY("profile") std::optional<ProfileDTO> Profile;
     KEY("attemptedAt") std::string AttemptedAt;
@@ -309,9 +289,6 @@ struct ClaimLevelHelpResult {};
 struct GetLevelHelpRequestByProfileResult {
     KEY("levelHelpRequest") std::optional<LevelHelpRequestDTO> LevelHelpRequest;
 };
-inline constexpr Endpoint<ShareTeamGiftRequestParameters, ShareTeamGiftRequestResult> TeamGiftShareRequest{
-    "/team/v1/gift/share"};
-inline constexpr Endpoint<ClaimGiftRequestParameters, ClaimGiftRequestResult> GiftClaimRequest{"/team/v1/gift/claim"};
 inline constexpr Endpoint<CreateLevelHelpRequestParameters, CreateLevelHelpRequestResult> CreateLevelHelpRequest{
     "/team/v1/level-help/request"};
 inline constexpr Endpoint<UpdateLevelHelpRequestParameters, UpdateLevelHelpRequestResult> UpdateLevelHelpRequestAttempt{

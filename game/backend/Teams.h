@@ -261,6 +261,32 @@ inline constexpr Endpoint<BoostersRequestParameters, RequestBoostersInTeamResult
 inline constexpr Endpoint<BoostersRequestParameters, ClaimTierBoostersInTeamResult> ClaimTierBoostersInTeam{
     "/team/v2/helps/claim"};
 
+// ---- Gifts: what one does brings all others something, once each ----
+
+struct TeamGiftDTO {
+    KEY("_id") std::string Id;
+    KEY("team") std::optional<TeamDTO> Team;  // only its id
+    KEY("profile") std::optional<ProfileDTO> Profile;
+    KEY("triggerEventId") std::string TriggerEventId;  // what he has done, such as "SeasonPassBought"
+    KEY("alreadyClaimedIds") std::vector<std::string> AlreadyClaimedIds;
+    KEY("createdAt") std::string CreatedAt;
+};
+struct ShareTeamGiftRequestParameters {
+    KEY("triggerEventId") std::string TriggerEventId;
+};
+struct ShareTeamGiftRequestResult {
+    KEY("gift") std::optional<TeamGiftDTO> Gift;
+};
+struct ClaimGiftRequestParameters {
+    KEY("giftId") std::string GiftId;
+};
+struct ClaimGiftRequestResult {
+    KEY("gift") std::optional<TeamGiftDTO> Gift;
+};
+inline constexpr Endpoint<ShareTeamGiftRequestParameters, ShareTeamGiftRequestResult> TeamGiftShareRequest{
+    "/team/v1/gift/share"};
+inline constexpr Endpoint<ClaimGiftRequestParameters, ClaimGiftRequestResult> GiftClaimRequest{"/team/v1/gift/claim"};
+
 // ---- All that the chat shows, in one answer ----
 
 struct GetTeamChatParameters {  // none of the messages: everything
@@ -272,6 +298,7 @@ struct GetTeamChatResult {
     KEY("messages") std::vector<ChatMessageDTO> Messages;
     KEY("lifeRequests") std::vector<LivesRequestDTO> LifeRequests;
     KEY("tierHelpRequests") std::vector<TierBoostersRequestDTO> TierHelpRequests;
+    KEY("claimableGifts") std::vector<TeamGiftDTO> ClaimableGifts;
     KEY("fullRefresh") bool FullRefresh = false;  // it replaces what the game has; else it follows
     KEY("onlineMembersCount") int OnlineMembersCount = 0;
 };
@@ -291,6 +318,7 @@ inline constexpr const char* lifeSentBefore = "Life already send to this request
 inline constexpr const char* noBoosterRequest = "Invalid inventoryItemRequestId";
 inline constexpr const char* boosterSentBefore = "Item already send to this request";
 inline constexpr const char* claimedBefore = "Inventory item request already claimed";
+inline constexpr const char* noGift = "This gift is not there for him";
 }  // namespace team_refusals
 
 }  // namespace backend

@@ -6,6 +6,7 @@
 //   window/    the button on the map, the window and its tabs: the list of teams, founding and changing one
 //   chat/      what its members say
 //   help/      lives and boosters for each other
+//   gifts/     what one brings all others
 //   inbox/     what has come from others: lives, invitations, requests to join
 //   rankings/  the best teams and players
 //

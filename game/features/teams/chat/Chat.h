@@ -43,6 +43,7 @@ public:
     const std::vector<ChatMessageDTO>& Messages() const { return messages; }  // the oldest first
     const std::vector<backend::LivesRequestDTO>& LifeRequests() const { return latest.LifeRequests; }
     const std::vector<backend::TierBoostersRequestDTO>& BoosterRequests() const { return latest.TierHelpRequests; }
+    const std::vector<backend::TeamGiftDTO>& Gifts() const { return latest.ClaimableGifts; }
     int OnlineMembers() const { return latest.OnlineMembersCount; }
     bool HasNews() const;  // since the chat was read last
 

@@ -70,7 +70,8 @@ static int64_t ReadTicks(const std::string& text) {  // 0 if it is no number
 
 constexpr int64_t ticksPerSecond = 10'000'000;
 static int64_t TicksOf(int64_t secondsSince1970) {
-    return (secondsSince1970 + static_cast<int64_t>(engine::DateTime::FromUnix(0) - engine::DateTime())) * ticksPerSecond;
+    return (secondsSince1970 + static_cast<int64_t>(engine::DateTime::FromUnix(0) - engine::DateTime())) *
+           ticksPerSecond;
 }
 
 void HelpState::MergeFromOther(const HelpState& newest, const HelpState*) {

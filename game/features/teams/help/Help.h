@@ -39,7 +39,7 @@ struct Plea {
 std::vector<economy::ItemAmount> WonBoosters(const backend::InventoryTierItemDTO& claimed);
 
 struct RECORD("teamCooldownStorage") HelpState {
-    KEY("ct") std::map<std::string, std::string> PauseEnds;  // by kind: steps of 100 ns since the year 1
+    KEY("ct") std::map<std::string, std::string> PauseEnds;          // by kind: steps of 100 ns since the year 1
     void MergeFromOther(const HelpState& newest, const HelpState*);  // the later one holds
 };
 

@@ -57,9 +57,8 @@ void HelpSystem::Add(std::vector<ChatRow>& rows, Plea plea) {
               entry.presses.clear();
               entry.presses.emplace_back(entry.HelpPressed,
                                          [this, plea, shown = Handle(entry)] { Do(Give(plea, shown)); });
-              entry.presses.emplace_back(entry.ClaimPressed, [this, plea] {
-                  Do(plea.CanBeClaimed() ? Claim(plea.Id) : SayWhyNot());
-              });
+              entry.presses.emplace_back(entry.ClaimPressed,
+                                         [this, plea] { Do(plea.CanBeClaimed() ? Claim(plea.Id) : SayWhyNot()); });
           }}});
 }
 

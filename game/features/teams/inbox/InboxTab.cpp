@@ -62,10 +62,9 @@ void InboxTab::Refresh() {
                             entry.Show(letter, mail.RoomForLives() > 0);
                             entry.presses.clear();
                             for (const bool accepts : {true, false})
-                                entry.presses.emplace_back(accepts ? entry.AcceptPressed : entry.RejectPressed,
-                                                           [this, letter, accepts, shown = Handle(entry)] {
-                                                               Press(letter, accepts, shown);
-                                                           });
+                                entry.presses.emplace_back(
+                                    accepts ? entry.AcceptPressed : entry.RejectPressed,
+                                    [this, letter, accepts, shown = Handle(entry)] { Press(letter, accepts, shown); });
                         }});
     }
     content.empty->SetActive(rows.empty());

@@ -76,12 +76,12 @@ Routine<bool> TeamWindow::Prepare() {
 Routine<> TeamWindow::Open() {
     if (!needs.assets.AreAssetsReady()) {
         needs.assets.StartDownload();
-        co_await needs.calls.Tell(
-            L::Get("Downloading"),
-            L::Get("You need to wait for all assets to download, before you can access teams."));
+        co_await needs.calls.Tell(L::Get("Downloading"),
+                                  L::Get("You need to wait for all assets to download, before you can access teams."));
         co_return;
     }
-    while (co_await OpenOnce()) {}
+    while (co_await OpenOnce()) {
+    }
 }
 
 Routine<bool> TeamWindow::OpenOnce() {

@@ -1,0 +1,101 @@
+#include "game/features/teams/gifts/TeamGifts.h"
+
+#include "game/features/teams/help/Help.h"
+#include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
+
+namespace features::teams {
+
+using backend::TeamGiftDTO;
+
+const TeamGiftData* TeamGiftConfig::Find(const std::string& source) const {
+    const auto fits = [&](auto& gift) { return gift.Source == source && !gift.Rewards.items.empty(); };
+    const auto found = std::ranges::find_if(TeamGifts, fits);
+    return found == TeamGifts.end() ? nullptr : &*found;
+}
+
+// ---- In the chat ----
+
+void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
+    if (entry.face && gift.Profile) entry.face->Show(AvatarOf(*gift.Profile));
+    const std::string name = accounts::NameToShow(gift.Profile ? gift.Profile->UserName : "");
+    if (entry.nameLabel) entry.nameLabel->SetText(fmt::format(fmt::runtime(L::Get("{0}'s treat")), name));
+    if (entry.dateLabel) entry.dateLabel->SetText(AgeText(needs.mine.SecondsSince(gift.CreatedAt)));
+    if (entry.taken) entry.taken->SetText(std::to_string(gift.AlreadyClaimedIds.size()));
+    const auto* known = config->Find(gift.TriggerEventId);
+    const auto items = known ? known->Rewards.ToItemAmount() : std::vector<economy::ItemAmount>();
+    for (size_t i = 0; i < entry.rewards.size(); ++i) {
+        entry.rewards[i]->GetObject().SetActive(i < items.size());
+        if (i < items.size()) entry.rewards[i]->Show(needs.inventory, items[i]);
+    }
+    if (entry.take) entry.take->SetGrayed(!known);  // it would be used up for nothing
+    entry.pressed = On(entry.TakePressed, [this, id = gift.Id, isKnown = known != nullptr, shown = Handle(entry)] {
+        if (isKnown) Do(Take(id, shown));
+    });
+}
+
+void TeamGifts::AddGifts(std::vector<ChatRow>& rows) {
+    if (needs.chat.IsHidden(ChatMessageType::GiftRequest)) return;
+    const std::string& me = needs.mine.ProfileId();
+    for (auto& gift : needs.chat.Gifts()) {
+        const bool isOver = needs.mine.SecondsSince(gift.CreatedAt) > int64_t{3600} * config->ExpirationTimeInHours;
+        if (isOver || std::ranges::count(gift.AlreadyClaimedIds, me) > 0) continue;
+        const std::string whose = gift.Profile && gift.Profile->Id == me ? "My" : "Other";
+        const auto look = [&](const std::string& source) {
+            return needs.assets.Load<engine::Template>(
+                fmt::format("TeamGiftRequestsAssets/{}{}TeamGiftRequestMessage", whose, source));
+        };
+        const auto own = look(gift.TriggerEventId);
+        rows.push_back({gift.CreatedAt, {gift.Id, own ? own : look(""), [this, gift](Object& row, int) {
+                                             Fill(*row.Get<TeamGiftEntry>(), gift);
+                                         }}});
+    }
+}
+
+// ---- Giving and taking ----
+
+bool TeamGifts::IsEnabled(const std::string& source) const {
+    const auto* gift = config->Find(source);
+    return gift && gift->Enabled;
+}
+
+Routine<> TeamGifts::Share(std::string source) {
+    if (!config->Find(source))
+        Log::Error("Teams", "Gift source: {} is either missing or has missing rewards in TeamGiftConfig", source);
+    if (!IsEnabled(source) || !needs.mine.IsMember()) co_return;
+    const auto reply = co_await needs.calls.Ask(backend::TeamGiftShareRequest, {source}, {}, TeamCalls::Wait::Silently);
+    if (!reply.WasSuccessful()) co_return;
+    needs.analytics.LogEvent(TeamActivityEvent{.TeamId = needs.mine.Get().Id,
+                                               .ActivityId = reply.result.Gift ? reply.result.Gift->Id : "",
+                                               .ActivityType = "TEAM_GIFT source:" + source,
+                                               .ActivityState = "REQUEST"});
+    needs.chat.Ask();
+}
+
+Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
+    taking.Save({gift});
+    const auto reply = co_await needs.calls.Ask(backend::GiftClaimRequest, {gift}, {"This gift can't be taken now."});
+    if (!reply.WasAnswered()) co_return;
+    taking.Delete();
+    needs.chat.Ask();
+    const auto* known = reply.result.Gift ? config->Find(reply.result.Gift->TriggerEventId) : nullptr;
+    if (!reply.WasSuccessful() || !known) co_return;
+    const auto granted = needs.rewards.Grant(known->Rewards.ToItemAmount(), "TeamGiftClaimed");
+    economy::QuickRewardData shown;
+    if (entry) {
+        entry->take->SetGrayed(true);
+        shown.WorldPos = entry->take->GetTransform().Position();
+        shown.Layer = entry->GetObject().layer;
+    }
+    co_await needs.rewards.Show(granted, std::move(shown));
+}
+
+// ---- For the console ----
+
+void RequestTeamGift(TeamGifts& gifts, const std::string& source) { gifts.Do(gifts.Share(source)); }
+void ClaimTeamGift(TeamGifts& gifts, const std::string& requestId) { gifts.Do(gifts.Take(requestId, nullptr)); }
+std::string IsSourceEnabled(TeamGifts& gifts, const std::string& source) {
+    return gifts.IsEnabled(source) ? "True" : "False";
+}
+
+}  // namespace features::teams

@@ -1,0 +1,84 @@
+#pragma once
+
+// What one player does brings his whole team something: he buys a season's ticket, and all others find a gift in the chat.
+// What is in it stands in the configuration "TeamGift", by what it is for. Another one is a line there, and one here that
+// shares it:
+//
+//     On bought{needs.season.TicketGiven, [this] { Do(Share("SeasonPassBought")); }};
+
+#include "game/economy/GameItems.h"
+#include "game/economy/RewardGrid.h"
+#include "game/feature/RewardGiver.h"
+#include "game/features/season/pass/Season.h"
+#include "game/features/teams/chat/ChatTab.h"
+
+namespace features::teams {
+
+struct TeamGiftData {
+    KEY("Source") std::string Source;  // what it is for, such as "SeasonPassBought"
+    KEY("Rewards") economy::GameItemsPackage Rewards;
+    KEY("Enabled") bool Enabled = false;  // else nobody gives it any more; what was given can still be taken
+};
+struct CONFIG("TeamGift") TeamGiftConfig {
+    KEY("TeamGifts") std::vector<TeamGiftData> TeamGifts;
+    KEY("ExpirationTimeInHours") int ExpirationTimeInHours = 72;
+
+    const TeamGiftData* Find(const std::string& source) const;  // one with something in it; none if there is none
+};
+
+// In the chat: another member's, with what is in it, or one's own, with how many have had it.
+class COMPONENT() REQUIRES(ui::UIElement) TeamGiftEntry : public Component {
+public:
+    FIELD(0) Handle<accounts::UserImageWidget> face;
+    FIELD(0) Handle<UILabel> nameLabel, dateLabel, taken;
+    FIELD() std::vector<Handle<economy::RewardItem>> rewards;
+    FIELD(0) Handle<views::AnimatedButton> take;
+    BUTTON(TakeGift) Event<> TakePressed;
+    On pressed;
+};
+
+struct TeamGifts : composition::SystemComposer {
+    struct Needs {
+        TeamAssets& assets;
+        MyTeam& mine;
+        TeamCalls& calls;
+        TeamWindow& window;
+        Chat& chat;
+        ChatRows& rows;
+        season::SeasonPass& season;
+        RewardGiver& rewards;
+        economy::InventoryService& inventory;
+        ConfigurationService& configuration;
+        ILocalStorage& storage;
+        analytics::IAnalytics& analytics;
+    } needs;
+    const ConfigGetter<TeamGiftConfig> config = needs.configuration.GetConfiguration<TeamGiftConfig>();
+    const persistence::DeviceRecord<Claiming> taking{needs.storage, "Team", "TakingGift"};
+    Fiber action;
+    composition::Step rows{
+        [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddGifts(rows); }); }};
+    On bought{needs.season.TicketGiven, [this] { Do(Share("SeasonPassBought")); }};
+    On opened{needs.window.Opened, [this] {
+                  if (const std::string id = taking.Load().Id; !id.empty()) Do(Take(id, nullptr));
+              }};
+
+    bool IsEnabled(const std::string& source) const;
+    Routine<> Share(std::string source);
+    Routine<> Take(std::string gift, Handle<TeamGiftEntry> entry);
+    void Do(Routine<> next) {
+        if (action.IsTerminated()) action.Start(std::move(next));
+    }
+
+private:
+    void AddGifts(std::vector<ChatRow>& rows);
+    void Fill(TeamGiftEntry& entry, const backend::TeamGiftDTO& gift);
+};
+
+COMMAND("RequestTeamGift", "Sends request to share gift with family") void RequestTeamGift(TeamGifts& gifts,
+                                                                                           const std::string& source);
+COMMAND("ClaimTeamGift", "Sends request to claim team gift with given request id") void ClaimTeamGift(
+    TeamGifts& gifts, const std::string& requestId);
+COMMAND("IsSourceEnabled", "Checks if given source is enabled in config") std::string IsSourceEnabled(
+    TeamGifts& gifts, const std::string& source);
+
+}  // namespace features::teams

@@ -1,0 +1,78 @@
+#include "game/features/teams/gifts/TeamGifts.h"
+
+#include "game/feature/testing/WorldGame.h"
+
+namespace features::teams {
+
+namespace {
+
+class TeamGiftsTest : public testing::Test {
+protected:
+    TeamGiftsTest() {
+        Start();
+        game.own.Ask(backend::CreateProfile, {.UserName = "Me"});
+        ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+        const std::string team = ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}}).Team->Id;
+        game.own.Ask(backend::JoinTeam, {team});
+        game.world->Travel(1);
+    }
+    void Start() {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+        gifts = &game.Get<TeamGifts>();
+        game.Seconds(1);
+        game.ShowMap();
+    }
+    void Open() { game.Play("tap TeamMapButton\nuntil ChatTabContent\nwait 1"); }
+    int Coins() { return game.Get<economy::InventoryService>().Coins(); }
+
+    WorldGame game;
+    WorldGame::Phone ann{game, "ann"};
+    TeamGifts* gifts;
+};
+
+}  // namespace
+
+// The answer gets lost, and the game is closed before it could ask again.
+TEST_F(TeamGiftsTest, AGiftIsTakenOnceWhateverIsLost) {
+    ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"});
+    Open();
+    game.own.losesAnswers = true;
+    game.Play("tap OtherSeasonPassBoughtTeamGiftRequestMessage(Clone)/take\nwait 2");
+    game.own.losesAnswers = false;
+    EXPECT_EQ(Coins(), 0);
+    game.Kill();
+    Start();
+    game.Play("tap TeamMapButton\nuntil TeamView");
+    for (int i = 0; i < 60 && Coins() == 0; ++i) game.Seconds(1);
+    const int won = Coins();
+    EXPECT_GT(won, 0);
+    game.Seconds(10);
+    EXPECT_FALSE(game.View<TeamView>()->GetObject().FindBelow<TeamGiftEntry>()) << "it is taken";
+    EXPECT_EQ(Coins(), won);
+}
+
+TEST_F(TeamGiftsTest, WhoeverBuysATicketGivesAllOthersSomething) {
+    Open();
+    gifts->needs.season.TicketGiven.Raise();
+    game.Seconds(6);
+    EXPECT_TRUE(game.View<TeamView>()->GetObject().FindBelow<TeamGiftEntry>()) << "he sees how many have had it";
+    EXPECT_EQ(ann.Ask(backend::GetTeamChat, {}).ClaimableGifts.size(), 1u);
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("teamActivity"))["ActivityType"].Text(),
+              "TEAM_GIFT source:SeasonPassBought");
+}
+
+TEST_F(TeamGiftsTest, AGiftThatIsNotConfiguredIsNeitherGivenNorUsedUp) {
+    game.Configure(R"({"TeamGift": {"TeamGifts": [
+        {"Source": "SeasonPassBought", "Rewards": {"items": []}, "Enabled": true},
+        {"Source": "Old", "Rewards": {"items": [{"id": "Inventory|Coin", "amount": 5}]}, "Enabled": false}],
+        "ExpirationTimeInHours": 72}})");
+    EXPECT_FALSE(gifts->IsEnabled("SeasonPassBought"));
+    EXPECT_FALSE(gifts->IsEnabled("Old"));
+    EXPECT_TRUE(gifts->config->Find("Old"));
+    const std::string id = ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"}).Gift->Id;
+    Open();
+    game.Play("tap OtherSeasonPassBoughtTeamGiftRequestMessage(Clone)/take\nwait 2");
+    EXPECT_TRUE(game.own.Ask(backend::GiftClaimRequest, {id}).Gift) << "it is still there";
+}
+
+}  // namespace features::teams

@@ -1,0 +1,75 @@
+#include "service/TeamLife.h"
+#include "service/Teams.h"
+
+namespace service {
+
+using namespace backend;
+using engine::Row;
+
+constexpr int64_t longestGift = 72 * 3600;  // until it is gone, also for who has not had it
+
+std::string Teams::GiveToAll(const std::string& team, const std::string& sender, const std::string& source,
+                             int64_t now) {
+    const std::string id = service.NewId();
+    service.records.NoteChange("Gift", sender);
+    file.Do("INSERT INTO gift VALUES (?, ?, ?, ?, ?)", id, team, sender, source, now);
+    return id;
+}
+
+// Nobody changes teams for the sake of gifts.
+std::optional<std::string> Teams::TakeGift(const std::string& gift, const std::string& profile, int64_t now) {
+    const auto source = file.Find(
+        "SELECT source FROM gift JOIN member ON member.team = gift.team WHERE gift.id = ? AND member.profile = ? AND "
+        "gift.profile != member.profile AND gift.time > member.since AND gift.time > ?",
+        gift, profile, now - longestGift);
+    if (!source || file.Find("SELECT gift FROM taken WHERE gift = ? AND profile = ?", gift, profile))
+        return std::nullopt;
+    service.records.NoteChange("Gift", profile);
+    file.Do("INSERT INTO taken VALUES (?, ?)", gift, profile);
+    return source;
+}
+
+std::vector<TeamGiftDTO> Teams::GiftsFor(const std::string& profile, const std::string& team, int64_t now) const {
+    std::vector<TeamGiftDTO> gifts;
+    file.Each(
+        "SELECT gift.id, gift.profile, source, time FROM gift JOIN member ON member.team = gift.team WHERE gift.team = "
+        "? "
+        "AND member.profile = ? AND time > since AND time > ? ORDER BY time",
+        [&](const Row& row) {
+            gifts.push_back({.Id = row.Text(0),
+                             .Team = TeamDTO{.Id = team},
+                             .Profile = FindProfile(service.records, row.Text(1), now),
+                             .TriggerEventId = row.Text(2),
+                             .CreatedAt = TimeText(row.Number(3))});
+        },
+        team, profile, now - longestGift);
+    for (auto& gift : gifts)
+        file.Each(
+            "SELECT profile FROM taken WHERE gift = ?",
+            [&](const Row& row) { gift.AlreadyClaimedIds.push_back(row.Text(0)); }, gift.Id);
+    return gifts;
+}
+
+void Teams::AddGifts() {
+    service.On(TeamGiftShareRequest, [this](Asked& asked, const ShareTeamGiftRequestParameters& wanted) {
+        constexpr size_t longestSource = 40;
+        const std::string me = OwnProfile(service, asked).Id, &source = wanted.TriggerEventId;
+        const Team team = Own(me);
+        if (source.empty() || source.size() > longestSource)
+            throw Refusal(ReturnCode::ValidationError, "What is this gift for?");
+        if (file.Find("SELECT id FROM gift WHERE profile = ? AND source = ? AND time > ?", me, source,
+                      asked.now - longestGift))
+            throw Refusal(ReturnCode::NotAllowedOperation, "His last one is still there");
+        const std::string id = GiveToAll(team.id, me, source, asked.now);
+        life->Gave(team.id, id, asked.now);
+        return ShareTeamGiftRequestResult{TeamGiftDTO{.Id = id}};
+    });
+    // What it brings is known to the game, which asks until it has heard the answer.
+    service.On(GiftClaimRequest, IfLost::UntilHeard, [this](Asked& asked, const ClaimGiftRequestParameters& wanted) {
+        const auto source = TakeGift(wanted.GiftId, OwnProfile(service, asked).Id, asked.now);
+        if (!source) throw Refusal(ReturnCode::NotAllowedOperation, team_refusals::noGift);
+        return ClaimGiftRequestResult{TeamGiftDTO{.Id = wanted.GiftId, .TriggerEventId = *source}};
+    });
+}
+
+}  // namespace service
