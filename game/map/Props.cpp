@@ -235,4 +235,9 @@ void TransformMapPropModifier::Run(const MapPropVariation& currentVariation) {
     }
 }
 
+void PropSurroundings::Run(const MapPropVariation& currentVariation) {
+    const bool isShown = Contains(looks, currentVariation.id);
+    for (auto& child : GetObject().Children()) child->SetActive(isShown);
+}
+
 }  // namespace map

@@ -133,4 +133,16 @@ protected:
     void Run(const MapPropVariation& currentVariation) override;
 };
 
+// What grows round a thing, and belongs only to some of its looks:
+//
+//     object Wild +PropSurroundings sourceMapProp=/Fountain looks=[0]
+//         piece Thistles 1216,0,-978
+class COMPONENT() PropSurroundings : public MapPropModifier {
+public:
+    FIELD() std::vector<int> looks;
+
+protected:
+    void Run(const MapPropVariation& currentVariation) override;
+};
+
 }  // namespace map

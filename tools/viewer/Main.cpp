@@ -55,12 +55,8 @@ void AddFigure(std::istringstream& words) {
 
 // Gives props one of their looks, and shows the area as tended or as overgrown.
 void Dress(Object& area, int look, bool isLocked) {
-    for (auto* variation : area.FindAllBelow<map::MapPropVariation>(Inactive::Include)) {
-        const bool isShown = variation->id == (isLocked ? 0 : look);
-        variation->GetObject().SetActive(isShown);
-        for (auto& name : variation->objects)
-            if (auto* other = variation->GetObject().Parent()->FindChild(name)) other->SetActive(isShown);
-    }
+    for (auto* prop : area.FindAllBelow<map::MapProp>(Inactive::Include))
+        prop->SetCurrentVariation(isLocked ? 0 : look);
     area.Get<map::MapArea>()->SetOpen(!isLocked);
 }
 
