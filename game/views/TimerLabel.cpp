@@ -7,10 +7,13 @@ namespace views {
 
 using engine::Clock;
 
+// Goes on while the game is in the background.
+static double Now() { return static_cast<double>(Clock::UtcMilliseconds()) / 1000; }
+
 void TimerWithLabel::Setup(float seconds, Options with) {
     secondsLeft = seconds;
     options = std::move(with);
-    lastTimerUpdateTimestamp = Clock::Time();
+    lastTimerUpdateTimestamp = Now();
     isRunning = false;
     if (options.StartUpdatingImmediately) StartUpdating();
 }
@@ -28,8 +31,8 @@ void TimerWithLabel::Update() {
 }
 
 void TimerWithLabel::UpdateTimerLabel() {
-    const double now = Clock::Time();
-    secondsLeft -= now - std::exchange(lastTimerUpdateTimestamp, now);
+    const double now = Now();
+    secondsLeft -= std::max(0.0, now - std::exchange(lastTimerUpdateTimestamp, now));
     const auto total = static_cast<int64_t>(std::nearbyint(secondsLeft));
     if (timeLeftLabel)
         timeLeftLabel->SetText(L::FormatSecondsAsColumnSeparated(

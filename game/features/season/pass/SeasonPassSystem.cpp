@@ -21,9 +21,14 @@ std::string SeasonPassSystemComposer::ReminderOfEnd(int) const {
 
 Routine<> SeasonPassSystemComposer::Open(views::IViewPresentation& views) {
     if (!season.IsOn() || !assets.AreAssetsReady()) co_return;
-    co_await screens.Visit(views);
-    moments.SeasonWasShown();
-    hasNewPoints = false;
+    if (feature.SecondsLeft() > 0) {
+        co_await screens.Visit(views);
+        moments.SeasonWasShown();
+        hasNewPoints = false;
+    }
+    if (feature.SecondsLeft() > 0) co_return;
+    feature.End();  // while he was there
+    co_await screens.ShowEnded(views);
 }
 
 // He may be here before the season's pictures.

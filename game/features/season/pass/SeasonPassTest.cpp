@@ -265,6 +265,24 @@ TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
     EXPECT_TRUE(season->GiftOf(Side::Free, 2).empty());
 }
 
+TEST_F(SeasonPassTest, WhoIsThereAtItsEndHasHisGiftsAtOnce) {
+    season->Claim(Side::Free, 1);
+    feature->feature.End();
+    auto brief = Listed("brief");
+    brief.EndAt = game.Now() + 60;
+    game.Schedule({brief});
+    feature->feature.EndOrBegin();
+    game.ShowMap();
+    game.Await<SeasonPassPopUp>().OnContinue.Raise();
+    game.Await<SeasonPassMainView>();
+    game.Seconds(70);
+    EXPECT_FALSE(game.View<SeasonPassMainView>());
+    EXPECT_FALSE(season->IsOn());
+    game.Await<SeasonPassPopUp>().OnContinue.Raise();
+    game.Seconds(1);
+    EXPECT_EQ(Coins(), 2);
+}
+
 // One game plays both phones: what is saved on one lies aside while the other is played.
 class TwoPhonesTest : public SeasonPassTest {
 protected:

@@ -87,7 +87,7 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
     opening.Start(PlayOpening(view));
     while (!state->ClosingResult.has_value()) {
         season.SettleCountdowns();
-        if (!season.IsOn()) close();
+        if (season.feature.SecondsLeft() == 0) close();
         co_await Frame{};
     }
     opening.Terminate();
