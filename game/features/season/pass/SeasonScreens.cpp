@@ -361,6 +361,7 @@ Routine<> SeasonScreens::ShowEnded(views::IViewPresentation& views) {
     if (gifts.empty()) co_return;
     auto& view = engine::Create<SeasonPassPopUp>("SeasonPass/SeasonPassEndedView");
     view.seasonName->SetText(L::Get(season.NameOfLatestOver()));
+    view.rewards->itemArea->numColums = std::max(3, (static_cast<int>(gifts.size()) + 1) / 2);  // in two rows
     view.rewards->Initialize(services.inventory, gifts);
     co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.OnContinue, true}});
     co_await Show(season.ClaimLeftOver(), Vec3(0));
