@@ -1,8 +1,8 @@
-// A player's life, as he meets it, day after day. Each file in game/app/life is one run of the game, in the order of their
-// names; at its end the game is killed, wherever it is just then. All happens on one phone, but for files with "on-a-" in
-// their names: what follows is another phone. Whoever adds something that a player meets adds a few lines to a day, or
-// writes a day of its own: nothing else is to be done. Script.h has the language, and a run that fails says in which line,
-// and what was on screen.
+// A player's life from 20 December on, as he meets it. Each file in game/app/life is one run of the game, named by the day on
+// which it ends ("day-08b" is the second one of his eighth day); there the game is killed, wherever it is just then. What is on
+// on a day stands in docs/calendar.md. All happens on one phone, but for files with "on-a-" in their names: what follows is
+// another phone. Whoever adds something that a player meets adds a few lines to a day, or writes a day of its own: nothing else
+// is to be done. Script.h has the language, and a run that fails says in which line, and what was on screen.
 //
 //     travel 1d                 a night
 //     item Coin 0 => 220        what he has: checks that the answer contains 220
@@ -30,6 +30,8 @@ using engine::Application;
 using engine::Files;
 
 namespace {
+
+constexpr int64_t firstDay = 1'797'753'600'000;  // Sunday, 20 December 2026, 8:00
 
 class LifeTest : public testing::Test {
 protected:
@@ -82,8 +84,10 @@ protected:
             Application::Step(1 / 60.f);
             stuck = WhatIsStuck();
         }
+        const int64_t day = (engine::Clock::UtcMilliseconds() - firstDay) / 86'400'000 + 1;
         Kill();
-        return script.Complaint() + exception + stuck;
+        return script.Complaint() + exception + stuck +
+               (file.contains(fmt::format("/day-{:02}", day)) ? "" : fmt::format("It was day {}", day));
     }
 
 private:
@@ -99,8 +103,9 @@ private:
 
     double seen = 0;  // when the player last saw the game and could tap
     const std::string root = fmt::format("{}/life-{}", testing::TempDir(), getpid());
-    std::string data;                  // of the phone in his hand
-    int64_t time = 1'772'438'400'000;  // Monday, 2 March 2026, 8:00
+    std::string data;  // of the phone in his hand
+    int64_t time = firstDay;
+
     std::string exception;
     engine::On thrown{engine::EngineLog::Written, [this](const engine::LogEntry& entry) {
                           if (entry.type == engine::LogType::Exception && exception.empty()) exception = entry.text;

@@ -6,9 +6,11 @@
 namespace features {
 
 FeatureBundle::FeatureBundle(const content::DownloadRequestFactory& requests,
-                             composition::ApplicationLifeCycleEvents& life, Choice chosen)
+                             composition::ApplicationLifeCycleEvents& life, Choice chosen,
+                             std::function<bool()> isNeeded)
     : requests(requests),
       chosen(std::move(chosen)),
+      isNeeded(std::move(isNeeded)),
       boot(life.BootCompleted, [this] { Prepare(); }),
       foreground(life.ApplicationWillEnterForeground, [this] { Prepare(); }) {}
 
@@ -21,7 +23,7 @@ void FeatureBundle::StartDownload() {
 }
 
 Routine<> FeatureBundle::DownloadInTime() {
-    while (!requests.IsDue({chosen(), {}})) co_await Wait{1};
+    while (!isNeeded() && !requests.IsDue({chosen(), {}})) co_await Wait{1};
     StartDownload();
 }
 

@@ -24,12 +24,13 @@ namespace features {
 
 class FeatureBundle {
 public:
-    using Choice = std::function<std::string()>;  // which one it is now, or empty; asked again at each use
-    FeatureBundle(const content::DownloadRequestFactory& requests, composition::ApplicationLifeCycleEvents& life,
-                  Choice chosen);
+    using Choice = std::function<std::string()>;  // which one is needed now, or empty; asked again at each use
+    FeatureBundle(
+        const content::DownloadRequestFactory& requests, composition::ApplicationLifeCycleEvents& life, Choice chosen,
+        std::function<bool()> isNeeded = [] { return true; });
     FeatureBundle(const content::DownloadRequestFactory& requests, composition::ApplicationLifeCycleEvents& life,
                   std::string id)
-        : FeatureBundle(requests, life, [id = std::move(id)] { return id; }) {}
+        : FeatureBundle(requests, life, [id = std::move(id)] { return id; }, [] { return false; }) {}
     ~FeatureBundle() { Close(); }
 
     Event<> AssetsDownloaded;
@@ -55,6 +56,7 @@ private:
     void Close();
     const content::DownloadRequestFactory& requests;
     const Choice chosen;
+    const std::function<bool()> isNeeded;  // else it has time until its day
     mutable std::vector<std::string> required;
     std::string openId;
     std::shared_ptr<engine::Bundle> bundle;

@@ -61,13 +61,15 @@ public:
     };
     template <class Live>
     SkinnedBundle(Services services, std::string feature, const Live& live)
-        : FeatureBundle(services.bundles, services.life,
-                        [feature, &live] {
-                            const auto meta = live.Meta();
-                            return SkinOf(feature, meta ? meta->Skin : "");
-                        }),
+        : FeatureBundle(
+              services.bundles, services.life,
+              [feature, &live] {
+                  const auto meta = live.Meta();
+                  return SkinOf(feature, meta ? meta->Skin : "");
+              },
+              [&live] { return live.Meta() != nullptr; }),
           begun(live.manager.OnFeatureActivated, [this] { StartDownload(); }),
-          listed(live.manager.OnFeatureListUpdated, [this, &live] { live.Meta() ? StartDownload() : Prepare(); }) {
+          listed(live.manager.OnFeatureListUpdated, [this] { Prepare(); }) {
         services.prerequisites.RegisterProvider([feature, &live] {
             return NeededBy(live, [&](auto& meta) {
                 return composition::PrerequisiteList{content::BundlePrerequisite(SkinOf(feature, meta.Skin))};
