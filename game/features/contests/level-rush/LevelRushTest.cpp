@@ -89,6 +89,18 @@ TEST_F(LevelRushTest, WhatHisOtherPhoneHasReachedIsPaidAtTheEnd) {
     EXPECT_EQ(Rockets(), 111);
 }
 
+TEST_F(LevelRushTest, ATapOnThePresentBeforeALevelTellsWhatIsInIt) {
+    Schedule();
+    game.ShowMap();
+    game.Play("tap LevelRushInfoView(Clone)/panel/ok\ngone LevelRushInfoView");
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("until LevelRushProgressTimerAndButton\ntap next\nwait 1");
+    const Json* told = game.Get<analytics::Analytics>().Last("Tooltip");
+    ASSERT_TRUE(told);
+    EXPECT_EQ((*told)["RewardID"].Int(), 1);
+    EXPECT_EQ((*told)["RewardQuantity"].Int(), 3);
+}
+
 TEST_F(LevelRushTest, ItTellsWhatItIsOnceAndHowItHasEnded) {
     Schedule();
     game.ShowMap();
