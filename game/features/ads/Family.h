@@ -6,9 +6,10 @@
 //   network/         the ad units, best paid first, and the films that they hand out
 //   films/           a film from the offer to its gift
 //   places/          where films are offered: before, in and after a level, out of moves or lives
-//   interstitials/   the ones that nobody has asked for, after some won levels
+//   interstitials/   the ones that nobody has asked for, after some won levels; a thank-you, and the offer to be rid of them
 //   reports/         what is told of all of them
 //   cross-promotion/ the team's other games
 //
-// Whoever wants to offer a film needs none of these headers: game/feature/Films.h is all that other features see. What a film
-// gives belongs to the player in the frame in which it ends, while it still covers the game; shows come later.
+// Whoever wants to offer a film needs none of these headers: game/feature/FilmButton.h is all that other features see, and
+// Films.h, of which it is made. What a film gives belongs to the player in the frame in which it ends, while it still covers
+// the game; shows come later.
