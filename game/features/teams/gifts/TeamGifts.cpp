@@ -63,7 +63,10 @@ Routine<> TeamGifts::Share(std::string source) {
     if (!config->Find(source))
         Log::Error("Teams", "Gift source: {} is either missing or has missing rewards in TeamGiftConfig", source);
     if (!IsEnabled(source) || !needs.mine.IsMember()) co_return;
-    const auto reply = co_await needs.calls.Ask(backend::TeamGiftShareRequest, {source}, {}, TeamCalls::Wait::Silently);
+    giving.Save({source});
+    const auto reply = co_await needs.backend.Call(backend::TeamGiftShareRequest, {source});
+    if (!reply.WasAnswered()) co_return;
+    giving.Delete();
     if (!reply.WasSuccessful()) co_return;
     needs.analytics.LogEvent(TeamActivityEvent{.TeamId = needs.mine.Get().Id,
                                                .ActivityId = reply.result.Gift ? reply.result.Gift->Id : "",
@@ -92,7 +95,7 @@ Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
 
 // ---- For the console ----
 
-void RequestTeamGift(TeamGifts& gifts, const std::string& source) { gifts.Do(gifts.Share(source)); }
+void RequestTeamGift(TeamGifts& gifts, const std::string& source) { gifts.sharing.Start(gifts.Share(source)); }
 void ClaimTeamGift(TeamGifts& gifts, const std::string& requestId) { gifts.Do(gifts.Take(requestId, nullptr)); }
 std::string IsSourceEnabled(TeamGifts& gifts, const std::string& source) {
     return gifts.IsEnabled(source) ? "True" : "False";

@@ -4,7 +4,7 @@
 // What is in it stands in the configuration "TeamGift", by what it is for. Another one is a line there, and one here that
 // shares it:
 //
-//     On bought{needs.season.TicketGiven, [this] { Do(Share("SeasonPassBought")); }};
+//     On bought{needs.season.TicketGiven, [this] { sharing.Start(Share("SeasonPassBought")); }};
 
 #include "game/economy/GameItems.h"
 #include "game/economy/RewardGrid.h"
@@ -39,6 +39,7 @@ public:
 
 struct TeamGifts : composition::SystemComposer {
     struct Needs {
+        backend::Backend& backend;
         TeamAssets& assets;
         MyTeam& mine;
         TeamCalls& calls;
@@ -53,17 +54,19 @@ struct TeamGifts : composition::SystemComposer {
         analytics::IAnalytics& analytics;
     } needs;
     const ConfigGetter<TeamGiftConfig> config = needs.configuration.GetConfiguration<TeamGiftConfig>();
-    const persistence::DeviceRecord<Claiming> taking{needs.storage, "Team", "TakingGift"};
-    Fiber action;
+    const persistence::DeviceRecord<Claiming> giving{needs.storage, "Team", "GivingGift"},
+        taking{needs.storage, "Team", "TakingGift"};
+    Fiber sharing, action;
     composition::Step rows{
         [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddGifts(rows); }); }};
-    On bought{needs.season.TicketGiven, [this] { Do(Share("SeasonPassBought")); }};
+    On bought{needs.season.TicketGiven, [this] { sharing.Start(Share("SeasonPassBought")); }};
     On opened{needs.window.Opened, [this] {
+                  if (const std::string source = giving.Load().Id; !source.empty()) sharing.Start(Share(source));
                   if (const std::string id = taking.Load().Id; !id.empty()) Do(Take(id, nullptr));
               }};
 
     bool IsEnabled(const std::string& source) const;
-    Routine<> Share(std::string source);
+    Routine<> Share(std::string source);  // nobody waits for it: without a line it is done later
     Routine<> Take(std::string gift, Handle<TeamGiftEntry> entry);
     void Do(Routine<> next) {
         if (action.IsTerminated()) action.Start(std::move(next));

@@ -53,7 +53,13 @@ TEST_F(TeamGiftsTest, AGiftIsTakenOnceWhateverIsLost) {
 
 TEST_F(TeamGiftsTest, WhoeverBuysATicketGivesAllOthersSomething) {
     Open();
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);  // no line just then
     gifts->needs.season.TicketGiven.Raise();
+    game.Seconds(2);
+    game.backend.otherwise = answers;
+    EXPECT_TRUE(ann.Ask(backend::GetTeamChat, {}).ClaimableGifts.empty());
+    Open();
     game.Seconds(6);
     EXPECT_TRUE(game.View<TeamView>()->GetObject().FindBelow<TeamGiftEntry>()) << "he sees how many have had it";
     EXPECT_EQ(ann.Ask(backend::GetTeamChat, {}).ClaimableGifts.size(), 1u);

@@ -103,6 +103,9 @@ TEST_F(HelpTest, LivesAreAskedForOnceInAWhile) {
         "tap foot/choices/ask\nuntil RequestSelectorView\ntap RequestSelectorView(Clone)/dialog/lives/ask\nwait 1");
     EXPECT_FALSE(game.View<RequestSelectorView>());
     EXPECT_EQ(game.Get<Chat>().LifeRequests().back().Amount, 5);
+    game.Configure(R"({"Teams": {"Enabled": true, "Request Cooldown Duration": 600}})");
+    help->LimitPauses();
+    EXPECT_NEAR(static_cast<double>(help->SecondsLeft(HelpKind::Lives)), 600, 5) << "an operator has shortened it";
 }
 
 // The answer gets lost, and the game is closed before it could ask again.

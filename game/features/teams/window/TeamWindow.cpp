@@ -151,19 +151,21 @@ Routine<> TeamWindow::ShowTeam(std::string id) {
         co_return;
     }
     Choice choice = co_await ShowOwnTeam();
-    while (choice == Choice::Edit) {  // and shows what has become of it
+    while (choice == Choice::Edit) {
         co_await founding.Edit();
-        choice = co_await ShowOwnTeam();
+        if (!needs.mine.IsMember()) co_return;
+        choice = co_await ShowOwnTeam();  // what has become of it
     }
     if (choice == Choice::Leave) co_await AskToLeave();
 }
 
 Routine<TeamWindow::Choice> TeamWindow::ShowOwnTeam() {
     auto& about = needs.assets.Create<AboutMyTeamView>("TeamMainAssets/Views/AboutMyTeamView");
-    const auto show = [&] {
-        about.card->Show(needs.mine.Get());
-        about.ownerButtons->SetActive(needs.mine.IsOwner());
-        about.memberButtons->SetActive(!needs.mine.IsOwner());
+    const auto show = [this, view = Handle(about)] {
+        if (!view) return;
+        view->card->Show(needs.mine.Get());
+        view->ownerButtons->SetActive(needs.mine.IsOwner());
+        view->memberButtons->SetActive(!needs.mine.IsOwner());
     };
     show();
     const On changed{needs.mine.Changed, show};
