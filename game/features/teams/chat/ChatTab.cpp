@@ -1,6 +1,8 @@
 #include "game/features/teams/chat/ChatTab.h"
 
 #include "engine/base/Text.h"
+#include "game/audio/Sounds.h"
+#include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 
 namespace features::teams {
@@ -78,11 +80,35 @@ void ChatTab::Refresh() {
     for (auto& add : others.Sources) add(all);
     std::ranges::stable_sort(all, {}, &ChatRow::CreatedAt);
     std::vector<views::ListRow> rows;
-    for (auto& row : all) rows.push_back(std::move(row.Row));
+    std::vector<std::string> ids;
+    for (auto& row : all) {
+        ids.push_back(row.Row.Id);
+        rows.push_back(std::move(row.Row));
+    }
     content.list->HideLoadingGraphics();
     content.list->Refresh(std::move(rows));
     if (seesNewest) content.list->JumpToBottom();
+    Greet(ids, seesNewest);
     others.Shown.Raise(*content.list);
+}
+
+static Routine<> PopUp(Handle<Object> row) {
+    co_await FiberAnimation::Animate(0.25f, [row](float part) {
+        const float size = 0.7f + 0.3f * part + 0.08f * std::sin(part * 3.14159f);  // a little over
+        if (row) row->transform.SetLocalScale({size, size, 1});
+    });
+}
+
+// What comes in while he reads pops up, and is heard. All that was there when he came stays still.
+void ChatTab::Greet(const std::vector<std::string>& rows, bool areInSight) {
+    const bool hasJustCome = known.empty();
+    bool isHeard = false;
+    for (auto& id : rows) {
+        if (!known.insert(id).second || hasJustCome || !areInSight || !object->IsActive()) continue;
+        FiberCtrl::Pool.Run(PopUp(content.list->Find(id)), false);
+        isHeard = true;
+    }
+    if (isHeard) audio::Sounds::Play("Message");
 }
 
 // Only what others write has a button.

@@ -66,6 +66,7 @@ public:
 
 private:
     void Refresh();
+    void Greet(const std::vector<std::string>& rows, bool areInSight);
     void BeginWriting();
     void EndWriting();
     void Send();
@@ -82,6 +83,7 @@ private:
     ReportChatMessagePopup& popup;  // beside a message that was pressed
     std::string picked;
     bool hasSpoken = false;
+    std::set<std::string> known;  // rows that have been there before
     Fiber speaking, reporting;
     On news, write, written, cancelled, sent, asked, wanted, pressed, reported;
 };
