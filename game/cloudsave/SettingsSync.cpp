@@ -91,7 +91,9 @@ UserSettingsCloudSynchronizer::UserSettingsCloudSynchronizer(
       unansweredCreation(storage, "UserSettings", "UnansweredCreation"),
       attachedUser(userStore.Load().AttachedUserId) {
     returned = On(life.ApplicationWillEnterForeground, [this] { hasDownloadedThisSession = false; });
-    loggedIn = On(account.LoggedIn, [this] { FiberCtrl::Pool.Run(SynchronizeAlone(), false); });
+    loggedIn = On(account.LoggedIn, [this] {
+        if (alone.IsTerminated()) alone.Start(SynchronizeAlone());
+    });
     userChanged = On(account.UserChanged, [this](const accounts::CloudUser*) { unansweredCreation.Delete(); });
     synchronizer.Register({.name = "UserSettingsSynchronizer",
                            .auth = backend::Auth::User,

@@ -128,6 +128,7 @@ private:
     const persistence::DeviceRecord<backend::UserSettingsParameters> unansweredCreation;
     std::string attachedUser;
     bool isUnderWay = false, hasDownloadedThisSession = false;
+    Fiber alone;  // a synchronization after a log-in
     On returned, loggedIn, userChanged;
 };
 

@@ -74,6 +74,7 @@ class ButtonAreaRegistrar {
 public:
     ButtonAreaRegistrar(ButtonAreaModel& model, ButtonAreaRegistrant registrant,
                         std::unique_ptr<IButtonRegistrationCondition> condition);
+    ~ButtonAreaRegistrar() { StateChanged(false); }
 
 private:
     void StateChanged(bool isFulfilled);
