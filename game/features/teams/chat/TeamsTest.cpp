@@ -147,7 +147,7 @@ TEST_F(TeamsTest, ALongChatOpensAtOnce) {
     const double start = BusyTime();
     game.Play("tap TeamMapButton\nuntil ChatTabContent\nuntil OtherPlainChatMessage");
     EXPECT_EQ(chat->Messages().size(), 1000u);
-    EXPECT_LT(BusyTime() - start, 0.3);
+    EXPECT_LT(BusyTime() - start, __has_feature(address_sanitizer) ? 3 : 0.3);
 }
 
 TEST_F(TeamsTest, WithoutALineTheWindowStaysClosed) {
