@@ -167,11 +167,12 @@ Routine<RewardGiver::Granted> Help::Give(Plea plea) {
 
 // ---- Boosters that others have given ----
 
-Routine<RewardGiver::Granted> Help::Claim(std::string plea) {
+Routine<RewardGiver::Granted> Help::Claim(std::string plea, Claims when) {
     claiming.Save({plea});
     const Failure failure{"Could not claim boosters. Please try again later.",
                           {{claimedBefore, "You already claimed these items."}}};
-    const auto reply = co_await needs.calls.Ask(backend::ClaimTierBoostersInTeam, {plea}, failure);
+    const auto reply = co_await needs.calls.Ask(backend::ClaimTierBoostersInTeam, {plea},
+                                                when == Claims::NowPressed ? failure : Failure());
     if (!reply.WasAnswered()) co_return nullptr;
     claiming.Delete();
     if (!reply.WasSuccessful() || !reply.result.InventoryItemRequest) co_return nullptr;

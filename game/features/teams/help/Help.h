@@ -62,8 +62,9 @@ public:
     bool IsInboxFull() const;
 
     Routine<bool> Ask(HelpKind kind);
-    Routine<RewardGiver::Granted> Give(Plea plea);  // what he gets for it; none if it failed
-    Routine<RewardGiver::Granted> Claim(std::string plea);
+    Routine<RewardGiver::Granted> Give(Plea plea);   // what he gets for it; none if it failed
+    enum class Claims { NowPressed, SinceLastRun };  // then he is told only what he gets
+    Routine<RewardGiver::Granted> Claim(std::string plea, Claims when = Claims::NowPressed);
     std::string Unheard() const { return claiming.Load().Id; }  // whose boosters are on their way since the last run
     bool HasGiven(const Plea& plea) const;
 

@@ -89,8 +89,8 @@ Routine<> HelpSystem::SayWhyNot() {
                                      "request reaches the lowest tier."));
 }
 
-Routine<> HelpSystem::Claim(std::string plea) {
-    const auto boosters = co_await help.Claim(std::move(plea));
+Routine<> HelpSystem::Claim(std::string plea, Help::Claims when) {
+    const auto boosters = co_await help.Claim(std::move(plea), when);
     needs.chat.Ask();
     if (!boosters) co_return;
     economy::DefaultGiftRewardData present;

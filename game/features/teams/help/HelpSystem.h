@@ -69,7 +69,7 @@ struct HelpSystem : composition::SystemComposer {
     On wanted{needs.rows.HelpWanted, [this] { Do(Choose()); }};
     On opened{needs.window.Opened, [this] {
                   help.LimitPauses();
-                  if (!help.Unheard().empty()) Do(Claim(help.Unheard()));
+                  if (!help.Unheard().empty()) Do(Claim(help.Unheard(), Help::Claims::SinceLastRun));
               }};
 
 private:
@@ -86,7 +86,7 @@ private:
     Routine<> ShowPause(Handle<views::AnimatedButton> button, HelpKind kind);
     Routine<> Give(Plea plea, Handle<PleaEntry> entry);
     Routine<> SayWhyNot();  // he can't claim
-    Routine<> Claim(std::string plea);
+    Routine<> Claim(std::string plea, Help::Claims when = Help::Claims::NowPressed);
 };
 
 }  // namespace features::teams
