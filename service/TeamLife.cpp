@@ -170,18 +170,22 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
     }
 }
 
-// Nobody repeats what was said a while ago: each team goes through all that can be said, from a place of its own.
+// Nobody repeats what was said a while ago, as long as there is anything else to say.
 void TeamLife::Speak(const Team& team, const std::string& who, std::string_view topic, const std::string& about,
                      int64_t time) {
     const std::string language = team.country == "DE" ? "DE" : team.country == "JP" ? "JA" : "EN";
-    const Json& lines = talk[topic][language];
-    if (lines.Items().empty()) return;
-    const auto said = teams.file.Find("SELECT count(*) FROM message WHERE team = ?", team.id);
-    const size_t place = (Draw(team.id) + std::stoul(*said) * 5) % lines.Items().size();
-    const int level = OtherPlayer::OfProfile(who)->Level(time);
-    teams.Say(team.id, who, "text",
-              fmt::format(fmt::runtime(lines.Items()[place].Text()), about.empty() ? std::to_string(level) : about),
-              static_cast<double>(time));
+    const auto& lines = talk[topic][language].Items();
+    if (lines.empty()) return;
+    const std::string name = about.empty() ? std::to_string(OtherPlayer::OfProfile(who)->Level(time)) : about;
+    std::set<std::string> said;
+    teams.file.Each(
+        "SELECT text FROM message WHERE team = ? ORDER BY id DESC LIMIT 60",
+        [&](const Row& row) { said.insert(row.Text(0)); }, team.id);
+    const size_t first = Draw(team.id, time);
+    std::string words;
+    for (size_t i = 0; i < lines.size() && (words.empty() || said.contains(words)); ++i)
+        words = fmt::format(fmt::runtime(lines[(first + i) % lines.size()].Text()), name);
+    teams.Say(team.id, who, "text", words, static_cast<double>(time));
 }
 
 // ---- What they do because of somebody ----

@@ -61,6 +61,20 @@ TEST_F(TeamsTest, WhoeverComesAloneIsInATeamThatAnswers) {
     EXPECT_FALSE(ann->Call(GetTeam).result.Team);
 }
 
+TEST_F(TeamsTest, ATeamThatHasSaidALotStillHasSomethingNewToSay) {
+    auto ann = Player("Ann");
+    const std::string team = OpenTeams(*ann)[0].Id;
+    ann->Call(JoinTeam, {team});
+    for (int i = 0; i < 1000; ++i) service->teams->Say(team, ids["Ann"], "text", std::to_string(i), service->Now());
+    for (int i = 0; i < 4; ++i) {
+        ann->Call(SendTeamChatMessage, {fmt::format("Hello {}!", i)});
+        service->Travel(30);
+    }
+    std::map<std::string, int> times;
+    for (auto& message : ann->Call(GetTeamChat).result.Messages)
+        if (message.Type == "text") EXPECT_EQ(++times[message.Text], 1) << message.Text;
+}
+
 TEST_F(TeamsTest, NobodyActsForAnother) {
     auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve");
     const std::string team = Found(*ann);
