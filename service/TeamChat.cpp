@@ -101,19 +101,30 @@ void Teams::AddChat() {
 
 // ---- Help ----
 
-constexpr int64_t longestPlea = 86400;
+constexpr int64_t oneDay = 86400, longestForLives = oneDay;
+constexpr int64_t longestForBoosters = 3 * oneDay;  // he may not come back before
 
 std::vector<Plea> Teams::PleasOf(const std::string& team) const {
     std::vector<Plea> pleas;
     file.Each(
-        "SELECT id, profile, amount, items, tiers, time FROM plea WHERE team = ? AND isOpen AND time > ? ORDER BY time",
+        "SELECT id, profile, amount, items, tiers, time FROM plea WHERE team = ? AND isOpen AND time > "
+        "? - iif(tiers = '[]', ?, ?) ORDER BY time",
         [&](const Row& row) {
             pleas.push_back({row.Text(0), team, row.Text(1), static_cast<int>(row.Int(2)), row.Text(3),
                              JsonSerializer::FromJson<std::vector<RequestTierBoosterDTO>>(Json::Parse(row.Text(4))),
                              row.Int(5)});
         },
-        team, static_cast<int64_t>(service.clock.Now()) - longestPlea);
+        team, static_cast<int64_t>(service.clock.Now()), longestForLives, longestForBoosters);
     return pleas;
+}
+
+// Helps count for a week.
+void Teams::ForgetOldPleas(const std::string& team, int64_t now) {
+    const int64_t old = now - 7 * oneDay - longestForBoosters;
+    file.Do("DELETE FROM help WHERE plea IN (SELECT id FROM plea WHERE team = ? AND time < ?)", team, old);
+    file.Do("DELETE FROM plea WHERE team = ? AND time < ?", team, old);
+    file.Do("DELETE FROM taken WHERE gift IN (SELECT id FROM gift WHERE team = ? AND time < ?)", team, old);
+    file.Do("DELETE FROM gift WHERE team = ? AND time < ?", team, old);
 }
 
 std::string Teams::Ask(const std::string& team, const std::string& profile, int amount, const std::string& items,

@@ -106,6 +106,8 @@ void TeamLife::GoOn(const std::string& id, int64_t now) {
     const int64_t from = std::max(team->livedUntil, now - longest);
     if (const auto others = OthersOf(id); !others.empty())
         for (int64_t minute = from / 60; minute * 60 < now; ++minute) PlanMinute(*team, others, minute, from, now);
+    constexpr int64_t day = 86400;
+    if (now / day != team->livedUntil / day) teams.ForgetOldPleas(id, now);
     teams.file.Do("UPDATE team SET lived = ? WHERE id = ?", now, id);
     // One after the other: what one does may lead to the next.
     while (true) {

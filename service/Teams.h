@@ -63,6 +63,7 @@ public:
     std::vector<Plea> PleasOf(const std::string& team) const;  // that are open, the oldest first
     std::string Ask(const std::string& team, const std::string& profile, int amount, const std::string& items,
                     const std::vector<backend::RequestTierBoosterDTO>& tiers, int64_t now);
+    void ForgetOldPleas(const std::string& team, int64_t now);  // and gifts
     int CountHelps(const std::string& plea) const;
     void Help(const Plea& plea, const std::string& sender, int64_t now);  // refuses a second time
 

@@ -205,7 +205,7 @@ TEST_F(TeamsTest, BoostersAreClaimedOnce) {
     ASSERT_TRUE(asked.WasSuccessful()) << asked.errorInfo;
     const std::string id = asked.result.InventoryItemRequest->Id;
     EXPECT_FALSE(ann->Call(ClaimTierBoostersInTeam, {id}).WasSuccessful()) << "nobody has helped yet";
-    service->Travel(3 * 3600);
+    service->Travel(2 * 86400);  // she was away
     ann->Call(GetTeamChat);
     const auto claimed = ann->Call(ClaimTierBoostersInTeam, {id});
     ASSERT_TRUE(claimed.WasSuccessful()) << claimed.errorInfo;
@@ -214,6 +214,10 @@ TEST_F(TeamsTest, BoostersAreClaimedOnce) {
     service->Travel(700);
     TestPhone second(*service, "Ann", ann->kept);  // started anew
     EXPECT_EQ(second.Call(ClaimTierBoostersInTeam, {id}).errorInfo, refusals::claimedBefore);
+    service->Travel(11 * 86400);
+    second.Call(GetTeamChat);
+    EXPECT_FALSE(service->file.Find("SELECT id FROM plea WHERE id = ?", id)) << "the world doesn't grow for ever";
+    EXPECT_FALSE(service->file.Find("SELECT plea FROM help WHERE plea = ?", id));
 }
 
 TEST_F(TeamsTest, AGiftIsForAllWhoWereThereAndOnceForEach) {
