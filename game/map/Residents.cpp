@@ -2,7 +2,9 @@
 
 #include "engine/base/Random.h"
 #include "game/map/Map.h"
+#include "game/map/Pictures.h"
 #include "game/map/PropAnimators.h"
+#include "game/map/Props.h"
 
 namespace map {
 
@@ -21,6 +23,26 @@ Vec3 FacingUs(const Vec3& towards) {
     const float angle = std::atan2(glm::cross(from, to).y, glm::dot(from, to)) * 180 / std::numbers::pi_v<float>;
     return engine::FromAngles({0, std::clamp(angle, -aside, aside), 0}) * from;
 }
+
+// Things that the player has chosen: nobody rests before them.
+class Sights {
+public:
+    explicit Sights(const MapAreasService& areas) {
+        for (auto* prop : areas.IterateComponents<MapProp>())
+            if (prop->IsBuilt())
+                all.emplace_back(SeenAt(prop->GetObject()), DistanceOf(prop->GetTransform().Position()));
+    }
+    bool IsBefore(const Vec3& place) const {
+        constexpr float breast = 60;
+        const Vec2 at = Vec2(ClientGameSetup::Get().FromWorld(place)) + Vec2(0, breast);
+        return std::ranges::any_of(all,
+                                   [&](auto& one) { return one.first.Contains(at) && DistanceOf(place) < one.second; });
+    }
+
+private:
+    static float DistanceOf(const Vec3& place) { return glm::dot(ClientGameSetup::Get().Forward(), place); }
+    std::vector<std::pair<Rect, float>> all;
+};
 
 template <class T> T AnyOf(const std::vector<T>& all) {
     return all.empty() ? T() : all[GlobalRandom::Int(0, static_cast<int>(all.size()))];
@@ -99,7 +121,7 @@ Routine<> MapResident::Stroll() {
 
 // ---- Spots ----
 
-// One that is free, not too far away and not the last one; rather where nobody else is, so that they are all over the garden.
+// One that is free, not before something to look at, not too far away and not the last one; rather where nobody else is, so that they are all over the garden.
 MapIdlepoint* MapResident::ChooseSpot() const {
     std::set<const MapIdlepoint*> taken{spot.Get()};
     std::vector<Vec3> others;
@@ -108,11 +130,12 @@ MapIdlepoint* MapResident::ChooseSpot() const {
         taken.insert(other->spot.Get());
         others.push_back(other->spot ? other->spot->GetTransform().Position() : other->Place());
     }
+    const Sights sights(OwnerMap->AreasService);
     std::vector<std::pair<float, MapIdlepoint*>> free;  // with how lonely it is there
     for (auto* one : OwnerMap->AreasService.IterateComponents<MapIdlepoint>()) {
         const Vec3 place = one->GetTransform().Position();
         if (!one->GetObject().IsActiveInHierarchy() || !one->IsFor(IdOf(*this)) || taken.contains(one) ||
-            glm::distance(place, Place()) >= longestWay)
+            glm::distance(place, Place()) >= longestWay || sights.IsBefore(place))
             continue;
         float nearest = farEnough;
         for (auto& other : others) nearest = std::min(nearest, glm::distance(place, other));

@@ -117,8 +117,9 @@ Routine<> StoryChoices::Answer(const SingleTapInfo* tap, TaskRunContext* run) {
 
 // ---- How the story goes on ----
 
-void StoryChoiceSelectionView::Initialize(const std::vector<std::string>& choices) {
+void StoryChoiceSelectionView::Initialize(std::string asked, const std::vector<std::string>& choices) {
     constexpr float distance = 118;
+    question->SetText(std::move(asked));
     float y = distance * (static_cast<float>(choices.size()) - 1) / 2;
     for (int i = 0; auto& text : choices) {
         auto& box = *engine::Template::CopyTree(choiceSelectionBoxTemplate->GetObject(), choicesLayoutGroup.Get(), {})
@@ -153,7 +154,7 @@ Routine<> StoryChoices::Choose(const MapActionStoryChoices* action, TaskRunConte
     std::vector<std::string> titles;
     for (auto* task : choices) titles.push_back(task->GetLocalizedTitle());
     Handle<StoryChoiceSelectionView> view = &Create<StoryChoiceSelectionView>("Views/StoryChoiceSelectionView");
-    view->Initialize(titles);
+    view->Initialize(L::Get(action->question, run->Task.TextContext()), titles);
     OnExit gone{[=] {
         if (view && !view->IsClosing()) view->Close(0);
     }};

@@ -6,7 +6,7 @@
 //         Tap by=Swing "Juno: Only a boot."
 //         Tap by=Picnic isCorrect "Juno happy: It rattles!"
 //
-//     StoryChoices from=Cake                 # the titles of the tasks in Story_Cake_01; the chosen one plays at once
+//     StoryChoices from=Cake question="What becomes of the cake?"   # the titles of the tasks in Story_Cake_01; the chosen one plays at once
 //
 // What was chosen stands in the record of that storyline. What the garden shall remember of it, the chosen task does to it.
 
@@ -71,13 +71,17 @@ class COMPONENT() MapActionStoryChoices : public MapActionAlways {
 public:
     FIELD("from") std::string choiceStoryLineId;
     FIELD("chapter") int choiceChapter = 1;
+    FIELD() std::string question;
     bool ResetsSkipping() const override { return true; }
+    std::vector<std::string> Texts() const override { return {question}; }
 };
 class COMPONENT() StoryChoiceSelectionView : public views::UIView {
 public:
+    FIELD() Handle<ui::UILabel> question;
     FIELD() Handle<ui::UIButton> choiceSelectionBoxTemplate;  // with a label below it
     FIELD() Handle<Object> choicesLayoutGroup;
-    void Initialize(const std::vector<std::string>& choices);  // closes with the index of the one that was taken
+    void Initialize(std::string asked,
+                    const std::vector<std::string>& choices);  // closes with the index of the one that was taken
 
 private:
     std::vector<On> clicks;

@@ -1,9 +1,8 @@
 #include "game/story/TaskPanel.h"
 
+#include "engine/assets/Resources.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
-#include "game/map/Pictures.h"
-#include "game/map/Props.h"
 #include "game/story/FlyingStars.h"
 
 namespace story {
@@ -163,12 +162,8 @@ Routine<> TaskPanelView::ShowWhatWasDone(float progressNow) {
     co_await progress->Animate(before, static_cast<int>(std::lround(progressNow * 100)), 100, 0.8f);
 }
 
-Handle<engine::Texture> TaskPanel::PictureOf(const ITaskInfo& task) const {
-    for (auto& change : needs.props.ChangesOf(task)) {
-        auto* prop = needs.areas.GetMapComponent<map::MapProp>(change.propID);
-        if (auto* variation = prop ? prop->FirstPickableVariation() : nullptr) return variation->LoadIcon();
-    }
-    return nullptr;
+Handle<engine::Texture> TaskPanel::PictureOf(const ITaskInfo& task) {
+    return engine::Resources::Load<engine::Texture>("Story/Tasks/" + task.ID.substr(task.ID.rfind('/') + 1));
 }
 
 // ---- A visit ----

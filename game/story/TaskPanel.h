@@ -20,7 +20,7 @@ namespace story {
 
 class COMPONENT() TaskRow : public engine::Component {
 public:
-    FIELD() Handle<ui::UITextureQuad> picture;  // of what the task puts there
+    FIELD() Handle<ui::UITextureQuad> picture;  // of what it is about
     FIELD() Handle<ui::UILabel> title;
     FIELD() Handle<ui::UILabel> price;
     FIELD() Handle<ui::UIButton> buy;
@@ -110,9 +110,7 @@ struct TaskPanel : composition::SystemComposer {
         economy::VisualInventory& visualInventory;
         views::IViewPresentation& views;
         liveops::ButtonAreaRegistration& buttons;
-        StoryProps& props;
         StoryRewards& gifts;
-        map::MapAreasService& areas;
         WholeDay& day;
     } needs;
     features::MapButton button{
@@ -123,7 +121,7 @@ struct TaskPanel : composition::SystemComposer {
          .clicked = [this] { return Show(); },
          .badge = {.greenSign = [this] { return CanBuySomething() || HasGift(); }}}};
     Routine<> Show();
-    Handle<engine::Texture> PictureOf(const ITaskInfo& task) const;  // none while the place is not there
+    static Handle<engine::Texture> PictureOf(const ITaskInfo& task);  // Story/Tasks has one for each
 
     StorylineChapter seenChapter{};  // when the player was here last,
     float seenProgress = 0;          // and how far he was then

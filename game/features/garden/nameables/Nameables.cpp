@@ -2,8 +2,8 @@
 
 #include "game/foundation/Assets.h"
 #include "game/foundation/Texts.h"
+#include "game/map/Definitions.h"
 #include "game/map/Pictures.h"
-#include "game/map/Props.h"
 
 namespace features::nameables {
 
@@ -98,6 +98,21 @@ void Nameables::ShowPicture(ui::UITextureQuad& picture, const Nameable& nameable
     auto texture = look ? look->LoadIcon() : nullptr;
     picture.GetObject().SetActive(static_cast<bool>(texture));
     if (texture) picture.SetTexture(texture);
+}
+
+// Before the player has been asked, it has no board.
+void Nameables::WriteNameOn(map::MapProp& prop) const {
+    const auto& all = SingletonAsset<NameablesDatabase>::Instance().nameables;
+    const auto its = std::ranges::find(all, map::IdOf(prop), &Nameable::prop);
+    if (its == all.end() || !its->board || !model.HasBeenNamed(*its)) return;
+    Object* board = prop.GetObject().FindChild("NameBoard(Clone)");
+    if (!board) {
+        board = &engine::Resources::Load<Template>("Nameables/NameBoard")->Create(&prop.GetObject());
+        board->SetLayerBelow(prop.GetObject().layer);
+        const Vec2 foot(map::ClientGameSetup::Get().FromWorld(prop.GetTransform().Position()));
+        map::PlaceInFront(*board, foot + *its->board, 640);
+    }
+    board->FindBelow<ui::UILabel>()->SetText(model.GetName(*its));
 }
 
 // There is no way around a name, but the offered one is there already.

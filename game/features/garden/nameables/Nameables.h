@@ -9,9 +9,11 @@
 
 #include "engine/base/DateTime.h"
 #include "game/analytics/Analytics.h"
+#include "game/composition/ComponentLifecycle.h"
 #include "game/feature/MapButton.h"
 #include "game/foundation/Localization.h"
 #include "game/map/Areas.h"
+#include "game/map/Props.h"
 #include "game/persistence/Saved.h"
 #include "game/story/Dialogs.h"
 #include "game/ui/InputFields.h"
@@ -24,8 +26,9 @@ using engine::DateTime;
 
 struct Nameable {
     FIELD() std::string id;
-    FIELD() std::string defaultName;  // in English
-    FIELD() std::string prop;         // on the map; its picture is shown beside the name
+    FIELD() std::string defaultName;    // in English
+    FIELD() std::string prop;           // on the map; its picture is shown beside the name
+    FIELD() std::optional<Vec2> board;  // where it wears the name itself, from its foot to the right and up
     std::string DefaultName() const { return L::Get(defaultName); }
 };
 class ASSET("Nameables/NameablesDatabase") NameablesDatabase : public engine::DataAsset {
@@ -115,6 +118,11 @@ struct Nameables : composition::SystemComposer {
                       .clicked = [this] { return Edit(); }}};
     std::shared_ptr<const NameablesModel*> texts;  // for as long as the system lives
     composition::Step begin{[this] { Begin(); }};
+    composition::OnComponent<map::MapProp> arrived{composition::Timing::Start,
+                                                   [this](auto& prop) { WriteNameOn(prop); }};
+    On named{model.NameableNamed, [this](auto& nameable) {
+                 if (auto* prop = needs.areas.GetMapComponent<map::MapProp>(nameable.prop)) WriteNameOn(*prop);
+             }};
 
 private:
     void Begin();
@@ -122,6 +130,7 @@ private:
     Routine<> Ask(const Nameable* nameable, std::string title, std::string present);
     Routine<> Edit();
     void ShowPicture(ui::UITextureQuad& picture, const Nameable& nameable) const;
+    void WriteNameOn(map::MapProp& prop) const;
 };
 
 }  // namespace features::nameables
