@@ -5,7 +5,10 @@
 
 namespace features::teams {
 
+static constexpr const char* mapEmblemLook = "TeamMainAssets/TeamMapEmblem";
+
 void TeamWindow::AddTabs() {
+    needs.assets.Require(mapEmblemLook);
     auto create = [this](const std::string& look) {
         return
             [this, path = "TeamMainAssets/" + look]() -> Object& { return needs.assets.GetTemplate(path)->Create(); };
@@ -51,7 +54,7 @@ void TeamWindow::ShowMapEmblem() {
     if (!button.Live() || !needs.assets.AreAssetsReady()) return;
     Object& shown = button.Live()->GetObject();
     if (!mapEmblem) {
-        mapEmblem = needs.assets.Create<UISprite>("TeamMainAssets/TeamMapEmblem");
+        mapEmblem = needs.assets.Create<UISprite>(mapEmblemLook);
         mapEmblem->GetObject().SetParent(&shown, engine::Keep::Local);
         mapEmblem->GetObject().SetLayerBelow(shown.layer);
         mapEmblem->GetTransform().SetLocalPosition({0, 2, -1});
