@@ -18,44 +18,59 @@ std::vector<RewardTier> ReengagementReward::Tiers() const {
 }
 
 std::optional<ReengagementReward::DueReward> ReengagementReward::GetRewards() const {
-    const auto lastVisit = storage.Load().LastVisit;
-    if (!IsAvailable() || !lastVisit) return std::nullopt;
-    const double away = std::clamp(DateTime::UtcNow() - *lastVisit, 0.0, double(INT32_MAX));
+    const int away = storage.Load().SecondsAway;
+    if (!IsAvailable() || away == 0) return std::nullopt;
     std::optional<DueReward> due;
     for (int index = 0; auto& tier : Tiers()) {
-        if (away >= tier.SecondsAwayRequired) due = {tier, index, static_cast<int>(away)};
+        if (away >= tier.SecondsAwayRequired) due = {tier, index, away};
         ++index;
     }
     return due;
 }
 
-void ReengagementReward::Reset() {
+void ReengagementReward::NoteVisit() {
+    constexpr double aNight = 8 * 3600;
     LocalStorage record = storage.Load();
+    const DateTime now = DateTime::UtcNow();
+    const double away = std::clamp(now - record.LastVisit.value_or(now), 0.0, double(INT32_MAX));
+    if (away > aNight) record.SecondsAway = IsAvailable() ? static_cast<int>(away) : 0;
+    record.LastVisit = now;
+    ScheduleNotifications(record);
+    storage.Save(record);
+}
+
+void ReengagementReward::ScheduleNotifications(LocalStorage& record) {
     for (auto& id : record.ScheduledNotificationIds) needs.notifications.CancelNotification(id);
-    record = {.LastVisit = DateTime::UtcNow()};
-    if (IsAvailable())
-        for (auto& tier : Tiers()) {
-            const std::string id = fmt::format("reengagementReward{}", record.ScheduledNotificationIds.size());
-            record.ScheduledNotificationIds.push_back(id);
-            needs.notifications.ScheduleNotification(
-                {.Id = id,
-                 .UtcWhen = record.LastVisit->AddSeconds(tier.SecondsAwayRequired),
-                 .Body = L::Get("We miss you! 💔 Come back for free gifts and new adventures 🎁"),
-                 .CustomData = {{"originId", "ReengagementReward"}}});
-        }
+    record.ScheduledNotificationIds.clear();
+    if (!IsAvailable()) return;
+    for (auto& tier : Tiers()) {
+        const std::string id = fmt::format("reengagementReward{}", record.ScheduledNotificationIds.size());
+        record.ScheduledNotificationIds.push_back(id);
+        needs.notifications.ScheduleNotification(
+            {.Id = id,
+             .UtcWhen = record.LastVisit->AddSeconds(tier.SecondsAwayRequired),
+             .Body = L::Get("We miss you! 💔 Come back for free gifts and new adventures 🎁"),
+             .CustomData = {{"originId", "ReengagementReward"}}});
+    }
+}
+
+void ReengagementReward::Forget() {
+    LocalStorage record = storage.Load();
+    record.SecondsAway = 0;
     storage.Save(record);
 }
 
 Routine<> ReengagementReward::Claim() {
+    NoteVisit();
     const auto due = GetRewards();
-    if (!due) co_return Reset();
+    if (!due) co_return;
     auto& view = Create<views::UIView>("ReengagementReward/ReengagementRewardView");
     needs.views.ShowView(view);  // stays behind the gift
     views::ScopedView closes{&view};
     needs.analytics.LogEvent(ReengagementRewardClaimedEvent{
         .Tier = due->index + 1, .DaysAway = due->secondsAway / 86'400, .Rewards = RewardsText(due->tier.Items)});
     auto granted = needs.rewards.Grant(due->tier.Items, "ReengagementReward");
-    Reset();  // with the gift, so that nobody gets it twice
+    Forget();  // with the gift, so that nobody gets it twice
     DefaultGiftRewardData gift;
     gift.BlockOtherViews = false;
     gift.AreLabelsHidden = true;

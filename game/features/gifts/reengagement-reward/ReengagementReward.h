@@ -3,6 +3,7 @@
 // Who comes back after some days gets a reward, the larger the longer he was away. Notifications tell him that it waits.
 
 #include "game/analytics/Events.h"
+#include "game/composition/LifeCycle.h"
 #include "game/feature/RewardGiver.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
@@ -22,6 +23,7 @@ struct CONFIG("ReengagementReward") Config {
 
 struct LocalStorage {  // of this device
     KEY("lastVisit") std::optional<DateTime> LastVisit;
+    KEY("secondsAway") int SecondsAway = 0;  // before this visit; its gift waits for a quiet moment, but not for another day
     KEY("scheduledNotificationIds") std::vector<std::string> ScheduledNotificationIds;
 };
 
@@ -40,23 +42,28 @@ struct ReengagementReward : composition::SystemComposer {
         views::IViewPresentation& views;
         RewardGiver& rewards;
         analytics::IAnalytics& analytics;
+        composition::ApplicationLifeCycleEvents& life;
     } needs;
     const ConfigGetter<Config> config = needs.configuration.GetConfiguration<Config>();
     const persistence::DeviceRecord<LocalStorage> storage{needs.storage, "ReengagementReward", "LocalStorage"};
     liveops::NoBreakPopUp popUp{needs.placements, "ReengagementReward", liveops::Turn::Gift,
                                 [this](auto&) { return Claim(); }};
+    On booted{needs.life.BootCompleted, [this] { NoteVisit(); }};
+    On returned{needs.life.ApplicationWillEnterForeground, [this] { NoteVisit(); }};
 
     struct DueReward {
         RewardTier tier;
         int index, secondsAway;
     };
     std::optional<DueReward> GetRewards() const;
-    void Reset();  // the player is here: his absence begins anew
+    void NoteVisit();  // the player is here: his absence begins anew
 
 private:
     bool IsAvailable() const;
     std::vector<RewardTier> Tiers() const;
     Routine<> Claim();
+    void ScheduleNotifications(LocalStorage& record);
+    void Forget();
 };
 
 }  // namespace features::reengagement_reward

@@ -12,14 +12,17 @@ protected:
     ReengagementRewardTest() { Begin(); }
     // The game is started, and the player comes to the map.
     void Begin(float seconds = 6) {
+        Configure();
+        game.ShowMap();
+        game.Seconds(seconds);
+    }
+    void Configure() {
         game.Configure(
             R"({"ReengagementReward": {"Enabled": true, "LevelRequiredToUnlock": 3, "ReengagementRewardTiers": [
             {"SecondsAwayRequired": 259200, "Items": [{"Type": "Coin", "Amount": 100}, {"Type": "UnlimitedLives", "Amount": 60}]},
             {"SecondsAwayRequired": 86400, "Items": [{"Type": "Coin", "Amount": 10}]}]}})");
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level);
         feature = &game.Get<ReengagementReward>();
-        game.ShowMap();
-        game.Seconds(seconds);
     }
     int CoinsAfter(int secondsAway) {
         game.Away(secondsAway);
@@ -46,12 +49,19 @@ TEST_F(ReengagementRewardTest, TheRewardGrowsWithTheAbsence) {
     EXPECT_EQ(CoinsAfter(60 * day), 120) << "too early in the game";
 }
 
+TEST_F(ReengagementRewardTest, WhoHasPlayedYesterdayWasNotMissed) {
+    game.Away(5 * day);
+    Configure();
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();  // and not the map
+    EXPECT_EQ(CoinsAfter(day - 60), 0);
+}
+
 TEST_F(ReengagementRewardTest, NotificationsTellOfEachTier) {
     auto& notifications = game.Get<platform::LocalNotifications>();
     EXPECT_TRUE(notifications.Contains("reengagementReward0"));
     EXPECT_TRUE(notifications.Contains("reengagementReward1"));
     game.Configure(R"({"ReengagementReward": {"Enabled": false}})");
-    feature->Reset();
+    feature->NoteVisit();
     EXPECT_FALSE(notifications.Contains("reengagementReward0"));
 }
 

@@ -24,7 +24,7 @@ void PiggyBank::UpdateStatus() {
 }
 
 void PiggyBank::AddCoins(int coins) {
-    if (!IsActive() || coins < 1) return;
+    if (!IsUnlocked() || coins < 1) return;
     const int added = std::min(coins, config->MaxCoinCapacity - Coins());  // negative once the capacity was lowered
     SetCoins(Coins() + added);
     CoinsAdded.Raise(added);

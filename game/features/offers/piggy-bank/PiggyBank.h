@@ -49,8 +49,8 @@ public:
     Event<const ItemAmount&, const std::string&> ContentClaimed;  // and by which purchase; the vault is still full
     Event<> TutorialCompleted;
 
-    bool IsUnlocked() const;                                                // the player may see it
-    bool IsActive() const { return IsUnlocked() && state->TutorialShown; }  // it takes coins
+    bool IsUnlocked() const;  // it takes coins
+    bool IsKnown() const { return state->TutorialShown; }
     bool IsReadyToOpen() const { return Coins() >= config->MinCoinsRequiredForPaidOpening; }
     bool IsFull() const { return Coins() >= config->MaxCoinCapacity; }
     int Coins() const { return state->CollectedCoins; }

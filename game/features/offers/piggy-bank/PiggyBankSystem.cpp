@@ -42,16 +42,22 @@ bool PiggyBankReminder::Take() {
 
 Routine<> PiggyBankSystem::PopUp(PlacementViewMediator& views) {
     if (!piggyBank.IsUnlocked()) co_return;
-    if (!piggyBank.state->TutorialShown || reminder.Take()) co_await Open(views);
+    if (!piggyBank.IsKnown()) {  // with its first coins; that takes two views, so nothing else may have come up before
+        if (piggyBank.Coins() > 0 && views.GetViewShownCount() == 0) co_await Open(views);
+    } else if (reminder.Take()) {
+        co_await Open(views);
+    }
 }
 
-// The first time, and whenever he asks, the player is told what it is about; then he sees it again.
+// The first time, and whenever he asks, the player is told what it is about. Who has asked sees it again.
 Routine<> PiggyBankSystem::Open(views::IViewPresentation& views) {
+    const bool isFirstLook = !piggyBank.IsKnown();
     while (co_await ShowVault(views)) {
         piggyBank.MarkTutorialCompleted();
         auto& view = tutorialView.Create();
         view.Initialize(*piggyBank.config);
-        co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler, {{view.DismissClicked, true}});
+        co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.DismissClicked, true}});
+        if (isFirstLook) co_return;
     }
 }
 
@@ -59,7 +65,7 @@ Routine<> PiggyBankSystem::Open(views::IViewPresentation& views) {
 Routine<bool> PiggyBankSystem::ShowVault(views::IViewPresentation& views) {
     needs.visualInventory.PauseUpdates();  // what he buys flies to its counter first
     OnExit resume{[this] { needs.visualInventory.UnpauseUpdates(); }};
-    bool wantsInfo = !piggyBank.state->TutorialShown;
+    bool wantsInfo = !piggyBank.IsKnown();
     auto& made = vaultView.Create();
     Handle<PiggyBankView> view = &made;
     view->Show(piggyBank, Price());

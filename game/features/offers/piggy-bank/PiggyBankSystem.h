@@ -81,7 +81,7 @@ struct PiggyBankSystem : composition::SystemComposer {
                      {.area = ButtonAreaCategory::Features,
                       .look = "UI/PiggyBankMapButton",
                       .assets = &assets,
-                      .isThere = [this] { return piggyBank.IsActive(); },
+                      .isThere = [this] { return piggyBank.IsUnlocked() && piggyBank.IsKnown(); },
                       .clicked = [this] { return Open(needs.views); },
                       .created = [this](auto& live) { ShowCoinsOn(live); },
                       .hasNews = [this] { return std::exchange(hasMoreCoins, false); }}};

@@ -75,19 +75,17 @@ TEST(PiggyBankAssetsTest, ABundleThatLacksWhatTheCodeNeedsIsRefused) {
     }
 }
 
-TEST_F(PiggyBankTest, ItTakesCoinsOnceThePlayerKnowsIt) {
-    bank->AddCoins(50);
-    EXPECT_EQ(bank->Coins(), 0);
-    game.ShowMap();
-    game.Await<PiggyBankView>().DismissClicked.Raise();
-    game.Await<PiggyBankTutorialView>().DismissClicked.Raise();
-    game.Await<PiggyBankView>().DismissClicked.Raise();
-    game.Seconds(1);
-    EXPECT_FALSE(game.View<PiggyBankView>());
-    EXPECT_TRUE(feature->button.Live());
+TEST_F(PiggyBankTest, ItShowsItselfWithItsFirstCoins) {
+    EXPECT_FALSE(ShowsItself());
+    EXPECT_FALSE(feature->button.Live());
     game.Get<levelplay::LevelResults>().LevelDecided.Raise(
         {.EndState = levelplay::LevelEndState::Completed, .Coins = 40});
     EXPECT_EQ(bank->Coins(), 120);
+    EXPECT_TRUE(ShowsItself());
+    game.Await<PiggyBankTutorialView>().DismissClicked.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(game.View<PiggyBankView>());
+    EXPECT_TRUE(feature->button.Live());
 }
 
 TEST_F(PiggyBankTest, ItHoldsNoMoreThanItsCapacity) {

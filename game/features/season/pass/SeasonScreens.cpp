@@ -136,6 +136,8 @@ Routine<> SeasonScreens::PlayOpening(Handle<SeasonPassMainView> view) {
     co_await PlayWhatIsNew(view);
     season.StartCountdowns();
     if (view) view->scrollList->Refresh();
+    const bool isFirstVisit = !season.Data()->MainViewShownForCurrentFeatureInstance;
+    if (view && isFirstVisit) view->scrollList->SetScrollToStage(0);  // his first gift is explained to him
     if (view) co_await TellWhatIsOver(view);
 }
 
