@@ -28,6 +28,7 @@ Routine<> DialogOverlayView::Slide(int side, bool in) {
 }
 
 Routine<> DialogOverlayView::ShowBubble(bool shown) {
+    silence->SetActive(!shown);
     co_await FiberAnimation::Animate(
         0.1f, [&](float t) { bubble->transform.SetLocalScale(Vec3(shown ? t : 1 - t, shown ? t : 1 - t, 1)); });
 }

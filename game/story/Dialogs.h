@@ -48,9 +48,10 @@ public:
     FIELD() Handle<ui::UILabel> nameLabel;
     FIELD() Handle<Object> namePlate;
     FIELD() Handle<ui::UILabel> message;
-    FIELD() Handle<Object> bubble;  // all that he says, with his name
-    FIELD() Handle<Object> more;    // all has been said: a tap goes on
-    FIELD() Handle<Object> skip;    // the button, there while the player may skip
+    FIELD() Handle<Object> bubble;   // all that he says, with his name
+    FIELD() Handle<Object> silence;  // there once the bubble goes, and heard
+    FIELD() Handle<Object> more;     // all has been said: a tap goes on
+    FIELD() Handle<Object> skip;     // the button, there while the player may skip
     BUTTON(Dismiss) Event<> Dismissed;
     BUTTON(Skip) Event<> SkipClicked;
 

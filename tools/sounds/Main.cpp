@@ -105,6 +105,7 @@ std::vector<Effect> Effects() {
         s.Bell(0, 2093, 0.5, 9), s.Bell(0.03, 2637, 0.4, 9), s.Bell(0.07, 3136, 0.4, 9), s.Bell(0.12, 2349, 0.3, 9);
     });
     add("Bubble", 0.25, 0.45f, [](Sound& s) { s.Pop(0, 520), s.Pop(0.05, 780, 0.6); });
+    add("BubbleGone", 0.2, 0.25f, [](Sound& s) { s.Pop(0, 390, 0.6); });
     add("Splash", 0.5, 0.4f,
         [](Sound& s) { s.Noise(0, 0.4, 1600, 700, 1, 0.8, 0.05), s.Pop(0.04, 420, 0.4), s.Pop(0.12, 560, 0.3); });
     add("Leaves", 0.4, 0.3f,
