@@ -81,7 +81,9 @@ Routine<> LeagueScreens::Open(views::IViewPresentation& views, bool& hasBegunLev
     if (!league.event.Data()->HasClaimedQualifyingReward) {
         if (league.QualifyingGoal() > 0) co_await AskToQualify(views, hasBegunLevel);
         const auto granted = league.ClaimQualificationRewards();
-        if (granted) co_await needs.rewards.Show(granted, DefaultRewardData{});
+        DefaultRewardData show;
+        show.BlockOtherViews = true;  // he is on the map
+        if (granted) co_await needs.rewards.Show(granted, show);
         if (!league.event.IsOn() || !league.event.Data()->HasClaimedQualifyingReward) co_return;
     }
     co_await ShowBoard(views, hasBegunLevel);

@@ -230,7 +230,9 @@ Routine<> SeasonScreens::Show(RewardGiver::Granted granted, Vec3 place) {
         quick.WorldPos = place;
         co_await season.giver.Show(std::move(granted), quick);
     } else {
-        co_await season.giver.Show(std::move(granted), DefaultRewardData{});
+        DefaultRewardData show;
+        show.BlockOtherViews = true;  // on the map they would lie among its buttons
+        co_await season.giver.Show(std::move(granted), show);
     }
     for (auto& one : friends) co_await services.prizes.Celebrate(one);
 }
