@@ -50,8 +50,7 @@ LeagueScreens::Looks GardenShow::Looks() const {
     looks.board = "AttemptsTournament/AttemptsTournamentMapView";
     looks.qualification = "AttemptsTournament/AttemptsTournamentQualificationView";
     looks.end = "AttemptsTournament/AttemptsTournamentEndView";
-    looks.objective = [](auto&) { return ObjectiveLook{"Atlases/Fair", "Pumpkin"}; };
-    looks.invitation = "Collect {0} pumpkins to join!";
+    looks.objective = [](auto&) { return ObjectiveLook{"Atlases/Fair", "Pumpkin", "Collect {0} pumpkins to join!"}; };
     looks.explain = [this](auto& views) { return Explain(views); };
     return looks;
 }

@@ -48,12 +48,12 @@ Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel
     auto& data = *league.event.Data();
     const bool isNew = !std::exchange(data.InfoViewShown, true);
     auto& always = league.event.Always();
-    const bool explains = isNew && looks.explain && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
+    const bool explains = isNew && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
     if (explains) ++always.TimesSeenInfoView;
     league.event.Save();
     const bool hasFirstPoints = data.LastShownQualificationProgress == 0 && data.QualifyingGoalProgress > 0;
     const bool mayEnter = league.HasQualified() && !data.HasClaimedQualifyingReward;
-    if (explains) co_await looks.explain(views);
+    if (explains) co_await ShowInfo(views);
     if (!league.event.IsOn()) co_return;
     if (isNew || hasFirstPoints || mayEnter || league.HasNews()) co_await Open(views, hasBegunLevel);
 }
@@ -99,12 +99,14 @@ Routine<> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool& has
     const bool isIn = league.HasQualified();
     auto& view = Create<LeagueQualificationView>(looks.qualification);
     view.bar->SetValue(static_cast<float>(before), goal);
-    view.description->SetText(isIn ? L::Get("You are in!") : L::Format(looks.invitation, goal));
+    const ObjectiveLook objective = looks.objective(*league.event.Meta());
+    view.description->SetText(isIn ? L::Get("You are in!") : L::Format(objective.invitation, goal));
     view.playLabel->SetText(isIn ? L::Get("Let's go!") : L::Get("Play"));
-    looks.objective(*league.event.Meta()).ShowOn(*view.objective);
+    objective.ShowOn(*view.objective);
     view.rewards->Initialize(TooltipItems(needs.inventory, league.Config().QualificationRewards));
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
-    Fiber filling(view.bar->Animate(before, now, goal, 0.8f));
+    Fiber filling(view.bar->Animate(before, now, goal, 0.8f)), explaining;
+    On info{view.InfoPressed, [&] { explaining.Start(ShowInfo(views)); }};
     const bool plays = co_await views::Ask<bool>(views, view, views::Closes::InHandler,
                                                  {{view.PlayPressed, true}, {view.Closed, false}});
     if (plays && !isIn) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
@@ -185,8 +187,15 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
 
 Routine<> LeagueScreens::ShowInfo(views::IViewPresentation& views) {
     if (looks.explain) co_return co_await looks.explain(views);
+    if (!league.HasJoined()) co_return co_await ShowQualificationInfo(views);
     auto& view = Create<LeagueInfoView>("Contests/LeagueInfoView");
     view.Show(league.Tier(), league.HighestTier() + 1);
+    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Closed, true}});
+}
+
+Routine<> LeagueScreens::ShowQualificationInfo(views::IViewPresentation& views) {
+    auto& view = Create<LeagueQualificationInfoView>(looks.qualificationInfo);
+    for (auto& piece : view.pieces) looks.objective(*league.event.Meta()).ShowOn(*piece);
     co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Closed, true}});
 }
 

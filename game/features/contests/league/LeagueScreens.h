@@ -38,11 +38,11 @@ public:
         std::string badge;   // at a level's start
         std::string board = "Contests/LeagueMapView";
         std::string qualification = "Contests/LeagueQualificationView";
+        std::string qualificationInfo = "Contests/LeagueQualificationInfoView";
         std::string end = "Contests/LeagueEndView";
         std::function<ObjectiveLook(const LeagueMetaData&)> objective;
-        std::function<int()> pending;  // points that don't count yet, if there are such
-        std::string invitation = "Collect {0} to join!";
-        std::function<Routine<>(views::IViewPresentation&)> explain;  // none: its tiers
+        std::function<int()> pending;                                 // points that don't count yet, if there are such
+        std::function<Routine<>(views::IViewPresentation&)> explain;  // none: how it goes, and later its tiers
     };
     LeagueScreens(const LeagueScreenServices& services, League& league, Looks looks);
 
@@ -55,6 +55,7 @@ private:
     Routine<> ShowBoard(views::IViewPresentation& views, bool& hasBegunLevel);
     Routine<> FillBoard(Handle<LeagueMapView> view);
     Routine<> ShowInfo(views::IViewPresentation& views);
+    Routine<> ShowQualificationInfo(views::IViewPresentation& views);
     Routine<> Finish();
     Routine<> ShowEnd(views::IViewPresentation& views, League::Outcome outcome);
     Routine<> ShowRewards(std::vector<RewardGiver::Granted> granted);

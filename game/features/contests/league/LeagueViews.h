@@ -18,9 +18,9 @@ struct TierLook {
     static const TierLook& Of(int tier);
 };
 
-// The picture of what is collected.
+// The picture of what is collected, and how one is asked for it.
 struct ObjectiveLook {
-    std::string atlas, sprite;
+    std::string atlas, sprite, invitation = "Collect {0} to join!";
     void ShowOn(ui::UISprite& picture) const;
 };
 
@@ -125,6 +125,14 @@ public:
     FIELD() Handle<ui::UILabel> playLabel;
     FIELD() Handle<views::RewardTooltip> rewards;
     BUTTON(PlayButtonClicked) Event<> PlayPressed;
+    BUTTON(InfoButtonClick) Event<> InfoPressed;
+    BUTTON(CloseClicked) Event<> Closed;
+};
+
+// How it goes, for who is not in yet.
+class COMPONENT() LeagueQualificationInfoView : public views::UIView {
+public:
+    FIELD() std::vector<Handle<ui::UISprite>> pieces;  // of what is collected
     BUTTON(CloseClicked) Event<> Closed;
 };
 

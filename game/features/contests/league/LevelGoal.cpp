@@ -55,8 +55,13 @@ int TournamentGoalData::PointsFor(const levelplay::CoinAftermath::Plan& spareMov
 }
 
 ObjectiveLook TournamentGoalData::Look() const {
-    const bool isAnyFruit = EntityID == "Cookie" && ColorVisualName.empty();
-    return {"Atlases/Pieces", !collectsPieces ? "Rocket" : EntityID + (isAnyFruit ? "Red" : ColorVisualName)};
+    if (!collectsPieces) return {"Atlases/Pieces", "Rocket", "Win {0} points to join!"};
+    ObjectiveLook look{"Atlases/Pieces", EntityID + ColorVisualName};
+    if (look.sprite == "Cookie")
+        look.sprite = "CookieRed";  // of any colour
+    else if (look.sprite == "CookieRed")
+        look.invitation = "Collect {0} strawberries to join!";
+    return look;
 }
 
 void LeaguePoints::Show(const ObjectiveLook& look, const std::string& text) {

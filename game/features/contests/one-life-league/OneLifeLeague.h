@@ -68,6 +68,7 @@ struct OneLifeLeague : composition::SystemComposer {
                            .button = "OneLifeLeague/OneLifeLeagueMapButton",
                            .badge = "OneLifeLeague/OneLifeLeagueLevelStartBadge",
                            .qualification = "OneLifeLeague/OneLifeLeagueQualificationView",
+                           .qualificationInfo = "OneLifeLeague/OneLifeLeagueQualificationInfoView",
                            .objective = [](auto& meta) { return TournamentGoalData(meta.ObjectiveType).Look(); },
                            .pending = [this] { return league.event.Data()->PendingLeagueProgress; }}};
 
