@@ -2,6 +2,7 @@
 
 #include "game/feature/testing/WorldGame.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/views/SharedViews.h"
 #include "service/Contests.h"
 
 namespace features::contests {
@@ -105,6 +106,17 @@ TEST_F(CollectionLeagueTest, TheListIsGoneAndHeIsThanked) {
     PassTime(8 * 86'400);
     const int coins = Coins();
     EXPECT_EQ(game.Wait(Mine().Finish()).end, League::End::NotFound);
+    EXPECT_GT(Coins(), coins);
+}
+
+// He collected enough, and never looked at the list: what he gets comes with a word.
+TEST_F(CollectionLeagueTest, WhoNeverJoinedIsThanked) {
+    ASSERT_TRUE(Mine().event.Begin());
+    Mine().Won(Mine().QualifyingGoal());
+    PassTime(8 * 86'400);
+    const int coins = Coins();
+    game.ShowMap();
+    game.Await<views::BasicDialogView>();
     EXPECT_GT(Coins(), coins);
 }
 

@@ -212,6 +212,8 @@ Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views, League::Outcom
                              L::Get("The reward for this tournament has already been claimed on another device."));
     if (seen.end == NotFound)
         co_await views::Tell(views, L::Get("It's over!"), Explain(TournamentRequestError::TournamentNotFound));
+    if (seen.end == NeverJoined && !seen.rewards.empty())
+        co_await views::Tell(views, L::Get("It's over!"), L::Get("Thank you for taking part! Here is a present."));
     if (seen.end == Presented) {
         auto& view = Create<LeagueEndView>(looks.end);
         view.Show(seen, looks.objective(*seen.meta), needs.inventory);
