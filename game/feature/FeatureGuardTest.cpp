@@ -1,5 +1,6 @@
 #include "game/feature/FeatureTestTypes.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
@@ -44,6 +45,10 @@ protected:
                 co_return;
             });
             decided = On(test.game.Get<levelplay::LevelResults>().LevelDecided, [act] { act("decided"); });
+            test.game.Get<levelplay::LevelPlaces>().AddAfterwards([act](this auto) -> Routine<> {
+                act("afterwards");
+                co_return;
+            });
         }
         std::optional<NoBreakPopUp> popUp;
         std::optional<MapButton> button;
@@ -74,14 +79,18 @@ TEST_F(FeatureGuardTest, AFeatureThatFailsIsOffAndTheGameGoesOn) {
 }
 
 TEST_F(FeatureGuardTest, AWonLevelCountsForAllOthers) {
-    Feature broken(*this, "broken", "decided"), sound(*this, "sound", "");
-    auto& levels = game.Get<levelplay::MainLevelsManager>();
-    const int before = levels.CurrentLevel(), coins = game.Get<InventoryService>().Coins();
-    game.WinLevel();
-    EXPECT_EQ(FeatureGuard::AllOff(), std::vector<std::string>{"game/features/broken"});
-    EXPECT_TRUE(heard.contains("sound.decided "));
-    EXPECT_EQ(levels.CurrentLevel(), before + 1);
-    EXPECT_GT(game.Get<InventoryService>().Coins(), coins);
+    for (const std::string failing : {"decided", "afterwards"}) {
+        game.Kill();
+        heard.clear();
+        Feature broken(*this, "broken", failing), sound(*this, "sound", "");
+        auto& levels = game.Get<levelplay::MainLevelsManager>();
+        const int before = levels.CurrentLevel(), coins = game.Get<InventoryService>().Coins();
+        game.WinLevel();
+        EXPECT_EQ(FeatureGuard::AllOff(), std::vector<std::string>{"game/features/broken"}) << failing;
+        for (const char* all : {"sound.decided ", "sound.afterwards "}) EXPECT_TRUE(heard.contains(all)) << failing;
+        EXPECT_EQ(levels.CurrentLevel(), before + 1);
+        EXPECT_GT(game.Get<InventoryService>().Coins(), coins);
+    }
 }
 
 TEST_F(FeatureGuardTest, WhatItHasOpenClosesAndNothingStaysLocked) {

@@ -70,7 +70,7 @@ public:
     };
     void AddStep(Step step);
     bool AnySteps() const;
-    void AddAfterwards(std::function<Routine<>()> show) { afterwards.push_back(std::move(show)); }
+    void AddAfterwards(std::function<Routine<>()> show) { afterwards.push_back(Guarded(std::move(show))); }
 
 private:
     Routine<> ShowResults(LevelCompletedView& view, LevelCompletedSequence& sequence);
