@@ -65,9 +65,9 @@ bool Letters::Add(const std::string& player, Letter letter, int64_t now, const s
     if (!gameId.empty() && file.Find("SELECT id FROM supportLetter WHERE player = ? AND gameId = ?", player, gameId))
         return false;
     letter.Message.CreatedAt = letter.Message.UpdatedAt = TimeText(now);
+    const bool isAnswer = !letter.IsAutomatic && !letter.Message.IsSilent;  // else who has asked still waits for one
     file.Do("INSERT INTO supportLetter (player, sender, gameId, text, meta) VALUES (?, ?, ?, ?, ?)", player,
-            letter.IsAutomatic ? "service" : letter.Message.Sender, gameId, JsonSerializer::Encode(letter),
-            letter.Meta.Write());
+            isAnswer ? letter.Message.Sender : "service", gameId, JsonSerializer::Encode(letter), letter.Meta.Write());
     return true;
 }
 
@@ -250,9 +250,10 @@ public:
             "sender = 'user' AND json_extract(text, '$.message.senderName') = ?1 UNION "
             "SELECT player FROM backup WHERE substr(player, 1, length(?1)) = ?1",
             [&](const engine::Row& row) { found.push_back(row.Text(0)); }, word);
-        if (found.size() != 1)
-            throw std::runtime_error(found.empty() ? "No player has this name, or an id that begins so: " + word
-                                                   : "More than one player is meant by " + word);
+        if (found.empty()) throw std::runtime_error("No player has this name, or an id that begins so: " + word);
+        if (found.size() > 1)
+            throw std::runtime_error(
+                fmt::format("More than one player is meant by {}: {}", word, fmt::join(found, ", ")));
         return found.front();
     }
 

@@ -28,13 +28,18 @@ protected:
 
 TEST_F(SupportDeskTest, LettersGoAlongWithWhoLogsInAndAreAnsweredInTheirOrder) {
     TestPhone ann(*service, "ann-1"), bob(*service, "bob-1");
-    for (int i = 0; i < 2; ++i) ann.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Where is my boat?"}});
-    bob.Call(UserSupportConversationsSubmit, {{.Id = "b", .Body = "My hens are gone"}});
+    for (int i = 0; i < 2; ++i)
+        ann.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Where is my boat?", .SenderName = "Rosie"}});
+    bob.Call(UserSupportConversationsSubmit, {{.Id = "b", .Body = "My hens are gone", .SenderName = "Rosie"}});
     bob.Call(UserSupportConversationsSubmit, {{.Id = "c", .Body = "All of them"}});
     EXPECT_EQ(bob.Call(UserSupportConversationsSubmit, {{.Id = "d"}}).code, ReturnCode::ValidationError);
     const std::string waiting = AtDesk({});
     EXPECT_LT(waiting.find("boat"), waiting.find("hens"));
     EXPECT_TRUE(waiting.contains("and 1 more"));
+
+    EXPECT_TRUE(AtDesk({"Rosie"}).contains("ann-1, bob-1")) << "who sits there can choose";
+    AtDesk({"bob-1", "For the wait", "Coin=5", "silently"});
+    EXPECT_EQ(AtDesk({}), waiting) << "nobody has read an answer";
 
     AtDesk({"next", "In the pond", "Coin=5"});
     AtDesk({"bob-1", "Here they are"});
