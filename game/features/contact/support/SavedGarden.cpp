@@ -87,9 +87,8 @@ Routine<> SavedGarden::AskWhetherAllIsWell(views::IViewPresentation& views) {
                                                     {{view.Confirmed, Answer::Well}, {view.Dismissed, Answer::Back}});
     if (answer == Answer::None) co_return;
     if (answer == Answer::Back) {
-        needs.settings.Restore(before.Load().Settings);
-        before.Delete();
         co_await Tell(L::Get("Restoring!"), L::Get("The application will now close. Please relaunch the application"));
+        if (needs.settings.Restore(before.Load().Settings)) before.Delete();
         engine::Application::Quit();
         co_return;
     }
