@@ -281,7 +281,8 @@ League::Outcome League::Settle() {
                     .prizes = Rewards(),
                     .tier = tier,
                     .segment = SegmentOf(rank)};
-    outcome.pointsTooLate = std::max(0, event.Data()->WholeScore() - latest->GetUserScore());
+    const int reached = std::max(event.Data()->WholeScore(), event.Data()->PendingLeagueProgress);
+    outcome.pointsTooLate = std::max(0, reached - latest->GetUserScore());
     outcome.rewards = ClaimGroupGoals();
     if (auto& items = outcome.prizes.GetRankRewards(rank); !items.empty())
         outcome.rewards.push_back(needs.rewards.Grant(items, options.name + "Reward"));

@@ -67,6 +67,15 @@ TEST_F(OneLifeLeagueTest, OnlyWhatIsSavedInTimeCounts) {
     EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 17) << "the best one";
 }
 
+TEST_F(OneLifeLeagueTest, TheEndTellsOfARunThatWasNotSaved) {
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 12);
+    game.Wait(Mine().league.Synchronize());
+    game.AwayInWorld(8 * 86'400);
+    Mine();
+    game.FollowSchedule();
+    EXPECT_EQ(game.Wait(Mine().league.Finish()).pointsTooLate, 12);
+}
+
 TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
     Decide(levelplay::LevelEndState::Completed, 20);
     game.Wait(Mine().league.Synchronize());
