@@ -163,14 +163,17 @@ Routine<> BasicLoadingScreenBackgroundExtension::ShowLoadingText() {
 Routine<> BasicLoadingScreenBackgroundExtension::ShowInitialVisuals() {
     PlayFigures(&LoadingScreenBackgroundSkeletal::initialAnimation);
     text.Start(ShowLoadingText());
-    return FiberAnimation::Animate(secondsIn, [this](float part) { SetBackgroundImagesAlpha(part); });
+    return FiberAnimation::Animate(secondsIn, [screen = Handle(*this)](float part) {
+        if (screen) screen->SetBackgroundImagesAlpha(part);  // it may have gone meanwhile
+    });
 }
 Routine<> BasicLoadingScreenBackgroundExtension::ShowEndVisuals() {
     PlayFigures(&LoadingScreenBackgroundSkeletal::endAnimation);
     text.Terminate();
-    return FiberAnimation::Animate(secondsOut, [this, readable = loadingLabel->Alpha()](float part) {
-        SetBackgroundImagesAlpha(1 - part);
-        loadingLabel->SetAlpha(readable * (1 - part));
+    return FiberAnimation::Animate(secondsOut, [screen = Handle(*this), readable = loadingLabel->Alpha()](float part) {
+        if (!screen) return;
+        screen->SetBackgroundImagesAlpha(1 - part);
+        screen->loadingLabel->SetAlpha(readable * (1 - part));
     });
 }
 
