@@ -10,7 +10,9 @@ using Identifiers = ContinuePurchasesIdentifiers;
 
 // ---- From the map ----
 
+// What he has not been told yet comes first.
 Routine<> BattleRoyaleScreens::Visit(Views& views) {
+    if (race.IsOn()) co_await ShowNews(views);
     if (!race.IsOn()) co_return;
     if (race.Data().IsPrizeWaiting()) co_return co_await ShowReward(views);
     switch (race.GetState()) {
@@ -125,6 +127,7 @@ void BattleRoyaleScreens::LevelDecided(Step step) {
     if (unseen) {
         step.progressBefore = unseen->progressBefore;
         step.playersBefore = unseen->playersBefore;
+        step.gift.insert(step.gift.begin(), unseen->gift.begin(), unseen->gift.end());
     }
     unseen = std::move(step);
 }

@@ -58,7 +58,10 @@ protected:
     void Win(int times = 1) {
         for (int i = 0; i < times; ++i) Decide(levelplay::LevelEndState::Completed);
     }
-    void Lose() { Decide(levelplay::LevelEndState::Failed); }
+    void Lose() {
+        Decide(levelplay::LevelEndState::Failed);
+        system->screens.ForgetNews();  // he has seen himself fall in
+    }
     void WinSprint() {
         ASSERT_TRUE(race->StartSprint());
         Win(3);
@@ -140,6 +143,7 @@ TEST_F(BattleRoyaleTest, TheChestWaitsOverAKillAndTheEndOfTheEvent) {
 TEST_F(BattleRoyaleTest, WhoeverIsKilledBetweenTheLastWinAndTheChestGetsItOnce) {
     ASSERT_TRUE(race->StartSprint());
     Win(2);
+    system->screens.ForgetNews();  // he has seen these
     game.Frames(1);
     std::vector<std::map<std::string, std::string>> moments;
     Win();
@@ -163,6 +167,18 @@ TEST_F(BattleRoyaleTest, WhoeverIsKilledBetweenTheLastWinAndTheChestGetsItOnce) 
         EXPECT_EQ(Has("BoosterBomb"), 2);
         EXPECT_EQ(Has("BoosterRocket"), 1);
     }
+}
+
+TEST_F(BattleRoyaleTest, AJumpThatHadToWaitComesWithItsGiftWhenHeLooks) {
+    ASSERT_TRUE(race->StartSprint());
+    Win();
+    Visit();
+    game.Await<BattleRoyaleProgressView>().CloseClicked();
+    game.Await<BattleRoyaleMainView>().CloseClicked();
+    game.Seconds(1);
+    Win(2);  // the first of them brought a gift, but other pop-ups had their turn
+    Visit();
+    EXPECT_FALSE(game.Await<BattleRoyaleProgressView>().tapToContinue->IsActive()) << "it is opened first";
 }
 
 TEST_F(BattleRoyaleTest, ASprintIsSoldOnceAndOnlyWhileItCanBegin) {
