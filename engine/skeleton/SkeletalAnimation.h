@@ -8,7 +8,7 @@
 //
 // To show a new pose within this very frame: set it, GetSkeleton().SetToSetupPose(), Step(0).
 
-#include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 #include "engine/skeleton/Tracks.h"
 
 namespace engine {

@@ -2,7 +2,6 @@
 
 // The bases of what Analytics.h tells: all that a header with events of its own needs.
 
-#include "engine/base/DateTime.h"
 #include "engine/types/Marks.h"
 #include "game/foundation/Names.h"
 

@@ -5,6 +5,7 @@
 #include "engine/graphics/Device.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 
 namespace app {

@@ -8,6 +8,7 @@
 //     screen->AddLoadingBlock([&] { return areas.AreLoaded(); });
 //     co_await screen->RunLoadingScreen();                      // waits, uncovers it and is gone
 
+#include "engine/render/Camera.h"
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/views/View.h"
 

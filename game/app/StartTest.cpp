@@ -7,6 +7,7 @@
 #include "engine/base/Log.h"
 #include "engine/device/Phone.h"
 #include "engine/graphics/Device.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"

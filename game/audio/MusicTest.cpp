@@ -5,6 +5,7 @@
 #include "game/audio/SoundTestTypes.h"
 #include "game/content/StreamingAsset.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/views/UIController.h"
 

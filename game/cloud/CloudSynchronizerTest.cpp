@@ -13,6 +13,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/cloud/CloudConfiguration.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/story/Tasks.h"
 
 using namespace cloud;
 using engine::Application;

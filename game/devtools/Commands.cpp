@@ -2,6 +2,7 @@
 
 #include "engine/device/Console.h"
 #include "game/levelplay/Levels.h"
+#include "game/persistence/TimeTracker.h"
 #include "game/tutorials/Tutorials.h"
 
 namespace devtools {

@@ -1,5 +1,6 @@
 #include "game/economy/GameItems.h"
 
+#include "engine/base/Digest.h"
 #include "game/foundation/Logging.h"
 
 namespace economy {
@@ -11,6 +12,8 @@ GameItemId GameItemId::Deserialize(const std::string& text) {
     if (end == text.npos) end = text.rfind('.');
     return end == text.npos ? GameItemId{"", text} : GameItemId{text.substr(0, end), text.substr(end + 1)};
 }
+
+std::string GameItemsPackage::NewId() { return engine::NewUuid(); }
 
 std::vector<ItemAmount> GameItemsPackage::ToItemAmount() const {
     std::vector<ItemAmount> amounts;

@@ -7,7 +7,6 @@
 //
 //     struct PetShop : IGameItemConsumer { … };   distributor.Register(petShop);       // the kind "Pet" is his
 
-#include "engine/base/Digest.h"
 #include "game/composition/SystemComposer.h"
 #include "game/economy/Inventory.h"
 
@@ -31,7 +30,8 @@ struct GameItemAmount {
 
 struct GameItemsPackage {
     KEY("items") std::vector<GameItemAmount> items;
-    std::string id = engine::NewUuid();
+    std::string id = NewId();
+    static std::string NewId();
     std::vector<ItemAmount> ToItemAmount() const;  // without their domains
 };
 

@@ -2,6 +2,8 @@
 
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/persistence/TimeTracker.h"
+#include "game/platform/Notifications.h"
 
 namespace economy {
 

@@ -8,9 +8,13 @@
 //
 // The count is the item "Life" of the inventory.
 
+#include "game/composition/LifeCycle.h"
 #include "game/economy/TimedItems.h"
 #include "game/foundation/Configuration.h"
-#include "game/platform/Notifications.h"
+
+namespace platform {
+class LocalNotifications;
+}
 
 namespace economy {
 

@@ -12,9 +12,13 @@
 // RewardGiver (game/feature) does these five lines in one. A flow grants nothing: whoever closes the game meanwhile
 // misses a show, not a coin.
 
-#include "game/economy/VisualInventory.h"
+#include "engine/base/Math.h"
+#include "engine/scene/Object.h"
+#include "game/foundation/FiberHelper.h"
 
 namespace economy {
+
+class InventoryItemTransaction;
 
 class IRewardData {
 public:

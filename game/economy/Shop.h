@@ -15,7 +15,6 @@
 #include "game/economy/GameItems.h"
 #include "game/economy/Lives.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Routine.h"
 
 namespace economy {

@@ -1,5 +1,6 @@
 #include "game/economy/TimedItems.h"
 
+#include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 
 namespace economy {

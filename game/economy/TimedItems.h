@@ -5,9 +5,14 @@
 //     unlimited.Add("BoosterBomb_Unlimited", 1800, "Gift");                  // half an hour of free bombs
 //     regeneration.Register("Life", 5, 1800);                                // one in half an hour, up to five
 
+#include "game/composition/LifeCycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/economy/Inventory.h"
-#include "game/persistence/TimeTracker.h"
+
+namespace persistence {
+class TimeTracker;
+class Timer;
+}  // namespace persistence
 
 namespace economy {
 

@@ -1,6 +1,8 @@
 #include "game/feature/FeatureBundle.h"
 
+#include "engine/assets/Bundle.h"
 #include "engine/types/Tables.h"
+#include "game/content/AssetBundleDownloader.h"
 #include "game/foundation/Logging.h"
 
 namespace features {
@@ -94,6 +96,10 @@ Handle<engine::Template> FeatureBundle::GetTemplate(const std::string& path) con
     auto found = bundle->Load<engine::Template>(path);
     if (!found) throw std::logic_error(fmt::format("There is no '{}' in the bundle '{}'", path, openId));
     return found;
+}
+
+engine::Asset* FeatureBundle::Find(const Type& type, const std::string& path) const {
+    return bundle ? bundle->AssetSource::Load(type, path) : nullptr;
 }
 
 CompositeFeatureBundle::CompositeFeatureBundle(std::vector<FeatureBundle*> all) : bundles(std::move(all)) {

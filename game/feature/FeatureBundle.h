@@ -15,10 +15,16 @@
 //
 //     FIELD(0) Handle<Object> badge;
 
-#include "engine/assets/Bundle.h"
 #include "engine/scene/Template.h"
 #include "game/composition/LifeCycle.h"
-#include "game/content/AssetBundleDownloader.h"
+#include "game/foundation/Routine.h"
+
+namespace engine {
+class Bundle;
+}
+namespace content {
+class DownloadRequestFactory;
+}
 
 namespace features {
 
@@ -44,13 +50,14 @@ public:
     Handle<engine::Template> GetTemplate(const std::string& path) const;
     template <class T> T& Create(const std::string& path) const { return GetTemplate(path)->Create<T>(); }
     template <class T> Handle<T> Load(const std::string& path) const {  // any other asset; none if it isn't there
-        return bundle ? bundle->Load<T>(path) : nullptr;
+        return dynamic_cast<T*>(Find(engine::TypeOf<T>, path));
     }
 
 protected:
     void Prepare() { waiting.Start(DownloadInTime()); }
 
 private:
+    engine::Asset* Find(const engine::Type& type, const std::string& path) const;
     Routine<> Download();
     Routine<> DownloadInTime();
     void Close();

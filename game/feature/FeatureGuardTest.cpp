@@ -1,5 +1,6 @@
 #include "game/feature/FeatureTestTypes.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/home/HomeScreen.h"
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"

@@ -4,6 +4,7 @@
 #include "engine/device/WebTrouble.h"
 #include "game/feature/SkinnedBundle.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/home/HomeScreen.h"
 #include "game/liveops/Conditions.h"
 
 namespace features::test_gift {

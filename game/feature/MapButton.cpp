@@ -4,6 +4,7 @@
 #include "engine/scene/Application.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FlowStack.h"
 #include "game/views/TimerLabel.h"
 
 namespace features {

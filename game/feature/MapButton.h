@@ -14,6 +14,10 @@
 #include "game/liveops/ButtonRegistration.h"
 #include "game/views/Presentation.h"
 
+namespace foundation {
+class IFlow;
+}
+
 namespace features {
 
 using namespace liveops;

@@ -11,6 +11,7 @@
 //     co_await rewards.Show(granted, DefaultGiftRewardData{});           // or DefaultRewardData, QuickRewardData
 
 #include "game/economy/Rewards.h"
+#include "game/economy/VisualInventory.h"
 
 namespace features {
 

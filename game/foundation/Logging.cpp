@@ -1,5 +1,7 @@
 #include "game/foundation/Logging.h"
 
+#include "engine/base/Log.h"
+
 namespace foundation {
 
 std::vector<std::shared_ptr<ITransport>> Log::transports;

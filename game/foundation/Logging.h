@@ -9,7 +9,6 @@
 //
 // What also works without the game, such as game/ui and game/match3, writes to the engine's log below it.
 
-#include "engine/base/Log.h"
 #include "game/foundation/Names.h"
 
 namespace foundation {

@@ -8,7 +8,6 @@
 //
 // Features join by the state's hooks, and put their buttons into the areas of MainMapButtonsView (ButtonAreas.h).
 
-#include "game/composition/ComponentLifecycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/FullScreenManager.h"

@@ -1,4 +1,5 @@
 #include "engine/base/Clock.h"
+#include "engine/input/Input.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/BoosterUnlocks.h"
 #include "game/levelplay/LevelFlows.h"

@@ -28,6 +28,7 @@
 // move has no result, unless it was won. Levels that come again after the last one count like all others; only stars and
 // the player's place among the levels are not to be had there.
 
+#include "engine/base/DateTime.h"
 #include "game/composition/LifeCycle.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/persistence/Saved.h"

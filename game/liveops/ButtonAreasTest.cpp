@@ -5,6 +5,7 @@
 #include "engine/graphics/Device.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "game/foundation/FlowStack.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Logging.h"
 #include "game/views/UIController.h"

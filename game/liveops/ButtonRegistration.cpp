@@ -2,6 +2,8 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
+#include "game/foundation/FlowStack.h"
+#include "game/foundation/FullScreenManager.h"
 
 namespace liveops {
 

@@ -11,10 +11,13 @@
 // Conditions are also asked every second, and at every change of the full screen: so what changes without a word, such
 // as the day, shows too.
 
-#include "game/foundation/FlowStack.h"
-#include "game/foundation/FullScreenManager.h"
 #include "game/liveops/Badges.h"
 #include "game/liveops/ButtonAreas.h"
+
+namespace foundation {
+class FlowStack;
+class FullScreenManager;
+}  // namespace foundation
 
 namespace liveops {
 

@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "game/backend/Backend.h"
+#include "game/backend/LiveContent.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/foundation/Localization.h"

@@ -15,6 +15,12 @@
 #include "game/liveops/FeatureReports.h"
 #include "game/persistence/Saved.h"
 
+namespace backend {
+class Backend;
+class TargetingParameters;
+struct FeatureDTO;
+struct FeaturesGetResultV2;
+}  // namespace backend
 namespace foundation {
 class FullScreenManager;
 }

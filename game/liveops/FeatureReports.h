@@ -3,7 +3,6 @@
 // What is told about scheduled features: that one has come, that it can begin, that it runs, that it has ended. Two books
 // of this device keep it from being told twice.
 
-#include "engine/base/Log.h"
 #include "game/analytics/Analytics.h"
 #include "game/liveops/Features.h"
 #include "game/persistence/Saved.h"

@@ -9,7 +9,7 @@
 //
 // All times are the service's, in seconds since 1970.
 
-#include "game/backend/LiveContent.h"
+#include "engine/types/Marks.h"
 #include "game/foundation/JsonSerializer.h"
 
 namespace liveops {

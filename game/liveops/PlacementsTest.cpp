@@ -12,6 +12,7 @@
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
 #include "game/match3/Headless.h"
+#include "game/views/ViewManager.h"
 
 namespace liveops {
 namespace {

@@ -3,6 +3,8 @@
 #include "engine/assets/Resources.h"
 #include "engine/scene/Application.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/home/HomeScreen.h"
+#include "game/ui/UICamera.h"
 
 namespace liveops {
 namespace {

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Outline.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/home/HomeScreen.h"
 
 using namespace map;
 

@@ -1,5 +1,6 @@
 #include "game/match3/Attacks.h"
 
+#include "engine/base/Json.h"
 #include "game/match3/Blockers.h"
 #include "game/match3/Explosives.h"
 #include "game/match3/Spawning.h"

@@ -10,6 +10,7 @@
 
 #include "engine/base/Asset.h"
 #include "engine/scene/Curve.h"
+#include "game/match3/EntityJson.h"
 #include "game/match3/Gravity.h"
 #include "game/match3/Pieces.h"
 

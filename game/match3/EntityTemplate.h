@@ -3,7 +3,7 @@
 // Kinds of pieces. A piece's template is a file of entity JSON (EntityJson.h) that lists its components with their
 // values; a level, a snapshot or another piece refers to it by id and may adjust it.
 
-#include "game/match3/EntityJson.h"
+#include "game/match3/Entity.h"
 
 namespace match3 {
 

@@ -1,5 +1,6 @@
 #include "game/match3/Entity.h"
 
+#include "game/match3/EntityJson.h"
 #include "game/match3/EntityTemplate.h"
 #include "game/match3/Gravity.h"
 #include "game/match3/Pieces.h"

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Digest.h"
+#include "engine/base/Json.h"
 #include "game/match3/HittableSpawners.h"
 #include "game/match3/LevelSimulation.h"
 #include "game/match3/Spreadables.h"

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "engine/base/Json.h"
 #include "game/match3/Headless.h"
 
 using namespace match3;

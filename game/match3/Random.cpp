@@ -1,6 +1,10 @@
 #include "game/match3/Random.h"
 
+#include "game/foundation/Random.h"
+
 namespace match3 {
+
+uint32_t Random::NextValue() { return NoiseRNG::Value(++position, seed); }
 
 int Random::Range(int minInclusive, int maxExclusive) {
     const uint32_t value = NextValue();

@@ -4,7 +4,6 @@
 // same taps. Draw number n is a pure function of n and the seed. Whoever draws for another purpose, or once more or
 // less than before, changes every later result.
 
-#include "game/foundation/Random.h"
 #include "game/match3/Entity.h"
 
 namespace match3 {
@@ -18,7 +17,7 @@ public:
         position = 0;
     }
 
-    uint32_t NextValue() { return NoiseRNG::Value(++position, seed); }
+    uint32_t NextValue();
     float Value() { return static_cast<float>(NextValue() / 4294967295.0); }  // 0 to 1, both ends included
     // Draws also when the range is empty, and gives its start then.
     int Range(int minInclusive, int maxExclusive);

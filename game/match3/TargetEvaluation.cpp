@@ -1,5 +1,6 @@
 #include "game/match3/TargetEvaluation.h"
 
+#include "engine/base/Json.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/ColorChangers.h"
 #include "game/match3/ContiguousBlockers.h"

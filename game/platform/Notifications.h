@@ -10,9 +10,13 @@
 // scheduled meanwhile is posted once he wants them again.
 
 #include "engine/base/DateTime.h"
-#include "engine/device/Plugin.h"
+#include "engine/base/Json.h"
 #include "game/composition/LifeCycle.h"
 #include "game/persistence/Saved.h"
+
+namespace engine {
+class Plugin;
+}
 
 namespace platform {
 

@@ -4,6 +4,7 @@
 // lines of some log categories, and, of an error that nobody has caught, what the player had saved. That last one is kept
 // as a file until it has been sent, by the next run if need be.
 
+#include "engine/base/Log.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Logging.h"

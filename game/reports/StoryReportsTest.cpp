@@ -1,6 +1,7 @@
 #include "game/reports/StoryReports.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/home/HomeScreen.h"
 
 using namespace reports;
 

@@ -9,6 +9,7 @@
 
 #include "game/economy/RewardGrid.h"
 #include "game/economy/Rewards.h"
+#include "game/economy/VisualInventory.h"
 #include "game/views/Chests.h"
 
 namespace rewards {

@@ -1,6 +1,7 @@
 #include "game/story/ActionLogic.h"
 
 #include "game/foundation/Logging.h"
+#include "game/story/Tasks.h"
 
 namespace story {
 

@@ -11,6 +11,7 @@
 
 #include "game/foundation/Routine.h"
 #include "game/story/StoryEvents.h"
+#include "game/story/Tasks.h"
 
 namespace map {
 class IMapController;

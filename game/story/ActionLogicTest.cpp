@@ -2,6 +2,7 @@
 
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
+#include "game/story/Tasks.h"
 
 using namespace story;
 using namespace story::test;

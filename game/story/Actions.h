@@ -8,6 +8,7 @@
 #include "game/map/Definitions.h"
 #include "game/map/Moveables.h"
 #include "game/story/StoryEvents.h"
+#include "game/story/Tasks.h"
 #include "game/ui/Label.h"
 #include "game/views/View.h"
 

@@ -3,6 +3,7 @@
 #include "engine/scene/Outline.h"
 #include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/home/HomeScreen.h"
 #include "game/map/Speakers.h"
 
 using namespace story;

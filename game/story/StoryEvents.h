@@ -4,10 +4,11 @@
 
 #include "engine/base/Event.h"
 #include "game/foundation/HookList.h"
-#include "game/story/Tasks.h"
 
 namespace story {
 
+struct ITaskInfo;
+class MapAction;
 class TaskRunContext;
 
 struct TaskCost {

@@ -13,6 +13,7 @@
 #include "game/map/PropsModel.h"
 #include "game/persistence/Saved.h"
 #include "game/story/StoryEvents.h"
+#include "game/story/Tasks.h"
 
 namespace story {
 

@@ -1,6 +1,7 @@
 #include "game/tutorials/Elements.h"
 
 #include "engine/base/Clock.h"
+#include "engine/input/Input.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Logging.h"
 

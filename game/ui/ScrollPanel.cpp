@@ -2,6 +2,8 @@
 
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
+#include "engine/input/Input.h"
+#include "game/ui/UICamera.h"
 
 namespace ui {
 

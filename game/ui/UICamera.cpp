@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
+#include "engine/input/Input.h"
 
 namespace ui {
 

@@ -10,10 +10,13 @@
 //
 // InputLock keeps all input away while it lives: for transitions, flights and tutorials.
 
-#include "engine/input/Input.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Colliders.h"
 #include "game/ui/UIMath.h"
+
+namespace engine {
+enum class Key;
+}
 
 namespace ui {
 

@@ -2,12 +2,14 @@
 
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/foundation/Routine.h"
 #include "game/ui/Button.h"
 #include "game/ui/Instantiator.h"
 #include "game/ui/ListPanels.h"
+#include "game/ui/UICamera.h"
 
 namespace testtypes {
 

@@ -1,5 +1,6 @@
 #include "game/views/Progress.h"
 
+#include "engine/particles/ParticleSystem.h"
 #include "game/foundation/FiberAnimation.h"
 
 namespace views {

@@ -6,7 +6,6 @@
 //     bar.PlaceGoal(5, 10, chest, 0);                       // at half of the bar; bounces as the value reaches it
 //     co_await bar.Animate(3, 7, 10, 0.8f);
 
-#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Template.h"
 #include "game/ui/Modifiers.h"
 #include "game/views/View.h"

@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/ui/Settings.h"
 
 namespace views {

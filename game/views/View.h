@@ -16,7 +16,7 @@
 
 #include <any>
 
-#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Routine.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 

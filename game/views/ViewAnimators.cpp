@@ -2,6 +2,7 @@
 
 #include "engine/graphics/Device.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/LiveProfilerHooks.h"
 #include "game/views/Buttons.h"
 #include "game/views/ViewManager.h"

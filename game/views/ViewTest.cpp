@@ -1,5 +1,6 @@
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/views/StackAnimation.h"

@@ -1,6 +1,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"

@@ -17,6 +17,7 @@
 #include <fstream>
 #include <iostream>
 
+#include "engine/base/Json.h"
 #include "game/match3/Goals.h"
 #include "game/match3/Headless.h"
 

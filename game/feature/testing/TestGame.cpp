@@ -17,15 +17,18 @@
 #include "engine/scene/Scene.h"
 #include "game/app/Script.h"
 #include "game/app/Systems.h"
+#include "game/composition/Container.h"
 #include "game/composition/LifeCycle.h"
 #include "game/content/AssetBundleDownloader.h"
 #include "game/content/BundleSystems.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Shutdown.h"
+#include "game/home/HomeScreen.h"
 #include "game/home/MapIdle.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/ui/UICamera.h"
+#include "game/views/ViewManager.h"
 
 namespace features {
 
@@ -102,6 +105,19 @@ void TestGame::Stop() {
     std::construct_at(&backend)->answers = std::move(answers);
     backend.otherwise = std::move(otherwise);
     backend.asked = std::move(asked);
+}
+
+void* TestGame::Resolve(const engine::Type& type) {
+    if (void* found = container->Resolve(type)) return found;
+    throw std::runtime_error(fmt::format("There is no {}", type.Name()));
+}
+void TestGame::GetAll() { container->ResolveRemainingSystems(); }
+
+std::vector<engine::Object*> TestGame::OpenViews() {
+    std::vector<engine::Object*> views;
+    for (auto& layer : Get<views::UIViewManager>().Layers() | std::views::reverse)
+        if (layer->View) views.push_back(&layer->View->GetObject());
+    return views;
 }
 
 void TestGame::Frames(int count) {

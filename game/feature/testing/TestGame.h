@@ -23,13 +23,18 @@
 // Only what a test asks for is built. What the game would end with, an exception that nobody catches, is thrown by
 // Frames and fails the test.
 
+#include "engine/scene/Object.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
-#include "game/composition/Container.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/LocalStorageTestTypes.h"
-#include "game/home/HomeScreen.h"
-#include "game/views/ViewManager.h"
+
+namespace composition {
+class DIContainer;
+}
+namespace home {
+class MainMapState;
+}
 
 namespace features {
 
@@ -39,8 +44,8 @@ public:
     ~TestGame();
     TestGame(const TestGame&) = delete;
 
-    template <class T> T& Get() { return container->Resolve<T>(); }
-    void GetAll() { container->ResolveRemainingSystems(); }  // as when the game starts
+    template <class T> T& Get() { return *static_cast<T*>(Resolve(engine::TypeOf<T>)); }
+    void GetAll();  // as when the game starts
 
     void Frames(int count);
     void Seconds(float seconds) { Frames(static_cast<int>(std::ceil(seconds / frameTime))); }
@@ -58,8 +63,9 @@ public:
 
     // The topmost one, unless it is on its way out; none if it is not on screen.
     template <class T> Handle<T> View() {
-        auto* view = Get<views::UIViewManager>().FindView<T>();
-        return view && !view->IsClosing() ? view : nullptr;
+        for (auto* view : OpenViews())
+            if (T* found = view->Get<T>()) return found->IsClosing() ? nullptr : found;
+        return nullptr;
     }
     // The same, once it is there.
     template <class T> T& Await() {
@@ -77,6 +83,8 @@ public:
 
 private:
     struct Cut;
+    void* Resolve(const engine::Type& type);
+    std::vector<engine::Object*> OpenViews();  // the topmost first
     void Start();
     void Stop();
     Json AnswerFeatures(const Json& parameters) const;

@@ -1,6 +1,7 @@
 #include "game/mergeboard/visual/VisualMergeBoard.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/input/Input.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/match3/effects/EffectPool.h"

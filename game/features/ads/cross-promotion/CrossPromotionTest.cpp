@@ -1,6 +1,7 @@
 #include "game/features/ads/cross-promotion/CrossPromotion.h"
 
 #include "engine/device/Phone.h"
+#include "engine/scene/Object.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::cross_promotion {

@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/ui/UICamera.h"
 

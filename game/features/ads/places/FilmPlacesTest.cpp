@@ -1,5 +1,6 @@
 #include "game/features/ads/places/FilmPlaces.h"
 
+#include "engine/device/Plugin.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"

@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/FullScreenManager.h"
 
 namespace features::external_survey {
 

@@ -2,6 +2,7 @@
 
 #include "engine/device/Simulators.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/FullScreenManager.h"
 
 namespace features::live_version {
 

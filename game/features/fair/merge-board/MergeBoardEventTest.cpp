@@ -1,3 +1,4 @@
+#include "engine/input/Input.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/fair/merge-board/MergeVisit.h"
 #include "game/home/MapIdle.h"

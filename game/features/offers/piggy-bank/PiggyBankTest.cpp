@@ -4,8 +4,10 @@
 #include "engine/base/Files.h"
 #include "engine/device/Phone.h"
 #include "engine/device/WebRequest.h"
+#include "game/content/AssetBundleDownloader.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
+#include "game/home/HomeScreen.h"
 
 namespace features::piggy_bank {
 

@@ -2,6 +2,7 @@
 
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/UICamera.h"
 
 namespace features::season {
 

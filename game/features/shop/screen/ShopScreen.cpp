@@ -1,6 +1,8 @@
 #include "game/features/shop/screen/ShopScreen.h"
 
+#include "game/foundation/FlowStack.h"
 #include "game/foundation/Localization.h"
+#include "game/persistence/TimeTracker.h"
 #include "game/views/SharedViews.h"
 
 namespace features::shop {

@@ -1,10 +1,12 @@
 #include "game/features/shop/store/Store.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
 #include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/persistence/TimeTracker.h"
 #include "game/platform/Activity.h"
 
 namespace features::store {

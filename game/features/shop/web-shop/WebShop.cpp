@@ -1,5 +1,6 @@
 #include "game/features/shop/web-shop/WebShop.h"
 
+#include "engine/base/Digest.h"
 #include "engine/scene/Template.h"
 #include "engine/window/Window.h"
 #include "game/foundation/Localization.h"
