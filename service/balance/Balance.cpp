@@ -12,7 +12,7 @@ namespace service {
 using economy::ItemAmount, economy::InventoryItem;
 using engine::DateTime;
 
-constexpr int weeks = 9, lastStoryDay = 6, fairDays = 14, secondsOfAttempt = 180;
+constexpr int lastStoryDay = 6, fairDays = 14, secondsOfAttempt = 180;
 
 std::vector<Kind> AllKinds() {
     return {{.name = "never pays"},
@@ -20,9 +20,9 @@ std::vector<Kind> AllKinds() {
             {.name = "pays gladly", .visits = 4, .buysSeason = true, .buysOffers = 0.8}};
 }
 
-double Outcome::Sum(const Flows& flows) const {
+double Sum(const Flows& flows) {
     double sum = 0;
-    for (auto& [name, byWeek] : flows) sum += std::accumulate(byWeek.begin(), byWeek.end(), 0.);
+    for (auto& [name, byWeek] : flows) sum += Sum(byWeek);
     return sum;
 }
 
@@ -141,6 +141,12 @@ private:
         Count(outcome.out, Good::Coins, use, amount);
         return true;
     }
+    int PriceOf(const std::string& shopItem) const {
+        const auto& items = Config("ShopCatalogConfig")["CatalogItems"].Items();
+        const auto found =
+            std::ranges::find_if(items, [&](auto& item) { return item["Identifier"].Text() == shopItem; });
+        return static_cast<int>(found->Find("Purchase")->Find("CoinPrice")->Int());
+    }
     void Give(const std::string& source, const std::vector<ItemAmount>& items) {
         for (auto& item : items) {
             if (item.ItemId == InventoryItem::Coin) {
@@ -173,7 +179,7 @@ private:
     }
 
     bool Refill() {
-        if (!Pay("Lives", 100, 400)) return false;
+        if (!Pay("Lives", PriceOf("ShopItemExtraLives"), 400)) return false;
         lives = 5;
         Count(outcome.in, Good::Lives, "Coins", 5);
         return true;
@@ -203,7 +209,7 @@ private:
 
     // Who has plenty of coins buys what a hard level asks for; others when they are stuck.
     int UseBoosters(int most) {
-        if (boosters < most && Pay("Boosters", 100, attempts > 2 ? 200 : 500)) {
+        if (boosters < most && Pay("Boosters", PriceOf("ShopItemBoosterBomb"), attempts > 2 ? 200 : 500)) {
             boosters += 3;
             Count(outcome.in, Good::Boosters, "Coins", 3);
         }
@@ -216,7 +222,7 @@ private:
     // A film for one who watches them, else coins, if some stay.
     bool PlayOn() {
         if (playsOn++ < 5 && levelsWon >= 10 && Happens(0.5)) return true;
-        return Happens(attempts > 1 ? 0.8 : 0.4) && Pay("Playing on", 150, 100);
+        return Happens(attempts > 1 ? 0.8 : 0.4) && Pay("Playing on", PriceOf("ShopItemContinue"), 100);
     }
 
     void Win(const LevelOdds& level, int spare) {
@@ -265,8 +271,11 @@ private:
 
     void Spin() {
         const auto& prizes = Meta("Wheel")["rewards"].Items();
+        const Json& next =
+            Meta("Wheel")["stepsConfig"]["steps"].Items().front()["cost"]["paymentOptions"].Items().front();
+        const int price = static_cast<int>(next["amount"].Int());
         const int spins = 1 + Happens(0.5) + Happens(0.3);  // the first is free, the others cost a film
-        for (int i = 0; i < spins || (i < 5 && Happens(0.3) && Pay("Wheel", 60, 600)); ++i)
+        for (int i = 0; i < spins || (i < 5 && Happens(0.3) && Pay("Wheel", price, 600)); ++i)
             Give("Wheel", ItemsOf(prizes[chance.NextValue() % prizes.size()]["reward"]));
     }
 
@@ -281,8 +290,9 @@ private:
             Give("Puzzles", ItemsOf(Meta("Puzzles")["Rewards"]));
         Presents("LevelRush", "Level rush", Config("LevelRushConfig")["Rewards"]);
         Presents("HardLevels", "Hard levels", Meta("HardLevels")["HardLevelRushRewards"]);
-        if (IsOn("Survey") && !hasAnswered && (hasAnswered = true)) Earn("Survey", 100);
-        if (day > 5) Earn("Team", 10 * static_cast<int>(chance.NextValue() % 4));
+        if (IsOn("Survey") && !hasAnswered && (hasAnswered = true))
+            Give("Survey", ItemsOf(Meta("Survey")["SurveyData"]["Reward"]["Items"]));
+        if (day > 5) Earn("Team", static_cast<int>(Config("Teams")["HelpReward"].Int() * (chance.NextValue() % 4)));
         Offers();
     }
 
@@ -358,7 +368,8 @@ private:
     }
 
     void Offers() {
-        if (IsOn("SpecialOfferCoins") && Happens(0.5) && Pay("Offers", 500, 200))
+        if (IsOn("SpecialOfferCoins") && Happens(0.5) &&
+            Pay("Offers", std::stoi(Meta("SpecialOfferCoins")["NewPrice"]["CoinOrStarPriceNow"].Text()), 200))
             Give("Offers", ItemsOf(Meta("SpecialOfferCoins")["Rewards"]["reward"]));
         if (IsOn("RoseFeast") && Happens(kind.buysOffers / 2))
             Give("Money", ItemsOf(Meta("RoseFeast")["Rewards"]["reward"]));
@@ -418,106 +429,6 @@ Outcome Balance::Play(const Kind& kind, int players, int days) const {
     for (auto* figures : {&sum.coinsAfterDay, &sum.levelsAfterDay, &sum.storyFinished})
         for (auto& [day, amount] : *figures) amount /= players;
     return sum;
-}
-
-// ---- The page ----
-
-namespace {
-
-void AddTable(std::string& page, const std::vector<std::pair<Kind, Outcome>>& outcomes, size_t good, bool isIncome) {
-    std::map<std::string, std::vector<double>> rows;
-    for (size_t i = 0; i < outcomes.size(); ++i)
-        for (auto& [name, byWeek] : (isIncome ? outcomes[i].second.in : outcomes[i].second.out)[good]) {
-            rows[name].resize(outcomes.size());
-            rows[name][i] = std::accumulate(byWeek.begin(), byWeek.end(), 0.);
-        }
-    if (rows.empty()) return;
-    page += fmt::format("\n| {} {} |", goodNames[good], isIncome ? "in" : "out");
-    for (auto& [kind, outcome] : outcomes) page += fmt::format(" {} |", kind.name);
-    page += "\n| --- |";
-    for (size_t i = 0; i < outcomes.size(); ++i) page += " --: |";
-    std::vector<std::pair<std::string, std::vector<double>>> sorted(rows.begin(), rows.end());
-    std::ranges::stable_sort(sorted, std::greater(), [](auto& row) { return row.second.front(); });
-    for (auto& [name, amounts] : sorted) {
-        page += fmt::format("\n| {} |", name);
-        for (const double amount : amounts) page += amount < 0.5 ? " |" : fmt::format(" {:.0f} |", amount);
-    }
-    page += "\n";
-}
-
-}  // namespace
-
-std::string BalancePage(const std::vector<std::pair<Kind, Outcome>>& outcomes) {
-    std::string page = "| |";
-    for (auto& [kind, outcome] : outcomes) page += fmt::format(" {} |", kind.name);
-    page += "\n| --- |";
-    for (size_t i = 0; i < outcomes.size(); ++i) page += " --: |";
-    for (const int day : {7, 14, 30, 60}) {
-        page += fmt::format("\n| Coins after day {} |", day);
-        for (auto& [kind, outcome] : outcomes) page += fmt::format(" {:.0f} |", outcome.coinsAfterDay.at(day));
-        page += fmt::format("\n| Levels won by then |");
-        for (auto& [kind, outcome] : outcomes) page += fmt::format(" {:.0f} |", outcome.levelsAfterDay.at(day));
-    }
-    for (int day = 1; day <= lastStoryDay; ++day) {
-        page += fmt::format("\n| Finishes day {} of the story on day |", day);
-        for (auto& [kind, outcome] : outcomes) page += fmt::format(" {:.0f} |", outcome.storyFinished.at(day));
-    }
-    page += "\n";
-    for (size_t good = 0; good < goodNames.size(); ++good)
-        for (const bool isIncome : {true, false}) AddTable(page, outcomes, good, isIncome);
-    return page;
-}
-
-std::string Diagram(const std::vector<std::pair<Kind, Outcome>>& outcomes, bool isIncome) {
-    constexpr std::array colors{"#6FAE3D", "#E8A33D", "#8E5CC0", "#C8476B", "#4E9BC8", "#D9C04B", "#7A5A3A", "#58B5A0",
-                                "#B0B0B0", "#E27FA8", "#3F6FB0", "#A0C75A", "#F0C48A", "#5A3A22", "#C0A0E0"};
-    constexpr int column = 26, group = weeks * column + 30, height = 260, top = 30, left = 56;
-    std::vector<std::string> names;
-    double most = 1;
-    for (auto& [kind, outcome] : outcomes)
-        for (int week = 0; week < weeks; ++week) {
-            double sum = 0;
-            for (auto& [name, byWeek] : (isIncome ? outcome.in : outcome.out)[0]) {
-                sum += byWeek[static_cast<size_t>(week)];
-                if (!std::ranges::count(names, name)) names.push_back(name);
-            }
-            most = std::max(most, sum);
-        }
-    const int width = left + static_cast<int>(outcomes.size()) * group, legend = top + height + 44;
-    std::string svg = fmt::format(
-        R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 {} {}" font-family="sans-serif" font-size="12" fill="#5A3A22">)"
-        R"(<rect width="100%" height="100%" fill="#FFF6E3"/>)",
-        width, legend + 20 * (static_cast<int>(names.size()) + 4) / 5 + 6);
-    for (int line = 0; line <= 4; ++line)
-        svg +=
-            fmt::format(R"(<path d="M{} {}H{}" stroke="#E2CFAE"/><text x="{}" y="{}" text-anchor="end">{:.0f}</text>)",
-                        left, top + height - height * line / 4, width - 8, left - 6,
-                        top + height - height * line / 4 + 4, most * line / 4);
-    int x = left;
-    for (auto& [kind, outcome] : outcomes) {
-        svg += fmt::format(R"(<text x="{}" y="18" font-weight="bold">{}</text>)", x, kind.name);
-        for (int week = 0; week < weeks; ++week) {
-            double below = 0;
-            for (size_t i = 0; i < names.size(); ++i) {
-                auto& flows = (isIncome ? outcome.in : outcome.out)[0];
-                const auto found = flows.find(names[i]);
-                const double amount = found == flows.end() ? 0 : found->second[static_cast<size_t>(week)];
-                svg += fmt::format(R"(<rect x="{}" y="{:.1f}" width="{}" height="{:.1f}" fill="{}"/>)",
-                                   x + week * column, top + height - height * (below + amount) / most, column - 4,
-                                   height * amount / most, colors[i % colors.size()]);
-                below += amount;
-            }
-            svg += fmt::format(R"(<text x="{}" y="{}" text-anchor="middle">{}</text>)",
-                               x + week * column + column / 2 - 2, top + height + 16, week + 1);
-        }
-        x += group;
-    }
-    for (size_t i = 0; i < names.size(); ++i) {
-        const int at = left + static_cast<int>(i % 5) * (width - left) / 5, y = legend + static_cast<int>(i / 5) * 20;
-        svg += fmt::format(R"(<rect x="{}" y="{}" width="12" height="12" fill="{}"/><text x="{}" y="{}">{}</text>)", at,
-                           y - 10, colors[i % colors.size()], at + 18, y, names[i]);
-    }
-    return svg + "</svg>\n";
 }
 
 }  // namespace service

@@ -25,15 +25,16 @@ std::vector<Kind> AllKinds();
 enum class Good { Coins, Boosters, Lives, Energy, Count };  // lives that do not run out count for one in ten minutes
 constexpr std::array goodNames{"Coins", "Boosters", "Lives", "Energy"};
 
-// By source or by use, for each week.
-using Flows = std::map<std::string, std::array<double, 9>>;
+constexpr int weeks = 9;
+using ByWeek = std::array<double, weeks>;
+using Flows = std::map<std::string, ByWeek>;  // by source or by use
+inline double Sum(const ByWeek& amounts) { return std::accumulate(amounts.begin(), amounts.end(), 0.); }
+double Sum(const Flows& flows);
 
 struct Outcome {
     std::array<Flows, static_cast<size_t>(Good::Count)> in, out;  // of an average player
     std::map<int, double> coinsAfterDay, levelsAfterDay;
     std::map<int, double> storyFinished;  // day of the story, and the day on which he finishes it
-
-    double Sum(const Flows& flows) const;
 };
 
 class Balance {
@@ -49,6 +50,7 @@ private:
     std::unique_ptr<const World> world;
 };
 
+// Page.cpp
 std::string BalancePage(const std::vector<std::pair<Kind, Outcome>>& outcomes);
 std::string Diagram(const std::vector<std::pair<Kind, Outcome>>& outcomes, bool isIncome);  // of coins, an SVG
 

@@ -5,8 +5,7 @@ namespace service {
 TEST(BalanceTest, WhoNeverPaysLivesWellAndByMoreThanOneThing) {
     const auto outcome = Balance(5).Play(AllKinds().front(), 40);
     const Flows& coins = outcome.in[static_cast<size_t>(Good::Coins)];
-    for (auto& [source, byWeek] : coins)
-        EXPECT_LE(std::accumulate(byWeek.begin(), byWeek.end(), 0.), outcome.Sum(coins) / 2) << source;
+    for (auto& [source, byWeek] : coins) EXPECT_LE(Sum(byWeek), Sum(coins) / 2) << source;
     EXPECT_LE(outcome.storyFinished.at(6), 25);
     for (auto& [day, left] : outcome.coinsAfterDay) {
         EXPECT_GE(left, 50) << "after day " << day;
