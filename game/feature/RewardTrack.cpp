@@ -1,5 +1,7 @@
 #include "game/feature/RewardTrack.h"
 
+#include "game/economy/Inventory.h"
+
 namespace features {
 
 TakenSteps TakenUpTo(int& latest) {
@@ -84,6 +86,11 @@ std::vector<int> PaidTwice(int here, int there, int last) {
     std::vector<int> twice;
     for (int step = last + 1; step <= std::min(here, there); ++step) twice.push_back(step);
     return twice;
+}
+
+void TakeBack(economy::InventoryService& inventory, const std::vector<economy::ItemAmount>& items,
+              const std::optional<std::string>& tag) {
+    for (auto& [item, amount] : items) inventory.Consume(item, std::min(amount, inventory.GetAmount(item)), tag);
 }
 
 }  // namespace features

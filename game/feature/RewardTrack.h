@@ -30,6 +30,11 @@
 
 #include "engine/types/Marks.h"
 
+namespace economy {
+class InventoryService;
+struct ItemAmount;
+}  // namespace economy
+
 namespace features {
 
 // How a record notes the steps that were taken.
@@ -105,5 +110,8 @@ std::vector<T> PaidTwice(const std::vector<T>& here, const std::vector<T>& there
     return twice;
 }
 std::vector<int> PaidTwice(int here, int there, int last);  // the same for those that are taken in their order
+// Such gifts, or what is left of them. The tag is for statistics.
+void TakeBack(economy::InventoryService& inventory, const std::vector<economy::ItemAmount>& items,
+              const std::optional<std::string>& tag);
 
 }  // namespace features

@@ -1,5 +1,6 @@
 #include "game/features/contests/battle-royale/BattleRoyale.h"
 
+#include "game/feature/RewardTrack.h"
 #include "game/features/contests/battle-royale/Elimination.h"
 #include "game/foundation/Logging.h"
 #include "game/liveops/FeatureManager.h"
@@ -17,9 +18,8 @@ GameItemsPackage BattleRoyaleMetaData::GetStageReward(int stage) const {
     return found == CustomSettings.StagesRewards.end() ? GameItemsPackage{} : found->Rewards;
 }
 
-GameItemsPackage GetFinalReward(const BattleRoyaleMetaData& meta, const BattleRoyaleInstanceCustomData& data) {
+GameItemsPackage GetFinalReward(const BattleRoyaleMetaData& meta, int players) {
     GameItemsPackage reward = meta.Rewards;
-    const int players = data.NumberOfPlayersInCurrentRun;
     if (!reward.items.empty()) reward.items.front().amount = players > 0 ? reward.items.front().amount / players : 0;
     return reward;
 }
@@ -29,6 +29,11 @@ std::string BattleRoyaleInstanceCustomData::ToString() const {
         "Progression State: {}\nProgress: {}\nNumber of players: {}\nCurrent Attempt: {}\nRewards Claimed: {}",
         engine::TypeOf<State>.NameOf(static_cast<int>(ProgressionState)), Progress, NumberOfPlayersInCurrentRun,
         CurrentAttempt, RewardClaimed);
+}
+
+void BattleRoyaleInstanceCustomData::NoteOpenedChest() {
+    RewardClaimed = true;
+    OpenedChests.push_back({CurrentAttempt, NumberOfPlayersInCurrentRun});
 }
 
 // ---- Two phones ----
@@ -49,6 +54,12 @@ void BattleRoyaleInstanceCustomData::MergeFromOther(const BattleRoyaleInstanceCu
         *this = newest;
     if (here.CurrentAttempt == newest.CurrentAttempt && isCompleted(here) && isCompleted(newest))
         RewardClaimed = here.RewardClaimed || newest.RewardClaimed;  // one sprint, one chest
+    PaidTwice = here.PaidTwice;
+    if (last)
+        for (auto& chest : features::PaidTwice(here.OpenedChests, newest.OpenedChests, last->OpenedChests))
+            if (chest.Sprint <= last->CurrentAttempt)
+                PaidTwice.push_back(chest);  // else each phone had a sprint of its own
+    OpenedChests = MergedSteps(here.OpenedChests, newest.OpenedChests);
     Log::Info(category, "Merged data:\n{}", ToString());
 }
 
@@ -160,9 +171,9 @@ std::optional<Step> BattleRoyale::Resolve(bool isWon) {
 
 RewardGiver::Granted BattleRoyale::TryToClaimRewards() {
     if (!Data().IsPrizeWaiting()) return nullptr;
-    event.Data()->RewardClaimed = true;
+    event.Data()->NoteOpenedChest();
     Save();
-    return rewards.Grant(GetFinalReward(Meta(), Data()).ToItemAmount(), "battle-royale");
+    return rewards.Grant(GetFinalReward(Meta(), Data().NumberOfPlayersInCurrentRun).ToItemAmount(), "battle-royale");
 }
 
 // ---- What costs coins ----

@@ -21,7 +21,7 @@ using State = BattleRoyaleProgressionState;
 using BattleRoyaleEvent = LiveFeature<BattleRoyaleMetaData, BattleRoyaleInstanceCustomData>;
 
 // His part of the great prize: the first item is shared by all who have arrived, each gets all of the others.
-GameItemsPackage GetFinalReward(const BattleRoyaleMetaData& meta, const BattleRoyaleInstanceCustomData& data);
+GameItemsPackage GetFinalReward(const BattleRoyaleMetaData& meta, int players);
 
 // What a level has changed, for who shows it.
 struct Step {

@@ -88,6 +88,12 @@ struct HollowmereBattleRoyaleInstanceCustomData {
     KEY("rspc") int ReplaySprintPurchaseCount = 0;
 };
 
+struct OpenedChest {
+    KEY("s") int Sprint = 0;
+    KEY("p") int Players = 0;  // who have shared it
+    bool operator==(const OpenedChest&) const = default;
+};
+
 struct BattleRoyaleInstanceCustomData : liveops::FeatureInstanceCustomData {
     KEY("ps") BattleRoyaleProgressionState ProgressionState = BattleRoyaleProgressionState::Ready;
     KEY("ca") int CurrentAttempt = 0;  // sprints that he has begun
@@ -97,10 +103,13 @@ struct BattleRoyaleInstanceCustomData : liveops::FeatureInstanceCustomData {
     KEY("rc") bool RewardClaimed = false;
     KEY("patpm") std::vector<int> PlayerAmountToProgressMap;  // who is left after each level that is won
     KEY("cu") int64_t CooldownUntil = 0;                      // by the service's clock
+    KEY("oc") std::vector<OpenedChest> OpenedChests;
+    KEY("pt") std::vector<OpenedChest> PaidTwice;  // on two phones: to be taken back once
     KEY("gcd") HollowmereBattleRoyaleInstanceCustomData GameCustomData;
 
     std::string ToString() const;  // for the log
     bool IsPrizeWaiting() const { return ReadyToClaimReward && !RewardClaimed; }
+    void NoteOpenedChest();
     void MergeFromOther(const BattleRoyaleInstanceCustomData& newest, const BattleRoyaleInstanceCustomData* last);
 };
 

@@ -68,7 +68,7 @@ void BattleRoyaleReports::SendRewardClaimed(const GameItemsPackage& reward) cons
 }
 
 void BattleRoyaleReports::SendSucceeded() const {
-    const auto reward = GetFinalReward(race.Meta(), race.Data());
+    const auto reward = GetFinalReward(race.Meta(), race.Data().NumberOfPlayersInCurrentRun);
     SendRewardClaimed(reward);
     SendEnded("Completed", reward.items.empty() ? 0 : reward.items.front().amount);
 }

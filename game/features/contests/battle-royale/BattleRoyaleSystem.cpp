@@ -1,6 +1,7 @@
 #include "game/features/contests/battle-royale/BattleRoyaleSystem.h"
 
 #include "engine/base/Files.h"
+#include "game/feature/RewardTrack.h"
 #include "game/levelplay/Levels.h"
 
 namespace features::battle_royale {
@@ -39,13 +40,21 @@ void BattleRoyaleSystem::Decide(const levelplay::LevelResult& level) {
 // A chest that he has not opened is his all the same.
 void BattleRoyaleSystem::End(const BattleRoyaleEvent::Ended& over) {
     if (over.data.IsPrizeWaiting()) {
-        over.data.RewardClaimed = true;
-        needs.gifts.Give(GetFinalReward(over.meta, over.data).ToItemAmount(), "battle-royale");
+        over.data.NoteOpenedChest();
+        needs.gifts.Give(GetFinalReward(over.meta, over.data.NumberOfPlayersInCurrentRun).ToItemAmount(),
+                         "battle-royale");
     }
+    TakeBackWhatWasPaidTwice(over.data, over.meta);
     screens.ForgetNews();
     const State state = over.data.ProgressionState;
     if (over.reason == EndReason::Time && (state == State::InProgress || state == State::Failed))
         reports.SendTimeOut(over);
+}
+
+void BattleRoyaleSystem::TakeBackWhatWasPaidTwice(BattleRoyaleInstanceCustomData& data,
+                                                  const BattleRoyaleMetaData& meta) {
+    for (auto& chest : std::exchange(data.PaidTwice, {}))
+        TakeBack(needs.inventory, GetFinalReward(meta, chest.Players).ToItemAmount(), "battle-royale");
 }
 
 void BattleRoyaleSystem::FollowRest() {

@@ -92,6 +92,7 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                       .badge = {.redNumber = [this] { return race.Data().IsPrizeWaiting() ? 1 : 0; }}}};
     On started{race.SprintStarted, [this] { RefreshButton(); }};
     On changed{event.Changed, [this] {
+                   if (auto* data = event.Data()) TakeBackWhatWasPaidTwice(*data, race.Meta());
                    assets.StartDownload();
                    RefreshButton();
                }};
@@ -119,6 +120,7 @@ struct BattleRoyaleSystem : composition::SystemComposer {
 private:
     void Decide(const levelplay::LevelResult& level);
     void End(const BattleRoyaleEvent::Ended& over);
+    void TakeBackWhatWasPaidTwice(BattleRoyaleInstanceCustomData& data, const BattleRoyaleMetaData& meta);
     bool IsButtonThere() const;
     void ButtonCreated(BattleRoyaleMapButton& made);
     void RefreshButton();

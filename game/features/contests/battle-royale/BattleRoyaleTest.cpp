@@ -4,6 +4,7 @@
 #include "game/features/contests/battle-royale/Elimination.h"
 #include "game/features/contests/battle-royale/Opponents.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/persistence/UserSettings.h"
 
 namespace features::battle_royale {
 namespace {
@@ -290,6 +291,27 @@ TEST(BattleRoyaleMergeTest, TwoPhonesAgreeOnTheSprintThatHasComeFurther) {
     auto untouched = won;
     untouched.MergeFromOther(next, &won);
     EXPECT_EQ(untouched.CurrentAttempt, 2) << "a sprint that he has paid for there goes on";
+}
+
+TEST_F(BattleRoyaleTest, AChestThatWasOpenedOnTwoPhonesIsPaidOnce) {
+    const auto copy = [this] {
+        persistence::CloudUserSettings now;
+        game.Get<persistence::UserSettings>().UserSettingsToHashTable(now.Private, now.Public);
+        return now;
+    };
+    for (int chests : {1, 2}) {
+        WinSprint();
+        const auto before = copy();
+        if (chests == 1) {
+            race->TryToClaimRewards();
+        } else {  // he has left it closed until the end
+            Away(3 * 86'400);
+            system->event.EndOrBegin();
+        }
+        game.Get<persistence::UserSettings>().MergeFromCloud(copy(), &before);  // the other phone did the same
+        EXPECT_EQ(Has("Coin"), chests * 116);
+        EXPECT_EQ(Has("BoosterBomb"), chests * 2);
+    }
 }
 
 TEST_F(BattleRoyaleTest, EveryPortraitHasASmallOneForTheCrowd) {

@@ -143,8 +143,7 @@ void PhotoAlbum::TakeBackWhatWasClaimedTwice() {
     for (int step = 0; step < Track(*now).Count(); ++step) {
         const Stage stage = StageAt(*now, step);
         if (stage.GivesPhoto() || std::ranges::count(now->data.ClaimedTwice, KeyOf(stage)) == 0) continue;
-        const auto& [item, amount] = stage.Gift;
-        inventory.Consume(item, std::min(amount, inventory.GetAmount(item)), "PhotoAlbumInventoryRewards");
+        TakeBack(inventory, {stage.Gift}, "PhotoAlbumInventoryRewards");
     }
     now->data.ClaimedTwice.clear();
     state.Save();

@@ -290,8 +290,7 @@ void SeasonPass::TakeBackWhatWasPaidTwice() {
 void SeasonPass::TakeBack(const Stages& stages, Side side, std::vector<int>& numbers) {
     for (int stage : std::exchange(numbers, {})) {
         if (stage < 1 || stage > static_cast<int>(stages.size())) continue;
-        for (auto& item : stages[static_cast<size_t>(stage - 1)].Of(side).Items())
-            inventory.Consume(item.ItemId, std::min(item.Amount, inventory.GetAmount(item.ItemId)), std::nullopt);
+        features::TakeBack(inventory, stages[static_cast<size_t>(stage - 1)].Of(side).Items(), std::nullopt);
     }
 }
 
