@@ -59,6 +59,7 @@ public:
 class JSONTYPE("IAPPurchase") IAPPurchase : public Purchase {
 public:
     KEY("IAPIdentifier") std::string IAPIdentifier;  // of the store's product, without the game's own prefix
+    bool isSoldOnce = false;                         // who will pay later for one is told so, and pays for no second
     std::string PurchaseTypeName() const override { return "IAP"; }
     std::shared_ptr<Purchase> Clone() const override { return std::make_shared<IAPPurchase>(*this); }
 };

@@ -96,6 +96,7 @@ Routine<> PiggyBankSystem::ShowClaimed(Handle<PiggyBankView> view, ItemAmount co
 std::shared_ptr<IAPPurchase> PiggyBankSystem::Content() const {
     auto vault = std::make_shared<IAPPurchase>();
     vault->IAPIdentifier = piggyBank.config->InAppPurchaseIdentifier;
+    vault->isSoldOnce = true;
     vault->Rewards = {{"PiggyBank", vault->IAPIdentifier, 1}};
     return vault;
 }

@@ -3,6 +3,7 @@
 #include "engine/assets/Bundle.h"
 #include "engine/base/Files.h"
 #include "engine/device/Phone.h"
+#include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
 #include "game/content/AssetBundleDownloader.h"
 #include "game/feature/testing/TestGame.h"
@@ -124,6 +125,25 @@ TEST_F(PiggyBankTest, ItIsPaidOutOnceForEachPurchase) {
     EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount("Coin"), 450);
     game.Away(60);
     Begin();
+    EXPECT_EQ(Coins(), 450);
+}
+
+TEST_F(PiggyBankTest, WhoPaysLaterPaysForOneVault) {
+    bank->MarkTutorialCompleted();
+    bank->AddCoins(450);
+    game.ShowMap();
+    auto& billing = *engine::Plugin::Find("Billing");
+    int orders = 0;
+    On told{billing.Told, [&](const std::string& what, const Json&) { orders += what == "purchasePending"; }};
+    billing.Script("purchase", {.answer = "later"});
+    auto& view = game.Await<PiggyBankView>();
+    for (int tap = 0; tap < 2; ++tap) {
+        view.PurchaseClicked.Raise();
+        game.Await<views::BasicDialogView>().Button0Clicked();
+        game.Seconds(1);
+    }
+    game.Seconds(70);
+    EXPECT_EQ(orders, 1);
     EXPECT_EQ(Coins(), 450);
 }
 

@@ -25,6 +25,7 @@ std::shared_ptr<Purchase> OfferPrice::ToPurchase() const {
     if (type == SpecialOfferTypeEnum::Stars) return Costing(&StarPurchase::StarPrice, coinsOrStars);
     auto money = std::make_shared<IAPPurchase>();
     money->IAPIdentifier = product;
+    money->isSoldOnce = true;
     return money;
 }
 
@@ -276,10 +277,7 @@ GameItem Offers::NoteFor(const Sale& sale) const {
 }
 
 void Offers::Sell(Sale sale) {
-    if (!selling.IsTerminated()) return;
-    const auto& [views, store] = std::tie(services.needs.views, services.needs.store);
-    const bool isOnItsWay = store.records.IsOnItsWay(NoteFor(sale));
-    selling.Start(isOnItsWay ? store::TellOfWait(views) : Pay(std::move(sale)));
+    if (selling.IsTerminated()) selling.Start(Pay(std::move(sale)));
 }
 
 Routine<> Offers::Pay(Sale wanted) {

@@ -18,7 +18,6 @@
 #include "game/feature/Day.h"
 #include "game/feature/MapButton.h"
 #include "game/features/offers/special-offers/OfferReports.h"
-#include "game/features/shop/store/Store.h"
 #include "game/foundation/Schema.h"
 #include "game/home/MapIdle.h"
 #include "game/levelplay/MainLevels.h"
@@ -96,7 +95,6 @@ struct OfferServices : composition::SystemComposer {
         InventoryService& inventory;
         GameItemsDistributor& items;
         Shop& shop;
-        store::Store& store;
         BoughtItems& bought;
         analytics::IAnalytics& analytics;
         Day& day;

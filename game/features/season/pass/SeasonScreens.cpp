@@ -309,6 +309,7 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
 Routine<> SeasonScreens::Buy(bool withStages, std::string where) {
     const auto meta = season.feature.Meta();
     auto bought = std::make_shared<IAPPurchase>();
+    bought->isSoldOnce = true;
     bought->IAPIdentifier = withStages ? meta->ExtraStages.ExtraStagesIAPIdentifier : meta->Ticket.IAPIdentifier;
     if (withStages)
         bought->Rewards.push_back(

@@ -46,10 +46,10 @@ void PurchaseRecords::PaysLater(const std::string& session) {
         if (one.SessionId == session) one.PaidLaterSince = Now();
 }
 
-bool PurchaseRecords::IsOnItsWay(const GameItem& item) const {
+bool PurchaseRecords::IsOnItsWay(const std::vector<GameItem>& items) const {
     constexpr int64_t longestWait = 86'400;
     return std::ranges::any_of(pending.value.IapPurchases, [&](auto& one) {
-        return std::abs(Now() - one.PaidLaterSince) < longestWait && std::ranges::count(one.GameItems, item) > 0;
+        return std::abs(Now() - one.PaidLaterSince) < longestWait && one.GameItems == items;
     });
 }
 

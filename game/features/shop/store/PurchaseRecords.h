@@ -36,9 +36,8 @@ public:
 
     void Begin(SerializablePurchase purchase);
     void PaysLater(const std::string& session);
-    // A payment that has yet to be made will bring this: who buys it once more would pay twice. Nobody waits for one longer
-    // than a day.
-    bool IsOnItsWay(const GameItem& item) const;
+    // A payment that has yet to be made will bring these. Nobody waits for one longer than a day.
+    bool IsOnItsWay(const std::vector<GameItem>& items) const;
     // It seems that he has not paid. The store may still know better: the latest of each product is kept.
     void Fail(const std::string& session);
     // For an order of this product: of that session if it is one, else the oldest that waits, else a failed one.

@@ -163,8 +163,16 @@ void Store::ConfirmOnceSaved(const std::string& order) {
 
 // ---- A purchase ----
 
+static Routine<> TellOfWait(views::IViewPresentation& views) {
+    return views::Tell(views, L::Get("Nearly yours"), L::Get("It comes to you as soon as it is paid."));
+}
+
 Routine<CompletedPurchaseResult> Store::Purchase(std::shared_ptr<economy::Purchase> purchase, std::string tag) {
     if (session) co_return CompletedPurchaseResult{};
+    if (dynamic_cast<const IAPPurchase&>(*purchase).isSoldOnce && records.IsOnItsWay(purchase->Rewards)) {
+        co_await TellOfWait(services.views);
+        co_return CompletedPurchaseResult{};
+    }
     session = Session{.id = engine::NewUuid()};
     OnExit over{[this] { session.reset(); }};  // what he may have paid comes as an order that nobody awaits
     co_await Pay(purchase, tag);
@@ -268,10 +276,6 @@ Routine<> Store::Explain(PurchaseStatus status, std::string reason) {
     } else {
         co_await TellOfWait(services.views);
     }
-}
-
-Routine<> TellOfWait(views::IViewPresentation& views) {
-    return views::Tell(views, L::Get("Nearly yours"), L::Get("It comes to you as soon as it is paid."));
 }
 
 // ---- What came later ----

@@ -105,8 +105,6 @@ private:
     Fiber updating;
 };
 
-Routine<> TellOfWait(views::IViewPresentation& views);  // for what has yet to be paid
-
 struct StoreSystem : composition::SystemComposer {
     struct Needs {
         ConfigurationService& configuration;
