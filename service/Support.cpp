@@ -166,14 +166,17 @@ static ClaimAttachmentsResult Claim(Service& service, const Asked& asked, const 
     return result;
 }
 
-// The copy itself isn't needed any more.
+// The copy itself isn't needed any more. Who takes it and then goes back to what he had hasn't got its presents there.
 static void SettleBackup(Service& service, const Asked& asked, const std::string& id, const char* state) {
     Letters letters(service.file);
     auto all = letters.Of(OwnerOf(asked));
     const auto letter = std::ranges::find(all, id, [](auto& one) { return one.Message.Id; });
     if (letter == all.end() || !letter->Message.Backup)
         throw Refusal(ReturnCode::NotFound, "There is no copy of his progress");
-    if (!letter->Message.HasPendingBackup()) return;
+    const bool goesBack =
+        letter->Message.Backup->State == Backup::APPLIED && state == std::string_view(Backup::DISMISSED);
+    if (!letter->Message.HasPendingBackup() && !goesBack) return;
+    if (goesBack) service.records.Save(id, ClaimedGifts{});
     letter->Message.Backup->State = state;
     letter->Message.Backup->Data.clear();
     letters.Save(*letter);

@@ -96,6 +96,12 @@ TEST_F(SupportDeskTest, AnOlderProgressBringsWhatWasBoughtSince) {
     ASSERT_EQ(gifts.size(), 1u);
     EXPECT_EQ(gifts[0].Amount, 505);
     EXPECT_TRUE(last().Backup->Data.empty()) << "it isn't sent again and again";
+    for (int heard = 0; heard < 2; ++heard) {
+        phone.Call(UserSupportConversationsDismissBackup, {id});
+        const auto present = phone.Call(UserSupportConversationsClaimAttachments, {id, {"Coin"}}).result;
+        ASSERT_EQ(present.ClaimedAttachments.size(), heard ? 0u : 1u) << "he went back to what he had";
+        if (!heard) EXPECT_EQ(present.ClaimedAttachments[0].Amount, 5);
+    }
 
     copies.Save("one", start + 40 * 86'400, Copy(2, ""));
     EXPECT_EQ(copies.Of("one").size(), 1u) << "none is kept for more than 30 days";

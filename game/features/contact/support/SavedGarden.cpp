@@ -1,5 +1,6 @@
 #include "game/features/contact/support/SavedGarden.h"
 
+#include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "game/foundation/Localization.h"
 
@@ -47,24 +48,41 @@ Routine<> SavedGarden::Show() {
         co_await Tell(L::Get("Restoring backup failed!"), "");
         co_return;
     }
+    if (!co_await IsStillOffered(message.Id)) {
+        co_await Tell(L::Get("Restoring backup failed!"), "");
+        co_return;
+    }
     needs.analytics.LogEvent(
         BackupAppliedEvent{{.MessageId = message.Id, .LastModified = message.Backup->LastModified}});
     co_await Tell(L::Get("Restoring!"), L::Get("The application will now close. Please relaunch the application"));
     co_await Restore(message);
 }
 
+// He may have taken it on his other phone: what he has earned since would be added up.
+Routine<bool> SavedGarden::IsStillOffered(std::string message) {
+    if (!co_await needs.support.Load()) co_return false;
+    const auto* pending = needs.support.PendingBackup();
+    co_return pending && pending->Id == message;
+}
+
 // All of it goes to the disk in one piece: a game that is killed here has either progress, and knows the other.
 Routine<> SavedGarden::Restore(Message message) {
     const std::string now = Now();
     const bool isRestored = needs.settings.Restore(message.Backup->Data);
-    if (isRestored) before.Save({now});
+    if (isRestored) before.Save({now, message.Id, message.Backup->LastModified});
     if (!isRestored)
         needs.analytics.LogEvent(analytics::ClientErrorEvent{.errorName = "UserSupport.ApplyBackupFailed"});
     using enum BackupRestoreStatus::StatusFlag;
     status.Save({isRestored ? Success : Failed, message.Id, message.Backup->LastModified});
     needs.settings.SaveLocalSettings();
+    // His other phone shall not offer it too. If nobody answers now, the service hears of it after the next start.
+    constexpr float patience = 3;
+    Fiber telling([](this auto, UserSupport& support, std::string id, bool isApplied) -> Routine<> {
+        co_await support.SettleBackup(id, isApplied);
+    }(needs.support, message.Id, isRestored));
+    for (float left = patience; left > 0 && !telling.IsTerminated(); left -= engine::Clock::FrameTime())
+        co_await Frame{};
     engine::Application::Quit();
-    co_return;
 }
 
 Routine<> SavedGarden::SubmitStatus() {
@@ -88,7 +106,12 @@ Routine<> SavedGarden::AskWhetherAllIsWell(views::IViewPresentation& views) {
     if (answer == Answer::None) co_return;
     if (answer == Answer::Back) {
         co_await Tell(L::Get("Restoring!"), L::Get("The application will now close. Please relaunch the application"));
-        if (needs.settings.Restore(before.Load().Settings)) before.Delete();
+        const auto last = before.Load();
+        if (needs.settings.Restore(last.Settings)) {
+            before.Delete();
+            // So the presents that came with the other one wait for him again.
+            status.Save({BackupRestoreStatus::StatusFlag::Failed, last.MessageId, last.LastModified});
+        }
         engine::Application::Quit();
         co_return;
     }

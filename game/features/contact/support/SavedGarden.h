@@ -44,6 +44,8 @@ struct BackupRestoreStatus {
 };
 struct ProgressBefore {
     KEY("settings") std::string Settings;
+    KEY("messageId") std::string MessageId;  // the letter that brought the other one
+    KEY("lastModified") std::string LastModified;
 };
 
 struct EVENT() BackupAnalyticsEventBase : analytics::BasicEvent {
@@ -79,6 +81,7 @@ private:
     BackupSummary Summary(const std::string& settings) const;
     std::string Now() const;  // all of the player's records
     Routine<> Tell(std::string title, std::string message);
+    Routine<bool> IsStillOffered(std::string message);
     Routine<> Restore(Message message);
     Routine<> SubmitStatus();
     Routine<> AskWhetherAllIsWell(views::IViewPresentation& views);

@@ -1,8 +1,11 @@
+#include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
+#include "engine/scene/ApplicationTestTypes.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/contact/support/SupportSystem.h"
+#include "service/Backups.h"
 #include "service/Support.h"
 
 namespace features::support {
@@ -75,6 +78,40 @@ TEST_F(SupportTest, ALetterWithoutALineArrivesOnceAndSoDoesItsGift) {
         Finish(support->Load());
     }
     EXPECT_TRUE(support->messages.back().Attachments.at(0).Claimed);
+}
+
+TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasThePresentOfTheOther) {
+    support->Write("My garden is gone!");
+    game.Seconds(1);
+    service::Backups(game.world->file)
+        .Save("own", static_cast<int64_t>(game.world->Now()),
+              engine::Gzip(R"({"privateSettings": {"in": {"it": {"Coin": 7}}}, "publicSettings": {}})"));
+    AtDesk({"next", "Here it is!", "backup=latest", "Coin=25"});
+    Finish(support->Load());
+    const int coins = Coins();
+    {
+        Fiber choice(game.Get<SavedGarden>().Show());
+        game.Await<BackupDialogueView>().Apply.Raise();
+        game.Await<BackupRestoreResultView>().Confirmed.Raise();
+        game.Seconds(4);
+        Finish(support->Load());
+        EXPECT_FALSE(support->PendingBackup()) << "his other phone doesn't offer it any more";
+    }
+    Kill();
+    EXPECT_EQ(Coins(), 7 + 25);
+    {
+        game.ShowMap();
+        game.Await<BackupDismissConfirmationView>().Dismissed.Raise();
+        game.Await<BackupRestoreResultView>().Confirmed.Raise();
+        game.Seconds(1);
+    }
+    Kill();
+    EXPECT_EQ(Coins(), coins);
+    Finish(support->Load());
+    support->ClaimGifts(true);
+    game.Seconds(1);
+    EXPECT_EQ(Coins(), coins + 25);
+    engine::TakeBackQuit();
 }
 
 // Whether the picture, the answer to it or the letter itself gets lost on the way.
