@@ -4,6 +4,7 @@
 #include "engine/input/Input.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Logging.h"
+#include "game/views/ViewManager.h"
 
 namespace tutorials {
 
@@ -54,7 +55,12 @@ bool TutorialCompleteStepOnElement::CanStillComplete() const {
 
 Routine<> TutorialCompleteStepOnElement::WaitForCompleteStepCondition() {
     if (clicks.empty()) co_await WaitForAnyInput(true);
-    while (!wasClicked && !clicks.empty()) co_await Frame{};
+    while (!wasClicked && !clicks.empty()) {
+        const auto* views = views::UIViewManager::Instance();
+        const auto lit = std::ranges::find_if(buttons, [](auto& one) { return one && one->IsEnabled(); });
+        if (lit != buttons.end() && views && views->IsEscapeKeyDownAndAvailable(GetObject().layer)) (*lit)->FireEvent();
+        co_await Frame{};
+    }
 }
 
 Routine<> TutorialCompleteOnPressAndHold::WaitForCompleteStepCondition() {

@@ -68,6 +68,18 @@ TEST_F(TutorialsTest, OnlyWhatIsLitCanBeTappedUntilItWas) {
     EXPECT_FALSE(tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes"))) << "once is enough";
 }
 
+TEST_F(TutorialsTest, TheBackKeyTapsWhatIsLit) {
+    UIView& view = Show(game, "Dialog");
+    int clicks = 0;
+    On clicked{view.GetObject().FindChild("yes")->Get<ui::UIButton>()->Clicked, [&] { ++clicks; }};
+    tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes"));
+    game.Seconds(1);
+    game.Play("key escape");
+    game.Seconds(1);
+    EXPECT_EQ(clicks, 1);
+    EXPECT_EQ(ended, "first ");
+}
+
 // Who drags the list away would look for the button in vain.
 TEST_F(TutorialsTest, ListsStandStillWhileSomethingIsLit) {
     Object& list = Object::Create("list", &Show(game, "Dialog").GetObject());
