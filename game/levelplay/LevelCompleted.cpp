@@ -72,31 +72,35 @@ LevelCompletedSequenceFactory::LevelCompletedSequenceFactory(FullScreenManager& 
       arrived(screens.PostChange.Register([this](ChangeInfo change) { return FlyToCounters(std::move(change)); })) {}
 
 void LevelCompletedSequenceFactory::Give(int coins, bool givesStar) {
-    const auto holdBack = [this](const char* wanted) {
-        auto flight = visualInventory.CreateAnimator(
-            {.filter = [=](const std::string& item, int change) { return item == wanted && change > 0; }});
-        flight->ShouldDisableInput = false;  // the player goes on meanwhile
-        return flight;
-    };
-    won = {.star = givesStar ? StarReward() : economy::ItemAmount(), .coins = coins};
-    won.stars = holdBack(InventoryItem::Star);
-    won.coinFlight = holdBack(InventoryItem::Coin);
-    if (!won.star.ItemId.empty()) inventory.Add(won.star.ItemId, won.star.Amount, "levelCompleted");
-    if (coins > 0) inventory.Add(InventoryItem::Coin, coins, "Aftermath");
+    const economy::ItemAmount star = givesStar ? StarReward() : economy::ItemAmount();
+    won.stars = star.Amount;
+    won.coins = coins;
+    Give(star, "levelCompleted");
+    Give({InventoryItem::Coin, coins}, "Aftermath");
+}
+
+void LevelCompletedSequenceFactory::Give(const economy::ItemAmount& item, const std::string& source) {
+    if (item.Amount < 1) return;
+    auto flight = visualInventory.CreateAnimator(
+        {.filter = [id = item.ItemId](const std::string& changed, int by) { return changed == id && by > 0; }});
+    flight->ShouldDisableInput = false;  // the player goes on meanwhile
+    inventory.Add(item.ItemId, item.Amount, source);
+    won.flights.push_back(std::move(flight));
 }
 
 Routine<> LevelCompletedSequenceFactory::ShowLevelCompleted(LevelAttempt& attempt) {
     shown = std::exchange(won, {});
-    LevelCompletedSequence sequence(attempt, views, shown.star.Amount, shown.coins);
+    LevelCompletedSequence sequence(attempt, views, shown.stars, shown.coins);
     LevelCompletedSequenceCreated.Raise(sequence);
     co_await sequence.Run();
 }
 
 Routine<> LevelCompletedSequenceFactory::FlyToCounters(ChangeInfo) {
-    if (!shown.stars) co_return;
+    if (shown.flights.empty()) co_return;
     flying.Start([](this auto, WonItems items) -> Routine<> {
-        const auto from = [](auto&) { return Vec3(0); };
-        co_await FiberHelper::RunParallel(items.stars->Animate(from), items.coinFlight->Animate(from));
+        std::vector<Routine<>> flights;
+        for (auto& flight : items.flights) flights.push_back(flight->Animate([](auto&) { return Vec3(0); }));
+        co_await FiberHelper::RunParallel(std::move(flights));
     }(std::exchange(shown, {})));
 }
 

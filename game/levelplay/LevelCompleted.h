@@ -45,9 +45,9 @@ private:
 
 // What a win has given, and its counters have yet to show.
 struct WonItems {
-    economy::ItemAmount star;  // none where the level comes again
+    int stars = 0;  // none where the level comes again
     int coins = 0;
-    std::shared_ptr<economy::InventoryItemAnimator> stars, coinFlight;
+    std::vector<std::shared_ptr<economy::InventoryItemAnimator>> flights;
 };
 
 class LevelCompletedSequence {
@@ -84,6 +84,8 @@ public:
     Event<LevelCompletedSequence&> LevelCompletedSequenceCreated;
 
     void Give(int coins, bool givesStar);
+    // What a feature adds flies with them, to where the map shows it.
+    void Give(const economy::ItemAmount& item, const std::string& source);
     Routine<> ShowLevelCompleted(LevelAttempt& attempt);  // what was given last
     void Forget() { won = {}; }                           // that show won't come
     bool IsFlying() const { return !flying.IsTerminated(); }

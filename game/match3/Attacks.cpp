@@ -117,9 +117,13 @@ std::vector<AttackTarget> ForwardRayTargetGroup::GetTargets(const AttackContext&
 
 std::vector<AttackTarget> PointsTargetGroup::GetTargets(const AttackContext& context) const {
     std::vector<AttackTarget> targets;
+    const Point from = PositionOf(context.attacker);
+    const Cell* own = context.cells.TryGetCellAtPosition(from);
     for (Point offset : Points) {
-        if (Cell* cell = context.cells.TryGetCellAtPosition(PositionOf(context.attacker) + offset))
-            targets.push_back({cell});
+        Cell* cell = context.cells.TryGetCellAtPosition(from + offset);
+        const bool isBehindFence =
+            HitType == Hittable::HitType::Neighbor && own && cell && EdgeBlocker::ExistsBetweenCells(*own, *cell);
+        if (cell && !isBehindFence) targets.push_back({cell});
     }
     return targets;
 }

@@ -19,12 +19,13 @@ int Cell::PointToIndex(Point direction) {
 Cell::Sides Cell::Neighbors() const {
     Sides sides;
     for (int side : {1, 3, 5, 7})
-        if (neighbors[side]) sides.cells[sides.count++] = neighbors[side];
+        if (neighbors[side] && !fenced.test(side)) sides.cells[sides.count++] = neighbors[side];
     return sides;
 }
 
 void Cell::ClearNeighbors() {
     neighbors.fill(nullptr);
+    fenced.reset();
     gravityNeighbors.fill(nullptr);
 }
 

@@ -86,7 +86,7 @@ public:
         Entity* neighbor = GetNeighbor(direction);
         return neighbor ? neighbor->GetComponent<Cell>() : nullptr;
     }
-    // Those at the four sides that exist: below, left, right, above.
+    // Those at the four sides that exist and no fence parts from this one: below, left, right, above.
     struct Sides {
         std::array<Entity*, 4> cells{};
         int count = 0;
@@ -95,6 +95,8 @@ public:
     };
     Sides Neighbors() const;
     void ClearNeighbors();
+    // Between this cell and the next one stands a fence (EdgeBlocker).
+    void SetFenced(Point direction) { fenced.set(PointToIndex(direction)); }
 
     // Up: the cell that pieces fall in from. Down: the cell that this one's pieces fall into.
     Entity* GetGravityNeighbor(bool up) const { return gravityNeighbors[up]; }
@@ -133,6 +135,7 @@ private:
     }
 
     std::array<Entity*, 9> neighbors{};
+    std::bitset<9> fenced;  // as the neighbours
     std::array<Entity*, 2> gravityNeighbors{};
     std::vector<CellElement*> elements;
     bool preventFall = false, preventSpawning = false, collectionPoint = false;

@@ -31,8 +31,10 @@ bool EdgeBlocker::IsBlockingDirection(Point direction) const {
 bool EdgeBlocker::ExistsBetweenCells(const Cell& first, const Cell& second) {
     const Point towardsSecond = second.Position() - first.Position();
     auto blocks = [](const Cell& cell, Point direction) {
-        auto* blocker = cell.FindComponentInCell<EdgeBlocker>();
-        return blocker && blocker->IsBlockingDirection(direction);
+        return std::ranges::any_of(cell.Elements(), [&](CellElement* element) {
+            auto* blocker = element->entity->GetComponent<EdgeBlocker>();
+            return blocker && blocker->IsBlockingDirection(direction);
+        });
     };
     return blocks(first, towardsSecond) || blocks(second, -towardsSecond);
 }
@@ -92,8 +94,12 @@ void CellNeighborSystem::RefreshNeighbors() {
         for (Point direction : {Point{1, 0}, Point{0, 1}, Point{1, 1}, Point{-1, 1}}) {
             auto neighbor = cells.find(position + direction);
             if (neighbor == cells.end()) continue;
-            current->GetComponent<Cell>()->SetNeighbor(direction, neighbor->second);
-            neighbor->second->GetComponent<Cell>()->SetNeighbor(-direction, current);
+            auto &cell = *current->GetComponent<Cell>(), &other = *neighbor->second->GetComponent<Cell>();
+            cell.SetNeighbor(direction, neighbor->second);
+            other.SetNeighbor(-direction, current);
+            if (!EdgeBlocker::ExistsBetweenCells(cell, other)) continue;
+            cell.SetFenced(direction);
+            other.SetFenced(-direction);
         }
     }
 
@@ -114,6 +120,7 @@ Entity* CellNeighborSystem::FindUpNeighbor(const std::vector<Entity*>& column, s
         Entity* next = column[above];
         if (above == index + 1 && next->HasComponent<Gravitation>()) return nullptr;
         auto& cell = *next->GetComponent<Cell>();
+        if (EdgeBlocker::ExistsBetweenCells(*column[above - 1]->GetComponent<Cell>(), cell)) return nullptr;
         const bool passed = LetsPiecesDropThrough(*next);
         if (passed) {
             if (auto* health = cell.FindComponentInCell<Health>()) Watch(*health);
@@ -146,12 +153,13 @@ void CellNeighborSystem::SetGravityNeighbors(Entity& current, Entity* next, cons
     if (!next || teleports.entries.contains(PositionOf(*next))) return;
     auto& above = *next->GetComponent<Cell>();
     cell.SetGravityNeighbor(above.PreventFall() ? nullptr : next, true);
-    if (!heedsEdgeBlockers || !EdgeBlocker::ExistsBetweenCells(cell, above)) above.SetGravityNeighbor(&current, false);
+    above.SetGravityNeighbor(&current, false);
 }
 
 void CellNeighborSystem::SetGravitationNeighbors(Entity& current, Entity* next, const Teleports& teleports) {
     // A teleport's exit receives from the entry, as everywhere; where its pieces go on to is the gravitation's matter.
-    const bool blocked = !next || teleports.entries.contains(PositionOf(*next));
+    const bool blocked = !next || teleports.entries.contains(PositionOf(*next)) ||
+                         EdgeBlocker::ExistsBetweenCells(*current.GetComponent<Cell>(), *next->GetComponent<Cell>());
     current.GetComponent<Cell>()->SetGravityNeighbor(blocked ? nullptr : next, false);
     if (!blocked && next->HasComponent<Gravitation>()) next->GetComponent<Cell>()->SetGravityNeighbor(&current, true);
 }

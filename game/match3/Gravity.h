@@ -4,8 +4,8 @@
 //
 // CellNeighborSystem links each cell to its neighbours, and to the cell that its pieces fall into: the next one below
 // in the column, across holes, past blockers that let pieces drop through, through teleports, or wherever a Gravitation
-// sends them. GravitySystem then moves every piece by at most one cell per update. A cell that nothing falls into from
-// above is a top cell; spawners sit there (Spawning.h).
+// sends them. A fence ends the way. GravitySystem then moves every piece by at most one cell per update. A cell that
+// nothing falls into from above is a top cell; spawners sit there (Spawning.h).
 
 #include "game/match3/Board.h"
 
@@ -43,7 +43,8 @@ private:
     Point target;
 };
 
-// A wall at one edge of a cell. It cuts the fall of pieces only where CellNeighborSystem is told to heed it.
+// A fence at one edge of the element's cell. Nothing falls through it, and no cluster reaches or hits what lies behind
+// it; what flies, such as a rocket, passes over. New pieces come out below it, as at the top.
 class BOARDCOMPONENT(31) EdgeBlocker : public Component<EdgeBlocker> {
 public:
     KEY("OccupiedEdge") int OccupiedEdge() const { return occupiedEdge; }  // 0 bottom, 1 left, 2 top, 3 right
@@ -63,8 +64,6 @@ private:
 
 class CellNeighborSystem : public SystemOf<BoardPosition, Cell> {
 public:
-    explicit CellNeighborSystem(bool heedsEdgeBlockers = false) : heedsEdgeBlockers(heedsEdgeBlockers) {}
-
     // The links are drawn anew at the next update.
     void MakeDirty() { isDirty = true; }
 
@@ -82,7 +81,6 @@ private:
     void SetGravitationNeighbors(Entity& current, Entity* next, const Teleports& teleports);
     void Watch(Health& health);
 
-    const bool heedsEdgeBlockers;
     bool isDirty = false;
     std::unordered_map<Health*, On> watched;  // blockers that change the links when they go
 };

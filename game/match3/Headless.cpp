@@ -42,7 +42,7 @@ std::string ToText(const LevelSimulation& simulation) {
         for (CellElement* element : cell->Elements()) {
             auto* layer = element->entity->GetComponent<CellLayer>();
             const int own = layer ? layer->Layer : 0;
-            if (top && own < topLayer) continue;
+            if (own < -1 || (top && own < topLayer)) continue;  // water and fences belong to the ground
             top = element->entity;
             topLayer = own;
         }

@@ -91,6 +91,16 @@ void VisualRotatable::OnCreated(Rotatable& rotatable) {
     Follow(rotatable.DirectionChanged, turn);
 }
 
+void VisualEdgeBlocker::OnCreated(EdgeBlocker& blocker) {
+    const auto show = [this, &blocker] {
+        const std::array edges{Bottom, Left, Top, Right};
+        for (int i = 0; i < std::ssize(edges); ++i)
+            edges[static_cast<size_t>(i)]->SetActive(i == blocker.OccupiedEdge());
+    };
+    show();
+    Follow(blocker.EdgeChanged, show);
+}
+
 void VisualHasElementsUnderneath::OnCreated(CellElement& element) {
     const auto show = [this, &element] {
         const bool something = HasElementsUnderneath(element);

@@ -3,6 +3,7 @@
 // What a piece looks like. Its object is Board/Pieces/<id>; a piece without one of its own uses Board/Pieces/Plain,
 // which shows the picture named after its id, colour and hit points.
 
+#include "game/match3/Gravity.h"
 #include "game/match3/Pieces.h"
 #include "game/match3/visual/VisualWorld.h"
 #include "game/ui/Sprite.h"
@@ -70,6 +71,18 @@ public:
 
 protected:
     void OnCreated(Rotatable& rotatable) override;
+};
+
+// A fence stands at one edge of its cell.
+class COMPONENT() VisualEdgeBlocker : public VisualComponent<EdgeBlocker> {
+public:
+    FIELD() Handle<Object> Bottom;
+    FIELD() Handle<Object> Left;
+    FIELD() Handle<Object> Top;
+    FIELD() Handle<Object> Right;
+
+protected:
+    void OnCreated(EdgeBlocker& blocker) override;
 };
 
 // As many sub-objects as the piece has hit points; or only the one that stands for them.

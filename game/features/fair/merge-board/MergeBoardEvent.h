@@ -63,6 +63,7 @@ struct MergeBoardEvent : composition::SystemComposer {
         levelplay::LevelFlows& levelFlows;
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& places;
+        levelplay::LevelCompletedSequenceFactory& wonLevels;
         Placements& placements;
         LinkedPopUps& linked;
         ButtonAreaRegistration& buttons;
@@ -93,7 +94,7 @@ struct MergeBoardEvent : composition::SystemComposer {
                          [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }}},
          .ended = [this](auto& over) { HasEnded(over); }}};
     EnergyTracker energy{needs.inventory, needs.regeneration, needs.life, config};
-    EnergyOfLevels energyOfLevels{{needs.results, needs.places, needs.inventory, fair, config}};
+    EnergyOfLevels energyOfLevels{{needs.results, needs.places, needs.wonLevels, fair, config}};
     const persistence::Saved<mergeboard::MergeBoardDataPersistableState> boards{needs.settings};
     album::PhotoAlbum album{needs.settings, needs.inventory, [this] { return AlbumNow(); }};
     FeatureBundle albumAssets{needs.bundles, needs.life, "PhotoAlbumAssets"};

@@ -78,7 +78,7 @@ int EnergyOfLevels::Give(const levelplay::LevelResult& level) {
     const int energy = GetMergeEnergy(level.IsHard() ? needs.config->MergeEnergyPerLevelAttemptsForHardLevels
                                                      : needs.config->MergeEnergyPerLevelAttemptsForRegularLevels,
                                       level.LevelAttemptCount);
-    if (energy > 0) needs.inventory.Add(InventoryItem::MergeBoardEnergy, energy, "MergeEnergyAftermath");
+    needs.wonLevels.Give({InventoryItem::MergeBoardEnergy, energy}, "MergeEnergyAftermath");
     return energy;
 }
 

@@ -7,6 +7,7 @@
 #include "game/features/fair/album/PhotoAlbum.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/AroundLevel.h"
+#include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/LiveFeature.h"
@@ -148,7 +149,7 @@ public:
     struct Services {
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& places;
-        InventoryService& inventory;
+        levelplay::LevelCompletedSequenceFactory& wonLevels;
         const Fair& fair;
         const ConfigGetter<MergeBoardConfig> config;
     };
