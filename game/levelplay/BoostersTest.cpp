@@ -278,6 +278,20 @@ TEST_F(BoostersTest, ANewOneIsPresentedOnceAndIsFreeInItsFirstLevel) {
     EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 3);
 }
 
+TEST_F(BoostersTest, SeveralNewOnesForTheStartOfALevelMayComeTogether) {
+    game.Configure(R"({"BoosterConfig": {"ShowBoosterUnlockViewForMultipleBoostersUnlockingSimultaneously": true,
+        "UnlockAmounts": [{"BoosterId": "BoosterClearSingle", "Amount": 1}, {"BoosterId": "BoosterRocket", "Amount": 2},
+                          {"BoosterId": "BoosterBomb", "Amount": 3}]}})");
+    const std::array ids{InventoryItem::BoosterClearSingle, InventoryItem::BoosterRocket, InventoryItem::BoosterBomb};
+    for (auto* id : ids)
+        std::erase(game.Get<persistence::UserSettings>().GetSettings<BoosterUnlockState>()->GrantedBoosters, id);
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Await<BoostersUnlockedView>().Clicked.Raise();
+    game.Await<BoosterUnlockedView>().Clicked.Raise();  // what is used on the board comes alone
+    game.Seconds(3);
+    for (int amount = 1; auto* id : ids) EXPECT_EQ(Amount(id), amount++) << id;
+}
+
 // ---- Characters ----
 
 TEST_F(BoostersTest, AnotherCharacterBringsItsBoostersAndPowers) {

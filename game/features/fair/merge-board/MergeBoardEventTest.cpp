@@ -292,6 +292,9 @@ TEST_F(MergeBoardEventTest, AfterAKillEnergyComesBackExactlyWhileSomeIsMissing) 
 TEST_F(MergeBoardEventTest, WonLevelsGiveEnergyByTheirDifficultyAndTheAttempt) {
     Join().CloseClicked();
     game.Seconds(2);
+    int landed = 0;  // on the fair's button
+    On arrived{game.Get<VisualInventory>().ItemLanded,
+               [&](const std::string& item) { landed += item == InventoryItem::MergeBoardEnergy; }};
     struct Case {
         int level, losses, energy;
     };
@@ -312,6 +315,7 @@ TEST_F(MergeBoardEventTest, WonLevelsGiveEnergyByTheirDifficultyAndTheAttempt) {
         game.Play("win\nuntil LevelCompletedView");
         EXPECT_EQ(feature->energy.CurrentEnergy() - before, energy) << "level " << level << ", losses " << losses;
         game.Play("wait 3\ntap LevelCompletedView(Clone)/touch\nuntil MainMapButtonsView\nwait 2");
+        EXPECT_GT(std::exchange(landed, 0), 0);
     }
 }
 
