@@ -76,6 +76,7 @@ TEST_F(EndOfContentTest, ThePlayButtonTellsOfItOnceAndThenPlaysWithoutStars) {
     game.Await<LevelStartView>().PlayButtonClicked.Raise();
     auto& screen = game.Await<GameView>();
     for (int frame = 0; frame < 1200 && !screen.IsPauseButtonVisible(); ++frame) game.Frames(1);
+    EXPECT_FALSE(screen.board->levelNoLabel->GetObject().IsActive()) << "it has no place of its own";
     const int stars = game.Get<economy::InventoryService>().GetAmount("star");
     screen.board->CheatComplete();
     game.Await<LevelCompletedView>().Clicked.Raise();

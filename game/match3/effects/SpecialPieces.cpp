@@ -1,6 +1,7 @@
 #include "game/match3/effects/SpecialPieces.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Random.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/match3/visual/VisualGravity.h"
 
@@ -218,6 +219,8 @@ void VisualTeleport::Update() {
 }
 
 void VisualGoldNugget::OnCreated(GoldNugget& component) {
+    const int pictures = static_cast<int>(nuggetVariation.size());
+    sprite->SetSprite(nuggetVariation.at(static_cast<size_t>(engine::GlobalRandom::Int(0, pictures))));
     const auto show = [this, &component] {
         for (auto& object : enabledWhenShown) object->SetActive(component.HasNugget());
         for (auto& object : enabledWhenHidden) object->SetActive(!component.HasNugget());

@@ -135,6 +135,8 @@ private:
 
 class COMPONENT() VisualGoldNugget : public VisualComponent<GoldNugget> {
 public:
+    FIELD() Handle<ui::UISprite> sprite;
+    FIELD() std::vector<std::string> nuggetVariation;  // its pictures; each piece has one of them
     FIELD() std::vector<Handle<Object>> enabledWhenShown;
     FIELD() std::vector<Handle<Object>> enabledWhenHidden;
     FIELD() std::vector<Handle<Object>> enabledWhenWanted;
