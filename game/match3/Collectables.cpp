@@ -1,6 +1,7 @@
 #include "game/match3/Collectables.h"
 
 #include "game/match3/Goals.h"
+#include "game/match3/Gravity.h"
 #include "game/match3/Health.h"
 
 namespace match3 {
@@ -36,9 +37,11 @@ public:
 private:
     void EntityAdded(Entity& target) override {
         const Point point = target.GetComponent<BoardPosition>()->Position();
-        Cell* below = GetWorld().Find<CellLookupSystem>().TryGetCellAtPosition(point + Point(0, -1));
-        const bool blocked = below && std::ranges::any_of(below->FindComponentsInCell<Health>(),
-                                                          [](Health* health) { return health->Hitpoints() > 0; });
+        auto& cells = GetWorld().Find<CellLookupSystem>();
+        Cell* below = cells.TryGetCellAtPosition(point + Point(0, -1));
+        const bool blocked = below && (EdgeBlocker::ExistsBetweenCells(*cells.TryGetCellAtPosition(point), *below) ||
+                                       std::ranges::any_of(below->FindComponentsInCell<Health>(),
+                                                           [](Health* health) { return health->Hitpoints() > 0; }));
         if (!blocked) positions.push_back(point);
     }
     void WorldCleared() override { positions.clear(); }
