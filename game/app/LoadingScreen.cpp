@@ -12,7 +12,7 @@ namespace app {
 
 namespace {
 
-constexpr float secondsIn = 0.25f, secondsOut = 0.3f;  // often all that it is seen
+constexpr float secondsIn = 0.2f, secondsOut = 0.25f;  // often all that it is seen
 
 float PlayOnce(const Handle<engine::SkeletalAnimation>& figure, const std::string& animation) {
     if (!figure || animation.empty()) return 0;
@@ -119,8 +119,8 @@ void LoadingScreenBackgroundSkeletal::SetFirstFrameAnimation() {
 void BasicLoadingScreenBackgroundExtension::Initialize(bool isSlowDevice) {
     dots = 1;
     SetLoadingText();
-    loadingLabel->SetAlpha(0);
     maskBaseAlpha = backgroundMask ? backgroundMask->Alpha() : 1;
+    SetTextAlpha(0);
     if (figures) {
         figures->SetActive(!isSlowDevice);
         skeletons = figures->FindAllBelow<LoadingScreenBackgroundSkeletal>();
@@ -142,10 +142,14 @@ void BasicLoadingScreenBackgroundExtension::Update() {
     SetLoadingText();
 }
 
-// The tint begins late and is complete when the picture is.
+// The tint makes it easy to read. Where nothing has to be waited for, all stays light.
+void BasicLoadingScreenBackgroundExtension::SetTextAlpha(float alpha) {
+    loadingLabel->SetAlpha(alpha);
+    if (backgroundMask) backgroundMask->SetAlpha(alpha * maskBaseAlpha);
+}
+
 void BasicLoadingScreenBackgroundExtension::SetBackgroundImagesAlpha(float alpha) {
     if (backgroundImage) backgroundImage->SetAlpha(alpha);
-    if (backgroundMask) backgroundMask->SetAlpha(std::clamp(alpha - (1 - maskBaseAlpha), 0.f, 1.f));
     for (auto* figure : skeletons)
         if (figure->skeletonAnimation) figure->skeletonAnimation->GetSkeleton().color.a = alpha;
 }
@@ -158,7 +162,7 @@ void BasicLoadingScreenBackgroundExtension::PlayFigures(
 Routine<> BasicLoadingScreenBackgroundExtension::ShowLoadingText() {
     constexpr float patience = 0.7f;
     co_await Wait{patience};
-    co_await FiberAnimation::Animate(secondsIn, [this](float part) { loadingLabel->SetAlpha(part); });
+    co_await FiberAnimation::Animate(secondsIn, [this](float part) { SetTextAlpha(part); });
 }
 
 Routine<> BasicLoadingScreenBackgroundExtension::ShowInitialVisuals() {
@@ -174,7 +178,7 @@ Routine<> BasicLoadingScreenBackgroundExtension::ShowEndVisuals() {
     return FiberAnimation::Animate(secondsOut, [screen = Handle(*this), readable = loadingLabel->Alpha()](float part) {
         if (!screen) return;
         screen->SetBackgroundImagesAlpha(1 - part);
-        screen->loadingLabel->SetAlpha(readable * (1 - part));
+        screen->SetTextAlpha(readable * (1 - part));
     });
 }
 

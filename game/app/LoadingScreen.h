@@ -91,8 +91,8 @@ public:
     void SetFirstFrameAnimation();
 };
 
-// The built-in background: a picture that fades in under a tint, figures, and for whoever waits long a text that counts
-// dots.
+// The built-in background: a picture that fades in, figures, and for whoever waits long a text that counts dots, on a
+// tint.
 class COMPONENT() BasicLoadingScreenBackgroundExtension : public engine::Component,
                                                           public ILoadingScreenElementExtension {
 public:
@@ -111,6 +111,7 @@ protected:
 private:
     void SetLoadingText();
     void SetBackgroundImagesAlpha(float alpha);
+    void SetTextAlpha(float alpha);
     Routine<> ShowLoadingText();
     void PlayFigures(std::string LoadingScreenBackgroundSkeletal::* animation) const;
 
