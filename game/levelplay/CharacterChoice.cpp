@@ -160,7 +160,7 @@ Routine<> CharacterChoice::StartViewShown() {
     if (suggestion != suggestions.end() && !std::exchange(suggestion->second, true)) co_await Suggest();
 }
 
-// Dark but for the button, until that is tapped. The newest one says hello; then the player is who he was, and may choose.
+// Dark but for the button, until that or the back key is tapped. The newest one says hello; then the player is who he was, and may choose.
 Routine<> CharacterChoice::TeachSwitching() {
     constexpr float hello = 1.4f;
     const auto& all = model.Database().characters;
@@ -168,7 +168,8 @@ Routine<> CharacterChoice::TeachSwitching() {
     model.SetCurrentCharacterId(all.front().id);
     auto& step = Create<TutorialStepView>("LevelPlaying/TutorialStepView");
     step.Initialize({.message = "Tap here to switch", .customMessagePosition = 0.05f});
-    step.dismissArea->Get<ui::UIButton>()->receiver = nullptr;  // takes all taps, and does nothing with them
+    const Handle<ui::UIButton> area = step.dismissArea->Get<ui::UIButton>();
+    area->receiver = nullptr;  // takes all taps, and does nothing with them
     views.ShowView(step);
     views::ScopedView closed(&step);
     co_await Frame{};
@@ -182,6 +183,7 @@ Routine<> CharacterChoice::TeachSwitching() {
     step.PointAt(button.transform.Position(), button);
     const auto camera = views::MaskOverlay::FindCameraFromSceneObject(button);
     const auto isTapped = [&] {
+        if (area && ui::UIButton::IsEscapeForMe(*area)) return true;
         const Vec3 touched = camera->ScreenToWorld({engine::Input::MousePosition(), 0});
         const Vec3 distance = glm::abs(touched - button.transform.Position());
         return engine::Input::MouseHeld() && std::max(distance.x, distance.y) < 65;
