@@ -183,6 +183,39 @@ TEST_F(ServiceTest, WhatIsNotSignedForThisMomentIsRefused) {
     EXPECT_EQ(phone.Call(GetProfile).result.Profile->UserName, "Rose");
 }
 
+TEST_F(ServiceTest, NobodyComesToWhatIsAnothers) {
+    TestPhone ann(*service, "one"), eve(*service, "two");
+    ann.LogIn("ann");
+    ann.Call(UserSettingsCreate);
+    ann.Call(UserSettingsPatch, Coins(1, 777));
+    const auto logIn = [&](const char* token) {
+        return eve.Call(CreateOrUpdateUser, {{.AccessToken = token, .ExternalId = "ann", .AccountType = "google"}});
+    };
+    for (auto* token : {"", "guess"}) EXPECT_FALSE(logIn(token).WasSuccessful()) << "she knows only the account's name";
+    eve.LogIn("eve");
+    const std::string own = eve.user.AuthSecret;
+    eve.user.Id = ann.user.Id;
+    for (auto& secret : {own, std::string(), std::string("guess")}) {
+        eve.user.AuthSecret = secret;
+        const auto reply = eve.Call(UserSettingsGet);
+        EXPECT_FALSE(reply.result.UserSettings) << secret;
+        EXPECT_FALSE(eve.Call(UserSettingsPatch, Coins(2, 0)).WasSuccessful()) << secret;
+    }
+    EXPECT_EQ(eve.Call(UserDelete, {ann.user.Id}).code, ReturnCode::AuthenticatedDataNotAllowed);
+    EXPECT_EQ(ann.Call(UserSettingsGet).result.UserSettings->PrivateSettings["in"]["it"]["Coin"].Int(), 777);
+}
+
+TEST_F(ServiceTest, GivesNoFileButWhatWasPublished) {
+    Files::Write(folder + "/content/open", "for all");
+    for (auto* place : {"/bundles/", "/letters/"})
+        for (auto* up : {"", "../", "..%2f", "%2e%2e/", "..\\", "....//", "/", "open/../../", "../../../../../../"})
+            for (auto* name : {"world.db", "key.pem", "game-settings", "etc/passwd"}) {
+                const std::string path = fmt::format("{}{}{}", place, up, name);
+                EXPECT_NE(service->Answer({.method = "GET", .path = path}).status, 200) << path;
+            }
+    EXPECT_EQ(service->Answer({.method = "GET", .path = "/bundles/open"}).body, "for all");
+}
+
 TEST_F(ServiceTest, GiftsAreGivenOnce) {
     TestPhone phone(*service, "one");
     phone.LogIn("ann");
