@@ -39,7 +39,7 @@ std::string StateOf(const LevelSimulation& simulation) {
 
 // Some kinds of pieces, strewn over a board with holes. None where large ones lie over others.
 std::unique_ptr<Level> AnyLevel(Random& random) {
-    static constexpr std::string_view kinds = "BRQLWCKFSMDENUPXmHctoanGfzYhijkl";
+    static constexpr std::string_view kinds = "BRQLWCKFSMDENUPXmHctoanGfzYhijklAZJ]=w";
     static constexpr std::string_view legend = R"("B": "Box", "R": {"piece": "Rock", "Health": {"Hitpoints": 2}},
         "Q": ["Cookie", "Bubble"], "L": "Lantern", "W": "Weed", "C": "ConsecutiveBlocker", "F": "FlowerBed",
         "K": ["Cookie", {"piece": "Lock", "Gatherer": {"gathererGoal": 9}}],
@@ -52,7 +52,12 @@ std::unique_ptr<Level> AnyLevel(Random& random) {
         "c": "Cross", "t": "Rocket", "o": "Bomb", "a": "Magic", "n": "PopCorn",
         "G": {"piece": "Teleport", "Teleport": {"target": {"x": 1, "y": 1}}}, "f": ["Rocket", "Bubble"],
         "h": ["Apple", "Apple", "FruitBasket"], "i": "LayerCake", "j": "BlockerWithGravity4Hp", "k": "RetractableBlocker",
-        "l": {"piece": "ColoredBlockerWithGravity", "color": "Red"},
+        "l": {"piece": "ColoredBlockerWithGravity", "color": "Red"}, "J": "Hedge",
+        "A": [{"piece": "Cell", "Gravitation": {"Direction": "Right"}}, "Stream", "Cookie"],
+        "Z": [{"piece": "Cell", "Gravitation": {"Direction": "Left"}}, "Stream", "Cookie"],
+        "]": [{"piece": "Fence", "EdgeBlocker": {"OccupiedEdge": 3}}, "Cookie"],
+        "=": [{"piece": "Fence", "EdgeBlocker": {"OccupiedEdge": 0}}, "Cookie"],
+        "w": [{"piece": "Fence", "EdgeBlocker": {"OccupiedEdge": 0}}, "Box"],
         "Y": {"piece": "Rock", "CellElement": {"size": {"x": 2, "y": 2}}, "Gravity": {}})";
     std::string used;
     for (int i = random.Range(1, 6); i > 0; --i) used += kinds[random.Range(0, static_cast<int>(kinds.size()))];

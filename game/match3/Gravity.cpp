@@ -201,6 +201,8 @@ bool GravitySystem::ApplyGravity(Entity& piece) {
     for (int i = 0; i < element.Size.x && cell; ++i, cell = cell->GetNeighborCell({1, 0})) {
         Entity* below = cell->GetGravityNeighbor(false);
         if (!below) return false;
+        // A large piece would come to lie on what small ones fall past.
+        if (element.IsMega() && PositionOf(*below) != cell->Position() + Point(0, -1)) return false;
         for (CellElement* other : below->GetComponent<Cell>()->Elements()) {
             auto* otherLayer = other->entity->GetComponent<CellLayer>();
             if (otherLayer && (otherLayer->Layer == layer || other->entity->HasComponent<LayerBlocker>())) return false;
