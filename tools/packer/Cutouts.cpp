@@ -246,7 +246,7 @@ void PackCutouts(const Look& look, const CutoutSources& sources, const fs::path&
     auto files = FilesIn(sources.folder, ".svg");
     std::set<std::string> own;
     for (auto& file : files) own.insert(file.stem().string());
-    for (auto& name : WordsIn(scenes, "[\\s=]"))  // pieces are named after their pictures
+    for (auto& name : WordsIn(scenes, "[\\s=](?:variation \\w+ )?"))  // what has no other picture is named after it
         if (const fs::path shared = sources.garden / (name + ".svg"); !own.contains(name) && fs::exists(shared))
             files.push_back(shared);
 
@@ -255,7 +255,7 @@ void PackCutouts(const Look& look, const CutoutSources& sources, const fs::path&
     for (size_t i = 0; i < files.size(); ++i) cutouts.push_back(MakeCutout(std::move(pictures[i]), files[i]));
     for (size_t i = 0; i < files.size(); ++i) pictures[i] = cutouts[i].picture;
     std::vector<Corner> corners;
-    const Picture page = Arrange(pictures, corners, true);
+    const Picture page = Arrange(pictures, corners);
     Write(out.string() + ".texture", Packed(page));
     WriteIndex(cutouts, corners, out);
 

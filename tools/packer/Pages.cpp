@@ -60,18 +60,17 @@ static int Lay(const std::vector<Picture>& pictures, const std::vector<size_t>& 
     return std::ranges::max(filled);
 }
 
-Picture Arrange(const std::vector<Picture>& pictures, std::vector<Corner>& corners, bool anySize) {
+Picture Arrange(const std::vector<Picture>& pictures, std::vector<Corner>& corners) {
     constexpr int largest = 4096;
     std::vector<size_t> order(pictures.size());
     for (size_t i = 0; i < order.size(); ++i) order[i] = i;
     std::ranges::stable_sort(order, std::greater(), [&](size_t i) { return pictures[i].height; });
     corners.resize(pictures.size());
     Picture page;
-    for (int width = 64; width <= largest; width = anySize ? width + 64 : 2 * width) {
+    for (int width = 64; width <= largest; width += 64) {
         const int needed = Lay(pictures, order, width, corners);
         if (needed > largest) continue;
-        const int height =
-            anySize ? (needed + 15) / 16 * 16 : std::bit_ceil(static_cast<unsigned>(std::max(needed, 64)));
+        const int height = (needed + 15) / 16 * 16;
         if (page.width == 0 || width * height < page.width * page.height) page.width = width, page.height = height;
     }
     if (page.width == 0) Fail("the pictures don't fit on one page of 4096 x 4096");

@@ -10,8 +10,8 @@ struct Corner {
 
 std::vector<Picture> DrawAll(const Look& look, const std::vector<std::filesystem::path>& files, double enlarged);
 
-// 1 pixel apart, on the smallest page that holds them all. Its sides are powers of two, unless it may have any size.
-Picture Arrange(const std::vector<Picture>& pictures, std::vector<Corner>& corners, bool anySize = false);
+// 1 pixel apart, on the smallest page that holds them all.
+Picture Arrange(const std::vector<Picture>& pictures, std::vector<Corner>& corners);
 
 std::string Packed(const Picture& picture);  // a texture's file
 void WriteImage(const Picture& picture, const std::filesystem::path& png);
