@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "engine/base/Clock.h"
+#include "engine/base/FileView.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 
@@ -92,15 +93,7 @@ std::vector<std::string> Bundle::Files() {
     return files;
 }
 
-std::optional<std::string> Bundle::Read(const std::string& name) const {
-    bool isDamaged = false;
-    auto bytes = ReadEntry(name, isDamaged);
-    if (isDamaged && BundleCache::Doubted && file.starts_with(CacheFolder())) BundleCache::Doubted(file);
-    return bytes;
-}
-
-std::optional<std::string> Bundle::ReadEntry(const std::string& name, bool& isDamaged) const {
-    const std::lock_guard guard(lock);
+static std::optional<std::string> ReadEntry(zip* archive, const std::string& name, bool& isDamaged) {
     zip_stat_t about;
     if (!archive || zip_stat(archive, name.c_str(), 0, &about) != 0 || !(about.valid & ZIP_STAT_SIZE)) return {};
     if (about.size > largestFile) return {};
@@ -118,6 +111,34 @@ std::optional<std::string> Bundle::ReadEntry(const std::string& name, bool& isDa
     zip_fclose(stream);
     if (isDamaged) return {};
     return bytes;
+}
+
+std::optional<std::string> Bundle::Read(const std::string& name) const {
+    bool isDamaged = false;
+    auto bytes = [&] {
+        const std::lock_guard guard(lock);
+        return ReadEntry(archive, name, isDamaged);
+    }();
+    if (isDamaged && BundleCache::Doubted && file.starts_with(CacheFolder())) BundleCache::Doubted(file);
+    return bytes;
+}
+
+std::function<std::string()> Bundle::ReaderOf(std::string name) const {
+    return [name = std::move(name), file = file, whole = FileView::Open(file)] {
+        std::optional<std::string> bytes;
+        zip_source_t* source =
+            whole ? zip_source_buffer_create(whole->Bytes().data(), whole->Bytes().size(), 0, nullptr) : nullptr;
+        if (zip* again = source ? zip_open_from_source(source, ZIP_RDONLY, nullptr) : nullptr) {
+            bool isDamaged = false;
+            bytes = ReadEntry(again, name, isDamaged);
+            zip_discard(again);
+            whole->GiveBack();
+        } else {
+            zip_source_free(source);
+        }
+        if (!bytes) LogError("'{}' can't be read again from {}", name, file);
+        return std::move(bytes).value_or("");
+    };
 }
 
 std::vector<std::pair<std::string, std::string>> Bundle::ReadAll() {

@@ -40,6 +40,8 @@ public:
     }
     std::vector<std::string> Scenes() { return List("Scenes"); }
     std::vector<std::pair<std::string, std::string>> ReadAll();  // its files, as PackBundle takes them
+    // Reads one of its files whenever and on whatever thread it is called, also once the bundle is closed; empty if it fails.
+    std::function<std::string()> ReaderOf(std::string name) const;
 
     // Closes it. With its objects, all handles to them read none; copies made from its templates stay.
     void Unload(bool withObjects);
@@ -53,7 +55,6 @@ protected:
 
 private:
     Bundle(zip* archive, std::string file) : archive(archive), file(std::move(file)) {}
-    std::optional<std::string> ReadEntry(const std::string& name, bool& isDamaged) const;
     void Close();
     mutable std::mutex lock;  // requests read on other threads
     zip* archive;

@@ -114,7 +114,7 @@ public:
     void Draw(const Target& target, std::span<const ScreenVertex> vertices, std::span<const uint32_t> indices,
               std::span<const DrawCall> calls) override {
         if (!target.texture && warmed < std::size(variants)) WarmUp(variants[warmed++]);
-        if (std::exchange(frame, Clock::FrameCount()) != Clock::FrameCount()) textures.BringLargeOnes();
+        if (std::exchange(frame, Clock::FrameCount()) != Clock::FrameCount()) textures.BeginFrame();
         if (target.texture || IsScreenSeen) DrawNow(target, vertices, indices, calls);
     }
 
@@ -327,7 +327,7 @@ private:
     }
 
     void DrawOne(const DrawCall& call, const Target& target) {
-        if (call.texture && call.texture->isArriving) return;
+        if (call.texture && !textures.IsThere(*call.texture)) return;
         const Material& material = *call.material;
         const std::string* text = ShaderText(material.shader);
         Program& program = text            ? ProgramOf(material.shader, *text)

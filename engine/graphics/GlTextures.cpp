@@ -1,5 +1,8 @@
 #include "engine/graphics/GlTextures.h"
 
+#include "engine/base/Clock.h"
+#include "engine/graphics/PictureFile.h"
+
 namespace engine {
 
 namespace {
@@ -58,7 +61,27 @@ GlTextures::~GlTextures() {
     while (bringing && !bringing->IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
-void GlTextures::BringLargeOnes() { useSecond ? BringOneBeside() : BringPieces(); }
+void GlTextures::BeginFrame() {
+    LetUnseenGo();
+    useSecond ? BringOneBeside() : BringPieces();
+}
+
+void GlTextures::LetUnseenGo() {
+    constexpr double rest = 10;  // seconds
+    for (auto& [texture, file] : PictureFile::All()) {
+        if (texture->isArriving || Clock::Time() - file.expectedAt < rest) continue;
+        if (Has(*texture)) {
+            glDeleteTextures(1, &texture->deviceId);
+            texture->deviceId = 0;
+            texture->deviceGeneration = 0;
+            texture->repeatsOnDevice = false;
+            texture->changedFrom = 0;
+            texture->changedTo = texture->height;
+        }
+        file.isAway = file.read != nullptr;
+        if (file.isAway) texture->TakeFile();
+    }
+}
 
 // Room for a large picture takes the driver many times as long as a frame may last.
 void GlTextures::BringOneBeside() {
@@ -77,16 +100,19 @@ void GlTextures::BringOneBeside() {
     if (arriving.empty()) return;
     if (LevelOf(*arriving.front()) > 0) return BringPieces();
     auto file = std::make_shared<std::string>(arriving.front()->TakeFile());
-    if (file->empty()) return BringPieces();
+    const bool isAway = IsPictureAway(*arriving.front());
+    if (file->empty() && !isAway) return BringPieces();
     brought = arriving.front();
-    bringing = Background::Run([this, file, width = brought->width, height = brought->height] {
+    bringing = Background::Run([this, file, width = brought->width, height = brought->height,
+                                read = isAway ? PictureFile::Of(*brought)->read : nullptr] {
+        if (file->empty()) *file = read();
         useSecond(true);
         glGenTextures(1, &broughtId);
         glBindTexture(GL_TEXTURE_2D, broughtId);
         SetFilters();
         SetWrap(false);
         glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, width, height, 0, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
-                     Texture::RowsOf(*file));
+                     file->empty() ? nullptr : Texture::RowsOf(*file));
         glFinish();
         useSecond(false);
     });
@@ -107,7 +133,13 @@ void GlTextures::BringPieces() {
     }
 }
 
+bool GlTextures::IsThere(Texture& texture) {
+    ExpectPicture(texture);
+    return !texture.isArriving;
+}
+
 GLuint GlTextures::Prepare(Texture& texture) {
+    if (auto* file = PictureFile::Of(texture)) file->expectedAt = Clock::Time();
     if (!texture.isArriving) Update(texture, texture.height);
     return texture.deviceId;
 }

@@ -1,7 +1,8 @@
 #pragma once
 
 // Textures on their way to the graphics device. Most come there when they are first drawn. Large ones come beforehand, so that
-// no frame has to wait (Texture::KeepOnlyOpacity): on another thread if there is a second context, else in pieces.
+// no frame has to wait (Texture::KeepOnlyOpacity): on another thread if there is a second context, else in pieces. What has
+// not been drawn for a while leaves (PictureFile.h).
 
 #include <GLES3/gl3.h>
 
@@ -20,11 +21,13 @@ public:
     ~GlTextures();
     GlTextures(const GlTextures&) = delete;
 
+    bool IsThere(Texture& texture);    // else it is on its way
     GLuint Prepare(Texture& texture);  // its id, once all that has changed is there
-    void BringLargeOnes();             // once in each frame
+    void BeginFrame();                 // some come, some leave
     bool Has(const Texture& texture) const { return texture.deviceGeneration == generation; }
 
 private:
+    void LetUnseenGo();
     void BringOneBeside();
     void BringPieces();
     void Update(Texture& texture, int mostRows);

@@ -3,11 +3,13 @@
 
 #include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
+#include "engine/base/Clock.h"
 #include "engine/base/FileView.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
+#include "engine/graphics/PictureFile.h"
 
 namespace engine {
 
@@ -55,32 +57,67 @@ std::unique_ptr<Texture> DecodeJpeg(std::string_view bytes) {
 }
 
 // Pictures of the game's own folder are looked at where they lie, and so take no memory beside the device's.
-std::unordered_map<const Texture*, std::shared_ptr<const FileView>>& Lying() {
-    static auto& all = *new std::unordered_map<const Texture*, std::shared_ptr<const FileView>>();
-    return all;
-}
-const FileView* FileOf(const Texture& texture) {
-    auto found = Lying().find(&texture);
-    return found == Lying().end() ? nullptr : found->second.get();
-}
-
-std::shared_ptr<const FileView> Where(const std::string& path) {
-    const bool isInBundle = dynamic_cast<Bundle*>(AssetSource::Reading());
-    return isInBundle ? nullptr : FileView::Open(Files::AssetFolder() + "/resources/" + path);
+PictureFile FileOf(const std::string& path) {
+    if (auto* bundle = dynamic_cast<Bundle*>(AssetSource::Reading()))
+        return {.read = bundle->ReaderOf(path), .expectedAt = Clock::Time()};
+    return {.view = FileView::Open(Files::AssetFolder() + "/resources/" + path), .expectedAt = Clock::Time()};
 }
 
 const bool reader = Resources::AddReader(TypeOf<Texture>, {".texture", ".png", ".jpg"}, [](auto& bytes, auto& path) {
     const size_t size = bytes.size();
     auto texture = Texture::Decode(std::move(bytes));
     if (!texture) LogError("'{}' is no picture", path);
-    if (auto file = texture && texture->IsPacked() ? Where(path) : nullptr; file && file->Bytes().size() == size) {
-        texture->TakeFile();
-        Lying()[texture.get()] = std::move(file);
-    }
+    if (!texture || !texture->IsPacked()) return texture;
+    PictureFile file = FileOf(path);
+    const bool isSame = file.view && file.view->Bytes().size() == size;
+    if (isSame) texture->TakeFile();
+    if (isSame || file.read) PictureFile::All()[texture.get()] = std::move(file);
     return texture;
 });
 
 }  // namespace
+
+std::unordered_map<Texture*, PictureFile>& PictureFile::All() {
+    static auto& all = *new std::unordered_map<Texture*, PictureFile>();
+    return all;
+}
+
+PictureFile* PictureFile::Of(const Texture& texture) {
+    auto found = All().find(const_cast<Texture*>(&texture));
+    return found == All().end() ? nullptr : &found->second;
+}
+
+void ExpectPicture(Texture& texture) {
+    auto* file = PictureFile::Of(texture);
+    if (!file) return;
+    file->expectedAt = Clock::Time();
+    if (!file->isAway || std::exchange(texture.isArriving, true)) return;
+    Texture::Arriving().emplace_back(texture);
+}
+
+bool IsPictureAway(const Texture& texture) {
+    auto* file = PictureFile::Of(texture);
+    return file && file->isAway;
+}
+
+static int64_t BytesOf(const Texture& texture) { return int64_t{texture.width} * texture.height * 4; }
+
+std::string ListPictures() {
+    constexpr float megabyte = 1 << 20, least = 0.5f;
+    std::vector<std::pair<float, std::string>> all;
+    float sum = 0;
+    for (auto& [texture, file] : PictureFile::All()) {
+        const float size = static_cast<float>(BytesOf(*texture)) / megabyte;
+        const bool isOnDevice = texture->deviceGeneration != 0, isInMemory = file.read && !file.isAway;
+        if (!isOnDevice && !isInMemory) continue;
+        sum += size;
+        if (size >= least) all.emplace_back(size, texture->name);
+    }
+    std::ranges::sort(all, std::greater());
+    std::string text;
+    for (auto& [size, name] : all) text += fmt::format("{:5.1f} MB  {}\n", size, name);
+    return text + fmt::format("{:5.1f} MB in all", sum);
+}
 
 Pixel Premultiplied(const Color& color) {
     auto byte = [](float value) { return static_cast<uint8_t>(std::lround(std::clamp(value, 0.f, 1.f) * 255)); };
@@ -91,7 +128,6 @@ Pixel Premultiplied(const Color& color) {
 Pixel operator*(Pixel x, Pixel y) { return {Times(x.b, y.b), Times(x.g, y.g), Times(x.r, y.r), Times(x.a, y.a)}; }
 
 static int64_t totalBytes = 0;
-static int64_t BytesOf(const Texture& texture) { return int64_t{texture.width} * texture.height * 4; }
 
 int64_t Texture::TotalBytes() { return totalBytes >> 2 * skippedLevels; }
 
@@ -118,7 +154,7 @@ Texture::Texture(int width, int height, std::string packed)
 
 Texture::~Texture() {
     totalBytes -= BytesOf(*this);
-    Lying().erase(this);
+    PictureFile::All().erase(this);
     if (deviceGeneration && Device::Current()) Device::Current()->Free(*this);
 }
 
@@ -134,10 +170,10 @@ std::unique_ptr<Texture> Texture::Decode(std::string bytes) {
 }
 
 const std::vector<Pixel>& Texture::Pixels() const {
-    if (!packed.empty() || FileOf(*this)) {
-        pixels.assign(Row(0), Row(0) + width * height);
+    if (const Pixel* rows = pixels.empty() ? Row(0) : nullptr) {
+        pixels.assign(rows, rows + width * height);
         std::string().swap(packed);
-        Lying().erase(this);
+        PictureFile::All().erase(const_cast<Texture*>(this));
     }
     return pixels;
 }
@@ -147,10 +183,11 @@ const Pixel* Texture::RowsOf(const std::string& file) {
 }
 
 const Pixel* Texture::Row(int y) const {
-    if (!packed.empty()) return RowsOf(packed) + y * width;
-    if (auto* file = FileOf(*this))
-        return reinterpret_cast<const Pixel*>(file->Bytes().data() + packedStart) + y * width;
-    return pixels.empty() ? nullptr : &pixels[y * width];
+    if (!pixels.empty()) return &pixels[y * width];
+    auto* file = PictureFile::Of(*this);
+    if (file && file->view) return reinterpret_cast<const Pixel*>(file->view->Bytes().data() + packedStart) + y * width;
+    if (file && packed.empty()) packed = file->read();  // some pixel is asked for
+    return packed.empty() ? nullptr : RowsOf(packed) + y * width;
 }
 
 Handle<Texture> Texture::White() {
@@ -197,11 +234,11 @@ void Texture::Uploaded() {
     changedFrom = height;
     changedTo = 0;
     isArriving = false;
-    if (auto* file = FileOf(*this)) file->GiveBack();
-    if (opacity.empty()) return;
-    std::vector<Pixel>().swap(pixels);
-    std::string().swap(packed);
-    Lying().erase(this);
+    auto* file = PictureFile::Of(*this);
+    if (file) file->isAway = false;
+    if (file && file->view) file->view->GiveBack();
+    if (file || !opacity.empty()) std::string().swap(packed);
+    if (!opacity.empty()) std::vector<Pixel>().swap(pixels);
 }
 
 std::string Texture::EncodePacked() const {

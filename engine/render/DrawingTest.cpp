@@ -1,11 +1,13 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
+#include "engine/graphics/PictureFile.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Overlay.h"
 #include "engine/scene/Application.h"
@@ -305,6 +307,41 @@ TEST(Pictures, LargeOnesComeInPiecesAndKeepOnlyTheirOutline) {
     ASSERT_EQ(pixels.size(), size_t(width * height));
     EXPECT_EQ(pixels[300 * width + 100].g, 255);
     EXPECT_EQ(pixels[20 * width + 100].g, 0);
+}
+
+// One lies in the resources, the other in a bundle, which is closed meanwhile.
+TEST(Pictures, LeaveMemoryWhileUnseenAndComeBackFromTheirFiles) {
+    const std::string folder = fmt::format("{}/unseen-{}", testing::TempDir(), getpid());
+    Texture green(64, 64);
+    green.Change(0, 64, [](auto& all) { std::ranges::fill(all, Pixel{0, 255, 0, 255}); });
+    Files::Write(folder + "/resources/Stone.texture", green.EncodePacked());
+    PackBundle(folder + "/bundles/Art.assetbundle", {{"Leaf.texture", green.EncodePacked()}});
+    const auto pixels = DrawApart("", [&] {
+        Files::SetAssetFolder(folder);
+        Resources::Reset();
+        const auto bundle = Bundle::Open(Bundle::Packaged("Art.assetbundle"));
+        static Material leaf, stone;
+        leaf.texture = bundle->Load<Texture>("Leaf");
+        stone.texture = Resources::Load<Texture>("Stone");
+        Object* both[] = {&AddQuad("leaf", {-100, 0, 200, 100}, leaf).GetObject(),
+                          &AddQuad("stone", {-100, -100, 200, 100}, stone).GetObject()};
+        auto pass = [](float seconds) {
+            for (float time = 0; time < seconds; time += 0.1f) Application::Step(0.1f);
+        };
+        auto areThere = [] { return leaf.texture->deviceId && stone.texture->deviceId; };
+        pass(15);
+        if (!areThere()) LogError("They left although they are seen");
+        for (auto* one : both) one->SetActive(false);
+        pass(15);
+        if (areThere() || !IsPictureAway(*leaf.texture)) LogError("They stayed");
+        bundle->Unload(false);
+        for (auto* one : both) one->SetActive(true);
+        pass(0.5f);
+    });
+    Files::Delete(folder);
+    ASSERT_EQ(pixels.size(), size_t(width * height));
+    EXPECT_EQ(pixels[110 * width + 100], (Pixel{0, 255, 0, 255}));
+    EXPECT_EQ(pixels[210 * width + 100], (Pixel{0, 255, 0, 255}));
 }
 
 TEST(Pictures, AreCutByTheCropsAboveThem) {

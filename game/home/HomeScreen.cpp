@@ -83,7 +83,8 @@ Routine<> MainMapState::ScreenAcquired() {
     UI.ScreenAcquired();
     map.SetVisible(true);
     MainScreenAcquired.Raise();
-    co_return;
+    constexpr float patience = 1;  // what has left memory meanwhile comes back
+    co_await map.WaitForAreas(patience);
 }
 void MainMapState::ScreenLost() {
     screenIsReady = false;

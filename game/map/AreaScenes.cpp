@@ -1,6 +1,7 @@
 #include "game/map/AreaScenes.h"
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/PictureFile.h"
 #include "engine/scene/Application.h"
 #include "game/content/AssetBundleDownloader.h"
 #include "game/foundation/LiveProfilerHooks.h"
@@ -41,9 +42,18 @@ void MapAreaScene::SetProgress(float to) {
     LoadingProgressChanged.Raise(to);
 }
 
+std::vector<Handle<engine::Texture>> MapAreaScene::Pictures() const {
+    auto* place = root ? root->Get<MapArea>() : nullptr;
+    return place && place->atlas ? place->atlas->textures : std::vector<Handle<engine::Texture>>();
+}
+
 Routine<> MapAreaSceneController::KeepLoaded(MapAreaScene& area) {
-    for (;; co_await Frame{})
+    for (;; co_await Frame{}) {
         if (!area.IsLoaded() && (area.isVisible || MayComeAhead(area))) co_await LoadArea(area);
+        if (area.isNear && area.IsLoaded() && area.root->IsActive())
+            for (auto& picture : area.Pictures())
+                if (picture) engine::ExpectPicture(*picture);
+    }
 }
 
 Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
@@ -145,8 +155,13 @@ void MapAreaSceneController::Unload() {
 }
 
 void MapAreaSceneController::UpdateVisibilities() {
-    if (camera)
-        for (auto& scene : scenes) scene->isVisible = camera->Sees(scene->Info.seenAt);
+    constexpr float near = 300;  // while the player drags the map so far, a picture comes back
+    if (!camera) return;
+    for (auto& scene : scenes) {
+        const Rect& place = scene->Info.seenAt;
+        scene->isVisible = camera->Sees(place);
+        scene->isNear = camera->Sees({place.x - near, place.y - near, place.width + 2 * near, place.height + 2 * near});
+    }
 }
 
 float MapAreaSceneController::Usage() const {
@@ -188,6 +203,8 @@ bool MapAreaSceneController::IsLoading(float* minProgress) const {
     if (minProgress) *minProgress = 1;
     bool isLoading = false;
     for (auto& scene : scenes) {
+        if (scene->isVisible && scene->IsLoaded())
+            isLoading |= std::ranges::any_of(scene->Pictures(), [](auto& one) { return one && IsPictureAway(*one); });
         if (!scene->isVisible || scene->IsLoaded() || !needs.downloader.IsAreaDownloaded(scene->Info.assetBundleId))
             continue;
         isLoading = true;

@@ -85,7 +85,8 @@ public:
 private:
     friend class MapAreaSceneController;
     void SetProgress(float to);
-    bool isVisible = false, isLoading = false;
+    std::vector<Handle<engine::Texture>> Pictures() const;
+    bool isVisible = false, isNear = false, isLoading = false;
     float progress = 0;
     std::shared_ptr<engine::Bundle> bundle;
     std::shared_ptr<engine::AddedScene> scene;

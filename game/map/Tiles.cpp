@@ -1,5 +1,6 @@
 #include "game/map/Tiles.h"
 
+#include "engine/graphics/PictureFile.h"
 #include "engine/scene/Application.h"
 #include "game/map/Map.h"
 #include "game/map/Pictures.h"
@@ -19,8 +20,7 @@ MapTileRenderer::MapTileRenderer(MapCamera& camera)
       lowMemory(engine::Application::LowMemory, [this] {
           for (auto place = tiles.begin(); place != tiles.end();) {
               const Place at = (place++)->first;
-              if (at.first < low.first || at.first > high.first || at.second < low.second || at.second > high.second)
-                  Remove(at);
+              if (!IsSeen(at)) Remove(at);
           }
       }) {}
 
@@ -101,8 +101,16 @@ void MapTileRenderer::Remove(Place place) {
     if (texture) engine::Resources::Unload(*texture);
 }
 
+bool MapTileRenderer::IsSeen(Place place) const {
+    return place.first >= low.first && place.first <= high.first && place.second >= low.second &&
+           place.second <= high.second;
+}
+
 bool MapTileRenderer::IsComplete() const {
-    return std::ranges::none_of(tiles, [](auto& one) { return one.second.request != nullptr; });
+    return std::ranges::none_of(tiles, [this](auto& one) {
+        auto& [place, tile] = one;
+        return tile.request || (IsSeen(place) && tile.material && IsPictureAway(*tile.material->texture));
+    });
 }
 
 }  // namespace map

@@ -46,6 +46,7 @@ private:
     void Add(Place place);
     void Show(Place place, Tile& tile);
     void Remove(Place place);
+    bool IsSeen(Place place) const;
 
     MapCamera& camera;
     Handle<Object> parent;

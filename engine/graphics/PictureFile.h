@@ -1,0 +1,30 @@
+#pragma once
+
+// Pictures that nobody has seen for a while leave memory, and come back from their files when they are drawn again. Those of
+// bundles take some frames for that; who knows that one will soon be seen says so until it is:
+//
+//     ExpectPicture(*texture);
+
+#include "engine/graphics/Graphics.h"
+
+namespace engine {
+
+class FileView;
+
+void ExpectPicture(Texture& texture);
+bool IsPictureAway(const Texture& texture);  // or still on its way back
+
+// Where a picture can be had again, as long as it is as it was there.
+struct PictureFile {
+    std::shared_ptr<const FileView> view;  // in the game's folder: looked at where it lies
+    std::function<std::string()> read;     // in a bundle
+    double expectedAt = 0;                 // last
+    bool isAway = false;                   // neither on the device nor in memory
+
+    static std::unordered_map<Texture*, PictureFile>& All();
+    static PictureFile* Of(const Texture& texture);  // none if it has none
+};
+
+COMMAND("pictures", "Which large pictures are in memory") std::string ListPictures();
+
+}  // namespace engine
