@@ -190,11 +190,13 @@ int64_t BundleCache::Size() {
 
 void BundleCache::Clear() { Files::Delete(CacheFolder()); }
 
-void BundleCache::DropUnused(int64_t seconds) {
-    const auto oldest = fs::file_time_type::clock::now() - std::chrono::seconds(seconds);
-    std::error_code error;
-    for (auto& entry : fs::directory_iterator(CacheFolder(), error))
-        if (entry.last_write_time(error) < oldest && !error) fs::remove(entry.path(), error);
+void BundleCache::DropUnused(int64_t seconds, const std::vector<std::string>& wanted) {
+    std::set<std::string> kept;
+    for (auto& address : wanted) kept.insert(FileOf(address));
+    const int64_t oldest = Clock::UtcMilliseconds() / 1000 - seconds;
+    for (auto& name : Files::List(CacheFolder()))
+        if (const std::string file = CacheFolder() + "/" + name; !kept.contains(file) && Files::WrittenAt(file) < oldest)
+            Files::Delete(file);
 }
 
 // ---- Requests ----
@@ -258,8 +260,10 @@ void BundleRequest::Send() {
 }
 
 void BundleRequest::Finish() const {
-    std::error_code ignored;  // the time of writing tells when a bundle was last used
-    if (file.starts_with(CacheFolder())) fs::last_write_time(file, fs::file_time_type::clock::now(), ignored);
+    std::error_code ignored;
+    const std::chrono::sys_time now{std::chrono::milliseconds(Clock::UtcMilliseconds())};
+    // The time of writing tells when a bundle was last used.
+    if (file.starts_with(CacheFolder())) fs::last_write_time(file, std::chrono::file_clock::from_sys(now), ignored);
     if (!Files::Exists(file)) {
         error = fmt::format("'{}' does not exist", file);
     } else if (opensAtOnce) {

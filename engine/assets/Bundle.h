@@ -72,7 +72,8 @@ public:
     static std::string FileOf(std::string_view address);  // where it lies or would lie; empty for an improper name
     static int64_t Size();
     static void Clear();
-    static void DropUnused(int64_t seconds);  // not opened for that long
+    // What was not used for that long, unless it is still wanted; by addresses.
+    static void DropUnused(int64_t seconds, const std::vector<std::string>& wanted);
     // Something in this file could not be read: whoever knows how it should be deletes it if it has changed, so that the
     // next request fetches it anew. Called on any thread.
     static inline void (*Doubted)(const std::string& file) = nullptr;

@@ -113,9 +113,10 @@ TEST_F(BundleTest, RequestsNeedNoFramesAndKeepWhatTheyFetched) {
     EXPECT_FALSE(get(address).first);
     EXPECT_TRUE(get(address).first);
 
-    BundleCache::DropUnused(60);
+    BundleCache::DropUnused(60, {});
+    BundleCache::DropUnused(-60, {address});
     EXPECT_GT(BundleCache::Size(), 0);
-    BundleCache::DropUnused(-60);
+    BundleCache::DropUnused(-60, {});
     EXPECT_EQ(BundleCache::Size(), 0);
     BundleRequest::SetFetch(nullptr);
 }

@@ -13,11 +13,9 @@ engine::BundleRequest::Fetching FetchFromWeb(const std::string& address, const s
 void CheckAgain(const std::string& file);  // one that was fetched; it goes if it is no longer what its name promises
 
 struct AssetBundleSystem : composition::SystemComposer {
-    static constexpr int64_t longestUnused = 28 * 86400;  // seconds
     composition::Step web{[] {
         engine::BundleRequest::SetFetch(FetchFromWeb);
         engine::BundleCache::Doubted = CheckAgain;
-        engine::BundleCache::DropUnused(longestUnused);
     }};
     PROVIDES DownloadStatsTracker statsTracker;
     PROVIDES AssetBundleDownloader assetBundleDownloader{statsTracker};

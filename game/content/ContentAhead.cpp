@@ -1,6 +1,17 @@
 #include "game/content/ContentAhead.h"
 
+#include "engine/assets/Bundle.h"
+
 namespace content {
+
+// What nobody lists any more, such as the former version of a place.
+void ContentAhead::DropOld() const {
+    constexpr int64_t longestUnused = 28 * 86400;  // seconds
+    if (needs.listed.ListVersion() == 0) return;   // the service hasn't said yet what it has
+    auto wanted = needs.listed.Addresses();
+    for (auto& entry : needs.databases.Entries()) wanted.push_back(entry.Filename);
+    engine::BundleCache::DropUnused(longestUnused, wanted);
+}
 
 // The first one that is not here.
 std::optional<AssetBundleDatabaseEntry> ContentAhead::FindMissing(const std::set<std::string>& failed) const {
@@ -12,6 +23,7 @@ std::optional<AssetBundleDatabaseEntry> ContentAhead::FindMissing(const std::set
 
 Routine<> ContentAhead::FetchAll() const {
     constexpr float pause = 30;  // seconds, after a failure
+    DropOld();
     if (needs.urls.GetCloudUrl("").empty()) co_return;
     for (std::set<std::string> failed;;) {  // they come last
         const auto missing = FindMissing(failed);

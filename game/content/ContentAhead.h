@@ -3,7 +3,7 @@
 // Fetches what does not come with the game before the player gets there: one bundle after the other, in the order of the
 // build's list, from the moment when he can play. A line that breaks costs a pause, and the next try goes on from there. So
 // does a level, which nothing shall disturb, and a player who waits for something else. What can't be had keeps nothing else
-// waiting.
+// waiting. What was fetched stays for as long as it is listed: who has no line misses nothing of it.
 //
 // A newer manifest of the story brings newer versions of what he has. Those are fetched before it takes over, so that nothing is
 // missing then.
@@ -42,6 +42,7 @@ struct ContentAhead : composition::SystemComposer {
     void Begin() {
         if (fetching.IsTerminated()) fetching.Start(FetchAll());
     }
+    void DropOld() const;
     Routine<> FetchAll() const;
     std::optional<AssetBundleDatabaseEntry> FindMissing(const std::set<std::string>& failed) const;
     Routine<bool> FetchReplaced(AssetBundleInfo manifest) const;

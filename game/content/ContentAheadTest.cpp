@@ -1,5 +1,8 @@
 #include "game/content/ContentAhead.h"
 
+#include <filesystem>
+
+#include "engine/assets/Bundle.h"
 #include "engine/base/Files.h"
 #include "engine/device/WebTrouble.h"
 #include "game/feature/testing/TestGame.h"
@@ -17,6 +20,26 @@ TEST(ContentAheadTest, WhatCannotBeHadKeepsNothingElseWaiting) {
     engine::WebOk();
     game.Seconds(60);
     EXPECT_TRUE(isHere("House_Ground"));
+}
+
+TEST(ContentAheadTest, WhoHasNoLineMissesNothingAfterAMonth) {
+    features::TestGame game;
+    game.Get<ManualAssetBundlesHandler>().TakeOver({.Version = 1, .AssetBundles{std::in_place}});
+    game.Get<ContentAhead>();
+    game.Seconds(60);
+    const auto filename = [&] { return game.Get<UrlDatabaseRegistry>().GetEntry({"House_Ground", {}}).Filename; };
+    const std::string house = engine::BundleCache::FileOf(filename());
+    const std::string former = engine::BundleCache::FileOf("House_Ground.0123456789abcdef.assetbundle");
+    std::filesystem::copy_file(house, former);
+    std::filesystem::last_write_time(former, std::filesystem::last_write_time(house));
+
+    game.Away(29 * 86'400);
+    engine::WebOffline();
+    game.Get<ContentAhead>();
+    game.Seconds(1);
+    EXPECT_TRUE(engine::Files::Exists(house));
+    EXPECT_FALSE(engine::Files::Exists(former)) << "nobody lists it any more";
+    engine::WebOk();
 }
 
 TEST(ContentAheadTest, LittleIsFetchedBeforeTheThirdDay) {

@@ -31,6 +31,13 @@ ManualAssetBundlesHandler::ManualAssetBundlesHandler(AssetBundleDownloader& down
 
 // ---- The list ----
 
+std::vector<std::string> ManualAssetBundlesHandler::Addresses() const {
+    std::vector<std::string> all;
+    for (auto* some : {&list.AvailableAssetBundles, &remembered})
+        for (auto& [_, info] : *some) all.push_back(info.Url);
+    return all;
+}
+
 void ManualAssetBundlesHandler::TakeOver(const backend::AssetBundlesGetResult& newest) {
     if (!newest.AssetBundles) return;
     Log::Info(category, "{} bundles are listed now, version {}", newest.AssetBundles->size(), newest.Version);

@@ -41,6 +41,7 @@ public:
     Event<> AvailableAssetBundlesUpdated;
     const std::map<std::string, AssetBundleInfo>& AvailableAssetBundles() const { return list.AvailableAssetBundles; }
     int ListVersion() const { return list.AvailableAssetBundlesVersion; }
+    std::vector<std::string> Addresses() const;  // of all that is listed, and of what serves until it has come
     void TakeOver(const backend::AssetBundlesGetResult& newest);
 
     // ---- Single bundles ----
