@@ -122,6 +122,18 @@ TEST(MergeGameTest, ASelectedSpawnerFillsTheNearestCellsAndRests) {
     EXPECT_EQ(board.Spawn({1, 1}), Type::NoEnergyForSpawn);
 }
 
+TEST(MergeGameTest, ABoardWithASeedGivesWhatItsNumbersSay) {
+    TestBoard board({"."});
+    LevelData level;
+    level.BoardData = BoardPlan{"", {"Shed . . . . . ."}}.ToBoardData();
+    level.Seed = 0;  // draws 0.73 0.82 0.77 0.56 0.21 0.56; up to 0.7 brings the first piece, up to 0.95 the second
+    board.Open(std::move(level));
+    board.Tap({0, 0});
+    std::string given;
+    for (int i = 0; i < 6; ++i) given += board.Tap({0, 0}).Made->Id() + " ";
+    EXPECT_EQ(given, "Rose2 Rose2 Rose2 Rose1 Rose1 Rose1 ");
+}
+
 TEST(MergeGameTest, AFedSheepDigestsGivesWoolAndIsHungryAgain) {
     TestBoard board({"Rose2 Rose2 Rose2 Sheep", "Fruit2 Fruit2 . .", ". . . ."});
     EXPECT_EQ(board.Spawn({3, 2}), Type::SpawnerCantSpawn);

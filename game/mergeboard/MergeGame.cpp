@@ -13,6 +13,9 @@ static std::shared_ptr<MergeLevelBasicData> OwnBasicData(const LevelData& level)
     return saved ? std::make_shared<MergeLevelBasicData>(*saved) : std::make_shared<MergeLevelBasicData>();
 }
 
+// All that is drawn on a board with a seed begins with the same numbers, so that each visit to it goes the same way.
+static int SeedOf(const LevelData& level, int otherwise) { return level.Seed >= 0 ? level.Seed : otherwise; }
+
 MergeGame::MergeGame(const PieceSet& pieces, const ObjectivesDefinitions& definitions, LevelData given,
                      IMergeWorld& world, int seed)
     : pieces(pieces),
@@ -20,9 +23,9 @@ MergeGame::MergeGame(const PieceSet& pieces, const ObjectivesDefinitions& defini
       level(std::move(given)),
       basic(OwnBasicData(level)),
       board(pieces, level.BoardData),
-      random(level.Seed >= 0 ? level.Seed : seed),
-      bubbleRandom(random.NextValue()),
-      objectives(definitions, board, *basic, random.NextValue()) {
+      random(SeedOf(level, seed)),
+      bubbleRandom(SeedOf(level, seed)),
+      objectives(definitions, board, *basic, SeedOf(level, seed)) {
     added = On(board.PieceAdded, [this](const PiecePtr& piece) { NoteKnownPiece(*piece); });
     removed = On(board.PieceRemoved, [this](const PiecePtr& piece) {
         paused.erase(piece->Number);

@@ -16,9 +16,13 @@ static std::string With(const std::string& text, const std::string& name) {
     return fmt::format(fmt::runtime(text), name);
 }
 
-// What it gives most often.
-static const PieceDefinition& TopSpawn(const PieceSet& pieces, const PieceDefinition& spawner) {
-    return pieces.Get(std::ranges::max_element(spawner.Spawns, {}, &SpawnChance::Chance)->Piece);
+// All that it gives, the likeliest first: "Nail, Trowel, Hammer"
+static std::string TapToSpawn(const PieceSet& pieces, const PieceDefinition& spawner) {
+    auto spawns = spawner.Spawns;
+    std::ranges::stable_sort(spawns, std::greater(), &SpawnChance::Chance);
+    std::string names;
+    for (auto& spawn : spawns) names += (names.empty() ? "" : ", ") + PieceName(pieces.Get(spawn.Piece));
+    return With(L::Get("Tap it: {0}!"), names);
 }
 
 // "2 Sprout, 1 Strawberry"
@@ -35,7 +39,7 @@ static std::string MissingFood(const PieceSet& pieces, const Piece& consumer) {
 
 std::string DescribePiece(const PieceSet& pieces, const PieceDefinition& piece) {
     if (!piece.Description.empty()) return L::Get(piece.Description);
-    if (!piece.Spawns.empty()) return With(L::Get("Tap it: {0}!"), PieceName(TopSpawn(pieces, piece)));
+    if (!piece.Spawns.empty()) return TapToSpawn(pieces, piece);
     if (auto* next = pieces.MergeResult(piece.Id)) return With(L::Get("Merge two: {0}!"), PieceName(*next));
     return pieces.IsFinalPiece(piece.Id) ? L::Get("Nothing can be finer!") : "";
 }
@@ -50,10 +54,11 @@ std::string DescribePiece(const MergeGame& game, const Piece& piece) {
                                : With(L::Get("Tap it: {0}!"), PieceName(game.Pieces().Get(waiting.back())));
     }
     if (piece.Spawner && game.IsWaiting(piece)) return L::Get("Needs a little rest.");
-    if (!piece.Spawner) return DescribePiece(game.Pieces(), *piece.Definition);
+    const bool isSurprise = piece.Definition->IsFinite && !piece.Definition->Description.empty();
+    if (!piece.Spawner || isSurprise) return DescribePiece(game.Pieces(), *piece.Definition);
     if (!game.CanSpawn(piece)) return With(L::Get("Still wants: {0}"), MissingFood(game.Pieces(), piece));
     const int left = piece.Definition->MaxSpawns - piece.Spawner->SpawnCount;
-    return fmt::format("{} ({})", With(L::Get("Tap it: {0}!"), PieceName(TopSpawn(game.Pieces(), *piece.Definition))),
+    return fmt::format("{} ({})", TapToSpawn(game.Pieces(), *piece.Definition),
                        With(L::Get("{0} left"), std::to_string(left)));
 }
 

@@ -71,7 +71,8 @@ struct AdsData {  // how often each is offered, and how far apart, stands in AdC
 
 struct CONFIG("MergeBoardConfig") MergeBoardConfig {
     KEY("Enabled") bool Enabled = false;
-    KEY("LevelRequiredToUnlock") int LevelRequired = 0;  // as the player counts
+    KEY("LevelRequiredToUnlock") DESCRIPTION(
+        "Minimum level to unlock the feature. Leave empty for no requirement.") int LevelRequired = 0;
     KEY("MaxEnergy") int MaxEnergy = 0;
     KEY("EnergyRegenerationTime") int EnergyRegenerationTime = 0;  // seconds for one; 0: none comes back
     KEY("MergeEnergyShopConfig") MergeEnergyShopConfig MergeEnergyShopConfig;
@@ -79,11 +80,18 @@ struct CONFIG("MergeBoardConfig") MergeBoardConfig {
         MergeEnergyPerLevelAttemptsForRegularLevels;
     KEY("MergeEnergyPerLevelAttemptsForHardLevels") std::vector<MergeEnergyPerLevelAttempt>
         MergeEnergyPerLevelAttemptsForHardLevels;
-    KEY("MergeEnergyConversionRate") float MergeEnergyConversionRate = 0;      // coins for each one left at the end
-    KEY("PhotoCurrencyConversionRate") float PhotoCurrencyConversionRate = 0;  // the same for film
-    KEY("MergeBubbledPiecesTutorialRequirementList") std::vector<std::string> MergeBubbledPiecesTutorialRequirementList;
+    KEY("MergeEnergyConversionRate") DESCRIPTION(
+        "Conversion rate for merge energy to coins when feature ends. Ratio of 1 means that players will get 1 coin per 1 "
+        "merge energy in inventory") float MergeEnergyConversionRate = 0;
+    KEY("PhotoCurrencyConversionRate") DESCRIPTION(
+        "Conversion rate for photo currency to coins when feature ends. Ratio of 1 means that players will get 1 coin per 1 "
+        "photo currency excess (total in inventory - maximum required for Photo Album feature) in inventory")
+        float PhotoCurrencyConversionRate = 0;
+    KEY("MergeBubbledPiecesTutorialRequirementList") DESCRIPTION(
+        "List of tutorial guids required to enable bubbled pieces spawning")
+        std::vector<std::string> MergeBubbledPiecesTutorialRequirementList;
     KEY("MergeShopConfig") MergeShopConfig MergeShopConfig;
-    KEY("AdsData") AdsData AdsData;
+    KEY("AdsData") DESCRIPTION("Ads data setup") AdsData AdsData;
 };
 
 struct SCHEDULED("merge-board") MergeBoardMetaData : FeatureMetaData {
