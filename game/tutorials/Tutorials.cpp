@@ -241,18 +241,37 @@ Routine<> Tutorials::Run(TutorialDefinition definition) {
         .TutorialName = definition.name, .FolderId = definition.stepsFolderGuid, .ConditionId = condition});
 }
 
+// What is to be lit may lie in a list, further down than one sees.
+static Routine<> BringIntoSight(Handle<Object> target) {
+    const Handle<ui::UIScrollablePanel> list = target->FindAbove<ui::UIScrollablePanel>();
+    if (!list || !target->IsBelow(*list->ScrollRoot)) co_return;
+    const Vec2 place(list->GetTransform().PointFromWorld(target->transform.Position()));
+    const Vec2 room = (list->Size() - ui::GetElementSize(*target)) / 2.f + 1.f;
+    if (std::abs(place.x) <= room.x && std::abs(place.y) <= room.y) co_return;
+    const Object* cell = target.Get();
+    while (cell->Parent() != list->ScrollRoot.Get()) cell = cell->Parent();
+    ui::InputLock lock;
+    list->SetScrollAnimated(-Vec2(cell->transform.LocalPosition()), 0.5f);
+    co_await list->WaitForScrollAnimation();
+}
+
 // What is to be lit may be hidden for a while, or fly in.
 Routine<> Tutorials::WaitUntilViewReady(TutorialStep step) {
     isWaitingForView = true;
     waitingSince = Clock::Time();
     OnExit found{[this] { isWaitingForView = false; }};
     std::optional<Vec3> lastPlace;
+    bool wasBrought = false;
     while (true) {
         ui::InputLock lock;  // nobody answers before he is asked
         while (views.AnyViewsAnimating()) co_await Frame{};
         lock.Release();
         if (auto* view = FindView(step.viewName)) {
             auto* target = step.target.empty() ? &view->GetObject() : FindInView(*view, step.target);
+            if (target && !std::exchange(wasBrought, true)) {
+                co_await BringIntoSight(target);
+                continue;
+            }
             std::optional<Vec3> place;
             if (target && target->IsActiveInHierarchy()) place = target->transform.Position();
             if (place && place == lastPlace) co_return;

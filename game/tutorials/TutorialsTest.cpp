@@ -93,6 +93,23 @@ TEST_F(TutorialsTest, ListsStandStillWhileSomethingIsLit) {
     EXPECT_TRUE(drags.IsEnabled());
 }
 
+TEST_F(TutorialsTest, WhatLiesFurtherDownInAListIsBroughtIntoSight) {
+    Object& view = Show(game, "Dialog").GetObject();
+    Object& object = engine::Resources::Load<engine::Template>("Kinds/list")->Create(&view);
+    object.SetLayerBelow(view.layer);
+    auto& list = *object.Get<ui::UIListPanel>();
+    list.BeginAdding();
+    for (int i = 0; i < 20; ++i) {
+        auto& row = AddButton(object, i == 15 ? "wanted" : "other", 0);
+        list.AddToContent(*ui::GetElement(row.GetObject()));
+    }
+    list.EndAdding();
+    tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "wanted"));
+    game.Seconds(2);
+    game.Play("tap wanted\nwait 1");
+    EXPECT_EQ(ended, "first ");
+}
+
 TEST_F(TutorialsTest, AViewThatGoesEndsItsTutorialWhichIsThenNotDone) {
     UIView& view = Show(game, "Dialog");
     tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes"));
