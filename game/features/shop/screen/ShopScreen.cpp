@@ -159,9 +159,9 @@ ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewI
 }
 
 PurchasableShopViewItem::Content ShopScreen::ContentOf(const PurchasableSlot& slot) const {
-    const auto usual = slot.AllRewards();
     return {.price = services.shop.GetFormattedPrice(*slot.Purchase),
-            .items = Modify(usual),
+            .items = Modify(slot.Purchase->Rewards),
+            .extras = slot.ExtraRewards,
             .usualCoins = slot.Purchase->Amount(InventoryItem::Coin)};
 }
 

@@ -52,6 +52,7 @@ void PurchasableShopViewItem::Initialize(const InventoryService& inventory, cons
     ShowIf(bestValueBadge, content.isBestValue);
     ShowIf(bonusBadge, !content.bonus.empty() && coins == content.usualCoins);
     if (bonusLabel) bonusLabel->SetText(content.bonus);
+    ShowExtra(inventory, content.extras);
     if (!rewardGrid) return;
     std::vector<ItemAmount> others;
     for (auto& item : content.items)
@@ -59,6 +60,16 @@ void PurchasableShopViewItem::Initialize(const InventoryService& inventory, cons
             item.ItemId != InventoryItem::Coin)
             others.push_back({item.ItemId, item.Amount});
     rewardGrid->Initialize(inventory, others);
+}
+
+void PurchasableShopViewItem::ShowExtra(const InventoryService& inventory,
+                                        const std::vector<ItemAmount>& extras) const {
+    if (!extraReward) return;
+    extraReward->GetObject().SetActive(!extras.empty());
+    if (extras.empty()) return;
+    extraReward->Show(inventory, extras.front());
+    const std::string amount = GetFormattedQuantity(inventory, extras.front());  // "x2", "1h"
+    extraReward->label->SetText("+" + amount.substr(amount.starts_with('x')));
 }
 
 void FreeRewardShopViewItem::Initialize(const InventoryService& from) {

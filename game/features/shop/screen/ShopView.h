@@ -45,17 +45,22 @@ public:
     FIELD(0) Handle<engine::Object> bestValueBadge;
     FIELD(0) Handle<engine::Object> bonusBadge;  // "+20%"
     FIELD(0) Handle<ui::UILabel> bonusLabel;
+    FIELD(0) Handle<RewardItem> extraReward;  // "+1"
 
     struct Content {
         int image = 0;
         std::string title;
         std::string price;
-        std::vector<GameItem> items;  // as he will get them
+        std::vector<GameItem> items;      // as he will get them
+        std::vector<ItemAmount> extras;  // on top
         int usualCoins = 0;
         std::string bonus;
         bool isMostPopular = false, isBestValue = false;
     };
     void Initialize(const InventoryService& inventory, const Content& content);
+
+private:
+    void ShowExtra(const InventoryService& inventory, const std::vector<ItemAmount>& extras) const;
 };
 
 // A gift now and then.
