@@ -38,6 +38,7 @@ public:
     FIELD() Handle<match3::ObjectiveGrid> objectiveGrid;
     FIELD() Handle<HeartButtonImpactAnimator> lives;
     FIELD() Handle<QuitConsequencesContainer> losses;
+    FIELD() Handle<Object> giveUp;
     BUTTON(OnContinueClicked) Event<> ContinueClicked;
     BUTTON(OnCloseClicked) Event<> CloseClicked;
 };

@@ -5,7 +5,7 @@ namespace features::ads {
 namespace ContinueType = levelplay::ContinueType;
 
 void OutOfMovesRewardedAdHandler::Show(int moves) const {
-    watchAdButton->SetActive(true);
+    SetShown(true);
     rewardedMoves->SetText(fmt::format("+{}", moves));
 }
 

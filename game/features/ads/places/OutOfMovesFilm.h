@@ -13,10 +13,17 @@ class COMPONENT() OutOfMovesRewardedAdHandler : public engine::Component {
 public:
     FIELD() Handle<Object> watchAdButton;
     FIELD() Handle<ui::UILabel> rewardedMoves;
+    FIELD(0) Handle<Object> instead;  // makes room for it
     BUTTON(OnWatchFilm) Event<> OnWatchAdClicked;
 
     void Show(int moves) const;
-    void Hide() const { watchAdButton->SetActive(false); }
+    void Hide() const { SetShown(false); }
+
+private:
+    void SetShown(bool isShown) const {
+        watchAdButton->SetActive(isShown);
+        if (instead) instead->SetActive(!isShown);
+    }
 };
 
 class OutOfMovesFilm {
