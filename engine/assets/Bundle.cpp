@@ -195,7 +195,8 @@ void BundleCache::DropUnused(int64_t seconds, const std::vector<std::string>& wa
     for (auto& address : wanted) kept.insert(FileOf(address));
     const int64_t oldest = Clock::UtcMilliseconds() / 1000 - seconds;
     for (auto& name : Files::List(CacheFolder()))
-        if (const std::string file = CacheFolder() + "/" + name; !kept.contains(file) && Files::WrittenAt(file) < oldest)
+        if (const std::string file = CacheFolder() + "/" + name;
+            !kept.contains(file) && Files::WrittenAt(file) < oldest)
             Files::Delete(file);
 }
 

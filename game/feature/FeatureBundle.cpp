@@ -3,6 +3,7 @@
 #include "engine/assets/Bundle.h"
 #include "engine/types/Tables.h"
 #include "game/content/AssetBundleDownloader.h"
+#include "game/content/RequiredDownloads.h"
 #include "game/foundation/Logging.h"
 
 namespace features {
@@ -13,8 +14,8 @@ FeatureBundle::FeatureBundle(const content::DownloadRequestFactory& requests,
     : requests(requests),
       chosen(std::move(chosen)),
       isNeeded(std::move(isNeeded)),
-      boot(life.BootCompleted, [this] { Prepare(); }),
-      foreground(life.ApplicationWillEnterForeground, [this] { Prepare(); }) {}
+      boot(life.BootCompleted, [this] { following.Start(Follow()); }),
+      foreground(life.ApplicationWillEnterForeground, [this] { following.Start(Follow()); }) {}
 
 void FeatureBundle::Close() {
     if (bundle) std::exchange(bundle, nullptr)->Unload(false);  // what was made of it may still be on screen
@@ -24,9 +25,30 @@ void FeatureBundle::StartDownload() {
     if (download.IsTerminated() && !chosen().empty()) download.Start(Download());
 }
 
-Routine<> FeatureBundle::DownloadInTime() {
-    while (!isNeeded() && !requests.IsDue({chosen(), {}})) co_await Wait{1};
-    StartDownload();
+bool FeatureBundle::IsMissing() const {
+    const std::string id = chosen();
+    return !id.empty() && id != refused && !AreAssetsReady() && (isNeeded() || requests.IsDue({id, {}}));
+}
+
+// An event may begin or look otherwise, and a day may come, at any time.
+Routine<> FeatureBundle::Follow() {
+    constexpr float pause = 30;  // seconds, after a failure
+    refused.clear();
+    for (;; co_await Frame{}) {
+        if (!IsMissing()) continue;
+        StartDownload();
+        while (!download.IsTerminated()) co_await Frame{};
+        if (IsMissing()) co_await Wait{pause};
+    }
+}
+
+Routine<bool> FeatureBundle::FetchNow(content::RequiredDownloads& downloads) {
+    const std::string id = chosen();
+    if (!AreAssetsReady() && !id.empty() && co_await downloads.Fetch({content::BundlePrerequisite(id)})) {
+        StartDownload();
+        while (!download.IsTerminated()) co_await Frame{};
+    }
+    co_return AreAssetsReady();
 }
 
 // ---- Is it for this version? ----
@@ -73,12 +95,14 @@ Routine<> FeatureBundle::Download() {
             result = co_await requests.CreateRequest({id, {}}).Download([this](float part) { progress = part; });
         } catch (const std::exception& error) {  // no database knows it
             result.error = error.what();
+            refused = id;
         }
+        progress = 0;
         if (result.Success()) {
             result.error = WhyUnusable(*result.assetBundle, required);
             result.assetBundle->UnloadUnused();  // until it is shown
+            if (!result.Success()) refused = id;
         }
-        progress = 0;
         if (!result.Success()) {
             Log::Warning("Features", "'{}' is not there, so its feature waits: {}", id, result.error);
             co_return;

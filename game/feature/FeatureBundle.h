@@ -7,8 +7,12 @@
 //
 //     if (assets.AreAssetsReady()) co_await Show(view.Create());
 //
-// Until it is there the feature does nothing; MapButton waits for it by itself. It is fetched when the game has started, or
-// when the player's day for it has come (assets/fetched-bundles.txt), and whenever he comes back. With SkinnedBundle.h the service chooses among several such bundles.
+// Until it is there the feature does nothing; MapButton waits for it by itself. It fetches itself when the player's day for it
+// has come (assets/fetched-bundles.txt). What is for an event only comes with the event, also if that begins while he plays:
+//
+//     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "WheelOfFortuneAssets" : ""; }};
+//
+// With SkinnedBundle.h the service chooses among several such bundles.
 //
 // A bundle may be newer than the game, or another's look: one that lacks a look of the feature is refused, and so is one
 // whose views lack what its components refer to. What they can do without is marked:
@@ -24,13 +28,14 @@ class Bundle;
 }
 namespace content {
 class DownloadRequestFactory;
-}
+class RequiredDownloads;
+}  // namespace content
 
 namespace features {
 
 class FeatureBundle {
 public:
-    using Choice = std::function<std::string()>;  // which one is needed now, or empty; asked again at each use
+    using Choice = std::function<std::string()>;  // which one is needed now, or empty; asked again and again
     FeatureBundle(
         const content::DownloadRequestFactory& requests, composition::ApplicationLifeCycleEvents& life, Choice chosen,
         std::function<bool()> isNeeded = [] { return true; });
@@ -42,7 +47,9 @@ public:
     Event<> AssetsDownloaded;
     bool AreAssetsReady() const { return bundle && openId == chosen(); }
     float DownloadProgress() const { return AreAssetsReady() ? 1 : progress; }  // 0 to 1
-    void StartDownload();  // unless it is there, or under way; what has failed is tried again
+    void StartDownload();  // at once, unless it is there or under way
+    // For a player who stands before it: he sees how much has come, and may try again or give up.
+    Routine<bool> FetchNow(content::RequiredDownloads& downloads);
 
     void Require(std::string look) const { required.push_back(std::move(look)); }  // as FeatureLook and MapButton do
 
@@ -53,22 +60,20 @@ public:
         return dynamic_cast<T*>(Find(engine::TypeOf<T>, path));
     }
 
-protected:
-    void Prepare() { waiting.Start(DownloadInTime()); }
-
 private:
     engine::Asset* Find(const engine::Type& type, const std::string& path) const;
     Routine<> Download();
-    Routine<> DownloadInTime();
+    Routine<> Follow();
+    bool IsMissing() const;
     void Close();
     const content::DownloadRequestFactory& requests;
     const Choice chosen;
     const std::function<bool()> isNeeded;  // else it has time until its day
     mutable std::vector<std::string> required;
-    std::string openId;
+    std::string openId, refused;
     std::shared_ptr<engine::Bundle> bundle;
     float progress = 0;
-    Fiber download, waiting;
+    Fiber download, following;
     On boot, foreground;
 };
 

@@ -137,6 +137,25 @@ TEST(FeatureTest, SeveralBundlesCountAsOne) {
     EXPECT_EQ(told, 1);
 }
 
+TEST(FeatureTest, ABundleComesWithWhatNeedsIt) {
+    TestGame game;
+    std::string needed;
+    FeatureBundle assets{game.Get<content::DownloadRequestFactory>(),
+                         game.Get<composition::ApplicationLifeCycleEvents>(), [&] { return needed; }};
+    game.Seconds(2);
+    engine::WebFail(404, "*/Story_Main_03*");
+    needed = "Story_Main_03";  // an event has begun
+    game.Seconds(2);
+    EXPECT_FALSE(assets.AreAssetsReady());
+    engine::WebOk();
+    game.Seconds(31);
+    EXPECT_TRUE(assets.AreAssetsReady());
+    needed = "Story_Main_04";  // the next one looks otherwise
+    EXPECT_FALSE(assets.AreAssetsReady());
+    game.Seconds(2);
+    EXPECT_TRUE(assets.AreAssetsReady());
+}
+
 TEST(FeatureTest, EverySkinOfAFeatureCanBeHad) {
     TestGame game;
     const auto exists = [&](const std::string& id) {

@@ -67,18 +67,13 @@ public:
                   const auto meta = live.Meta();
                   return SkinOf(feature, meta ? meta->Skin : "");
               },
-              [&live] { return live.Meta() != nullptr; }),
-          begun(live.manager.OnFeatureActivated, [this] { StartDownload(); }),
-          listed(live.manager.OnFeatureListUpdated, [this] { Prepare(); }) {
+              [&live] { return live.Meta() != nullptr; }) {
         services.prerequisites.RegisterProvider([feature, &live] {
             return NeededBy(live, [&](auto& meta) {
                 return composition::PrerequisiteList{content::BundlePrerequisite(SkinOf(feature, meta.Skin))};
             });
         });
     }
-
-private:
-    On begun, listed;  // it may have begun on the player's other phone, or look otherwise by now
 };
 
 }  // namespace features

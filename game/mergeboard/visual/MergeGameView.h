@@ -75,7 +75,7 @@ public:
     FIELD() Handle<ui::UILabel> timeLeft;  // until everybody goes home
     FIELD() Handle<ui::UILabel> message;   // rises from a piece that can't do what it should
     FIELD() Handle<Object> shopButton;
-    FIELD() Handle<Object> news;  // at the way back: something waits there
+    FIELD() Handle<Object> news;                        // at the way back: something waits there
     FIELD() std::vector<Handle<ui::UIButton>> resting;  // during a lesson that waits for one thing
     FIELD() Handle<Object> lesson;                      // a sentence, and a finger that shows the way
     FIELD() Handle<ui::UILabel> lessonText;

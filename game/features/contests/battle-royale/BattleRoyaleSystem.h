@@ -93,7 +93,6 @@ struct BattleRoyaleSystem : composition::SystemComposer {
     On started{race.SprintStarted, [this] { RefreshButton(); }};
     On changed{event.Changed, [this] {
                    if (auto* data = event.Data()) TakeBackWhatWasPaidTwice(*data, race.Meta());
-                   assets.StartDownload();
                    RefreshButton();
                }};
     On timeIsUp;

@@ -76,6 +76,7 @@ struct MergeBoardEvent : composition::SystemComposer {
         GiftsAtMap& gifts;
         Films& films;
         content::DownloadRequestFactory& bundles;
+        content::RequiredDownloads& downloads;
         analytics::IAnalytics& analytics;
         home::HomeStory& story;
     } needs;

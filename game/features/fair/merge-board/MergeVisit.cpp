@@ -65,6 +65,9 @@ Routine<> MergeVisit::ScreenAcquired() {
         if (result.Type == MergeInputResultType::NoEnergyForSpawn && game->CanSpawn(*result.FromPiece))
             Ask(ShowEnergyShop());
     });
+    listen(event.needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
+        if (change.Item == InventoryItem::SeasonPassPoints) view->news->SetActive(true);
+    });
     listen(opener->Clicked, [this] { Ask(ShowAlbum()); });
     listen(view->ObjectiveServed, [this](const ObjectiveDefinition& objective, const ObjectiveView& from) {
         film.Start(ShowFilm(objective.PhotoAlbumReward, from.GetTransform().Position()));
@@ -268,11 +271,7 @@ Routine<> MergeVisit::ShowFilm(int amount, Vec3 from) {
 }
 
 Routine<> MergeVisit::ShowAlbum() {
-    if (!event.albumAssets.AreAssetsReady()) {
-        event.albumAssets.StartDownload();
-        view->ShowMessage(L::Get("On its way!"), opener->GetTransform().Position());
-        co_return;
-    }
+    if (!co_await event.albumAssets.FetchNow(event.needs.downloads)) co_return;
     co_await event.albumFlow.Run();
     if (opener) opener->Refresh();
 }

@@ -50,7 +50,6 @@ struct FindTheDifferenceSystem : composition::SystemComposer {
                                   .conditions = {{"LevelReached", [this](auto& meta) { return HasReached(meta); }}},
                                   .begun = [this](auto& data) { data.Week = ThisWeek(); }}};
     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "find-the-difference" : ""; }};
-    On begun{event.Changed, [this] { assets.StartDownload(); }};
 
     CanBreakPopUp popUp{needs.placements, "FindTheDifference",
                         [this](auto& views, bool& breakFlow) { return AtMap(views, breakFlow); }};

@@ -50,7 +50,6 @@ struct WheelSystem : composition::SystemComposer {
                                       }}}}};
     Wheel wheel{event, needs.day, needs.rewards};
     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "WheelOfFortuneAssets" : ""; }};
-    On begun{event.Changed, [this] { assets.StartDownload(); }};
 
     NoBreakPopUp intro{needs.placements, "WheelOfFortune", [this](auto& views) { return Intro(views); }};
     MapButton button{needs.buttons,

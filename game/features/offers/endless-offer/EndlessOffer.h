@@ -103,8 +103,6 @@ struct EndlessOfferSystemBuilder : composition::SystemComposer {
     FeatureBundle assets{needs.bundles, needs.life,
                          [this] { return std::string(live.AllMetaData().empty() ? "" : "endless-offer"); }};
     PROVIDES EndlessOffer offer{needs.services, live, assets};
-    On listed{needs.services.needs.features.OnFeatureListUpdated, [this] { assets.StartDownload(); }};
-    On atMap{needs.services.needs.map.MapReturned, [this] { assets.StartDownload(); }};
 };
 
 }  // namespace features::offers

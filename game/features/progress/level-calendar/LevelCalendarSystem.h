@@ -52,8 +52,6 @@ struct LevelCalendarSystem : composition::SystemComposer {
                              const auto all = event.AllMetaData();
                              return all.empty() ? std::string() : "LevelCalendar" + all.front()->Id;
                          }};
-    On changed{event.Changed, [this] { assets.StartDownload(); }};
-    On listed{needs.features.OnFeatureListUpdated, [this] { assets.StartDownload(); }};
 
     // What the latest win has done for its day.
     struct Progress {

@@ -1,9 +1,7 @@
 #include "game/features/season/pass/SeasonPassSystem.h"
 
-#include "engine/base/Clock.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/Levels.h"
-#include "game/views/SharedViews.h"
 
 namespace features::season {
 
@@ -33,15 +31,7 @@ Routine<> SeasonPassSystemComposer::Open(views::IViewPresentation& views) {
 
 // He may be here before the season's pictures.
 Routine<> SeasonPassSystemComposer::Follow(PlacementViewMediator& views) {
-    constexpr double longestWait = 10;
-    if (season.IsOn() && !assets.AreAssetsReady()) {
-        assets.StartDownload();
-        views::SpinnerViewController spinner(needs.views);
-        spinner.ShowView(L::Get("One moment…"));
-        const double end = engine::Clock::Time() + longestWait;
-        while (!assets.AreAssetsReady() && engine::Clock::Time() < end) co_await Frame{};
-    }
-    co_await Open(views);
+    if (season.IsOn() && co_await assets.FetchNow(needs.downloads)) co_await Open(views);
 }
 
 Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& breakFlow) {

@@ -32,6 +32,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& places;
         content::DownloadRequestFactory& bundles;
+        content::RequiredDownloads& downloads;
         composition::ApplicationLifeCycleEvents& life;
         composition::Prerequisites& prerequisites;
         Placements& placements;

@@ -51,7 +51,7 @@ public:
         int image = 0;
         std::string title;
         std::string price;
-        std::vector<GameItem> items;      // as he will get them
+        std::vector<GameItem> items;     // as he will get them
         std::vector<ItemAmount> extras;  // on top
         int usualCoins = 0;
         std::string bonus;

@@ -34,28 +34,19 @@ struct TeamSystem : composition::SystemComposer {
         analytics::IAnalytics& analytics;
         liveops::FeatureManager& features;
     } needs;
-    PROVIDES TeamAssets assets{needs.downloads, needs.life, std::string("TeamAssets")};
     PROVIDES TeamsAccess access{needs.configuration.GetConfiguration<TeamConfig>(), needs.levels};
+    PROVIDES TeamAssets assets{needs.downloads, needs.life, [] { return "TeamAssets"; },
+                               [this] { return access.IsAvailable(); }};  // also for who gets here early
     PROVIDES MyTeam myTeam{needs.backend, needs.account,   needs.settings,
                            needs.storage, needs.analytics, needs.features};
     PROVIDES TeamCalls calls{needs.backend, needs.views, needs.spinner};
     Fiber lookUp;
-    On boot{needs.life.BootCompleted, [this] { Arrive(); }};
-    On foreground{needs.life.ApplicationWillEnterForeground, [this] { Arrive(); }};
-    On progressed{needs.levels.ProgressChanged, [this] { FetchAssets(); }};
+    On boot{needs.life.BootCompleted, [this] { lookUp.Start(myTeam.LookUp()); }};
+    On foreground{needs.life.ApplicationWillEnterForeground, [this] { lookUp.Start(myTeam.LookUp()); }};
     composition::Step targets{[this] {
         needs.targeting.RegisterTargetingParametersProvider(
             [this] { return Json(Json::Object{{"teamId", myTeam.Get().Id}}); });
     }};
-
-private:
-    void Arrive() {
-        FetchAssets();
-        lookUp.Start(myTeam.LookUp());
-    }
-    void FetchAssets() {  // at once for who gets here early
-        if (access.IsAvailable()) assets.StartDownload();
-    }
 };
 
 }  // namespace features::teams
