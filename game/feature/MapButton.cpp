@@ -5,6 +5,7 @@
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FlowStack.h"
+#include "game/foundation/Localization.h"
 #include "game/views/TimerLabel.h"
 
 namespace features {
@@ -63,7 +64,7 @@ void MapButton::ShowTimeLeft() {
     auto* timer = live ? live->GetObject().FindBelow<views::TimerWithLabel>(engine::Inactive::Include) : nullptr;
     if (!timer || !options.secondsLeft) return;
     views::TimerOptions shown{.TimeFormatOptions = UnifiedTimerFormatting};
-    if (!options.timeUp.empty()) shown.TimesUpLocalizedString = options.timeUp;
+    if (!options.timeUp.empty()) shown.TimesUpLocalizedString = L::Get(options.timeUp);
     timer->GetObject().SetActive(true);
     timer->Setup(static_cast<float>(options.secondsLeft()), std::move(shown));
 }

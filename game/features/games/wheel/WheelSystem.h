@@ -59,7 +59,7 @@ struct WheelSystem : composition::SystemComposer {
                       .isThere = [this] { return wheel.IsOn(); },
                       .clicked = [this] { return Visit(); },
                       .secondsLeft = [this]() -> int64_t { return wheel.SecondsOfRest(); },
-                      .timeUp = L::Get("Lucky Spin!"),
+                      .timeUp = "Lucky Spin!",
                       .badge = {.redNumber = [this] { return HasFreeSpin() ? 1 : 0; }}}};
 
     composition::Step lesson{[this] {
