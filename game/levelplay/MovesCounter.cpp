@@ -2,6 +2,7 @@
 
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Localization.h"
 #include "game/ui/UICamera.h"
 
 namespace levelplay {
@@ -30,13 +31,21 @@ void GameBoardMovesLeftAnimator::UpdateMovesLeft() {
     // Who has paid for more moves is not hurried again.
     const bool pulses = moves > 0 && moves <= movesLeftToAnimate &&
                         session->GetExtraMovesAddedBySource(ExtraMovesSource::Continue) == 0;
-    if (pulses && moves == movesLeftToAnimate) audio::Sounds::Play("FewMoves");
+    if (pulses && isNew && moves == movesLeftToAnimate) TellOfLastMoves();
     if (!pulses) {
         loopAnimation = false;
     } else if (isIdle) {
         loopAnimation = moves <= movesLeftToAnimateWithLoopingAnimation;
         animationFiber.Start(AnimateMovesCounterInLoop());
     }
+}
+
+void GameBoardMovesLeftAnimator::TellOfLastMoves() const {
+    audio::Sounds::Play("FewMoves");
+    if (vignette) vignette->StartEffect(false, {});
+    const Object& middle = extraMovesLabel->GetObject();
+    match3::EffectPool::Instance().SpawnEffect("GameMessage", {middle.transform.Position(), middle.layer},
+                                               {.text = L::Format("{0} moves left", currentShownMoves)});
 }
 
 Routine<> GameBoardMovesLeftAnimator::AnimateMovesCounterInLoop() {

@@ -1,11 +1,13 @@
 #pragma once
 
-// The number of moves left. It pulses when few remain, and counts up when some are added.
+// The number of moves left. When few remain, the board says so, the screen's edges glow, and it pulses; it counts up when some
+// are added.
 
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Curve.h"
 #include "game/levelplay/BoardAnimator.h"
 #include "game/levelplay/LevelSession.h"
+#include "game/match3/effects/EffectPool.h"
 #include "game/ui/Label.h"
 
 namespace levelplay {
@@ -20,7 +22,8 @@ public:
     FIELD() int movesLeftToAnimateWithLoopingAnimation = 3;
     FIELD() Curve flyCurve;
     FIELD() float extraMovesAnimationDuration = 0.5f;
-    FIELD() Handle<engine::ParticleSystem> particleSystem;       // for each of the last moves
+    FIELD() Handle<match3::SpawnedEffect> vignette;              // as the last moves begin
+    FIELD() Handle<engine::ParticleSystem> particleSystem;       // for each of them
     FIELD() Handle<engine::ParticleSystem> extraMovesParticles;  // where added ones arrive
 
     void Initialize(LevelSession& session, GameBoardAnimator& board);
@@ -30,6 +33,7 @@ public:
     void End() { animationFiber.Terminate(); }
 
 private:
+    void TellOfLastMoves() const;
     Routine<> AnimateMovesCounterInLoop();
     Routine<> AnimateExtraMovesGiven();
 
