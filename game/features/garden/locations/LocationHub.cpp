@@ -1,6 +1,7 @@
 #include "game/features/garden/locations/LocationHub.h"
 
 #include "game/foundation/Localization.h"
+#include "game/views/Buttons.h"
 
 namespace features::locations {
 
@@ -22,6 +23,7 @@ const LocationDescription* LocationHubDescriptions::Find(std::string_view mapId)
 
 void LocationHubView::Initialize(const LocationDescription* current, const std::vector<LocationHubEntry>& entries) {
     constexpr float step = 150, margin = 24;  // from one place to the next; below the last
+    constexpr float comesIn = 0.2f;           // seconds that the dialog takes
     if (current) {
         currentLocationNameLabel->SetText(L::Get(current->name));
         currentLocationDescriptionLabel->SetText(L::Get(current->description));
@@ -43,6 +45,7 @@ void LocationHubView::Initialize(const LocationDescription* current, const std::
         row.unlockedPivot->GetObject().SetActive(!entries[i].isLocked);
         row.newBadge->SetActive(entries[i].shouldShowNewButton);
         row.GetObject().SetActive(true);
+        row.GetObject().Get<views::WobbleAnimation>()->PlayAppearAnim(comesIn + 0.1f * static_cast<float>(i));
         clicked.emplace_back(row.unlockedPivot->Clicked, [this, id = location.mapId](ui::UIButton&) {
             Chosen = id;
             CloseClicked();
