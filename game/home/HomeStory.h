@@ -6,6 +6,7 @@
 #include "engine/scene/Application.h"
 #include "game/home/HomeScreen.h"
 #include "game/home/MapButtons.h"
+#include "game/map/AnimationPersistence.h"
 #include "game/map/Locations.h"
 #include "game/story/WholeDay.h"
 
@@ -19,6 +20,7 @@ struct HomeStory : composition::SystemComposer {
         story::StoryEvents& events;
         story::TaskRunner& runner;
         map::MapPersistence& lastMap;
+        map::MapAnimationPersistence& animations;
         map::IMapLoader& loader;
         story::StoryMaps& places;
         story::StoryProps& props;
@@ -30,6 +32,7 @@ struct HomeStory : composition::SystemComposer {
     On created{needs.maps.StateCreated, [this](auto& state) { Join(state); }};
     On completed{needs.events.TaskCompleted, [this](auto& task) {
                      if (task.StorylineId == story::StorylineDatabase::Main) needs.lastMap.Save();
+                     needs.animations.Save();
                  }};
 
     On lacksStars{needs.events.PlayLevelClicked, [this] { needs.playButton.Pressed.Raise(); }};

@@ -10,7 +10,7 @@
 //     MapCamera.h, Touches.h         from where it all is looked at, and what fingers do
 //     Lighting.h, Lights.h           the time of day, and what shines at night
 //     PostProcess.h, Profiles.h      how all of it comes to the screen
-//     Moveables.h, Animatables.h     who walks and plays on it
+//     Moveables.h, Animatables.h     who walks and plays on it; AnimationPersistence.h keeps that over a restart
 //     Figures.h, Residents.h         people and animals, and how they spend their days
 //     Locations.h                    doors to other maps
 //

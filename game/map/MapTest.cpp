@@ -1,3 +1,4 @@
+#include "game/map/AnimationPersistence.h"
 #include "game/map/MapTestTypes.h"
 
 using namespace map;
@@ -98,4 +99,36 @@ TEST(MapTest, ThePlayersChoicesMeetThoseFromAnotherDevice) {
         EXPECT_EQ(local.PropSkins["F"], expected);
         EXPECT_EQ(local.PropStates["F"].UnlockedVariations, (std::vector{2, 4, 7, 1}));
     }
+}
+
+TEST(MapTest, WhatTheStoryHasLastToldAThingItPlaysAgain) {
+    TestMap world;
+    MapAnimationPersistence kept{{}, {world.storage, world.map}};
+    const auto add = [&](const char* outline) { return Handle<Object>(world.AddArea("Hill", outline)); };
+    const auto remove = [&](Handle<Object> area) {
+        world.map.RemoveArea(*area);
+        area->DestroyNow();
+    };
+    const auto played = [&](const char* id) {
+        return world.Get<MapAnimationPlayer>(id).GetCurrentPlayingAnimationId();
+    };
+    constexpr auto hill = R"(object area
+    object Windsock +MapObjectID +MapAnimationPersistable
+    object Swing +MapObjectID +MapAnimationPersistable)";
+    auto area = add(hill);
+    EXPECT_EQ(played("Windsock"), "");
+    Fiber told(world.Get<MapAnimationPlayer>("Windsock").PlayAnimation("West"));
+    kept.Save();
+    remove(area);
+    area = add("object area\n    object Wheel +MapObjectID +MapAnimationPersistable");
+    kept.Save();  // on another map
+    remove(area);
+    area = add(hill);
+    EXPECT_EQ(played("Windsock"), "West");
+    EXPECT_EQ(played("Swing"), "");
+
+    remove(area);
+    world.storage.Unsigned("VistelMap", "MapAnimationPrefsState")->Save(R"({"sma": 3)");
+    add(hill);
+    EXPECT_EQ(played("Windsock"), "");
 }
