@@ -52,8 +52,9 @@ public:
     FIELD() float turn = 0;     // about its foot, degrees
     FIELD() bool isMirrored = false;
     FIELD() MapZLayer zLayer = MapZLayer::Upright;
-    FIELD() bool isBackground = false;
-    FIELD() float order = 0;  // drawn as though it stood so much further forward
+    FIELD() bool isBackground = false;  // of a wall or the whole floor: below all else
+    FIELD() float shownPart = 1;        // from the left
+    FIELD() float order = 0;            // drawn as though it stood so much further forward
     FIELD() Color tint;
     FIELD() float glow = 0;  // brighter by so much of itself
     void SetGlow(float to);
@@ -83,6 +84,7 @@ private:
     };
     void Fill() const;
     void FillGlow() const;
+    void AddQuad(engine::Mesh& to, engine::Pixel color) const;
     const ui::UIAtlas* UsedAtlas() const;
 
     // Made when they are first needed.
@@ -97,6 +99,8 @@ private:
 
 // All that stands and is shown of an object, on the map's pictures; empty if nothing is.
 Rect SeenAt(const Object& object);
+
+bool IsBackground(const Object& object);  // a wallpaper, or a floor
 
 Rect Around(const Rect& a, const Rect& b);  // both; the first one may be empty
 

@@ -3,6 +3,7 @@
 #include "engine/base/Random.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/map/Definitions.h"
+#include "game/map/Pictures.h"
 
 namespace map {
 
@@ -47,6 +48,17 @@ Routine<> ShowEffectAt(Handle<Object> target, Handle<engine::Template> effect, f
     made->transform.SetLocalScale(target->transform.LocalScale());
     made->SetActive(true);
     co_await Wait{seconds};
+}
+
+Routine<> SurfaceWallpaperAnimation::Animate(Handle<Object> target) {
+    const auto show = [=](float part) {
+        auto* picture = target ? target->Get<MapProjectedImage>() : nullptr;
+        if (!picture) return;
+        picture->shownPart = std::clamp(part, 0.f, 1.f);
+        picture->FieldsChanged();
+    };
+    OnExit whole{[=] { show(1); }};
+    co_await FiberAnimation::Animate(duration, curve, show);
 }
 
 // ---- When each piece begins ----

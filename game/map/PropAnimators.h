@@ -48,6 +48,14 @@ public:
     Routine<> Animate(Handle<Object> target) override;
 };
 
+// A wallpaper is unrolled over the walls, from the left; a floor is laid like that too.
+class COMPONENT() SurfaceWallpaperAnimation : public PropAnimation {
+public:
+    FIELD() engine::Curve curve;
+    FIELD() float duration = 0;  // 0: as long as its curve
+    Routine<> Animate(Handle<Object> target) override;
+};
+
 // ---- When each piece begins ----
 
 class PropAnimationDelayCalculator : public Component {

@@ -29,6 +29,7 @@ engine::MeshRenderer& AddPicture(const std::string& name, Object& parent, const 
 
 void PropHighlight::Show(MapProp& prop) {
     Restore();
+    if (IsBackground(prop.GetObject())) return;  // a room's walls are seen anyway
     for (auto* picture : prop.GetObject().FindAllBelow<MapProjectedImage>())
         if (picture->zLayer != MapZLayer::Flat) Raise(*picture);
     const auto texture = engine::Resources::Load<engine::Texture>("Backgrounds/MapSpot");

@@ -89,6 +89,7 @@ void MapTileRenderer::Show(Place place, Tile& tile) {
     quad.mesh.AddQuad({0, 0, seen.width, seen.height}, {0, 0, 1, 1}, engine::Pixel());
     quad.material = tile.material.get();
     quad.sortingLayer = GetSortingLayer(MapZLayer::Flat, true);
+    quad.sortingOrder = -1;  // below a floor that the player has laid
     tile.object = object;
 }
 
