@@ -37,6 +37,12 @@ Routine<IMapAreaDownloader::Bundle> MapAreaDownloader::DownloadArea(content::Ass
 
 // ---- One area ----
 
+// For the live profiler: how long this takes with each place.
+static ProfiledStretch Profiled(const std::string& what, const MapAreaScene& area) {
+    const std::string file = area.Info.assetBundleId.GetFilenameId();
+    return {what, file, what, what + "_" + file};
+}
+
 void MapAreaScene::SetProgress(float to) {
     progress = to;
     LoadingProgressChanged.Raise(to);
@@ -57,8 +63,7 @@ Routine<> MapAreaSceneController::KeepLoaded(MapAreaScene& area) {
 }
 
 Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
-    const std::string file = area.Info.assetBundleId.GetFilenameId();
-    const ProfiledStretch loading{"LoadMapArea", file, "LoadMapArea", "LoadMapArea_" + file};
+    const auto loading = Profiled("LoadMapArea", area);
     area.isLoading = true;
     area.SetProgress(0);
     SceneLoadingStarted.Raise(area);
@@ -87,10 +92,12 @@ Routine<> MapAreaSceneController::LoadScene(MapAreaScene& area) {
     while (most > 0 && loads >= most) co_await Frame{};
     ++loads;
     OnExit done{[&] { --loads; }};
-    // The large pictures first and in the background, or else the scene would read them at once.
-    for (auto& path : area.bundle->List())
-        if (path.find('/') == path.npos && area.bundle->ReadFile(path, ".json") && !path.starts_with("Scenes"))
-            co_await area.bundle->LoadAsync<engine::Texture>(path);
+    {  // The large pictures first and in the background, or else the scene would read them at once.
+        const auto reading = Profiled("LoadMapAreaAtlases", area);
+        for (auto& path : area.bundle->List())
+            if (path.find('/') == path.npos && area.bundle->ReadFile(path, ".json") && !path.starts_with("Scenes"))
+                co_await area.bundle->LoadAsync<engine::Texture>(path);
+    }
     const auto names = area.bundle->Scenes();
     auto scene =
         names.empty() ? nullptr : engine::AddedScene::Load(area.bundle, names[0].substr(names[0].rfind('/') + 1));

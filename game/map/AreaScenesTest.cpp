@@ -45,6 +45,7 @@ TEST_F(AreaScenesTest, WhatFailsToLoadComesLater) {
     world.Pass(3);
     EXPECT_FALSE(areas.IsAreaLoaded("Pond"));
     EXPECT_EQ(world.bundles.downloads, 1) << "not again at once";
+    EXPECT_EQ(areas.TryGetAreaSceneFromName("Pond")->LoadingProgress(), 0) << "or it would look ready";
     Bring("Pond", "MapObjectID");  // it holds no area
     world.Pass(5);
     EXPECT_FALSE(areas.IsAreaLoaded("Pond"));

@@ -64,6 +64,13 @@ void ChoosePropView::Refresh(const MapProp& prop, std::vector<MapPropVariation*>
     }
     if (scrolls) scrollContainer->EndAdding();
     MarkSelected(prop.CurrentVariationId());
+    if (scrolls) ScrollToSelection();
+}
+
+void ChoosePropView::ScrollToSelection() {
+    for (auto& card : cards)
+        if (card.button->selectedPivot->IsActive())
+            return scrollContainer->JumpToTarget(-Vec2(card.button->GetTransform().LocalPosition()));
 }
 
 void ChoosePropView::MarkSelected(int id) {

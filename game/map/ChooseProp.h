@@ -86,6 +86,7 @@ public:
 
 private:
     void MarkSelected(int id);
+    void ScrollToSelection();
     struct Card {
         Handle<ChoosePropVariationButton> button;
         On clicked;

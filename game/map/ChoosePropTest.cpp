@@ -22,6 +22,13 @@ struct ChoosePropTest : testing::Test {
         object Ruin +MapPropVariation id=0
         object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45]
     object Door -160,0,160 +MapObjectID +MapDoor mapID=House +MapProjectedImage sprite=Coin offset=[-35,45]
+    object Hat 0,0,340 +MapObjectID +MapProp defaultVariationID=6
+        object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45]
+        object Life +MapPropVariation id=2 icon=Life +MapProjectedImage offset=[-35,45]
+        object Coin +MapPropVariation id=3 icon=Coin +MapProjectedImage offset=[-35,45]
+        object Chest +MapPropVariation id=4 icon=Chest +MapProjectedImage offset=[-35,45]
+        object Star5 +MapPropVariation id=5 icon=Star +MapProjectedImage sprite=Star offset=[-35,45]
+        object Life6 +MapPropVariation id=6 icon=Life +MapProjectedImage sprite=Life offset=[-35,45]
     object Sofa 160,0,-160 +MapObjectID +MapProp defaultVariationID=0 isFree=true
         object Sheet +MapPropVariation id=0 +MapProjectedImage sprite=Coin offset=[-35,45]
         object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45]
@@ -75,6 +82,17 @@ TEST_F(ChoosePropTest, NobodyGoesThroughADoorWhileHeChooses) {
     EXPECT_EQ(entered, "House");
 }
 
+TEST_F(ChoosePropTest, WhoHasLookedElsewhereSeesWhatHeChanges) {
+    Enter();
+    game.Play("hold Fountain");
+    auto& camera = game.Get<Map>().Camera;
+    const Vec2 fountain(ClientGameSetup::Get().FromWorld(Fountain().GetTransform().Position()));
+    game.Play("drag 0.9 0.5 0.1 0.5\ndrag 0.9 0.5 0.1 0.5");
+    ASSERT_FALSE(camera.View().Contains(fountain));
+    game.Play("tap 2\nwait 1");
+    EXPECT_TRUE(camera.View().Contains(fountain));
+}
+
 TEST_F(ChoosePropTest, WhatIsNotConfirmedIsNotKept) {
     Enter();
     game.Play("hold Fountain\ntap 2\ntap cancel");
@@ -96,6 +114,21 @@ TEST_F(ChoosePropTest, WhatNoTaskBuildsHeBuildsWithATap) {
     EXPECT_EQ(game.Get<PropsModel>().GetPropSkin("Sofa"), 2);
     game.Play("tap Sofa");
     EXPECT_FALSE(game.View<ChoosePropView>()) << "from now on he holds it, as any other thing";
+}
+
+TEST_F(ChoosePropTest, MoreCardsThanFitAreScrolled) {
+    Enter();
+    game.Play("hold Hat");
+    ASSERT_TRUE(game.View<ChoosePropView>());
+    auto isSeen = [&](const char* card) {
+        auto* found = game.View<ChoosePropView>()->scrollContainer->ScrollRoot->FindChild(card);
+        return found && found->IsActive();
+    };
+    EXPECT_TRUE(isSeen("6")) << "what it looks like now";
+    EXPECT_FALSE(isSeen("1"));
+    game.Play("drag 0.2 0.2 0.9 0.2\ndrag 0.2 0.2 0.9 0.2\nwait 1\ntap 1\ntap build");
+    game.Seconds(1);
+    EXPECT_EQ(game.Get<PropsModel>().GetPropSkin("Hat"), 1);
 }
 
 TEST_F(ChoosePropTest, ATaskAsksAndMayOfferMore) {

@@ -3,43 +3,57 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/map/Map.h"
 #include "game/map/Pictures.h"
+#include "game/map/Residents.h"
+#include "game/map/Stage.h"
 
 using namespace map;
 
-// The garden as the player gets it: whatever he built can be touched where he sees it, whatever stands before it.
-TEST(GardenTest, EveryPropIsHitWhereItIsSeen) {
-    features::TestGame game;
-    game.ShowMap();
-    auto& world = game.Get<Map>();
-    const auto start = std::chrono::steady_clock::now();  // pictures are read in their own time
-    auto until = [&](auto isDone) {
-        while (!isDone() && std::chrono::steady_clock::now() - start < std::chrono::seconds(60)) game.Frames(1);
-    };
-    Fiber loading;
-    loading.Start(game.Get<MapLoader>().LoadMap("Main"));
-    until([&] { return loading.IsTerminated(); });
-    auto* database = world.AreaSceneController.Database();
-    ASSERT_TRUE(database);
+namespace {
 
+// The garden as the player gets it, with all of its places open.
+struct GardenTest : testing::Test {
+    GardenTest() { game.ShowMap(); }
+    void Until(const std::function<bool()>& isDone) {  // pictures are read in their own time
+        const auto start = std::chrono::steady_clock::now();
+        while (!isDone() && std::chrono::steady_clock::now() - start < std::chrono::seconds(60)) game.Frames(1);
+        ASSERT_TRUE(isDone());
+    }
+    void Load(const std::string& mapId) {
+        Fiber loading(game.Get<MapLoader>().LoadMap(mapId));
+        Until([&] { return loading.IsTerminated(); });
+    }
+    void Look(const Rect& at) {
+        world.Camera.SetPosition(ClientGameSetup::Get().OnGround(at.Center()));
+        game.Frames(2);
+    }
+    MapArea& Open(const MapAreaSceneInfo& area) {
+        Look(area.seenAt);
+        Until([&] { return world.AreaSceneController.IsAreaLoaded(area.areaName); });
+        auto& opened = *world.AreasService.GetArea(area.areaName)->Get<MapArea>();
+        opened.SetOpen(true);
+        return opened;
+    }
+
+    features::TestGame game;
+    Map& world = game.Get<Map>();
+};
+
+}  // namespace
+
+// Whatever he built can be touched where he sees it, whatever stands before it.
+TEST_F(GardenTest, EveryPropIsHitWhereItIsSeen) {
+    Load("Main");
     int count = 0;
-    for (auto& area : database->areaScenes) {
+    for (auto& area : world.AreaSceneController.Database()->areaScenes) {
         if (area.props.empty()) continue;
-        auto look = [&](const Rect& at) {
-            world.Camera.SetPosition(ClientGameSetup::Get().OnGround(at.Center()));
-            game.Frames(2);
-        };
-        look(area.seenAt);
-        until([&] { return world.AreaSceneController.IsAreaLoaded(area.areaName); });
-        auto* root = world.AreasService.GetArea(area.areaName);
-        ASSERT_TRUE(root) << area.areaName;
-        root->Get<MapArea>()->SetOpen(true);
+        Open(area);
         for (auto& id : area.props) {
             auto* prop = world.AreasService.GetMapComponent<MapProp>(id);
             ASSERT_TRUE(prop) << id;
             if (!prop->FirstPickableVariation()) continue;  // the story alone decides how it looks
             prop->SetCurrentVariation(prop->FirstPickableVariation());
             const Rect seen = SeenAt(prop->GetObject());
-            look(seen);
+            Look(seen);
             const Rect view = world.Camera.View();
             const Vec2 screen = world.Camera.CachedCamera()->TargetSize();
             int hits = 0;
@@ -57,7 +71,21 @@ TEST(GardenTest, EveryPropIsHitWhereItIsSeen) {
     EXPECT_EQ(count, 31);
 }
 
-TEST(GardenTest, AClosedGameGivesItsMemoryBack) {
+// Nobody spends his day behind a tree or a post.
+TEST_F(GardenTest, WhoRestsSomewhereIsSeen) {
+    for (const std::string mapId : {"Main", "House", "Woods", "Hill"}) {
+        Load(mapId);
+        Stage stage;
+        for (auto& area : world.AreaSceneController.Database()->areaScenes) {
+            auto& opened = Open(area);
+            stage.AddArea(opened.bundle, opened.GetObject());
+        }
+        for (auto* spot : world.AreasService.IterateComponents<MapIdlepoint>())
+            EXPECT_TRUE(stage.IsSeen(spot->GetTransform().Position())) << mapId << ": " << spot->GetObject().Path();
+    }
+}
+
+TEST(GardenMemoryTest, AClosedGameGivesItsMemoryBack) {
     auto megabytesAfterAGame = [] {
         features::TestGame game;
         Fiber loading(game.Get<MapLoader>().LoadMap("Main"));

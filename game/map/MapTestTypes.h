@@ -24,8 +24,9 @@ public:
     std::map<std::string, std::string> files;  // by the bundle's id
     int downloads = 0;
     bool IsAreaDownloaded(const content::AssetIdentifier& area) const override { return files.contains(area.id); }
-    Routine<Bundle> DownloadArea(content::AssetIdentifier area, std::function<void(float)>) override {
+    Routine<Bundle> DownloadArea(content::AssetIdentifier area, std::function<void(float)> onProgress) override {
         ++downloads;
+        onProgress(1);
         co_await Frame{};
         co_return files.contains(area.id) ? engine::Bundle::Open(files[area.id]) : nullptr;
     }

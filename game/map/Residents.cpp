@@ -24,19 +24,22 @@ Vec3 FacingUs(const Vec3& towards) {
     return engine::FromAngles({0, std::clamp(angle, -aside, aside), 0}) * from;
 }
 
-// Things that the player has chosen: nobody rests before them.
+// Things that the player has chosen, or is going to: nobody rests before them.
 class Sights {
 public:
     explicit Sights(const MapAreasService& areas) {
         for (auto* prop : areas.IterateComponents<MapProp>())
-            if (prop->IsBuilt())
+            if (prop->FirstPickableVariation() && !IsBackground(prop->GetObject()))
                 all.emplace_back(SeenAt(prop->GetObject()), DistanceOf(prop->GetTransform().Position()));
     }
     bool IsBefore(const Vec3& place) const {
-        constexpr float breast = 60;
+        constexpr float breast = 60, side = 20;
         const Vec2 at = Vec2(ClientGameSetup::Get().FromWorld(place)) + Vec2(0, breast);
-        return std::ranges::any_of(all,
-                                   [&](auto& one) { return one.first.Contains(at) && DistanceOf(place) < one.second; });
+        return std::ranges::any_of(all, [&](auto& one) {
+            auto& [seen, distance] = one;
+            return at.x + side > seen.x && at.x - side < seen.Right() && at.y > seen.y && at.y < seen.Top() &&
+                   DistanceOf(place) < distance;
+        });
     }
 
 private:
@@ -115,7 +118,8 @@ Routine<> MapResident::Stroll() {
     const float angle = GlobalRandom::Float(0, 360);
     const Vec3 wish = start + engine::FromAngles({0, angle, 0}) * Vec3(0, 0, home * std::sqrt(GlobalRandom::Float()));
     const Vec3 place = OwnerMap->Navigation.FindClosestPosition(wish).value_or(wish);
-    if (glm::distance(place, start) <= 1.5f * home) co_await GoTo(place, place - Place());
+    if (glm::distance(place, start) <= 1.5f * home && !Sights(OwnerMap->AreasService).IsBefore(place))
+        co_await GoTo(place, place - Place());
     co_await Do(AnyOf(pastimes), GlobalRandom::Float(3, 7));
 }
 
