@@ -94,6 +94,15 @@ TEST(BoardTest, PiecesFallAcrossHolesAndThroughTeleports) {
     EXPECT_EQ(teleport.Text(), "\n___\nT__\n__r\n");
 }
 
+// A stream and a fence send on what comes from above.
+TEST(BoardTest, NewPiecesFillWhatNothingFallsInto) {
+    Board board(R"("colors": ["Red"], "legend": {"H": "Hedge",
+        ">": [{"piece": "Cell", "Gravitation": {"Direction": "Right"}}, "Stream"],
+        "=": {"piece": "Fence", "EdgeBlocker": {"OccupiedEdge": 0}}}, "board": [">=_", "H__", "__="])");
+    board.simulation.Simulate(std::nullopt);
+    EXPECT_EQ(board.Text(), "\nrrr\nHrr\nrrr\n");
+}
+
 TEST(BoardTest, LargePiecesCoverCellsAndFallAsAWhole) {
     Board board(fmt::format(R"({}, "legend": {{"B": {{"piece": "Box", "CellElement": {{"size": {{"x": 2, "y": 2}}}}}}}},
         "board": ["__", "B_", "__", "r_"])",

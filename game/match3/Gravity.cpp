@@ -118,7 +118,7 @@ void CellNeighborSystem::RefreshNeighbors() {
 Entity* CellNeighborSystem::FindUpNeighbor(const std::vector<Entity*>& column, size_t index, bool& dropThrough) {
     for (size_t above = index + 1; above < column.size(); ++above) {
         Entity* next = column[above];
-        if (above == index + 1 && next->HasComponent<Gravitation>()) return nullptr;
+        if (next->HasComponent<Gravitation>()) return nullptr;
         auto& cell = *next->GetComponent<Cell>();
         if (EdgeBlocker::ExistsBetweenCells(*column[above - 1]->GetComponent<Cell>(), cell)) return nullptr;
         const bool passed = LetsPiecesDropThrough(*next);
