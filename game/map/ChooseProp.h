@@ -171,7 +171,7 @@ private:
     views::IViewPresentation& views;
     content::IVistelAssetLoader& assets;
     bool isChoosing = false;
-    Fiber press, zoom;
+    Fiber zoom, press;  // in this order: what ends a choice stops the camera too
     On down, clicked;
 };
 

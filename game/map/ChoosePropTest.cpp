@@ -105,6 +105,16 @@ TEST_F(ChoosePropTest, WhatIsNotConfirmedIsNotKept) {
     EXPECT_EQ(Kept(), -1);
 }
 
+// As by a link, or somebody who logs in.
+TEST_F(ChoosePropTest, WhoIsCalledAwayWhileHeChoosesKeepsWhatHeHad) {
+    Enter();
+    game.Play("hold Fountain\ntap 2");
+    Fiber comesBack(game.Get<foundation::FullScreenManager>().ChangeToSameScreen());
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<ChoosePropView>());
+    EXPECT_EQ(Kept(), -1);
+}
+
 TEST_F(ChoosePropTest, WhatNoTaskBuildsHeBuildsWithATap) {
     Enter();
     game.Play("tap Sofa");
