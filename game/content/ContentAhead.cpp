@@ -22,18 +22,19 @@ std::optional<AssetBundleDatabaseEntry> ContentAhead::FindMissing(const std::set
 }
 
 Routine<> ContentAhead::FetchAll() const {
-    constexpr float pause = 30;  // seconds, after a failure
+    constexpr float pause = 30;  // seconds, after a failure, and while nothing is missing
     DropOld();
     if (needs.urls.GetCloudUrl("").empty()) co_return;
     for (std::set<std::string> failed;;) {  // they come last
         const auto missing = FindMissing(failed);
-        if (!missing) {
-            if (failed.empty()) co_return;
-            failed.clear();
-        } else if (!co_await Fetch(*missing)) {
+        if (missing && co_await Fetch(*missing)) continue;
+        if (missing) {
             failed.insert(missing->Filename);
-            co_await Wait{pause};
+        } else if (!failed.empty()) {
+            failed.clear();
+            continue;
         }
+        co_await Wait{pause};  // then a day may have come, or something was damaged and has gone
     }
 }
 

@@ -39,9 +39,7 @@ struct ContentAhead : composition::SystemComposer {
                                  [this](AssetBundleInfo manifest) { return FetchReplaced(std::move(manifest)); });
     }};
 
-    void Begin() {
-        if (fetching.IsTerminated()) fetching.Start(FetchAll());
-    }
+    void Begin() { fetching.Start(FetchAll()); }
     void DropOld() const;
     Routine<> FetchAll() const;
     std::optional<AssetBundleDatabaseEntry> FindMissing(const std::set<std::string>& failed) const;

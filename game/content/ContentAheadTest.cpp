@@ -42,6 +42,22 @@ TEST(ContentAheadTest, WhoHasNoLineMissesNothingAfterAMonth) {
     engine::WebOk();
 }
 
+TEST(ContentAheadTest, WhatWasDamagedComesAgainWhileOnePlays) {
+    features::TestGame game;
+    game.Get<ContentAhead>();
+    game.Seconds(60);
+    const auto& filename = game.Get<UrlDatabaseRegistry>().GetEntry({"House_Ground", {}}).Filename;
+    const std::string file = engine::BundleCache::FileOf(filename);
+    const std::string whole = engine::Files::Read(file).value();
+    std::string damaged = whole;
+    for (size_t i = whole.size() / 2; i < whole.size() / 2 + 1000; ++i) damaged[i] ^= 1;
+    engine::Files::Write(file, damaged);
+    engine::Bundle::Open(file)->ReadAll();
+    EXPECT_FALSE(engine::Files::Exists(file));
+    game.Seconds(60);
+    EXPECT_EQ(engine::Files::Read(file), whole);
+}
+
 TEST(ContentAheadTest, LittleIsFetchedBeforeTheThirdDay) {
     int64_t bytes = 0;
     for (auto& bundle : AssetBundleUrlDatabase::Load("AutomaticAssetBundleUrlDatabase").entries)

@@ -34,10 +34,12 @@ bool FeatureBundle::IsMissing() const {
 Routine<> FeatureBundle::Follow() {
     constexpr float pause = 30;  // seconds, after a failure
     refused.clear();
-    for (;; co_await Frame{}) {
+    for (std::string doubted;; co_await Frame{}) {
         if (!IsMissing()) continue;
         StartDownload();
         while (!download.IsTerminated()) co_await Frame{};
+        // What was damaged on the disk has gone by now, and comes anew: only who is refused twice is left alone.
+        if (std::exchange(doubted, refused) != refused) refused.clear();
         if (IsMissing()) co_await Wait{pause};
     }
 }
