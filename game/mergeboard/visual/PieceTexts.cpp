@@ -16,12 +16,13 @@ static std::string With(const std::string& text, const std::string& name) {
     return fmt::format(fmt::runtime(text), name);
 }
 
-// All that it gives, the likeliest first: "Nail, Trowel, Hammer"
+// What it gives most often, as much as a line holds: "Nail, Trowel"
 static std::string TapToSpawn(const PieceSet& pieces, const PieceDefinition& spawner) {
     auto spawns = spawner.Spawns;
     std::ranges::stable_sort(spawns, std::greater(), &SpawnChance::Chance);
     std::string names;
-    for (auto& spawn : spawns) names += (names.empty() ? "" : ", ") + PieceName(pieces.Get(spawn.Piece));
+    for (auto& spawn : spawns | std::views::take(2))
+        names += (names.empty() ? "" : ", ") + PieceName(pieces.Get(spawn.Piece));
     return With(L::Get("Tap it: {0}!"), names);
 }
 
