@@ -1,6 +1,7 @@
 #include "engine/window/Window.h"
 
 #include <SDL.h>
+#include <malloc.h>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
@@ -164,9 +165,17 @@ std::function<void(bool)> MakeSecondContext() {
     return [](bool use) { SDL_GL_MakeCurrent(secondWindow, use ? secondContext : nullptr); };
 }
 
+// Large blocks go back to the system once they are free, or else pictures leave holes that nothing fills.
+void KeepMemoryTight() {
+    mallopt(M_MMAP_THRESHOLD, 256 << 10);
+    mallopt(M_TRIM_THRESHOLD, 1 << 20);
+    mallopt(M_ARENA_MAX, 2);
+}
+
 }  // namespace
 
 void Window::Open(const WindowOptions& options) {
+    KeepMemoryTight();
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // Input mirrors them itself
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");

@@ -13,7 +13,6 @@
 // The player's data lies in $GARDEN_DATA or ~/.local/share/garden. A headless run leaves it alone: without $GARDEN_DATA
 // it starts as a new player, and is forgotten. With $GARDEN_PHONE=2 it runs on another phone.
 
-#include <malloc.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -66,17 +65,9 @@ private:
     const std::string folder;
 };
 
-// Large blocks go back to the system once they are free, or else pictures leave holes that nothing fills.
-void KeepMemoryTight() {
-    mallopt(M_MMAP_THRESHOLD, 256 << 10);
-    mallopt(M_TRIM_THRESHOLD, 1 << 20);
-    mallopt(M_ARENA_MAX, 2);
-}
-
 }  // namespace
 
 int main(int count, char** values) {
-    KeepMemoryTight();
     WindowOptions window{.title = "Rose Garden"};
     std::string scene = "FirstScene";
     std::string link, gallery, galleryName;

@@ -56,7 +56,7 @@ std::vector<Handle<engine::Texture>> MapAreaScene::Pictures() const {
 Routine<> MapAreaSceneController::KeepLoaded(MapAreaScene& area) {
     for (;; co_await Frame{}) {
         if (!area.IsLoaded() && (area.isVisible || MayComeAhead(area))) co_await LoadArea(area);
-        if (area.isNear && area.IsLoaded() && area.root->IsActive())
+        if (area.IsLoaded() && area.root->IsActive() && MaySoonBeSeen(area))
             for (auto& picture : area.Pictures())
                 if (picture) engine::ExpectPicture(*picture);
     }
@@ -162,13 +162,8 @@ void MapAreaSceneController::Unload() {
 }
 
 void MapAreaSceneController::UpdateVisibilities() {
-    constexpr float near = 300;  // while the player drags the map so far, a picture comes back
-    if (!camera) return;
-    for (auto& scene : scenes) {
-        const Rect& place = scene->Info.seenAt;
-        scene->isVisible = camera->Sees(place);
-        scene->isNear = camera->Sees({place.x - near, place.y - near, place.width + 2 * near, place.height + 2 * near});
-    }
+    if (camera)
+        for (auto& scene : scenes) scene->isVisible = camera->Sees(scene->Info.seenAt);
 }
 
 float MapAreaSceneController::Usage() const {
@@ -193,10 +188,22 @@ void MapAreaSceneController::MakeRoom(float megabytes) {
     }
 }
 
+bool MapAreaSceneController::IsResting() const {
+    constexpr double rest = 0.6;  // seconds
+    return engine::Clock::Time() - lastMoved > rest;
+}
+
+// Its pictures need some frames to come back, and a map that is dragged goes far in them.
+bool MapAreaSceneController::MaySoonBeSeen(const MapAreaScene& area) const {
+    const float reach = IsResting() ? 100 : 600;
+    const Rect& place = area.Info.seenAt;
+    return camera &&
+           camera->Sees({place.x - reach, place.y - reach, place.width + 2 * reach, place.height + 2 * reach});
+}
+
 // An area that arrives takes a moment of the main thread, which shows while the map moves. One at a time, from the device.
 bool MapAreaSceneController::MayComeAhead(const MapAreaScene& area) const {
-    constexpr double rest = 0.6;  // seconds
-    return !isMemoryLow && !IsStreaming() && engine::Clock::Time() - lastMoved > rest &&
+    return !isMemoryLow && !IsStreaming() && IsResting() &&
            Usage() + area.Info.videoRamUsage <= needs.performance.MaximumMemory() &&
            needs.downloader.IsAreaDownloaded(area.Info.assetBundleId);
 }

@@ -86,7 +86,7 @@ private:
     friend class MapAreaSceneController;
     void SetProgress(float to);
     std::vector<Handle<engine::Texture>> Pictures() const;
-    bool isVisible = false, isNear = false, isLoading = false;
+    bool isVisible = false, isLoading = false;
     float progress = 0;
     std::shared_ptr<engine::Bundle> bundle;
     std::shared_ptr<engine::AddedScene> scene;
@@ -129,6 +129,8 @@ private:
     void UnloadArea(MapAreaScene& area);
     void MakeRoom(float megabytes);
     bool MayComeAhead(const MapAreaScene& area) const;
+    bool IsResting() const;  // the camera
+    bool MaySoonBeSeen(const MapAreaScene& area) const;
     float Usage() const;
 
     const Services needs;

@@ -21,13 +21,17 @@ const LocationDescription* LocationHubDescriptions::Find(std::string_view mapId)
 
 // ---- The view ----
 
+static Handle<engine::Texture> PictureOf(const LocationDescription& location) {
+    return engine::Resources::Load<engine::Texture>(location.picture);
+}
+
 void LocationHubView::Initialize(const LocationDescription* current, const std::vector<LocationHubEntry>& entries) {
     constexpr float step = 150, margin = 24;  // from one place to the next; below the last
     constexpr float comesIn = 0.2f;           // seconds that the dialog takes
     if (current) {
         currentLocationNameLabel->SetText(L::Get(current->name));
         currentLocationDescriptionLabel->SetText(L::Get(current->description));
-        descriptionImage->SetTexture(current->picture);
+        descriptionImage->SetTexture(PictureOf(*current));
     }
     const float height = step * static_cast<float>(entries.size());
     dialog->SetSizeAndDoLayout(dialog->Size() + Vec2(0, height));
@@ -37,7 +41,7 @@ void LocationHubView::Initialize(const LocationDescription* current, const std::
         const auto& location = *entries[i].location;
         auto& row = *engine::Template::CopyTree(pattern, pattern.Parent(), {}).Get<LocationHubButton>();
         row.GetObject().transform.SetLocalPosition(first - Vec3(0, step * static_cast<float>(i), 0));
-        row.picture->SetTexture(location.picture);
+        row.picture->SetTexture(PictureOf(location));
         row.title->SetText(L::Get(location.name));
         row.infoLabel->SetText(entries[i].isLocked ? L::Format("Opens on day {0}", location.chapterToUnlockAt)
                                                    : L::Get(location.description));

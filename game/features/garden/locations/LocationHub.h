@@ -26,7 +26,7 @@ struct LocationDescription {
     FIELD() std::string mapId;
     FIELD() std::string name;  // in English
     FIELD() std::string description;
-    FIELD() Handle<engine::Texture> picture;
+    FIELD() std::string picture;            // a texture's path, read only when it is shown
     FIELD() int chapterToTeaseAt = 0;       // before that nobody knows of it
     FIELD() int chapterToUnlockAt = 0;      // until then it is locked,
     FIELD() std::string taskToUnlockAfter;  // and in that chapter until this is done
