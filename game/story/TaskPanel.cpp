@@ -221,6 +221,7 @@ Routine<> TaskPanel::Show() {
     auto state = needs.views.ShowView(*view);
     needs.events.BrowseTasksStarted.Raise();
     co_await Greet(view, &story);
+    if (!view) co_return;  // he was called away from the map meanwhile
 
     std::optional<TaskOrder> chosen, bought;
     bool isLeaving = !hasTasks, wantsToPlay = false;

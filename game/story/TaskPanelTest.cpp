@@ -81,3 +81,12 @@ TEST_F(TaskPanelTest, WhatWasDoneIsShownOnceAndItsGiftsAreHis) {
     }
     EXPECT_EQ(inventory.Coins(), coins + 50);
 }
+
+TEST_F(TaskPanelTest, WhoIsCalledAwayWhileItGreetsHimComesBackToAWholeGame) {
+    main.CompleteTask(*main.GetActiveTasks().front());
+    visit.Start(panel.Show());
+    game.Frames(30);
+    game.Get<views::UIViewManager>().CloseAll();
+    game.Seconds(5);
+    EXPECT_TRUE(visit.IsTerminated());
+}
