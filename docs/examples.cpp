@@ -1,20 +1,25 @@
 // The examples of feature.md in their order, as they are printed there: whoever changes what they use finds them here.
 
-#include "game/feature/testing/TestGame.h"
-#include "game/features/contests/league/LeagueScreens.h"
-#include "game/levelplay/AroundLevel.h"
-
 // clang-format off
 #include "1.h"
 namespace features::daily_gift {
 #include "2.h"
+}  // namespace features::daily_gift
+
+#include "game/economy/Inventory.h"
+#include "game/feature/testing/TestGame.h"
+namespace features::daily_gift {
 #include "3.h"
 }  // namespace features::daily_gift
 
 #include "4.h"
+#include "game/backend/LiveContent.h"
 namespace features::acorns {
 #include "5.h"
 }  // namespace features::acorns
+
+#include "game/features/contests/league/LeagueScreens.h"
+#include "game/levelplay/AroundLevel.h"
 
 namespace levelplay {
 struct StreakState {

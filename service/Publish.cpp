@@ -1,9 +1,12 @@
 #include "service/Publish.h"
 
+#include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
+#include "engine/scene/Object.h"
 #include "game/content/ContentManifest.h"
+#include "game/content/ListedBundles.h"
 #include "game/foundation/Translations.h"
 #include "game/platform/SystemInfo.h"
 

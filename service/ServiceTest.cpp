@@ -6,8 +6,10 @@
 
 #include <filesystem>
 
+#include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Digest.h"
+#include "engine/scene/Object.h"
 #include "game/backend/Gifts.h"
 #include "game/backend/LiveContent.h"
 #include "game/backend/Signature.h"

@@ -5,6 +5,7 @@
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
 #include "engine/render/Overlay.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Crop.h"
 #include "engine/scene/Scene.h"

@@ -5,9 +5,13 @@
 // Order inside a camera: the material's queue, sorting layer, sorting order, then distance, far first, then the place
 // in the hierarchy, so that what comes later there lies on top. There is no depth buffer.
 
-#include "engine/render/Renderer.h"
+#include "engine/scene/Component.h"
 
 namespace engine {
+
+class Material;
+class Texture;
+struct Mesh;
 
 enum class Clear { Color, DepthOnly, Nothing };
 

@@ -6,6 +6,7 @@
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/window/Window.h"

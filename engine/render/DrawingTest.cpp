@@ -10,6 +10,7 @@
 #include "engine/graphics/PictureFile.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Overlay.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Crop.h"
 #include "engine/scene/Scene.h"

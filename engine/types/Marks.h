@@ -19,14 +19,16 @@
 #define MARK(name, ...) [[maybe_unused]]
 
 // Members.
-#define KEY(...) MARK("Key", __VA_ARGS__)      // name in JSON; a NullOmissionOption may follow
-#define FIELD(...) MARK("Field", __VA_ARGS__)  // set in templates; former names may follow
-#define BUTTON(name) MARK("Button", #name)     // event raised by the template's handler of that name
-#define PROVIDES MARK("Provides")              // of a composer: the container offers it to others
+#define KEY(...) MARK("Key", __VA_ARGS__)                // name in JSON; a NullOmissionOption may follow
+#define FIELD(...) MARK("Field", __VA_ARGS__)            // set in templates; former names may follow
+#define BUTTON(name) MARK("Button", #name)               // event raised by the template's handler of that name
+#define PROVIDES MARK("Provides")                        // of a composer: the container offers it to others
+#define SCHEMAENUM(...) MARK("SchemaEnum", __VA_ARGS__)  // a text of the list with this name; true: or a new one
 
 // Functions.
 #define HANDLER MARK("Handler")                    // method that a template or a message calls by name
 #define COMMAND(...) MARK("Command", __VA_ARGS__)  // called from the console: name, description
+#define ENUMVALUES(name) MARK("EnumValues", name)  // gives such a list; the server knows all others
 
 // Classes.
 #define RECORD(...) MARK("Record", __VA_ARGS__)                // saved: its name there

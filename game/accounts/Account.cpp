@@ -1,10 +1,12 @@
 #include "game/accounts/Account.h"
 
+#include "game/accounts/Profile.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/Backend.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/Activity.h"
+#include "game/views/SharedViews.h"
 
 namespace accounts {
 

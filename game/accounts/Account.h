@@ -10,13 +10,17 @@
 // earlier that nobody can log in with any more; he plays on in detached mode, can move to another account, but not log
 // out.
 
-#include "game/accounts/Profile.h"
 #include "game/accounts/Users.h"
 #include "game/backend/DeviceRegistration.h"
 #include "game/composition/LifeCycle.h"
-#include "game/views/SharedViews.h"
+
+namespace views {
+class SpinnerViewController;
+}
 
 namespace accounts {
+
+class ProfileAccess;
 
 struct LogoutOptions {
     bool SilentLogout = false;  // as a consequence, not because the player wants it

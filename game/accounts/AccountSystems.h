@@ -6,6 +6,7 @@
 #include "game/accounts/Account.h"
 #include "game/accounts/AppleAccount.h"
 #include "game/accounts/GoogleAccount.h"
+#include "game/accounts/Profile.h"
 #include "game/composition/Container.h"
 
 namespace accounts {

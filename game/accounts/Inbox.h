@@ -4,6 +4,7 @@
 // provider answers from what it has.
 
 #include "game/accounts/Account.h"
+#include "game/accounts/Profile.h"
 #include "game/composition/Container.h"
 #include "game/home/HomeScreen.h"
 

@@ -4,6 +4,11 @@
 #include "engine/base/StableHash.h"
 #include "engine/base/Text.h"
 #include "game/accounts/PlainText.h"
+#include "game/accounts/Profile.h"
+#include "game/ui/Element.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace accounts {
 

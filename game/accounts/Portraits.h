@@ -12,11 +12,20 @@
 //
 //     frames.AddFrameRequirement({"Gold", [this] { return HasSeasonPass(); }});
 
-#include "game/accounts/Profile.h"
-#include "game/ui/Label.h"
-#include "game/ui/SpriteVariants.h"
+#include "engine/scene/Component.h"
+#include "game/foundation/Routine.h"
+#include "game/ui/Names.h"
+
+namespace engine {
+class Texture;
+}
+namespace ui {
+class UITextureQuad;
+}
 
 namespace accounts {
+
+struct Avatar;
 
 // In the order in which a player chooses from them.
 std::vector<std::string> AllAvatarSprites();

@@ -2,10 +2,14 @@
 
 #include "engine/base/DateTime.h"
 #include "engine/base/Text.h"
+#include "engine/base/Threads.h"
 #include "engine/types/Tables.h"
 #include "game/foundation/Logging.h"
 
 namespace analytics {
+
+bool IAnalytics::IsMainThread() { return engine::MainThread::IsCurrent(); }
+void IAnalytics::InNextFrame(std::function<void()> action) { engine::MainThread::Post(std::move(action)); }
 
 namespace {
 

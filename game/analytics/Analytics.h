@@ -23,7 +23,6 @@
 
 #include "engine/base/Event.h"
 #include "engine/base/Json.h"
-#include "engine/base/Threads.h"
 #include "engine/types/Marks.h"
 #include "engine/types/Type.h"
 #include "game/analytics/Events.h"
@@ -51,8 +50,8 @@ public:
 
     // From any thread; of others, the event is told in the next frame.
     template <class E> void LogEvent(E event) {
-        if (engine::MainThread::IsCurrent()) return Report(TypeOf<E>, &event);
-        engine::MainThread::Post([this, event = std::move(event)]() mutable { Report(TypeOf<E>, &event); });
+        if (IsMainThread()) return Report(TypeOf<E>, &event);
+        InNextFrame([this, event = std::move(event)]() mutable { Report(TypeOf<E>, &event); });
     }
 
     // For every event that is an E or derives from it.
@@ -72,6 +71,8 @@ protected:
         const Type* type;
         std::set<std::string> quiet;
     };
+    static bool IsMainThread();
+    static void InNextFrame(std::function<void()> action);
     virtual void AddState(State) {}
     virtual void Report(const Type& type, void* event) = 0;
     struct Decorator {

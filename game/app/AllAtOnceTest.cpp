@@ -1,4 +1,5 @@
 #include "engine/base/Clock.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/progress/beginners-luck/BeginnersLuckSystem.h"
 #include "game/features/progress/double-stars/DoubleStars.h"

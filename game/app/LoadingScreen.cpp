@@ -7,6 +7,10 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Element.h"
+#include "game/ui/Label.h"
+#include "game/ui/UIMath.h"
+#include "game/ui/Widget.h"
 
 namespace app {
 

@@ -1,5 +1,6 @@
 #include "game/app/LoadingScreenRules.h"
 
+#include "engine/assets/Bundle.h"
 #include "engine/scene/Template.h"
 
 namespace app {

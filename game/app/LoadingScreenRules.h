@@ -6,6 +6,7 @@
 
 #include "game/app/ScreenTransition.h"
 #include "game/composition/SystemComposer.h"
+#include "game/content/AssetBundleDownloader.h"
 #include "game/content/ContentManifest.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/performance/GamePerformance.h"

@@ -2,6 +2,7 @@
 #include "game/app/LoadingScreenRules.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
+#include "game/ui/SpriteVariants.h"
 
 using namespace app;
 using performance::TierType;

@@ -1,5 +1,8 @@
 #include "game/app/PauseMenu.h"
 
+#include "game/ui/Button.h"
+#include "game/ui/Widget.h"
+
 namespace app {
 
 void PauseMenu::Enabled() {

@@ -4,6 +4,7 @@
 #include "engine/graphics/Device.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "game/ui/Button.h"
 #include "game/ui/Sprite.h"
 
 using namespace app;

@@ -9,6 +9,7 @@
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Colliders.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "game/app/BootPresentation.h"
@@ -16,6 +17,7 @@
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/home/MapButtons.h"
 #include "game/tutorials/Tutorials.h"
+#include "game/ui/UICamera.h"
 
 using namespace app;
 using engine::Application;

@@ -4,6 +4,7 @@
 // comes back later.
 
 #include "game/composition/LifeCycle.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/views/SharedViews.h"
 
 namespace app {

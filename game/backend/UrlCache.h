@@ -12,6 +12,7 @@
 #include "engine/graphics/Graphics.h"
 #include "game/analytics/Events.h"
 #include "game/composition/Prerequisites.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/persistence/Saved.h"
 
 namespace backend {

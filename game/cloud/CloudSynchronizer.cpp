@@ -3,9 +3,12 @@
 #include "engine/base/Clock.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/Backend.h"
+#include "game/composition/LifeCycle.h"
 #include "game/foundation/Logging.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/map/Map.h"
+#include "game/platform/DeviceUtils.h"
+#include "game/story/StoryEvents.h"
 
 namespace cloud {
 

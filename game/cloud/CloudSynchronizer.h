@@ -18,11 +18,22 @@
 
 #include "game/analytics/Events.h"
 #include "game/backend/Endpoint.h"
-#include "game/composition/LifeCycle.h"
-#include "game/foundation/FullScreenManager.h"
-#include "game/persistence/UserSettings.h"
-#include "game/platform/DeviceUtils.h"
-#include "game/story/StoryEvents.h"
+#include "game/foundation/Routine.h"
+#include "game/persistence/Saved.h"
+
+namespace composition {
+class ApplicationLifeCycleEvents;
+}
+namespace foundation {
+class FullScreenManager;
+struct ChangeInfo;
+}  // namespace foundation
+namespace platform {
+class InternetConnectionStatus;
+}
+namespace story {
+struct StoryEvents;
+}
 
 namespace cloud {
 

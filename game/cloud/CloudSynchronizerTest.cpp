@@ -12,7 +12,11 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/cloud/CloudConfiguration.h"
+#include "game/composition/LifeCycle.h"
+#include "game/foundation/FullScreenManager.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/platform/DeviceUtils.h"
+#include "game/story/StoryEvents.h"
 #include "game/story/Tasks.h"
 
 using namespace cloud;

@@ -17,12 +17,14 @@
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
+#include "game/accounts/Profile.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/CloudRequestRunner.h"
 #include "game/cloudsave/SettingsSync.h"
 #include "game/economy/Inventory.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Logging.h"
+#include "game/views/SharedViews.h"
 #include "service/InGame.h"
 
 namespace cloudsave {

@@ -3,6 +3,7 @@
 #include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/JsonDifference.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/DeviceUtils.h"
 

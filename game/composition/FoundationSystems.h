@@ -4,6 +4,7 @@
 // versionCode and isDeveloperBuild of the application, the language of the device, and how numbers are written.
 
 #include "engine/scene/Application.h"
+#include "game/composition/LifeCycle.h"
 #include "game/composition/Prerequisites.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Assets.h"
@@ -11,6 +12,7 @@
 #include "game/foundation/Constants.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/FullScreenManager.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Localization.h"
 
 namespace composition {

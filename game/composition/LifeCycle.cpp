@@ -1,6 +1,7 @@
 #include "game/composition/LifeCycle.h"
 
 #include "engine/base/Json.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 
 namespace composition {

@@ -6,7 +6,11 @@
 //     On foreground{life.ApplicationWillEnterForeground, [this] { assets.StartDownload(); }};
 
 #include "engine/base/Event.h"
-#include "game/foundation/LocalStorage.h"
+#include "game/foundation/Names.h"
+
+namespace foundation {
+class ILocalStorageString;
+}
 
 namespace composition {
 

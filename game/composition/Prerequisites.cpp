@@ -1,6 +1,7 @@
 #include "game/composition/Prerequisites.h"
 
 #include "engine/types/Type.h"
+#include "game/composition/LifeCycle.h"
 
 namespace composition {
 

@@ -12,10 +12,11 @@
 //
 // Two prerequisites are the same when their class and identifier are.
 
-#include "game/composition/LifeCycle.h"
 #include "game/foundation/Routine.h"
 
 namespace composition {
+
+class ApplicationLifeCycleEvents;
 
 class Prerequisite {
 public:

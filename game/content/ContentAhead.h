@@ -12,6 +12,7 @@
 #include "game/backend/WebQueue.h"
 #include "game/composition/LifeCycle.h"
 #include "game/content/ContentManifest.h"
+#include "game/content/ListedBundles.h"
 #include "game/content/RequiredDownloads.h"
 
 namespace content {

@@ -1,5 +1,10 @@
 #include "game/content/ContentManifest.h"
 
+#include "engine/assets/Bundle.h"
+#include "game/foundation/FullScreenManager.h"
+#include "game/foundation/LocalStorage.h"
+#include "game/persistence/Saved.h"
+
 namespace content {
 
 namespace {

@@ -11,11 +11,18 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/composition/SystemComposer.h"
+#include "game/content/AssetIdentifier.h"
 #include "game/content/UpdateableBundle.h"
 #include "game/content/VistelAssetLoader.h"
-#include "game/foundation/AssetLoader.h"
 #include "game/foundation/Constants.h"
-#include "game/foundation/FullScreenManager.h"
+#include "game/foundation/HookList.h"
+
+namespace foundation {
+class FullScreenManager;
+class ILocalStorage;
+class ILocalStorageString;
+struct ChangeInfo;
+}  // namespace foundation
 
 namespace content {
 

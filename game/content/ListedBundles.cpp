@@ -3,6 +3,7 @@
 #include "engine/assets/Bundle.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/SystemInfo.h"

@@ -7,7 +7,11 @@
 #include "game/content/StreamingAsset.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/platform/DeviceUtils.h"
+#include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
+#include "game/views/Presentation.h"
+#include "game/views/Progress.h"
 
 namespace content {
 

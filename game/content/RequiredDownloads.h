@@ -11,9 +11,15 @@
 #include "game/composition/Prerequisites.h"
 #include "game/composition/SystemComposer.h"
 #include "game/content/AssetBundleDownloader.h"
-#include "game/platform/DeviceUtils.h"
-#include "game/views/Presentation.h"
-#include "game/views/Progress.h"
+#include "game/views/View.h"
+
+namespace platform {
+class InternetConnectionStatus;
+}
+namespace views {
+class AnimatedProgressBar;
+class IViewPresentation;
+}  // namespace views
 
 namespace content {
 

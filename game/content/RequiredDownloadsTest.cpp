@@ -3,6 +3,8 @@
 #include "engine/device/Phone.h"
 #include "engine/device/WebTrouble.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/ui/Element.h"
+#include "game/views/Progress.h"
 
 using namespace content;
 using features::TestGame;

@@ -1,5 +1,6 @@
 #include "game/content/StreamingAsset.h"
 
+#include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"

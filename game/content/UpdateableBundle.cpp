@@ -1,6 +1,7 @@
 #include "game/content/UpdateableBundle.h"
 
 #include "engine/assets/Bundle.h"
+#include "game/content/ListedBundles.h"
 #include "game/foundation/Logging.h"
 
 namespace content {

@@ -13,9 +13,17 @@
 //
 // Nothing changes by itself. Whoever opens a bundle unloads it.
 
-#include "game/content/ListedBundles.h"
+#include "engine/base/Event.h"
+#include "game/foundation/Names.h"
+
+namespace engine {
+class Bundle;
+}
 
 namespace content {
+
+class AssetBundleDownloader;
+class ManualAssetBundlesHandler;
 
 struct BundleSource {
     bool IsDownloaded = false;

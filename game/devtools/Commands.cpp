@@ -1,6 +1,7 @@
 #include "game/devtools/Commands.h"
 
 #include "engine/device/Console.h"
+#include "engine/scene/Colliders.h"
 #include "game/levelplay/Levels.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/tutorials/Tutorials.h"

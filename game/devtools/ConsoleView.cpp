@@ -4,6 +4,7 @@
 #include "engine/device/Console.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Template.h"
+#include "game/ui/Label.h"
 
 namespace devtools {
 

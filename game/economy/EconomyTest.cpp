@@ -7,6 +7,7 @@
 #include "game/economy/TimedItems.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/foundation/Schema.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 

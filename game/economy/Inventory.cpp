@@ -1,6 +1,7 @@
 #include "game/economy/Inventory.h"
 
 #include "engine/assets/Resources.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/foundation/Localization.h"
 #include "game/persistence/UserSettings.h"
 
@@ -48,6 +49,10 @@ InventoryService::InventoryService(const InventoryItemsDefinitions& definitions,
     : definitions(definitions), settings(settings), state(settings) {
     known = state->items;
     synced = On(settings.SettingsSynced, [this] { TellOfMerged(); });
+}
+
+InventoryItemMetaData* InventoryService::Definition(const std::string& item) const {
+    return definitions.GetItemMetaData(item);
 }
 
 std::string InventoryService::WhatIsMeantBy(const std::string& item) const {

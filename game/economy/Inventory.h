@@ -15,6 +15,9 @@
 
 namespace economy {
 
+class InventoryItemMetaData;
+class InventoryItemsDefinitions;
+
 struct RECORD("in") InventoryPersistableState {
     KEY("it") std::map<std::string, int> items;
 
@@ -59,14 +62,16 @@ public:
     // By item: what the player gets in its place while it would be of no use to him; empty: the item itself.
     std::map<std::string, std::function<std::string()>> GivenInstead;
 
-    bool DoesItemExist(const std::string& item) const { return definitions.HasItem(item); }
+    bool DoesItemExist(const std::string& item) const { return Definition(item); }
+    // Of a kind in ItemDefinitions.h; none if there is no such item, or if it is of another kind.
     template <class T = InventoryItemMetaData> T* GetItemMetaData(const std::string& item) const {
-        return definitions.GetItemMetaData<T>(item);
+        return dynamic_cast<T*>(Definition(item));
     }
-    template <class T> std::vector<T*> GetAllItemsMetaData() const { return definitions.GetAllItemsMetaData<T>(); }
+    const InventoryItemsDefinitions& Definitions() const { return definitions; }
     const std::map<std::string, int>& AllAmounts() const { return state->items; }
 
 private:
+    InventoryItemMetaData* Definition(const std::string& item) const;
     void Record(ItemChangeInfo change);
     void TellOfMerged();
 

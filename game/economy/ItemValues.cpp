@@ -1,6 +1,7 @@
 #include "game/economy/ItemValues.h"
 
 #include "engine/assets/Resources.h"
+#include "game/economy/ItemDefinitions.h"
 
 namespace economy {
 

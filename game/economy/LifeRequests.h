@@ -8,6 +8,7 @@
 
 #include "engine/base/DateTime.h"
 #include "game/economy/Lives.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/ui/Label.h"
 #include "game/views/Presentation.h"
 

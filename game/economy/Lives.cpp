@@ -1,5 +1,6 @@
 #include "game/economy/Lives.h"
 
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/persistence/TimeTracker.h"

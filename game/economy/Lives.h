@@ -8,7 +8,6 @@
 //
 // The count is the item "Life" of the inventory.
 
-#include "game/composition/LifeCycle.h"
 #include "game/economy/TimedItems.h"
 #include "game/foundation/Configuration.h"
 
@@ -83,7 +82,7 @@ private:
     UnlimitedItemsService& unlimited;
     RegenerationItemService& regeneration;
     const ConfigGetter<LivesConfig> config;
-    const std::unique_ptr<ILocalStorageString> hasLoggedInBefore;
+    const std::shared_ptr<ILocalStorageString> hasLoggedInBefore;
     std::vector<std::function<int()>> maxLivesProviders;
     int maxLives = 0;
     On booted, changed, expired, regenerated;

@@ -4,6 +4,7 @@
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 
 namespace economy {
 

@@ -4,6 +4,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 #include "game/views/UIController.h"
 
 namespace economy {

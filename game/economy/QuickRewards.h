@@ -8,6 +8,7 @@
 // Items of the inventory look as their definition says. A feature with items of its own adds a database of them.
 
 #include "game/economy/RewardGrid.h"
+#include "game/ui/Sprite.h"
 
 namespace views {
 class UIController;

@@ -1,9 +1,13 @@
 #include "game/economy/RewardGrid.h"
 
 #include "engine/input/Input.h"
+#include "game/economy/Inventory.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Logging.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace economy {
 

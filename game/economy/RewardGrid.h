@@ -2,15 +2,13 @@
 
 // Rewards in a view: one beside the other in a grid, one after the other in a visor, or in a bubble that a tap opens.
 
-#include "engine/scene/Template.h"
-#include "game/economy/Inventory.h"
+#include "game/economy/Items.h"
 #include "game/foundation/Routine.h"
-#include "game/ui/Label.h"
-#include "game/ui/Layouts.h"
-#include "game/ui/Sprite.h"
 #include "game/views/Tooltips.h"
 
 namespace economy {
+
+class InventoryService;
 
 using engine::Object;
 

@@ -14,7 +14,7 @@
 
 #include "engine/base/Math.h"
 #include "engine/scene/Object.h"
-#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Routine.h"
 
 namespace economy {
 

@@ -5,10 +5,13 @@
 //     unlimited.Add("BoosterBomb_Unlimited", 1800, "Gift");                  // half an hour of free bombs
 //     regeneration.Register("Life", 5, 1800);                                // one in half an hour, up to five
 
-#include "game/composition/LifeCycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/ItemDefinitions.h"
 
+namespace composition {
+class ApplicationLifeCycleEvents;
+}
 namespace persistence {
 class TimeTracker;
 class Timer;

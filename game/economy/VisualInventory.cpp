@@ -1,9 +1,12 @@
 #include "game/economy/VisualInventory.h"
 
+#include "game/economy/ItemDefinitions.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/ui/UICamera.h"
 #include "game/views/UIController.h"
 
 namespace economy {

@@ -9,11 +9,12 @@
 // Counters are InventoryLabels in the templates of views; a kind `counter` has one. Things fly to the counter of the
 // topmost view that shows the item.
 
+#include "engine/scene/Object.h"
 #include "game/composition/ComponentLifecycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/economy/Inventory.h"
 #include "game/foundation/Routine.h"
-#include "game/ui/Label.h"
+#include "game/ui/Names.h"
 
 namespace views {
 class UIController;

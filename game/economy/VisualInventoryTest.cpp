@@ -17,6 +17,7 @@
 #include "game/persistence/UserSettings.h"
 #include "game/platform/Notifications.h"
 #include "game/ui/Sprite.h"
+#include "game/ui/UICamera.h"
 #include "game/views/UIController.h"
 #include "game/views/ViewManager.h"
 

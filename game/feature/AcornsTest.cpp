@@ -1,5 +1,8 @@
+#include "game/backend/LiveContent.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/AcornsTestTypes.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/MainLevels.h"
 

@@ -6,6 +6,7 @@
 //     if (result.Success) co_await needs.bought.Show(purchase->Rewards);
 
 #include "game/economy/GameItems.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/RewardGiver.h"
 
 namespace features {

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "game/foundation/Dates.h"
+#include "game/liveops/FeatureManager.h"
 
 namespace features {
 

@@ -9,8 +9,15 @@
 // A day begins at midnight where the phone is, by the service's clock, so that nobody gains by setting his own. Days never go
 // back: whoever flies west, or has a second phone there, lives through none of them twice.
 
-#include "engine/base/DateTime.h"
-#include "game/liveops/FeatureManager.h"
+#include "game/persistence/Saved.h"
+
+namespace engine {
+class DateTime;
+}
+namespace liveops {
+class FeatureManager;
+struct FeatureManagerPersistableState;
+}  // namespace liveops
 
 namespace features {
 

@@ -1,8 +1,10 @@
 #include "game/feature/Day.h"
 
 #include "engine/base/Clock.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/Dates.h"
+#include "game/liveops/FeatureManager.h"
 
 namespace features {
 

@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "game/backend/LiveContent.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/liveops/FeatureManager.h"

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Bundle.h"
 #include "engine/types/Tables.h"
+#include "game/composition/LifeCycle.h"
 #include "game/content/AssetBundleDownloader.h"
 #include "game/content/RequiredDownloads.h"
 #include "game/foundation/Logging.h"

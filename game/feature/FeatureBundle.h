@@ -20,16 +20,18 @@
 //     FIELD(0) Handle<Object> badge;
 
 #include "engine/scene/Template.h"
-#include "game/composition/LifeCycle.h"
 #include "game/foundation/Routine.h"
 
-namespace engine {
-class Bundle;
+namespace composition {
+class ApplicationLifeCycleEvents;
 }
 namespace content {
 class DownloadRequestFactory;
 class RequiredDownloads;
 }  // namespace content
+namespace engine {
+class Bundle;
+}
 
 namespace features {
 

@@ -1,3 +1,5 @@
+#include "game/composition/LifeCycle.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/FeatureTestTypes.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"

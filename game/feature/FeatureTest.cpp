@@ -2,10 +2,13 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/device/WebTrouble.h"
+#include "game/composition/LifeCycle.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/SkinnedBundle.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/Conditions.h"
+#include "game/ui/Label.h"
 
 namespace features::test_gift {
 

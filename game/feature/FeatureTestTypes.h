@@ -4,6 +4,7 @@
 #include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
 #include "game/persistence/Saved.h"
+#include "game/ui/Element.h"
 #include "game/views/Presentation.h"
 
 namespace features::test_gift {

@@ -1,5 +1,7 @@
 #include "game/feature/FilmButton.h"
 
+#include "engine/scene/Object.h"
+
 namespace features {
 
 FilmButton::FilmButton(Films& films, engine::Object& button, Options given)

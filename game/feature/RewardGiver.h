@@ -10,8 +10,12 @@
 //     state.Save();
 //     co_await rewards.Show(granted, DefaultGiftRewardData{});           // or DefaultRewardData, QuickRewardData
 
+#include "game/economy/Items.h"
 #include "game/economy/Rewards.h"
-#include "game/economy/VisualInventory.h"
+
+namespace economy {
+class IInventoryTransactionFactory;
+}
 
 namespace features {
 
@@ -24,11 +28,7 @@ public:
     RewardGiver(IInventoryTransactionFactory& transactions, IRewardFlowFactory& flows)
         : transactions(&transactions), flows(&flows) {}
 
-    Granted Grant(const std::vector<ItemAmount>& items, const std::string& tag) const {  // the tag is for statistics
-        auto granted = transactions->CreateTransaction();
-        granted->Add(items, tag);
-        return granted;
-    }
+    Granted Grant(const std::vector<ItemAmount>& items, const std::string& tag) const;  // the tag is for statistics
     template <class Record> Routine<> Show(Granted granted, Record record) const {
         record.Transaction = std::move(granted);
         co_await flows->CreateRewardFlow(std::make_shared<Record>(std::move(record)));

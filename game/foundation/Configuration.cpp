@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 
 namespace foundation {

@@ -15,11 +15,12 @@
 #include "engine/base/Json.h"
 #include "engine/types/Marks.h"
 #include "engine/types/Type.h"
-#include "game/foundation/LocalStorage.h"
+#include "game/foundation/Names.h"
 
 namespace foundation {
 
 class ConfigurationService;
+class ILocalStorageString;
 
 template <class T> class ConfigGetter {
 public:

@@ -1,10 +1,12 @@
 #include "game/foundation/Localization.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Text.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LineEnds.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 
 namespace foundation {

@@ -14,11 +14,16 @@
 //
 // A translations bundle may replace texts later; it names them by a digest of context and English text.
 
-#include "engine/base/DateTime.h"
 #include "engine/types/Marks.h"
-#include "game/foundation/LocalStorage.h"
+#include "game/foundation/Names.h"
+
+namespace engine {
+class DateTime;
+}
 
 namespace foundation {
+
+class ILocalStorageString;
 
 // The numbers are stored.
 enum class LanguageCode {

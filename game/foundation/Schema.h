@@ -32,9 +32,7 @@
 // The texts that a member may hold.
 #define STRINGENUM(...) MARK("StringEnum", __VA_ARGS__)
 #define CONSTANTENUM(type) MARK("ConstantEnum", &::engine::TypeOf<type>)  // the constants of a class marked CONSTANTS
-#define SCHEMAENUM(...) MARK("SchemaEnum", __VA_ARGS__)  // a list by its identifier; true: the editor completes it
-// Of a function without arguments: the texts of such a list. Where none has the mark, the server knows them.
-#define ENUMVALUES(identifier) MARK("EnumValues", identifier)
+// SCHEMAENUM("InventoryItems"), for what a list with that name holds, is among the marks that everybody has.
 
 // How the editor shows it.
 #define GRIDCOLUMNS(number) MARK("GridColumns", number)  // of twelve

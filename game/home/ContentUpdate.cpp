@@ -1,6 +1,8 @@
 #include "game/home/ContentUpdate.h"
 
 #include "engine/base/Clock.h"
+#include "game/content/ListedBundles.h"
+#include "game/views/Presentation.h"
 
 namespace home {
 

@@ -4,6 +4,7 @@
 // its own content; from then on the newest is used. It takes over on the way to the map, behind the covered screen; who has
 // done everything and waits there is told that the story goes on.
 
+#include "game/composition/LifeCycle.h"
 #include "game/content/ContentManifest.h"
 #include "game/home/HomeScreen.h"
 #include "game/map/Locations.h"

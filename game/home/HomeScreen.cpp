@@ -4,6 +4,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "game/map/ChooseProp.h"
+#include "game/ui/UICamera.h"
 #include "game/views/UIController.h"
 
 namespace home {

@@ -1,5 +1,8 @@
 #include "game/home/HomeStory.h"
 
+#include "game/map/MapCamera.h"
+#include "game/story/StoryMaps.h"
+
 namespace home {
 
 void HomeStory::Join(MainMapState& state) {

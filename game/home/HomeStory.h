@@ -8,6 +8,7 @@
 #include "game/home/MapButtons.h"
 #include "game/map/AnimationPersistence.h"
 #include "game/map/Locations.h"
+#include "game/story/StoryController.h"
 #include "game/story/WholeDay.h"
 
 namespace home {

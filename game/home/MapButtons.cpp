@@ -2,7 +2,11 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/scene/Template.h"
 #include "game/economy/LivesViews.h"
+#include "game/liveops/ButtonAreas.h"
+#include "game/map/Locations.h"
+#include "game/ui/Label.h"
 
 namespace home {
 

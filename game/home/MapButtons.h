@@ -2,13 +2,23 @@
 
 // The buttons that the home screen itself has: play, lives, and the way back to it.
 
-#include "game/economy/Lives.h"
-#include "game/home/HomeScreen.h"
-#include "game/liveops/ButtonAreas.h"
-#include "game/map/Locations.h"
+#include "engine/scene/Component.h"
+#include "game/composition/SystemComposer.h"
+#include "game/foundation/Routine.h"
+#include "game/ui/Names.h"
 
 namespace economy {
 class FreeLivesFlowRegistry;
+class ILivesManager;
+}  // namespace economy
+namespace liveops {
+class ButtonAreaModel;
+}
+namespace map {
+class MainMapLocationSwitch;
+}
+namespace views {
+class IViewPresentation;
 }
 
 namespace home {

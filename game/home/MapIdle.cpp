@@ -2,6 +2,11 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
+#include "game/composition/LifeCycle.h"
+#include "game/foundation/FullScreenManager.h"
+#include "game/home/HomeScreen.h"
+#include "game/liveops/FeatureManager.h"
+#include "game/liveops/Placements.h"
 
 namespace home {
 

@@ -7,13 +7,22 @@
 // Who has just started the game may be on the map before the service has said what is on today: then all that waits for a
 // moment, so that an event does not greet him on his second visit only.
 
-#include "game/composition/LifeCycle.h"
-#include "game/home/HomeScreen.h"
 #include "game/liveops/ButtonRegistration.h"
-#include "game/liveops/FeatureManager.h"
-#include "game/liveops/Placements.h"
+
+namespace composition {
+class ApplicationLifeCycleEvents;
+}
+namespace foundation {
+struct ChangeInfo;
+}
+namespace liveops {
+class FeatureManager;
+class Placements;
+}  // namespace liveops
 
 namespace home {
+
+class MainMapStateFactory;
 
 class MapIdleHandler {
 public:

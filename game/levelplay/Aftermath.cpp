@@ -2,13 +2,18 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Random.h"
+#include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Random.h"
+#include "game/levelplay/GameBoard.h"
+#include "game/levelplay/LevelResult.h"
+#include "game/levelplay/PlayLevel.h"
 #include "game/match3/Attacks.h"
 #include "game/match3/Boosters.h"
 #include "game/match3/effects/FlyingEffects.h"
 #include "game/ui/UICamera.h"
+#include "game/views/Presentation.h"
 
 namespace levelplay {
 

@@ -4,12 +4,28 @@
 // each sends its coins into a counter. How much it will be is settled in the frame of the win, so that neither a skip nor
 // the end of the game changes it.
 
+#include "engine/scene/Curve.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/Configuration.h"
-#include "game/levelplay/LevelResult.h"
-#include "game/levelplay/PlayLevel.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/views/View.h"
+
+namespace engine {
+class ParticleSystem;
+}
+namespace match3 {
+class Entity;
+}
+namespace views {
+class IViewPresentation;
+}
 
 namespace levelplay {
+
+class GameBoard;
+class LevelResults;
+class PlayLevelFactory;
+class PlayLevelImplementation;
 
 struct CoinAftermathConfigBoosterSettings {
     KEY("CoinsValue") int CoinsValue = 0;

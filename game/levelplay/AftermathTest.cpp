@@ -1,12 +1,15 @@
 #include "game/levelplay/Aftermath.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/levelplay/GameBoard.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
+#include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
 #include "game/match3/Boosters.h"
+#include "game/ui/Label.h"
 
 namespace levelplay {
 

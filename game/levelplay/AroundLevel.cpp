@@ -2,9 +2,11 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "game/feature/FeatureBundle.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/levelplay/LevelCompleted.h"
+#include "game/views/ContentAreas.h"
 
 namespace levelplay {
 

@@ -37,9 +37,15 @@
 // Who comes first where there are more: DynamicContentAreasConfig. What plays at a result has 1.5 seconds at most, all
 // together have 4, and a tap leads on from them: nobody is kept from the next level.
 
-#include "game/feature/FeatureBundle.h"
-#include "game/foundation/HookList.h"
-#include "game/views/ContentAreas.h"
+#include "engine/scene/Template.h"
+#include "game/foundation/FeatureGuard.h"
+
+namespace features {
+class FeatureBundle;
+}
+namespace views {
+class ContentAreas;
+}
 
 namespace levelplay {
 

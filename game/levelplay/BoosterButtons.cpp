@@ -2,7 +2,14 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/input/Input.h"
+#include "engine/scene/Template.h"
+#include "game/economy/VisualInventory.h"
 #include "game/foundation/Localization.h"
+#include "game/levelplay/Boosters.h"
+#include "game/liveops/ButtonAreas.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
+#include "game/views/Presentation.h"
 
 namespace levelplay {
 

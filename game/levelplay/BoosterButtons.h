@@ -3,14 +3,26 @@
 // The buttons of boosters: before a level, and below the board. A tap selects one or puts it back; of one that the player
 // lacks it offers some for sale.
 
+#include "game/composition/ComponentLifecycle.h"
 #include "game/economy/Shop.h"
-#include "game/economy/VisualInventory.h"
-#include "game/levelplay/Boosters.h"
-#include "game/liveops/ButtonAreas.h"
-#include "game/ui/Sprite.h"
-#include "game/views/Presentation.h"
+#include "game/views/View.h"
+
+namespace economy {
+class InventoryLabel;
+class VisualInventory;
+}  // namespace economy
+namespace liveops {
+class ButtonAreaButton;
+class ButtonAreaModel;
+}  // namespace liveops
+namespace views {
+class IViewPresentation;
+}
 
 namespace levelplay {
+
+class Booster;
+class BoosterModel;
 
 class COMPONENT() BoosterButton : public engine::Component {
 public:

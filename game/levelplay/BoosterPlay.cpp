@@ -1,12 +1,17 @@
 #include "game/levelplay/BoosterPlay.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/scene/Template.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/levelplay/GameBoard.h"
 #include "game/match3/Boosters.h"
 #include "game/match3/Shuffle.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 #include "game/views/MaskOverlay.h"
+#include "game/views/Presentation.h"
 
 namespace levelplay {
 

@@ -7,6 +7,8 @@
 // A booster is taken from the player in the frame in which the board changes: never before, and never twice.
 
 #include "game/levelplay/BoosterButtons.h"
+#include "game/levelplay/Boosters.h"
+#include "game/levelplay/PlayFlow.h"
 #include "game/levelplay/PlayLevel.h"
 #include "game/match3/effects/EffectPool.h"
 

@@ -1,6 +1,9 @@
 #include "game/levelplay/BoosterUnlocks.h"
 
+#include "engine/scene/Template.h"
+#include "game/economy/VisualInventory.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 
 namespace levelplay {

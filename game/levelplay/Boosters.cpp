@@ -10,7 +10,7 @@ int BoosterConfig::GetUnlockAmount(const std::string& boosterId) const {
 Booster::Booster(const BoosterMetaData& metaData, const economy::InventoryService& inventory,
                  economy::UnlimitedItemsService& unlimitedItems, const MainLevelsManager& levels)
     : MetaData(metaData), inventory(inventory), unlimitedItems(unlimitedItems), levels(levels) {
-    for (auto* item : inventory.GetAllItemsMetaData<UnlimitedBoosterMetaData>())
+    for (auto* item : inventory.Definitions().GetAllItemsMetaData<UnlimitedBoosterMetaData>())
         if (!unlimited && item->CorrespondingItem == Id()) unlimited = item;
     if (unlimited)
         expired = On(unlimitedItems.UnlimitedItemExpired, [this](const std::string& item) {
@@ -35,7 +35,7 @@ BoosterModel::BoosterModel(economy::InventoryService& inventory, economy::Unlimi
     : inventory(inventory), unlimitedItems(unlimitedItems) {
     changed =
         On(inventory.InventoryChanged, [this](const economy::ItemChangeInfo& change) { InventoryChanged(change); });
-    for (auto* item : inventory.GetAllItemsMetaData<BoosterMetaData>())
+    for (auto* item : inventory.Definitions().GetAllItemsMetaData<BoosterMetaData>())
         boosters.push_back(std::make_unique<Booster>(*item, inventory, unlimitedItems, levels));
     std::ranges::stable_sort(boosters, {}, [&](auto& booster) {
         const auto place = std::ranges::find(order, booster->Id());

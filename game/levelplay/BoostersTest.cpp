@@ -1,10 +1,13 @@
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/BoosterUnlocks.h"
+#include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/StartView.h"
 #include "game/levelplay/Tutorial.h"
+#include "game/liveops/ButtonAreas.h"
 #include "game/persistence/UserSettings.h"
 
 namespace levelplay {

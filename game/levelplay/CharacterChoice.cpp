@@ -1,9 +1,12 @@
 #include "game/levelplay/CharacterChoice.h"
 
 #include "engine/input/Input.h"
+#include "engine/scene/Template.h"
 #include "game/foundation/Collections.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/levelplay/Boosters.h"
+#include "game/levelplay/GameBoard.h"
 #include "game/levelplay/Tutorial.h"
 #include "game/ui/UICamera.h"
 

@@ -8,6 +8,7 @@
 #include "game/levelplay/BoosterButtons.h"
 #include "game/levelplay/Characters.h"
 #include "game/levelplay/PlayLevel.h"
+#include "game/ui/SpriteVariants.h"
 #include "game/views/SharedViews.h"
 
 namespace levelplay {

@@ -40,7 +40,7 @@ Handle<LevelDatabase> ManagedLevelBundles::Load(const std::string& id) const {
         return nullptr;
     }
     database->AssetBundle = bundle->EngineBundle;
-    database->AssetBundleInfo = bundle->Info;
+    database->AssetBundleInfo = std::make_shared<content::AssetBundleInfo>(bundle->Info);
     needs.texts.UpdateTranslations(content::TextsOf(*bundle->EngineBundle));
     return database;
 }

@@ -4,6 +4,7 @@
 #include "engine/device/WebTrouble.h"
 #include "game/content/ListedBundlesTestTypes.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/match3/Level.h"
 
 using namespace levelplay;
 using content::ListedSite;

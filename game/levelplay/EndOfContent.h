@@ -4,6 +4,8 @@
 // next hard level ends it. They give coins, but no stars, and the player's place among the levels stays.
 
 #include "game/analytics/Events.h"
+#include "game/composition/LifeCycle.h"
+#include "game/composition/SystemComposer.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevelFlow.h"
 

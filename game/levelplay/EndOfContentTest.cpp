@@ -1,7 +1,9 @@
 #include "game/levelplay/EndOfContent.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/levelplay/GameBoard.h"
 #include "game/levelplay/MovesAdjustment.h"
 #include "game/levelplay/StartView.h"
 

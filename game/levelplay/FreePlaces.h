@@ -3,6 +3,7 @@
 // Who stands in the free places around a level (AroundLevel.h) where no feature does.
 
 #include "game/levelplay/AroundLevel.h"
+#include "game/views/ContentAreas.h"
 
 namespace levelplay {
 

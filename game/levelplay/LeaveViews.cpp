@@ -4,6 +4,7 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/LevelAttempts.h"
+#include "game/levelplay/PlayFlow.h"
 #include "game/levelplay/PlayLevel.h"
 
 namespace levelplay {

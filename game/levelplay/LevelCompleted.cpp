@@ -1,11 +1,15 @@
 #include "game/levelplay/LevelCompleted.h"
 
 #include "engine/base/Clock.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Template.h"
+#include "game/economy/VisualInventory.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/levelplay/PlayFlow.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/views/Presentation.h"
 
 namespace levelplay {
 

@@ -3,13 +3,27 @@
 // After a win: the player has what it gives as soon as it is decided, and then sees it. A tap leads on at once: the star and
 // the coins fly over the map, to counters that stand still until then. Features show theirs beside it by AroundLevel.h.
 
-#include "engine/particles/ParticleSystem.h"
-#include "game/economy/VisualInventory.h"
-#include "game/foundation/FullScreenManager.h"
+#include "engine/scene/Curve.h"
+#include "game/economy/Items.h"
 #include "game/foundation/HookList.h"
 #include "game/levelplay/PlayRecords.h"
-#include "game/ui/Label.h"
-#include "game/views/Presentation.h"
+#include "game/views/View.h"
+
+namespace economy {
+class InventoryItemAnimator;
+class InventoryService;
+class VisualInventory;
+}  // namespace economy
+namespace engine {
+class ParticleSystem;
+}
+namespace foundation {
+class FullScreenManager;
+struct ChangeInfo;
+}  // namespace foundation
+namespace views {
+class IViewPresentation;
+}
 
 namespace levelplay {
 

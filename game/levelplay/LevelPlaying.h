@@ -7,11 +7,13 @@
 #include "game/home/MapIdle.h"
 #include "game/levelplay/Aftermath.h"
 #include "game/levelplay/Characters.h"
+#include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/LevelSessionEvents.h"
 #include "game/levelplay/MainLevelFlow.h"
+#include "game/levelplay/PlayLevel.h"
 #include "game/persistence/UserSettings.h"
 
 namespace levelplay {

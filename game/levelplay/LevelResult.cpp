@@ -2,6 +2,8 @@
 
 #include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
+#include "game/composition/LifeCycle.h"
+#include "game/levelplay/PlayFlow.h"
 #include "game/levelplay/PlayLevel.h"
 
 namespace levelplay {

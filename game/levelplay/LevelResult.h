@@ -29,11 +29,19 @@
 // the player's place among the levels are not to be had there.
 
 #include "engine/base/DateTime.h"
-#include "game/composition/LifeCycle.h"
-#include "game/levelplay/PlayFlow.h"
+#include "engine/base/Event.h"
+#include "game/levelplay/PlayRecords.h"
 #include "game/persistence/Saved.h"
 
+namespace composition {
+class ApplicationLifeCycleEvents;
+}
+
 namespace levelplay {
+
+class CorePlayFlow;
+class LevelAttempt;
+class PlayFlowEvents;
 
 struct LevelResult {
     LevelEndState EndState = LevelEndState::Abandoned;  // or Completed, or Failed: out of moves, and no more wanted

@@ -1,6 +1,7 @@
 #include "game/levelplay/LevelSession.h"
 
 #include "engine/base/Random.h"
+#include "game/match3/Level.h"
 
 namespace levelplay {
 

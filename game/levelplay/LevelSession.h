@@ -3,6 +3,7 @@
 // The counters of one attempt. The board writes them; its moves counter and the statistics read them.
 
 #include "engine/base/DateTime.h"
+#include "engine/base/Event.h"
 #include "game/levelplay/Levels.h"
 #include "game/levelplay/PlayRecords.h"
 

@@ -1,4 +1,5 @@
 #include "game/levelplay/LevelSession.h"
+#include "game/match3/Level.h"
 
 namespace levelplay {
 namespace {

@@ -3,9 +3,11 @@
 #include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Text.h"
+#include "game/content/AssetIdentifier.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
 #include "game/levelplay/Tutorial.h"
+#include "game/match3/Level.h"
 #include "game/platform/SystemInfo.h"
 
 namespace levelplay {
@@ -97,6 +99,10 @@ LevelDatabase& LevelDatabaseCollection::Get(std::string_view id) {
     return *database;
 }
 
+LevelProxy::LevelProxy(match3::Level& single) : single(&single) {}
+
+std::string LevelProxy::DisplayName() const { return single ? single->title : std::to_string(HumanNumber()); }
+
 Handle<LevelDatabase> LevelProxy::Root() const {
     return database.empty() ? nullptr : LevelDatabaseCollection::GetLevelDatabase(database);
 }
@@ -134,8 +140,8 @@ LevelMetaData LevelProxy::MetaData() const {
 LevelLocationData LevelProxy::LocationData() const {
     const auto root = Root();
     if (!root) return {};
-    return {root->Id(), root->name, root->DatabaseRevision(), root->AssetBundleInfo.Filename,
-            root->AssetBundleInfo.Url};
+    const auto from = root->AssetBundleInfo ? *root->AssetBundleInfo : content::AssetBundleInfo{};
+    return {root->Id(), root->name, root->DatabaseRevision(), from.Filename, from.Url};
 }
 
 match3::Level& LevelProxy::LevelAsset() const {

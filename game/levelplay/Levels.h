@@ -11,12 +11,19 @@
 //     if (fifth.IsValid()) simulation.LoadLevel(fifth.LevelAsset(), fifth.Difficulty(), seed);
 
 #include "engine/base/Asset.h"
-#include "game/content/AssetIdentifier.h"
-#include "game/match3/Level.h"
+#include "engine/types/Marks.h"
+#include "game/foundation/Names.h"
 
+namespace content {
+struct AssetBundleInfo;
+}
 namespace engine {
 class Bundle;
 }
+namespace match3 {
+class Level;
+enum class LevelDifficulty;
+}  // namespace match3
 
 namespace levelplay {
 
@@ -68,7 +75,7 @@ public:
 
     // Of one that was downloaded.
     std::shared_ptr<engine::Bundle> AssetBundle;
-    content::AssetBundleInfo AssetBundleInfo;
+    std::shared_ptr<content::AssetBundleInfo> AssetBundleInfo;
 };
 
 // All databases, by id. They are not to be kept: ask again, so that a newer one can take its place.
@@ -93,13 +100,13 @@ class LevelProxy {
 public:
     LevelProxy() = default;
     LevelProxy(std::string database, int index) : database(std::move(database)), index(index) {}
-    explicit LevelProxy(match3::Level& single) : single(&single) {}  // in no database; the caller keeps it
+    explicit LevelProxy(match3::Level& single);  // in no database; the caller keeps it
 
     bool IsValid() const { return single || Stub(); }
     const std::string& Database() const { return database; }  // "Main"
     int Index() const { return index; }
     int HumanNumber() const;  // -1 if it isn't valid
-    std::string DisplayName() const { return single ? single->title : std::to_string(HumanNumber()); }
+    std::string DisplayName() const;
     std::string LevelAssetName() const;     // "Invalid" if it is that
     std::string LevelType() const;          // "Default" unless the level's file says otherwise
     static constexpr auto Bonus = "Bonus";  // a type: without rules for its moves

@@ -1,7 +1,9 @@
 #include "game/levelplay/Levels.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "game/levelplay/LevelLimit.h"
+#include "game/match3/Level.h"
 
 namespace levelplay {
 namespace {

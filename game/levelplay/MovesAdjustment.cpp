@@ -1,6 +1,8 @@
 #include "game/levelplay/MovesAdjustment.h"
 
 #include "engine/base/Files.h"
+#include "game/match3/Level.h"
+#include "game/ui/Element.h"
 
 namespace levelplay {
 

@@ -7,6 +7,7 @@
 //
 // Whatever a level has got once it keeps for all attempts, also when the configuration changes in between.
 
+#include "game/composition/SystemComposer.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/levelplay/PlayLevel.h"

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
+#include "game/economy/Lives.h"
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
 

@@ -15,12 +15,14 @@
 //
 // The board itself is PlayLevelImplementation's (PlayLevel.h).
 
-#include "game/economy/Lives.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/foundation/HookList.h"
 #include "game/levelplay/Levels.h"
 #include "game/levelplay/PlayRecords.h"
 
+namespace economy {
+class ILivesManager;
+}
 namespace views {
 class IViewPresentation;
 }

@@ -2,6 +2,11 @@
 
 #include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
+#include "game/levelplay/LeaveViews.h"
+#include "game/levelplay/PlayFlow.h"
+#include "game/match3/Level.h"
+#include "game/ui/Label.h"
+#include "game/views/Presentation.h"
 
 namespace levelplay {
 

@@ -4,12 +4,24 @@
 // pause and the way out, and the offer of more moves. Features join in by its hooks and events; PlayLevelFactory hands
 // out every new one.
 
+#include "game/foundation/HookList.h"
 #include "game/foundation/LiveProfilerHooks.h"
-#include "game/levelplay/GameBoard.h"
-#include "game/levelplay/LeaveViews.h"
-#include "game/levelplay/PlayFlow.h"
+#include "game/levelplay/LevelSession.h"
+#include "game/ui/Button.h"
+#include "game/views/View.h"
+
+namespace match3 {
+struct ClusterPower;
+}
+namespace views {
+class IViewPresentation;
+}
 
 namespace levelplay {
+
+class GameBoard;
+class IPlayFlowContext;
+class LeaveLevelViews;
 
 // The screen with the board and all around it: LevelPlaying/GameView.
 class COMPONENT() GameView : public views::UIView {

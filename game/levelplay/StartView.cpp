@@ -2,6 +2,7 @@
 
 #include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 
 namespace levelplay {
 

@@ -3,6 +3,7 @@
 // What the player sees before a level: its number, its goals, and the button to play.
 
 #include "game/levelplay/PlayFlow.h"
+#include "game/match3/Level.h"
 #include "game/match3/visual/CollectGoals.h"
 #include "game/views/Presentation.h"
 

@@ -3,6 +3,8 @@
 #include <filesystem>
 
 #include "engine/base/Files.h"
+#include "game/match3/Level.h"
+#include "game/views/Presentation.h"
 
 namespace levelplay {
 

@@ -2,6 +2,7 @@
 
 // Plays one level over and over, for whoever is making it: garden --level FILE. No map, no lives, no progress.
 
+#include "game/levelplay/PlayFlow.h"
 #include "game/levelplay/PlayLevel.h"
 
 namespace levelplay {

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/scene/Template.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/BoosterPlay.h"

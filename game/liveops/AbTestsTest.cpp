@@ -1,6 +1,7 @@
 #include "game/liveops/AbTests.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace liveops {

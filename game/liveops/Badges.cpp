@@ -2,6 +2,8 @@
 
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 #include "game/views/View.h"
 #include "game/views/ViewManager.h"
 

@@ -9,10 +9,10 @@
 //
 // It is asked anew whenever the button's view comes on top, so the player sees the change.
 
+#include "engine/scene/Component.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Routine.h"
-#include "game/ui/Label.h"
-#include "game/ui/Sprite.h"
+#include "game/ui/Names.h"
 
 namespace views {
 class UIViewManager;

@@ -4,6 +4,7 @@
 #include "engine/base/Files.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Logging.h"
+#include "game/ui/Element.h"
 #include "game/views/UIController.h"
 
 namespace liveops {

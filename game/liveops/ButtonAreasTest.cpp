@@ -8,6 +8,8 @@
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Logging.h"
+#include "game/ui/Element.h"
+#include "game/ui/UICamera.h"
 #include "game/views/UIController.h"
 #include "game/views/ViewManager.h"
 
@@ -65,7 +67,7 @@ protected:
         area.Category = category;
         area.Template = only;
         area.fitButtonSizeToArea = true;
-        services->views.ShowViewInstance(view);
+        services->manager.ShowViewInstance(view);
         return view;
     }
     static std::string In(const views::UIView& view) {

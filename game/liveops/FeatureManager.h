@@ -11,7 +11,6 @@
 // The clock is the service's, and goes on without a network. Countdowns use its steadier half, which jumps only while
 // nobody looks. `garden --ask features` says what is on, what comes, and why something does not begin.
 
-#include "game/composition/LifeCycle.h"
 #include "game/liveops/FeatureReports.h"
 #include "game/persistence/Saved.h"
 
@@ -21,6 +20,9 @@ class TargetingParameters;
 struct FeatureDTO;
 struct FeaturesGetResultV2;
 }  // namespace backend
+namespace composition {
+class ApplicationLifeCycleEvents;
+}
 namespace foundation {
 class FullScreenManager;
 }

@@ -1,5 +1,7 @@
 #include "engine/base/Clock.h"
 #include "game/analytics/Analytics.h"
+#include "game/backend/BackendTestTypes.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/FeaturesTestTypes.h"

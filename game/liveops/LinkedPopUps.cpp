@@ -1,5 +1,7 @@
 #include "game/liveops/LinkedPopUps.h"
 
+#include "game/foundation/FeatureGuard.h"
+
 namespace liveops {
 
 Routine<> LinkedPopUps::Run(PlacementViewMediator& views, bool& breakFlow) {

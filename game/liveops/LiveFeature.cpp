@@ -1,16 +1,22 @@
 #include "game/liveops/LiveFeature.h"
 
+#include "game/foundation/FeatureGuard.h"
 #include "game/liveops/FeatureManager.h"
 
 namespace liveops {
 
 LiveFeatureBase::LiveFeatureBase(FeatureManager& manager, Facts facts, Moment moment, std::function<bool()> enabled)
-    : IFeatureTypeHandler(std::move(facts)), manager(manager), enabled(std::move(enabled)) {
+    : IFeatureTypeHandler(std::move(facts)),
+      manager(manager),
+      guard(FeatureGuard::Current()),
+      enabled(std::move(enabled)) {
     if (moment != Moment::Own)
         came = On(manager.MomentCame, [this, moment](Moment now) {
             if (now == Moment::Map || now == moment) EndOrBegin();
         });
 }
+
+bool LiveFeatureBase::IsEnabled() const { return (!guard || !guard->IsOff()) && (!enabled || enabled()); }
 
 LiveFeatureBase::~LiveFeatureBase() { manager.Forget(*this); }
 

@@ -41,8 +41,12 @@
 //
 // The console's "features" tells what is on, what comes, and which condition holds a feature back.
 
-#include "game/foundation/FeatureGuard.h"
+#include "engine/base/Event.h"
 #include "game/liveops/Features.h"
+
+namespace foundation {
+class FeatureGuard;
+}
 
 namespace liveops {
 
@@ -78,7 +82,7 @@ protected:
     using Running = ActivatedFeatureInstanceData;
     LiveFeatureBase(FeatureManager& manager, Facts facts, Moment moment, std::function<bool()> enabled);
     void Register();  // once the whole object is there
-    bool IsEnabled() const { return (!guard || !guard->IsOff()) && (!enabled || enabled()); }
+    bool IsEnabled() const;
     std::vector<Running*> AllRunning() const;
     Running* First() const;
     Running* Find(const std::string& id) const;
@@ -97,7 +101,7 @@ protected:
 private:
     std::string WhyNot() const;
     bool Begin(Running* begun);
-    const FeatureGuard* const guard = FeatureGuard::Current();
+    const foundation::FeatureGuard* const guard;
     const std::function<bool()> enabled;
     On came, ended, merged;
     mutable int revision = -1;

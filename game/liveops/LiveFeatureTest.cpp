@@ -1,3 +1,5 @@
+#include "game/backend/BackendTestTypes.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/LiveFeatureTestTypes.h"

@@ -17,9 +17,11 @@
 #include "game/analytics/Events.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/FeatureGuard.h"
 #include "game/views/Presentation.h"
 
+namespace foundation {
+class FeatureGuard;
+}
 namespace views {
 class UIController;
 }

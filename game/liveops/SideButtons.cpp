@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
 #include "engine/skeleton/SkeletalAnimation.h"
+#include "game/ui/Label.h"
 
 namespace liveops {
 

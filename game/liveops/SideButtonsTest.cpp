@@ -2,8 +2,10 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
+#include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 
 namespace liveops {

@@ -1,5 +1,6 @@
 #include "game/map/AreaLoading.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/device/Phone.h"
 #include "game/map/Pictures.h"

@@ -4,6 +4,7 @@
 //
 // AreaLoading/AreaLoadingDatabase names a template for each place. It is drawn as large as the screen, and grows with the place.
 
+#include "engine/scene/Template.h"
 #include "game/map/Map.h"
 #include "game/ui/Modifiers.h"
 

@@ -2,11 +2,14 @@
 
 #include "engine/base/Clock.h"
 #include "engine/graphics/PictureFile.h"
+#include "engine/scene/AddedScene.h"
 #include "engine/scene/Application.h"
 #include "game/content/AssetBundleDownloader.h"
 #include "game/foundation/LiveProfilerHooks.h"
 #include "game/foundation/Logging.h"
+#include "game/map/MapCamera.h"
 #include "game/map/Pictures.h"
+#include "game/ui/Sprite.h"
 
 namespace map {
 

@@ -8,20 +8,25 @@
 //
 // The build writes a database for each map, from its areas in assets/bundles.
 
-#include "engine/scene/AddedScene.h"
+#include "engine/base/Math.h"
 #include "game/content/AssetIdentifier.h"
-#include "game/map/MapCamera.h"
+#include "game/foundation/Routine.h"
 #include "game/map/Performance.h"
 
-namespace engine {
-class Bundle;
-}
 namespace content {
 class DownloadRequestFactory;
 class ExistenceQuerier;
 }  // namespace content
+namespace engine {
+class AddedScene;
+class Bundle;
+class Object;
+class Texture;
+}  // namespace engine
 
 namespace map {
+
+class MapCamera;
 
 struct MapAreaSceneInfo {
     FIELD() std::string areaName;

@@ -1,6 +1,7 @@
 #include "engine/assets/Bundle.h"
 #include "engine/base/Files.h"
 #include "engine/graphics/Device.h"
+#include "game/map/MapCamera.h"
 #include "game/map/MapTestTypes.h"
 #include "game/map/Pictures.h"
 

@@ -1,7 +1,9 @@
 #include "game/map/Baking.h"
 
 #include "engine/base/Files.h"
+#include "engine/scene/Template.h"
 #include "game/map/AreaScenes.h"
+#include "game/map/Definitions.h"
 #include "game/map/Navigation.h"
 #include "game/map/Pictures.h"
 #include "game/map/Props.h"

@@ -7,6 +7,8 @@
 // What he points at is shown on the prop at once; only what he confirms is kept.
 
 #include "game/content/ContentManifest.h"
+#include "game/foundation/Assets.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/HookList.h"
 #include "game/map/Map.h"
 #include "game/map/PropHighlight.h"

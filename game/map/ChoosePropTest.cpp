@@ -1,8 +1,10 @@
 #include "game/map/ChooseProp.h"
 
 #include "engine/scene/Outline.h"
+#include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
+#include "game/map/MapCamera.h"
 
 using namespace map;
 

@@ -2,6 +2,7 @@
 
 #include "game/feature/testing/TestGame.h"
 #include "game/map/Map.h"
+#include "game/map/MapCamera.h"
 #include "game/map/Pictures.h"
 #include "game/map/Residents.h"
 #include "game/map/Stage.h"

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/map/Pictures.h"
 
 namespace map {

@@ -10,6 +10,7 @@
 
 #include "game/content/RequiredDownloads.h"
 #include "game/foundation/FullScreenManager.h"
+#include "game/map/Definitions.h"
 #include "game/map/Map.h"
 
 namespace map {

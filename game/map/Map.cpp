@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "game/foundation/Logging.h"
+#include "game/map/MapCamera.h"
 #include "game/map/Pictures.h"
 
 namespace map {

@@ -10,6 +10,8 @@
 // Where the player has left a map he finds it again: place and zoom of each map are kept on the device.
 
 #include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Curve.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/map/Definitions.h"
 #include "game/map/Moveables.h"

@@ -1,4 +1,5 @@
 #include "engine/graphics/Device.h"
+#include "game/map/MapCamera.h"
 #include "game/map/MapTestTypes.h"
 
 using namespace map;

@@ -1,3 +1,4 @@
+#include "engine/base/DateTime.h"
 #include "game/map/AnimationPersistence.h"
 #include "game/map/MapTestTypes.h"
 

@@ -7,6 +7,7 @@
 //         object Fountain id=Fountain +MapObjectID +MapProp)");
 //     world.map.AreasService.GetMapComponent<MapProp>("Fountain")
 
+#include "engine/assets/Bundle.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Outline.h"

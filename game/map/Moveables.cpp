@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/map/Map.h"
+#include "game/map/MapCamera.h"
 #include "game/map/Shapes.h"
 
 namespace map {

@@ -8,9 +8,12 @@
 // A moveable walks or is moved, and it may follow another; each new order ends the one before. A walk that is cut short
 // leaves it where it wanted to go, so that a skipped story looks like one that was watched.
 
-#include "engine/scene/Curve.h"
-#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Routine.h"
 #include "game/map/Components.h"
+
+namespace engine {
+class Curve;
+}
 
 namespace map {
 

@@ -1,4 +1,6 @@
+#include "engine/scene/Curve.h"
 #include "game/map/MapTestTypes.h"
+#include "game/map/Moveables.h"
 
 using namespace map;
 

@@ -2,6 +2,7 @@
 
 // Ways of moving that are no walking: each takes the moves of the MapMoveable beside it.
 
+#include "engine/scene/Curve.h"
 #include "game/map/Moveables.h"
 
 namespace map {

@@ -12,7 +12,10 @@
 #include "engine/assets/Bundle.h"
 #include "engine/render/Renderer.h"
 #include "game/map/Components.h"
-#include "game/ui/Sprite.h"
+
+namespace ui {
+class UIAtlas;
+}
 
 namespace map {
 

@@ -2,6 +2,7 @@
 
 #include "engine/base/Random.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/map/Definitions.h"
 #include "game/map/Pictures.h"
 

@@ -1,6 +1,8 @@
 #include "game/map/PropHighlight.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "game/map/Definitions.h"
 #include "game/map/Map.h"
 
 namespace map {

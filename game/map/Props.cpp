@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "game/foundation/Collections.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/map/Pictures.h"
 #include "game/map/PropAnimators.h"
 #include "game/map/PropsModel.h"

@@ -10,9 +10,12 @@
 // A prop shows one of its variations: the variation's own object and those that it names. What no variation names is
 // always there. Which one the player has chosen is in the PropsModel; the PropController puts it on the map.
 
-#include "engine/graphics/Graphics.h"
-#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Routine.h"
 #include "game/map/Components.h"
+
+namespace engine {
+class Texture;
+}
 
 namespace map {
 

@@ -1,5 +1,6 @@
 #include "game/map/PropsModel.h"
 
+#include "engine/base/DateTime.h"
 #include "game/foundation/Collections.h"
 #include "game/foundation/Logging.h"
 

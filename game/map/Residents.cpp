@@ -1,6 +1,7 @@
 #include "game/map/Residents.h"
 
 #include "engine/base/Random.h"
+#include "game/map/Definitions.h"
 #include "game/map/Map.h"
 #include "game/map/Pictures.h"
 #include "game/map/PropAnimators.h"

@@ -8,6 +8,7 @@
 //
 // While Map::IsStoryPlaying they stand still, and go on from where the story leaves them.
 
+#include "engine/scene/Template.h"
 #include "game/map/Figures.h"
 #include "game/map/Touches.h"
 

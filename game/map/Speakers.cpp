@@ -4,6 +4,8 @@
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/map/Map.h"
+#include "game/map/MapCamera.h"
+#include "game/ui/Text.h"
 
 namespace map {
 

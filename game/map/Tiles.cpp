@@ -1,8 +1,10 @@
 #include "game/map/Tiles.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/graphics/PictureFile.h"
 #include "engine/scene/Application.h"
 #include "game/map/Map.h"
+#include "game/map/MapCamera.h"
 #include "game/map/Pictures.h"
 
 namespace map {

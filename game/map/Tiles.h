@@ -3,11 +3,19 @@
 // The ground of a whole map: one large picture in squares. Those that the camera sees are there, and a few around them;
 // they lie in the bundle MAP_Ground, as the packer has cut them.
 
-#include "engine/assets/Bundle.h"
-#include "game/map/AreaScenes.h"
-#include "game/map/MapCamera.h"
+#include "engine/base/Event.h"
+#include "engine/graphics/Graphics.h"
+#include "game/foundation/Names.h"
+
+namespace engine {
+class AssetRequest;
+class Bundle;
+class Object;
+}  // namespace engine
 
 namespace map {
+
+class MapCamera;
 
 inline std::string GroundOf(const std::string& mapId) { return mapId + "_Ground"; }  // its bundle
 

@@ -6,6 +6,7 @@
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
 #include "game/map/Map.h"
+#include "game/map/MapCamera.h"
 #include "game/map/Pictures.h"
 #include "game/ui/UICamera.h"
 

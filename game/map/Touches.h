@@ -7,11 +7,16 @@
 //     MapCameraController     one finger drags it, two zoom; let go, it glides on
 //     MapClickableManager     what was tapped
 
-#include "engine/scene/Colliders.h"
-#include "game/map/MapCamera.h"
 #include "game/map/Props.h"
 
+namespace engine {
+class BoxCollider;
+class Camera;
+}  // namespace engine
+
 namespace map {
+
+class MapCamera;
 
 struct MouseButtonEvent {
     Vec2 TouchPosition;  // pixels of the screen

@@ -1,5 +1,6 @@
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
+#include "game/map/MapCamera.h"
 #include "game/map/MapTestTypes.h"
 
 using namespace map;

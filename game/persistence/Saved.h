@@ -15,7 +15,12 @@
 
 #include "engine/types/Marks.h"
 #include "engine/types/Type.h"
-#include "game/foundation/LocalStorage.h"
+#include "game/foundation/Names.h"
+
+namespace foundation {
+class ILocalStorage;
+class ILocalStorageString;
+}  // namespace foundation
 
 namespace persistence {
 
@@ -63,23 +68,27 @@ private:
     UserSettings* settings;
 };
 
-// A record that belongs to this device and not to the player, in a signed text of its own.
-template <class T> class DeviceRecord {
+class DeviceText {
 public:
-    DeviceRecord(ILocalStorage& storage, const std::string& domain, const std::string& key)
-        : name(domain + key), text(storage.Signed(domain, key)) {}
+    DeviceText(ILocalStorage& storage, const std::string& domain, const std::string& key);
+    bool Exists() const;
+    void Delete() const;
+
+protected:
+    std::string name;
+    std::shared_ptr<ILocalStorageString> text;
+};
+
+// A record that belongs to this device and not to the player, in a signed text of its own.
+template <class T> class DeviceRecord : public DeviceText {
+public:
+    using DeviceText::DeviceText;
 
     T Load() const {  // a fresh one if there is none, or if it can't be read
         T record{};
         return ReadRecord(*text, TypeOf<T>, &record, name) ? std::move(record) : T{};
     }
     void Save(const T& record) const { WriteRecord(*text, TypeOf<T>, &record); }
-    bool Exists() const { return text->Exists(); }
-    void Delete() const { text->Delete(); }
-
-private:
-    std::string name;
-    std::shared_ptr<ILocalStorageString> text;
 };
 
 }  // namespace persistence

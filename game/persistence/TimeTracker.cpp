@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/DateTime.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 
 namespace persistence {

@@ -3,6 +3,7 @@
 #include "engine/base/Files.h"
 #include "engine/scene/Application.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 
 namespace persistence {
@@ -46,6 +47,11 @@ bool ReadRecord(const ILocalStorageString& text, const Type& type, void* record,
 void WriteRecord(ILocalStorageString& text, const Type& type, const void* record) {
     text.Save(JsonSerializer::EncodeText(type, record, true));
 }
+
+DeviceText::DeviceText(ILocalStorage& storage, const std::string& domain, const std::string& key)
+    : name(domain + key), text(storage.Signed(domain, key)) {}
+bool DeviceText::Exists() const { return text->Exists(); }
+void DeviceText::Delete() const { text->Delete(); }
 
 // ---- All records ----
 

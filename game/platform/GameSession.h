@@ -7,6 +7,7 @@
 
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/LocalStorage.h"
 
 namespace platform {
 

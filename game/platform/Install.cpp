@@ -1,6 +1,7 @@
 #include "game/platform/Install.h"
 
 #include "game/foundation/Dates.h"
+#include "game/foundation/LocalStorage.h"
 
 namespace platform {
 

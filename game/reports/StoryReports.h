@@ -7,6 +7,8 @@
 #include "game/analytics/TooltipEvent.h"
 #include "game/content/ContentManifest.h"
 #include "game/levelplay/MainLevels.h"
+#include "game/story/Dialogs.h"
+#include "game/story/Release.h"
 #include "game/story/WholeDay.h"
 
 namespace reports {

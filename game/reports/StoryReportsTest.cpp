@@ -2,6 +2,7 @@
 
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
+#include "game/story/StoryController.h"
 
 using namespace reports;
 

@@ -1,9 +1,11 @@
 #include "game/rewards/RewardView.h"
 
+#include "game/economy/ItemDefinitions.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Geometry.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 
 namespace rewards {

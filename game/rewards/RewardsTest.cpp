@@ -1,6 +1,7 @@
 #include "game/feature/RewardGiver.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/rewards/RewardShow.h"
+#include "game/ui/UICamera.h"
 #include "game/views/ViewManager.h"
 
 namespace rewards {

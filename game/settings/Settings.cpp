@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Simulators.h"
+#include "engine/scene/Template.h"
 #include "game/foundation/Constants.h"
 #include "game/levelplay/Levels.h"
 

@@ -5,11 +5,9 @@
 
 #include "engine/scene/Curve.h"
 #include "game/audio/MusicPlayer.h"
-#include "game/map/Definitions.h"
 #include "game/map/Moveables.h"
 #include "game/story/StoryEvents.h"
 #include "game/story/Tasks.h"
-#include "game/ui/Label.h"
 #include "game/views/View.h"
 
 namespace engine {

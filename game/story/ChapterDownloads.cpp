@@ -4,6 +4,9 @@
 #include "game/analytics/Analytics.h"
 #include "game/content/StreamingAsset.h"
 #include "game/foundation/Collections.h"
+#include "game/map/AreaScenes.h"
+#include "game/map/Definitions.h"
+#include "game/map/Tiles.h"
 #include "game/story/StoryProps.h"
 
 namespace story {

@@ -6,6 +6,7 @@
 //     needed.Register([this](auto& chapter) { return PicturesOf(chapter); });               // something more
 
 #include "game/content/RequiredDownloads.h"
+#include "game/content/VistelAssetLoader.h"
 #include "game/foundation/Configuration.h"
 #include "game/story/StoryController.h"
 

@@ -3,7 +3,18 @@
 #include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/map/Areas.h"
+#include "game/map/Definitions.h"
+#include "game/map/Map.h"
+#include "game/map/MapCamera.h"
+#include "game/map/MapController.h"
 #include "game/map/Pictures.h"
+#include "game/story/StoryController.h"
+#include "game/story/StoryScreens.h"
+#include "game/story/Storylines.h"
+#include "game/ui/Button.h"
+#include "game/ui/Label.h"
+#include "game/views/Presentation.h"
 
 namespace story {
 

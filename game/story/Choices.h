@@ -11,10 +11,21 @@
 // What was chosen stands in the record of that storyline. What the garden shall remember of it, the chosen task does to it.
 
 #include "game/story/Actions.h"
-#include "game/story/StoryController.h"
-#include "game/story/StoryScreens.h"
+
+namespace map {
+class MapAreasService;
+}
+namespace views {
+class IViewPresentation;
+}
 
 namespace story {
+
+class DialogPlayer;
+class MapActionLogicRegistry;
+class StoryScreens;
+class StorylineProgressionCollection;
+class TaskRunner;
 
 enum class MultiTapCondition { AllCorrectMustBeTapped, OneCorrectMustBeTapped };
 

@@ -2,10 +2,13 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Template.h"
+#include "engine/skeleton/SkeletalAnimation.h"
 #include "game/foundation/Assets.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
+#include "game/views/Presentation.h"
 
 namespace story {
 

@@ -3,10 +3,16 @@
 // Who says what in a task. The two who talk stand side by side before the map; a line types itself, a tap shows the rest
 // of it, and the next tap goes on. The dialog stays open between the lines of a task, until an action closes it.
 
-#include "engine/skeleton/SkeletalAnimation.h"
 #include "game/story/ActionLogic.h"
-#include "game/ui/Label.h"
-#include "game/views/Presentation.h"
+#include "game/views/View.h"
+
+namespace engine {
+class SkeletalAnimation;
+class SkeletonData;
+}  // namespace engine
+namespace views {
+class IViewPresentation;
+}
 
 namespace story {
 

@@ -1,6 +1,7 @@
 #include "game/story/NewTaskBubble.h"
 
 #include "game/foundation/FiberAnimation.h"
+#include "game/ui/UICamera.h"
 
 namespace story {
 

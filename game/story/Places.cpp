@@ -6,6 +6,7 @@
 #include "game/map/PetAreas.h"
 #include "game/map/Pictures.h"
 #include "game/map/Residents.h"
+#include "game/story/Storylines.h"
 
 namespace story {
 

@@ -1,5 +1,8 @@
 #include "game/story/Release.h"
 
+#include "engine/assets/Resources.h"
+#include "game/backend/LiveContent.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/story/Story.h"
 

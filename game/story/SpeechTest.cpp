@@ -4,6 +4,7 @@
 #include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
+#include "game/map/Map.h"
 #include "game/map/Speakers.h"
 
 using namespace story;

@@ -1,5 +1,7 @@
 #include "game/story/Story.h"
 
+#include "engine/assets/Bundle.h"
+#include "engine/scene/Template.h"
 #include "game/foundation/Logging.h"
 
 namespace story {

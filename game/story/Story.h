@@ -24,6 +24,7 @@
 #include "game/story/StoryActions.h"
 #include "game/story/StoryController.h"
 #include "game/story/StoryJumps.h"
+#include "game/story/StoryScreens.h"
 
 namespace content {
 class DownloadRequestFactory;

@@ -3,15 +3,22 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Random.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Template.h"
 #include "game/audio/Music.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/map/Animatables.h"
 #include "game/map/ChooseProp.h"
 #include "game/map/Lighting.h"
+#include "game/map/MapCamera.h"
+#include "game/map/Moveables.h"
 #include "game/map/Pictures.h"
 #include "game/map/Profiles.h"
+#include "game/story/Actions.h"
 #include "game/story/StoryProps.h"
+#include "game/story/StoryScreens.h"
+#include "game/ui/Label.h"
+#include "game/views/ViewManager.h"
 
 namespace story {
 

@@ -5,13 +5,7 @@
 #include "game/map/Areas.h"
 #include "game/map/PropsModel.h"
 #include "game/story/ActionLogic.h"
-#include "game/story/Actions.h"
 #include "game/story/Dialogs.h"
-#include "game/story/StoryScreens.h"
-
-namespace views {
-class UIViewManager;
-}
 
 namespace audio {
 class MusicTrack;
@@ -19,9 +13,25 @@ class MusicTrackStack;
 }  // namespace audio
 namespace map {
 class PostProcessingProfileStack;
+struct Location;
+}  // namespace map
+namespace views {
+class UIViewManager;
 }
 
 namespace story {
+
+class MapActionChangeProp;
+class MapActionChoose;
+class MapActionFade;
+class MapActionMessage;
+class MapActionMove;
+class MapActionPlace;
+class MapActionSyncPropVariations;
+class MapActionUpgradeProp;
+class MapActionWithPlace;
+class MapActionZoom;
+class StoryScreens;
 
 class StoryActions {
 public:

@@ -1,8 +1,13 @@
 #include "game/story/StoryController.h"
 
 #include "engine/base/Clock.h"
+#include "game/economy/Inventory.h"
 #include "game/foundation/LiveProfilerHooks.h"
 #include "game/foundation/Logging.h"
+#include "game/map/Map.h"
+#include "game/map/MapCamera.h"
+#include "game/map/MapController.h"
+#include "game/story/Storylines.h"
 
 namespace story {
 

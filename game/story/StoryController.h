@@ -8,12 +8,16 @@
 //
 // A task that can't be loaded is not begun: it stays open and costs nothing.
 
-#include "game/economy/Inventory.h"
-#include "game/map/Map.h"
 #include "game/story/ActionLogic.h"
-#include "game/story/Storylines.h"
+
+namespace economy {
+class InventoryService;
+}
 
 namespace story {
+
+class StorylineProgression;
+class StorylineProgressionCollection;
 
 struct LoadedTask {
     MapTask* task = nullptr;  // none: it is not there, and the log says why

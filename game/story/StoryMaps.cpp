@@ -1,6 +1,7 @@
 #include "game/story/StoryMaps.h"
 
 #include "game/map/Lighting.h"
+#include "game/map/MapCamera.h"
 #include "game/map/Residents.h"
 
 namespace story {

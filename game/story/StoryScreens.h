@@ -9,6 +9,7 @@
 //     PlayVideo video=OldDays
 
 #include "game/content/StreamingAsset.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/story/ActionLogic.h"
 #include "game/story/Dialogs.h"
 #include "game/ui/Modifiers.h"

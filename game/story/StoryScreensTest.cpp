@@ -3,6 +3,7 @@
 #include "engine/graphics/Device.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
+#include "game/map/Map.h"
 #include "game/story/Story.h"
 #include "game/video/Video.h"
 

@@ -1,5 +1,7 @@
 
 #include "engine/scene/Template.h"
+#include "game/economy/Inventory.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/story/ActionLogicTestTypes.h"
 #include "game/story/StoryController.h"
 #include "game/story/StoryProps.h"

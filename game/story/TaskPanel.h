@@ -9,7 +9,9 @@
 // it (WholeDay.h).
 
 #include "game/economy/RewardGrid.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/MapButton.h"
+#include "game/story/Gifts.h"
 #include "game/story/WholeDay.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/views/Buttons.h"

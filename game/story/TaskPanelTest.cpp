@@ -1,6 +1,7 @@
 #include "game/story/TaskPanel.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/views/ViewManager.h"
 
 using namespace story;
 using features::TestGame;

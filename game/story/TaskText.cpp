@@ -4,6 +4,7 @@
 #include "engine/base/Files.h"
 #include "engine/scene/Outline.h"
 #include "engine/scene/Template.h"
+#include "engine/skeleton/Skeleton.h"
 #include "game/foundation/Assets.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Baking.h"

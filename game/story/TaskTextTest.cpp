@@ -3,6 +3,8 @@
 #include "engine/scene/Template.h"
 #include "game/story/ActionLogicTestTypes.h"
 #include "game/story/Choices.h"
+#include "game/story/Dialogs.h"
+#include "game/ui/Label.h"
 
 using namespace story;
 using engine::Template;

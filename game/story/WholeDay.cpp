@@ -1,6 +1,7 @@
 #include "game/story/WholeDay.h"
 
 #include "game/story/Choices.h"
+#include "game/story/StoryMaps.h"
 
 namespace story {
 

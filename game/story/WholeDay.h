@@ -11,9 +11,25 @@
 // is bought and played as ever.
 
 #include "game/composition/ComponentLifecycle.h"
-#include "game/story/StoryMaps.h"
+#include "game/story/Storylines.h"
+#include "game/ui/Button.h"
+
+namespace map {
+class IMapController;
+class MapAreasService;
+}  // namespace map
+namespace views {
+class UIViewManager;
+}
 
 namespace story {
+
+class ChapterTaskLoader;
+class StoryProps;
+class TaskCompletion;
+class TaskRunner;
+struct LoadedTask;
+struct StoryMaps;
 
 // Stands beside what the player is asked or told, and is there while a whole day plays.
 class COMPONENT() REQUIRES(ui::UIButton) SkipAllButton : public engine::Component {};

@@ -1,10 +1,15 @@
 #include "game/story/WholeDay.h"
 
 #include "engine/scene/Template.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
 #include "game/persistence/UserSettings.h"
+#include "game/story/Actions.h"
+#include "game/story/Dialogs.h"
 #include "game/story/Release.h"
+#include "game/story/StoryProps.h"
+#include "game/views/ViewManager.h"
 
 using namespace story;
 using features::TestGame;

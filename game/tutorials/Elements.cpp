@@ -4,6 +4,9 @@
 #include "engine/input/Input.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Logging.h"
+#include "game/ui/Button.h"
+#include "game/ui/Label.h"
+#include "game/ui/UICamera.h"
 #include "game/views/ViewManager.h"
 
 namespace tutorials {

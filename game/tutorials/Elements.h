@@ -9,6 +9,7 @@
 //
 // The content lies above the darkness, and its places are those of the view.
 
+#include "engine/scene/Colliders.h"
 #include "game/ui/ListPanels.h"
 #include "game/views/MaskOverlay.h"
 

@@ -1,11 +1,16 @@
 #include "game/tutorials/Tutorials.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/ui/Button.h"
+#include "game/ui/Label.h"
+#include "game/ui/UICamera.h"
 
 namespace tutorials {
 

@@ -3,6 +3,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
 #include "game/home/MapButtons.h"
+#include "game/ui/UICamera.h"
 
 using namespace tutorials;
 

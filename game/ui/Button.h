@@ -4,19 +4,17 @@
 //
 //     {"class": "UIButton", "receiver": "/", "methodName": "PlayClicked", "payload": "3"}
 
-#include "engine/scene/Colliders.h"
+#include "engine/scene/Component.h"
 #include "engine/scene/Curve.h"
-#include "game/ui/Element.h"
+#include "game/ui/Names.h"
+
+namespace engine {
+class BoxCollider;
+}
 
 namespace ui {
 
 class UIButton;
-
-struct UIEvent {  // what a button's handler may take
-    Handle<Object> sender;
-    int id = -1;
-    std::string payload;
-};
 
 class COMPONENT() REQUIRES(engine::BoxCollider) UIButton : public Component {
 public:

@@ -7,6 +7,7 @@
 #include "engine/scene/Fields.h"
 #include "engine/scene/Scene.h"
 #include "game/ui/Layouts.h"
+#include "game/ui/UIMath.h"
 #include "game/ui/Widget.h"
 
 namespace ui {
@@ -68,6 +69,8 @@ void UIElement::MarkParentNeedsLayout() {
     auto* element = parent ? GetElement(*parent) : nullptr;
     if (element && element->layoutChildren) element->MarkNeedsLayout();
 }
+
+bool UIElement::SizeIsValid() const { return !NearlyZero(mSize); }
 
 void UIElement::SetNewSize(Vec2 newSize, bool markForLayout) {
     if (NearlyEqual(newSize, mSize)) return;

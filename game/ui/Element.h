@@ -10,12 +10,15 @@
 //     {"class": "UIElement", "size": [120, 60], "autoSizing": "TopAnchor RightAnchor"}
 
 #include "engine/scene/Object.h"
-#include "game/ui/UIMath.h"
+#include "game/foundation/Names.h"
 
 namespace ui {
 
 class UILayout;
 class UIWidget;
+
+enum class AspectCorrection { Fit = 0, Fill = 1 };
+enum class VAlignment { Top = 0, Center = 1, Bottom = 2 };
 
 // How an element follows its parent's size.
 enum class UIAutoSizing {
@@ -46,7 +49,7 @@ public:
     Vec2 Size() const { return mSize; }
     void SetSize(Vec2 size) { SetNewSize(size, true); }
     virtual void SetNewSize(Vec2 newSize, bool markForLayout);
-    bool SizeIsValid() const { return !NearlyZero(mSize); }
+    bool SizeIsValid() const;
 
     void MarkNeedsLayout();
     void FieldsChanged() override {

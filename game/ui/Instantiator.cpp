@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/scene/Fields.h"
+#include "engine/scene/Template.h"
 #include "engine/types/Tables.h"
 #include "game/ui/Label.h"
 

@@ -12,8 +12,13 @@
 // References are objects of the outer template, for the field of that name: the object, a component on it, or the
 // receiver of a method.
 
-#include "engine/scene/Template.h"
-#include "game/ui/Element.h"
+#include "engine/base/Json.h"
+#include "engine/scene/Object.h"
+#include "game/ui/Names.h"
+
+namespace engine {
+class Template;
+}
 
 // A text field whose parameter is translated.
 #define LOCALIZED MARK("Localized")

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
+#include "engine/scene/Template.h"
 #include "game/ui/Label.h"
 #include "game/ui/UITestTypes.h"
 

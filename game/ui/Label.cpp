@@ -3,6 +3,8 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Text.h"
 #include "game/ui/Settings.h"
+#include "game/ui/Text.h"
+#include "game/ui/UIMath.h"
 
 namespace ui {
 
@@ -64,7 +66,30 @@ void UILabel::EndChangeBatch() {
     if (std::exchange(changedDuringBatch, false)) MarkAsChanged();
 }
 
-void UILabel::RecreateAnimations() { animations = FontAnimations(FontAnimationPreset); }
+// What the search for the text's size depended on, and what it found. Labels that fade or type ask for the same again in
+// every frame.
+struct UILabel::Fit {
+    const UIFont* font = nullptr;
+    std::string text;
+    Vec2 area{0, 0};
+    float height = 0;
+    bool isMultiLine = false, isEncoded = false;
+    FittedText found;
+};
+struct UILabel::Writing {
+    FontAnimations animations;
+    Fit fit, natural;  // into the element; without bounds, for auto size
+};
+
+UILabel::UILabel() : writing(std::make_unique<Writing>()) {}
+UILabel::~UILabel() = default;
+
+Handle<Material> UILabel::GetMaterial() { return UsedFont() ? UsedFont()->GetMaterial() : nullptr; }
+Handle<Material> UILabel::GetMaterials(int index) { return UsedFont() ? UsedFont()->GetMaterials(index) : nullptr; }
+
+float UILabel::ShownSize() const { return fitText ? writing->fit.found.size : textHeight; }
+void UILabel::ResetAnimations() { writing->animations.ResetAll(); }
+void UILabel::RecreateAnimations() { writing->animations = FontAnimations(FontAnimationPreset); }
 
 void UILabel::ApplyStyle() {
     if (!fontStyle) return;
@@ -105,7 +130,7 @@ void UILabel::Initialize() {
 
 void UILabel::Enabled() {
     UIWidget::Enabled();
-    animations.ResetAll();
+    writing->animations.ResetAll();
     if (typingLookahead >= 0 && typingOnStart) typingProgress = 0;
     MarkAsChanged();
 }
@@ -124,7 +149,7 @@ void UILabel::Update() {
         SetTypingProgress(
             text.empty() ? 1 : typingProgress + engine::Clock::FrameTime() * speed / engine::ToUtf16(text).size());
     }
-    if (animations.HasActiveAnimations()) UIWidget::MarkAsChanged();
+    if (writing->animations.HasActiveAnimations()) UIWidget::MarkAsChanged();
 }
 
 PrintOptions UILabel::MakeOptions() const {
@@ -159,7 +184,7 @@ void UILabel::MarkAsChanged() {
     if (!autoSize || !used || !used->IsValid()) return;
     PrintOptions options = MakeOptions();
     options.area = {999999, 99999};
-    const FittedText& fitted = FindFit(natural, *used, options);
+    const FittedText& fitted = FindFit(writing->natural, *used, options);
     UpdateElementSize(used->Print(fitted.text, fitted.size, options, nullptr));
 }
 
@@ -182,9 +207,10 @@ void UILabel::OnFill(MeshData& mesh) {
     const bool isFixed = !fitText && multiLine;
     const FittedText fitted =
         isFixed ? FittedText{used->WordWrapText(engine::ToUtf16(text), options.area.x, textHeight), textHeight}
-                : FindFit(fit, *used, options);
+                : FindFit(writing->fit, *used, options);
     if (fitted.size <= 0) return;
-    const Vec2 printed = used->Print(fitted.text, fitted.size, options, &mesh, animations.Process(fitted.text.size()));
+    const Vec2 printed =
+        used->Print(fitted.text, fitted.size, options, &mesh, writing->animations.Process(fitted.text.size()));
     if (autoSize && !isFixed) UpdateElementSize(printed);
     ApplyEffects(mesh, fitted.size / 100);
     if (isFixed && Element()) {  // keeps its upper left corner while its height follows the text
@@ -198,8 +224,9 @@ void UILabel::OnFill(MeshData& mesh) {
 Vec2 UILabel::EndOfText() const {
     auto* used = UsedFont();
     if (!used || !used->IsValid()) return {0, 0};
-    const std::u16string_view shown = text.empty() ? std::u16string_view() : fit.found.text;
-    const float size = text.empty() ? textHeight : fit.found.size, line = size * (1 + used->lineSpacingModifier);
+    const std::u16string_view shown = text.empty() ? std::u16string_view() : writing->fit.found.text;
+    const float size = text.empty() ? textHeight : writing->fit.found.size,
+                line = size * (1 + used->lineSpacingModifier);
     const PrintOptions options = MakeOptions();
     const float width = used->Print(shown.substr(shown.rfind(u'\n') + 1), size, options, nullptr).x;
     const float lines = static_cast<float>(std::ranges::count(shown, u'\n'));

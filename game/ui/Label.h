@@ -6,9 +6,14 @@
 //
 // The text that a template gives is translated once, when the label is created; later ones are shown as they are.
 
-#include "game/ui/Text.h"
+#include "game/ui/Widget.h"
 
 namespace ui {
+
+class UIFont;
+class UIFontAnimationPreset;
+struct PrintOptions;
+struct FittedText;
 
 enum class OutlineQuality {
     VeryLow = -1,
@@ -84,6 +89,9 @@ public:
     FIELD() Vec2 strokeSize{1, 1};
     bool CanIncrementTypingProgress = true;
 
+    UILabel();
+    ~UILabel() override;
+
     void SetText(std::string value);
     void SetFontStyle(Handle<UIFontStyle> style);
     void SetTypingProgress(float progress);
@@ -91,15 +99,15 @@ public:
     void StartChangeBatch() { changeBatchInProgress = true; }
     void EndChangeBatch();
     void RecreateAnimations();
-    void ResetAnimations() { animations.ResetAll(); }
+    void ResetAnimations();
     UIFont* UsedFont() const;
-    Vec2 EndOfText() const;  // where the next character would stand: its middle, from the label's
-    float ShownSize() const { return fitText ? fit.found.size : textHeight; }  // as it was last drawn
+    Vec2 EndOfText() const;   // where the next character would stand: its middle, from the label's
+    float ShownSize() const;  // as it was last drawn
 
     static inline std::function<std::string(const std::string&)> Localize;  // set by the view layer
 
-    Handle<Material> GetMaterial() override { return UsedFont() ? UsedFont()->GetMaterial() : nullptr; }
-    Handle<Material> GetMaterials(int index) override { return UsedFont() ? UsedFont()->GetMaterials(index) : nullptr; }
+    Handle<Material> GetMaterial() override;
+    Handle<Material> GetMaterials(int index) override;
     void MarkAsChanged() override;
 
 protected:
@@ -110,24 +118,15 @@ protected:
     void OnFill(MeshData& mesh) override;
 
 private:
-    // What the search for the text's size depended on, and what it found. Labels that fade or type ask for the same
-    // again in every frame.
-    struct Fit {
-        const UIFont* font = nullptr;
-        std::string text;
-        Vec2 area{0, 0};
-        float height = 0;
-        bool isMultiLine = false, isEncoded = false;
-        FittedText found;
-    };
+    struct Fit;
+    struct Writing;
     const FittedText& FindFit(Fit& last, UIFont& font, const PrintOptions& options) const;
     void ApplyStyle();
     PrintOptions MakeOptions() const;
     void ApplyEffects(MeshData& mesh, float pixel);
     void UpdateElementSize(Vec2 printed);
 
-    FontAnimations animations;
-    Fit fit, natural;  // into the element; without bounds, for auto size
+    const std::unique_ptr<Writing> writing;
     On rebuilt;
     const UIFont* heard = nullptr;  // whose rebuilding we hear of
     bool changeBatchInProgress = false, changedDuringBatch = false;

@@ -1,5 +1,7 @@
 #include "game/ui/Layouts.h"
 
+#include "game/ui/UIMath.h"
+
 namespace ui {
 
 std::vector<UIElement*> UILayout::GetChildElements(int query) const {

@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/ui/UIMath.h"
 
 namespace ui {
 

@@ -4,6 +4,7 @@
 // they were enabled.
 
 #include "engine/scene/Curve.h"
+#include "game/ui/UIMath.h"
 #include "game/ui/Widget.h"
 
 namespace ui {

@@ -12,13 +12,16 @@
 // The offset is the root's place in the panel: (-W/2, -H/2) shows the content's lower left corner in the panel's.
 // Lists, grids and pickers (ListPanels.h) fill themselves.
 
-#include "engine/render/Camera.h"
-#include "engine/scene/Colliders.h"
 #include "engine/scene/Crop.h"
 #include "engine/scene/Curve.h"
 #include "game/foundation/Routine.h"
+#include "game/ui/Element.h"
 #include "game/ui/OverlapChecker.h"
-#include "game/ui/Widget.h"
+
+namespace engine {
+class BoxCollider;
+class Camera;
+}  // namespace engine
 
 namespace ui {
 

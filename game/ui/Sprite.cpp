@@ -1,6 +1,7 @@
 #include "game/ui/Sprite.h"
 
 #include "game/ui/Settings.h"
+#include "game/ui/UIMath.h"
 
 namespace ui {
 

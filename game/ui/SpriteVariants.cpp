@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Log.h"
 #include "game/ui/Settings.h"
+#include "game/ui/UIMath.h"
 
 namespace ui {
 

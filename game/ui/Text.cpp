@@ -7,6 +7,7 @@
 #include "game/foundation/RightToLeft.h"
 #include "game/ui/Settings.h"
 #include "game/ui/Sprite.h"
+#include "game/ui/UIMath.h"
 
 namespace ui {
 

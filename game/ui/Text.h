@@ -53,12 +53,6 @@ private:
 
 // ---- Fonts ----
 
-enum class ColorBlendMode {
-    Opaque = 0,
-    AlphaOnly = 1,
-    FullBlend = 2
-};  // how a picture in a text takes the text's colour
-
 struct PrintOptions {
     Vec2 area{0, 0};
     Color colorTop, colorBottom;

@@ -2,6 +2,7 @@
 
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
+#include "game/ui/Element.h"
 
 namespace ui {
 

@@ -9,8 +9,7 @@
 
 namespace ui {
 
-enum class AspectCorrection { Fit = 0, Fill = 1 };
-enum class VAlignment { Top = 0, Center = 1, Bottom = 2 };
+enum class AspectCorrection;
 
 struct UIBounds {
     Vec2 min{FLT_MAX, FLT_MAX}, max{-FLT_MAX, -FLT_MAX};  // empty

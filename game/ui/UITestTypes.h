@@ -10,6 +10,7 @@
 #include "game/ui/Instantiator.h"
 #include "game/ui/ListPanels.h"
 #include "game/ui/UICamera.h"
+#include "game/ui/Widget.h"
 
 namespace testtypes {
 

@@ -1,6 +1,7 @@
 #include "game/ui/Widget.h"
 
 #include "engine/scene/Application.h"
+#include "game/ui/UIMath.h"
 
 namespace ui {
 

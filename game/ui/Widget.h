@@ -32,6 +32,9 @@ enum class Alignment { Left = 0, Center = 1, Right = 2 };
 Alignment GetAlignment(UIPivot pivot);
 VAlignment GetVAlignment(UIPivot pivot);
 
+// How a picture in a text takes the text's colour.
+enum class ColorBlendMode { Opaque = 0, AlphaOnly = 1, FullBlend = 2 };
+
 enum class UIChangeFlags { None = 0, Verts = 1, Colors = 2, All = 255 };
 
 class UIWidget : public engine::Renderer {

@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "game/map/Definitions.h"
 #include "game/map/Figures.h"
+#include "game/map/Lighting.h"
 #include "game/map/Pictures.h"
 
 namespace video {

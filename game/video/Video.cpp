@@ -4,6 +4,7 @@
 #include "engine/base/Clock.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/map/Lighting.h"
 
 namespace video {
 

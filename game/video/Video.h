@@ -10,6 +10,7 @@
 // says why. The player may tap, which shows the button to skip it.
 
 #include "game/audio/AudioSettings.h"
+#include "game/composition/SystemComposer.h"
 #include "game/content/AssetBundleDownloader.h"
 #include "game/ui/Label.h"
 #include "game/video/Film.h"

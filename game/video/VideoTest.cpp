@@ -4,6 +4,7 @@
 #include "engine/graphics/Graphics.h"
 #include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/map/Lighting.h"
 
 using namespace video;
 using features::TestGame;

@@ -1,6 +1,8 @@
 #include "game/views/Adapters.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/scene/Template.h"
+#include "game/ui/UIMath.h"
 
 namespace views {
 

@@ -4,6 +4,7 @@
 #include "engine/base/Random.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Geometry.h"
+#include "game/ui/UIMath.h"
 
 namespace views {
 

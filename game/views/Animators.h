@@ -10,6 +10,7 @@
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Clip.h"
 #include "game/foundation/Random.h"
+#include "game/ui/Widget.h"
 #include "game/views/View.h"
 
 namespace views {

@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/UIMath.h"
 
 namespace views {
 

@@ -11,6 +11,8 @@
 // One component for all of them: parts that a template does not name are left alone. Kinds `button`, `wood`, `price`,
 // `round`, `toggle` and `tab` have it.
 
+#include "game/ui/Button.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/View.h"
 

@@ -1,6 +1,7 @@
 #include "game/views/Chests.h"
 
 #include "game/foundation/FiberAnimation.h"
+#include "game/ui/UIMath.h"
 
 namespace views {
 

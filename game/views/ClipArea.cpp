@@ -1,6 +1,8 @@
 #include "game/views/ClipArea.h"
 
 #include "engine/graphics/Device.h"
+#include "engine/render/Renderer.h"
+#include "game/ui/Element.h"
 #include "game/ui/UICamera.h"
 
 namespace views {

@@ -9,7 +9,9 @@
 //
 // Templates that need no more than title and closing button take the kind `dialog`.
 
+#include "game/ui/Button.h"
 #include "game/ui/Instantiator.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/View.h"
 

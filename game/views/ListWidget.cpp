@@ -1,6 +1,8 @@
 #include "game/views/ListWidget.h"
 
 #include "engine/base/Text.h"
+#include "game/ui/Label.h"
+#include "game/ui/Text.h"
 
 namespace views {
 

@@ -1,6 +1,9 @@
 #include "game/views/MaskOverlay.h"
 
+#include "engine/render/Camera.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/ui/Element.h"
+#include "game/ui/UIMath.h"
 
 namespace views {
 

@@ -14,6 +14,8 @@
 // Holes are placed through the camera that shows the thing. They stay where they are when it moves: Refresh, or set
 // them again.
 
+#include "engine/render/Renderer.h"
+#include "engine/scene/Curve.h"
 #include "game/views/ViewManager.h"
 
 namespace views {

@@ -1,6 +1,8 @@
 #include "game/views/Overlays.h"
 
 #include "engine/base/Log.h"
+#include "engine/render/Camera.h"
+#include "game/ui/Element.h"
 
 namespace views {
 

@@ -1,5 +1,7 @@
 #include "game/views/Presentation.h"
 
+#include "game/ui/Label.h"
+
 namespace views {
 
 Routine<> ShowCountdown(Countdown countdown) {

@@ -1,7 +1,11 @@
 #include "game/views/Progress.h"
 
 #include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/ui/Label.h"
+#include "game/ui/Modifiers.h"
+#include "game/ui/UIMath.h"
 
 namespace views {
 

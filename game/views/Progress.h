@@ -6,9 +6,15 @@
 //     bar.PlaceGoal(5, 10, chest, 0);                       // at half of the bar; bounces as the value reaches it
 //     co_await bar.Animate(3, 7, 10, 0.8f);
 
-#include "engine/scene/Template.h"
-#include "game/ui/Modifiers.h"
+#include "engine/scene/Curve.h"
 #include "game/views/View.h"
+
+namespace engine {
+class Template;
+}
+namespace ui {
+class UIFillModifier;
+}
 
 namespace views {
 

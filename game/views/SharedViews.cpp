@@ -2,6 +2,9 @@
 
 #include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Button.h"
+#include "game/ui/Label.h"
+#include "game/views/Buttons.h"
 
 namespace views {
 
@@ -53,6 +56,8 @@ Routine<> Tell(IViewPresentation& presentation, std::string header, std::string 
     dialog.ShowView(header, message, button);
     co_await dialog.WaitForResultAndClose();
 }
+
+void SpinnerView::UpdateMessage(const std::string& message) { title->SetText(message); }
 
 void SpinnerViewController::ShowView(const std::string& message) {
     if (view && !view->IsClosing()) return;

@@ -15,10 +15,11 @@
 
 #include "game/composition/SystemComposer.h"
 #include "game/platform/DeviceUtils.h"
-#include "game/views/Buttons.h"
 #include "game/views/Presentation.h"
 
 namespace views {
+
+class AnimatedButton;
 
 enum class BasicDialogResult { Undefined = -1, FirstButtonClicked = 0, SecondButtonClicked = 1 };
 
@@ -49,7 +50,7 @@ private:
 class COMPONENT() SpinnerView : public UIView {
 public:
     FIELD() Handle<UILabel> title;
-    void UpdateMessage(const std::string& message) { title->SetText(message); }
+    void UpdateMessage(const std::string& message);
 };
 
 class BasicDialogViewController {

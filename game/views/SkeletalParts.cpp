@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/ui/Widget.h"
 
 namespace views {
 

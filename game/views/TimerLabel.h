@@ -5,6 +5,7 @@
 //     timer.Setup(secondsLeft, {.TimeFormatOptions = UnifiedTimerFormatting});
 //     On over{timer.TimerExpired, [&] { … }};
 
+#include "engine/scene/Curve.h"
 #include "game/foundation/Localization.h"
 #include "game/views/View.h"
 

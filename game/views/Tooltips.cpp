@@ -2,6 +2,7 @@
 
 #include "engine/input/Input.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 
 namespace views {

@@ -7,6 +7,7 @@
 //     tooltip.Initialize({{"Coin", "250"}, {"Life", "30m"}});      // a RewardTooltip: pictures with amounts
 //     tooltip.Show();
 
+#include "engine/scene/Curve.h"
 #include "engine/scene/Template.h"
 #include "game/ui/Layouts.h"
 #include "game/views/View.h"

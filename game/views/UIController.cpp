@@ -40,14 +40,6 @@ Routine<> UIController::CloseAllViews() {
     co_return;
 }
 
-Routine<std::any> UIController::ShowAndWaitForView(Handle<engine::Template> viewTemplate,
-                                                   std::function<void(UIView&)> viewShown) {
-    auto state = manager.ShowViewFromTemplate(*viewTemplate);
-    if (viewShown && state->View) viewShown(*state->View);
-    co_await state->WaitForClose();
-    co_return state->ClosingResult;
-}
-
 ViewBackButtonListener::ViewBackButtonListener(UIController& views)
     : views(views), frame(engine::Application::Fibers, [this] {
           if (engine::Input::KeyWentDown(Key::Escape)) OnBackButtonDown.Raise();

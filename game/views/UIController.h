@@ -1,6 +1,7 @@
 #pragma once
 
-// What the game's own screens ask of the view manager; features need no more than Presentation.h.
+// How the game shows its views: by ViewPresentation, which everybody has as the IViewPresentation of Presentation.h. Here are
+// also those who hear of all views.
 
 #include "engine/scene/Template.h"
 #include "game/foundation/FullScreenManager.h"
@@ -23,37 +24,19 @@ private:
     UIViewManager& manager;
 };
 
-// The same for the game's own screens, and what else they ask of the view manager. Every change of the full screen
-// closes all views.
+// Tells of all views that come and go. Every change of the full screen closes them.
 class UIController {
 public:
     UIController(UIViewManager& manager, FullScreenManager& screens);
 
     Event<UIView&> ViewCreated, ViewDestroyed, ViewWillDisappear;
-
-    template <class T = UIView> T& ShowView(const engine::Template& viewTemplate) {
-        T& view = viewTemplate.Create<T>();
-        manager.ShowViewInstance(view);
-        return view;
-    }
-    void ShowViewInstance(UIView& view) { manager.ShowViewInstance(view); }
-    Routine<std::any> ShowAndWaitForView(Handle<engine::Template> viewTemplate,
-                                         std::function<void(UIView&)> viewShown = {});
-    Routine<> FadeCameraFrontFill(float target, float duration) {
-        return manager.FadeCameraFrontFill(target, duration);
-    }
-    float FrontFill() const { return manager.FrontFill(); }
-    void SetFrontFill(float alpha) { manager.SetFrontFill(alpha); }
-    UICamera* GetCameraFromView(UIView& view) const {
-        return manager.FindCameraFromObjectLayer(view.GetObject().layer);
-    }
     UIView* TopView() const { return manager.GetTopLayerView(); }
-    bool AnyViewsAnimating() const { return manager.AnyViewsAnimating(); }
+
+protected:
+    UIViewManager& manager;
 
 private:
     Routine<> CloseAllViews();
-
-    UIViewManager& manager;
     On created, destroyed, disappearing, closeAll;
 };
 

@@ -4,6 +4,8 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/ui/Settings.h"
+#include "game/ui/UIMath.h"
+#include "game/views/LayerAnimations.h"
 
 namespace views {
 

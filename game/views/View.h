@@ -16,9 +16,10 @@
 
 #include <any>
 
+#include "engine/base/Asset.h"
+#include "engine/scene/Object.h"
 #include "game/foundation/Routine.h"
-#include "game/ui/Button.h"
-#include "game/ui/Label.h"
+#include "game/ui/Names.h"
 
 namespace views {
 
@@ -39,25 +40,6 @@ class UIViewLayerAnimation : public engine::DataAsset {
 public:
     virtual Routine<> AnimateIn(Handle<UIView> view) = 0;
     virtual Routine<> AnimateOut(Handle<UIView> view) = 0;
-};
-
-class ASSET() ViewLayerScaleAnimation : public UIViewLayerAnimation {
-public:
-    Routine<> AnimateIn(Handle<UIView> view) override;
-    Routine<> AnimateOut(Handle<UIView> view) override;
-};
-
-class ASSET() ViewLayerSlideInAnimation : public UIViewLayerAnimation {
-public:
-    enum class Mode { Up, Down, Left, Right };
-    FIELD() engine::Curve curveIn;
-    FIELD() engine::Curve curveOut;
-    FIELD() Mode mode = Mode::Up;
-    Routine<> AnimateIn(Handle<UIView> view) override;
-    Routine<> AnimateOut(Handle<UIView> view) override;
-
-private:
-    Vec3 Away() const;
 };
 
 class COMPONENT() REQUIRES(ui::UIElement) UIView : public Component {

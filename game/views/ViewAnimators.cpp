@@ -4,6 +4,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/LiveProfilerHooks.h"
+#include "game/ui/UICamera.h"
 #include "game/views/Buttons.h"
 #include "game/views/ViewManager.h"
 

@@ -7,6 +7,7 @@
 //
 // The buttons below a part that slides or spins pop in one after the other, from the upper left.
 
+#include "engine/scene/Curve.h"
 #include "game/views/View.h"
 
 namespace views {

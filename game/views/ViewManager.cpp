@@ -10,8 +10,11 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Button.h"
+#include "game/ui/Label.h"
 #include "game/ui/Settings.h"
 #include "game/ui/SpriteVariants.h"
+#include "game/ui/UICamera.h"
 
 namespace views {
 

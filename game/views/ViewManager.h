@@ -4,15 +4,17 @@
 // dark quad below it if it blocks others. A higher number lies on top; the front fill, a full-screen colour for
 // transitions, lies on top of all.
 
-#include "game/ui/UICamera.h"
 #include "game/views/View.h"
 
 namespace engine {
+class Camera;
+class Material;
 class Template;
-}
+}  // namespace engine
 namespace ui {
+class UICamera;
 class UITextureQuad;
-}
+}  // namespace ui
 
 namespace views {
 

@@ -3,6 +3,9 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "game/ui/Button.h"
+#include "game/ui/Element.h"
+#include "game/ui/UICamera.h"
 #include "game/views/StackAnimation.h"
 #include "game/views/UIController.h"
 #include "game/views/ViewTestTypes.h"
@@ -83,6 +86,27 @@ TEST_F(ViewTest, AViewIsShownAnsweredByATapAndGone) {
     EXPECT_EQ(calls, "willAppear didAppear didDisappear ");
     EXPECT_FALSE(handle);
     EXPECT_TRUE(manager->Layers().empty());
+}
+
+TEST_F(ViewTest, AControllerShowsATemplateAndGivesWhatItWasClosedWith) {
+    DipToBlackFullScreenTransition transition(*manager);
+    FullScreenManager screens(transition);
+    ShowingController controller(*manager, screens);
+    const auto look = engine::Template::Make("Question");
+    look->Root().Add<UIElement>().mSize = {540, 960};
+    look->Root().Add<TestView>();
+    std::any result;
+    Handle<UIView> shown;
+    Fiber fiber([](this auto, ShowingController& controller, Handle<engine::Template> look, Handle<UIView>& shown,
+                   std::any& result) -> Routine<> {
+        result = co_await controller.ShowAndWaitForView(look, [&](UIView& view) { shown = view; });
+    }(controller, *look, shown, result));
+    Frames(30);
+    ASSERT_TRUE(shown);
+    EXPECT_EQ(controller.TopView(), shown.Get());
+    shown->CloseWith(5);
+    Frames(30);
+    EXPECT_EQ(std::any_cast<int>(result), 5);
 }
 
 TEST_F(ViewTest, AViewOnItsWayOutTakesNoSecondAnswer) {

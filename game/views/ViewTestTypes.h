@@ -1,6 +1,8 @@
 #pragma once
 
+#include "engine/scene/Template.h"
 #include "game/views/SimpleViews.h"
+#include "game/views/UIController.h"
 
 namespace testtypes {
 
@@ -27,6 +29,29 @@ public:
     Routine<> AnimateOut() override {
         calls += GetObject().name + ":out ";
         co_return;
+    }
+};
+
+// What may be asked of the controller and no screen of the game asks: they show their views by IViewPresentation.
+class ShowingController : public UIController {
+public:
+    using UIController::UIController;
+
+    template <class T = UIView> T& ShowView(const engine::Template& viewTemplate) {
+        T& view = viewTemplate.Create<T>();
+        ShowViewInstance(view);
+        return view;
+    }
+    void ShowViewInstance(UIView& view) { manager.ShowViewInstance(view); }
+    Routine<std::any> ShowAndWaitForView(Handle<engine::Template> viewTemplate,
+                                         std::function<void(UIView&)> viewShown = {}) {
+        auto state = manager.ShowViewFromTemplate(*viewTemplate);
+        if (viewShown && state->View) viewShown(*state->View);
+        co_await state->WaitForClose();
+        co_return state->ClosingResult;
+    }
+    UICamera* GetCameraFromView(UIView& view) const {
+        return manager.FindCameraFromObjectLayer(view.GetObject().layer);
     }
 };
 

@@ -8,6 +8,8 @@
 #include "game/foundation/Localization.h"
 #include "game/ui/InputFields.h"
 #include "game/ui/ListPanels.h"
+#include "game/ui/UICamera.h"
+#include "game/views/Buttons.h"
 #include "game/views/Followers.h"
 #include "game/views/InternetRequired.h"
 #include "game/views/MaskOverlay.h"

@@ -198,12 +198,36 @@ private:
         return list;
     }
 
+    static bool IsTracked(const CXXRecordDecl* record) {
+        std::vector<const CXXRecordDecl*> bases;
+        std::set<const CXXRecordDecl*> isVirtual;
+        CollectBases(record, bases, isVirtual, false);
+        return std::ranges::any_of(bases, [](auto* base) { return base->getName() == "Tracked"; });
+    }
+
+    // What a handle can do needs the whole class that it refers to, so it stands in that class's table. Whoever has such a
+    // handle need only declare the class.
+    static bool IsTold(QualType type) {
+        auto* handle = dyn_cast_or_null<ClassTemplateSpecializationDecl>(type->getAsCXXRecordDecl());
+        if (!handle || handle->getName() != "Handle") return false;
+        const QualType target = handle->getTemplateArgs()[0].getAsType();
+        auto* record = target->getAsCXXRecordDecl();
+        if (!record || target.isConstQualified() || isa<ClassTemplateSpecializationDecl>(record)) return false;
+        return !record->getDefinition() || IsTracked(record->getDefinition());
+    }
+    void AddHandle(const CXXRecordDecl* record, Part& part) {
+        AddShape(context->getTypeDeclType(record), part);
+        const std::string name = "engine::Handle<" + Name(record) + ">";
+        part.shapes += "    {&TypeOf<" + name + ">, &ShapeOf<" + name + ">},\n";
+    }
+
     // The operations of a type that values are read and written by, and of all that it holds.
     void AddShape(QualType type, Part& part) {
         type = type.getCanonicalType().getUnqualifiedType();
         if (type->isVoidType() || type->isDependentType() || type->isIncompleteType()) return;
         if (type->isPointerType() && !type->getPointeeType()->isRecordType()) return;
         if (auto* record = type->getAsCXXRecordDecl(); record && record->isAbstract()) return;
+        if (IsTold(type)) return;
         std::string name = Name(type);
         if (!part.shaped.insert(name).second) return;
         part.shapes += "    {&TypeOf<" + name + ">, &ShapeOf<" + name + ">},\n";
@@ -333,6 +357,7 @@ private:
         if (record->isPolymorphic())
             rest += ", .id = &typeid(" + name + "), .overrides = " + Quoted(OverridesOf(record));
         if (marked || !members.empty()) AddShape(context->getTypeDeclType(record), part);
+        if (IsTracked(record)) AddHandle(record, part);
 
         std::string marks = MarksOf(record, part);
         AddFacts(name, std::string(record->isAbstract() ? ", .isAbstract = true" : "") + ", .marks = " + marks + rest,

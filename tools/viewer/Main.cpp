@@ -23,6 +23,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/window/Window.h"
 #include "game/map/Definitions.h"
+#include "game/map/Lighting.h"
 #include "game/map/Pictures.h"
 #include "game/map/PostProcess.h"
 #include "game/map/Props.h"

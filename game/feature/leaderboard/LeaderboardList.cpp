@@ -1,6 +1,8 @@
 #include "game/feature/leaderboard/LeaderboardList.h"
 
 #include "game/economy/RewardGrid.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace features {
 

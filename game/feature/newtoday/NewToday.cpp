@@ -1,5 +1,7 @@
 #include "game/feature/newtoday/NewToday.h"
 
+#include "game/liveops/FeatureManager.h"
+
 namespace features {
 
 const NewThing* NewTodayConfig::Find(const std::string& feature) const {

@@ -1,6 +1,9 @@
 #include "game/feature/newtoday/NewToday.h"
 
+#include "game/backend/BackendTestTypes.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/liveops/LiveFeature.h"
 
 namespace features {

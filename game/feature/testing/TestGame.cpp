@@ -17,11 +17,15 @@
 #include "engine/scene/Scene.h"
 #include "game/app/Script.h"
 #include "game/app/Systems.h"
+#include "game/backend/BackendTestTypes.h"
+#include "game/backend/LiveContent.h"
 #include "game/composition/Container.h"
 #include "game/composition/LifeCycle.h"
 #include "game/content/AssetBundleDownloader.h"
 #include "game/content/BundleSystems.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/FeatureGuard.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Shutdown.h"
 #include "game/home/HomeScreen.h"
 #include "game/home/MapIdle.h"
@@ -32,10 +36,20 @@
 
 namespace features {
 
-struct TestGame::Cut : IFullScreenTransition {
+struct Cut : IFullScreenTransition {
     Routine<> TransitionOut() override { co_return; }
     Routine<> TransitionIn() override { co_return; }
     void FullyOut() override {}
+};
+
+struct TestGame::Parts {
+    MemoryStorage storage;
+    backend::FakeBackend backend;
+    Cut transition;
+    backend::TargetingParameters targeting;
+    std::vector<backend::FeatureDTO> scheduled;
+
+    Json AnswerFeatures(const Json& parameters) const;
 };
 
 static constexpr auto contentAddress = "https://content.garden";
@@ -47,9 +61,11 @@ static engine::WebAnswer HandOutBundle(const engine::WebQuestion& question) {
 }
 
 TestGame::TestGame()
-    : data(fmt::format("{}/game-{}", std::filesystem::temp_directory_path().string(), getpid())),
+    : parts(std::make_unique<Parts>()),
+      storage(parts->storage),
+      backend(parts->backend),
+      data(fmt::format("{}/game-{}", std::filesystem::temp_directory_path().string(), getpid())),
       content(engine::WebRequest::Serve(contentAddress, HandOutBundle)),
-      transition(std::make_unique<Cut>()),
       thrown(engine::EngineLog::Written, [this](const engine::LogEntry& entry) {
           if (entry.type == engine::LogType::Exception && problem.empty()) problem = entry.text;
       }) {
@@ -64,7 +80,9 @@ TestGame::TestGame()
     auto device = std::make_unique<engine::RecordingDevice>();
     device->keeps = false;
     engine::Device::SetCurrent(std::move(device));
-    backend.answers[backend::FeaturesGet.path] = [this](const Json& parameters) { return AnswerFeatures(parameters); };
+    backend.answers[backend::FeaturesGet.path] = [this](const Json& parameters) {
+        return parts->AnswerFeatures(parameters);
+    };
     Start();
 }
 
@@ -78,12 +96,12 @@ TestGame::~TestGame() {
 
 void TestGame::Start() {
     container = std::make_unique<composition::DIContainer>();
-    targeting = {};  // the former run's systems are gone
+    parts->targeting = {};  // the former run's systems are gone
     app::ApplyAll(*container);
     container->ForAll().WhenInjecting<ILocalStorage>().UseObject<ILocalStorage>(&storage);
-    container->ForAll().WhenInjecting<IFullScreenTransition>().UseObject<IFullScreenTransition>(transition.get());
+    container->ForAll().WhenInjecting<IFullScreenTransition>().UseObject<IFullScreenTransition>(&parts->transition);
     container->ForAll().WhenInjecting<backend::Backend>().UseObject<backend::Backend>(&backend);
-    container->ForAll().WhenInjecting<backend::TargetingParameters>().UseObject(&targeting);
+    container->ForAll().WhenInjecting<backend::TargetingParameters>().UseObject(&parts->targeting);
     container->For<content::AutomaticAssetBundlesSystem>()
         .WhenInjecting<content::AutomaticAssetBundlesParameters>()
         .UseObject(content::AutomaticAssetBundlesParameters{contentAddress, "garden"});
@@ -140,23 +158,24 @@ void TestGame::Schedule(std::vector<backend::FeatureDTO> features) {
         if (feature.MetaVersion == 0) feature.MetaVersion = 1;
         if (feature.Meta.IsNull()) feature.Meta = Json::Object{};
     }
-    scheduled = std::move(features);
+    parts->scheduled = std::move(features);
     Frames(1);
     Get<liveops::FeatureManager>().UpdateFeatureLists();
     Frames(3);
 }
 
-Json TestGame::AnswerFeatures(const Json& parameters) const {
+Json TestGame::Parts::AnswerFeatures(const Json& parameters) const {
+    const int64_t now = engine::Clock::UtcMilliseconds() / 1000;
     backend::FeaturesGetResultV2 answer;
     for (auto& feature : scheduled) {
-        auto& list = feature.StartAt > Now()                             ? answer.Upcoming
-                     : feature.EndAt > 0 && feature.EndAt <= Now()       ? answer.Unavailable
+        auto& list = feature.StartAt > now                               ? answer.Upcoming
+                     : feature.EndAt > 0 && feature.EndAt <= now         ? answer.Unavailable
                      : !parameters["acceptedVersions"].Has(feature.Type) ? answer.Unsupported
                                                                          : answer.Available;
         if (std::ranges::count(parameters["ended"].Items(), Json(feature.Id)) == 0) list.push_back(feature);
     }
     Json json = JsonSerializer::ToJson(answer);
-    json["time"] = Now();
+    json["time"] = now;
     return json;
 }
 
@@ -190,6 +209,9 @@ void TestGame::Away(int64_t seconds) {
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + seconds * 1000);
     Start();
 }
+
+void TestGame::GuardFeatures() { FeatureGuard::ThrowsOn = false; }
+void TestGame::Kill() { Kill(storage.texts); }
 
 void TestGame::Kill(std::map<std::string, std::string> saved) {
     Stop();

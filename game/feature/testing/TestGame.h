@@ -24,13 +24,17 @@
 // Frames and fails the test.
 
 #include "engine/scene/Object.h"
-#include "game/backend/BackendTestTypes.h"
-#include "game/backend/LiveContent.h"
-#include "game/foundation/FeatureGuard.h"
-#include "game/foundation/LocalStorageTestTypes.h"
+#include "game/foundation/Routine.h"
 
+namespace backend {
+class FakeBackend;
+struct FeatureDTO;
+}  // namespace backend
 namespace composition {
 class DIContainer;
+}
+namespace foundation {
+class MemoryStorage;
 }
 namespace home {
 class MainMapState;
@@ -51,13 +55,14 @@ public:
     void Seconds(float seconds) { Frames(static_cast<int>(std::ceil(seconds / frameTime))); }
     void Configure(const std::string& modules);
     void Play(const std::string& script);
-    // What has begun goes on until its end, the others come up in their time. Without a start they have just begun.
+    // What has begun goes on until its end, the others come up in their time. Without a start they have just begun. Their
+    // records are in LiveContent.h.
     void Schedule(std::vector<backend::FeatureDTO> features);
     int64_t Now() const;            // seconds since 1970
     home::MainMapState& ShowMap();  // with buttons and pop-ups of the features that have been asked for
     void WinLevel();                // the next one, from the map and back to it
     void Away(int64_t seconds);
-    void Kill() { Kill(storage.texts); }  // and started again: only what was saved by now is there
+    void Kill();  // and started again: only what was saved by now is there
     // The same in the middle of a frame, when this lay on the disk.
     void Kill(std::map<std::string, std::string> saved);
 
@@ -75,25 +80,25 @@ public:
     }
 
     // As for players: what a feature throws switches it off. Otherwise it fails the test.
-    void GuardFeatures() { FeatureGuard::ThrowsOn = false; }
-
-    MemoryStorage storage;
-    backend::FakeBackend backend;
-    float frameTime = 1 / 60.f;  // seconds; who plays long stories may take larger steps
+    void GuardFeatures();
 
 private:
-    struct Cut;
+    struct Parts;
+    const std::unique_ptr<Parts> parts;
+
+public:
+    MemoryStorage& storage;         // LocalStorageTestTypes.h
+    backend::FakeBackend& backend;  // BackendTestTypes.h
+    float frameTime = 1 / 60.f;     // seconds; who plays long stories may take larger steps
+
+private:
     void* Resolve(const engine::Type& type);
     std::vector<engine::Object*> OpenViews();  // the topmost first
     void Start();
     void Stop();
-    Json AnswerFeatures(const Json& parameters) const;
 
     const std::string data;               // folder of what the phone remembers
     const std::shared_ptr<void> content;  // who hands out bundles
-    std::unique_ptr<Cut> transition;
-    backend::TargetingParameters targeting;
-    std::vector<backend::FeatureDTO> scheduled;
     std::unique_ptr<composition::DIContainer> container;
     bool hasStarted = false;
     std::string problem;

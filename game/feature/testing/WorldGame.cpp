@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "engine/base/DateTime.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/backend/Signature.h"
 #include "game/liveops/FeatureManager.h"
 #include "service/InGame.h"

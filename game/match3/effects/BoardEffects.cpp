@@ -1,6 +1,7 @@
 #include "game/match3/effects/BoardEffects.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/scene/Template.h"
 #include "game/match3/Explosives.h"
 #include "game/match3/LockAndKey.h"
 #include "game/match3/visual/PieceLooks.h"

@@ -5,6 +5,7 @@
 
 #include "game/match3/Attacks.h"
 #include "game/match3/Collectables.h"
+#include "game/match3/Spawning.h"
 #include "game/match3/effects/EffectPool.h"
 #include "game/match3/visual/CollectGoals.h"
 

@@ -2,6 +2,8 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Template.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/ui/Widget.h"
 
 namespace match3 {

@@ -11,10 +11,12 @@
 
 #include "engine/base/Asset.h"
 #include "engine/scene/SpawnPool.h"
-#include "engine/scene/Template.h"
-#include "game/foundation/FiberHelper.h"
 #include "game/match3/Pieces.h"
 #include "game/match3/visual/VisualWorld.h"
+
+namespace engine {
+class Template;
+}
 
 namespace match3 {
 

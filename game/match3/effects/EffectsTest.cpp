@@ -5,6 +5,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Template.h"
 #include "game/match3/Headless.h"
 #include "game/match3/effects/EffectPool.h"
 #include "game/match3/visual/VisualSimulation.h"

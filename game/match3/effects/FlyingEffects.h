@@ -3,6 +3,7 @@
 // Effects that go somewhere: rockets, missiles, rays that bring a colour, and pieces thrown onto the board. Lengths are
 // in hundredths of a cell, as everywhere on the board.
 
+#include "engine/scene/Curve.h"
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/match3/effects/EffectPool.h"
 #include "game/ui/Label.h"

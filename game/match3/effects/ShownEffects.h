@@ -2,6 +2,7 @@
 
 // Effects that stay where they are: words over the board, things that grow, fade or fall apart, figures that play once.
 
+#include "engine/scene/Curve.h"
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/match3/effects/EffectPool.h"
 #include "game/ui/Label.h"

@@ -5,6 +5,7 @@
 
 #include "engine/graphics/MeshBuilder.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 #include "game/match3/Regions.h"
 #include "game/match3/visual/VisualWorld.h"
 

@@ -1,7 +1,13 @@
 #include "game/match3/visual/CollectGoals.h"
 
+#include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/match3/Goals.h"
 #include "game/match3/LevelSimulation.h"
+#include "game/match3/visual/GoalFlights.h"
+#include "game/match3/visual/PieceLooks.h"
+#include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace match3 {
 

@@ -3,15 +3,20 @@
 // What the level still wants, outside the board. The rules count a piece at once; here its picture first flies into its
 // slot, and the number goes down when it lands.
 
-#include "engine/scene/Template.h"
-#include "game/match3/Goals.h"
-#include "game/match3/Level.h"
-#include "game/match3/visual/GoalFlights.h"
-#include "game/match3/visual/PieceLooks.h"
-#include "game/ui/Label.h"
-#include "game/ui/SpriteVariants.h"
+#include "engine/scene/Curve.h"
+#include "game/match3/visual/VisualWorld.h"
+#include "game/ui/Names.h"
+
+namespace engine {
+class Template;
+}
 
 namespace match3 {
+
+class CollectGoal;
+class Level;
+class LevelSimulation;
+class VisualAnimator;
 
 // One goal: its picture, and how many are left.
 class COMPONENT() CollectGoalSlot : public engine::Component {

@@ -3,6 +3,7 @@
 // Falling. In the rules a piece drops from cell to cell in no time; here it follows through the same cells with weight,
 // squashes as it lands, and pieces beside an explosion are pushed and swing back.
 
+#include "engine/scene/Curve.h"
 #include "game/match3/visual/VisualWorld.h"
 
 namespace match3 {

@@ -6,6 +6,7 @@
 #include "game/match3/Spreadables.h"
 #include "game/match3/visual/PieceMotion.h"
 #include "game/match3/visual/VisualGravity.h"
+#include "game/ui/Element.h"
 
 namespace match3 {
 

@@ -8,10 +8,9 @@
 //     class COMPONENT() VisualHealth : public VisualComponent<Health> {…};   // on a piece's object: follows its health
 
 #include "engine/base/Asset.h"
-#include "engine/scene/Curve.h"
+#include "engine/scene/Object.h"
 #include "game/match3/Board.h"
 #include "game/match3/visual/EventRunner.h"
-#include "game/ui/Element.h"
 
 namespace match3 {
 

@@ -3,8 +3,10 @@
 #include "engine/base/Clock.h"
 #include "engine/device/Simulators.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Template.h"
 #include "game/foundation/Constants.h"
 #include "game/platform/SystemInfo.h"
+#include "game/ui/Label.h"
 
 namespace features::consent {
 

@@ -3,6 +3,7 @@
 #include "engine/device/Phone.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/platform/SystemInfo.h"
+#include "game/ui/Label.h"
 
 using namespace features::consent;
 using features::TestGame;

@@ -1,5 +1,6 @@
 #include "game/features/account/consent/PersonalData.h"
 
+#include "game/accounts/Profile.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Texts.h"
 #include "game/platform/SystemInfo.h"

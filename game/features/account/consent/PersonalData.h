@@ -4,6 +4,8 @@
 // event, once, and again when some of it has changed.
 
 #include "game/accounts/Account.h"
+#include "game/composition/SystemComposer.h"
+#include "game/foundation/LocalStorage.h"
 
 namespace features::consent {
 

@@ -3,6 +3,7 @@
 #include "game/accounts/AccountSystems.h"
 #include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 
 namespace features::consent {
 

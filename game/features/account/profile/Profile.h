@@ -7,6 +7,7 @@
 
 #include "game/accounts/GoogleAccount.h"
 #include "game/accounts/Portraits.h"
+#include "game/accounts/Profile.h"
 #include "game/backend/UrlCache.h"
 #include "game/feature/MapButton.h"
 #include "game/ui/InputFields.h"

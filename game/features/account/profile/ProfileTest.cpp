@@ -2,7 +2,9 @@
 
 #include "engine/device/Phone.h"
 #include "engine/device/WebRequest.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace features::profile {
 

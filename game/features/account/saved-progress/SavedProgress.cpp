@@ -4,6 +4,7 @@
 #include "game/foundation/Localization.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/platform/SystemInfo.h"
+#include "game/ui/Label.h"
 
 namespace features::saved_progress {
 

@@ -8,6 +8,7 @@
 #include "game/features/contact/live-version/LiveVersion.h"
 #include "game/liveops/Placements.h"
 #include "game/platform/StoreLauncher.h"
+#include "game/views/SharedViews.h"
 
 namespace features::saved_progress {
 

@@ -5,6 +5,8 @@
 #include "game/cloudsave/SettingsBackup.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/FullScreenManager.h"
+#include "game/ui/Label.h"
 
 namespace features::saved_progress {
 

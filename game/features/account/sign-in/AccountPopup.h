@@ -3,6 +3,8 @@
 // The player's account, from a line in the settings: who has none is offered to sign in, there and on the start screen;
 // who has one sees it, and can sign out, move to another one, or delete all that the service knows of him.
 
+#include "game/accounts/Account.h"
+#include "game/economy/Lives.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/SocialConfig.h"
 #include "game/features/account/sign-in/SignIn.h"

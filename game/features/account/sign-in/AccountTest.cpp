@@ -1,9 +1,12 @@
+#include "game/backend/BackendTestTypes.h"
 #include "game/features/account/sign-in/AccountPopup.h"
 #include "game/features/account/sign-in/Notices.h"
 
 #include "engine/device/Plugin.h"
 #include "game/accounts/AccountSystems.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/FullScreenManager.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/settings/Settings.h"
 
 namespace features::account {

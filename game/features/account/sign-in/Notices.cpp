@@ -1,7 +1,9 @@
 #include "game/features/account/sign-in/Notices.h"
 
 #include "engine/scene/Template.h"
+#include "game/accounts/Account.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 
 namespace features::account {
 

@@ -3,6 +3,7 @@
 // What the player is told about his account when he comes to the map: that he was logged out without having asked for it,
 // or that his account will not work much longer.
 
+#include "game/accounts/Users.h"
 #include "game/features/account/sign-in/SignIn.h"
 #include "game/liveops/Placements.h"
 

@@ -1,8 +1,14 @@
 #include "game/features/account/sign-in/SignIn.h"
 
 #include "engine/scene/Template.h"
+#include "game/accounts/Account.h"
+#include "game/accounts/Profile.h"
+#include "game/economy/Lives.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
+#include "game/ui/Layouts.h"
+#include "game/views/Presentation.h"
 
 namespace features::account {
 

@@ -7,10 +7,25 @@
 //
 // Each of them shows its own views, and says at the end how it went.
 
-#include "game/accounts/Account.h"
-#include "game/economy/Lives.h"
-#include "game/ui/Layouts.h"
-#include "game/views/SharedViews.h"
+#include "game/composition/SystemComposer.h"
+#include "game/foundation/Configuration.h"
+#include "game/persistence/Saved.h"
+#include "game/views/View.h"
+
+namespace accounts {
+class Account;
+class ExternalAccountRepository;
+}  // namespace accounts
+namespace economy {
+struct LivesConfig;
+}
+namespace ui {
+class UILayout;
+class UIVerticalLayout;
+}  // namespace ui
+namespace views {
+class IViewPresentation;
+}
 
 namespace features::account {
 

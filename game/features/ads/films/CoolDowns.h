@@ -2,6 +2,7 @@
 
 // How many films the player has seen where on this phone, and when the next one may be offered there.
 
+#include "engine/base/DateTime.h"
 #include "game/feature/Day.h"
 #include "game/features/ads/rules/AdConfiguration.h"
 

@@ -1,6 +1,9 @@
 #include "game/features/ads/films/FilmGifts.h"
 
+#include "game/features/ads/films/CoolDowns.h"
 #include "game/foundation/Random.h"
+#include "game/levelplay/LevelResult.h"
+#include "game/levelplay/PlayFlow.h"
 
 namespace features::ads {
 

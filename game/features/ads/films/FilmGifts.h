@@ -7,12 +7,19 @@
 //         if (const auto gift = gifts.Draw("LevelStart")) co_await films.Watch({"LevelStart", {*gift}}, …);
 
 #include "game/feature/Films.h"
-#include "game/features/ads/films/CoolDowns.h"
-#include "game/levelplay/LevelResult.h"
+#include "game/features/ads/rules/AdRewards.h"
+
+namespace levelplay {
+class LevelResults;
+class PlayFlowEvents;
+}  // namespace levelplay
 
 namespace features::ads {
 
 using namespace economy;
+
+class AdConfigurationProvider;
+class RewardedVideoCoolDowns;
 
 class FilmGifts {
 public:

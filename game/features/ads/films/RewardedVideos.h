@@ -5,6 +5,7 @@
 
 #include "game/economy/Shop.h"
 #include "game/feature/Films.h"
+#include "game/features/ads/films/CoolDowns.h"
 #include "game/features/ads/films/FilmGifts.h"
 #include "game/features/ads/network/AdNetwork.h"
 

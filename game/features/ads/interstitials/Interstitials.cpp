@@ -1,6 +1,8 @@
 #include "game/features/ads/interstitials/Interstitials.h"
 
+#include "game/economy/VisualInventory.h"
 #include "game/home/HomeScreen.h"
+#include "game/ui/Sprite.h"
 
 namespace features::ads {
 

@@ -11,6 +11,7 @@
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/levelplay/LevelResult.h"
+#include "game/levelplay/PlayFlow.h"
 
 namespace features::ads {
 

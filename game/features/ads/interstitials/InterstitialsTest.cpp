@@ -1,5 +1,6 @@
 #include "game/features/ads/interstitials/Interstitials.h"
 
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/ads/interstitials/Banners.h"
 #include "game/features/ads/interstitials/LostTime.h"

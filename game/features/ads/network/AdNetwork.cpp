@@ -2,6 +2,7 @@
 
 #include "engine/audio/Audio.h"
 #include "engine/device/Phone.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Constants.h"
 #include "game/platform/Activity.h"
 #include "game/platform/SystemInfo.h"

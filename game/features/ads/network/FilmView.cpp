@@ -1,6 +1,7 @@
 #include "game/features/ads/network/FilmView.h"
 
 #include "engine/scene/Template.h"
+#include "game/ui/Label.h"
 
 namespace features::ads {
 

@@ -3,8 +3,11 @@
 // After a win a film multiplies its coins. By how much, the player decides himself: a pointer runs over a dial until he stops it.
 // The configuration may leave that to luck, or have one multiplier only; then there is no dial. Amounts are tenths: 15 is x1.5.
 
+#include "engine/scene/Curve.h"
+#include "game/economy/Inventory.h"
 #include "game/features/ads/films/FilmGifts.h"
 #include "game/levelplay/AroundLevel.h"
+#include "game/levelplay/LevelResult.h"
 #include "game/ui/Label.h"
 
 namespace features::ads {

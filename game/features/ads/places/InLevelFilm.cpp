@@ -2,6 +2,8 @@
 
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/LocalStorage.h"
+#include "game/levelplay/GameBoard.h"
 
 namespace features::ads {
 

@@ -1,5 +1,8 @@
 #include "game/features/ads/places/NextFilm.h"
 
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
+
 namespace features::ads {
 
 void ConsecutiveAdView::Initialize(const InventoryService& inventory, const std::string& place,

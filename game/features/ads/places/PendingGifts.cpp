@@ -1,5 +1,7 @@
 #include "game/features/ads/places/PendingGifts.h"
 
+#include "game/levelplay/GameBoard.h"
+
 namespace features::ads {
 
 using levelplay::IPlayFlowContext, levelplay::PlayLevelImplementation;

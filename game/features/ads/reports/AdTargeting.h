@@ -3,9 +3,11 @@
 // What the service knows of a player to choose what he is offered: how he gets on, and how he takes to films.
 
 #include "game/backend/Backend.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/Films.h"
 #include "game/features/ads/network/AdNetwork.h"
 #include "game/levelplay/LevelResult.h"
+#include "game/levelplay/PlayFlow.h"
 #include "game/story/Storylines.h"
 
 namespace features::ads {

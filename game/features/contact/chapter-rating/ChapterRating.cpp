@@ -1,5 +1,6 @@
 #include "game/features/contact/chapter-rating/ChapterRating.h"
 
+#include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
 
 namespace features::chapter_rating {

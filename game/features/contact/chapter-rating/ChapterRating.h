@@ -4,6 +4,7 @@
 // which days; his answer goes to analytics, and nothing is kept here.
 
 #include "game/analytics/Events.h"
+#include "game/foundation/Configuration.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/LiveFeature.h"
 #include "game/story/StoryController.h"

@@ -1,6 +1,7 @@
 #include "game/features/contact/chapter-rating/ChapterRating.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 
 using namespace features::chapter_rating;

@@ -1,5 +1,6 @@
 #include "game/features/contact/email-subscription/EmailSubscription.h"
 
+#include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/settings/Settings.h"
 

@@ -1,6 +1,8 @@
 #include "game/features/contact/external-survey/ExternalSurvey.h"
 
 #include "engine/base/Log.h"
+#include "game/backend/LiveContent.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/FullScreenManager.h"
 

@@ -1,5 +1,7 @@
 #include "game/features/contact/notifications/NotificationsToggle.h"
 
+#include "engine/scene/Template.h"
+
 namespace features::notifications {
 
 void NotificationsToggle::Set(bool on) {

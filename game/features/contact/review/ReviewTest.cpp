@@ -1,5 +1,7 @@
 #include "game/features/contact/review/Review.h"
 
+#include "game/backend/BackendTestTypes.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 
 using namespace features::review;

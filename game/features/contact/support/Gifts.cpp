@@ -2,6 +2,7 @@
 
 #include "engine/scene/Application.h"
 #include "game/foundation/Localization.h"
+#include "game/persistence/UserSettings.h"
 #include "game/views/SharedViews.h"
 
 namespace features::support {

@@ -7,6 +7,7 @@
 #include "game/content/ContentManifest.h"
 #include "game/features/garden/pets/Pets.h"
 #include "game/features/shop/store/Store.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/performance/DeviceTier.h"

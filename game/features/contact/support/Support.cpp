@@ -3,6 +3,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Text.h"
+#include "game/accounts/Profile.h"
 #include "game/backend/Backend.h"
 #include "game/features/contact/support/Pictures.h"
 

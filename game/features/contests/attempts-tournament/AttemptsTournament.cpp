@@ -5,6 +5,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/Levels.h"
+#include "game/ui/Label.h"
 
 namespace features::contests {
 

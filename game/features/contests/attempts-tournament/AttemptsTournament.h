@@ -6,6 +6,7 @@
 //     GardenShow show{needs.show, {.name = "AttemptsTournamentMP", …}};
 //     show.PointsNow();                          // for the level that is played, or comes next
 
+#include "engine/skeleton/SkeletalAnimation.h"
 #include "game/features/contests/league/LeagueScreens.h"
 #include "game/features/contests/league/LevelGoal.h"
 #include "game/levelplay/LevelSessionEvents.h"

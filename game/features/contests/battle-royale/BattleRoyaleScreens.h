@@ -13,6 +13,7 @@
 #include "game/feature/SkinnedBundle.h"
 #include "game/features/contests/battle-royale/BattleRoyaleReports.h"
 #include "game/features/contests/battle-royale/BattleRoyaleViews.h"
+#include "game/features/contests/battle-royale/Pond.h"
 #include "game/levelplay/LevelFlows.h"
 
 namespace features::battle_royale {

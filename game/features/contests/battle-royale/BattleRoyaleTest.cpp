@@ -1,8 +1,11 @@
 #include "game/features/contests/battle-royale/BattleRoyaleSystem.h"
 
+#include "game/backend/BackendTestTypes.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/contests/battle-royale/Elimination.h"
 #include "game/features/contests/battle-royale/Opponents.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/persistence/UserSettings.h"
 

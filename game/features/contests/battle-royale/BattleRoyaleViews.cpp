@@ -2,8 +2,11 @@
 
 #include "engine/base/Clock.h"
 #include "game/audio/Sounds.h"
+#include "game/features/contests/battle-royale/Pond.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Random.h"
+#include "game/ui/Modifiers.h"
+#include "game/views/Buttons.h"
 
 namespace features::battle_royale {
 

@@ -2,12 +2,21 @@
 
 // The screens of a race. They show what they are given, and tell what was tapped; who shows them decides what follows.
 
+#include "game/accounts/Portraits.h"
 #include "game/features/contests/battle-royale/BattleRoyaleData.h"
-#include "game/features/contests/battle-royale/Pond.h"
-#include "game/ui/Modifiers.h"
-#include "game/views/Buttons.h"
+#include "game/views/View.h"
+
+namespace ui {
+class UIFillModifier;
+}
+namespace views {
+class HideableTooltip;
+class TimerWithLabel;
+}  // namespace views
 
 namespace features::battle_royale {
+
+class BattleRoyaleProgressWidget;
 
 using accounts::UserImageWidget;
 

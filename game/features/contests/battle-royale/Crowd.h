@@ -9,6 +9,8 @@
 
 #include "engine/render/Renderer.h"
 #include "game/accounts/Portraits.h"
+#include "game/accounts/Profile.h"
+#include "game/ui/Sprite.h"
 
 namespace features::battle_royale {
 

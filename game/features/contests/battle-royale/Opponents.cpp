@@ -1,6 +1,7 @@
 #include "game/features/contests/battle-royale/Opponents.h"
 
 #include "engine/base/StableHash.h"
+#include "game/accounts/Profile.h"
 #include "game/foundation/Random.h"
 
 namespace features::battle_royale {

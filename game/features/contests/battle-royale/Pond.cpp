@@ -4,6 +4,7 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Random.h"
+#include "game/ui/Label.h"
 
 namespace features::battle_royale {
 

@@ -1,5 +1,7 @@
 #include "game/features/contests/hard-levels/HardLevels.h"
 
+#include "game/match3/Level.h"
+
 namespace features::hard_levels {
 
 const HardLevelsMovesReductionDefinition& HardLevelsMovesReductions::At(int humanNumber) const {

@@ -1,4 +1,6 @@
 #include "engine/assets/Resources.h"
+#include "game/backend/LiveContent.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/contests/hard-levels/HardLevelsSystem.h"
 #include "game/features/contests/level-rush/LevelRushSystem.h"

@@ -3,8 +3,10 @@
 #include "engine/base/Clock.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/RewardGrid.h"
+#include "game/feature/leaderboard/LeaderboardList.h"
 #include "game/features/account/profile/Profile.h"
 #include "game/foundation/Localization.h"
+#include "game/views/TimerLabel.h"
 
 namespace features::contests {
 

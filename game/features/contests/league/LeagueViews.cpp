@@ -3,8 +3,13 @@
 #include "engine/assets/Resources.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/RewardGrid.h"
+#include "game/feature/leaderboard/LeaderboardList.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
+#include "game/ui/Modifiers.h"
+#include "game/ui/Sprite.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace features::contests {
 

@@ -2,13 +2,20 @@
 
 // The screens of a league. They show what they are given; the leagues' templates differ, and share these.
 
-#include "game/economy/Rewards.h"
-#include "game/feature/leaderboard/LeaderboardList.h"
+#include "game/economy/Inventory.h"
 #include "game/features/contests/league/League.h"
-#include "game/ui/Modifiers.h"
-#include "game/ui/SpriteVariants.h"
 #include "game/views/Progress.h"
-#include "game/views/TimerLabel.h"
+
+namespace features {
+class LeaderboardList;
+}
+namespace ui {
+class UITextureQuad;
+}
+namespace views {
+class RewardTooltip;
+class TimerWithLabel;
+}  // namespace views
 
 namespace features::contests {
 

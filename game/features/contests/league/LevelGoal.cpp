@@ -2,6 +2,8 @@
 
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/levelplay/GameBoard.h"
+#include "game/levelplay/PlayLevel.h"
 #include "game/match3/Clicks.h"
 #include "game/match3/Goals.h"
 #include "game/match3/effects/EffectPool.h"

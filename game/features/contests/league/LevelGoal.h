@@ -14,6 +14,7 @@
 #include "game/features/contests/league/LeagueViews.h"
 #include "game/levelplay/Aftermath.h"
 #include "game/levelplay/AroundLevel.h"
+#include "game/levelplay/LevelResult.h"
 #include "game/match3/Pieces.h"
 
 namespace features::contests {

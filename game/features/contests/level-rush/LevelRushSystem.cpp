@@ -1,6 +1,7 @@
 #include "game/features/contests/level-rush/LevelRushSystem.h"
 
 #include "game/analytics/TooltipEvent.h"
+#include "game/foundation/LocalStorage.h"
 
 namespace features::level_rush {
 

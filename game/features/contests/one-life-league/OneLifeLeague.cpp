@@ -3,7 +3,9 @@
 #include "game/audio/Sounds.h"
 #include "game/features/contests/league/LeagueReports.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
+#include "game/views/TimerLabel.h"
 
 namespace features::contests {
 

@@ -3,6 +3,7 @@
 // Points grow from win to win, and all of them are lost with a level. After each win the player saves them, or climbs
 // on: only what he has saved counts, and of that the best.
 
+#include "game/accounts/Portraits.h"
 #include "game/features/contests/league/LeagueScreens.h"
 #include "game/features/contests/league/LevelGoal.h"
 #include "game/features/contests/one-life-league/Beanstalk.h"

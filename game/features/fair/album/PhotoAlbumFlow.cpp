@@ -4,6 +4,8 @@
 #include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Button.h"
+#include "game/ui/Label.h"
 
 namespace features::album {
 

@@ -2,6 +2,7 @@
 
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/ui/Label.h"
 
 namespace features::album {
 

@@ -1,6 +1,7 @@
 #include "game/features/fair/album/PhotoAlbum.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/persistence/UserSettings.h"
 
 namespace features::album {

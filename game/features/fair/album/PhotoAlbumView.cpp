@@ -2,6 +2,8 @@
 
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/ui/Button.h"
+#include "game/ui/Label.h"
 
 namespace features::album {
 

@@ -1,5 +1,6 @@
 #include "game/features/fair/merge-board/MergeBoardEvent.h"
 
+#include "game/economy/VisualInventory.h"
 #include "game/features/fair/merge-board/MergeVisit.h"
 
 namespace features::merge_board {

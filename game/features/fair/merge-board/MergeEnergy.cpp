@@ -1,5 +1,7 @@
 #include "game/features/fair/merge-board/MergeEnergy.h"
 
+#include "game/composition/LifeCycle.h"
+
 namespace features::merge_board {
 
 // What is in `all`, but not in `known`; one of each for one.

@@ -6,6 +6,7 @@
 #include "game/economy/TimedItems.h"
 #include "game/features/fair/album/PhotoAlbum.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelResult.h"

@@ -2,6 +2,7 @@
 
 #include "engine/base/Digest.h"
 #include "game/analytics/Analytics.h"
+#include "game/composition/LifeCycle.h"
 
 namespace features::merge_board {
 

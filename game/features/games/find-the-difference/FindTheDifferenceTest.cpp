@@ -1,5 +1,10 @@
+#include "game/backend/BackendTestTypes.h"
+#include "game/backend/LiveContent.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/games/find-the-difference/FindTheDifferenceSystem.h"
+#include "game/foundation/LocalStorageTestTypes.h"
+#include "game/ui/Label.h"
 
 namespace features::find_the_difference {
 

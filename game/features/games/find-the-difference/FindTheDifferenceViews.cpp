@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 
 namespace features::find_the_difference {

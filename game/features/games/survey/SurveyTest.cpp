@@ -1,4 +1,6 @@
 #include "game/analytics/Analytics.h"
+#include "game/backend/LiveContent.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/games/survey/SurveySystem.h"
 

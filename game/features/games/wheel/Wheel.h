@@ -9,6 +9,7 @@
 //
 // What the prizes are, and what a turn costs, stands in "meta" of the schedule. The day is that of game/feature/Day.h.
 
+#include "engine/base/DateTime.h"
 #include "game/feature/Day.h"
 #include "game/feature/RewardGiver.h"
 #include "game/foundation/Configuration.h"

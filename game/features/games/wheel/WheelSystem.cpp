@@ -1,5 +1,8 @@
 #include "game/features/games/wheel/WheelSystem.h"
 
+#include "engine/scene/Colliders.h"
+#include "game/analytics/Analytics.h"
+
 namespace features::wheel {
 
 constexpr auto place = "WheelOfFortune", filmCooldown = "WheelOfFortuneAdsCooldown";

@@ -1,6 +1,10 @@
 #include "engine/device/Plugin.h"
+#include "engine/scene/Colliders.h"
+#include "game/backend/BackendTestTypes.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/games/wheel/WheelSystem.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 
 namespace features::wheel {
 

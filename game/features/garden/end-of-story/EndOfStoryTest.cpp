@@ -1,6 +1,7 @@
 #include "game/features/garden/end-of-story/EndOfStory.h"
 
 #include "engine/device/Phone.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
 #include "game/story/TaskPanel.h"

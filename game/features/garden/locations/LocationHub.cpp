@@ -1,6 +1,8 @@
 #include "game/features/garden/locations/LocationHub.h"
 
 #include "game/foundation/Localization.h"
+#include "game/ui/Button.h"
+#include "game/ui/Label.h"
 #include "game/views/Buttons.h"
 
 namespace features::locations {

@@ -4,6 +4,7 @@
 #include "engine/base/Random.h"
 #include "game/foundation/Random.h"
 #include "game/map/Map.h"
+#include "game/map/MapCamera.h"
 #include "game/map/PropAnimators.h"
 
 namespace features::pets {

@@ -4,6 +4,7 @@
 //
 //     pet Rabbit movementSpeed=90 idleAnimations=[Sniff]          # a template; Map3DModel has its figure
 
+#include "engine/scene/Template.h"
 #include "game/map/Figures.h"
 #include "game/map/PetAreas.h"
 #include "game/map/Touches.h"

@@ -2,9 +2,11 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Random.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/foundation/Random.h"
+#include "game/map/MapCamera.h"
 #include "game/map/Opening.h"
 #include "game/views/ViewManager.h"
 

@@ -7,6 +7,7 @@
 #include "game/features/garden/pets/MapPet.h"
 #include "game/features/garden/pets/Pets.h"
 #include "game/home/HomeScreen.h"
+#include "game/map/Map.h"
 #include "game/story/StoryController.h"
 #include "game/views/ViewManager.h"
 

@@ -1,5 +1,7 @@
 #include "game/features/garden/pets/PetPrizes.h"
 
+#include "engine/assets/Resources.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/features/garden/pets/MapPet.h"
 #include "game/foundation/Localization.h"
 

@@ -1,5 +1,7 @@
 #include "game/features/gifts/daily-reward/DailyReward.h"
 
+#include "game/economy/VisualInventory.h"
+
 namespace features::daily_reward {
 
 template <class Entry> static int HighestDay(const std::vector<Entry>& entries) {

@@ -1,5 +1,7 @@
 #include "game/features/gifts/daily-reward/DailyRewardSystem.h"
 
+#include "game/ui/Label.h"
+
 namespace features::daily_reward {
 
 static bool IsOpen(const Handle<DailyRewardView>& view) { return view && !view->IsClosing(); }

@@ -3,6 +3,7 @@
 // Brings the day's gift as the player comes to the map, once a day.
 
 #include "game/economy/Shop.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/Day.h"
 #include "game/features/gifts/daily-reward/DailyRewardViews.h"
 #include "game/liveops/Placements.h"

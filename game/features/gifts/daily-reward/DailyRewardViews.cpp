@@ -5,6 +5,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/rewards/RewardShow.h"
+#include "game/ui/Label.h"
 #include "game/views/Splines.h"
 
 namespace features::daily_reward {

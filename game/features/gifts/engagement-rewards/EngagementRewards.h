@@ -7,7 +7,9 @@
 #include "game/backend/Backend.h"
 #include "game/backend/Gifts.h"
 #include "game/feature/RewardGiver.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/liveops/Placements.h"
+#include "game/persistence/Saved.h"
 #include "game/platform/DeepLinks.h"
 
 namespace features::engagement_rewards {

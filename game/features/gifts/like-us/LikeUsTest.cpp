@@ -1,5 +1,6 @@
 #include "game/features/gifts/like-us/LikeUs.h"
 
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::like_us {

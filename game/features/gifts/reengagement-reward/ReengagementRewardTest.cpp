@@ -1,6 +1,7 @@
 #include "game/features/gifts/reengagement-reward/ReengagementReward.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::reengagement_reward {

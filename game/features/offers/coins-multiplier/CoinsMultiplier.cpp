@@ -1,6 +1,7 @@
 #include "game/features/offers/coins-multiplier/CoinsMultiplier.h"
 
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 
 namespace features::coins_multiplier {
 

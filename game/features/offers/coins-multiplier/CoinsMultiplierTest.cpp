@@ -1,6 +1,7 @@
 #include "game/features/offers/coins-multiplier/CoinsMultiplier.h"
 
 #include "engine/device/WebTrouble.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::coins_multiplier {

@@ -1,5 +1,6 @@
 #include "game/features/offers/consecutive-offers/ChainViews.h"
 
+#include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
 
 namespace features::offers {

@@ -1,6 +1,10 @@
 #include "game/features/offers/consecutive-offers/ConsecutiveOffers.h"
 
 #include "engine/assets/Resources.h"
+#include "game/analytics/Analytics.h"
+#include "game/foundation/Localization.h"
+#include "game/ui/SpriteVariants.h"
+#include "game/views/TimerLabel.h"
 
 namespace features::offers {
 

@@ -2,9 +2,11 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/device/Plugin.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/Random.h"
+#include "game/views/SharedViews.h"
 
 namespace features::offers {
 

@@ -8,6 +8,7 @@
 
 #include "game/features/offers/endless-offer/EndlessOfferView.h"
 #include "game/features/offers/special-offers/Offers.h"
+#include "game/liveops/FeatureManager.h"
 
 namespace features::offers {
 

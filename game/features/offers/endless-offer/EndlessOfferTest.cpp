@@ -1,6 +1,7 @@
 #include "game/features/offers/endless-offer/EndlessOffer.h"
 
 #include "engine/device/Plugin.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
 

@@ -2,6 +2,8 @@
 
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace features::offers {
 

@@ -5,10 +5,13 @@
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
+#include "game/backend/BackendTestTypes.h"
+#include "game/composition/LifeCycle.h"
 #include "game/content/AssetBundleDownloader.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
 #include "game/home/HomeScreen.h"
+#include "game/views/SharedViews.h"
 
 namespace features::piggy_bank {
 

@@ -1,6 +1,13 @@
 #include "game/features/offers/special-offers/OfferViews.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/scene/Template.h"
+#include "game/economy/Inventory.h"
+#include "game/economy/ItemDefinitions.h"
+#include "game/economy/Items.h"
+#include "game/economy/RewardGrid.h"
+#include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 
 namespace features::offers {
 

@@ -2,10 +2,20 @@
 
 // What the player sees of a special offer. The service may colour each of its texts.
 
-#include "game/economy/RewardGrid.h"
 #include "game/foundation/Schema.h"
-#include "game/ui/SpriteVariants.h"
-#include "game/views/TimerLabel.h"
+#include "game/views/View.h"
+
+namespace economy {
+class InventoryService;
+class RewardGrid;
+struct ItemAmount;
+}  // namespace economy
+namespace ui {
+class UITextureQuad;
+}
+namespace views {
+class TimerWithLabel;
+}
 
 namespace features::offers {
 

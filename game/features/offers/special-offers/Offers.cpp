@@ -3,6 +3,7 @@
 #include "game/feature/RewardsText.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/ui/SpriteVariants.h"
 
 namespace features::offers {

@@ -22,6 +22,7 @@
 #include "game/home/MapIdle.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/LiveFeature.h"
+#include "game/liveops/Placements.h"
 
 namespace features::offers {
 

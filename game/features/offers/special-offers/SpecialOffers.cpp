@@ -1,6 +1,10 @@
 #include "game/features/offers/special-offers/SpecialOffers.h"
 
 #include "engine/assets/Resources.h"
+#include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
+#include "game/views/TimerLabel.h"
 
 namespace features::offers {
 

@@ -1,5 +1,6 @@
 #include "game/features/progress/beginners-luck/BeginnersLuckSystem.h"
 
+#include "game/ui/Label.h"
 #include "game/views/TimerLabel.h"
 
 namespace features::beginners_luck {

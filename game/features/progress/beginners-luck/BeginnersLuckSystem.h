@@ -3,13 +3,18 @@
 // How beginner's luck meets the game: medals come in with won levels and hang on the shelf below the result, a full shelf opens
 // its chest, and the cabinet can be visited from the map.
 
+#include "game/analytics/Analytics.h"
 #include "game/economy/RewardGrid.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
+#include "game/features/progress/beginners-luck/BeginnersLuck.h"
 #include "game/features/progress/beginners-luck/BeginnersLuckViews.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/home/MapIdle.h"
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/PlayFlow.h"
+#include "game/liveops/Placements.h"
 
 namespace features::beginners_luck {
 

@@ -1,3 +1,5 @@
+#include "game/backend/LiveContent.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/progress/beginners-luck/BeginnersLuckSystem.h"
 #include "game/levelplay/LevelCompleted.h"

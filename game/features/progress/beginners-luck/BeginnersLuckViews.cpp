@@ -1,8 +1,12 @@
 #include "game/features/progress/beginners-luck/BeginnersLuckViews.h"
 
+#include "engine/skeleton/SkeletalAnimation.h"
+#include "game/features/progress/beginners-luck/BeginnersLuck.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace features::beginners_luck {
 

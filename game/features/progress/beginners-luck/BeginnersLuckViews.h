@@ -2,12 +2,15 @@
 
 // The cabinet with its three shelves, and a single shelf before and after a level. They show what they are given.
 
-#include "engine/skeleton/SkeletalAnimation.h"
-#include "game/features/progress/beginners-luck/BeginnersLuck.h"
-#include "game/ui/Sprite.h"
 #include "game/views/Tooltips.h"
 
+namespace engine {
+class SkeletalAnimation;
+}
+
 namespace features::beginners_luck {
+
+struct Shelf;
 
 // One medal, or two for a hard level.
 class COMPONENT() BeginnersLuckTokens : public engine::Component {

@@ -3,6 +3,7 @@
 // How the calendar meets the game: each won level counts for the day, and at the map the windows that are done open, one after
 // the other. It comes by date, with a theme of its own each time.
 
+#include "game/economy/Inventory.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/Prizes.h"
 #include "game/feature/RewardGiver.h"
@@ -11,6 +12,7 @@
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/liveops/Placements.h"
 
 namespace features::level_calendar {

@@ -1,6 +1,7 @@
 #include "game/features/progress/level-calendar/LevelCalendar.h"
 
 #include "engine/base/Clock.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/progress/level-calendar/LevelCalendarSystem.h"
 

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/ui/Label.h"
 
 namespace features::level_calendar {
 

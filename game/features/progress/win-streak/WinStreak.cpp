@@ -1,5 +1,6 @@
 #include "game/features/progress/win-streak/WinStreak.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 
 namespace features::win_streak {

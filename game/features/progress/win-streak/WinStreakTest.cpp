@@ -1,5 +1,6 @@
 #include "game/features/progress/win-streak/WinStreak.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelFlows.h"

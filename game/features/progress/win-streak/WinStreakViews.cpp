@@ -3,6 +3,7 @@
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Sprite.h"
 
 namespace features::win_streak {
 

@@ -3,6 +3,7 @@
 // What the player sees of his streak. All is filled once, with what it is given.
 
 #include "game/economy/RewardGrid.h"
+#include "game/ui/Label.h"
 #include "game/views/Progress.h"
 
 namespace features::win_streak {

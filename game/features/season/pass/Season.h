@@ -16,9 +16,11 @@
 #include "game/feature/RewardGiver.h"
 #include "game/features/season/pass/SeasonData.h"
 #include "game/foundation/Configuration.h"
-#include "game/levelplay/LevelResult.h"
 #include "game/liveops/LiveFeature.h"
-#include "game/views/Presentation.h"
+
+namespace levelplay {
+struct LevelResult;
+}
 
 namespace features::season {
 

@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/season/pass/SeasonPassSystem.h"
 #include "game/features/shop/store/Store.h"

@@ -1,5 +1,7 @@
 #include "game/features/season/pass/SeasonCards.h"
 
+#include "game/economy/Inventory.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/foundation/Localization.h"
 #include "game/views/SkeletalRoutines.h"
 

@@ -2,6 +2,7 @@
 
 #include "game/foundation/Localization.h"
 #include "game/levelplay/Levels.h"
+#include "game/match3/Level.h"
 
 namespace features::season {
 

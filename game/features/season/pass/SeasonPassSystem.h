@@ -2,11 +2,13 @@
 
 // How a season meets the game: levels bring points, a button and pop-ups on the map open it, the shop delivers tickets.
 
+#include "engine/scene/Colliders.h"
 #include "game/feature/MapButton.h"
 #include "game/features/season/pass/DoubleTokens.h"
 #include "game/features/season/pass/SeasonMoments.h"
 #include "game/features/season/pass/SeasonScreens.h"
 #include "game/levelplay/AroundLevel.h"
+#include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/LinkedPopUps.h"
 #include "game/tutorials/Tutorials.h"

@@ -1,10 +1,12 @@
 #include "engine/device/Plugin.h"
 #include "engine/device/Simulators.h"
 #include "engine/device/WebTrouble.h"
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/season/pass/SeasonAtFair.h"
 #include "game/features/season/pass/SeasonPassSystem.h"
 #include "game/features/shop/store/Store.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/liveops/FeatureManager.h"
 
 namespace features::season {

@@ -1,5 +1,6 @@
 #include "game/features/season/pass/SeasonScreens.h"
 
+#include "game/economy/VisualInventory.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/UICamera.h"

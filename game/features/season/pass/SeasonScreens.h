@@ -4,6 +4,7 @@
 //
 //     co_await screens.Visit(views);        // all that the season has to tell, such as a ticket that has come; then the season
 
+#include "game/accounts/Profile.h"
 #include "game/economy/Shop.h"
 #include "game/feature/SkinnedBundle.h"
 #include "game/features/season/pass/DoubleTokens.h"

@@ -4,7 +4,10 @@
 #include "engine/device/Phone.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/screen/ShopTutorials.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/UserSettings.h"
+#include "game/ui/Label.h"
+#include "game/views/Buttons.h"
 
 namespace features::shop {
 

@@ -3,6 +3,8 @@
 // Shows a player the day's gift in the shop, once: as he first opens it, or on the map when he has come far without it.
 // Whoever had played for long before there was a shop is told of it by a pop-up. The steps are in TutorialsDatabase.list.
 
+#include "engine/scene/Colliders.h"
+#include "game/composition/LifeCycle.h"
 #include "game/features/shop/screen/ShopScreen.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/tutorials/Tutorials.h"

@@ -1,7 +1,12 @@
 #include "game/features/shop/screen/ShopView.h"
 
+#include "game/economy/GameItems.h"
+#include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
+#include "game/ui/ListPanels.h"
+#include "game/views/Buttons.h"
 
 namespace features::shop {
 

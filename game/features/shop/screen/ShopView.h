@@ -3,10 +3,24 @@
 // How the shop looks: a list of items under an awning. It knows nothing of money: it shows what it is given, and tells
 // which item's button was pressed.
 
-#include "game/economy/RewardGrid.h"
-#include "game/economy/Shop.h"
-#include "game/ui/ListPanels.h"
-#include "game/views/Buttons.h"
+#include "game/views/View.h"
+
+namespace economy {
+class InventoryService;
+class RewardGrid;
+class RewardItem;
+struct GameItem;
+struct ItemAmount;
+}  // namespace economy
+namespace engine {
+class Template;
+}
+namespace ui {
+class UIListPanel;
+}
+namespace views {
+class AnimatedButton;
+}
 
 namespace features::shop {
 

@@ -2,6 +2,8 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
+#include "game/economy/GameItems.h"
+#include "game/foundation/LocalStorage.h"
 
 namespace features::store {
 

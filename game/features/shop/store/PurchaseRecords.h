@@ -8,8 +8,12 @@
 //
 // All of it goes to the disk with the player's coins, in one piece: a game that is killed has both or neither.
 
-#include "game/economy/GameItems.h"
-#include "game/persistence/UserSettings.h"
+#include "engine/base/Event.h"
+#include "game/persistence/Saved.h"
+
+namespace economy {
+struct GameItem;
+}
 
 namespace features::store {
 

@@ -5,6 +5,7 @@
 
 #include "game/backend/Backend.h"
 #include "game/features/shop/store/Store.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/levelplay/MainLevels.h"
 
 namespace features::store {

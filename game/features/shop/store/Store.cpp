@@ -4,10 +4,13 @@
 #include "engine/base/Digest.h"
 #include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
+#include "game/feature/BoughtItems.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/persistence/TimeTracker.h"
+#include "game/persistence/UserSettings.h"
 #include "game/platform/Activity.h"
+#include "game/views/SharedViews.h"
 
 namespace features::store {
 

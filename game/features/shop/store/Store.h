@@ -10,14 +10,16 @@
 // What comes without his waiting for it is shown to him on the map. PurchaseRecords.h says how a payment counts once.
 
 #include "game/economy/Shop.h"
-#include "game/feature/BoughtItems.h"
 #include "game/features/shop/store/PurchaseRecords.h"
 #include "game/features/shop/store/StoreReports.h"
 #include "game/liveops/Placements.h"
-#include "game/views/SharedViews.h"
+#include "game/platform/DeviceUtils.h"
 
 namespace engine {
 class Plugin;
+}
+namespace features {
+class BoughtItems;
 }
 
 namespace features::store {

@@ -5,8 +5,11 @@
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Random.h"
 #include "game/persistence/UserSettings.h"
+#include "game/ui/Label.h"
+#include "game/views/SharedViews.h"
 
 namespace features::store {
 

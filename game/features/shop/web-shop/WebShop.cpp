@@ -3,8 +3,11 @@
 #include "engine/base/Digest.h"
 #include "engine/scene/Template.h"
 #include "engine/window/Window.h"
+#include "game/feature/BoughtItems.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Localization.h"
 #include "game/home/HomeScreen.h"
+#include "game/persistence/UserSettings.h"
 
 namespace features::web_shop {
 

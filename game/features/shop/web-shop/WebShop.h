@@ -7,6 +7,7 @@
 #include "game/backend/DeviceRegistration.h"
 #include "game/backend/Gifts.h"
 #include "game/composition/ComponentLifecycle.h"
+#include "game/composition/LifeCycle.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/FullScreenManager.h"
@@ -14,6 +15,7 @@
 
 namespace features::web_shop {
 
+using namespace economy;
 using namespace liveops;
 using backend::WebshopProduct;
 

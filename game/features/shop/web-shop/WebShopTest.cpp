@@ -1,5 +1,6 @@
 #include "game/features/shop/web-shop/WebShop.h"
 
+#include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::web_shop {

@@ -1,3 +1,4 @@
+#include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/chat/ChatTab.h"
 #include "game/features/teams/window/TeamTabs.h"

@@ -1,5 +1,6 @@
 #include "game/features/teams/gifts/TeamGifts.h"
 
+#include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/WorldGame.h"
 
 namespace features::teams {

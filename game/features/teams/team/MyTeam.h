@@ -9,6 +9,7 @@
 // Who asks the service for something that others see does so by TeamCalls.h.
 
 #include "game/accounts/Account.h"
+#include "game/accounts/Profile.h"
 #include "game/backend/Teams.h"
 #include "game/economy/Items.h"
 #include "game/foundation/Configuration.h"

@@ -1,5 +1,6 @@
 #include "game/features/teams/window/Founding.h"
 
+#include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/window/TeamTabs.h"
 

@@ -1,0 +1,135 @@
+// A header that many sources include, themselves or by way of others, compiles them all anew when it changes. So more than
+// `limit` are for the ground of the house only. Whoever sees this test fail finds in "What keeps the build fast" in
+// docs/architecture.md what helps: a declaration in place of an include, a body in the source, a small header of its own.
+
+#include "engine/base/Files.h"
+
+namespace {
+
+using engine::Files;
+
+constexpr size_t limit = 165;  // sources, tests included
+
+// What nearly everybody stands on, and what rarely changes.
+const std::map<std::string, const char*> ground = {
+    {"engine/base/Asset.h", "all that is authored"},
+    {"engine/base/Clock.h", "each test sets it"},
+    {"engine/base/DateTime.h", "a value in records"},
+    {"engine/base/Event.h", "how parts hear of each other"},
+    {"engine/base/Guard.h", "part of FeatureGuard.h"},
+    {"engine/base/Handle.h", "how parts refer to each other"},
+    {"engine/base/Json.h", "a value in records"},
+    {"engine/base/Math.h", "places, sizes, colours"},
+    {"engine/graphics/Graphics.h", "what widgets are drawn with"},
+    {"engine/render/Renderer.h", "the base of widgets"},
+    {"engine/scene/Component.h", "the base of all components"},
+    {"engine/scene/Curve.h", "a value that templates set"},
+    {"engine/scene/Object.h", "where components live"},
+    {"engine/scene/Template.h", "what views are made from"},
+    {"engine/scene/Transform.h", "part of each object"},
+    {"engine/types/Marks.h", "stand before all that the type tables know"},
+    {"engine/types/Tables.h", "part of JsonSerializer.h"},
+    {"engine/types/Type.h", "names a record's class"},
+    {"game/analytics/Events.h", "the bases of what features report"},
+    {"game/backend/Endpoint.h", "the form of what the service is asked"},
+    {"game/composition/SystemComposer.h", "the base of all systems"},
+    {"game/economy/Items.h", "names what players own"},
+    {"game/foundation/Configuration.h", "settings of each feature"},
+    {"game/foundation/FeatureGuard.h", "part of each hook"},
+    {"game/foundation/HookList.h", "where features join in"},
+    {"game/foundation/JsonSerializer.h", "records as text"},
+    {"game/foundation/Localization.h", "all texts for players"},
+    {"game/foundation/Names.h", "the namespaces"},
+    {"game/foundation/Routine.h", "all that takes time"},
+    {"game/persistence/Saved.h", "what each feature saves"},
+    {"game/ui/Element.h", "the base of widgets"},
+    {"game/ui/Names.h", "names the parts of a screen"},
+    {"game/ui/Widget.h", "the base of what a screen draws"},
+    {"game/views/Presentation.h", "how features show their views"},
+    {"game/views/View.h", "the base of all views"},
+};
+
+// Wait to be cut, and may have no more sources than this until then.
+const std::map<std::string, size_t> stillWide = {
+    {"engine/assets/Resources.h", 220},
+    {"game/analytics/Analytics.h", 250},
+    {"game/composition/LifeCycle.h", 200},
+    {"game/content/AssetIdentifier.h", 200},
+    {"game/economy/Inventory.h", 245},
+    {"game/foundation/FiberHelper.h", 200},
+    {"game/foundation/LocalStorage.h", 220},
+    {"game/levelplay/MainLevels.h", 205},
+    {"game/ui/Button.h", 185},
+    {"game/ui/Label.h", 245},
+    {"game/ui/Sprite.h", 205},
+    {"engine/assets/AssetSource.h", 240},
+};
+
+// What includes what: the lines as they stand, without the system's headers.
+class Includes {
+public:
+    Includes() {
+        for (auto* top : {"engine", "game", "service", "tools"})
+            for (auto* pattern : {"*.h", "*.cpp"})
+                for (auto& name : Files::List(top, pattern, true)) Read(fmt::format("{}/{}", top, name));
+        for (auto& [file, _] : included)
+            if (file.ends_with(".cpp")) Reach(file, file);
+    }
+    // By header: the sources that compile it.
+    const std::map<std::string, std::set<std::string>>& Sources() const { return sources; }
+
+    // "game/views/Buttons.h 80, game/ui/SpriteVariants.h 40, 12 sources themselves"
+    std::string WaysTo(const std::string& header) const {
+        std::vector<std::pair<size_t, std::string>> ways;
+        int direct = 0;
+        for (auto& [file, names] : included) {
+            if (std::ranges::find(names, header) == names.end()) continue;
+            if (const auto found = sources.find(file); found != sources.end()) {
+                ways.emplace_back(found->second.size(), file);
+            } else {
+                ++direct;
+            }
+        }
+        std::ranges::sort(ways, std::greater());
+        std::string text;
+        for (auto& [count, file] : ways | std::views::take(5)) text += fmt::format("{} {}, ", file, count);
+        return text + fmt::format("{} sources themselves", direct);
+    }
+
+private:
+    void Read(const std::string& file) {
+        static constexpr std::string_view begin = "#include \"";
+        const std::string text = Files::Read(file).value();
+        auto& names = included[file];
+        for (size_t at = 0; (at = text.find(begin, at)) != text.npos;) {
+            const bool startsLine = at == 0 || text[at - 1] == '\n';
+            at += begin.size();
+            if (startsLine) names.push_back(text.substr(at, text.find('"', at) - at));
+        }
+    }
+    void Reach(const std::string& source, const std::string& from) {
+        const auto found = included.find(from);
+        if (found == included.end()) return;
+        for (auto& header : found->second)
+            if (sources[header].insert(source).second) Reach(source, header);
+    }
+
+    std::map<std::string, std::vector<std::string>> included;
+    std::map<std::string, std::set<std::string>> sources;
+};
+
+TEST(WideHeadersTest, OnlyTheGroundIsCompiledByMany) {
+    const Includes includes;
+    for (auto& [header, sources] : includes.Sources()) {
+        const auto known = stillWide.find(header);
+        const size_t allowed = known == stillWide.end() ? limit : known->second;
+        EXPECT_TRUE(sources.size() <= allowed || ground.contains(header))
+            << header << " is compiled by " << sources.size() << " sources; " << allowed
+            << " are allowed. They come by way of " << includes.WaysTo(header);
+    }
+    for (auto& [header, _] : ground) EXPECT_TRUE(Files::Exists(header)) << header << " is listed, and there is none";
+    for (auto& [header, _] : stillWide)
+        EXPECT_GT(includes.Sources().at(header).size(), limit) << header << " need not be listed any more";
+}
+
+}  // namespace
