@@ -15,14 +15,21 @@ void AddGifts(Service& service) {
             if (!wanted.Iap || *wanted.Iap == product.Iap.value_or(false)) result.Products.push_back(product);
         return result;
     });
-    service.On(WebshopRedeemProducts, IfLost::UntilHeard, [&](Asked& asked, const RedeemProductsParameters& wanted) {
+    // It is the phone's that claims it first. That one may ask again at any time, also once the player has logged in: it may
+    // not have heard the answer.
+    service.On(WebshopRedeemProducts, [&](Asked& asked, const RedeemProductsParameters& wanted) {
         Purchases purchases = service.records.Get<Purchases>(OwnerOf(asked));
-        const size_t count = std::erase_if(purchases.Waiting, [&](auto& product) {
-            return std::ranges::find(wanted.Products, product.TransactionId, &WebshopProduct::TransactionId) !=
-                   wanted.Products.end();
-        });
-        if (count > 0) service.records.Save(OwnerOf(asked), purchases);
-        return RedeemProductsResult{static_cast<int>(count)};
+        RedeemProductsResult result;
+        for (auto& product : wanted.Products) {
+            const std::string claim = asked.device + "/" + product.TransactionId;
+            if (std::erase_if(purchases.Waiting,
+                              [&](auto& one) { return one.TransactionId == product.TransactionId; }) > 0) {
+                service.records.Save(claim, Claim{asked.device, asked.now});
+                service.records.Save(OwnerOf(asked), purchases);
+            }
+            if (service.records.Find<Claim>(claim)) ++result.RedeemedCount;
+        }
+        return result;
     });
 
     // Campaigns are files in assets/resources/Schedule/rewards.list, named by the id in their link.

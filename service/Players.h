@@ -68,7 +68,7 @@ struct Purchases {
     KEY("waiting") std::vector<backend::WebshopProduct> Waiting;
 };
 
-// Of a campaign's reward.
+// Of a campaign's reward, or of what was bought on the web.
 struct Claim {
     KEY("device") std::string Device;
     KEY("time") int64_t Time = 0;

@@ -219,18 +219,41 @@ TEST_F(ServiceTest, GivesNoFileButWhatWasPublished) {
 }
 
 TEST_F(ServiceTest, GiftsAreGivenOnce) {
-    TestPhone phone(*service, "one");
+    TestPhone phone(*service, "one"), other(*service, "two");
     phone.LogIn("ann");
+    other.LogIn("ann");
     service->BuyOnTheWeb("one", "CoinPack1");
     service->BuyOnTheWeb("one", "CoinPack2");
     auto products = phone.Call(WebshopGetProducts).result.Products;
     ASSERT_EQ(products.size(), 2u);
     EXPECT_EQ(phone.Call(WebshopRedeemProducts, {{products[0]}}).result.RedeemedCount, 1);
-    EXPECT_EQ(phone.Call(WebshopRedeemProducts, {{products[0]}}).result.RedeemedCount, 0);
+    EXPECT_EQ(other.Call(WebshopRedeemProducts, {{products[0]}}).result.RedeemedCount, 0);
     EXPECT_EQ(phone.Call(WebshopGetProducts).result.Products.at(0).ProductId, "CoinPack2");
     EXPECT_EQ(phone.Call(EngagementRewardGet, {"nothing"}).code, ReturnCode::NotFound);
     EXPECT_EQ(phone.Call(EmailSubscriptionsSubscribe, {"news", "nobody"}).code, ReturnCode::ValidationError);
     EXPECT_TRUE(phone.Call(EmailSubscriptionsSubscribe, {"news", "ann@home"}).WasSuccessful());
+}
+
+// The phone asks again until it has heard the answer, however late: after a night, or once the player has logged in.
+TEST_F(ServiceTest, WhatWasPaidForWaitsForWhoeverClaimedIt) {
+    for (const bool logsIn : {false, true}) {
+        TestPhone phone(*service, fmt::format("one {}", logsIn)), other(*service, fmt::format("two {}", logsIn));
+        const std::string ann = fmt::format("ann {}", logsIn);
+        if (!logsIn) phone.LogIn(ann);
+        service->BuyOnTheWeb(phone.backend.deviceUid, "CoinPack1");
+        const auto products = phone.Call(WebshopGetProducts).result.Products;
+        ASSERT_EQ(products.size(), 1u);
+        engine::WebLose("*/redeem-products");
+        phone.Call(WebshopRedeemProducts, {products});
+        engine::WebOk();
+        if (logsIn) phone.LogIn(ann);
+        other.LogIn(ann);
+        EXPECT_EQ(other.Call(WebshopRedeemProducts, {products}).result.RedeemedCount, 0)
+            << "it is on its way to the first";
+        service->Travel(86400);
+        Open();
+        EXPECT_EQ(phone.Call(WebshopRedeemProducts, {products}).result.RedeemedCount, 1) << logsIn;
+    }
 }
 
 // Two builds follow each other; both have a pond, which differs.
@@ -421,14 +444,18 @@ TEST_F(ServiceTest, ProgressHasAnEnd) {
 }
 
 TEST_F(ServiceTest, AWorldThatCantBeReadIsPutAside) {
-    site.reset();
-    service.reset();
-    Files::Write(folder + "/world.db",
-                 "this is no world, and it is long enough to be looked at as one" + std::string(4096, '.'));
-    Open();
-    TestPhone phone(*service, "one");
-    EXPECT_TRUE(phone.Call(CreateProfile, {.UserName = "Rose"}).WasSuccessful());
-    EXPECT_TRUE(Files::Exists(folder + "/world.db.unreadable"));
+    const std::string path = folder + "/world.db",
+                      noWorld =
+                          "this is no world, and it is long enough to be looked at as one" + std::string(4096, '.');
+    for (const char* aside : {".unreadable", ".unreadable-2"}) {
+        site.reset();
+        service.reset();
+        Files::Write(path, noWorld + aside);
+        Open();
+        TestPhone phone(*service, "one");
+        EXPECT_TRUE(phone.Call(CreateProfile, {.UserName = "Rose"}).WasSuccessful());
+        EXPECT_EQ(Files::Read(path + aside), noWorld + aside) << "each has a place of its own";
+    }
 }
 
 // Such as one that is locked, or for which the disk has no room: what it knows is all still there.
