@@ -145,9 +145,10 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
     server->set_tcp_nodelay(true);  // else the phone waits 40 ms for the second half of each answer
     server->new_task_queue = [this] { return new Connections(port); };
     // One port for one service: by default the library shares it, and games would reach either.
-    server->set_socket_options([](int socket) {
+    server->set_socket_options([this](int socket) {
         const int yes = 1;
         setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+        door = socket;
     });
     // Games don't pack what they ask, and 1 MB may unpack to 1 GB.
     server->set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
@@ -168,6 +169,7 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
     else if (!server->bind_to_port("127.0.0.1", port))
         port = -1;
     if (port < 0) throw std::runtime_error(fmt::format("Nobody can be heard at port {}", wantedPort));
+    ::listen(door, SOMAXCONN);  // the library lets five wait there, and all others try again after seconds
     service.address = fmt::format("https://localhost:{}", port);
 }
 

@@ -29,6 +29,7 @@ private:
     Service& service;
     std::unique_ptr<httplib::SSLServer> server;
     int port;
+    int door = -1;  // the socket at which games knock
 };
 
 }  // namespace service

@@ -1,5 +1,7 @@
 #include "service/https/Https.h"
 
+#include <arpa/inet.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 #include "engine/base/Clock.h"
@@ -22,12 +24,14 @@ TEST(HttpsTest, AnswersWhoTrustsIt) {
         const std::string& address = settings.at("GAME_SERVICE_URL");
         EXPECT_EQ(settings.at("SHARED_GAME_SECRET"), service.GameSecret());
 
-        auto ask = [&](std::string body) {
-            auto request = WebRequest::Post(address + "/profile/v1/get", std::move(body));
+        auto await = [](std::shared_ptr<WebRequest> request) {
             request->Send();
             const double end = Clock::MachineTime() + 20;
             while (!request->IsDone() && Clock::MachineTime() < end) std::this_thread::yield();
             return request;
+        };
+        auto ask = [&](std::string body) {
+            return await(WebRequest::Post(address + "/profile/v1/get", std::move(body)));
         };
         EXPECT_EQ(ask("{}")->Status(), 0) << "nobody vouches for its certificate";
         WebRequest::Trust(address, settings.at("GAME_SERVICE_CERTIFICATE"));
@@ -36,6 +40,25 @@ TEST(HttpsTest, AnswersWhoTrustsIt) {
         EXPECT_EQ(answer->Header("Content-Type"), "application/json");
         EXPECT_EQ(Json::Parse(answer->Body())["returnCode"].Int(), -5);
         EXPECT_NE(ask(std::string(Service::mostBytesOfQuestion + 1, ' '))->Status(), 200);
+
+        // Nobody can keep it from the others.
+        EXPECT_THROW(HttpsServer(service, folder, server.Port()), std::runtime_error) << "one port, one service";
+        std::vector<int> silent;
+        const sockaddr_in here{.sin_family = AF_INET,
+                               .sin_port = htons(static_cast<uint16_t>(server.Port())),
+                               .sin_addr = {htonl(INADDR_LOOPBACK)},
+                               .sin_zero = {}};
+        const double before = Clock::MachineTime();
+        for (int i = 0; i < 300; ++i) {
+            silent.push_back(socket(AF_INET, SOCK_STREAM, 0));
+            EXPECT_EQ(connect(silent.back(), reinterpret_cast<const sockaddr*>(&here), sizeof here), 0);
+        }
+        EXPECT_EQ(ask("{}")->Status(), 200) << "who says nothing is not waited for";
+        EXPECT_LT(Clock::MachineTime() - before, 10) << "many may come at once";
+        auto packed = WebRequest::Post(address + "/profile/v1/get", std::string(99, 'x'));
+        packed->headers = {{"Content-Encoding", "gzip"}};
+        EXPECT_EQ(await(packed)->Status(), 415) << "1 MB may unpack to 1 GB";
+        for (const int one : silent) close(one);
         server.Stop();
     }
     engine::EngineLog::SetTerminal(true);
