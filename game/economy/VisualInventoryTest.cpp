@@ -16,6 +16,7 @@
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/Notifications.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
 #include "game/views/UIController.h"
@@ -262,6 +263,17 @@ TEST_F(VisualInventoryTest, LivesAreBoughtAndFlyToTheirCounter) {
     Pass(5);
     EXPECT_EQ(shown.GetVisualAmount("Life"), 5);
     EXPECT_FALSE(view) << "it has closed";
+}
+
+TEST_F(VisualInventoryTest, WhoWaitsSeesHowManyLivesHaveComeBack) {
+    inventory.Set("Life", 0, {});
+    const auto& view = ShowOutOfLives();
+    EXPECT_TRUE(view.outOfLives->IsActive());
+    for (auto* words : {"A new life!", "New lives!"}) {
+        inventory.Add("Life", 1, {});
+        EXPECT_FALSE(view.outOfLives->IsActive());
+        EXPECT_TRUE(view.newLives->text == words) << words;
+    }
 }
 
 TEST_F(VisualInventoryTest, ThePlayerIsCalledWhenAllLivesAreBack) {

@@ -327,6 +327,22 @@ TEST_F(BoostersTest, AnotherCharacterBringsItsBoostersAndPowers) {
     EXPECT_FALSE(button.GetObject().IsActive());
 }
 
+TEST_F(BoostersTest, AfterTheLessonInSwitchingThePlayerIsWhoHeWas) {
+    auto& choice = Characters();
+    Begin(choice.Database().unlockChoosingAtLevel);
+    const std::string own = choice.Current().id;
+    Own(InventoryItem::BoosterRocket, 1);
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Await<TutorialStepView>();
+    game.Play("wait 1\nkey escape\nwait 0.5");
+    EXPECT_NE(choice.Current().id, own) << "the new one says hello";
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<TutorialStepView>());
+    EXPECT_EQ(choice.Current().id, own);
+    Tap(InventoryItem::BoosterRocket);
+    EXPECT_TRUE(Of(InventoryItem::BoosterRocket).Selected()) << "his boosters are his, too";
+}
+
 TEST_F(BoostersTest, TheStartViewMayGoWhileNewBoostersAreHandedOutOverIt) {
     game.Get<MainLevelsManager>().SetCurrentLevel(12);  // the first with a choice of characters
     game.Get<persistence::UserSettings>().GetSettings<BoosterUnlockState>()->GrantedBoosters.clear();

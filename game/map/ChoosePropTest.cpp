@@ -100,9 +100,12 @@ TEST_F(ChoosePropTest, WhatIsNotConfirmedIsNotKept) {
     game.Play("hold Fountain\ntap 2\ntap cancel");
     game.Seconds(1);
     EXPECT_EQ(Fountain().CurrentVariationId(), 1);
-    game.Play("hold Fountain\ntap 2");
-    game.Away(60);  // killed in the middle of it
+    const float zoom = game.Get<Map>().Camera.OrthoSize();
+    game.Play("hold Fountain\ntap 2\nwait 1");
+    EXPECT_LT(game.Get<Map>().Camera.OrthoSize(), zoom - 1);
+    game.Kill();
     Enter();
+    EXPECT_FLOAT_EQ(game.Get<Map>().Camera.OrthoSize(), zoom) << "he had not come nearer himself";
     EXPECT_EQ(Fountain().CurrentVariationId(), 1);
     EXPECT_EQ(Kept(), -1);
 }

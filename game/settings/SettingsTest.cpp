@@ -34,6 +34,9 @@ TEST(SettingsTest, SwitchesShowWhatHoldsAndLinesWithoutOneAreNotThere) {
     EXPECT_TRUE(sound.toggle->isOn);
     game.Play("tap SoundSwitch");
     EXPECT_FALSE(audio.Sound() || sound.toggle->isOn);
+    game.Play("tap SoundToggleButton(Clone)/icon");
+    EXPECT_TRUE(audio.Sound()) << "all of the line can be tapped";
+    audio.SetSound(false);
     audio.SetSound(true);
     EXPECT_TRUE(sound.toggle->isOn) << "changed elsewhere";
 

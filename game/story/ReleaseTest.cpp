@@ -5,6 +5,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/story/Story.h"
+#include "game/story/TaskPanel.h"
 
 using namespace story;
 using features::TestGame;
@@ -23,6 +24,7 @@ TEST(ReleaseTest, ADayOpensWithItsDateAndStaysOpen) {
         main.CompleteTask(main.GetActiveTasks().empty() ? *main.GetFirstPendingIntroTask()
                                                         : *main.GetActiveTasks().front());
     EXPECT_EQ(main.CurrentChapter(), 3);  // its last task waits for the next day
+    EXPECT_EQ(WordsBetweenDays(main), "Next: " + main.AllTasks().back()->GetLocalizedTitle());
 
     const auto opens = [](int day) {
         return Json(Json::Object{

@@ -69,6 +69,10 @@ TEST_F(TaskPanelTest, WhatWasDoneIsShownOnceAndItsGiftsAreHis) {
     int visits = 0;
     while (game.Get<StoryRewards>().GetClaimableRewards(main).empty())
         main.CompleteTask(*main.GetActiveTasks().front());
+    game.ShowMap();
+    game.Seconds(1);
+    EXPECT_TRUE(panel.button.Live()->GetObject().FindBelow<liveops::NotificationBadgeVisuals>())
+        << "the button tells of it, though he has no stars";
     const int coins = inventory.Coins();
     for (; visits < 2; ++visits) {
         auto& view = Open();

@@ -48,6 +48,30 @@ TEST_F(WebShopTest, AServiceThatForgetsPaysNoSecondTime) {
     }
 }
 
+// The service gives it to the phone that claims it, and repeats an answer that got lost.
+TEST_F(WebShopTest, OfTwoPhonesTheOneThatWasToldHasIt) {
+    const auto answer = [&](const char* told) {
+        sold = R"({"products": [{"network": "web", "transactionId": "t4", "productId": "coins"}]})";
+        game.backend.answers[backend::WebshopRedeemProducts.path] = [this, told](const Json&) {
+            sold = "{}";
+            return Json::Parse(told);
+        };
+        game.Kill();
+        Begin();
+        return Coins();
+    };
+    EXPECT_EQ(answer(R"({"redeemedCount": 0})"), 500) << "the other one was first";
+    EXPECT_EQ(answer(R"({"returnCode": -10000})"), 500) << "nobody knows yet whose it is";
+    game.backend.answers[backend::WebshopRedeemProducts.path] = [](const Json&) {
+        return Json::Parse(R"({"redeemedCount": 1})");
+    };
+    for (int start = 0; start < 2; ++start) {
+        game.Kill();
+        Begin();
+        EXPECT_EQ(Coins(), 1000) << "the service no longer lists it, and he has it once";
+    }
+}
+
 TEST_F(WebShopTest, WhatTheGameDoesNotKnowWaits) {
     sold = R"({"products": [{"transactionId": "t3", "productId": "odd"}]})";
     game.Kill();
