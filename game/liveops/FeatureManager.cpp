@@ -587,9 +587,12 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
             if (TimeLeft(*there.Instance(), ServerTime()) > TimeLeft(one, ServerTime())) one = *there.Instance();
             one.CustomData = handler.MergeFeatureInstanceStates(*here.Data(), *there.Data(), before.Data());
         }
-        if (state.IsDeactivated(id)) {
+        // Once the service has forgotten an end, it is not among the deactivated ones any more.
+        const bool isGone = !here.Instance() && before.Instance();
+        if (state.IsDeactivated(id) || here.ended || isGone) {
             // Who had it on hears of the end. Who had heard of it does so again only if the other device has brought more.
-            const bool isNew = one.CustomData.ToJson() != (here.ended ? *here.Data() : one.CustomData).ToJson();
+            const CustomData& told = here.ended ? *here.Data() : isGone ? *before.Data() : one.CustomData;
+            const bool isNew = one.CustomData.ToJson() != told.ToJson();
             if (here.running) reports.Log<FeatureEndedFromMergeEvent>(one.Feature());
             PutAway(merged, one, EndReason::OtherDevice, !here.running && !isNew);
             if (auto* known = here.ended ? here.ended : there.ended) merged.Ended.back().MetaData = known->MetaData;

@@ -249,6 +249,14 @@ TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     merged.DeactivatedFeatures = {"r9"};
     merged.MergeFromOther(cloud, nullptr);
     EXPECT_TRUE(running().empty());
+
+    // Nor does it once the service has forgotten its end, and in the end this device too.
+    merged.DeactivatedFeatures.clear();
+    merged.MergeFromOther(cloud, &cloud);
+    EXPECT_TRUE(running().empty());
+    merged.FeatureTypeDatas["race"] = {};
+    merged.MergeFromOther(cloud, &cloud);
+    EXPECT_TRUE(running().empty());
 }
 
 }  // namespace liveops::testtypes
