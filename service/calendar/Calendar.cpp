@@ -17,6 +17,7 @@ struct Offer {
     std::string id;    // each is new once
     const NewThing* thing;
     bool comesAndGoes = false;
+    int mostDays = year;  // that it stays, once it has begun for him
 };
 
 // What could begin, in the order in which it may: stories and what comes by date first.
@@ -24,7 +25,8 @@ std::vector<Offer> OffersOf(const std::vector<backend::FeatureDTO>& on, const st
                             const NewTodayConfig& table) {
     std::vector<Offer> offers;
     for (auto& feature : on)
-        offers.push_back({feature.Name, feature.Id, table.Find(feature.Type), feature.EndAt - feature.StartAt < year});
+        offers.push_back({feature.Name, feature.Id, table.Find(feature.Type), feature.EndAt - feature.StartAt < year,
+                          feature.MaxDuration > 0 ? feature.MaxDuration / 86'400 : year});
     for (auto& thing : table.Things)
         if (!thing.ByDate && !scheduled.contains(thing.Feature))
             offers.push_back({thing.Feature, thing.Feature, &thing});
@@ -40,17 +42,18 @@ std::vector<CalendarDay> LiveThrough(const Schedule& schedule, const NewTodayCon
     backend::FeaturesGetParametersV2 asked;
     for (auto& type : schedule.Types()) asked.AcceptedVersions[type] = 1;
     features::NewTodayState state{.FirstDay = 1};
-    std::set<std::string> begun;
+    std::map<std::string, int> begun;  // on which day
     std::vector<CalendarDay> lived;
     for (int number = 1; number <= days; ++number) {
         CalendarDay day{number, first.AddDays(number - 1), {}, {}};
         const auto now = static_cast<int64_t>(day.date.ToUnix());
         const auto on = schedule.List(static_cast<int64_t>(first.ToUnix()), now, asked).Available;
-        for (auto& [name, id, thing, comesAndGoes] : OffersOf(on, schedule.Types(), table)) {
+        for (auto& [name, id, thing, comesAndGoes, mostDays] : OffersOf(on, schedule.Types(), table)) {
             const bool isNew = !begun.contains(id) && (!thing || !state.Knows(*thing));
             if (thing && isNew && !state.WhyNot(*thing, number, levelsADay * number).empty()) continue;
             if (isNew) thing ? state.Meet(*thing, number) : void(state.LatestNew = number);
-            begun.insert(id);
+            const int since = begun.emplace(id, number).first->second;
+            if (number - since >= mostDays) continue;
             if (isNew && !(thing && thing->IsQuiet))
                 day.isNew.push_back(name);
             else if (comesAndGoes)

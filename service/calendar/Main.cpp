@@ -12,8 +12,14 @@ int main() {
     const auto days = LiveThrough(Schedule(PackagedFiles("Schedule/schedule")), PackagedTable(), first, 60);
     std::cout
         << "# Sixty days of a player's life\n\n"
-           "Who opens the game for the first time on 20 December, plays every day and wins six levels a day, meets "
-           "one new thing at a\nmost each day; it stands in bold. The others are on. Made by `build/dev/calendar "
-           ">docs/calendar.md` from `assets/resources/Schedule`\nand `NewToday.json`.\n\n"
+           "Who opens the game for the first time on 20 December and never pays. Each picture is from a run of his "
+           "game in "
+           "`game/app/life`,\nwhich `./test` plays; `tools/life` makes them anew.\n\n"
+           "![His first three weeks: a garden, a fair, friends, a season](pictures/life-0.jpg)\n"
+           "![Three more, with a league, a race, and a letter that had been lost](pictures/life-1.jpg)\n"
+           "![The last ones: Rosa is back, and the cake is picked up](pictures/life-2.jpg)\n\n"
+           "## What is on\n\n"
+           "Who wins six levels a day meets one new thing at a most each day; it stands in bold. The others are on. "
+           "Made by\n`build/dev/calendar >docs/calendar.md` from `assets/resources/Schedule` and `NewToday.json`.\n\n"
         << CalendarPage(days);
 }
