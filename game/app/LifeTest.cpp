@@ -4,7 +4,10 @@
 // another phone. Whoever adds something that a player meets adds a few lines to a day, or writes a day of its own: nothing else
 // is to be done. Script.h has the language, and a run that fails says in which line, and what was on screen.
 //
+// Each of his days has a picture, named after it; docs/calendar.md shows them all, made by tools/life.
+//
 //     travel 1d                 a night
+//     shot A frog.png           the picture of this day
 //     item Coin 0 => 220        what he has: checks that the answer contains 220
 
 #include <unistd.h>
@@ -22,6 +25,7 @@
 #include "engine/scene/ApplicationTestTypes.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
+#include "engine/window/Window.h"
 #include "game/app/Script.h"
 #include "game/foundation/Shutdown.h"
 #include "game/ui/UICamera.h"
@@ -41,13 +45,18 @@ protected:
         setenv("GARDEN_WORLD", (root + "/world").c_str(), 1);  // both phones meet the same service
         engine::Input::Reset();
         engine::Device::SetScreenSize({720, 1280});
+        engine::Device::IsScreenSeen = false;
+        if (!pictures.empty()) {
+            engine::Window::Open({.width = 720, .height = 1280, .visible = false});
+            return;
+        }
         auto device = std::make_unique<engine::RecordingDevice>();
         device->keeps = false;
-        engine::Device::IsScreenSeen = false;
         engine::Device::SetCurrent(std::move(device));
     }
     ~LifeTest() override {
         Close();
+        if (!pictures.empty()) engine::Window::Close();
         engine::Device::SetCurrent(nullptr);
         engine::Device::IsScreenSeen = true;
         Files::Delete(root);
@@ -58,17 +67,29 @@ protected:
     void Kill() {
         Application::SetHidden(true);
         Application::Step(1 / 60.f);
-        std::filesystem::copy(data, data + "-saved", std::filesystem::copy_options::recursive);
+        const std::string saved = data + "-saved", cache = "cache";  // which is large, and the same afterwards
+        std::filesystem::create_directories(saved);
+        for (auto& entry : std::filesystem::directory_iterator(data))
+            if (entry.path().filename() != cache)
+                std::filesystem::copy(entry, std::filesystem::path(saved) / entry.path().filename(),
+                                      std::filesystem::copy_options::recursive);
         Close();
+        Files::Rename(data + "/" + cache, saved + "/" + cache);
         Files::Delete(data);
-        Files::Rename(data + "-saved", data);
+        Files::Rename(saved, data);
         Application::SetHidden(false);
         engine::TakeBackQuit();
     }
     static void Close() {
+        Application::Quitting.Raise();  // a story that is cut off sets the map right while that is there
         foundation::TerminateAllFibers();
         engine::Scene::Clear();
         ui::UICamera::ResetState();
+    }
+    void Live(const std::string& folder) {
+        const auto days = Files::List(folder);
+        ASSERT_FALSE(days.empty());
+        for (auto& day : days) ASSERT_EQ(Run(folder + day), "") << "in " << day;
     }
     std::string Run(const std::string& file) {  // gives what went wrong
         const size_t other = file.find("on-a-");
@@ -76,21 +97,29 @@ protected:
         Files::SetDataFolder(data);
         // Ten minutes later by the phone's clock. The days that he has travelled are the service's to add.
         engine::Clock::SetUtcMilliseconds(time += 600'000);
+        engine::GlobalRandom::Seed(1);  // so that a day goes as it did, whatever comes before it
         auto script = app::Script::Load(file);
         engine::Create("FirstScene");
         seen = engine::Clock::Time();
         std::string stuck;
         while (script.BeforeFrame() && !script.HasFailed() && exception.empty() && stuck.empty()) {
+            if (script.WantsPicture()) seenDays.insert(Today());
+            script.pictures = fmt::format("{}/{:02} ", pictures, Today());
+            engine::Device::IsScreenSeen = script.WantsPicture() && !pictures.empty();
             Application::Step(1 / 60.f);
+            script.AfterFrame();
             stuck = WhatIsStuck();
         }
-        const int64_t day = (engine::Clock::UtcMilliseconds() - firstDay) / 86'400'000 + 1;
+        const int64_t day = Today();
         Kill();
         return script.Complaint() + exception + stuck +
                (file.contains(fmt::format("/day-{:02}", day)) ? "" : fmt::format("It was day {}", day));
     }
 
+    std::set<int64_t> seenDays;  // of which there is a picture
+
 private:
+    static int64_t Today() { return (engine::Clock::UtcMilliseconds() - firstDay) / 86'400'000 + 1; }
     // Taps also reach what is behind a cover, so a day could go on in the dark to its end.
     std::string WhatIsStuck() {
         constexpr double longest = 10;  // seconds; changes of the screen take one or two
@@ -103,7 +132,9 @@ private:
 
     double seen = 0;  // when the player last saw the game and could tap
     const std::string root = fmt::format("{}/life-{}", testing::TempDir(), getpid());
-    std::string data;  // of the phone in his hand
+    const std::string pictures =
+        getenv("GARDEN_LIFE") ? getenv("GARDEN_LIFE") : "";  // the folder for them; none: no drawing
+    std::string data;                                        // of the phone in his hand
     int64_t time = firstDay;
 
     std::string exception;
@@ -114,9 +145,10 @@ private:
 
 }  // namespace
 
+// He never pays, and meets all that there is.
 TEST_F(LifeTest, GoesDayByDay) {
-    const std::string folder = "game/app/life/";
-    const auto days = Files::List(folder);
-    ASSERT_FALSE(days.empty());
-    for (auto& day : days) ASSERT_EQ(Run(folder + day), "") << "in " << day;
+    Live("game/app/life/");
+    for (int day = 1; day <= 60; ++day) EXPECT_TRUE(seenDays.contains(day)) << "There is no picture of day " << day;
 }
+
+TEST_F(LifeTest, OfWhoPaysIsEasier) { Live("game/app/life-with-gold/"); }

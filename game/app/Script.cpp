@@ -118,7 +118,7 @@ bool Script::BeforeFrame() {
 
 void Script::AfterFrame() {
     if (picture.empty()) return;
-    if (auto screen = Device::Current()->ReadScreen()) Files::Write(picture, screen->EncodePng());
+    if (auto screen = Device::Current()->ReadScreen()) Files::Write(pictures + picture, screen->EncodePng());
     for (auto* view : Scene::FindAll<views::UIView>())
         for (auto& text : SmallTexts(*view)) LogInfo("Too small on {}: {}", picture, text);
     picture.clear();

@@ -37,6 +37,7 @@ public:
     bool WantsPicture() const { return !picture.empty() || measures; }  // of this frame
     bool HasFailed() const { return !complaint.empty(); }
     const std::string& Complaint() const { return complaint; }  // the first: file, line, and what went wrong
+    std::string pictures;                                       // stands before the name of each, such as a folder
 
 private:
     // Each of these does its part of a line in this frame, and gives true when the line is done.
