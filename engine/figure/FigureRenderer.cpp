@@ -4,6 +4,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
+#include "engine/graphics/PictureFile.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Application.h"
 
@@ -29,6 +30,8 @@ public:
         bool needsRoom = enlarged != before;
         std::vector<FigureRenderer*> due;
         for (size_t i = 0; i < figures.size(); ++i) {
+            if (auto& figure = figures[i]->figure; figure && figure->shade.texture)
+                ExpectPicture(*figure->shade.texture);
             const bool isNew = figures[i]->cell.width == 0;
             const bool isItsTurn = Device::IsScreenSeen && (isBehind || (Clock::FrameCount() + i) % 2 == 0);
             if (isNew || (figures[i]->IsVisible() && isItsTurn)) due.push_back(figures[i]);

@@ -332,6 +332,10 @@ TEST(Pictures, LeaveMemoryWhileUnseenAndComeBackFromTheirFiles) {
         auto areThere = [] { return leaf.texture->deviceId && stone.texture->deviceId; };
         pass(15);
         if (!areThere()) LogError("They left although they are seen");
+        Device::IsScreenSeen = false;
+        pass(15);
+        Device::IsScreenSeen = true;
+        if (!areThere()) LogError("They left although whoever looks again would see them");
         for (auto* one : both) one->SetActive(false);
         pass(15);
         if (areThere() || !IsPictureAway(*leaf.texture)) LogError("They stayed");

@@ -258,7 +258,7 @@ void MapCamera::Created() {
     eye.transform.SetRotation(View3D().Rotation());
     auto& made = eye.Add<engine::Camera>();
     made.cullingMask = 1 << Map::Layer;
-    made.clear = engine::Clear::DepthOnly;
+    made.background = {0.47f, 0.66f, 0.32f, 1};  // a lawn, where the ground has not come yet
     made.sortingAxis = View3D().Forward();
     camera = made;
     auto& input = eye.Add<ui::UICamera>();  // so that what lies on the map's layer can be hit

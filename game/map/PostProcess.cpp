@@ -44,8 +44,9 @@ MapCameraPostProcess::MapCameraPostProcess(engine::Camera& camera)
 
 void MapCameraPostProcess::PauseCamera(bool pause) {
     if (std::exchange(isPaused, pause) == pause) return;
-    frozen.reset();
-    if (!pause) mapCamera->cullingMask = seenWhileMoving;
+    if (!std::exchange(frozen, nullptr)) return;
+    mapCamera->cullingMask = seenWhileMoving;
+    mapCamera->clear = engine::Clear::Color;
 }
 
 static bool IsShifted() {
@@ -67,15 +68,16 @@ void MapCameraPostProcess::BeforeDrawing() {
     const int width = std::max(static_cast<int>(size.x), 1), height = std::max(static_cast<int>(size.y), 1);
     if (isPaused) frozen = std::make_unique<Texture>(width, height, true);
     mapCamera->target = frozen ? Handle<Texture>(*frozen) : engine::FrameTarget(width, height);
-    usualClear = std::exchange(mapCamera->clear, engine::Clear::Color);
 }
 
 void MapCameraPostProcess::AfterDrawing() {
     Handle<Texture> picture = std::exchange(mapCamera->target, nullptr);
-    if (picture) mapCamera->clear = usualClear;
     if (picture || !frozen) AddLight(picture);
     if (frozen) {
-        if (picture) seenWhileMoving = std::exchange(mapCamera->cullingMask, 0);
+        if (picture) {
+            seenWhileMoving = std::exchange(mapCamera->cullingMask, 0);
+            mapCamera->clear = engine::Clear::Nothing;
+        }
         picture = *frozen;
     }
     if (!picture) return;

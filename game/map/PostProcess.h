@@ -41,7 +41,6 @@ private:
     float blurPower = 0;
     bool isPaused = false;
     int seenWhileMoving = -1;
-    engine::Clear usualClear = engine::Clear::DepthOnly;
     On drawing, drawn;
 };
 

@@ -68,6 +68,7 @@ void MapTileRenderer::Finish() {
     int most = kept;
     for (auto& [place, tile] : tiles) {
         if (tile.request && tile.request->IsDone()) Show(place, tile);
+        if (tile.material && IsSeen(place) && parent && parent->IsActive()) ExpectPicture(*tile.material->texture);
         const int distance = std::max(std::max(low.first - place.first, place.first - high.first),
                                       std::max(low.second - place.second, place.second - high.second));
         if (distance > most) most = distance, furthest = place;
