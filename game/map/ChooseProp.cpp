@@ -275,10 +275,17 @@ Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
         isChoosing = map.Camera.IsLed = begins;
         map.ClickableManager.TellsListeners = !begins;
     };
-    OnExit end{[=] { begin(false); }};
-    begin(true);
     const Vec3 before = map.Camera.Position();
     const float size = map.Camera.OrthographicSize();
+    bool isOver = false;
+    OnExit end{[&] {
+        if (!isOver) {  // called away: he finds the map as he had left it
+            map.Camera.SetOrthographicSize(size);
+            map.Camera.SetPosition(before);
+        }
+        begin(false);
+    }};
+    begin(true);
     co_await ui.HideUI();
     // Who has looked elsewhere meanwhile sees what he changes.
     const auto comeBack = [this](const MapPropVariation& look) {
@@ -289,6 +296,7 @@ Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
         if (chosen && !isWhole) zoom.Start(ZoomTo(*chosen));
     };
     co_await ChooseProp({.prop = prop, .propId = IdOf(*prop), .variationChanged = comeBack});
+    isOver = true;
     zoom.Start(ReturnTo(before, size));
     co_await ui.ShowUI();
 }

@@ -113,10 +113,12 @@ TEST_F(ChoosePropTest, WhatIsNotConfirmedIsNotKept) {
 // As by a link, or somebody who logs in.
 TEST_F(ChoosePropTest, WhoIsCalledAwayWhileHeChoosesKeepsWhatHeHad) {
     Enter();
+    const float zoom = game.Get<Map>().Camera.OrthoSize();
     game.Play("hold Fountain\ntap 2");
     Fiber comesBack(game.Get<foundation::FullScreenManager>().ChangeToSameScreen());
     game.Seconds(2);
     EXPECT_FALSE(game.View<ChoosePropView>());
+    EXPECT_NEAR(game.Get<Map>().Camera.OrthoSize(), zoom, 1);
     EXPECT_EQ(Kept(), -1);
 }
 
