@@ -1,8 +1,10 @@
 #include "game/views/TimerLabel.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Text.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
+#include "game/ui/Text.h"
 
 namespace views {
 
@@ -31,13 +33,41 @@ void TimerWithLabel::Update() {
     UpdateTimerLabel();
 }
 
+// "2d 23h", but "71h" where both would be too small to read.
+static std::string TimeFor(const UILabel& label, int64_t seconds, const TimerOptions& options) {
+    constexpr float smallest = 22;
+    constexpr int64_t minute = 60, hour = 3600, day = 86400;
+    std::string text =
+        L::FormatSecondsAsColumnSeparated(seconds, options.TimesUpLocalizedString, options.TimeFormatOptions);
+    const bool hasTwoUnits = options.TimeFormatOptions & UnifiedTimerFormatting && seconds >= hour && seconds < 3 * day;
+    if (!hasTwoUnits || !label.UsedFont()) return text;
+    const auto fitted =
+        label.UsedFont()->FitText(engine::ToUtf16(text), {.area = label.Size()}, label.textHeight, false);
+    if (fitted.size >= smallest) return text;
+    return seconds >= 2 * hour ? fmt::format("{}{}", seconds / hour, L::Get("h"))
+                               : fmt::format("{}{}", seconds / minute, L::Get("m"));
+}
+
+// Words in place of the time also have the room of the clock beside them.
+static void ShowClock(UILabel& label, bool isShown) {
+    constexpr float overlap = 18;
+    auto* clock = label.GetObject().Parent() ? label.GetObject().Parent()->FindChild("clock") : nullptr;
+    if (!clock || clock->IsActive() == isShown) return;
+    clock->SetActive(isShown);
+    const float room = (ui::GetElement(*clock)->Size().x - overlap) * (isShown ? -1.f : 1.f);
+    auto& element = *label.Element();
+    element.SetNewSize(element.Size() + Vec2(room, 0), true);
+    element.SetLocalPosition(element.LocalPosition() - Vec2(room / 2, 0));
+}
+
 void TimerWithLabel::UpdateTimerLabel() {
     const double now = Now();
     secondsLeft -= std::max(0.0, now - std::exchange(lastTimerUpdateTimestamp, now));
     const auto total = static_cast<int64_t>(std::nearbyint(secondsLeft));
-    if (timeLeftLabel)
-        timeLeftLabel->SetText(L::FormatSecondsAsColumnSeparated(
-            std::max<int64_t>(total, 0), options.TimesUpLocalizedString, options.TimeFormatOptions));
+    if (timeLeftLabel) {
+        ShowClock(*timeLeftLabel, total >= 1);
+        timeLeftLabel->SetText(TimeFor(*timeLeftLabel, std::max<int64_t>(total, 0), options));
+    }
     if (total >= 1) return;
     isRunning = false;
     TimerExpired.Raise();
