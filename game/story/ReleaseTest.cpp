@@ -10,6 +10,27 @@
 using namespace story;
 using features::TestGame;
 
+namespace {
+
+void FinishDay(StorylineProgression& main, int day) {
+    main.JumpTo(day);
+    while (!main.GetActiveTasks().empty() || main.GetFirstPendingIntroTask())
+        main.CompleteTask(main.GetActiveTasks().empty() ? *main.GetFirstPendingIntroTask()
+                                                        : *main.GetActiveTasks().front());
+}
+
+void OpenDays(TestGame& game, int last) {
+    Json meta = Json::Object{
+        {"MaxChapterForStories", Json::Array{Json::Object{{"StoryId", "Main"}, {"MaxAvailableChapter", last}}}}};
+    game.Schedule({{.Id = "later",
+                    .Type = "vistel-release",
+                    .EndAt = game.Now() + 60,
+                    .Meta = std::move(meta),
+                    .MetaVersion = 3}});
+}
+
+}  // namespace
+
 TEST(ReleaseTest, ADayOpensWithItsDateAndStaysOpen) {
     TestGame game;
     auto& chapters = game.Get<AvailableChapters>();
@@ -19,22 +40,16 @@ TEST(ReleaseTest, ADayOpensWithItsDateAndStaysOpen) {
     auto& storylines = game.Get<StorylineProgressionCollection>();
     storylines.BuildStorylines();
     auto& main = storylines.GetMainStorylineProgression();
-    main.JumpTo(3);
-    while (!main.GetActiveTasks().empty() || main.GetFirstPendingIntroTask())
-        main.CompleteTask(main.GetActiveTasks().empty() ? *main.GetFirstPendingIntroTask()
-                                                        : *main.GetActiveTasks().front());
+    FinishDay(main, 3);
     EXPECT_EQ(main.CurrentChapter(), 3);  // its last task waits for the next day
     EXPECT_EQ(WordsBetweenDays(main), "Next: " + main.AllTasks().back()->GetLocalizedTitle());
 
-    const auto opens = [](int day) {
-        return Json(Json::Object{
-            {"MaxChapterForStories", Json::Array{Json::Object{{"StoryId", "Main"}, {"MaxAvailableChapter", day}}}}});
-    };
-    game.Schedule(
-        {{.Id = "later", .Type = "vistel-release", .EndAt = game.Now() + 60, .Meta = opens(9), .MetaVersion = 3}});
+    OpenDays(game, 9);
     EXPECT_EQ(chapters.GetMaxReleasedChapter("Main"), 9);
     EXPECT_EQ(chapters.GetMaxAvailableChapter("Main"), 6);  // so many there are
     EXPECT_EQ(main.GetActiveTasks().size(), 1);
+    FinishDay(main, 6);
+    EXPECT_EQ(WordsBetweenDays(main), "Good night! A new day is coming.");
 
     game.Away(3600);
     game.Schedule({});
