@@ -44,16 +44,23 @@ void MapTileRenderer::SetVisible(bool visible) {
     if (parent) parent->SetActive(visible);
 }
 
+// What is just outside comes too: the player drags the map there faster than a square is read.
 void MapTileRenderer::Render() {
+    constexpr float ahead = 300;
     if (!database) return;
-    const Rect view = camera.View();
-    auto index = [&](float at, int part) {
-        return static_cast<int>(std::floor((at - database->lowerLeft[part]) / MapTileDatabase::TileSize));
+    const auto squares = [this](const Rect& part) {
+        const Vec2 from = (Vec2(part.x, part.y) - database->lowerLeft) / MapTileDatabase::TileSize,
+                   to = (Vec2(part.Right(), part.Top()) - database->lowerLeft) / MapTileDatabase::TileSize;
+        return std::pair(Place(std::max(int(std::floor(from.x)), 0), std::max(int(std::floor(from.y)), 0)),
+                         Place(std::min(int(std::floor(to.x)), database->across - 1),
+                               std::min(int(std::floor(to.y)), database->down - 1)));
     };
-    low = {std::max(index(view.x, 0), 0), std::max(index(view.y, 1), 0)};
-    high = {std::min(index(view.Right(), 0), database->across - 1), std::min(index(view.Top(), 1), database->down - 1)};
-    for (int y = low.second; y <= high.second; ++y)
-        for (int x = low.first; x <= high.first; ++x)
+    const Rect view = camera.View();
+    std::tie(low, high) = squares(view);
+    const auto [first, last] =
+        squares({view.x - ahead, view.y - ahead, view.width + 2 * ahead, view.height + 2 * ahead});
+    for (int y = first.second; y <= last.second; ++y)
+        for (int x = first.first; x <= last.first; ++x)
             if (!tiles.contains({x, y})) Add({x, y});
 }
 
@@ -113,7 +120,7 @@ bool MapTileRenderer::IsSeen(Place place) const {
 bool MapTileRenderer::IsComplete() const {
     return std::ranges::none_of(tiles, [this](auto& one) {
         auto& [place, tile] = one;
-        return tile.request || (IsSeen(place) && tile.material && IsPictureAway(*tile.material->texture));
+        return IsSeen(place) && (tile.request || (tile.material && IsPictureAway(*tile.material->texture)));
     });
 }
 
