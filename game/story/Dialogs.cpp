@@ -37,7 +37,6 @@ Routine<> DialogOverlayView::ShowBubble(bool shown) {
 }
 
 Routine<> DialogOverlayView::Leave() {
-    skip->SetActive(false);
     more->SetActive(false);
     std::vector<Routine<>> leaving;
     for (int side : {0, 1})
@@ -138,13 +137,7 @@ Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std:
     if (!view) {
         view = &Create<DialogOverlayView>("Story/DialogView");
         views.ShowView(*view);
-        skipped = On(view->SkipClicked, [this] {
-            isCut = true;
-            runs.SkipClicked.Raise();
-        });
-        skippability = On(skipping.SkippabilityChanged, [this] { ShowSkip(); });
     }
-    ShowSkip();
     if (text.empty()) co_return;
     auto& database = SingletonAsset<DialogCharacterDatabase>::Instance();
     co_await view->PlayLine(database.Find(speaker), std::move(pose), L::Get(text, run->Task.TextContext()), &result);
@@ -160,10 +153,6 @@ Routine<> DialogPlayer::CloseDialog() {
         Destroy();
     }};
     co_await view->Leave();
-}
-
-void DialogPlayer::ShowSkip() {
-    if (view && view->skip) view->skip->SetActive(skipping.CanSkip());
 }
 
 void DialogPlayer::Destroy() {

@@ -57,9 +57,7 @@ public:
     FIELD() Handle<Object> bubble;   // all that he says, with his name
     FIELD() Handle<Object> silence;  // there once the bubble goes, and heard
     FIELD() Handle<Object> more;     // all has been said: a tap goes on
-    FIELD() Handle<Object> skip;     // the button, there while the player may skip
     BUTTON(Dismiss) Event<> Dismissed;
-    BUTTON(Skip) Event<> SkipClicked;
 
     Routine<> PlayLine(const DialogCharacter* speaker, std::string pose, std::string text, DialogOverlayResult* result);
     Routine<> Leave();
@@ -82,8 +80,8 @@ private:
 // One line at a time, whoever asks.
 class DialogPlayer {
 public:
-    DialogPlayer(views::IViewPresentation& views, TaskRunEvents& runs, SkipController& skipping)
-        : views(views), runs(runs), skipping(skipping) {}
+    DialogPlayer(views::IViewPresentation& views, TaskRunEvents& runs)
+        : views(views), skipped(runs.TaskSkipped, [this](auto&) { isCut = true; }) {}
     bool IsDialogRunning() const { return isRunning; }
     bool IsDialogOpen() const { return static_cast<bool>(view); }
     Event<const ITaskInfo&, const std::string&, const DialogOverlayResult&> LineEnded;  // the text as it was written
@@ -92,12 +90,9 @@ public:
     void Destroy();  // at once
 
 private:
-    void ShowSkip();
     views::IViewPresentation& views;
-    TaskRunEvents& runs;
-    SkipController& skipping;
     Handle<DialogOverlayView> view;
-    On skipped, skippability;
+    On skipped;
     bool isRunning = false, isCut = false;
 };
 

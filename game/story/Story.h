@@ -67,7 +67,7 @@ struct StorySystem : composition::SystemComposer {
     PROVIDES StoryFadeEvents fades;
     PROVIDES MapActionLogicRegistry logics;
     PROVIDES SkipController skipping;
-    PROVIDES DialogPlayer dialogs{needs.views, runEvents, skipping};
+    PROVIDES DialogPlayer dialogs{needs.views, runEvents};
     PROVIDES StorylineProgressionCollection storylines{
         {needs.settings, needs.assets, needs.props, events, needs.chapters}};
     PROVIDES StoryProps storyProps{needs.props, needs.assets, events};
@@ -76,7 +76,7 @@ struct StorySystem : composition::SystemComposer {
     PROVIDES ChapterTaskLoader loader{needs.assets, needs.requests};
     PROVIDES TaskRunner runner{storylines, loader, logics, skipping, events, runEvents};
     PROVIDES TaskCompletion completion{events, runner, storylines, needs.inventory};
-    StoryScreens screens{{logics, needs.screen, dialogs, skipping, needs.storage, needs.videos}};
+    StoryScreens screens{{logics, needs.screen, dialogs, runEvents, skipping, needs.storage, needs.videos}};
     StoryActions actions{{logics, needs.areas, needs.props, needs.assets, needs.screen, dialogs, screens, fades,
                           needs.music, needs.profiles}};
     StoryChoices choices{{logics, needs.areas, needs.views, dialogs, screens, storylines, runner}};

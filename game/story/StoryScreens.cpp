@@ -19,7 +19,17 @@ template <class T> static void Close(Handle<T> view) {
     if (view && !view->IsClosing()) view->Close();
 }
 
-StoryScreens::StoryScreens(const Services& services) : on(services) {
+StoryScreens::StoryScreens(const Services& services)
+    : on(services),
+      started(on.runs.TaskRunStarted,
+              [this](auto& run) {
+                  OfferToSkip();
+                  for (auto* shown : run.Task.template GetActionsOfType<MapActionShowImage>())
+                      shown->image.StartDownload();
+              }),
+      skippability(on.skipping.SkippabilityChanged, [this] {
+          if (skip) skip->buttons->SetActive(on.skipping.CanSkip());
+      }) {
     auto& logics = on.logics;
     logics.Add<MapActionShowBars>([this](auto&) { return ShowBars(); });
     logics.Add<MapActionHideBars>([this](auto&) { return HideBars(); });
@@ -50,13 +60,27 @@ StoryScreens::StoryScreens(const Services& services) : on(services) {
 }
 
 void StoryScreens::End() {
+    Close(std::exchange(skip, nullptr));
+    Clear();
+}
+
+void StoryScreens::Clear() {
     Close(bars);
     Close(Handle<SplitView>(on.screen.FindView<SplitView>()));
     RemoveCover();
     on.skipping.SetIsHidden(false);
 }
 
-// ---- Bars ----
+// ---- Bars, and the button to skip ----
+
+// A task within a task has the one that is there.
+void StoryScreens::OfferToSkip() {
+    if (skip) return;
+    skip = &Create<SkipView>("Story/SkipView");
+    skipped = On(skip->SkipClicked, [this] { on.runs.SkipClicked.Raise(); });
+    skip->buttons->SetActive(on.skipping.CanSkip());
+    on.screen.ShowViewInstance(*skip);
+}
 
 void BarsView::Snap(float part) {
     shown = part;
@@ -176,7 +200,7 @@ Routine<> StoryScreens::PlayVideo(const MapActionPlayVideo* action, TaskRunConte
     if (action->video.empty()) co_return;
     co_await on.dialogs.CloseDialog();
     OnTerminate cut{[this] {
-        End();
+        Clear();
         on.screen.SetFrontFill(0);
     }};
     co_await on.screen.FadeCameraFrontFill(1, fading);
@@ -221,7 +245,7 @@ Routine<> StoryScreens::Reveal(const MapActionImageReveal* action, TaskRunContex
     co_await HideBars();
     co_await on.dialogs.CloseDialog();
     Handle<ImageRevealView> view = &Create<ImageRevealView>("Story/ImageRevealView");
-    OnTerminate cut{[this] { End(); }};
+    OnTerminate cut{[this] { Clear(); }};
     const bool waitsForTap = action->mode == MapActionImageReveal::ImageRevealMode::TapToReveal;
     view->beforeQuad->Show(action->imageBefore);
     view->afterQuad->Show(action->imageAfter);

@@ -1,7 +1,8 @@
 #pragma once
 
-// What a task shows on the whole screen: black bars as in a film; a picture or a template in place of the map; a picture that
-// comes off another one; one that shares the screen with the map, along a slanted line. All of it has gone when the task ends.
+// What a task shows on the whole screen: a button to skip it; black bars as in a film; a picture or a template in place of the
+// map; a picture that comes off another one; one that shares the screen with the map, along a slanted line. All of it has gone
+// when the task ends.
 //
 //     ShowImage image=Story/Letter
 //     HideImage
@@ -36,6 +37,13 @@ class COMPONENT() MapActionHideSkip : public MapActionOnce {};
 class COMPONENT() MapActionInterruptSkip : public MapActionOnce {  // who skips sees what comes now
 public:
     bool ResetsSkipping() const override { return true; }
+};
+
+// There for the whole of a task, over all that it shows, while the player may skip.
+class COMPONENT() SkipView : public views::UIView {
+public:
+    FIELD() Handle<Object> buttons;
+    BUTTON(Skip) Event<> SkipClicked;
 };
 
 class COMPONENT() BarsView : public views::UIView {
@@ -188,6 +196,7 @@ public:
         MapActionLogicRegistry& logics;
         views::UIViewManager& screen;
         DialogPlayer& dialogs;
+        TaskRunEvents& runs;
         SkipController& skipping;
         ILocalStorage& storage;
         video::VideoPlayer& videos;
@@ -199,6 +208,8 @@ public:
     void End();  // all of it goes at once
 
 private:
+    void OfferToSkip();
+    void Clear();
     void RefreshBars();
     Routine<> Cover(Handle<views::UIView> view, map::IMapController* map, bool fades);
     Routine<> Uncover(bool fades);
@@ -212,6 +223,8 @@ private:
     Routine<> Split(const MapActionSplit* action);
 
     const Services on;
+    Handle<SkipView> skip;
+    On started, skippability, skipped;
     Handle<BarsView> bars;
     Handle<views::UIView> cover;
     map::IMapController* covered = nullptr;

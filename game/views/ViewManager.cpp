@@ -24,10 +24,11 @@ namespace {
 constexpr int firstLayer = 20, lastLayer = 30;
 UIViewManager* instance = nullptr;
 
-bool CanViewBeTopLayer(const UIView& view) {
+bool IsPinned(const UIView& view) {
     auto* pinned = view.GetObject().Get<ManualSortingViewComponent>();
-    return !view.UseBottomViewZone && !(pinned && pinned->IsManuallySorted);
+    return pinned && pinned->IsManuallySorted;
 }
+bool CanViewBeTopLayer(const UIView& view) { return !view.UseBottomViewZone && !IsPinned(view); }
 }  // namespace
 
 Routine<> UIViewState::WaitForClose() {
@@ -325,9 +326,8 @@ std::shared_ptr<UIViewState> UIViewManager::Show(UIView& view) {
 
 UIViewLayer& UIViewManager::ObtainLayer(UIView& view) {
     int number = firstLayer;
-    auto* pinned = view.GetObject().Get<ManualSortingViewComponent>();
-    if (pinned && pinned->IsManuallySorted) {
-        number = pinned->ManualSortingLayer;
+    if (IsPinned(view)) {
+        number = view.GetObject().Get<ManualSortingViewComponent>()->ManualSortingLayer;
     } else if (view.UseBottomViewZone) {
         number = lastLayer;
     } else if (auto* top = TopLayer()) {
@@ -363,7 +363,8 @@ void UIViewManager::ReleaseLayer(UIViewLayer& layer) {
 
 void UIViewManager::SortAndUpdateCurrentLayers() {
     std::ranges::stable_sort(layerStack, {}, [](auto& layer) { return layer->CameraLayer; });
-    for (int number = firstLayer; auto& layer : layerStack) layer->ChangeLayer(std::min(number++, lastLayer));
+    for (int number = firstLayer; auto& layer : layerStack)
+        if (!layer->View || !IsPinned(*layer->View)) layer->ChangeLayer(std::min(number++, lastLayer));
 }
 
 void UIViewManager::ShiftFadeCameraLayer(int layer) {
@@ -398,7 +399,9 @@ UICamera* UIViewManager::FindCameraFromObjectLayer(int number) const {
     return nullptr;
 }
 UICamera* UIViewManager::FindTopMostCameraWithViews() const {
-    return layerStack.empty() ? nullptr : layerStack.back()->ViewCamera->GetObject().Get<UICamera>();
+    for (auto& layer : layerStack | std::views::reverse)
+        if (!layer->View || !IsPinned(*layer->View)) return layer->ViewCamera->GetObject().Get<UICamera>();
+    return nullptr;
 }
 
 bool UIViewManager::IsEscapeKeyDownAndAvailable(int layer) const {
