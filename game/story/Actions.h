@@ -63,7 +63,7 @@ public:
 class COMPONENT() MapActionLightingTheme : public MapActionAlways {
 public:
     FIELD("theme") std::string themeID;  // empty: the usual colours
-    std::string Theme() const override { return themeID; }
+    std::optional<std::string> Theme() const override { return themeID; }
 };
 
 // ---- The camera ----

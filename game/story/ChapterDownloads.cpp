@@ -7,6 +7,7 @@
 #include "game/map/AreaScenes.h"
 #include "game/map/Definitions.h"
 #include "game/map/Tiles.h"
+#include "game/story/Story.h"
 #include "game/story/StoryProps.h"
 
 namespace story {
@@ -106,10 +107,18 @@ Routine<bool> ChapterDownloads::Fetch(StorylineChapter chapter) const {
              }});
 }
 
+Routine<bool> ChapterDownloads::FetchChoices(const ITaskInfo* task) const {
+    const LoadedTask loaded = co_await needs.tasks.LoadTask(task);
+    if (!loaded.task) co_return true;  // it won't begin
+    for (auto* choice : loaded.task->GetActionsOfType<MapActionStoryChoices>())
+        if (!co_await Fetch({choice->choiceStoryLineId, choice->choiceChapter})) co_return false;
+    co_return true;
+}
+
 // The last task of a day leads into the next one.
 Routine<bool> ChapterDownloads::CallsOff(const ITaskInfo* task) const {
     const StorylineChapter today = needs.storylines.GetStorylineForTask(*task).Chapter();
-    if (!co_await Fetch(today)) co_return true;
+    if (!co_await Fetch(today) || !co_await FetchChoices(task)) co_return true;
     co_return task->RequiresNextDay && !co_await Fetch({today.StorylineId, today.Chapter + 1});
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 // What a day of the story needs on the device: its tasks, and the places where they play. A task begins once all of that is
-// there, and the next day's is fetched when the present one draws to its end.
+// there, with what it lets the player choose from; the next day's is fetched when the present one draws to its end.
 //
 //     needed.Register([this](auto& chapter) { return PicturesOf(chapter); });               // something more
 
@@ -11,6 +11,8 @@
 #include "game/story/StoryController.h"
 
 namespace story {
+
+class ChapterTaskLoader;
 
 // What the tasks do not say by themselves. The content may come without it.
 struct ChapterAssetInfo {
@@ -67,6 +69,7 @@ struct ChapterDownloads : composition::SystemComposer {
         ConfigurationService& configuration;
         StorylineProgressionCollection& storylines;
         TaskRunner& runner;
+        ChapterTaskLoader& tasks;
         analytics::IAnalytics& analytics;
     } needs;
     PROVIDES StoryPrerequisites storyPrerequisites;
@@ -80,6 +83,7 @@ struct ChapterDownloads : composition::SystemComposer {
     content::PrerequisiteList Content(const StorylineChapter& chapter) const;
     content::PrerequisiteList NextChapters() const;
     Routine<bool> Fetch(StorylineChapter chapter) const;  // false: the player would rather not wait
+    Routine<bool> FetchChoices(const ITaskInfo* task) const;
     Routine<bool> CallsOff(const ITaskInfo* task) const;
 };
 

@@ -54,7 +54,7 @@ void AreaUnlockSystem::Refresh() {
     closed.clear();
     if (auto* database = needs.map.AreaSceneController.Database())
         for (auto& area : database->areaScenes)
-            if (!IsOpen(area.areaName)) closed.push_back(area.areaName);
+            if (!IsOpen(area.areaName, present)) closed.push_back(area.areaName);
     for (auto* area : needs.map.AreasService.IterateComponents<map::MapArea>()) Arrived(area->GetObject());
 }
 
@@ -75,8 +75,8 @@ void AreaUnlockSystem::LetPeopleIn(const ITaskInfo* playing) const {
 void AreaUnlockSystem::Arrived(engine::Object& area) {
     const bool isOpen = !Contains(closed, map::NameOfArea(area));
     if (auto* place = area.Get<map::MapArea>(); place && place->isOpen != isOpen) place->SetOpen(isOpen);
-    LetPeopleIn();
-    ClearForPets(area);
+    LetPeopleIn(present);
+    ClearForPets(area, present);
 }
 
 // What keeps animals away goes with the task that opens a place for them.
@@ -90,6 +90,7 @@ void AreaUnlockSystem::ClearForPets(engine::Object& area, const ITaskInfo* playi
 }
 
 Routine<> AreaUnlockSystem::ShowNew(const ITaskInfo* task) {
+    present = task;
     std::vector<std::string> opening;
     for (auto& name : closed)
         if (IsOpen(name, task)) opening.push_back(name);

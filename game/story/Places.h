@@ -47,6 +47,9 @@ struct AreaUnlockSystem : composition::SystemComposer {
         content::IVistelAssetLoader& assets;
     } needs;
     std::vector<std::string> closed{};  // of the present map, as the player sees it
+    const ITaskInfo* present =
+        nullptr;  // the task that plays: whoever comes with it is there, whatever loads meanwhile
+    On ended{needs.events.TaskEnded, [this] { present = nullptr; }};
     On mapLoaded{needs.loader.MapLoaded, [this] { Refresh(); }};
     On areaLoaded{needs.map.AreaSceneController.SceneDidLoad, [this](engine::Object& area) { Arrived(area); }};
     On jumped{needs.events.TaskJumpedTo, [this] { Refresh(); }};

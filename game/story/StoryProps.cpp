@@ -33,10 +33,11 @@ std::vector<const TaskPropInfo*> StoryProps::PlayedTasks(const StorylineProgress
 }
 
 StoryProps::Light StoryProps::LightAfter(const ITaskInfo& last, const StorylineProgression& story) const {
-    Light light{-1, {}};
+    float darkness = -1;
+    std::optional<std::string> theme;
     auto add = [&](const TaskPropInfo& task) {
-        if (light.darkness < 0) light.darkness = task.darknessModification;
-        if (light.theme.empty()) light.theme = task.lightingTheme;
+        if (darkness < 0) darkness = task.darknessModification;
+        if (!theme) theme = task.lightingTheme;
     };
     const auto infos = assets.LoadAsset<TaskInfoDatabase>();
     std::vector<const TaskPropInfo*> before, beside;
@@ -50,8 +51,7 @@ StoryProps::Light StoryProps::LightAfter(const ITaskInfo& last, const StorylineP
     }
     for (auto* tasks : {&beside, &before})
         for (auto* task : std::views::reverse(*tasks)) add(*task);
-    light.darkness = std::max(light.darkness, 0.f);
-    return light;
+    return {std::max(darkness, 0.f), theme.value_or("")};
 }
 
 const PropVariationInfo* StoryProps::Shown(const PropInfo& prop) const {

@@ -14,8 +14,8 @@ struct TaskPropInfo {
     FIELD() std::string storylineId;
     FIELD() int chapter = 0;
     FIELD() std::vector<TaskPropChange> propChanges;
-    FIELD() float darknessModification = -1;  // -1: it leaves the hour alone
-    FIELD() std::string lightingTheme;        // empty: and the colours of the light
+    FIELD() float darknessModification = -1;           // -1: it leaves the hour alone
+    FIELD() std::optional<std::string> lightingTheme;  // likewise, the colours of the light; empty: the usual ones
     FIELD() std::vector<StagedPlace> places;
 };
 class ASSET() TaskPropInfoDatabase : public engine::DataAsset {

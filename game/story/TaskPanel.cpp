@@ -163,7 +163,8 @@ Routine<> TaskPanelView::ShowWhatWasDone(float progressNow) {
 }
 
 Handle<engine::Texture> TaskPanel::PictureOf(const ITaskInfo& task) {
-    return engine::Resources::Load<engine::Texture>("Story/Tasks/" + task.ID.substr(task.ID.rfind('/') + 1));
+    const std::string& name = task.TemplateFileName;  // such as 3a-Bench
+    return engine::Resources::Load<engine::Texture>("Story/Tasks/" + name.substr(name.find('-') + 1));
 }
 
 // ---- A visit ----
@@ -220,13 +221,14 @@ Routine<> TaskPanel::Show() {
     if (!needs.day.GetTasks().empty()) view->OfferDay(needs.day.GetStars(), needs.day.GetStars() <= Stars());
     auto state = needs.views.ShowView(*view);
     needs.events.BrowseTasksStarted.Raise();
-    co_await Greet(view, &story);
-    if (!view) co_return;  // he was called away from the map meanwhile
 
     std::optional<TaskOrder> chosen, bought;
     bool isLeaving = !hasTasks, wantsToPlay = false;
     On close{view->Closed, [&] { isLeaving = true; }};
-    On choose{view->Chose, [&](auto& order) { chosen = order; }};
+    On choose{view->Chose, [&](auto& order) { chosen = order; }};  // he may be quicker than the greeting
+    co_await Greet(view, &story);
+    if (!view) co_return;  // he was called away from the map meanwhile
+
     // The stars are taken at the task's end: until the counter has gone, it shows them gone.
     const auto isPaying = [&] { return bought && bought->stars > 0; };
     OnExit paid{[&] {

@@ -149,11 +149,11 @@ void CheckNames(const MapTask& task, const std::string& file, const Json& props)
 Json EffectsOf(const MapTask& task, const ITaskInfo& info, const map::BakedMaps& maps) {
     Json changes{Json::Array{}}, places{Json::Array{}};
     float darkness = -1;
-    std::string theme;
+    Json theme;
     for (auto* action : task.GetActions()) {
         if (auto change = action->PropChange()) changes.Append(AsJson(*change));
         darkness = action->Darkness().value_or(darkness);
-        if (auto its = action->Theme(); !its.empty()) theme = its;
+        if (auto its = action->Theme()) theme = *its;
     }
     if (auto stage = maps.stages.find(info.MapId); stage != maps.stages.end())
         for (auto& [line, at] : FindPlaces(task, stage->second, maps.files.at("PropsDatabase.json")))

@@ -33,8 +33,8 @@ public:
     FIELD() int line = 0;           // of its file
 
     virtual std::optional<TaskPropChange> PropChange() const { return {}; }
-    virtual std::optional<float> Darkness() const { return {}; }  // that it leaves behind
-    virtual std::string Theme() const { return {}; }              // of the light
+    virtual std::optional<float> Darkness() const { return {}; }     // that it leaves behind
+    virtual std::optional<std::string> Theme() const { return {}; }  // of the light, likewise; empty: the usual colours
 
     // While the player skips, an action is left out, or, if this is true, begun and ended at once, which must leave the
     // map as if it had played.
