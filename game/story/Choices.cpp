@@ -52,10 +52,13 @@ void MultiTapView::Initialize(const MapActionMultiTap& action, std::string promp
     tutorialAnimationParent->SetActive(false);
 }
 
-void MultiTapView::AddTap(const SingleTapInfo& tap, Vec2 inView) {
+void MultiTapView::AddTap(const SingleTapInfo& tap, Vec2 place, const Rect& seen) {
     auto& button = *engine::Template::CopyTree(buttonTemplate->GetObject(), &GetObject(), {}).Get<ui::UIButton>();
-    const Vec2 place = (inView - 0.5f) * GetObject().Get<ui::UIElement>()->Size();
-    button.GetTransform().SetLocalPosition({place, button.GetTransform().LocalPosition().z});
+    const Vec2 scale = GetObject().Get<ui::UIElement>()->Size() / Vec2(seen.width, seen.height);
+    button.GetTransform().SetLocalPosition({(place - seen.Center()) * scale, button.GetTransform().LocalPosition().z});
+    if (tap.area != Vec2(0)) button.GetObject().Get<ui::UIElement>()->SetSize(tap.area * scale);
+    if (auto* sparks = button.GetObject().FindChild("sparks"))
+        sparks->transform.SetLocalPosition({tap.sparks * scale, sparks->transform.LocalPosition().z});
     button.GetObject().SetActive(true);
     if (!tap.thing.empty() && tap.offset == Vec2(0)) button.GetObject().name = tap.thing;
     spots.push_back({&tap, &button, On(button.Clicked, [this, index = spots.size()] { Press(index); })});
@@ -103,7 +106,7 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
             const Rect its = map::SeenAt(thing->GetObject());
             place = Vec2(its.x + its.width / 2, its.y + its.height / 2) + tap.offset;
         }
-        view->AddTap(tap, (place - Vec2(seen.x, seen.y)) / Vec2(seen.width, seen.height));
+        view->AddTap(tap, place, seen);
     }
     if (run->Info.Chapter == 1) view->ShowTutorialAnimation();
 

@@ -37,6 +37,8 @@ struct SingleTapInfo {
     FIELD("at") Vec2 tapLocation{0, 0};  // x and z on the ground
     FIELD("by") std::string thing;       // or the middle of what is seen of it,
     FIELD("off") Vec2 offset{0, 0};      // and so far from there, to the right and up
+    FIELD("size") Vec2 area{0, 0};       // else as large as a finger needs it
+    FIELD() Vec2 sparks{0, 0};           // so far from its middle
     FIELD() bool isCorrect = false;
     FIELD() std::string speaker;
     FIELD() std::string pose;
@@ -62,9 +64,9 @@ public:
     Event<const SingleTapInfo&> TapLocationPressed;
 
     void Initialize(const MapActionMultiTap& action, std::string prompt);
-    void AddTap(const SingleTapInfo& tap, Vec2 inView);  // parts of the screen, from the lower left
-    void ShowTutorialAnimation();                        // at the first one
-    bool IsDone() const;                                 // enough has been tapped
+    void AddTap(const SingleTapInfo& tap, Vec2 place, const Rect& seen);  // both in the map's pictures
+    void ShowTutorialAnimation();                                         // at the first one
+    bool IsDone() const;                                                  // enough has been tapped
 
 private:
     struct Spot {
