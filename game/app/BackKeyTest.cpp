@@ -21,8 +21,8 @@ TEST(BackKeyTest, LeadsOnFromEveryView) {
         // They go by themselves, or with what lies above them.
         "ActivateChoosePropIndicatorView", "BarsView", "BeginnersLuckRewardView", "BootPresentationView",
         "ForceUpdateRewardView", "LoadingView", "MainMapButtonsView", "MessageBoxViewAds",
-        "PreGameBoosterActivatedView", "ReengagementRewardView", "SpinnerView", "SplitView", "StoryImageView",
-        "StoryMessageView",
+        "PreGameBoosterActivatedView", "ReengagementRewardView", "SkipView", "SpinnerView", "SplitView",
+        "StoryImageView", "StoryMessageView",
         // He is asked to choose.
         "LeagueClimbView", "MultiTapView", "StoryChoiceSelectionView", "UserSettingsDiffView"};
     features::TestGame game;

@@ -25,7 +25,8 @@ level 45
 story 6
 travel 18d
 tap Start
-tap skip
+until SkipView
+dismiss skip
 until MainMapButtonsView
 wait 4
 drag 0.2 0.5 0.9 0.5

@@ -9,6 +9,7 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
 #include "game/app/Gallery.h"
+#include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 #include "game/views/View.h"
@@ -55,6 +56,31 @@ std::optional<Vec2> PlaceOf(Object& object) {
     auto* camera = ui::UICamera::FindCameraForLayer(object.layer);
     if (!camera) return std::nullopt;
     return Vec2(camera->GetCamera().WorldToScreen(object.transform.Position()));
+}
+
+// What a story waits for until it is tapped, the most pressing first. None: it goes on by itself.
+Object* WhatTheStoryAwaits() {
+    struct Offer {
+        const char *sign, *button;
+    };
+    static constexpr std::array offers{
+        Offer{"BasicRewardView(Clone)/tap", "BasicRewardView(Clone)/touch"},
+        Offer{"DialogView(Clone)/safe/bubble/more", "DialogView(Clone)/dismiss"},
+        Offer{"ChoosePropView", "ChoosePropView(Clone)/build"},
+        Offer{"ChoosePropView", "ChoosePropView(Clone)/cards/2"},
+        Offer{"SetNameView", "SetNameView(Clone)/dialog/confirm"},
+        Offer{"StoryChoiceSelectionView", "box"},
+        Offer{"ImageRevealView(Clone)/safe/prompt", "ImageRevealView(Clone)/tap"},
+        Offer{"TreasureMapView(Clone)/safe/tap", "TreasureMapView(Clone)/screen"},
+        Offer{"TaskPanelView", "buy"},
+        Offer{"TaskPanelView", "take"},
+        Offer{"ChapterRatingView", "ChapterRatingView(Clone)/dialog/close"},
+    };
+    for (auto& [sign, button] : offers)
+        if (auto* found = FindActive(sign) ? FindActive(button) : nullptr) return found;
+    auto* search = FindActive("MultiTapView");
+    auto* spot = search ? search->FindBelow<ui::UIButton>() : nullptr;
+    return spot ? &spot->GetObject() : nullptr;
 }
 
 }  // namespace
@@ -130,8 +156,7 @@ bool Script::GiveUp() {
     return true;
 }
 
-Vec2 Script::RestingPlaceOf(const std::string& name) {
-    auto* object = FindActive(name);
+Vec2 Script::RestingPlaceOf(Object* object) {
     if (!object || ui::UICamera::InputDisabled()) return nowhere;
     const Vec2 screen = Device::ScreenSize(), now = PlaceOf(*object).value_or(nowhere);
     const bool isSeen = now.x >= 0 && now.y >= 0 && now.x < screen.x && now.y < screen.y;
@@ -140,7 +165,7 @@ Vec2 Script::RestingPlaceOf(const std::string& name) {
 
 bool Script::Tap(const std::string& name, Vec2 at, int heldFrames) {
     if (frames == 0 || place == nowhere) {
-        place = at == nowhere && frames > 0 ? RestingPlaceOf(name) : at;
+        place = at == nowhere && frames > 0 ? RestingPlaceOf(FindActive(name)) : at;
         if (place == nowhere) return GiveUp();
         frames = 0;
         Input::PointerDown(finger, place);
@@ -167,6 +192,44 @@ bool Script::Calm() {
     const int beat = frames % 60;  // what is on its way out needs no second word
     if (beat == 2 || (beat == 0 && isOpen)) Input::KeyChanged(Key::Escape, beat == 0);
     return Clock::Time() - calmSince >= longEnough || (Clock::Time() - started > 3 * patience && GiveUp());
+}
+
+// Takes a picture of each thing that is said or asked, and some of what happens between them.
+bool Script::Follow(const std::string& folder) {
+    constexpr double reading = 0.6, between = 1.5, longestFilm = 90;  // seconds
+    const double now = Clock::Time();
+    auto draw = [&] {
+        story.drawnAt = now;
+        if (!folder.empty()) picture = fmt::format("{}/{:04}.png", folder, ++story.pictures);
+    };
+    auto tap = [&](Object* what) {
+        const Vec2 at = RestingPlaceOf(what);
+        if (at == nowhere) return now - story.busyUntil > patience && GiveUp();
+        story.tapped = at;
+        frames = -1;  // it begins with the next one
+        return false;
+    };
+    auto* awaited = WhatTheStoryAwaits();
+    if (!awaited || story.tapped) story.busyUntil = now;
+    if (story.tapped) {
+        if (Tap({}, *story.tapped, 2)) story.tapped.reset();
+        return false;
+    }
+    if (awaited) {
+        if (now - story.busyUntil < reading) return false;
+        if (story.drawnAt < story.busyUntil) return draw(), false;
+        return tap(awaited);
+    }
+    story.isOver |= FindActive("TaskPanelView(Clone)/dialog/none") || FindActive("NotEnoughStarsView") ||
+                    FindActive("EndOfStoryContentView");
+    if (story.isOver || FindActive("MainMapButtonsView")) {
+        return Calm() && (std::exchange(story.isOver, false) || tap(FindActive("TasksButton")));
+    } else if (now - started > longestFilm) {
+        return GiveUp();
+    } else if (now - story.drawnAt > between && !FindActive("TaskPanelView")) {
+        draw();
+    }
+    return false;
 }
 
 bool Script::Drag(Vec2 from, Vec2 to) const {
@@ -209,6 +272,7 @@ bool Script::Run(const std::string& line) {
     if (command == "hold") return Tap(name, hasPlace ? from : nowhere, 90);
     if (command == "dismiss") return Dismiss(name);
     if (command == "calm") return Calm();
+    if (command == "follow") return Follow(name);
     if (command == "drag") return Drag(from, to);
     if (command == "type") {
         if (frames == 0) Input::Typed(name);

@@ -7,6 +7,8 @@
 //   hold …             the same, but releases after a while
 //   dismiss NAME       taps it again and again until it is gone, such as a talk
 //   calm               closes all that comes up over the map, until nothing more comes
+//   follow FOLDER      plays the story as far as the stars reach: reads all that is said, and takes the first look that is
+//                      offered; without a folder it takes no pictures
 //   drag X Y X2 Y2
 //   type TEXT
 //   key escape         or return, space
@@ -25,6 +27,10 @@
 // A line that fails tells what was on screen, and the script goes on.
 
 #include "engine/base/Math.h"
+
+namespace engine {
+class Object;
+}
 
 namespace app {
 
@@ -45,11 +51,12 @@ private:
     bool Tap(const std::string& name, engine::Vec2 at, int heldFrames);
     bool Dismiss(const std::string& name);
     bool Calm();
+    bool Follow(const std::string& folder);
     bool Drag(engine::Vec2 from, engine::Vec2 to) const;
     bool GiveUp();  // complains, once it has waited long enough
 
-    void Ask(const std::string& line);                     // the console
-    engine::Vec2 RestingPlaceOf(const std::string& name);  // on the screen; what is on its way would be missed
+    void Ask(const std::string& line);                    // the console
+    engine::Vec2 RestingPlaceOf(engine::Object* object);  // on the screen; what is on its way would be missed
     void Complain(const std::string& what);
     void Measure();
     std::string Pace();
@@ -61,6 +68,12 @@ private:
     std::string picture;
     bool measures = false;  // how long frames take: so all have to be drawn
     engine::Vec2 place{0, 0}, seenAt{-1, -1};
+    struct {
+        int pictures = 0;
+        double drawnAt = 0, busyUntil = 0;
+        std::optional<engine::Vec2> tapped;
+        bool isOver = false;  // for today, or for want of stars
+    } story;                  // that it follows
     std::string complaint;
 
     struct Moment {

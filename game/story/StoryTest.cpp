@@ -131,6 +131,7 @@ protected:
         game.Get<StoryEvents>().TaskJumpedTo.Raise();
         game.Get<economy::InventoryService>().Set("star", stars, std::nullopt);
         map::MapLighting::SetDarkness(0);
+        map::MapLightingSetup::Get().SetTheme({});
         for (auto* who : screen->GetMap().AreasService.IterateComponents<map::MapMoveable>()) {
             auto* model = who->GetObject().Get<map::Map3DModel>();
             if (!model) continue;
@@ -200,12 +201,12 @@ protected:
 
     // `tries` gets a task and a number of actions; it answers false if there are not so many.
     void ForSomeMoments(int count, const std::function<bool(int chapter, size_t task, int actions)>& tries) {
-        constexpr int all = 640;
+        constexpr int all = 1000;
         const int every = std::max(1, all / (getenv("KILLS") ? atoi(getenv("KILLS")) : count));
         int moment = 0;
         for (int chapter = 1; OpenDay(chapter); ++chapter)
             for (size_t task = 0, tasks = main->AllTasks().size(); task < tasks; ++task)
-                for (int actions = 1; actions < 20; ++actions)
+                for (int actions = 1; actions < 30; ++actions)
                     if (++moment % every == 0 && !tries(chapter, task, actions)) break;
     }
 
@@ -221,29 +222,47 @@ protected:
 
 }  // namespace
 
-TEST_F(StoryTest, WhoSkipsOrLeavesSeesTheSameAsWhoWatches) {
+TEST_F(StoryTest, WhoSkipsAtAnyActionSeesTheSameAsWhoWatches) {
+    const int every = getenv("KILLS") ? 1 : 25;  // of all actions
+    game.frameTime = 0.5f;
+    Enter();
+    int moment = 0, skipped = 0;
+    for (int chapter = 1; OpenDay(chapter); ++chapter)
+        for (size_t index = 0, tasks = main->AllTasks().size(); index < tasks; ++index) {
+            Begin(Prepare(chapter, index));
+            PlayToTheEnd();
+            const auto watched = Look();
+            const int all = begun;
+            for (int actions = 1; actions <= all; ++actions) {
+                if (++moment % every != 0) continue;
+                auto& task = Prepare(chapter, index);
+                Begin(task);
+                if (!PlayUntil(actions) || !game.Get<SkipController>().CanSkip()) continue;
+                game.Get<TaskRunEvents>().SkipClicked.Raise();
+                PlayToTheEnd();
+                ++skipped;
+                EXPECT_EQ(Differences(watched, Look()), "")
+                    << "skips " << task.ID << " after " << actions << " actions";
+            }
+        }
+    EXPECT_GT(skipped, moment / every / 2);
+}
+
+TEST_F(StoryTest, WhoLeavesSeesTheSameAsWhoWatches) {
     Enter();
     ForSomeMoments(20, [&](int chapter, size_t index, int actions) {
         Begin(Prepare(chapter, index));
         PlayToTheEnd();
         auto watched = Look();
-        for (bool skips : {true, false}) {
-            auto& task = Prepare(chapter, index);
-            Begin(task);
-            if (!PlayUntil(actions)) return false;
-            SCOPED_TRACE(fmt::format("{} {} after {} actions", skips ? "skips" : "leaves", task.ID, begun));
-            if (skips) {
-                if (game.Get<SkipController>().CanSkip()) game.Get<TaskRunEvents>().SkipClicked.Raise();
-                PlayToTheEnd();
-            } else {
-                screen->MainScreenLost.Raise();
-                screen->MainScreenAcquired.Raise();
-                if (screen->IsStoryInProgress()) continue;  // already the next one
-                AwaitLight();
-                watched.erase("Cake");  // he has not said what becomes of it
-            }
-            EXPECT_EQ(Differences(watched, Look()), "");
-        }
+        auto& task = Prepare(chapter, index);
+        Begin(task);
+        if (!PlayUntil(actions)) return false;
+        screen->MainScreenLost.Raise();
+        screen->MainScreenAcquired.Raise();
+        if (screen->IsStoryInProgress()) return true;  // already the next one
+        AwaitLight();
+        watched.erase("Cake");  // he has not said what becomes of it
+        EXPECT_EQ(Differences(watched, Look()), "") << "leaves " << task.ID << " after " << begun << " actions";
         return true;
     });
 }

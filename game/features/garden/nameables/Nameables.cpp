@@ -112,7 +112,7 @@ void Nameables::WriteNameOn(map::MapProp& prop) const {
         const Vec2 foot(map::ClientGameSetup::Get().FromWorld(prop.GetTransform().Position()));
         map::PlaceInFront(*board, foot + *its->board, 640);
     }
-    board->FindBelow<ui::UILabel>()->SetText(model.GetName(*its));
+    board->FindBelow<ui::UILabel>(engine::Inactive::Include)->SetText(model.GetName(*its));
 }
 
 // There is no way around a name, but the offered one is there already.
