@@ -10,6 +10,7 @@
 #include "game/backend/CloudRequestRunner.h"
 #include "game/composition/SystemComposer.h"
 #include "game/content/AssetIdentifier.h"
+#include "game/content/BundleDatabases.h"
 #include "service/Schedule.h"
 #include "service/Service.h"
 

@@ -23,7 +23,8 @@
 
 #include "engine/database/Database.h"
 #include "engine/device/WebRequest.h"
-#include "game/backend/Backend.h"
+#include "game/backend/Endpoint.h"
+#include "game/foundation/JsonSerializer.h"
 
 namespace service {
 

@@ -1,5 +1,6 @@
 #include "engine/assets/Resources.h"
 
+#include "engine/assets/AssetSource.h"
 #include "engine/assets/Bundle.h"
 #include "engine/base/Files.h"
 
@@ -37,7 +38,7 @@ private:
 };
 
 const bool textReader =
-    Resources::AddReader(TypeOf<TextAsset>, {".txt", ".json", ".xml", ".csv"}, [](auto& bytes, auto&) {
+    AssetSource::AddReader(TypeOf<TextAsset>, {".txt", ".json", ".xml", ".csv"}, [](auto& bytes, auto&) {
         auto asset = std::make_unique<TextAsset>();
         asset->text = bytes;
         return asset;

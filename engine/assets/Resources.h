@@ -9,9 +9,12 @@
 //
 // A data asset is a class with the mark ASSET() and FIELD members, written as JSON: {"class": "PieceLooks", …}.
 
-#include "engine/assets/AssetSource.h"
+#include "engine/base/Asset.h"
+#include "engine/types/Type.h"
 
 namespace engine {
+
+class AssetRequest;
 
 class TextAsset : public Asset {
 public:
@@ -39,11 +42,6 @@ public:
 
     static void Unload(Asset& asset);  // all handles read none
     static int UnloadUnused();         // those without a handle, of bundles too; gives their number
-
-    using Reader = AssetSource::Reader;
-    static bool AddReader(const Type& produces, std::vector<std::string> extensions, Reader reader) {
-        return AssetSource::AddReader(produces, std::move(extensions), std::move(reader));
-    }
 
     static void Reset();  // forgets everything loaded, and looks at the folder anew
 };

@@ -3,6 +3,7 @@
 #include <AL/al.h>
 #include <AL/alc.h>
 
+#include "engine/assets/AssetSource.h"
 #include "engine/assets/Resources.h"
 #include "engine/audio/MusicStream.h"
 #include "engine/base/Clock.h"
@@ -17,7 +18,7 @@ ALCcontext* context = nullptr;
 const AudioSource* soloist = nullptr;
 int silences = 0;
 
-const bool reader = Resources::AddReader(TypeOf<Sound>, {".ogg"}, [](auto& bytes, auto& path) {
+const bool reader = AssetSource::AddReader(TypeOf<Sound>, {".ogg"}, [](auto& bytes, auto& path) {
     auto sound = Sound::Decode(bytes);
     if (!sound) LogError("{} is no sound", path);
     return sound;

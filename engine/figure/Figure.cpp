@@ -1,5 +1,6 @@
 #include "engine/figure/Figure.h"
 
+#include "engine/assets/AssetSource.h"
 #include "engine/assets/Resources.h"
 #include "engine/figure/FigureRenderer.h"
 #include "engine/scene/Template.h"
@@ -303,12 +304,12 @@ private:
     Clip* clip = nullptr;  // whose tracks are being read
 };
 
-const bool figures =
-    Resources::AddReader(TypeOf<Figure>, {".figure"},
-                         [](auto& bytes, auto& path) -> std::unique_ptr<Asset> { return Figure::Parse(bytes, path); });
+const bool figures = AssetSource::AddReader(
+    TypeOf<Figure>, {".figure"},
+    [](auto& bytes, auto& path) -> std::unique_ptr<Asset> { return Figure::Parse(bytes, path); });
 
 const bool templates =
-    Resources::AddReader(TypeOf<Template>, {".figure"}, [](auto&, auto& path) -> std::unique_ptr<Asset> {
+    AssetSource::AddReader(TypeOf<Template>, {".figure"}, [](auto&, auto& path) -> std::unique_ptr<Asset> {
         const std::string name = path.substr(0, path.rfind('.'));
         auto* figure = dynamic_cast<Figure*>(AssetSource::Reading()->Load(TypeOf<Figure>, name));
         if (!figure) return nullptr;

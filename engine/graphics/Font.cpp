@@ -3,6 +3,7 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 
+#include "engine/assets/AssetSource.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
@@ -225,7 +226,7 @@ public:
 
 // A font is authored as {"file": "Quicksand-Bold.ttf", "behind": ["NotoSans-Bold.ttf"]}; the files lie in fonts/.
 const bool reader =
-    Resources::AddReader(TypeOf<Font>, {".font"}, [](auto& bytes, auto& path) -> std::unique_ptr<Asset> {
+    AssetSource::AddReader(TypeOf<Font>, {".font"}, [](auto& bytes, auto& path) -> std::unique_ptr<Asset> {
         const Json json = Json::Parse(bytes, path);
         const std::string folder = Files::AssetFolder() + "/fonts/";
         std::vector<std::string> behind;

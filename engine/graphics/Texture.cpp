@@ -1,6 +1,7 @@
 #include <png.h>
 #include <turbojpeg.h>
 
+#include "engine/assets/AssetSource.h"
 #include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
@@ -63,7 +64,7 @@ PictureFile FileOf(const std::string& path) {
     return {.view = FileView::Open(Files::AssetFolder() + "/resources/" + path), .expectedAt = Clock::Time()};
 }
 
-const bool reader = Resources::AddReader(TypeOf<Texture>, {".texture", ".png", ".jpg"}, [](auto& bytes, auto& path) {
+const bool reader = AssetSource::AddReader(TypeOf<Texture>, {".texture", ".png", ".jpg"}, [](auto& bytes, auto& path) {
     const size_t size = bytes.size();
     auto texture = Texture::Decode(std::move(bytes));
     if (!texture) LogError("'{}' is no picture", path);

@@ -1,5 +1,6 @@
 #include "engine/scene/Template.h"
 
+#include "engine/assets/AssetSource.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Fields.h"
@@ -310,12 +311,12 @@ Object& Template::CopyTree(const Object& source, Object* parent, const std::func
 
 namespace {
 
-const bool templateReader = Resources::AddReader(TypeOf<Template>, {".json", ".view"}, [](auto& bytes, auto& path) {
+const bool templateReader = AssetSource::AddReader(TypeOf<Template>, {".json", ".view"}, [](auto& bytes, auto& path) {
     const Json json = path.ends_with(".view") ? ReadOutline(bytes, path) : Json::Parse(bytes, path);
     return json.Has("class") ? nullptr : Template::Read(json, path);  // that would be a data asset
 });
 
-const bool dataAssetReader = Resources::AddReader(TypeOf<DataAsset>, {".json"}, [](auto& bytes, auto& path) {
+const bool dataAssetReader = AssetSource::AddReader(TypeOf<DataAsset>, {".json"}, [](auto& bytes, auto& path) {
     const Json json = Json::Parse(bytes, path);
     if (!json.Has("class")) return std::unique_ptr<Asset>();
     FieldReader reader(path);
@@ -332,11 +333,12 @@ const bool dataAssetReader = Resources::AddReader(TypeOf<DataAsset>, {".json"}, 
 });
 
 // Last: whoever asks for any asset means one of the others.
-const bool sourceReader = Resources::AddReader(TypeOf<TemplateSource>, {".json", ".view"}, [](auto& bytes, auto& path) {
-    auto source = std::make_unique<TemplateSource>();
-    source->json = path.ends_with(".view") ? ReadOutline(bytes, path) : Json::Parse(bytes, path);
-    return source;
-});
+const bool sourceReader =
+    AssetSource::AddReader(TypeOf<TemplateSource>, {".json", ".view"}, [](auto& bytes, auto& path) {
+        auto source = std::make_unique<TemplateSource>();
+        source->json = path.ends_with(".view") ? ReadOutline(bytes, path) : Json::Parse(bytes, path);
+        return source;
+    });
 
 }  // namespace
 

@@ -1,5 +1,6 @@
 #include "engine/skeleton/Skeleton.h"
 
+#include "engine/assets/AssetSource.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Log.h"
 
@@ -19,9 +20,9 @@ int KeyAt(const std::vector<Timeline::Key>& keys, float time) {
     return static_cast<int>(std::ranges::upper_bound(keys, time, {}, &Timeline::Key::time) - keys.begin()) - 1;
 }
 
-const bool reader = Resources::AddReader(TypeOf<SkeletonData>, {".skeleton"},
-                                         [](auto& bytes, auto& path) { return SkeletonData::Parse(bytes, path); });
-const bool binaryReader = Resources::AddReader(
+const bool reader = AssetSource::AddReader(TypeOf<SkeletonData>, {".skeleton"},
+                                           [](auto& bytes, auto& path) { return SkeletonData::Parse(bytes, path); });
+const bool binaryReader = AssetSource::AddReader(
     TypeOf<SkeletonData>, {".skel"}, [](auto& bytes, auto& path) { return SkeletonData::ReadBinary(bytes, path); });
 
 }  // namespace

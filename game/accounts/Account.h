@@ -12,8 +12,10 @@
 
 #include "game/accounts/Users.h"
 #include "game/backend/DeviceRegistration.h"
-#include "game/composition/LifeCycle.h"
 
+namespace composition {
+class ApplicationLifeCycleEvents;
+}
 namespace views {
 class SpinnerViewController;
 }
@@ -104,7 +106,7 @@ class AccountMonitors {
 public:
     AccountMonitors(Account& account, ExternalAccountRepository& externalAccounts, UserRegistrator& users,
                     ProfileAccess& profiles, LogoutNotices& notices, backend::Backend& backend,
-                    cloud::CloudSynchronizer& synchronizer, composition::ILifeCycle& life,
+                    cloud::CloudSynchronizer& synchronizer, composition::ApplicationLifeCycleEvents& life,
                     analytics::IAnalytics& analytics);
 
 private:

@@ -39,7 +39,7 @@ struct GoogleSynchronizationSystem : SystemComposer {
         ExternalAccountRepository& registry;
         IGoogleSignin& googleSignin;
         cloud::CloudSynchronizer& synchronizer;
-        composition::ILifeCycle& life;
+        composition::ApplicationLifeCycleEvents& life;
         ILocalStorage& storage;
     } needs;
     PROVIDES GoogleExternalAccount googleSynchronizationFacade{needs.googleSignin, needs.storage, needs.life};
@@ -59,7 +59,7 @@ struct AppleSynchronizationSystem : SystemComposer {
     struct Needs {
         ExternalAccountRepository& registry;
         ILocalStorage& storage;
-        composition::ILifeCycle& life;
+        composition::ApplicationLifeCycleEvents& life;
     } needs;
     AppleAccount account{needs.storage, needs.life};
     Step registration{[this] { needs.registry.RegisterExternalAccount(account); }};
@@ -109,7 +109,7 @@ struct AccountSystem : SystemComposer {
         LogoutNotices& notices;
         backend::Backend& backend;
         cloud::CloudSynchronizer& synchronizer;
-        composition::ILifeCycle& life;
+        composition::ApplicationLifeCycleEvents& life;
         analytics::IAnalytics& analytics;
     } needs;
     PROVIDES Account account{needs.externalAccounts, needs.users,   needs.profiles,

@@ -19,7 +19,7 @@ struct AppleUser {
 
 class AppleAccount final : public IExternalAccount {
 public:
-    AppleAccount(ILocalStorage& storage, composition::ILifeCycle& life);
+    AppleAccount(ILocalStorage& storage, composition::ApplicationLifeCycleEvents& life);
 
     std::string AccountType() const override { return "apple"; }
     bool IsAccountSupportedOnPlatform() const override;

@@ -1,6 +1,7 @@
 #include "game/accounts/GoogleAccount.h"
 
 #include "engine/base/Digest.h"
+#include "game/composition/LifeCycle.h"
 #include "game/foundation/Logging.h"
 
 namespace accounts {

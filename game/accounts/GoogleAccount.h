@@ -4,13 +4,17 @@
 
 #include "game/accounts/ExternalAccounts.h"
 #include "game/accounts/GoogleSignin.h"
-#include "game/composition/LifeCycle.h"
+
+namespace composition {
+class ApplicationLifeCycleEvents;
+}
 
 namespace accounts {
 
 class GoogleExternalAccount final : public IExternalAccount {
 public:
-    GoogleExternalAccount(IGoogleSignin& googleSignin, ILocalStorage& storage, composition::ILifeCycle& life);
+    GoogleExternalAccount(IGoogleSignin& googleSignin, ILocalStorage& storage,
+                          composition::ApplicationLifeCycleEvents& life);
 
     std::string AccountType() const override { return "google"; }
     bool IsSessionValid() const override { return state.CurrentUser && state.SessionValidity; }

@@ -6,6 +6,7 @@
 #include "game/accounts/Account.h"
 #include "game/accounts/Profile.h"
 #include "game/composition/Container.h"
+#include "game/composition/LifeCycle.h"
 #include "game/home/HomeScreen.h"
 
 namespace accounts {
@@ -48,7 +49,7 @@ struct InboxSynchronizeTrigger : composition::SystemComposer {
     struct Needs {
         Inbox& inbox;
         Account& account;
-        composition::ILifeCycle& life;
+        composition::ApplicationLifeCycleEvents& life;
         home::MainMapStateFactory& map;
     } needs;
     On loggedIn{needs.account.LoggedIn, [this] { needs.inbox.Synchronize(); }};

@@ -19,9 +19,6 @@
 namespace engine {
 class Texture;
 }
-namespace ui {
-class UITextureQuad;
-}
 
 namespace accounts {
 

@@ -18,6 +18,7 @@
 #include "game/levelplay/TestPlay.h"
 #include "game/map/Locations.h"
 #include "game/reports/CrashTelemetry.h"
+#include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 
 namespace app {

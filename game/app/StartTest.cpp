@@ -17,6 +17,7 @@
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/home/MapButtons.h"
 #include "game/tutorials/Tutorials.h"
+#include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 
 using namespace app;

@@ -11,7 +11,8 @@ namespace app {
 
 class StorageNotice {
 public:
-    StorageNotice(ILocalStorage& storage, views::IViewPresentation& views, composition::ILifeCycle& life)
+    StorageNotice(ILocalStorage& storage, views::IViewPresentation& views,
+                  composition::ApplicationLifeCycleEvents& life)
         : storage(storage), dialog(views), booted(life.BootCompleted, [this] { fiber.Start(Watch()); }) {}
 
 private:

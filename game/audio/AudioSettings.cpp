@@ -1,5 +1,7 @@
 #include "game/audio/AudioSettings.h"
 
+#include "game/foundation/LocalStorage.h"
+
 namespace audio {
 
 AudioSettings::AudioSettings(ILocalStorage& storage)

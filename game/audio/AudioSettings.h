@@ -3,7 +3,12 @@
 // The player's two switches, music and sounds. They stay on the device and tell of every change.
 
 #include "engine/base/Event.h"
-#include "game/foundation/LocalStorage.h"
+#include "game/foundation/Names.h"
+
+namespace foundation {
+class ILocalStorage;
+class ILocalStorageString;
+}  // namespace foundation
 
 namespace audio {
 
@@ -20,7 +25,7 @@ public:
 
 private:
     struct Switch {
-        std::unique_ptr<ILocalStorageString> stored;
+        std::shared_ptr<ILocalStorageString> stored;
         bool isOn;
     };
     static Switch Load(ILocalStorage& storage, const char* key);

@@ -25,33 +25,6 @@ namespace backend {
 enum class RequestPriority { Default = 0, Interactive = 100 };
 using Priority = RequestPriority;
 
-enum class ReturnCode {
-    NoErrorAlreadyLatestVersion = 1,
-    NoError = 0,
-    UnexpectedError = -1,
-    UnexpectedMongoDbError = -2,
-    InvalidDeviceInContext = -3,
-    InvalidUserInContext = -4,
-    MissingDeviceInContext = -5,
-    MissingUserInContext = -6,
-    InvalidOrMissingDataInBody = -7,
-    NotLatestVersion = -8,
-    ValidationError = -9,
-    AuthenticationFailed = -10,
-    AuthenticationFailedInvalidNonce = -11,  // the call is then made once more
-    AuthenticatedDataNotAllowed = -12,
-    InvalidFacebookAccessToken = -13,
-    ExternalConnectionError = -14,
-    TimedOut = -15,
-    NotAllowedOperation = -18,
-    ProfileMissing = -19,
-    Incompatible = -20,
-    ExternalIDMigrationConflict = -21,
-    NotFound = -404,
-    DevelopmentNotImplemented = -1000,
-    ClientConnectionError = -10000,  // no answer came
-};
-
 struct ReplyStatus {
     ReturnCode code = ReturnCode::UnexpectedError;
     std::string errorInfo;

@@ -12,8 +12,12 @@
 #include "engine/graphics/Graphics.h"
 #include "game/analytics/Events.h"
 #include "game/composition/Prerequisites.h"
-#include "game/foundation/LocalStorage.h"
 #include "game/persistence/Saved.h"
+
+namespace foundation {
+class ILocalStorage;
+class ILocalStorageString;
+}  // namespace foundation
 
 namespace backend {
 
@@ -30,7 +34,7 @@ private:
         KEY("timestamps") std::map<std::string, engine::DateTime> timestamps;
     };
     void Save();
-    std::unique_ptr<ILocalStorageString> stored;
+    std::shared_ptr<ILocalStorageString> stored;
     Record record;
 };
 

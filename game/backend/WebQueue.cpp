@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/StableHash.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Logging.h"
 
 namespace backend {

@@ -6,7 +6,7 @@
 //     if (picture && picture->Error().empty()) Show(picture->Body());                // none: it took too long
 
 #include "engine/device/WebRequest.h"
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/backend/Backend.h"
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/Configuration.h"

@@ -4,6 +4,7 @@
 #include "engine/base/Log.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 
 using namespace backend;

@@ -16,7 +16,7 @@ struct UserSettingsSynchronizationSystem : composition::SystemComposer {
         IUserSettingsProvider& provider;
         accounts::Account& account;
         cloud::CloudSynchronizer& synchronizer;
-        composition::ILifeCycle& life;
+        composition::ApplicationLifeCycleEvents& life;
         analytics::IAnalytics& analytics;
     } needs;
     PROVIDES Compatibility compatibility{needs.storage, needs.life, needs.account,

@@ -24,6 +24,7 @@
 #include "game/economy/Inventory.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Logging.h"
+#include "game/platform/DeviceUtils.h"
 #include "game/views/SharedViews.h"
 #include "service/InGame.h"
 

@@ -35,7 +35,7 @@ class UserSettingsBackup {
 public:
     UserSettingsBackup(UserSettingsBackupInitializationData data, persistence::UserSettings& settings,
                        ConfigGetter<BackupConfiguration> config, persistence::TimeTracker& timers,
-                       composition::ILifeCycle& life, platform::InstallId& installId,
+                       composition::ApplicationLifeCycleEvents& life, platform::InstallId& installId,
                        levelplay::MainLevelsManager& levels);
 
     bool IsDue() const;
@@ -74,7 +74,7 @@ struct UserSettingsBackupSystem : composition::SystemComposer {
         persistence::UserSettings& settings;
         ConfigurationService& configuration;
         persistence::TimeTracker& timers;
-        composition::ILifeCycle& life;
+        composition::ApplicationLifeCycleEvents& life;
         platform::InstallId& installId;
         levelplay::MainLevelsManager& levels;
         backend::Backend& service;

@@ -32,7 +32,7 @@ struct CompatibilityStatus {
 // until it is updated, or until the player logs out.
 class Compatibility {
 public:
-    Compatibility(ILocalStorage& storage, composition::ILifeCycle& life, accounts::Account& account,
+    Compatibility(ILocalStorage& storage, composition::ApplicationLifeCycleEvents& life, accounts::Account& account,
                   std::string ownVersion);
 
     Event<const CompatibilityStatus&> CompatibilityStatusUpdated;
@@ -85,7 +85,7 @@ public:
     UserSettingsCloudSynchronizer(backend::Backend& backend, persistence::UserSettings& settings,
                                   ILocalStorage& storage, Compatibility& compatibility, IUserSettingsProvider& provider,
                                   accounts::Account& account, cloud::CloudSynchronizer& synchronizer,
-                                  composition::ILifeCycle& life, analytics::IAnalytics& analytics);
+                                  composition::ApplicationLifeCycleEvents& life, analytics::IAnalytics& analytics);
 
     // True if the two have met. Whoever comes while it is under way waits for its end, and gets false.
     Routine<bool> Synchronize();

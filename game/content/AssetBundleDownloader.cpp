@@ -8,6 +8,8 @@
 #include "engine/base/Files.h"
 #include "engine/base/Threads.h"
 #include "engine/device/WebRequest.h"
+#include "game/content/AssetIdentifier.h"
+#include "game/content/BundleDatabases.h"
 #include "game/content/BundleSystems.h"
 #include "game/content/DiskRoom.h"
 #include "game/foundation/Logging.h"
@@ -207,6 +209,19 @@ Routine<bool> DownloadRequest::DownloadIntoCache(AssetBundleDownloader::OnProgre
 
 bool ExistenceQuerier::IsThere(const AssetBundleDatabaseEntry& bundle) const {
     return localBundles.IsBundleLocal(bundle) || BundleCache::Contains(bundle.Filename);
+}
+
+DownloadRequest::DownloadRequest(AssetBundleDownloader& downloader, const AssetIdentifier& asset, std::string url)
+    : downloader(downloader), id(asset.GetFilenameId()), url(std::move(url)) {}
+
+DownloadRequest DownloadRequestFactory::CreateRequest(const AssetIdentifier& asset) const {
+    return {downloader, asset, urls.GetUrl(asset)};
+}
+bool DownloadRequestFactory::IsDue(const AssetIdentifier& asset) const { return urls.IsDue(asset); }
+
+bool ExistenceQuerier::DoesAssetBundleExist(const AssetIdentifier& asset) const { return databases.IdExists(asset); }
+bool ExistenceQuerier::IsAssetBundleCached(const AssetIdentifier& asset) const {
+    return IsThere(databases.GetEntry(asset));
 }
 
 }  // namespace content

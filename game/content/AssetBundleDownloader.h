@@ -8,6 +8,7 @@
 //
 // Nothing here tries twice: a failure is told once, and the caller decides.
 
+#include "engine/base/Event.h"
 #include "game/content/AssetIdentifier.h"
 #include "game/foundation/Routine.h"
 
@@ -16,6 +17,11 @@ class Bundle;
 }
 
 namespace content {
+
+class AssetIdentifierUrlGetter;
+class LocalBundles;
+class UrlDatabaseRegistry;
+struct AssetBundleDatabaseEntry;
 
 struct DownloadResult {
     std::shared_ptr<engine::Bundle> assetBundle;
@@ -87,8 +93,7 @@ private:
 
 class DownloadRequest {
 public:
-    DownloadRequest(AssetBundleDownloader& downloader, const AssetIdentifier& asset, std::string url)
-        : downloader(downloader), id(asset.GetFilenameId()), url(std::move(url)) {}
+    DownloadRequest(AssetBundleDownloader& downloader, const AssetIdentifier& asset, std::string url);
 
     Routine<DownloadResult> Download(AssetBundleDownloader::OnProgress onProgress = {}) const;
     Routine<bool> DownloadIntoCache(AssetBundleDownloader::OnProgress onProgress = {}) const;
@@ -103,10 +108,8 @@ public:
     DownloadRequestFactory(AssetBundleDownloader& downloader, const AssetIdentifierUrlGetter& urls)
         : downloader(downloader), urls(urls) {}
 
-    DownloadRequest CreateRequest(const AssetIdentifier& asset) const {  // throws if no database knows it
-        return {downloader, asset, urls.GetUrl(asset)};
-    }
-    bool IsDue(const AssetIdentifier& asset) const { return urls.IsDue(asset); }  // to be fetched ahead
+    DownloadRequest CreateRequest(const AssetIdentifier& asset) const;  // throws if no database knows it
+    bool IsDue(const AssetIdentifier& asset) const;                     // to be fetched ahead
 
 private:
     AssetBundleDownloader& downloader;
@@ -119,9 +122,9 @@ public:
     ExistenceQuerier(const UrlDatabaseRegistry& databases, LocalBundles& localBundles)
         : databases(databases), localBundles(localBundles) {}
 
-    bool DoesAssetBundleExist(const AssetIdentifier& asset) const { return databases.IdExists(asset); }
+    bool DoesAssetBundleExist(const AssetIdentifier& asset) const;
     // Or comes with the game. Throws if no database knows it.
-    bool IsAssetBundleCached(const AssetIdentifier& asset) const { return IsThere(databases.GetEntry(asset)); }
+    bool IsAssetBundleCached(const AssetIdentifier& asset) const;
     bool IsThere(const AssetBundleDatabaseEntry& bundle) const;
 
 private:

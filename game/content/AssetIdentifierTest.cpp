@@ -4,6 +4,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "game/composition/Container.h"
+#include "game/content/BundleDatabases.h"
 
 using namespace content;
 

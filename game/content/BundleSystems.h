@@ -5,6 +5,7 @@
 #include "engine/assets/Bundle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/content/AssetBundleDownloader.h"
+#include "game/content/BundleDatabases.h"
 
 namespace content {
 

@@ -1,6 +1,7 @@
 #include "game/content/ContentAhead.h"
 
 #include "engine/assets/Bundle.h"
+#include "game/analytics/Analytics.h"
 
 namespace content {
 

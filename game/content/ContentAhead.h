@@ -11,6 +11,7 @@
 #include "game/analytics/Events.h"
 #include "game/backend/WebQueue.h"
 #include "game/composition/LifeCycle.h"
+#include "game/content/BundleDatabases.h"
 #include "game/content/ContentManifest.h"
 #include "game/content/ListedBundles.h"
 #include "game/content/RequiredDownloads.h"

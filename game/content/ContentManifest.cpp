@@ -1,6 +1,7 @@
 #include "game/content/ContentManifest.h"
 
 #include "engine/assets/Bundle.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/persistence/Saved.h"
@@ -105,6 +106,14 @@ std::string ContentRevision::Get() const {
 std::string ContentRevision::Describe() const {
     const std::string& url = locator.GetSource().Url;
     return url.empty() ? Get() : fmt::format("{} ({})", Get(), url.substr(url.rfind('/')));
+}
+
+void VistelContentManifestSystem::DescribeInEvents() const {
+    needs.analytics.RegisterDecorator<BasicManifestEvent>([this](auto& event) {
+        event.ContentManifestFilename = locator.GetSource().Filename;
+        event.ContentManifestUrl = locator.GetSource().Url;
+        event.ContentManifestRevision = revision.Get();
+    });
 }
 
 }  // namespace content

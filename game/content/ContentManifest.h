@@ -9,9 +9,10 @@
 // with the game, from assets/bundles/ExternalAssets_StoryContent_ContentManifest. A newer one may be listed as
 // "ContentManifest": it takes over while the screen changes (ContentManifestTransition), or at the next start.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/composition/SystemComposer.h"
 #include "game/content/AssetIdentifier.h"
+#include "game/content/BundleDatabases.h"
 #include "game/content/UpdateableBundle.h"
 #include "game/content/VistelAssetLoader.h"
 #include "game/foundation/Constants.h"
@@ -147,13 +148,8 @@ struct VistelContentManifestSystem : composition::SystemComposer {
     PROVIDES BundleAssetLoader assetLoader{[this] { return locator.Open(); }, {&registrator}};
     PROVIDES ContentManifestTransition transition{locator, assetLoader, needs.screens};
     PROVIDES ContentRevision revision{locator, assetLoader, std::to_string(needs.build.GetBuildId())};
-    composition::Step events{[this] {
-        needs.analytics.RegisterDecorator<BasicManifestEvent>([this](auto& event) {
-            event.ContentManifestFilename = locator.GetSource().Filename;
-            event.ContentManifestUrl = locator.GetSource().Url;
-            event.ContentManifestRevision = revision.Get();
-        });
-    }};
+    composition::Step events{[this] { DescribeInEvents(); }};
+    void DescribeInEvents() const;
 };
 
 }  // namespace content

@@ -1,6 +1,7 @@
 #include "game/content/GameItemAssets.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/content/StreamingAssetsSystem.h"
 
 namespace content {
 

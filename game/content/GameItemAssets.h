@@ -9,6 +9,7 @@
 //     for (auto& one : art.GetAssets("Pet|Rabbit")) …
 
 #include "game/analytics/Events.h"
+#include "game/composition/Prerequisites.h"
 #include "game/composition/SystemComposer.h"
 #include "game/content/StreamingAsset.h"
 

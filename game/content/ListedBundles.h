@@ -13,6 +13,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/composition/SystemComposer.h"
 #include "game/content/AssetBundleDownloader.h"
+#include "game/content/AssetIdentifier.h"
 #include "game/foundation/Localization.h"
 #include "game/persistence/Saved.h"
 

@@ -5,6 +5,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/content/DiskRoom.h"
 #include "game/content/StreamingAsset.h"
+#include "game/content/StreamingAssetsSystem.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/DeviceUtils.h"

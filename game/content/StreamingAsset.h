@@ -12,8 +12,7 @@
 // Until it has come, the resource of that name stands in for it, if there is one. All who use one id share one bundle;
 // it is released with its last user, and what came from the web stays in the cache.
 
-#include "game/composition/Prerequisites.h"
-#include "game/composition/SystemComposer.h"
+#include "engine/base/Asset.h"
 #include "game/content/AssetBundleDownloader.h"
 
 namespace content {
@@ -117,41 +116,5 @@ private:
 };
 
 COMMAND("streamingAssets", "Lists the streaming assets that are loaded") std::string ListStreamingAssets();
-
-struct StreamingAssetPrerequisite : composition::Prerequisite {
-    using Prerequisite::Prerequisite;
-};
-
-class StreamingAssetPrerequisiteResolver : public composition::IPrerequisiteResolver {
-public:
-    explicit StreamingAssetPrerequisiteResolver(DownloadController& controller) : controller(controller) {}
-    bool Exists(const composition::Prerequisite& prerequisite) const override {
-        return controller.DoesAssetBundleExist(prerequisite.identifier);
-    }
-    bool IsResolved(const composition::Prerequisite& prerequisite) const override {
-        return controller.IsAssetCached(prerequisite.identifier);
-    }
-    Routine<> Resolve(std::shared_ptr<composition::Prerequisite> prerequisite,
-                      std::function<void(float)> onProgress) override {
-        co_await controller.Get(prerequisite->identifier).Download(std::move(onProgress));
-    }
-
-private:
-    DownloadController& controller;
-};
-
-struct StreamingAssetsSystem : composition::SystemComposer {
-    struct Needs {
-        DownloadRequestFactory& requests;
-        UrlDatabaseRegistry& databases;
-        ExistenceQuerier& existence;
-        composition::Prerequisites& prerequisites;
-    } needs;
-    PROVIDES DownloadController downloadController{needs.requests, needs.existence};
-    On reload{needs.databases.RegisteredUrlsChanged, [this] { downloadController.ReloadAllAssets(); }};
-    StreamingAssetPrerequisiteResolver resolver{downloadController};
-    composition::Step registration{
-        [this] { needs.prerequisites.RegisterResolver<StreamingAssetPrerequisite>(resolver); }};
-};
 
 }  // namespace content

@@ -2,6 +2,7 @@
 
 #include "engine/device/Console.h"
 #include "engine/scene/Colliders.h"
+#include "game/economy/Inventory.h"
 #include "game/levelplay/Levels.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/tutorials/Tutorials.h"

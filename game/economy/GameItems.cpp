@@ -1,6 +1,7 @@
 #include "game/economy/GameItems.h"
 
 #include "engine/base/Digest.h"
+#include "game/economy/Inventory.h"
 #include "game/foundation/Logging.h"
 
 namespace economy {

@@ -7,10 +7,13 @@
 //
 //     struct PetShop : IGameItemConsumer { … };   distributor.Register(petShop);       // the kind "Pet" is his
 
+#include "engine/base/Event.h"
 #include "game/composition/SystemComposer.h"
-#include "game/economy/Inventory.h"
+#include "game/economy/Items.h"
 
 namespace economy {
+
+class InventoryService;
 
 struct GameItemId {
     std::string domain, item;

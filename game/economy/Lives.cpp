@@ -1,5 +1,8 @@
 #include "game/economy/Lives.h"
 
+#include "game/composition/LifeCycle.h"
+#include "game/economy/Inventory.h"
+#include "game/economy/TimedItems.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
@@ -66,11 +69,11 @@ void LivesManager::HandleChange(const ItemChangeInfo& change) {
     }
 }
 
-void LivesManager::FillAllLives(InventoryService::Tag analyticsTag) {
+void LivesManager::FillAllLives(std::optional<std::string> analyticsTag) {
     if (GetLivesCount() < maxLives) inventory.Set(InventoryItem::Life, maxLives, std::move(analyticsTag));
 }
 
-void LivesManager::ConsumeOneLife(InventoryService::Tag analyticsTag) {
+void LivesManager::ConsumeOneLife(std::optional<std::string> analyticsTag) {
     inventory.Consume(InventoryItem::Life, 1, std::move(analyticsTag));
 }
 
@@ -124,5 +127,9 @@ LocalLivesNotification::LocalLivesNotification(platform::LocalNotifications& not
              .IsSmall = true});
     });
 }
+
+int LivesManager::GetLivesCount() const { return inventory.Lives(); }
+int LivesManager::GetTimeLeftForInfiniteLives() const { return unlimited.GetTimeLeft(InventoryItem::UnlimitedLives); }
+int LivesManager::GetRegenerationTimeLeft() const { return regeneration.GetTimeLeft(InventoryItem::Life); }
 
 }  // namespace economy

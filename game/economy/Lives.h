@@ -8,14 +8,30 @@
 //
 // The count is the item "Life" of the inventory.
 
-#include "game/economy/TimedItems.h"
+#include "engine/base/Event.h"
+#include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
 
+namespace composition {
+class ApplicationLifeCycleEvents;
+}
+namespace foundation {
+class ILocalStorage;
+class ILocalStorageString;
+}  // namespace foundation
+namespace persistence {
+class TimeTracker;
+}
 namespace platform {
 class LocalNotifications;
 }
 
 namespace economy {
+
+class InventoryService;
+class RegenerationItemService;
+class UnlimitedItemsService;
+struct ItemChangeInfo;
 
 class ILivesManager {
 public:
@@ -52,15 +68,15 @@ public:
     Event<> UnlimitedLivesActivated, UnlimitedLivesExpired;
     Event<int> LivesRefilled;  // by the first login: so many
 
-    int GetLivesCount() const override { return inventory.Lives(); }
+    int GetLivesCount() const override;
     bool IsOutOfLives() const override { return GetLivesCount() < 1; }
-    void FillAllLives(InventoryService::Tag analyticsTag);
-    void ConsumeOneLife(InventoryService::Tag analyticsTag);
+    void FillAllLives(std::optional<std::string> analyticsTag);
+    void ConsumeOneLife(std::optional<std::string> analyticsTag);
     void UseLifeIfNotUnlimited(std::string analyticsTag) override;
 
     bool HasUnlimitedLives() const override { return GetTimeLeftForInfiniteLives() > 0; }
-    int GetTimeLeftForInfiniteLives() const override { return unlimited.GetTimeLeft(InventoryItem::UnlimitedLives); }
-    int GetRegenerationTimeLeft() const { return regeneration.GetTimeLeft(InventoryItem::Life); }  // 0: none is coming
+    int GetTimeLeftForInfiniteLives() const override;
+    int GetRegenerationTimeLeft() const;  // 0: none is coming
 
     // The largest that any provider offers, at least 1; 0 until the game has started.
     int LifeRegenerationMaxCount() const { return maxLives; }

@@ -2,6 +2,7 @@
 
 // What a new player has, and what old records need before they can be read.
 
+#include "game/economy/Inventory.h"
 #include "game/economy/Lives.h"
 #include "game/persistence/UserSettings.h"
 

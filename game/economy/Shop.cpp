@@ -1,6 +1,7 @@
 #include "game/economy/Shop.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 
 namespace economy {
 

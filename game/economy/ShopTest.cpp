@@ -1,6 +1,8 @@
 #include "game/economy/Shop.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/UserSettings.h"
 

@@ -1,5 +1,7 @@
 #include "game/economy/TimedItems.h"
 
+#include "game/composition/LifeCycle.h"
+#include "game/economy/Inventory.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 

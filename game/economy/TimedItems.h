@@ -5,9 +5,8 @@
 //     unlimited.Add("BoosterBomb_Unlimited", 1800, "Gift");                  // half an hour of free bombs
 //     regeneration.Register("Life", 5, 1800);                                // one in half an hour, up to five
 
-#include "game/composition/SystemComposer.h"
-#include "game/economy/Inventory.h"
-#include "game/economy/ItemDefinitions.h"
+#include "engine/base/Event.h"
+#include "game/foundation/Names.h"
 
 namespace composition {
 class ApplicationLifeCycleEvents;
@@ -15,9 +14,13 @@ class ApplicationLifeCycleEvents;
 namespace persistence {
 class TimeTracker;
 class Timer;
+class UserSettings;
 }  // namespace persistence
 
 namespace economy {
+
+class InventoryService;
+struct ItemChangeInfo;
 
 class UnlimitedItemsService {
 public:
@@ -68,20 +71,6 @@ private:
     persistence::TimeTracker& timers;
     std::deque<RegenerationItem> items;
     On expired, changed, booted, synced;
-};
-
-// All of it, in the order in which it hears of changes.
-struct InventorySystem : composition::SystemComposer {
-    struct Needs {
-        persistence::UserSettings& settings;
-        persistence::TimeTracker& timers;
-        composition::ApplicationLifeCycleEvents& life;
-    } needs;
-    InventoryItemsDefinitions definitions;
-    PROVIDES InventoryService inventoryService{definitions, needs.settings};
-    PROVIDES UnlimitedItemsService unlimitedItemsService{inventoryService, needs.timers};
-    PROVIDES RegenerationItemService regenerationItemService{inventoryService, needs.timers, needs.settings,
-                                                             needs.life};
 };
 
 }  // namespace economy

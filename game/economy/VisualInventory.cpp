@@ -1,5 +1,6 @@
 #include "game/economy/VisualInventory.h"
 
+#include "game/economy/Inventory.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
@@ -294,6 +295,14 @@ Routine<> VisualInventoryDeltaValuesTransaction::Animate(StartPoint itemPosition
     visual.PauseUpdates();
     OnExit resume{[this] { visual.UnpauseUpdates(); }};
     co_await visual.AnimateDeltaValues(GetItems(), std::move(itemPositions));
+}
+
+void VisualInventory::TakeSnapshot() {
+    if (!IsFrozen()) snapshot = inventory.AllAmounts();
+}
+
+void InventoryTransaction::Grant(const ItemAmount& item, const std::string& analyticsTag) {
+    inventory.Add(item.ItemId, item.Amount, analyticsTag);
 }
 
 }  // namespace economy

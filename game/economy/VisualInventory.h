@@ -12,7 +12,7 @@
 #include "engine/scene/Object.h"
 #include "game/composition/ComponentLifecycle.h"
 #include "game/composition/SystemComposer.h"
-#include "game/economy/Inventory.h"
+#include "game/economy/Items.h"
 #include "game/foundation/Routine.h"
 #include "game/ui/Names.h"
 
@@ -22,7 +22,10 @@ class UIController;
 
 namespace economy {
 
+class InventoryItemMetaData;
+class InventoryService;
 class VisualInventory;
+struct ItemChangeInfo;
 
 // ---- Counters ----
 
@@ -170,9 +173,7 @@ private:
     bool IsFrozen() const { return pauses > 0 || animations > 0; }
     void Hold(int& count);
     void Release(int& count);
-    void TakeSnapshot() {
-        if (!IsFrozen()) snapshot = inventory.AllAmounts();
-    }
+    void TakeSnapshot();
     void TellOfDifferences();
 
     InventoryService& inventory;
@@ -206,9 +207,7 @@ public:
     explicit InventoryTransaction(InventoryService& inventory) : inventory(inventory) {}
 
 protected:
-    void Grant(const ItemAmount& item, const std::string& analyticsTag) override {
-        inventory.Add(item.ItemId, item.Amount, analyticsTag);
-    }
+    void Grant(const ItemAmount& item, const std::string& analyticsTag) override;
     InventoryService& inventory;
 };
 

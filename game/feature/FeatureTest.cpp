@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/device/WebTrouble.h"
 #include "game/composition/LifeCycle.h"
+#include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/SkinnedBundle.h"
 #include "game/feature/testing/TestGame.h"

@@ -2,6 +2,7 @@
 
 #include "engine/figure/FigureRenderer.h"
 #include "game/ui/Element.h"
+#include "game/ui/Label.h"
 
 namespace features {
 

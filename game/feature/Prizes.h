@@ -15,7 +15,6 @@
 
 #include "engine/scene/Template.h"
 #include "game/composition/SystemComposer.h"
-#include "game/ui/Label.h"
 #include "game/views/Presentation.h"
 
 namespace features {

@@ -8,16 +8,22 @@
 //     ManagerWithMetaData<CatalogItem> items{"CatalogItemMetaData"};
 //     if (auto coins = items.GetMetaData("Coins")) …
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
+#include "engine/types/Type.h"
 #include "game/foundation/Names.h"
 
 namespace foundation {
+
+namespace detail {
+engine::Asset* LoadAsset(const engine::Type& type, std::string_view path);
+std::vector<engine::Asset*> LoadAssets(const engine::Type& type, std::string_view folder);
+}  // namespace detail
 
 template <class T> class SingletonAsset {
 public:
     static T& Instance() {
         static Handle<T> instance;
-        if (!instance) instance = Resources::Load<T>(Path());
+        if (!instance) instance = dynamic_cast<T*>(detail::LoadAsset(TypeOf<T>, Path()));
         if (!instance) throw std::runtime_error(fmt::format("There is no asset '{}'", Path()));
         return *instance;
     }
@@ -31,7 +37,10 @@ void TellMissingMetaData(std::string_view identifier, std::string_view folder);
 
 template <class MetaData> class ManagerWithMetaData {
 public:
-    explicit ManagerWithMetaData(std::string folder) : folder(folder), all(Resources::LoadAll<MetaData>(folder)) {}
+    explicit ManagerWithMetaData(std::string folder) : folder(std::move(folder)) {
+        for (auto* asset : detail::LoadAssets(TypeOf<MetaData>, this->folder))
+            if (auto* one = dynamic_cast<MetaData*>(asset)) all.emplace_back(one);
+    }
 
     int MetaDataCount() const { return static_cast<int>(all.size()); }
     const std::vector<Handle<MetaData>>& GetAllMetaData() const { return all; }
@@ -46,7 +55,7 @@ public:
 
 private:
     const std::string folder;
-    const std::vector<Handle<MetaData>> all;
+    std::vector<Handle<MetaData>> all;
 };
 
 // "Assets/[Settings]/Resources/Pets/PetDatabase.asset" is the resource "Pets/PetDatabase".

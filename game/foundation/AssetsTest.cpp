@@ -1,3 +1,4 @@
+#include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "game/foundation/AssetLoader.h"
 #include "game/foundation/AssetsTestTypes.h"

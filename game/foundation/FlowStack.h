@@ -8,7 +8,7 @@
 //     co_await flows.PushAndWait(std::make_shared<ShopFlow>());      // until it has run and has been taken off
 //     if (auto level = flows.Find<LevelFlow>()) …
 
-#include "game/foundation/FiberHelper.h"
+#include "game/foundation/FiberRunner.h"
 
 namespace foundation {
 

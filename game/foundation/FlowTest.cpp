@@ -1,6 +1,8 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/input/Input.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/foundation/FiberRunner.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/FullScreenManager.h"
 

@@ -1,6 +1,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/FiberRunner.h"
 #include "game/foundation/Shutdown.h"
 
 using namespace foundation;

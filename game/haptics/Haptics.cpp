@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/device/Phone.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/FiberHelper.h"
 
 namespace haptics {

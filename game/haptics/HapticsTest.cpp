@@ -1,6 +1,7 @@
 #include "game/haptics/Haptics.h"
 
 #include "engine/device/Phone.h"
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace haptics {

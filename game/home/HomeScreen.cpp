@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/map/ChooseProp.h"
 #include "game/ui/UICamera.h"
 #include "game/views/UIController.h"

@@ -1,5 +1,6 @@
 #include "game/home/MapTools.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/map/ChooseProp.h"
 
 namespace home {

@@ -7,7 +7,7 @@
 #include "engine/scene/Curve.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/FiberHelper.h"
+#include "game/foundation/FiberRunner.h"
 #include "game/views/View.h"
 
 namespace engine {

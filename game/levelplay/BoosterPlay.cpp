@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/scene/Template.h"
 #include "game/audio/Sounds.h"
+#include "game/economy/Inventory.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/GameBoard.h"

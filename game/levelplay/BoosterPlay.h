@@ -6,6 +6,7 @@
 //
 // A booster is taken from the player in the frame in which the board changes: never before, and never twice.
 
+#include "engine/scene/Curve.h"
 #include "game/levelplay/BoosterButtons.h"
 #include "game/levelplay/Boosters.h"
 #include "game/levelplay/PlayFlow.h"

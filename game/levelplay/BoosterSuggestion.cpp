@@ -1,6 +1,7 @@
 #include "game/levelplay/BoosterSuggestion.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/levelplay/StartView.h"
 
 namespace levelplay {

@@ -1,6 +1,7 @@
 #include "game/levelplay/BoosterUnlocks.h"
 
 #include "engine/scene/Template.h"
+#include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"

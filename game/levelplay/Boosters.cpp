@@ -1,5 +1,8 @@
 #include "game/levelplay/Boosters.h"
 
+#include "game/economy/Inventory.h"
+#include "game/economy/TimedItems.h"
+
 namespace levelplay {
 
 int BoosterConfig::GetUnlockAmount(const std::string& boosterId) const {
@@ -63,5 +66,7 @@ void BoosterModel::InventoryChanged(const economy::ItemChangeInfo& change) {
     inventory.Consume(change.Item, change.ChangeByAmount, "");
     unlimitedItems.Add(change.Item, change.ChangeByAmount, cause, cause, change.TransactionId.value_or(""));
 }
+
+int Booster::Amount() const { return inventory.GetAmount(Id()); }
 
 }  // namespace levelplay

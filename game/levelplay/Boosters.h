@@ -10,9 +10,15 @@
 //
 // While the player stands at the level at which a booster is unlocked, it costs nothing.
 
-#include "game/economy/TimedItems.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/MainLevels.h"
+
+namespace economy {
+class InventoryService;
+class UnlimitedItemsService;
+struct ItemChangeInfo;
+}  // namespace economy
 
 namespace levelplay {
 
@@ -44,7 +50,7 @@ public:
     bool Free() const { return free; }
     void SetFree(bool value);
 
-    int Amount() const { return inventory.GetAmount(Id()); }
+    int Amount() const;
     bool IsUnlocked() const { return levels.CurrentLevel() >= MetaData.unlockAtLevelIndex; }
     bool ShouldBeFree() const { return levels.CurrentLevel() == MetaData.unlockAtLevelIndex; }
     bool IsUnlimited() const { return GetUnlimitedTimeLeft() > 0; }

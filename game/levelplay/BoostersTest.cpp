@@ -1,5 +1,6 @@
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/BoosterUnlocks.h"

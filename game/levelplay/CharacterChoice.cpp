@@ -8,6 +8,7 @@
 #include "game/levelplay/Boosters.h"
 #include "game/levelplay/GameBoard.h"
 #include "game/levelplay/Tutorial.h"
+#include "game/ui/Button.h"
 #include "game/ui/UICamera.h"
 
 namespace levelplay {

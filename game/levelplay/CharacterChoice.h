@@ -5,6 +5,7 @@
 //
 // A level may have a preferred character. It comes by itself, but who tries again keeps his own, and is asked once.
 
+#include "engine/scene/Curve.h"
 #include "game/levelplay/BoosterButtons.h"
 #include "game/levelplay/Characters.h"
 #include "game/levelplay/PlayLevel.h"

@@ -1,6 +1,7 @@
 #include "game/levelplay/Characters.h"
 
 #include "engine/assets/Resources.h"
+#include "game/economy/Inventory.h"
 
 namespace levelplay {
 

@@ -4,9 +4,14 @@
 // level.
 
 #include "engine/base/Asset.h"
-#include "game/economy/Inventory.h"
+#include "game/economy/Items.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/match3/Merging.h"
+#include "game/persistence/Saved.h"
+
+namespace economy {
+class InventoryService;
+}
 
 namespace levelplay {
 

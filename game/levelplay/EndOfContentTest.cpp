@@ -6,6 +6,7 @@
 #include "game/levelplay/GameBoard.h"
 #include "game/levelplay/MovesAdjustment.h"
 #include "game/levelplay/StartView.h"
+#include "game/ui/Label.h"
 
 namespace levelplay {
 namespace {

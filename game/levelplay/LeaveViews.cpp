@@ -2,10 +2,12 @@
 
 #include "engine/scene/Template.h"
 #include "game/audio/Sounds.h"
+#include "game/economy/Inventory.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/levelplay/PlayLevel.h"
+#include "game/ui/Label.h"
 
 namespace levelplay {
 

@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Template.h"
+#include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"

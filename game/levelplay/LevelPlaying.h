@@ -3,6 +3,7 @@
 // How playing levels is put together.
 
 #include "game/composition/SystemComposer.h"
+#include "game/economy/Inventory.h"
 #include "game/home/MapButtons.h"
 #include "game/home/MapIdle.h"
 #include "game/levelplay/Aftermath.h"

@@ -3,6 +3,7 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 
 namespace levelplay {
@@ -80,5 +81,7 @@ Routine<> GameBoardMovesLeftAnimator::AnimateExtraMovesGiven() {
         SetMovesLeft(from + static_cast<int>(static_cast<float>(added) * part));
     });
 }
+
+Vec3 GameBoardMovesLeftAnimator::MovesLabelPosition() const { return movesLabel->GetTransform().Position(); }
 
 }  // namespace levelplay

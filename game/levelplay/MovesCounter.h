@@ -8,7 +8,7 @@
 #include "game/levelplay/BoardAnimator.h"
 #include "game/levelplay/LevelSession.h"
 #include "game/match3/effects/EffectPool.h"
-#include "game/ui/Label.h"
+#include "game/ui/Names.h"
 
 namespace levelplay {
 
@@ -29,7 +29,7 @@ public:
     void Initialize(LevelSession& session, GameBoardAnimator& board);
     void UpdateMovesLeft();
     void SetMovesLeft(int moves);
-    Vec3 MovesLabelPosition() const { return movesLabel->GetTransform().Position(); }
+    Vec3 MovesLabelPosition() const;
     void End() { animationFiber.Terminate(); }
 
 private:

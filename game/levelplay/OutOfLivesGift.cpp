@@ -1,6 +1,7 @@
 #include "game/levelplay/OutOfLivesGift.h"
 
 #include "engine/scene/Template.h"
+#include "game/economy/Inventory.h"
 
 namespace levelplay {
 

@@ -1,5 +1,6 @@
 #include "game/levelplay/OutOfLivesGift.h"
 
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/PlayLevel.h"

@@ -3,6 +3,8 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "game/composition/LifeCycle.h"
+#include "game/economy/InventorySystem.h"
 #include "game/economy/NewPlayer.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/LevelPlaying.h"

@@ -5,6 +5,7 @@
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/match3/Level.h"
+#include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/views/Presentation.h"
 
@@ -160,6 +161,11 @@ std::shared_ptr<PlayLevelImplementation> PlayLevelFactory::CreatePlayLevelImplem
     created->StartingMoves = StartingMoves;
     NewGameStarted.Raise(*created);
     return created;
+}
+
+bool GameView::IsPauseButtonVisible() const { return pauseButton && pauseButton->GetObject().IsActive(); }
+void GameView::SetPauseButtonVisible(bool visible) {
+    if (pauseButton) pauseButton->GetObject().SetActive(visible);
 }
 
 }  // namespace levelplay

@@ -7,7 +7,6 @@
 #include "game/foundation/HookList.h"
 #include "game/foundation/LiveProfilerHooks.h"
 #include "game/levelplay/LevelSession.h"
-#include "game/ui/Button.h"
 #include "game/views/View.h"
 
 namespace match3 {
@@ -30,10 +29,8 @@ public:
     FIELD() Handle<GameBoard> board;
 
     BUTTON(OnPauseButtonClicked) Event<> PauseButtonClicked;
-    bool IsPauseButtonVisible() const { return pauseButton && pauseButton->GetObject().IsActive(); }
-    void SetPauseButtonVisible(bool visible) {
-        if (pauseButton) pauseButton->GetObject().SetActive(visible);
-    }
+    bool IsPauseButtonVisible() const;
+    void SetPauseButtonVisible(bool visible);
 };
 
 class COMPONENT() LevelPauseView : public views::UIView {

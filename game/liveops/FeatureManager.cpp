@@ -8,6 +8,7 @@
 #include "game/foundation/FullScreenManager.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/liveops/FeatureReports.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/Notifications.h"
@@ -53,7 +54,7 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
       backend(backend),
       targeting(targeting),
       notifications(notifications),
-      reports(storage, analytics),
+      reports(std::make_unique<FeatureReports>(storage, analytics)),
       storedMetaData(storage, "FeatureManager", "FeatureMetaData"),
       metaData(storedMetaData.Load().FeaturesMetaData) {
     SyncStabilizedTime();
@@ -95,7 +96,7 @@ FeatureManager::~FeatureManager() {
 void FeatureManager::Save() {
     auto& ended = State().DeactivatedFeatures;
     while (ended.size() > FeatureManagerPersistableState::MAX_DEACTIVATED_FEATURES) {
-        reports.LogTrimmed(ended.front());
+        reports->LogTrimmed(ended.front());
         ended.erase(ended.begin());
     }
     settings.SaveLocalSettings();
@@ -151,7 +152,7 @@ bool FeatureManager::IsCompatible(const std::string& id, const Handler& handler)
 }
 
 void FeatureManager::ReportUnreadable(const std::string& type, const std::string& id, const char* problem) {
-    reports.LogError("GetFeatureInstanceMetaData Failed to deserialize feature data", {type, id, problem});
+    reports->LogError("GetFeatureInstanceMetaData Failed to deserialize feature data", {type, id, problem});
 }
 
 // False if it stays behind.
@@ -164,8 +165,8 @@ bool FeatureManager::UpgradeMetaData(Handler& handler, const std::string& id) {
         try {
             upgraded = handler.UpgradeMetaData(json, version, version + 1);
         } catch (const std::exception& error) {
-            reports.LogError("FailedUpgradingMetaData",
-                             {handler.facts.type, id, std::to_string(version), error.what()});
+            reports->LogError("FailedUpgradingMetaData",
+                              {handler.facts.type, id, std::to_string(version), error.what()});
         }
         if (!upgraded) return false;
         json = std::move(*upgraded);
@@ -261,7 +262,7 @@ FeatureManager::Running* FeatureManager::ActivateFeature(Handler& handler, const
     running.push_back(std::move(started));
     Save();
     ScheduleNotifications(handler, running.back());
-    reports.Log<FeatureStartedEvent>(feature);
+    reports->Log<FeatureStartedEvent>(feature);
     Log::Debug(category, "{} has started", feature.Id);
     OnFeatureActivated.Raise(running.back());
     auto now = std::ranges::find(running, feature.Id, &Running::Id);  // a listener may have changed the list
@@ -295,13 +296,13 @@ bool FeatureManager::ShouldDeactivateFeature(const Handler& handler) {
 
 void FeatureManager::DeactivateFeature(const Handler& handler) {
     if (auto* running = GetActivatedFeature(handler)) return DeactivateFeature(handler, *running);
-    reports.LogError("EndingNullFeatureInstance", {handler.facts.type});
+    reports->LogError("EndingNullFeatureInstance", {handler.facts.type});
 }
 
 void FeatureManager::DeactivateFeature(const Handler& handler, const Running& running, EndReason reason) {
     const FeatureData feature = running.Feature();
     End(handler, feature.Id, reason);
-    reports.Log<FeatureEndedEvent>(feature);
+    reports->Log<FeatureEndedEvent>(feature);
 }
 
 bool FeatureManager::ShouldDeactivateFeature(const Running& running) const {
@@ -385,9 +386,9 @@ Routine<> FeatureManager::AtChangeOfScreen() {
     for (auto& feature : schedule.available) {
         auto* handler = FindHandler(feature.Type);
         if (handler && !State().IsDeactivated(feature.Id))
-            reports.LogAvailability(feature, WhyUnavailable(feature).empty(), IsCompatible(feature.Id, *handler));
+            reports->LogAvailability(feature, WhyUnavailable(feature).empty(), IsCompatible(feature.Id, *handler));
     }
-    for (auto& id : State().DeactivatedFeatures) reports.ForgetAvailability(id);
+    for (auto& id : State().DeactivatedFeatures) reports->ForgetAvailability(id);
     co_return;
 }
 
@@ -465,8 +466,8 @@ void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vect
     storedMetaData.Save({metaData});
 
     const auto listed = schedule.All();
-    for (auto& feature : schedule.available) reports.LogReceived(feature);
-    reports.LogDisappeared(listed);
+    for (auto& feature : schedule.available) reports->LogReceived(feature);
+    reports->LogDisappeared(listed);
     std::erase_if(State().DeactivatedFeatures, [&](auto& id) { return std::ranges::count(answer.Ended, id) > 0; });
     RefreshInstances(listed);
     EndWhatWasRemoved(listed, reportedRunning);
@@ -486,7 +487,7 @@ void FeatureManager::RefreshInstances(const std::vector<FeatureData>& listed) {
                 ScheduleNotifications(*handler, one);
             }
             if (GetMetaData(one.Id()) || !ShouldDeactivateFeature(one)) continue;
-            reports.Log<FeatureEndedDueToExpirationAndMissingMetaDataEvent>(one.Feature());
+            reports->Log<FeatureEndedDueToExpirationAndMissingMetaDataEvent>(one.Feature());
             lost.push_back(one.Id());
         }
         for (auto& id : lost) End(*handler, id, EndReason::Time);
@@ -498,7 +499,7 @@ void FeatureManager::EndWhatWasRemoved(const std::vector<FeatureData>& listed,
     for (auto* handler : handlers)
         for (auto& one : GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas) {
             if (std::ranges::count(reportedRunning, one.Id()) == 0 || Find(listed, one.Feature())) continue;
-            reports.Log<FeatureRemovedFromDashboardEvent>(one.Feature());
+            reports->Log<FeatureRemovedFromDashboardEvent>(one.Feature());
             handler->FeatureRemovedFromDashboard(one);
             ScheduleNotifications(*handler, one);
         }
@@ -593,11 +594,11 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
             // Who had it on hears of the end. Who had heard of it does so again only if the other device has brought more.
             const CustomData& told = here.ended ? *here.Data() : isGone ? *before.Data() : one.CustomData;
             const bool isNew = one.CustomData.ToJson() != told.ToJson();
-            if (here.running) reports.Log<FeatureEndedFromMergeEvent>(one.Feature());
+            if (here.running) reports->Log<FeatureEndedFromMergeEvent>(one.Feature());
             PutAway(merged, one, EndReason::OtherDevice, !here.running && !isNew);
             if (auto* known = here.ended ? here.ended : there.ended) merged.Ended.back().MetaData = known->MetaData;
         } else {
-            if (!here.running) reports.Log<FeatureStartedFromMergeEvent>(one.Feature());
+            if (!here.running) reports->Log<FeatureStartedFromMergeEvent>(one.Feature());
             const auto listed = schedule.All();
             if (auto* newer = Find(listed, one.Feature())) one.Feature() = *newer;
             merged.ActivatedFeatureInstanceDatas.push_back(std::move(one));

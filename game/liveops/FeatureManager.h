@@ -11,9 +11,14 @@
 // The clock is the service's, and goes on without a network. Countdowns use its steadier half, which jumps only while
 // nobody looks. `garden --ask features` says what is on, what comes, and why something does not begin.
 
-#include "game/liveops/FeatureReports.h"
+#include "engine/base/Event.h"
+#include "game/foundation/Routine.h"
+#include "game/liveops/Features.h"
 #include "game/persistence/Saved.h"
 
+namespace analytics {
+class IAnalytics;
+}
 namespace backend {
 class Backend;
 class TargetingParameters;
@@ -34,6 +39,8 @@ class LocalNotifications;
 }
 
 namespace liveops {
+
+class FeatureReports;
 
 // What the service said last. Each list begins with the earliest.
 struct ScheduledFeatures {
@@ -157,7 +164,7 @@ private:
     backend::Backend& backend;
     backend::TargetingParameters& targeting;
     platform::LocalNotifications& notifications;
-    FeatureReports reports;
+    const std::unique_ptr<FeatureReports> reports;
     const persistence::DeviceRecord<PersistedFeaturesMetaData> storedMetaData;
     std::map<std::string, PersistedFeatureMetaData> metaData;
     int revision = 0;

@@ -4,6 +4,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/liveops/FeatureReports.h"
 #include "game/liveops/FeaturesTestTypes.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/Notifications.h"

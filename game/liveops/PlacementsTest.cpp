@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/MapButtons.h"
 #include "game/home/MapIdle.h"

@@ -1,5 +1,6 @@
 #include "game/map/AnimationPersistence.h"
 
+#include "game/foundation/LocalStorage.h"
 #include "game/map/Map.h"
 #include "game/persistence/Saved.h"
 

@@ -9,9 +9,11 @@
 
 #include "game/composition/ComponentLifecycle.h"
 #include "game/composition/SystemComposer.h"
-#include "game/foundation/LocalStorage.h"
 #include "game/map/Animatables.h"
 
+namespace foundation {
+class ILocalStorage;
+}
 namespace map {
 
 class COMPONENT() REQUIRES(map::MapObjectID) REQUIRES(map::MapAnimationPlayer) MapAnimationPersistable

@@ -8,6 +8,7 @@
 //
 // The build writes a database for each map, from its areas in assets/bundles.
 
+#include "engine/base/Asset.h"
 #include "engine/base/Math.h"
 #include "game/content/AssetIdentifier.h"
 #include "game/foundation/Routine.h"

@@ -1,13 +1,16 @@
 #include "game/map/ChooseProp.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Template.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Figures.h"
 #include "game/map/MapCamera.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
 
 namespace map {

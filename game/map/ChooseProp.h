@@ -8,12 +8,11 @@
 
 #include "game/content/ContentManifest.h"
 #include "game/foundation/Assets.h"
-#include "game/foundation/FiberHelper.h"
+#include "game/foundation/FiberRunner.h"
 #include "game/foundation/HookList.h"
 #include "game/map/Map.h"
 #include "game/map/PropHighlight.h"
 #include "game/ui/ListPanels.h"
-#include "game/ui/SpriteVariants.h"
 #include "game/views/Presentation.h"
 
 namespace map {

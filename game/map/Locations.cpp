@@ -1,6 +1,7 @@
 #include "game/map/Locations.h"
 
 #include "engine/base/Clock.h"
+#include "game/foundation/FullScreenManager.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/map/Pictures.h"

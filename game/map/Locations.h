@@ -9,9 +9,12 @@
 // A map that is not on the device yet is fetched first; who does not want to wait stays where he is.
 
 #include "game/content/RequiredDownloads.h"
-#include "game/foundation/FullScreenManager.h"
 #include "game/map/Definitions.h"
 #include "game/map/Map.h"
+
+namespace foundation {
+class FullScreenManager;
+}
 
 namespace map {
 

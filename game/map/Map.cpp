@@ -1,5 +1,6 @@
 #include "game/map/Map.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "game/foundation/Logging.h"
 #include "game/map/MapCamera.h"

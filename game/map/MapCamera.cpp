@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/map/Map.h"
 #include "game/ui/UICamera.h"
 #include "game/views/Backdrop.h"

@@ -12,10 +12,12 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Curve.h"
-#include "game/foundation/LocalStorage.h"
 #include "game/map/Definitions.h"
 #include "game/map/Moveables.h"
 
+namespace foundation {
+class ILocalStorage;
+}
 namespace map {
 
 struct MapBoundsInfo;

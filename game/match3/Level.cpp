@@ -1,5 +1,6 @@
 #include "game/match3/Level.h"
 
+#include "engine/assets/AssetSource.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Json.h"
@@ -244,7 +245,7 @@ std::unique_ptr<Level> Level::FromJson(std::string_view text, std::string_view f
     return level;
 }
 
-static const bool reader = Resources::AddReader(TypeOf<Level>, {".json"}, [](auto& bytes, auto& path) {
+static const bool reader = AssetSource::AddReader(TypeOf<Level>, {".json"}, [](auto& bytes, auto& path) {
     auto level = Level::FromJson(bytes, path);
     level->contentHash = engine::ToHex(engine::Md5(bytes));
     return level;

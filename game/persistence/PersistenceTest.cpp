@@ -10,6 +10,7 @@
 #include "engine/base/DateTime.h"
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
+#include "game/composition/LifeCycle.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Logging.h"
 #include "game/persistence/PersistenceTestTypes.h"

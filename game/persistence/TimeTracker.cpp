@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/DateTime.h"
+#include "game/composition/LifeCycle.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"

@@ -9,10 +9,13 @@
 // A timer tells of its end once, within a second, also of an end while the game was closed; then it is forgotten.
 // Whoever sets the clock back finds every timer that would lie in the future at its full length again.
 
-#include "game/composition/LifeCycle.h"
+#include "engine/base/Event.h"
 #include "game/foundation/Routine.h"
 #include "game/persistence/Saved.h"
 
+namespace composition {
+class ApplicationLifeCycleEvents;
+}
 namespace persistence {
 
 struct TimerData {

@@ -3,8 +3,12 @@
 // Links that open the game: https://season-pass/buy?from=mail goes to the handler of the domain "season-pass", half a
 // second after the start, or at once when the player comes back with it.
 
-#include "game/composition/LifeCycle.h"
+#include "engine/base/Event.h"
 #include "game/foundation/Routine.h"
+
+namespace composition {
+class ApplicationLifeCycleEvents;
+}
 
 namespace platform {
 
@@ -30,7 +34,7 @@ struct IDeepLinkHandler {
 
 class DeepLinksController {
 public:
-    explicit DeepLinksController(composition::IApplicationLifeCycleEvents& life);
+    explicit DeepLinksController(composition::ApplicationLifeCycleEvents& life);
 
     void Add(IDeepLinkHandler& handler);  // the first for a domain stays
     void NotifyDeepLinkHandlers(const std::string& deepLinkUrl);

@@ -4,6 +4,7 @@
 // it is over. The same of a whole day that he finishes at once; and which of the day's gifts he looks into.
 
 #include "engine/base/DateTime.h"
+#include "game/analytics/Analytics.h"
 #include "game/analytics/TooltipEvent.h"
 #include "game/content/ContentManifest.h"
 #include "game/levelplay/MainLevels.h"

@@ -1,5 +1,7 @@
 #include "game/rewards/RewardShow.h"
 
+#include "game/economy/Inventory.h"
+
 namespace rewards {
 
 std::vector<ItemAmount> GetSortedRewards(std::vector<ItemAmount> rewards) {

@@ -1,5 +1,6 @@
 #include "game/rewards/RewardView.h"
 
+#include "game/economy/Inventory.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"

@@ -1,3 +1,4 @@
+#include "game/economy/Inventory.h"
 #include "game/feature/RewardGiver.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/rewards/RewardShow.h"

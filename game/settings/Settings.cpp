@@ -6,6 +6,7 @@
 #include "engine/scene/Template.h"
 #include "game/foundation/Constants.h"
 #include "game/levelplay/Levels.h"
+#include "game/ui/Label.h"
 
 namespace settings {
 

@@ -2,6 +2,7 @@
 
 #include "engine/device/Phone.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/ui/Label.h"
 
 using namespace settings;
 

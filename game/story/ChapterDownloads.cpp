@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "game/analytics/Analytics.h"
 #include "game/content/StreamingAsset.h"
+#include "game/content/StreamingAssetsSystem.h"
 #include "game/foundation/Collections.h"
 #include "game/map/AreaScenes.h"
 #include "game/map/Definitions.h"

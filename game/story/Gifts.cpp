@@ -1,5 +1,6 @@
 #include "game/story/Gifts.h"
 
+#include "game/feature/RewardGiver.h"
 #include "game/persistence/UserSettings.h"
 
 namespace story {

@@ -5,11 +5,13 @@
 //     for (auto* gift : gifts.GetVisibleChapterRewards(story)) …       // still ahead: on the day's bar
 //     co_await gifts.Give(&story);                                     // all that he has reached
 
-#include "game/economy/Rewards.h"
-#include "game/feature/RewardGiver.h"
+#include "game/economy/Items.h"
 #include "game/foundation/Configuration.h"
 #include "game/story/Storylines.h"
 
+namespace features {
+class RewardGiver;
+}
 namespace story {
 
 struct IStoryRewardDefinition {

@@ -1,6 +1,8 @@
 #include "game/story/NewTaskBubble.h"
 
 #include "game/foundation/FiberAnimation.h"
+#include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
 
 namespace story {

@@ -1,5 +1,6 @@
 #include "game/story/StoryActions.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Random.h"
 #include "engine/particles/ParticleSystem.h"

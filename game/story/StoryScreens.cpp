@@ -4,8 +4,10 @@
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Localization.h"
 #include "game/map/Map.h"
+#include "game/ui/Label.h"
 #include "game/video/Video.h"
 
 namespace story {

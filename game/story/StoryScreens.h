@@ -10,13 +10,15 @@
 //     PlayVideo video=OldDays
 
 #include "game/content/StreamingAsset.h"
-#include "game/foundation/LocalStorage.h"
 #include "game/story/ActionLogic.h"
 #include "game/story/Dialogs.h"
 #include "game/ui/Modifiers.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/views/ViewManager.h"
 
+namespace foundation {
+class ILocalStorage;
+}
 namespace video {
 class VideoPlayer;
 }

@@ -17,6 +17,7 @@
 #include "game/map/Profiles.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/Places.h"
+#include "game/ui/Label.h"
 
 using namespace story;
 using features::TestGame;

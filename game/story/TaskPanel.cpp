@@ -4,6 +4,8 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/story/FlyingStars.h"
+#include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace story {
 

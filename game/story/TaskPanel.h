@@ -8,12 +8,12 @@
 // Below the tasks stands what all that is left of the day costs together. Who takes that says next what he wants to see of
 // it (WholeDay.h).
 
+#include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/MapButton.h"
 #include "game/story/Gifts.h"
 #include "game/story/WholeDay.h"
-#include "game/ui/SpriteVariants.h"
 #include "game/views/Buttons.h"
 #include "game/views/Progress.h"
 #include "game/views/Tooltips.h"

@@ -1,5 +1,6 @@
 #include "game/story/TaskText.h"
 
+#include "engine/assets/AssetSource.h"
 #include "engine/assets/Bundle.h"
 #include "engine/base/Files.h"
 #include "engine/scene/Outline.h"
@@ -215,10 +216,10 @@ Json AsJson(const ITaskInfo& task) {
                         {"Chapter", task.Chapter}};
 }
 
-const bool taskReader = engine::Resources::AddReader(TypeOf<Template>, {".task"},
-                                                     [](auto& bytes, auto& path) -> std::unique_ptr<engine::Asset> {
-                                                         return Template::Read(ReadTask(bytes, path), path);
-                                                     });
+const bool taskReader = engine::AssetSource::AddReader(TypeOf<Template>, {".task"},
+                                                       [](auto& bytes, auto& path) -> std::unique_ptr<engine::Asset> {
+                                                           return Template::Read(ReadTask(bytes, path), path);
+                                                       });
 
 }  // namespace
 

@@ -1,5 +1,6 @@
 #include "game/tutorials/Tutorials.h"
 
+#include "engine/assets/Resources.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
 #include "game/home/MapButtons.h"

@@ -3,11 +3,17 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Text.h"
 #include "engine/input/Input.h"
+#include "engine/input/TextEntry.h"
 #include "game/foundation/Texts.h"
+#include "game/ui/Button.h"
+#include "game/ui/Label.h"
 
 namespace ui {
 
 // ---- A field ----
+
+UILabel& InputField::Label() const { return *GetObject().Get<UILabel>(); }
+const std::string& InputField::Text() const { return Label().text; }
 
 const std::string& InputField::DefaultValue() const {
     if (!defaultValue) defaultValue = Label().text;
@@ -157,5 +163,8 @@ std::string InputFieldsForm::GetErrorMessage() const {
                 if (!validator->IsValid()) message += validator->GetErrorMessage() + "\n";
     return message;
 }
+
+std::string LabelText::Text() const { return GetObject().Get<UILabel>()->text; }
+void LabelText::SetText(const std::string& text) { GetObject().Get<UILabel>()->SetText(text); }
 
 }  // namespace ui

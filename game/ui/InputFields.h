@@ -8,9 +8,12 @@
 //     if (!form.IsInputValid()) return error.SetText(form.GetErrorMessage());
 //     CreateTeam(form.GetValues()["name"]);
 
-#include "engine/input/TextEntry.h"
-#include "game/ui/Button.h"
-#include "game/ui/Label.h"
+#include "engine/scene/Object.h"
+#include "game/ui/Names.h"
+
+namespace engine {
+class TextEntry;
+}
 
 namespace ui {
 
@@ -23,9 +26,9 @@ public:
 
     Event<InputField&> Selected;
 
-    UILabel& Label() const { return *GetObject().Get<UILabel>(); }
+    UILabel& Label() const;
     const std::string& DefaultValue() const;  // the placeholder
-    const std::string& Text() const { return Label().text; }
+    const std::string& Text() const;
     std::string Typed() const { return Text() == DefaultValue() ? "" : Text(); }  // by the player
     void SetText(const std::string& text);
     void Select();    // an untouched field becomes empty,
@@ -125,8 +128,8 @@ private:
 // For an instantiator's parameters: the text of the label beside it.
 class COMPONENT() REQUIRES(ui::UILabel) LabelText : public Component {
 public:
-    FIELD() std::string Text() const { return GetObject().Get<UILabel>()->text; }
-    void SetText(const std::string& text) { GetObject().Get<UILabel>()->SetText(text); }
+    FIELD() std::string Text() const;
+    void SetText(const std::string& text);
 };
 
 }  // namespace ui

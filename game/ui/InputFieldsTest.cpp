@@ -1,5 +1,6 @@
 #include "game/ui/InputFields.h"
 
+#include "game/ui/Label.h"
 #include "game/ui/UITestTypes.h"
 
 using namespace testtypes;

@@ -20,6 +20,7 @@ class UIElement;
 class UIFilledSprite;
 class UILabel;
 class UISprite;
+class UITextureQuad;
 class UIWidget;
 
 struct UIEvent {  // what a button's handler may take

@@ -5,6 +5,7 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Lighting.h"
+#include "game/ui/Label.h"
 
 namespace video {
 

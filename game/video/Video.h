@@ -12,7 +12,6 @@
 #include "game/audio/AudioSettings.h"
 #include "game/composition/SystemComposer.h"
 #include "game/content/AssetBundleDownloader.h"
-#include "game/ui/Label.h"
 #include "game/video/Film.h"
 #include "game/views/ViewManager.h"
 

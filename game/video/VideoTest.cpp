@@ -5,6 +5,7 @@
 #include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/map/Lighting.h"
+#include "game/ui/Label.h"
 
 using namespace video;
 using features::TestGame;

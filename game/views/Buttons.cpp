@@ -3,6 +3,9 @@
 #include "engine/base/Clock.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Button.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 #include "game/ui/UIMath.h"
 
 namespace views {
@@ -40,6 +43,10 @@ void Show(const Handle<Object>& part, bool shown) {
 }
 
 }  // namespace
+
+UIButton& AnimatedButton::Button() const { return *GetObject().Get<UIButton>(); }
+bool AnimatedButton::IsButtonDisabled() const { return !Button().IsEnabled(); }
+std::string AnimatedButton::Title() const { return name ? *name : title ? title->text : ""; }
 
 void AnimatedButton::Enabled() {
     // Neighbours breathe apart.

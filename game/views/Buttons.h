@@ -11,10 +11,11 @@
 // One component for all of them: parts that a template does not name are left alone. Kinds `button`, `wood`, `price`,
 // `round`, `toggle` and `tab` have it.
 
-#include "game/ui/Button.h"
-#include "game/ui/Label.h"
-#include "game/ui/Sprite.h"
 #include "game/views/View.h"
+
+namespace ui {
+class UIFontStyle;
+}
 
 namespace views {
 
@@ -43,11 +44,11 @@ public:
 
     Event<bool> Switched;  // by a press
 
-    UIButton& Button() const { return *GetObject().Get<UIButton>(); }
-    bool IsButtonDisabled() const { return !Button().IsEnabled(); }
+    UIButton& Button() const;
+    bool IsButtonDisabled() const;
     void SetDisabled(bool disabled);
     void SetGrayed(bool grayed);  // looks disabled, and still answers: to say why not
-    std::string Title() const { return name ? *name : title ? title->text : ""; }
+    std::string Title() const;
     void SetTitle(std::string text);
     void SetPrice(int coins);
     void SetIcon(std::string sprite);

@@ -5,6 +5,7 @@
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/platform/DeviceUtils.h"
 
 namespace views {
 

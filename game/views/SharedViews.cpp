@@ -2,6 +2,7 @@
 
 #include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
+#include "game/platform/DeviceUtils.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/views/Buttons.h"
@@ -75,5 +76,7 @@ Routine<> InternetHelper::ShowNoInternetDialog(std::string header, std::string m
     dialog.ShowView(L::Get(header), L::Get(message), L::Get(buttonText), std::nullopt);
     co_await dialog.WaitForResultAndClose();
 }
+
+bool InternetHelper::HasInternet() const { return status.IsConnected(); }
 
 }  // namespace views

@@ -14,8 +14,11 @@
 // every change of the full screen does, counts as closed: who waits for it gets Undefined.
 
 #include "game/composition/SystemComposer.h"
-#include "game/platform/DeviceUtils.h"
 #include "game/views/Presentation.h"
+
+namespace platform {
+class InternetConnectionStatus;
+}
 
 namespace views {
 
@@ -96,7 +99,7 @@ class InternetHelper {
 public:
     InternetHelper(const platform::InternetConnectionStatus& status, IViewPresentation& presentation)
         : status(status), dialog(presentation) {}
-    bool HasInternet() const { return status.IsConnected(); }
+    bool HasInternet() const;
     // Texts are translated. Ends when the player has pressed the button.
     Routine<> ShowNoInternetDialog(std::string header, std::string message, std::string buttonText);
 

@@ -1,5 +1,8 @@
 #include "game/views/Tabs.h"
 
+#include "game/ui/Button.h"
+#include "game/ui/Element.h"
+
 namespace views {
 
 const Tab* TabFactoryRegistry::Find(const std::string& identifier) const {

@@ -13,8 +13,7 @@ class Template;
 }  // namespace engine
 namespace ui {
 class UICamera;
-class UITextureQuad;
-}  // namespace ui
+}
 
 namespace views {
 

@@ -6,6 +6,8 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
+#include "game/platform/DeviceUtils.h"
+#include "game/ui/Button.h"
 #include "game/ui/InputFields.h"
 #include "game/ui/ListPanels.h"
 #include "game/ui/UICamera.h"

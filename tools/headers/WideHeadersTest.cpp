@@ -8,7 +8,7 @@ namespace {
 
 using engine::Files;
 
-constexpr size_t limit = 165;  // sources, tests included
+constexpr size_t limit = 150;  // sources, tests included
 
 // What nearly everybody stands on, and what rarely changes.
 const std::map<std::string, const char*> ground = {
@@ -33,14 +33,18 @@ const std::map<std::string, const char*> ground = {
     {"game/analytics/Events.h", "the bases of what features report"},
     {"game/backend/Endpoint.h", "the form of what the service is asked"},
     {"game/composition/SystemComposer.h", "the base of all systems"},
+    {"game/content/AssetIdentifier.h", "names a bundle"},
     {"game/economy/Items.h", "names what players own"},
     {"game/foundation/Configuration.h", "settings of each feature"},
     {"game/foundation/FeatureGuard.h", "part of each hook"},
+    {"game/foundation/FullScreenManager.h", "the base of who has the screen"},
     {"game/foundation/HookList.h", "where features join in"},
     {"game/foundation/JsonSerializer.h", "records as text"},
     {"game/foundation/Localization.h", "all texts for players"},
     {"game/foundation/Names.h", "the namespaces"},
     {"game/foundation/Routine.h", "all that takes time"},
+    {"game/levelplay/MainLevels.h", "how far the player is"},
+    {"game/liveops/Features.h", "the records of all that is on for a while"},
     {"game/persistence/Saved.h", "what each feature saves"},
     {"game/ui/Element.h", "the base of widgets"},
     {"game/ui/Names.h", "names the parts of a screen"},
@@ -49,20 +53,14 @@ const std::map<std::string, const char*> ground = {
     {"game/views/View.h", "the base of all views"},
 };
 
-// Wait to be cut, and may have no more sources than this until then.
-const std::map<std::string, size_t> stillWide = {
-    {"engine/assets/Resources.h", 220},
-    {"game/analytics/Analytics.h", 250},
-    {"game/composition/LifeCycle.h", 200},
-    {"game/content/AssetIdentifier.h", 200},
-    {"game/economy/Inventory.h", 245},
-    {"game/foundation/FiberHelper.h", 200},
-    {"game/foundation/LocalStorage.h", 220},
-    {"game/levelplay/MainLevels.h", 205},
-    {"game/ui/Button.h", 185},
-    {"game/ui/Label.h", 245},
-    {"game/ui/Sprite.h", 205},
-    {"engine/assets/AssetSource.h", 240},
+// What so many sources use themselves that it stays near the limit: room for more of them, and none for headers that bring
+// it along.
+const std::map<std::string, size_t> used = {
+    {"engine/scene/Application.h", 175},
+    {"game/analytics/Analytics.h", 180},
+    {"game/economy/Inventory.h", 175},
+    {"game/ui/Instantiator.h", 175},
+    {"game/ui/Label.h", 210},
 };
 
 // What includes what: the lines as they stand, without the system's headers.
@@ -121,15 +119,14 @@ private:
 TEST(WideHeadersTest, OnlyTheGroundIsCompiledByMany) {
     const Includes includes;
     for (auto& [header, sources] : includes.Sources()) {
-        const auto known = stillWide.find(header);
-        const size_t allowed = known == stillWide.end() ? limit : known->second;
+        const auto known = used.find(header);
+        const size_t allowed = known == used.end() ? limit : known->second;
         EXPECT_TRUE(sources.size() <= allowed || ground.contains(header))
             << header << " is compiled by " << sources.size() << " sources; " << allowed
             << " are allowed. They come by way of " << includes.WaysTo(header);
     }
     for (auto& [header, _] : ground) EXPECT_TRUE(Files::Exists(header)) << header << " is listed, and there is none";
-    for (auto& [header, _] : stillWide)
-        EXPECT_GT(includes.Sources().at(header).size(), limit) << header << " need not be listed any more";
+    for (auto& [header, _] : used) EXPECT_TRUE(Files::Exists(header)) << header << " is listed, and there is none";
 }
 
 }  // namespace

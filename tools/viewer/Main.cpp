@@ -10,6 +10,7 @@
 // at the middle zoom, to the right and down, as the areas were drawn.
 
 #include "engine/assets/Bundle.h"
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"

@@ -12,9 +12,6 @@
 //
 // What is not in the table, such as a new day of the story, may come at any time, and takes the day for itself. `features` in the console says what is held back, and why.
 
-#include "game/composition/LifeCycle.h"
-#include "game/composition/SystemComposer.h"
-#include "game/content/AssetIdentifier.h"
 #include "game/feature/Day.h"
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/MainLevels.h"
@@ -64,23 +61,6 @@ private:
     const Day& day;
     const levelplay::MainLevelsManager& levels;
     On begun;
-};
-
-struct NewTodaySystem : composition::SystemComposer {
-    struct Needs {
-        liveops::FeatureManager& features;
-        ConfigurationService& configuration;
-        persistence::UserSettings& settings;
-        Day& day;
-        levelplay::MainLevelsManager& levels;
-        composition::ApplicationLifeCycleEvents& life;
-        content::AssetIdentifierUrlGetter& content;
-    } needs;
-    PROVIDES NewToday news{needs.features, needs.configuration, needs.settings, needs.day, needs.levels};
-    On booted{needs.life.BootCompleted, [this] { news.NoteFirstDay(); }};
-    composition::Step fetching{[this] {  // what he will meet later is fetched later
-        needs.content.PlayersDay = [this] { return news.PlayersDay(); };
-    }};
 };
 
 }  // namespace features

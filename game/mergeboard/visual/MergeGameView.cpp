@@ -2,8 +2,12 @@
 
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/mergeboard/visual/PieceTexts.h"
+#include "game/ui/Button.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace mergeboard {
 

@@ -5,6 +5,7 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/match3/effects/EffectPool.h"
+#include "game/ui/Sprite.h"
 
 namespace mergeboard {
 

@@ -13,10 +13,9 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Template.h"
-#include "game/foundation/FiberHelper.h"
+#include "game/foundation/FiberRunner.h"
 #include "game/mergeboard/MergeGame.h"
-#include "game/ui/Label.h"
-#include "game/ui/Sprite.h"
+#include "game/ui/Names.h"
 #include "game/ui/UICamera.h"
 #include "game/views/Progress.h"
 

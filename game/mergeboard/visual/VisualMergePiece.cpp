@@ -2,6 +2,8 @@
 #include "game/foundation/Localization.h"
 #include "game/mergeboard/visual/PieceTexts.h"
 #include "game/mergeboard/visual/VisualMergeBoard.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace mergeboard {
 

@@ -4,6 +4,7 @@
 // event, once, and again when some of it has changed.
 
 #include "game/accounts/Account.h"
+#include "game/composition/LifeCycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/LocalStorage.h"
 
@@ -22,7 +23,7 @@ struct PersonalData : composition::SystemComposer {
         accounts::Account& account;
         ILocalStorage& storage;
         analytics::IAnalytics& analytics;
-        composition::ILifeCycle& life;
+        composition::ApplicationLifeCycleEvents& life;
     } needs;
     const std::shared_ptr<ILocalStorageString> digest =  // of what was told last
         needs.storage.Signed("personal-data", "personal-properties");

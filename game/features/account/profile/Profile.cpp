@@ -2,6 +2,8 @@
 
 #include "engine/assets/Resources.h"
 #include "game/foundation/Localization.h"
+#include "game/platform/DeviceUtils.h"
+#include "game/ui/Label.h"
 
 namespace features::profile {
 

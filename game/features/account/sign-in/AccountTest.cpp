@@ -8,6 +8,7 @@
 #include "game/foundation/FullScreenManager.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/settings/Settings.h"
+#include "game/ui/Label.h"
 
 namespace features::account {
 

@@ -3,9 +3,11 @@
 #include "engine/audio/Audio.h"
 #include "engine/device/Phone.h"
 #include "game/audio/AudioSettings.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/FilmButton.h"
 #include "game/feature/RewardGiver.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/settings/Settings.h"
 
 namespace features::ads {

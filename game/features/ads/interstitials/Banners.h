@@ -6,6 +6,7 @@
 //     if (banners.CanShow()) banners.ShowBanner("MainMap");
 //     banners.HideBanner();
 
+#include "engine/base/DateTime.h"
 #include "game/features/ads/network/AdNetwork.h"
 #include "game/features/shop/store/Store.h"
 

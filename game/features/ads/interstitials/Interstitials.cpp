@@ -1,5 +1,7 @@
 #include "game/features/ads/interstitials/Interstitials.h"
 
+#include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
 #include "game/home/HomeScreen.h"
 #include "game/ui/Sprite.h"

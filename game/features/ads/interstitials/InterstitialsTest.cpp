@@ -1,6 +1,7 @@
 #include "game/features/ads/interstitials/Interstitials.h"
 
 #include "game/backend/LiveContent.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/ads/interstitials/Banners.h"
 #include "game/features/ads/interstitials/LostTime.h"

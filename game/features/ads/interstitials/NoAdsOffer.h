@@ -5,6 +5,7 @@
 
 #include "game/features/ads/interstitials/Interstitials.h"
 #include "game/features/offers/special-offers/SpecialOffers.h"
+#include "game/foundation/LocalStorage.h"
 
 namespace features::ads {
 

@@ -1,6 +1,7 @@
 #include "game/features/ads/places/InLevelFilm.h"
 
 #include "game/audio/Sounds.h"
+#include "game/economy/Inventory.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/levelplay/GameBoard.h"

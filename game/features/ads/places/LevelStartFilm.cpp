@@ -1,6 +1,7 @@
 #include "game/features/ads/places/LevelStartFilm.h"
 
 #include "engine/base/Clock.h"
+#include "game/economy/Inventory.h"
 #include "game/ui/Sprite.h"
 
 namespace features::ads {

@@ -2,6 +2,7 @@
 
 // Who has no life left gets one for a film.
 
+#include "game/economy/Inventory.h"
 #include "game/economy/LivesViews.h"
 #include "game/feature/Films.h"
 #include "game/feature/RewardGiver.h"

@@ -1,5 +1,7 @@
 #include "game/features/ads/places/OutOfMovesFilm.h"
 
+#include "game/ui/Label.h"
+
 namespace features::ads {
 
 namespace ContinueType = levelplay::ContinueType;

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
+#include "game/ui/Button.h"
 
 namespace features::chapter_rating {
 

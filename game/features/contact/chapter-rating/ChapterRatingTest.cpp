@@ -3,6 +3,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/ui/Button.h"
 
 using namespace features::chapter_rating;
 using features::TestGame;

@@ -2,6 +2,7 @@
 
 #include "game/foundation/Constants.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 
 namespace features::email_subscription {
 

@@ -1,6 +1,7 @@
 #include "game/features/contact/email-subscription/EmailSubscription.h"
 
 #include "game/backend/BackendTestTypes.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/settings/Settings.h"
 

@@ -3,6 +3,7 @@
 #include "engine/device/Simulators.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
+#include "game/analytics/Analytics.h"
 
 namespace features::external_survey {
 

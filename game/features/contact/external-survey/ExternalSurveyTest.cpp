@@ -1,6 +1,7 @@
 #include "game/features/contact/external-survey/ExternalSurvey.h"
 
 #include "engine/base/Log.h"
+#include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"

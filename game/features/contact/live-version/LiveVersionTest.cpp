@@ -1,6 +1,7 @@
 #include "game/features/contact/live-version/LiveVersion.h"
 
 #include "engine/device/Simulators.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/FullScreenManager.h"
 

@@ -1,3 +1,4 @@
+#include "game/analytics/Analytics.h"
 #include "game/features/contact/notifications/AskForNotifications.h"
 #include "game/features/contact/notifications/NotificationsToggle.h"
 #include "game/features/contact/notifications/PushConsole.h"

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Object.h"
 #include "game/analytics/Analytics.h"
+#include "game/composition/LifeCycle.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/JsonSerializer.h"
 

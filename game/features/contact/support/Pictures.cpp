@@ -12,6 +12,7 @@
 #include "engine/scene/Template.h"
 #include "game/backend/Backend.h"
 #include "game/foundation/Logging.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace features::support {
 

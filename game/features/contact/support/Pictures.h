@@ -12,7 +12,6 @@
 #include "engine/device/Plugin.h"
 #include "engine/graphics/Graphics.h"
 #include "game/backend/Support.h"
-#include "game/ui/SpriteVariants.h"
 #include "game/views/Presentation.h"
 
 namespace features::support {

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 
 namespace features::support {

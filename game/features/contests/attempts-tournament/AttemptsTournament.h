@@ -9,6 +9,7 @@
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/features/contests/league/LeagueScreens.h"
 #include "game/features/contests/league/LevelGoal.h"
+#include "game/foundation/FiberRunner.h"
 #include "game/levelplay/LevelSessionEvents.h"
 
 namespace features::contests {

@@ -1,5 +1,8 @@
 #include "game/features/contests/battle-royale/BattleRoyaleReports.h"
 
+#include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
+
 namespace features::battle_royale {
 
 BattleRoyaleReports::BattleRoyaleReports(BattleRoyale& race, const levelplay::MainLevelsManager& levels,

@@ -2,7 +2,7 @@
 
 // What is told of the races: how each begins, goes on and ends, what it gives, and whether another one was bought.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/features/contests/battle-royale/BattleRoyale.h"
 #include "game/levelplay/MainLevels.h"
 

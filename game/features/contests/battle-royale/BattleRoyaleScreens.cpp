@@ -2,6 +2,7 @@
 
 #include "game/economy/RewardGrid.h"
 #include "game/features/contests/battle-royale/Opponents.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Random.h"
 #include "game/ui/Label.h"
 #include "game/views/Presentation.h"

@@ -1,7 +1,9 @@
 #include "game/features/contests/battle-royale/BattleRoyaleSystem.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/contests/battle-royale/Elimination.h"
 #include "game/features/contests/battle-royale/Opponents.h"

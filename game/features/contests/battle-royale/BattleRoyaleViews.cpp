@@ -5,6 +5,7 @@
 #include "game/features/contests/battle-royale/Pond.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Random.h"
+#include "game/ui/Label.h"
 #include "game/ui/Modifiers.h"
 #include "game/views/Buttons.h"
 

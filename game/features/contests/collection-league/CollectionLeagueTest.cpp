@@ -1,5 +1,6 @@
 #include "game/features/contests/collection-league/CollectionLeague.h"
 
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/views/SharedViews.h"

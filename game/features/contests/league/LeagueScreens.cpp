@@ -6,6 +6,7 @@
 #include "game/feature/leaderboard/LeaderboardList.h"
 #include "game/features/account/profile/Profile.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 #include "game/views/TimerLabel.h"
 
 namespace features::contests {

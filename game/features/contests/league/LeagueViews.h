@@ -2,15 +2,12 @@
 
 // The screens of a league. They show what they are given; the leagues' templates differ, and share these.
 
-#include "game/economy/Inventory.h"
+#include "game/economy/Items.h"
 #include "game/features/contests/league/League.h"
 #include "game/views/Progress.h"
 
 namespace features {
 class LeaderboardList;
-}
-namespace ui {
-class UITextureQuad;
 }
 namespace views {
 class RewardTooltip;

@@ -7,6 +7,7 @@
 #include "game/match3/Clicks.h"
 #include "game/match3/Goals.h"
 #include "game/match3/effects/EffectPool.h"
+#include "game/ui/Label.h"
 
 namespace features::contests {
 

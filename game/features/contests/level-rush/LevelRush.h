@@ -4,7 +4,7 @@
 // it; or it begins by itself, when the player reaches certain levels. Here is what is kept and configured; LevelRushSystem.h
 // joins it to levels and map.
 
-#include "game/analytics/Analytics.h"
+#include "game/analytics/Events.h"
 #include "game/features/contests/level-rush/LevelPresents.h"
 #include "game/foundation/Configuration.h"
 #include "game/liveops/LiveFeature.h"

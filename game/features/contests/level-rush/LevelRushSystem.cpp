@@ -1,5 +1,6 @@
 #include "game/features/contests/level-rush/LevelRushSystem.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/analytics/TooltipEvent.h"
 #include "game/foundation/LocalStorage.h"
 

@@ -1,6 +1,7 @@
 #include "game/features/fair/album/PhotoAlbum.h"
 
 #include "engine/assets/Resources.h"
+#include "game/economy/Inventory.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/persistence/UserSettings.h"

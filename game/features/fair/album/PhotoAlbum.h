@@ -12,9 +12,14 @@
 // Steps stand in the fair's schedule, and film counts from 0 at each fair. Photos are the player's for good: at the next fair,
 // a step with one that he has gives coins.
 
-#include "game/economy/Inventory.h"
+#include "engine/base/Event.h"
+#include "game/economy/Items.h"
 #include "game/feature/RewardTrack.h"
+#include "game/persistence/Saved.h"
 
+namespace economy {
+class InventoryService;
+}
 namespace features::album {
 
 using economy::ItemAmount;

@@ -6,6 +6,7 @@
 #include "game/foundation/Localization.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace features::album {
 

@@ -4,6 +4,7 @@
 // the bar fills, steps open, new photos turn over, and four of them become one. All of it is the player's already; who leaves
 // in the middle sees the rest the next time.
 
+#include "engine/graphics/Graphics.h"
 #include "game/feature/FeatureBundle.h"
 #include "game/feature/RewardGiver.h"
 #include "game/features/fair/album/PhotoAlbumView.h"

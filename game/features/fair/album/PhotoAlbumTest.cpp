@@ -1,5 +1,6 @@
 #include "game/features/fair/album/PhotoAlbum.h"
 
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/persistence/UserSettings.h"

@@ -4,6 +4,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace features::album {
 

@@ -4,8 +4,11 @@
 
 #include "game/features/fair/album/PhotoAlbum.h"
 #include "game/ui/ListPanels.h"
-#include "game/ui/SpriteVariants.h"
 #include "game/views/Progress.h"
+
+namespace engine {
+class Texture;
+}
 
 namespace features::album {
 

@@ -20,6 +20,7 @@
 #include "game/levelplay/LevelFlows.h"
 #include "game/liveops/LinkedPopUps.h"
 #include "game/mergeboard/visual/MergeGameView.h"
+#include "game/ui/Label.h"
 
 namespace features::merge_board {
 

@@ -1,6 +1,7 @@
 #include "game/features/fair/merge-board/MergeEnergy.h"
 
 #include "game/composition/LifeCycle.h"
+#include "game/ui/Label.h"
 
 namespace features::merge_board {
 

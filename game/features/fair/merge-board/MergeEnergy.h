@@ -3,6 +3,7 @@
 // When the garden fair is on, what belongs to the running one, and its energy.
 
 #include "engine/base/Clock.h"
+#include "game/economy/Inventory.h"
 #include "game/economy/TimedItems.h"
 #include "game/features/fair/album/PhotoAlbum.h"
 #include "game/foundation/Localization.h"
@@ -13,7 +14,7 @@
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/LiveFeature.h"
 #include "game/mergeboard/Content.h"
-#include "game/ui/Label.h"
+#include "game/ui/Names.h"
 
 namespace features::merge_board {
 

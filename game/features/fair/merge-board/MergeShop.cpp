@@ -1,7 +1,10 @@
 #include "game/features/fair/merge-board/MergeShop.h"
 
 #include "engine/assets/Resources.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/foundation/Logging.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace features::merge_board {
 

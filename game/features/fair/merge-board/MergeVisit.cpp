@@ -2,6 +2,7 @@
 
 #include "engine/base/Random.h"
 #include "game/audio/Sounds.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/economy/VisualInventory.h"
 #include "game/foundation/Logging.h"
 #include "game/mergeboard/Headless.h"

@@ -1,6 +1,7 @@
 #include "game/features/games/find-the-difference/FindTheDifferenceSystem.h"
 
 #include "engine/base/Clock.h"
+#include "game/analytics/Analytics.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"

@@ -1,3 +1,4 @@
+#include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"

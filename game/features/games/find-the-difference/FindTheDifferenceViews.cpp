@@ -4,6 +4,7 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
 
 namespace features::find_the_difference {

@@ -7,7 +7,6 @@
 #include "game/economy/RewardGrid.h"
 #include "game/features/games/find-the-difference/FindTheDifference.h"
 #include "game/ui/Sprite.h"
-#include "game/ui/SpriteVariants.h"
 #include "game/views/View.h"
 
 namespace features::find_the_difference {

@@ -2,6 +2,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 
 namespace features::survey {
 

@@ -3,6 +3,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/games/survey/SurveySystem.h"
+#include "game/ui/Label.h"
 
 namespace features::survey {
 

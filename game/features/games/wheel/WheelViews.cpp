@@ -5,6 +5,7 @@
 #include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 #include "game/views/Buttons.h"
 
 namespace features::wheel {

@@ -2,6 +2,7 @@
 
 #include "engine/device/Simulators.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 
 namespace features::end_of_story {
 

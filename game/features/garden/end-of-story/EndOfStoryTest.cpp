@@ -5,6 +5,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
 #include "game/story/TaskPanel.h"
+#include "game/ui/Label.h"
 
 namespace features::end_of_story {
 

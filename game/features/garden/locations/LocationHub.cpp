@@ -1,8 +1,11 @@
 #include "game/features/garden/locations/LocationHub.h"
 
+#include "engine/assets/Resources.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
 #include "game/views/Buttons.h"
 
 namespace features::locations {

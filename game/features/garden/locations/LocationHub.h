@@ -12,7 +12,6 @@
 #include "game/map/Locations.h"
 #include "game/persistence/Saved.h"
 #include "game/story/Storylines.h"
-#include "game/ui/SpriteVariants.h"
 #include "game/views/Presentation.h"
 
 namespace features::locations {

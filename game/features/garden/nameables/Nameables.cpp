@@ -1,9 +1,12 @@
 #include "game/features/garden/nameables/Nameables.h"
 
+#include "engine/assets/Resources.h"
 #include "game/foundation/Assets.h"
 #include "game/foundation/Texts.h"
 #include "game/map/Definitions.h"
 #include "game/map/Pictures.h"
+#include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace features::nameables {
 

@@ -18,7 +18,6 @@
 #include "game/story/Dialogs.h"
 #include "game/ui/InputFields.h"
 #include "game/ui/ListPanels.h"
-#include "game/ui/SpriteVariants.h"
 
 namespace features::nameables {
 

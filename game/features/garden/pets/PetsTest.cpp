@@ -3,6 +3,7 @@
 #include "game/features/garden/pets/MapPets.h"
 #include "game/features/garden/pets/PetPrizes.h"
 #include "game/persistence/UserSettings.h"
+#include "game/ui/Element.h"
 
 namespace features::pets {
 

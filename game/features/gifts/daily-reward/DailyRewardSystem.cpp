@@ -1,5 +1,6 @@
 #include "game/features/gifts/daily-reward/DailyRewardSystem.h"
 
+#include "game/economy/Inventory.h"
 #include "game/ui/Label.h"
 
 namespace features::daily_reward {

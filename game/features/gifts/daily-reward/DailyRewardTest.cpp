@@ -1,3 +1,4 @@
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/gifts/daily-reward/DailyRewardSystem.h"
 #include "game/rewards/RewardView.h"

@@ -2,6 +2,7 @@
 
 #include "engine/device/WebTrouble.h"
 #include "game/backend/LiveContent.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::coins_multiplier {

@@ -2,6 +2,7 @@
 
 #include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/ui/Label.h"
 
 namespace features::offers {
 

@@ -2,7 +2,9 @@
 
 #include "engine/assets/Resources.h"
 #include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/views/TimerLabel.h"
 

@@ -2,7 +2,9 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/device/Plugin.h"
+#include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/Random.h"

@@ -1,5 +1,7 @@
 #include "game/features/offers/endless-offer/EndlessOffer.h"
 
+#include "game/analytics/Analytics.h"
+
 namespace features::offers {
 
 const EndlessOfferTierData* EndlessOfferMetaData::TierAt(int position) const {

@@ -2,6 +2,7 @@
 
 #include "engine/device/Plugin.h"
 #include "game/backend/LiveContent.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
 

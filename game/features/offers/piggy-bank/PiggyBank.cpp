@@ -1,6 +1,7 @@
 #include "game/features/offers/piggy-bank/PiggyBank.h"
 
 #include "engine/base/Digest.h"
+#include "game/economy/Inventory.h"
 
 namespace features::piggy_bank {
 

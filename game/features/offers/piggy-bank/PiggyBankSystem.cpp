@@ -1,5 +1,7 @@
 #include "game/features/offers/piggy-bank/PiggyBankSystem.h"
 
+#include "game/analytics/Analytics.h"
+
 namespace features::piggy_bank {
 
 // ---- Reminder ----

@@ -2,6 +2,8 @@
 
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
 
 namespace features::piggy_bank {

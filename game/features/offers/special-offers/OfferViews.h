@@ -10,9 +10,6 @@ class InventoryService;
 class RewardGrid;
 struct ItemAmount;
 }  // namespace economy
-namespace ui {
-class UITextureQuad;
-}
 namespace views {
 class TimerWithLabel;
 }

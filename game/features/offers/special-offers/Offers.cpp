@@ -1,5 +1,7 @@
 #include "game/features/offers/special-offers/Offers.h"
 
+#include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/RewardsText.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"

@@ -3,6 +3,7 @@
 #include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
 #include "game/backend/LiveContent.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/Random.h"

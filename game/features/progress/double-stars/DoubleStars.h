@@ -3,6 +3,7 @@
 // For a while each main level brings two stars: an item, whose amount is seconds. Who is playing as its time runs out has a
 // last chance: that level still counts. A player without main levels gets unlimited lives in its place.
 
+#include "game/economy/Inventory.h"
 #include "game/economy/TimedItems.h"
 #include "game/feature/MapButton.h"
 #include "game/levelplay/AroundLevel.h"

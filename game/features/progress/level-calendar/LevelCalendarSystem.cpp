@@ -1,6 +1,7 @@
 #include "game/features/progress/level-calendar/LevelCalendarSystem.h"
 
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 
 namespace features::level_calendar {
 

@@ -1,6 +1,7 @@
 #include "game/features/progress/win-streak/WinStreak.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/foundation/Localization.h"
 
 namespace features::win_streak {

@@ -1,6 +1,7 @@
 #include "game/features/progress/win-streak/WinStreak.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelFlows.h"

@@ -1,5 +1,6 @@
 #include "game/features/season/pass/Season.h"
 
+#include "game/economy/Inventory.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/liveops/FeatureManager.h"
 

@@ -18,6 +18,9 @@
 #include "game/foundation/Configuration.h"
 #include "game/liveops/LiveFeature.h"
 
+namespace economy {
+struct ItemChangeInfo;
+}
 namespace levelplay {
 struct LevelResult;
 }

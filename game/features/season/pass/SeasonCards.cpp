@@ -3,6 +3,7 @@
 #include "game/economy/Inventory.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 #include "game/views/SkeletalRoutines.h"
 
 namespace features::season {

@@ -3,6 +3,7 @@
 // How a season meets the game: levels bring points, a button and pop-ups on the map open it, the shop delivers tickets.
 
 #include "engine/scene/Colliders.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/MapButton.h"
 #include "game/features/season/pass/DoubleTokens.h"
 #include "game/features/season/pass/SeasonMoments.h"

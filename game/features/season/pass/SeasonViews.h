@@ -4,6 +4,7 @@
 
 #include "game/accounts/Portraits.h"
 #include "game/features/season/pass/SeasonCards.h"
+#include "game/ui/Label.h"
 #include "game/views/Buttons.h"
 #include "game/views/Progress.h"
 

@@ -1,6 +1,7 @@
 #include "game/features/shop/quick-shop/QuickShop.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::quick_shop {

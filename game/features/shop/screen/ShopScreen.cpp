@@ -1,5 +1,7 @@
 #include "game/features/shop/screen/ShopScreen.h"
 
+#include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/Localization.h"
 #include "game/persistence/TimeTracker.h"

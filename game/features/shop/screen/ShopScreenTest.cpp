@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/device/Phone.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/screen/ShopTutorials.h"
 #include "game/foundation/LocalStorageTestTypes.h"

@@ -3,6 +3,7 @@
 // What the player has bought for money, and how far he had come. The service gets it summed up with its requests, and
 // the shop chooses by it what it offers him.
 
+#include "engine/base/DateTime.h"
 #include "game/backend/Backend.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/LocalStorage.h"
@@ -13,7 +14,7 @@ namespace features::store {
 struct TrackedPurchase {
     KEY("level") int Level = 0;  // the highest that he could play
     KEY("val") float Value = 0;  // the configured price
-    KEY("ts") DateTime Timestamp;
+    KEY("ts") engine::DateTime Timestamp;
 };
 struct RECORD("purchaseTracking") PurchaseTrackingPersistableState {
     KEY("highestSpentValueOnAllUserDevices") float HighestSpentValueOnAllUserDevices = 0;

@@ -5,6 +5,7 @@
 #include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
 #include "game/feature/BoughtItems.h"
+#include "game/features/shop/store/StoreReports.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/persistence/TimeTracker.h"
@@ -33,11 +34,13 @@ void PersistableState::MergeFromOther(const PersistableState& newest, const Pers
     std::ranges::sort(Bought, {}, [](auto& one) { return std::pair(one.Time, one.Order); });
 }
 
+Store::~Store() = default;
+
 Store::Store(Services services)
     : records(services.storage),
       user(services.settings),
       services(services),
-      reports(services.analytics, products),
+      reports(std::make_unique<StoreReports>(services.analytics, products)),
       billing(*engine::Plugin::Find("Billing")),
       told(billing.Told, [this](const std::string& what, const Json& data) { Hear(what, data); }),
       configured(services.configuration.ConfigurationUpdated,
@@ -138,7 +141,7 @@ void Store::OrderArrived(const Json& data) {
     const auto purchase = records.Find(order.ProductId, isAwaited ? session->id : "");
     if (!purchase) {
         Log::Error(category, "Nobody knows what the order {} of {} was for", order.StoreId, order.ProductId);
-        return reports.LogDeferred(order, false);
+        return reports->LogDeferred(order, false);
     }
     Log::Info(category, "{} is paid, with order {}", order.ProductId, order.StoreId);
     const PurchaseInfoDto info{purchase->AnalyticsTag, order.Id, purchase->SessionId};
@@ -148,7 +151,7 @@ void Store::OrderArrived(const Json& data) {
     user->Note(order.Id, purchase->GameItems);
     services.settings.SaveLocalSettings();
     ConfirmOnceSaved(order.StoreId);
-    reports.LogUnvalidated(order, purchase->SessionId);
+    reports->LogUnvalidated(order, purchase->SessionId);
     if (isAwaited) {
         session->order = order.Id;
         return End(PurchaseStatus::Succeeded);
@@ -157,7 +160,7 @@ void Store::OrderArrived(const Json& data) {
     IAPPurchase bought;
     bought.Rewards = purchase->GameItems;
     services.shop.LogPurchaseCompleted(bought, info, true);
-    reports.LogDeferred(order, true);
+    reports->LogDeferred(order, true);
 }
 
 void Store::ConfirmOnceSaved(const std::string& order) {
@@ -194,7 +197,7 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     co_await Wait{leastSecondsOfView};
     const std::string id =
         InAppProductCorvaneInfo::FullIdentifier(dynamic_cast<const IAPPurchase&>(*purchase).IAPIdentifier);
-    reports.Log(id, session->id, PurchaseStartedEvent{});
+    reports->Log(id, session->id, PurchaseStartedEvent{});
     session->product = id;
     co_await UpdateStoreProducts();
     if (!IsReachable()) co_return End(PurchaseStatus::Failed, "No internet connection");
@@ -259,9 +262,9 @@ void Store::End(PurchaseStatus status, std::string error) {
     const std::string &product = session->product, &id = session->id;
     if (status == PurchaseStatus::Deferred) return records.PaysLater(id);  // its record waits for the order
     records.Fail(id);                                                      // a no-op for what was delivered
-    if (status == PurchaseStatus::Cancelled) return reports.Log(product, id, PurchaseCancelledEvent{.Error = error});
-    if (status != PurchaseStatus::Succeeded) return reports.Log(product, id, PurchaseFailedEvent{.Error = error});
-    reports.Log(product, id, PurchaseSucceededEvent{.TransactionId = session->order});
+    if (status == PurchaseStatus::Cancelled) return reports->Log(product, id, PurchaseCancelledEvent{.Error = error});
+    if (status != PurchaseStatus::Succeeded) return reports->Log(product, id, PurchaseFailedEvent{.Error = error});
+    reports->Log(product, id, PurchaseSucceededEvent{.TransactionId = session->order});
     const auto& all = products.GetConfigDefinedProducts();
     const auto found = std::ranges::find(all, product, &InAppProduct::Identifier);
     const double price = found == all.end() ? 0 : found->CorvaneInfo.Price;

@@ -10,8 +10,8 @@
 // What comes without his waiting for it is shown to him on the map. PurchaseRecords.h says how a payment counts once.
 
 #include "game/economy/Shop.h"
+#include "game/features/shop/store/Products.h"
 #include "game/features/shop/store/PurchaseRecords.h"
-#include "game/features/shop/store/StoreReports.h"
 #include "game/liveops/Placements.h"
 #include "game/platform/DeviceUtils.h"
 
@@ -25,6 +25,8 @@ class BoughtItems;
 namespace features::store {
 
 using namespace liveops;
+
+class StoreReports;
 
 struct BoughtThings {
     KEY("o") std::string Order;
@@ -60,6 +62,7 @@ public:
         composition::ApplicationLifeCycleEvents& life;
     };
     explicit Store(Services services);
+    ~Store();
 
     Event<const SucceededPurchase&> PurchaseSucceeded;  // while the player waited for it
     Products products;
@@ -98,7 +101,7 @@ private:
     const InAppProduct* Find(const economy::Purchase& purchase) const;
 
     const Services services;
-    const StoreReports reports;
+    const std::unique_ptr<const StoreReports> reports;
     engine::Plugin& billing;
     std::optional<Session> session;
     bool hasBooted = false, isConnected = false;

@@ -4,6 +4,8 @@
 
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
+#include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Random.h"

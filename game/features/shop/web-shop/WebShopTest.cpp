@@ -1,6 +1,8 @@
 #include "game/features/shop/web-shop/WebShop.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::web_shop {

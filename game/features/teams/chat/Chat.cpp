@@ -4,6 +4,7 @@
 #include "engine/base/DateTime.h"
 #include "game/accounts/PlainText.h"
 #include "game/accounts/Portraits.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 
 namespace features::teams {

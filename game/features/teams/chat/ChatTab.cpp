@@ -4,6 +4,7 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 
 namespace features::teams {
 

@@ -1,8 +1,10 @@
 #include "game/features/teams/gifts/TeamGifts.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/features/teams/help/Help.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/ui/Label.h"
 
 namespace features::teams {
 

@@ -1,6 +1,7 @@
 #include "game/features/teams/help/Help.h"
 
 #include "engine/base/DateTime.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 
 namespace features::teams {

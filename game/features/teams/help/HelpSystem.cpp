@@ -1,6 +1,7 @@
 #include "game/features/teams/help/HelpSystem.h"
 
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 
 namespace features::teams {
 

@@ -1,5 +1,7 @@
 #include "game/features/teams/help/Help.h"
 
+#include "game/economy/Inventory.h"
+#include "game/economy/TimedItems.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/help/HelpLesson.h"
 #include "game/levelplay/Boosters.h"

@@ -2,6 +2,7 @@
 
 // The inbox on screen, and how often the service is asked for what is new.
 
+#include "game/composition/LifeCycle.h"
 #include "game/features/teams/inbox/Mail.h"
 #include "game/features/teams/window/TeamWindow.h"
 

@@ -1,5 +1,6 @@
 #include "game/features/teams/inbox/Mail.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 
 namespace features::teams {

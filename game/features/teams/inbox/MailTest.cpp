@@ -1,5 +1,6 @@
 #include "game/features/teams/inbox/Mail.h"
 
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/inbox/InboxTab.h"
 

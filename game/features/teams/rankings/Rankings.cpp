@@ -1,6 +1,7 @@
 #include "game/features/teams/rankings/Rankings.h"
 
 #include "game/features/teams/window/Search.h"
+#include "game/ui/Sprite.h"
 
 namespace features::teams {
 

@@ -1,6 +1,7 @@
 #include "game/features/teams/team/MyTeam.h"
 
 #include "engine/base/DateTime.h"
+#include "game/analytics/Analytics.h"
 #include "game/backend/Backend.h"
 #include "game/foundation/Localization.h"
 

@@ -6,6 +6,7 @@
 //   TeamCalls.h   how the service is asked while he waits
 //   ../window     the button on the map, the window and its tabs; ../chat and others add tabs of their own
 
+#include "game/composition/LifeCycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/feature/FeatureBundle.h"
 #include "game/features/teams/team/MyTeam.h"

@@ -1,8 +1,11 @@
 #include "game/features/teams/window/Founding.h"
 
 #include "engine/base/Text.h"
+#include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
+#include "game/ui/Label.h"
 
 namespace features::teams {
 

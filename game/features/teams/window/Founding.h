@@ -6,12 +6,14 @@
 //     TeamEditor editor(form, settings, founding);                    // follows what he presses
 //     co_await founding.Found(editor.Settings());
 
-#include "game/economy/Inventory.h"
 #include "game/features/teams/team/TeamSystem.h"
 #include "game/features/teams/window/TeamViews.h"
 #include "game/ui/InputFields.h"
 #include "game/ui/ListPanels.h"
 
+namespace economy {
+class InventoryService;
+}
 namespace features::teams {
 
 struct EVENT() TeamSettingsEvent : analytics::BasicEvent {

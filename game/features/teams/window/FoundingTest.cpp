@@ -1,6 +1,8 @@
 #include "game/features/teams/window/Founding.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/window/TeamTabs.h"
 

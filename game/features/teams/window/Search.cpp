@@ -2,6 +2,7 @@
 
 #include "engine/base/Text.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 
 namespace features::teams {
 

@@ -1,6 +1,7 @@
 #include "game/features/teams/window/TeamTabs.h"
 
 #include "game/features/teams/window/Search.h"
+#include "game/ui/Label.h"
 
 namespace features::teams {
 

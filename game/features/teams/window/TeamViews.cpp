@@ -2,6 +2,8 @@
 
 #include "game/accounts/PlainText.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace features::teams {
 

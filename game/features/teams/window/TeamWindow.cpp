@@ -1,7 +1,10 @@
 #include "game/features/teams/window/TeamWindow.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/features/teams/window/TeamTabs.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace features::teams {
 

@@ -1,0 +1,27 @@
+#pragma once
+
+// Counts the player's days from his first start; what he will meet later is fetched later.
+
+#include "game/composition/LifeCycle.h"
+#include "game/composition/SystemComposer.h"
+#include "game/content/BundleDatabases.h"
+#include "game/feature/newtoday/NewToday.h"
+
+namespace features {
+
+struct NewTodaySystem : composition::SystemComposer {
+    struct Needs {
+        liveops::FeatureManager& features;
+        ConfigurationService& configuration;
+        persistence::UserSettings& settings;
+        Day& day;
+        levelplay::MainLevelsManager& levels;
+        composition::ApplicationLifeCycleEvents& life;
+        content::AssetIdentifierUrlGetter& content;
+    } needs;
+    PROVIDES NewToday news{needs.features, needs.configuration, needs.settings, needs.day, needs.levels};
+    On booted{needs.life.BootCompleted, [this] { news.NoteFirstDay(); }};
+    composition::Step fetching{[this] { needs.content.PlayersDay = [this] { return news.PlayersDay(); }; }};
+};
+
+}  // namespace features
