@@ -126,7 +126,8 @@ Routine<> MapResident::Stroll() {
 
 // ---- Spots ----
 
-// One that is free, not before something to look at, not too far away and not the last one; rather where nobody else is, so that they are all over the garden.
+// One that is free, not before something to look at, not too far away and not the last one; rather where nobody else is, so
+// that they are all over the garden.
 MapIdlepoint* MapResident::ChooseSpot() const {
     std::set<const MapIdlepoint*> taken{spot.Get()};
     std::vector<Vec3> others;

@@ -32,7 +32,6 @@ static Handle<engine::Texture> PictureOf(const LocationDescription& location) {
 
 void LocationHubView::Initialize(const LocationDescription* current, const std::vector<LocationHubEntry>& entries) {
     constexpr float step = 150, margin = 24;  // from one place to the next; below the last
-    constexpr float comesIn = 0.2f;           // seconds that the dialog takes
     if (current) {
         currentLocationNameLabel->SetText(L::Get(current->name));
         currentLocationDescriptionLabel->SetText(L::Get(current->description));
@@ -54,11 +53,19 @@ void LocationHubView::Initialize(const LocationDescription* current, const std::
         row.unlockedPivot->GetObject().SetActive(!entries[i].isLocked);
         row.newBadge->SetActive(entries[i].shouldShowNewButton);
         row.GetObject().SetActive(true);
-        row.GetObject().Get<views::WobbleAnimation>()->PlayAppearAnim(comesIn + 0.1f * static_cast<float>(i));
+        buttons.emplace_back(row);
         clicked.emplace_back(row.unlockedPivot->Clicked, [this, id = location.mapId](ui::UIButton&) {
             Chosen = id;
             CloseClicked();
         });
+    }
+}
+
+void LocationHubView::ViewWillAppear() {
+    float delay = 0.2f;  // as long as the dialog takes
+    for (auto& button : buttons) {
+        button->GetObject().Get<views::WobbleAnimation>()->PlayAppearAnim(delay);
+        delay += 0.1f;
     }
 }
 

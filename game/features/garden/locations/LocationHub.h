@@ -69,8 +69,10 @@ public:
 
     std::string Chosen;  // a map's id, once he has
     void Initialize(const LocationDescription* current, const std::vector<LocationHubEntry>& entries);
+    void ViewWillAppear() override;  // its places pop up one after the other
 
 private:
+    std::vector<Handle<LocationHubButton>> buttons;
     std::vector<On> clicked;
 };
 

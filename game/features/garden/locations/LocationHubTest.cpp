@@ -43,4 +43,19 @@ TEST_F(LocationHubTest, APlaceIsNewTwice) {
     EXPECT_FALSE(isNew());
 }
 
+TEST_F(LocationHubTest, PlacesPopUpOneAfterTheOther) {
+    game.Get<persistence::UserSettings>().GetSettings<story::MainStorylinePersistableState>()->CurrentChapter = 6;
+    Fiber shown(game.Get<LocationHub>().Show());
+    auto& view = game.Await<LocationHubView>();
+    std::vector<size_t> seen;  // so many at a time
+    for (int frame = 0; frame < 60; ++frame, game.Frames(1)) {
+        const auto buttons = view.GetObject().FindAllBelow<LocationHubButton>();
+        const size_t count =
+            std::ranges::count_if(buttons, [](auto* one) { return one->GetTransform().LocalScale().x > 0; });
+        if (seen.empty() ? count == 0 : seen.back() != count) seen.push_back(count);
+    }
+    ASSERT_GE(seen.size(), 4u);
+    for (size_t i = 0; i < seen.size(); ++i) EXPECT_EQ(seen[i], i);
+}
+
 }  // namespace features::locations
