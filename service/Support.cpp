@@ -173,10 +173,14 @@ static void SettleBackup(Service& service, const Asked& asked, const std::string
     const auto letter = std::ranges::find(all, id, [](auto& one) { return one.Message.Id; });
     if (letter == all.end() || !letter->Message.Backup)
         throw Refusal(ReturnCode::NotFound, "There is no copy of his progress");
+    // Two of his phones may have been offered it in the same moment.
+    if (!letter->SettledBy.empty() && letter->SettledBy != asked.device)
+        throw Refusal(ReturnCode::NotFound, "Another of his devices has decided about it");
     const bool goesBack =
         letter->Message.Backup->State == Backup::APPLIED && state == std::string_view(Backup::DISMISSED);
     if (!letter->Message.HasPendingBackup() && !goesBack) return;
     if (goesBack) service.records.Save(id, ClaimedGifts{});
+    letter->SettledBy = asked.device;
     letter->Message.Backup->State = state;
     letter->Message.Backup->Data.clear();
     letters.Save(*letter);

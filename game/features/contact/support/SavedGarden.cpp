@@ -78,11 +78,17 @@ Routine<> SavedGarden::Restore(Message message) {
     needs.settings.SaveLocalSettings();
     // His other phone shall not offer it too. If nobody answers now, the service hears of it after the next start.
     constexpr float patience = 3;
-    Fiber telling([](this auto, UserSupport& support, std::string id, bool isApplied) -> Routine<> {
-        co_await support.SettleBackup(id, isApplied);
-    }(needs.support, message.Id, isRestored));
+    auto settled = Settled::NotYet;
+    Fiber telling([](this auto, UserSupport& support, std::string id, bool isApplied, Settled& settled) -> Routine<> {
+        settled = co_await support.SettleBackup(id, isApplied);
+    }(needs.support, message.Id, isRestored, settled));
     for (float left = patience; left > 0 && !telling.IsTerminated(); left -= engine::Clock::FrameTime())
         co_await Frame{};
+    if (isRestored && settled == Settled::Elsewhere && needs.settings.Restore(now)) {
+        before.Delete();
+        status.Delete();
+        co_await Tell(L::Get("Restoring backup failed!"), "");
+    }
     engine::Application::Quit();
 }
 
@@ -92,7 +98,7 @@ Routine<> SavedGarden::SubmitStatus() {
     const bool isRestored = last.Status == BackupRestoreStatus::StatusFlag::Success;
     needs.analytics.LogEvent(BackupStatusRequestSentEvent{
         {.MessageId = last.MessageId, .LastModified = last.LastModified}, isRestored ? "Success" : "Failed"});
-    if (!co_await needs.support.SettleBackup(last.MessageId, isRestored)) co_return;
+    if (co_await needs.support.SettleBackup(last.MessageId, isRestored) == Settled::NotYet) co_return;
     status.Delete();
     needs.support.ClaimGifts(false);
 }

@@ -129,12 +129,13 @@ Routine<bool> UserSupport::SetRead() {
     co_return true;
 }
 
-Routine<bool> UserSupport::SettleBackup(std::string message, bool isApplied) {
+Routine<Settled> UserSupport::SettleBackup(std::string message, bool isApplied) {
     const auto reply = co_await needs.backend.Call(
         isApplied ? backend::UserSupportConversationsApplyBackup : backend::UserSupportConversationsDismissBackup,
         {std::move(message)});
     if (reply.WasSuccessful()) co_await Load();
-    co_return IsSettled(reply);
+    if (!IsSettled(reply)) co_return Settled::NotYet;
+    co_return reply.code == backend::ReturnCode::NotFound ? Settled::Elsewhere : Settled::Here;
 }
 
 // ---- What he gets ----

@@ -38,6 +38,8 @@ struct Outbox {
     KEY("letters") std::vector<Outgoing> Letters;
 };
 
+enum class Settled { NotYet, Here, Elsewhere };
+
 struct UserSupport : composition::SystemComposer {
     struct Needs {
         backend::Backend& backend;
@@ -65,7 +67,7 @@ struct UserSupport : composition::SystemComposer {
     Routine<bool> Load();        // the whole conversation; false: nobody has answered
     Routine<bool> AskForNews();  // only what he has not read
     Routine<bool> SetRead();
-    Routine<bool> SettleBackup(std::string message, bool isApplied);
+    Routine<Settled> SettleBackup(std::string message, bool isApplied);  // each is for one of his phones
     // Those of all letters, or only of those that he never sees.
     void ClaimGifts(bool isReading);
 

@@ -82,11 +82,14 @@ void ClaimAllAttachmentsInMessage(UserSupport& support, const std::string& messa
     support.ClaimGifts(true);
 }
 
+static Routine<bool> Settle(UserSupport& support, std::string messageId, bool isApplied) {
+    co_return co_await support.SettleBackup(std::move(messageId), isApplied) == Settled::Here;
+}
 void ApplyBackup(UserSupport& support, const std::string& messageId) {
-    Ask(support.SettleBackup(messageId, true), "ApplyBackup");
+    Ask(Settle(support, messageId, true), "ApplyBackup");
 }
 void DismissBackup(UserSupport& support, const std::string& messageId) {
-    Ask(support.SettleBackup(messageId, false), "DismissBackup");
+    Ask(Settle(support, messageId, false), "DismissBackup");
 }
 
 }  // namespace features::support

@@ -34,6 +34,15 @@ protected:
     std::string AtDesk(const std::vector<std::string>& words) {
         return service::AtSupportDesk(game.world->file, game.folder, static_cast<int64_t>(game.world->Now()), words);
     }
+    void OfferGarden() {  // with 7 coins, and 25 as a present
+        support->Write("My garden is gone!");
+        game.Seconds(1);
+        service::Backups(game.world->file)
+            .Save("own", static_cast<int64_t>(game.world->Now()),
+                  engine::Gzip(R"({"privateSettings": {"in": {"it": {"Coin": 7}}}, "publicSettings": {}})"));
+        AtDesk({"next", "Here it is!", "backup=latest", "Coin=25"});
+        Finish(support->Load());
+    }
     std::vector<std::string> Pictures() const { return engine::Files::List(game.folder + "/letters"); }
     int Coins() { return game.Get<InventoryService>().Coins(); }
 
@@ -80,14 +89,28 @@ TEST_F(SupportTest, ALetterWithoutALineArrivesOnceAndSoDoesItsGift) {
     EXPECT_TRUE(support->messages.back().Attachments.at(0).Claimed);
 }
 
-TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasThePresentOfTheOther) {
-    support->Write("My garden is gone!");
+TEST_F(SupportTest, OnlyOneOfTwoPhonesKeepsAGardenThatBothTakeInTheSameMoment) {
+    OfferGarden();
+    const int coins = Coins();
+    Fiber choice(game.Get<SavedGarden>().Show());
+    game.Await<BackupDialogueView>().Apply.Raise();
+    auto& restoring = game.Await<BackupRestoreResultView>();
+    service::Letters letters(game.world->file);
+    auto offer = letters.Of("own").back();
+    offer.Message.Backup->State = backend::Backup::APPLIED;
+    offer.SettledBy = "his other phone";
+    offer.Message.Attachments.clear();  // he has had them there
+    letters.Save(offer);
+    restoring.Confirmed.Raise();
     game.Seconds(1);
-    service::Backups(game.world->file)
-        .Save("own", static_cast<int64_t>(game.world->Now()),
-              engine::Gzip(R"({"privateSettings": {"in": {"it": {"Coin": 7}}}, "publicSettings": {}})"));
-    AtDesk({"next", "Here it is!", "backup=latest", "Coin=25"});
-    Finish(support->Load());
+    Kill();
+    EXPECT_EQ(Coins(), coins);
+    EXPECT_FALSE(game.Get<SavedGarden>().before.Exists()) << "nobody asks him whether all is well";
+    engine::TakeBackQuit();
+}
+
+TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasThePresentOfTheOther) {
+    OfferGarden();
     const int coins = Coins();
     {
         Fiber choice(game.Get<SavedGarden>().Show());
