@@ -93,12 +93,16 @@ protected:
     }
     std::string Run(const std::string& file) {  // gives what went wrong
         const size_t other = file.find("on-a-");
-        data = root + "/" + (other == file.npos ? "phone" : file.substr(other));
+        const std::string problem = Run(app::Script::Load(file), other == file.npos ? "phone" : file.substr(other));
+        return problem +
+               (file.contains(fmt::format("/day-{:02}", Today())) ? "" : fmt::format("It was day {}", Today()));
+    }
+    std::string Run(app::Script script, const std::string& phone) {
+        data = root + "/" + phone;
         Files::SetDataFolder(data);
         // Ten minutes later by the phone's clock. The days that he has travelled are the service's to add.
         engine::Clock::SetUtcMilliseconds(time += 600'000);
         engine::GlobalRandom::Seed(1);  // so that a day goes as it did, whatever comes before it
-        auto script = app::Script::Load(file);
         engine::Create("FirstScene");
         seen = engine::Clock::Time();
         std::string stuck;
@@ -110,10 +114,8 @@ protected:
             script.AfterFrame();
             stuck = WhatIsStuck();
         }
-        const int64_t day = Today();
         Kill();
-        return script.Complaint() + exception + stuck +
-               (file.contains(fmt::format("/day-{:02}", day)) ? "" : fmt::format("It was day {}", day));
+        return script.Complaint() + exception + stuck;
     }
 
     std::set<int64_t> seenDays;  // of which there is a picture
@@ -152,3 +154,22 @@ TEST_F(LifeTest, GoesDayByDay) {
 }
 
 TEST_F(LifeTest, OfWhoPaysIsEasier) { Live("game/app/life-with-gold/"); }
+
+// As a child does. A level has to be left on purpose; from all else the back key leads home.
+TEST_F(LifeTest, WhoeverTapsAnywhereComesHome) {
+    std::mt19937 random(11);
+    const auto part = [&] { return static_cast<double>(random() % 1000) / 1000; };
+    std::string script = "until BootPresentationView\nlevel 20\nitem Coin 9000\ntap Start\nwait 3\ncalm\n";
+    for (int trip = 0; trip < 8; ++trip) {
+        for (int tap = 0; tap < 25; ++tap) {
+            const double x = tap % 2 ? part() : 0.5, y = part();  // most buttons stand in the middle
+            script += fmt::format("tap {} {}\nwait {}\n", x, y, part());
+        }
+        for (int times = 0; times < 3; ++times)
+            script +=
+                "dismiss skipAll\ndismiss skip\nkey escape\nwait 1.5\ndismiss panel/leave\nwait 1.5\n"
+                "dismiss panel/leave\nwait 2\n";
+        script += "calm\ntap MainMapButtonsView(Clone)/Play\nuntil LevelStartView\ncalm\n";
+    }
+    EXPECT_EQ(Run(app::Script::Read(script), "phone"), "");
+}
