@@ -99,6 +99,8 @@ TEST(Text, ShrinksUntilItFits) {
     const auto wrapped = fit(u"a long text that needs several lines to be read at all", {200, 100}, 60, true);
     EXPECT_GT(wrapped.size, 17);
     EXPECT_TRUE(wrapped.text.contains(u'\n'));
+    EXPECT_EQ(Letters::Shown(fit(u"abcd abcd abcd ab", {290, 100}, 40, true).text), "abcd abcd|abcd ab")
+        << "no word is left alone";
     EXPECT_EQ(fit(u"ab", {0, 50}, 40, true).size, 0);
     fit(std::u16string(5000, u'x').c_str(), {100, 50}, 40, true);
 }
