@@ -415,6 +415,16 @@ TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
         Open();
         EXPECT_NEAR(service->Now(), before, 10);
     }
+
+    // The machine was started with a clock that was ahead, and again with the right one.
+    constexpr double june = 1'780'272'000, year = 365 * 86400;
+    for (const double utc : {june, june + year, june}) {
+        service->file.Do("DELETE FROM fact WHERE name = 'start'");
+        Clock::SetUtcMilliseconds(static_cast<int64_t>(utc * 1000));
+        Open();
+        EXPECT_NEAR(service->Now(), utc + service->clock.Travelled(), 10);
+        TestPhone(*service, "one").Call(GetProfile);  // with each answer it notes how late it is
+    }
 }
 
 TEST_F(ServiceTest, NobodySpoilsTheTimeOfAll) {

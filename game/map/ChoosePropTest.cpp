@@ -39,6 +39,7 @@ struct ChoosePropTest : testing::Test {
         game.ShowMap();
         auto& world = game.Get<Map>();
         world.AddArea(garden->Create());
+        world.Camera.SwitchMap({"Main", {-9000, -9000, 18000, 18000}});
         world.Camera.SetPosition({0, 0, 0});
         game.Seconds(0.5f);
     }
