@@ -133,8 +133,9 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
     Frames(20);
     EXPECT_TRUE(Scene::FindFirst<LoadingScreenContentContainer>());
     transition.UseSimpleLoadingScreen = [] { return true; };
-    Frames(300);
-    EXPECT_TRUE(change.IsTerminated());
+    int frames = 20;
+    for (; frames < 300 && !change.IsTerminated(); ++frames) Frames(1);
+    EXPECT_LE(frames, 36) << "half a second, if nothing has to be fetched";
     EXPECT_FALSE(Scene::FindFirst<LoadingScreenContentContainer>());
 
     // The player has been in the phone's settings, and comes back.

@@ -296,6 +296,27 @@ TEST_F(BoostersTest, SeveralNewOnesForTheStartOfALevelMayComeTogether) {
     for (int amount = 1; auto* id : ids) EXPECT_EQ(Amount(id), amount++) << id;
 }
 
+// The lesson lends it: it can't be put back, costs nothing, and is there for who has none.
+TEST_F(BoostersTest, ALessonEndsWithTheUseOfWhatItTeaches) {
+    Begin(8);
+    Own(InventoryItem::BoosterClearSingle, 0);
+    OpenLevel().PlayButtonClicked.Raise();
+    game.Await<TutorialStepView>().Close();
+    game.Seconds(1);
+    ASSERT_TRUE(game.View<TutorialStepView>());
+    const auto& board = *game.View<GameView>()->board;
+    const auto before = PiecesOf(board);
+    Tap(InventoryItem::BoosterClearSingle);
+    game.Play("key escape\nwait 0.5");
+    EXPECT_TRUE(Of(InventoryItem::BoosterClearSingle).Selected());
+    TouchCell(*game.View<GameView>()->board, {2, 4});
+    game.Seconds(5);
+    EXPECT_NE(PiecesOf(board), before);
+    EXPECT_FALSE(game.View<TutorialStepView>());
+    EXPECT_TRUE(board.IsBoardInteractable());
+    EXPECT_EQ(Amount(InventoryItem::BoosterClearSingle), 0);
+}
+
 // ---- Characters ----
 
 TEST_F(BoostersTest, AnotherCharacterBringsItsBoostersAndPowers) {

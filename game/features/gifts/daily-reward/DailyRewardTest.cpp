@@ -1,3 +1,4 @@
+#include "engine/base/Clock.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/gifts/daily-reward/DailyRewardSystem.h"
@@ -86,6 +87,19 @@ TEST_F(DailyRewardTest, LostDaysAreBoughtBackOnce) {
     EXPECT_EQ(Amount(InventoryItem::Coin), 103) << "the second and the third day";
     EXPECT_EQ(Amount(InventoryItem::Star), 1);
     EXPECT_EQ(Amount(InventoryItem::RestoreDailyProgress), 0);
+}
+
+TEST_F(DailyRewardTest, AGiftTakenJustAfterMidnightBreaksNoRow) {
+    const int untilMidnight = day - static_cast<int>(game.Now() % day);
+    ComeBack(untilMidnight + day - 10);
+    ASSERT_TRUE(IsShown());
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 20'000);
+    game.Seconds(1);
+    Take();
+    EXPECT_EQ(Amount(InventoryItem::Coin), 1);
+    ComeBack(day);
+    Take();
+    EXPECT_EQ(Amount(InventoryItem::Coin), 11);
 }
 
 TEST_F(DailyRewardTest, WhoeverStartsAnewGetsTheFirstGift) {
