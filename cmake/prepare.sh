@@ -14,14 +14,24 @@ if [ -n "$missing" ]; then
     install || { $root apt-get update >/dev/null && install; } || { tail -20 /tmp/garden-install.log; exit 1; }
 fi
 
-# build PRESET [target…]: configures when needed, builds, and shows the compiler's words only when something failed.
+# build PRESET [target…]: configures when needed, builds, and shows the compiler's words only when something failed. A second
+# one waits for the first: side by side, or after one that broke off, CMake would note half of what the compiler can do.
 build() {
     local preset=$1 log="build/$1.log"
     shift
     mkdir -p build
-    [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >"$log" 2>&1 || { cat "$log"; return 1; }
+    local lock
+    exec {lock}>"build/$preset.lock"
+    flock "$lock"
+    [ -f "build/$preset/build.ninja" ] || cmake --fresh --preset "$preset" >"$log" 2>&1 || { cat "$log"; return 1; }
     cmake --build "build/$preset" ${JOBS:+-j "$JOBS"} ${@:+--target "$@"} >"$log" 2>&1 || {
-        grep -E -A12 'error:|FAILED|CMake Error|ld.lld:' "$log" | head -80
+        # What failed programs have said, without their command lines; and each error once, however many sources have met it.
+        awk '/^FAILED: / { print $1, $2; getline; on = 1; next }
+             /^(\[[0-9]+\/|ninja: build stopped)/ { on = 0 }
+             /^(CMake Error|ninja: error)/ { on = 1 }
+             / error: / { on = !seen[$0]++ }
+             on' "$log" | cut -c1-400 | head -80
         return 1
     }
+    exec {lock}>&-
 }
