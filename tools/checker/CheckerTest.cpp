@@ -64,14 +64,18 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     Author("resources/Schedule/schedule.list/Rating.json",
            "{\"type\": \"chapter-rating\", \"strat\": \"2d\",\n \"meta\": {\"chapterr\": 1}}");
     Author("resources/Localization/Shop.json", "{\"Buy\": {\"DEE\": \"Kaufen\"}}");
-    Author("resources/Views/Coins.view", "object coins\n  object pile +UISprite sprite=CoinPyle\n");
+    Author("resources/Views/Coins.view",
+           "object coins\n  object pile +UISprite sprite=CoinPyle\n"
+           "  object label +UILabel text=Bye\n  object shop +UILabel text=Buy\n");
     const std::string said = Pack();
     EXPECT_THAT(said, HasSubstr("LivesConfig.json:1: LivesConfig has no 'LifeRegenerationTimex'"));
     EXPECT_THAT(said, HasSubstr("nobody reads a module 'LivesConfix'"));
     EXPECT_THAT(said, HasSubstr("Rating.json:1: ScheduledFeature has no 'strat'"));
     EXPECT_THAT(said, HasSubstr("Rating.json:2: ChapterRatingMetaData has no 'chapterr'"));
     EXPECT_THAT(said, HasSubstr("Localization/Shop.json:1: there is no language 'DEE'"));
-    EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:1: there is no picture 'CoinPyle'"));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:2: there is no picture 'CoinPyle'"));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:3: 'Bye' has no translations"));
+    EXPECT_THAT(said, Not(HasSubstr("'Buy' has")));
 }
 
 TEST_F(CheckerTest, RefusesNamesThatDifferOnlyInCaseAndForgetsWhatWentAway) {

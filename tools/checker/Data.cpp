@@ -5,6 +5,7 @@
 #include "engine/base/Log.h"
 #include "game/foundation/Localization.h"
 #include "game/persistence/Saved.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "service/Schedule.h"
 
@@ -45,6 +46,34 @@ void FindUnknownKeys(const Type& type, const Json& json,
             FindUnknownKeys(*(*member)->type, value, tell);
         }
     }
+}
+
+bool HasWords(std::string_view text) {
+    return std::ranges::any_of(text, [](unsigned char sign) { return std::isalpha(sign); });
+}
+
+void CollectTexts(const Json& texts, std::set<std::string>& all) {
+    for (auto& [text, translations] : texts.Entries()) {
+        if (text.starts_with('@')) CollectTexts(translations, all);  // a context has texts of its own
+        all.insert(text);
+    }
+}
+
+const std::set<std::string>& Translated() {
+    static const auto all = [] {
+        std::set<std::string> found;
+        for (auto& path : Resources::List("Localization"))
+            CollectTexts(Json::Parse(Resources::ReadFile(path, ".json").value_or("{}"), path), found);
+        return found;
+    }();
+    return all;
+}
+
+std::string OtherAtlasWith(const std::string& picture) {
+    for (auto& path : Resources::List("Atlases"))
+        if (auto atlas = Resources::Load<ui::UIAtlas>(path); atlas && atlas->GetSprite(picture))
+            return fmt::format(" in its atlas, but there is one in atlas={}", path);
+    return "";
 }
 
 }  // namespace
@@ -123,10 +152,19 @@ void CheckTranslations() {
     }
 }
 
-void CheckPictures(const std::string& path, const Object& view) {
+void CheckView(const std::string& path, std::string_view source, const Object& view) {
+    const auto tell = [&](std::string_view word, const std::string& what) {
+        const size_t place = source.find(word);
+        const auto linesBefore = place == source.npos ? 0 : std::ranges::count(source.substr(0, place), '\n');
+        LogError("{}:{}: {}", path, linesBefore + 1, what);
+    };
     for (auto* sprite : view.FindAllBelow<ui::UISprite>(Inactive::Include))
-        if (!sprite->SpriteName.empty() && !sprite->Sprite())
-            LogError("{}:1: there is no picture '{}'", path, sprite->SpriteName);
+        if (const auto& name = sprite->SpriteName; !name.empty() && !sprite->Sprite())
+            tell(name, fmt::format("there is no picture '{}'{}", name, OtherAtlasWith(name)));
+    if (path.starts_with("Devtools/") || path.starts_with("Scenes/Trial")) return;  // no player sees them
+    for (auto* label : view.FindAllBelow<ui::UILabel>(Inactive::Include))
+        if (!label->dontLocalize && HasWords(label->text) && !Translated().contains(label->text))
+            tell(label->text, fmt::format("'{}' has no translations in resources/Localization", label->text));
 }
 
 }  // namespace checker

@@ -127,8 +127,8 @@ int main(int count, char** words) {
         Check(path, Resources::ReadFile(path, ".json"),
               [](const Type& type, std::string_view name) { Resources::Load(type, name); });
         for (auto* kind : {".view", ".figure"})
-            if (Resources::ReadFile(path, kind))
-                if (auto view = Resources::Load<Template>(path)) checker::CheckPictures(path + kind, view->Root());
+            if (auto text = Resources::ReadFile(path, kind))
+                if (auto view = Resources::Load<Template>(path)) checker::CheckView(path + kind, *text, view->Root());
     }
     CheckLevels();
     checker::CheckRecords();
@@ -143,9 +143,9 @@ int main(int count, char** words) {
             Check(path, bundle->ReadFile(path, ".json"),
                   [&](const Type& type, std::string_view name) { bundle->AssetSource::Load(type, name); });
             for (auto* kind : {".view", ".task"})
-                if (bundle->ReadFile(path, kind))
+                if (auto text = bundle->ReadFile(path, kind))
                     if (auto* view = dynamic_cast<Template*>(bundle->AssetSource::Load(TypeOf<Template>, path)))
-                        checker::CheckPictures(path + kind, view->Root());
+                        checker::CheckView(path + kind, *text, view->Root());
         }
     };
     for (auto& file : Files::List(packed + "/bundles"))

@@ -87,7 +87,7 @@ void AttachmentClaimer::GoToDay(int day, Shows& shows) {
 
 Routine<> AttachmentClaimer::Close() {
     co_await views::Tell(needs.views, L::Get("Day successfully set!"),
-                         L::Get("The application will now close. Please relaunch the application"), L::Get("Ok"));
+                         L::Get("The application will now close. Please relaunch the application"), L::Get("OK"));
     engine::Application::Quit();
 }
 
@@ -101,7 +101,7 @@ void AttachmentClaimer::FillPiggyBank(int coins, Shows& shows) {
     needs.piggyBank.AddCoins(coins);
     shows.push_back(views::Tell(needs.views, L::Get("You received"),
                                 L::Format("{0} coins have been added to your Thimble Hoard vault", coins),
-                                L::Get("Ok")));
+                                L::Get("OK")));
 }
 
 void AttachmentClaimer::OpenPiggyBank(int, Shows& shows) {
