@@ -353,6 +353,14 @@ TEST_F(WidgetsTest, ATooltipGoesWithTheNextTapAndATimerEndsOnce) {
     Frames(60);
     EXPECT_EQ(timer.timeLeftLabel->text, "Over");
     EXPECT_EQ(ended, 1);
+
+    timer.timeLeftLabel->textHeight = 28;
+    for (auto& [width, seconds, text] : std::vector<std::tuple<float, int, std::string>>{
+             {400, 47 * 3600, "1d 23h"}, {60, 47 * 3600, "47h"}, {40, 3900, "65m"}, {60, 59, "00:59"}}) {
+        timer.timeLeftLabel->Element()->SetSize({width, 40});
+        timer.Setup(static_cast<float>(seconds), {.TimeFormatOptions = UnifiedTimerFormatting});
+        EXPECT_EQ(timer.timeLeftLabel->text, text) << "with a room of " << width;
+    }
 }
 
 TEST_F(WidgetsTest, WhatSlidesInRestsWhereItWasAndShowsItsButtons) {
