@@ -39,6 +39,7 @@ struct LevelRushInstanceCustomData : FeatureInstanceCustomData {
 };
 struct LevelRushTypeCustomData : FeatureTypeCustomData {
     KEY("sl") int StartLevel = -1;  // at which the latest one began: no other begins there by itself
+    KEY("pe") int PotsAtEnd = 0;    // of a tower whose time was up, until he has seen that on this phone
     void MergeFromOther(const LevelRushTypeCustomData& newest, const LevelRushTypeCustomData*) {
         StartLevel = std::max(StartLevel, newest.StartLevel);
     }

@@ -82,9 +82,10 @@ Routine<> LevelRushSystem::Grow(Object& made) {
 
 // Once for each player and phone. How a tower has ended is told each time.
 Routine<> LevelRushSystem::Introduce(PlacementViewMediator& views, bool& breakFlow) {
-    if (const int pots = std::exchange(potsAtEnd, 0)) {
+    if (const int pots = std::exchange(event.Always().PotsAtEnd, 0)) {
         auto& view = Create<LevelRushEndedView>("LevelRushVistel/LevelRushEndedView");
         view.Initialize(pots);
+        event.Save();
         co_await views.ShowViewAndWait(view);
     }
     const auto hasSeen = needs.storage.Signed("LevelRush", "HasSeenInfoView");

@@ -50,7 +50,8 @@ struct LevelRushSystem : composition::SystemComposer {
                  const auto rewards = RewardsOf(over.meta);
                  const auto track = TrackOf(rewards, over.data.Progress, over.data.LatestRewardClaimed);
                  presents.GiveRest(rewards, track);
-                 if (over.reason == EndReason::Time && !track.AreAllTaken()) potsAtEnd = over.data.Progress;
+                 if (over.reason == EndReason::Time && !track.AreAllTaken())
+                     event.Always().PotsAtEnd = over.data.Progress;
              },
          .remindAt = [this] { return config->FeatureNotificationSettings.GetNotificationTimes(); },
          .reminder = [](int secondsLeft, auto&) { return Reminder(secondsLeft); },
@@ -58,7 +59,6 @@ struct LevelRushSystem : composition::SystemComposer {
 
     LevelPresents presents{needs.rewards, needs.gifts, "LevelRushReward"};
     bool hasGrown = false;  // with the latest level
-    int potsAtEnd = 0;      // of a tower whose time was up, until he has seen that
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
 
     levelplay::AroundLevel around{needs.places,

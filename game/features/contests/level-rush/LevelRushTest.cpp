@@ -112,6 +112,11 @@ TEST_F(LevelRushTest, ItTellsWhatItIsOnceAndHowItHasEnded) {
     game.Away(2 * 86'400);
     Begin(20);
     game.Seconds(1);
+    ComeToMap();
+    ASSERT_FALSE(rush->event.Data());
+    game.Kill();  // before he was told
+    Begin(20);
+    game.Seconds(1);
     game.ShowMap();
     game.Play("until LevelRushEndedView\ntap ok\ngone LevelRushEndedView");
     EXPECT_FALSE(rush->event.Data());
