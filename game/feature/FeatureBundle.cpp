@@ -6,6 +6,7 @@
 #include "game/content/AssetBundleDownloader.h"
 #include "game/content/RequiredDownloads.h"
 #include "game/foundation/Logging.h"
+#include "game/liveops/FeatureManager.h"
 
 namespace features {
 
@@ -114,6 +115,8 @@ Routine<> FeatureBundle::Download() {
         openId = id;
         bundle = result.assetBundle;
         AssetsDownloaded.Raise();
+        if (auto* features = liveops::FeatureManager::Instance(); features && isNeeded())
+            features->PicturesCame.Raise();
     }
 }
 

@@ -22,7 +22,8 @@ MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& p
              [this](bool isPaused) {
                  if (isPaused) leftAt = engine::Clock::UtcMilliseconds();
              }),
-      foreground(life.ApplicationWillEnterForeground, [this] { PlayerReturns(); }) {
+      foreground(life.ApplicationWillEnterForeground, [this] { PlayerReturns(); }),
+      completed(features.PicturesCame, [this] { isWaitingToRunHook = true; }) {
     created = On(maps.StateCreated, [this](MainMapState& map) {
         ready = On(map.FullScreenReady, [this] { PlayerComes(); });
         idle = map.MapIdleHook.Register([this](MainMapState&) { return OnMapIdle(); });

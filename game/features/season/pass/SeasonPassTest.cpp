@@ -1,6 +1,8 @@
+#include "engine/base/Clock.h"
 #include "engine/device/Plugin.h"
 #include "engine/device/Simulators.h"
 #include "engine/device/WebTrouble.h"
+#include "engine/scene/Application.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/season/pass/SeasonAtFair.h"
@@ -246,6 +248,24 @@ TEST_F(SeasonPassTest, ALinkWaitsForThePicturesOfTheSeasonThatItLeadsTo) {
     engine::OpenLinkCommand("garden://season-pass");
     game.ShowMap();
     EXPECT_TRUE(game.Await<SeasonPassMainView>().scrollList);
+}
+
+TEST_F(SeasonPassTest, WhoHasTheGameOpenWhenASeasonBeginsIsGreetedOnceItsPicturesHaveCome) {
+    season->Claim(Side::Free, 1);
+    feature->feature.End();
+    game.ShowMap();
+    game.Seconds(5);
+    auto next = Listed("s2");
+    next.Meta["skin"] = "SeasonPassHarvest";
+    engine::WebSlow(4, "*/SeasonPassHarvest*");
+    game.Schedule({next});
+    engine::Application::SetHidden(true);
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 3'600'000);
+    engine::Application::SetHidden(false);
+    game.Seconds(2);
+    ASSERT_TRUE(season->IsOn());
+    EXPECT_FALSE(feature->assets.AreAssetsReady());
+    game.Await<SeasonPassPopUp>();
 }
 
 TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
