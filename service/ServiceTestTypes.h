@@ -9,6 +9,8 @@
 
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
@@ -31,6 +33,13 @@ using engine::WebQuestion;
 using engine::WebRequest;
 
 inline constexpr const char* address = "https://test.garden";
+
+// For a world of this process alone. One that was killed may have had the same number, and left its world behind.
+inline std::string FreshFolder() {
+    const std::string folder = fmt::format("{}/world-{}", std::filesystem::temp_directory_path().string(), getpid());
+    Files::Delete(folder);
+    return folder;
+}
 
 // A phone with the game, as far as the service sees it.
 struct TestPhone {
@@ -93,7 +102,7 @@ protected:
         return answer.status == 200 ? ReadStatus(Json::Parse(answer.body)).code : ReturnCode::ClientConnectionError;
     }
 
-    const std::string folder = fmt::format("{}/world-{}", testing::TempDir(), getpid());
+    const std::string folder = FreshFolder();
     std::unique_ptr<Service> service;
     std::shared_ptr<void> site;
     WebQuestion last;

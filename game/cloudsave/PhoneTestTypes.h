@@ -26,7 +26,7 @@
 #include "game/foundation/Logging.h"
 #include "game/platform/DeviceUtils.h"
 #include "game/views/SharedViews.h"
-#include "service/InGame.h"
+#include "service/ServiceTestTypes.h"
 
 namespace cloudsave {
 
@@ -173,7 +173,7 @@ protected:
         service.reset();
         engine::Files::Delete(folder);
     }
-    const std::string folder = fmt::format("{}/world-{}", testing::TempDir(), getpid());
+    const std::string folder = service::FreshFolder();
     std::unique_ptr<service::Service> service = service::OpenWorld(folder);
     std::shared_ptr<void> site = engine::WebRequest::Serve(
         address, [this](const engine::WebQuestion& question) { return service->Answer(question); });

@@ -1,20 +1,16 @@
 #include "game/feature/testing/WorldGame.h"
 
-#include <unistd.h>
-
 #include <filesystem>
 
 #include "engine/base/DateTime.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/Signature.h"
 #include "game/liveops/FeatureManager.h"
-#include "service/InGame.h"
+#include "service/ServiceTestTypes.h"
 
 namespace features {
 
-WorldGame::WorldGame()
-    : folder(fmt::format("{}/world-{}", std::filesystem::temp_directory_path().string(), getpid())),
-      world(service::OpenWorld(folder)) {
+WorldGame::WorldGame() : folder(service::FreshFolder()), world(service::OpenWorld(folder)) {
     backend.otherwise = [this](const std::string& endpoint, const Json& parameters) {
         return own.Ask(endpoint, parameters);
     };
