@@ -16,6 +16,7 @@ using foundation::Wait;
 using views::UIView;
 
 static constexpr float fading = 0.5f;
+static constexpr float patience = 5;  // seconds until what comes next is there
 
 template <class T> static void Close(Handle<T> view) {
     if (view && !view->IsClosing()) view->Close();
@@ -152,8 +153,10 @@ Routine<> StoryScreens::Uncover(bool fades) {
     if (!cover || !fades) co_return;
     co_await on.screen.FadeCameraFrontFill(1, fading);
     Close(cover);
-    covered->GetMap().SetVisible(true);
+    auto& map = covered->GetMap();
+    map.SetVisible(true);
     co_await Frame{};
+    co_await map.WaitForAreas(patience);  // a phone forgets pictures that a long film has hidden
     co_await on.screen.FadeCameraFrontFill(0, fading);
 }
 
@@ -171,7 +174,6 @@ Routine<> StoryScreens::ShowImage(const MapActionShowImage* action, TaskRunConte
 }
 
 Routine<> StoryScreens::ShowTemplate(const MapActionShowTemplate* action, TaskRunContext* run) {
-    constexpr float patience = 5;  // seconds until it has been fetched
     co_await on.dialogs.CloseDialog();
     co_await Wait{action->delay};
     shownTemplate = action->shown;
