@@ -110,7 +110,7 @@ protected:
             if (script.WantsPicture()) seenDays.insert(Today());
             script.pictures = fmt::format("{}/{:02} ", pictures, Today());
             engine::Device::IsScreenSeen = script.WantsPicture() && !pictures.empty();
-            Application::Step(1 / 60.f);
+            Application::Step(frameTime);
             script.AfterFrame();
             stuck = WhatIsStuck();
         }
@@ -119,6 +119,7 @@ protected:
     }
 
     std::set<int64_t> seenDays;  // of which there is a picture
+    float frameTime = 1 / 60.f;
 
 private:
     static int64_t Today() { return (engine::Clock::UtcMilliseconds() - firstDay) / 86'400'000 + 1; }
@@ -154,6 +155,11 @@ TEST_F(LifeTest, GoesDayByDay) {
 }
 
 TEST_F(LifeTest, OfWhoPaysIsEasier) { Live("game/app/life-with-gold/"); }
+
+TEST_F(LifeTest, OfWhoHasAllStarsIsAStoryFromItsFirstMorningToItsEnd) {
+    frameTime = 1 / 12.f;  // it takes twenty minutes to read
+    Live("game/app/story/");
+}
 
 // As a child does. A level has to be left on purpose; from all else the back key leads home.
 TEST_F(LifeTest, WhoeverTapsAnywhereComesHome) {

@@ -209,7 +209,9 @@ bool Script::Follow(const std::string& folder) {
         frames = -1;  // it begins with the next one
         return false;
     };
-    auto* awaited = WhatTheStoryAwaits();
+    story.isOver |= FindActive("TaskPanelView(Clone)/dialog/none") || FindActive("NotEnoughStarsView") ||
+                    FindActive("EndOfStoryContentView");
+    auto* awaited = story.isOver ? nullptr : WhatTheStoryAwaits();
     if (!awaited || story.tapped) story.busyUntil = now;
     if (story.tapped) {
         if (Tap({}, *story.tapped, 2)) story.tapped.reset();
@@ -220,8 +222,6 @@ bool Script::Follow(const std::string& folder) {
         if (story.drawnAt < story.busyUntil) return draw(), false;
         return tap(awaited);
     }
-    story.isOver |= FindActive("TaskPanelView(Clone)/dialog/none") || FindActive("NotEnoughStarsView") ||
-                    FindActive("EndOfStoryContentView");
     if (story.isOver || FindActive("MainMapButtonsView")) {
         return Calm() && (std::exchange(story.isOver, false) || tap(FindActive("TasksButton")));
     } else if (now - started > longestFilm) {
