@@ -97,7 +97,6 @@ TEST(FeatureTest, AButtonWithNewsJumpsOnceWhenThePlayerComesToTheMap) {
             y = std::max(y, button.Live()->GetTransform().LocalPosition().y - rest);
         return y;
     };
-    game.Frames(2);
     EXPECT_GT(highest(), 20);
     EXPECT_EQ(highest(), 0);
     EXPECT_EQ(news, 1);

@@ -48,6 +48,7 @@ struct TestGame::Parts {
     Cut transition;
     backend::TargetingParameters targeting;
     std::vector<backend::FeatureDTO> scheduled;
+    std::vector<const engine::Type*> wanted;  // what the test has asked for
 
     Json AnswerFeatures(const Json& parameters) const;
 };
@@ -126,6 +127,7 @@ void TestGame::Stop() {
 }
 
 void* TestGame::Resolve(const engine::Type& type) {
+    if (std::ranges::count(parts->wanted, &type) == 0) parts->wanted.push_back(&type);
     if (void* found = container->Resolve(type)) return found;
     throw std::runtime_error(fmt::format("There is no {}", type.Name()));
 }
@@ -139,7 +141,10 @@ std::vector<engine::Object*> TestGame::OpenViews() {
 }
 
 void TestGame::Frames(int count) {
-    if (!std::exchange(hasStarted, true)) Get<composition::ApplicationLifeCycleEvents>().BootWasCompleted();
+    if (!std::exchange(hasStarted, true)) {
+        for (auto* type : std::vector(parts->wanted)) Resolve(*type);  // as before it was closed
+        Get<composition::ApplicationLifeCycleEvents>().BootWasCompleted();
+    }
     while (count-- > 0) {
         engine::Application::Step(frameTime);
         if (!problem.empty()) throw std::runtime_error(std::exchange(problem, {}));
@@ -186,6 +191,7 @@ void TestGame::Play(const std::string& text) {
 }
 
 home::MainMapState& TestGame::ShowMap() {
+    if (!hasStarted) Frames(1);
     auto& flows = Get<FlowStack>();
     if (auto map = flows.Find<home::MainMapState>()) return *map;
     Get<home::MapIdleHandler>();
