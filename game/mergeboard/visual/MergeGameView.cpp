@@ -92,8 +92,29 @@ Vec3 ObjectiveView::GoalPosition(const std::string& id) const {
 
 // ---- The selected piece ----
 
+// However many there are, they share the place of a button.
+void PieceInfoView::ShowPictures(const PieceSet& pieces, std::vector<PieceToConsume> all) {
+    pictured = std::move(all);
+    SetShown(pictures, !pictured.empty());
+    const auto count = static_cast<float>(pictured.size());
+    while (pictures->Children().size() < pictured.size()) pictures->Children().front()->Copy(&*pictures);
+    for (size_t i = 0; i < pictures->Children().size(); ++i) {
+        Object& picture = *pictures->Children()[i];
+        picture.SetActive(i < pictured.size());
+        if (!picture.IsActive()) continue;
+        const float step = std::min(64.0f, 192 / count);
+        picture.transform.SetLocalPosition({(static_cast<float>(i) - (count - 1) / 2) * step, 0, 0});
+        picture.transform.SetLocalScale(step / 64);
+        picture.Get<ui::UISprite>()->SetSprite(pieces.Get(pictured[i].Piece).Icon());
+        const int amount = pictured[i].Amount;
+        picture.FindChild("amount")->Get<ui::UILabel>()->SetText(amount > 1 ? std::to_string(amount) : "");
+    }
+}
+
 void PieceInfoView::Show(const MergeGame& game) {
     const PiecePtr piece = game.SelectedPiece();
+    const auto description = piece ? DescribePiece(game, *piece) : PieceDescription();
+    ShowPictures(game.Pieces(), game.CanRestore() ? std::vector<PieceToConsume>() : description.Pictures);
     const auto crate = piece ? game.GetBoard().Get(piece->At, Layer::Attachments) : nullptr;
     shown = piece && !crate && game.Pieces().HasSet(piece->Id()) ? piece->Id() : "";
     SetShown(info, !shown.empty());
@@ -103,7 +124,7 @@ void PieceInfoView::Show(const MergeGame& game) {
     SetShown(&pay->GetObject(), price.has_value());
     const bool hasFilm = price.value_or(0) > 0 && MayHaveFilm && MayHaveFilm(*piece);
     SetShown(film, hasFilm);
-    const bool hasButton = sell->GetObject().IsActive() || price;
+    const bool hasButton = sell->GetObject().IsActive() || price || !pictured.empty();
     text->GetTransform().SetLocalPosition({hasFilm     ? -84
                                            : hasButton ? -48
                                            : piece     ? 40
@@ -119,7 +140,7 @@ void PieceInfoView::Show(const MergeGame& game) {
     if (!piece) return text->SetText(L::Get("Drag equal things together!"));
     const PieceDefinition& definition = crate ? *crate->Definition : *piece->Definition;
     icon->SetSprite(definition.Icon());
-    text->SetText(fmt::format("{}\n{}", PieceName(definition), DescribePiece(game, *piece)));
+    text->SetText(fmt::format("{}\n{}", PieceName(definition), description.Text));
     if (sell->GetObject().IsActive()) sell->SetTitle(L::Get("Sell") + " 1 [C]");
     if (price) {
         const bool isBubble = game.BubbleOver(*piece) != nullptr, isWaiting = piece->Spawner && game.IsWaiting(*piece);

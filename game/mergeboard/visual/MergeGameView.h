@@ -55,14 +55,18 @@ public:
     FIELD() Handle<views::AnimatedButton> pay;   // for what can be had sooner
     FIELD() Handle<Object> film;                 // the same for who watches one
     FIELD() Handle<Object> info;                 // opens its chain
+    FIELD() Handle<Object> pictures;             // what it gives or wants: copies of the first child
 
     std::function<bool(const Piece&)> MayHaveFilm;
 
     void Show(const MergeGame& game);
     const std::string& PieceId() const { return shown; }
+    const std::string& PictureId(int place) const { return pictured.at(static_cast<size_t>(place)).Piece; }
 
 private:
+    void ShowPictures(const PieceSet& pieces, std::vector<PieceToConsume> shown);
     std::string shown;
+    std::vector<PieceToConsume> pictured;
 };
 
 class COMPONENT() MergeGameView : public views::UIView {
@@ -110,6 +114,7 @@ public:
     HANDLER void InfoClicked() {
         if (!info->PieceId().empty()) ChainAsked.Raise(info->PieceId());
     }
+    HANDLER void PictureClicked(ui::UIEvent event) { ChainAsked.Raise(info->PictureId(event.sender->SiblingIndex())); }
 
 protected:
     void Update() override;

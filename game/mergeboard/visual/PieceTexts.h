@@ -8,7 +8,11 @@ namespace mergeboard {
 
 std::string ClockText(float seconds);  // 1:05, 1:00:00
 std::string PieceName(const PieceDefinition& piece);
-std::string DescribePiece(const MergeGame& game, const Piece& piece);             // on the board
-std::string DescribePiece(const PieceSet& pieces, const PieceDefinition& piece);  // anywhere else
+
+struct PieceDescription {
+    std::string Text;
+    std::vector<PieceToConsume> Pictures;  // all that it gives, or that it still wants
+};
+PieceDescription DescribePiece(const MergeGame& game, const Piece& piece);
 
 }  // namespace mergeboard

@@ -411,6 +411,24 @@ TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
     EXPECT_FALSE(suggested);
 }
 
+TEST_F(MergeBoardEventTest, BelowTheBoardOneSeesAllThatSomethingGivesOrWants) {
+    auto& view = JoinAsOldHand();
+    Board& board = view.Game()->GetBoard();
+    const auto picturesOf = [&](const char* piece) {
+        const Coord at = board.NearestEmptyCell({3, 4}).value();
+        board.Remove(board.Get(at), false);
+        view.Game()->Select(board.Create(piece, at));
+        std::string all;
+        for (auto& picture : view.info->pictures->Children())
+            if (picture->IsActiveInHierarchy())
+                all += picture->FindChild("amount")->Get<ui::UILabel>()->text + picture->Get<ui::UISprite>()->SpriteName + " ";
+        return all;
+    };
+    EXPECT_EQ(picturesOf("Hive"), "Honey1 Honey2 Honey3 ");
+    EXPECT_EQ(picturesOf("Sheep"), "2Rose2 2Fruit2 ");
+    EXPECT_EQ(picturesOf("Rose1"), "");
+}
+
 TEST_F(MergeBoardEventTest, EachPersonHasAButtonOfHisOwn) {
     auto& view = JoinAsOldHand();
     MergeGame& board = *view.Game();
