@@ -1,0 +1,85 @@
+#include "game/features/shop/amazon/AmazonIAP.h"
+
+#include "engine/scene/Object.h"
+#include "game/foundation/Logging.h"
+
+namespace features::amazon {
+
+constexpr const char* logCategory = "AmazonIAP";
+
+void BridgeListener::OnBridgeInitialized(std::string message) {
+    if (auto told = JsonSerializer::ParseText(message)) Initialized.Raise(*told);
+}
+void BridgeListener::EngineFireEvent(std::string message) {
+    if (auto told = JsonSerializer::ParseText(message)) Answered.Raise(*told);
+}
+
+AmazonIAP::AmazonIAP() : listener(&engine::Object::Create(BridgeListener::objectName).Add<BridgeListener>()) {
+    answered = On(listener->Answered, [this](const Json& message) { Hear(message); });
+}
+AmazonIAP::~AmazonIAP() {
+    if (listener) listener->GetObject().Destroy();
+}
+
+void AmazonIAP::Initialize() {
+    initialized = On(listener->Initialized, [this](const Json& message) {
+        if (message["success"].Bool()) return Initialized.Raise();
+        const std::string error = message["error"].Text();
+        InitializationFailed.Raise(error.empty() ? "Unknown initialization error" : error);
+    });
+    bridge = engine::Plugin::Find("com.corvane.amazoniap.AmazonIAPBridge");
+    if (!Ask("initialize", {BridgeListener::objectName})) InitializationFailed.Raise("Failed to get bridge instance");
+}
+
+bool AmazonIAP::Ask(const std::string& method, const engine::Plugin::Arguments& arguments) {
+    try {
+        if (!bridge) throw std::runtime_error("Bridge not initialized");
+        bridge->Invoke(method, arguments);
+        return true;
+    } catch (const std::exception& error) {
+        Log::Error(logCategory, "{}: {}", method, error.what());
+        return false;
+    }
+}
+
+void AmazonIAP::FetchProducts(const std::vector<std::string>& skus) {
+    if (skus.empty()) return ProductsReceived.Raise({.Result = Status::Failed});
+    Ask("getProductData", {JsonSerializer::WriteText(Json::Object{{"skus", Json::Array(skus.begin(), skus.end())}})});
+}
+
+void AmazonIAP::Purchase(const std::string& sku) {
+    if (sku.empty()) return PurchaseFailed.Raise(Status::InvalidSku, "SKU cannot be empty");
+    Ask("purchase", {sku});
+}
+
+void AmazonIAP::NotifyFulfillment(const std::string& receiptId, FulfillmentResult result) {
+    if (receiptId.empty()) return;
+    Ask("notifyFulfillment", {receiptId, result == FulfillmentResult::FULFILLED ? "FULFILLED" : "UNAVAILABLE"});
+}
+
+static Status StatusOf(std::string text) {
+    static constexpr std::array names{"", "SUCCESSFUL", "FAILED", "INVALID_SKU", "NOT_SUPPORTED", "ALREADY_PURCHASED"};
+    std::ranges::transform(text, text.begin(), [](unsigned char letter) { return std::toupper(letter); });
+    const auto found = std::ranges::find(names, text);
+    return found == names.end() ? Status::Unknown : static_cast<Status>(found - names.begin());
+}
+
+void AmazonIAP::Hear(const Json& message) {
+    const std::string event = message["eventId"].Text();
+    const Json& response = message["response"];
+    auto answer = JsonSerializer::FromJson<AmazonAnswer>(response);
+    answer.Result = StatusOf(response["status"].Text());
+    for (auto& [sku, product] : answer.Products) {
+        if (product.Sku.empty()) product.Sku = sku;
+        if (product.LocalizedPrice.empty()) product.LocalizedPrice = product.Price;
+    }
+
+    if (event == "GetUserDataResponse") return UserDataReceived.Raise(answer);
+    if (event == "GetProductDataResponse") return ProductsReceived.Raise(answer);
+    if (event == "GetPurchaseUpdatesResponse") return PurchaseUpdatesReceived.Raise(answer);
+    if (event != "PurchaseResponse") return Log::Warning(logCategory, "Unknown event: {}", event);
+    if (answer.Result == Status::Successful) return PurchaseConfirmed.Raise(answer);
+    PurchaseFailed.Raise(answer.Result, "Purchase failed: " + response["status"].Text());
+}
+
+}  // namespace features::amazon
