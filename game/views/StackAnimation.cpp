@@ -58,7 +58,6 @@ Routine<> ViewAnimationAtStackChange::AnimateOut(Handle<UIView> view, bool hides
 
 Routine<> ViewAnimationAtStackChange::AnimateIn(Handle<UIView> view, bool showsBackfill) {
     State& state = moved[view->GetObject().id].state;
-    OnTerminate cutShort{[&] { state = State::Hidden; }};
     if (showsBackfill) ToggleBackfill(*view, true);
     if (engine::Clock::Time() > delaySince + delay) delay = 0;
     if (delay > 0) co_await Wait{delay};

@@ -61,7 +61,8 @@ Routine<> ViewAnimatorFade::AnimateOut() {
 Routine<> ViewAnimatorFade::Fade(engine::Curve alpha, engine::Curve scale, bool fadeOut) {
     Object* parent = GetObject().Parent();
     Handle<Object> root = animateParent && parent ? parent : &GetObject();
-    if (!fadeOut) root->transform.SetLocalScale(1);  // it may have gone by fading
+    if (fadeOut && root->transform.LocalScale() == Vec3(0)) co_return;  // it has made room for another view
+    if (!fadeOut) root->transform.SetLocalScale(1);
     if ((ShouldSkipFadeAnimators && ShouldSkipFadeAnimators()) || !root->IsActive()) co_return;
     auto* views = UIViewManager::Instance();
     auto* camera = views ? views->FindCameraFromObjectLayer(GetObject().layer) : nullptr;

@@ -421,7 +421,8 @@ TEST_F(MergeBoardEventTest, BelowTheBoardOneSeesAllThatSomethingGivesOrWants) {
         std::string all;
         for (auto& picture : view.info->pictures->Children())
             if (picture->IsActiveInHierarchy())
-                all += picture->FindChild("amount")->Get<ui::UILabel>()->text + picture->Get<ui::UISprite>()->SpriteName + " ";
+                all += picture->FindChild("amount")->Get<ui::UILabel>()->text +
+                       picture->Get<ui::UISprite>()->SpriteName + " ";
         return all;
     };
     EXPECT_EQ(picturesOf("Hive"), "Honey1 Honey2 Honey3 ");
