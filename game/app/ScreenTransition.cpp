@@ -10,17 +10,16 @@ Routine<> ClientFullScreenTransition::TransitionOut() {
         isBlack = true;
         co_await FadedToBlack.InvokeAll();
     } else {
-        loadingScreen = std::make_unique<LoadingScreen>(Foregrounds);
-        co_await loadingScreen->InitializeLoadingScreen();
+        const auto screen = loadingScreen = std::make_shared<LoadingScreen>(Foregrounds);
+        co_await screen->InitializeLoadingScreen();
     }
 }
 
 // What covers the screen goes away here, whatever the settings say by now, and if a task has begun behind it: nobody else
 // would take it off.
 Routine<> ClientFullScreenTransition::TransitionIn() {
-    if (loadingScreen) {
-        co_await loadingScreen->RunLoadingScreen();
-        loadingScreen = nullptr;
+    if (const auto screen = std::exchange(loadingScreen, nullptr)) {
+        co_await screen->RunLoadingScreen();
     } else if (std::exchange(isBlack, false) || !StoryControlsFades) {
         co_await views.FadeCameraFrontFill(0);
     }

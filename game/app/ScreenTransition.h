@@ -26,8 +26,8 @@ public:
 private:
     views::UIViewManager& views;
     bool firstTransitionOut = true;
-    bool isBlack = false;  // by this
-    std::unique_ptr<LoadingScreen> loadingScreen;
+    bool isBlack = false;                          // by this
+    std::shared_ptr<LoadingScreen> loadingScreen;  // of the latest change: one may begin while another still ends
 };
 
 }  // namespace app

@@ -138,6 +138,17 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
     EXPECT_LE(frames, 36) << "half a second, if nothing has to be fetched";
     EXPECT_FALSE(Scene::FindFirst<LoadingScreenContentContainer>());
 
+    // Further ones, each of which begins before the last is over.
+    transition.UseSimpleLoadingScreen = [] { return false; };
+    std::deque<Fiber> changes;
+    for (int i = 0; i < 20; ++i) {
+        changes.emplace_back(game->Get<FullScreenManager>().ChangeToSameScreen());
+        Frames(7);
+    }
+    Frames(300);
+    EXPECT_TRUE(std::ranges::all_of(changes, &Fiber::IsTerminated));
+    EXPECT_FALSE(Scene::FindFirst<LoadingScreenContentContainer>());
+
     // The player has been in the phone's settings, and comes back.
     auto& locale = engine::Phone::Get().locale;
     const std::string usual = std::exchange(locale, "de_XX");

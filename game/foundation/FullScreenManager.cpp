@@ -54,6 +54,8 @@ FullScreenManager::Owner FullScreenManager::TakeOff() {
 
 Routine<> FullScreenManager::ChangeWithTransition(Owner owner) {
     const ChangeInfo info{top, owner};
+    ++changes;
+    OnExit end{[this] { --changes; }};
     co_await PreChange.InvokeAll(info);
     co_await transition.TransitionOut();
     if (auto old = top) {

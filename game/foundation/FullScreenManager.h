@@ -48,6 +48,7 @@ public:
     HookList<ChangeInfo> PreChange, PostChange, MidChange;
 
     const Owner& Top() const { return top; }
+    bool IsChanging() const { return changes > 0; }
 
     // With the transition. A caller waits for one change to end before it begins the next.
     Routine<> Push(Owner owner);
@@ -67,6 +68,7 @@ private:
     void ChangeCurrent(Owner owner);
     void AcquireAtOnce();
     Owner TakeOff();
+    int changes = 0;  // with the transition, under way
 
     IFullScreenTransition& transition;
     std::vector<Owner> stack;

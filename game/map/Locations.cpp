@@ -34,7 +34,9 @@ void MainMapLocationSwitch::SwitchLocation(const std::string& destinationMapId) 
 }
 
 Routine<> MainMapLocationSwitch::Change(std::string destination) {
+    const auto here = services.screens.Top();
     if (!co_await services.downloads.Fetch(SeenFirst(destination))) co_return;
+    if (services.screens.IsChanging() || services.screens.Top() != here) co_return;  // he has begun a level meanwhile
     mapToSwitchTo = destination;
     co_await services.screens.ChangeToSameScreen();
 }
