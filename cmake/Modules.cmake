@@ -2,6 +2,7 @@
 #   The folder's sources become a library, its *Test.cpp one test program, its *Benchmark.cpp one benchmark program.
 #   USES names the folders whose headers it may include; LIBRARIES the system's, by pkg-config name or plain name.
 #   TEST_USES names further folders for its tests. Headers named *TestTypes.h hold records that exist for a test.
+#   TEST_PROCESSES 4   its tests take long, and run in so many processes side by side.
 # add_feature()   the same for a folder in game/features, which may use all that lies below.
 # add_program(name USES …)   the folder's sources become a program that links those modules; in a folder that is a
 #   module too, its Main.cpp alone.
@@ -112,7 +113,7 @@ function(compile_alone module folder headers)
 endfunction()
 
 function(add_module)
-    cmake_parse_arguments(M "" "" "USES;LIBRARIES;TEST_USES" ${ARGN})
+    cmake_parse_arguments(M "" "TEST_PROCESSES" "USES;LIBRARIES;TEST_USES" ${ARGN})
     file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
     target_of(${folder} module)
     file(GLOB sources CONFIGURE_DEPENDS *.cpp)
@@ -170,6 +171,15 @@ function(add_module)
         endif()
         target_link_libraries(${module}_tests PRIVATE test_main)
         add_test(NAME ${folder} COMMAND ${module}_tests --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+        if(M_TEST_PROCESSES)
+            set_tests_properties(${folder} PROPERTIES ENVIRONMENT "GTEST_TOTAL_SHARDS=${M_TEST_PROCESSES};GTEST_SHARD_INDEX=0")
+            math(EXPR last "${M_TEST_PROCESSES} - 1")
+            foreach(i RANGE 1 ${last})
+                add_test(NAME "${folder}#${i}" COMMAND ${module}_tests --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+                set_tests_properties("${folder}#${i}" PROPERTIES TIMEOUT 1200
+                    ENVIRONMENT "GTEST_TOTAL_SHARDS=${M_TEST_PROCESSES};GTEST_SHARD_INDEX=${i}")
+            endforeach()
+        endif()
         set_target_properties(${module}_tests PROPERTIES PLAYS_WHOLE_GAME "${plays_whole_game}")  # needs all content
     endif()
     if(tests)
