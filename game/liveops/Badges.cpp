@@ -15,7 +15,7 @@ void NotificationBadgeVisuals::Show(std::optional<BadgeLook> look, bool animated
     if (!look || before == look) return;
     const bool counts =
         before && before->isGreen == look->isGreen && before->number > 0 && before->number < look->number;
-    if (animated) return fiber.Start(Pop(counts));
+    if (animated && IsActiveAndEnabled()) return fiber.Start(Pop(counts));  // nothing would end it where nobody sees it
     Draw();
 }
 

@@ -9,6 +9,8 @@
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Logging.h"
 #include "game/ui/Element.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
 #include "game/views/UIController.h"
 #include "game/views/ViewManager.h"
@@ -187,4 +189,16 @@ TEST_F(ButtonAreasTest, AFeaturesButtonIsThereWhileItsConditionsHold) {
     active.Evaluate();
     EXPECT_EQ(In(map), "");
     EXPECT_EQ(heard, "setup torn down setup clicked torn down ");
+}
+
+TEST_F(ButtonAreasTest, ABadgeThatIsOutOfSightJustChanges) {
+    engine::Object& hidden = engine::Object::Create("Hidden");
+    hidden.SetActive(false);
+    auto& object = engine::Object::Create("Badge", &hidden);
+    object.Add<ui::UISprite>();
+    auto& badge = object.Add<NotificationBadgeVisuals>();
+    badge.label = &engine::Object::Create("amount", &object).Add<ui::UILabel>();
+    for (int number : {1, 3}) badge.Show(BadgeLook{.number = number}, true);
+    EXPECT_EQ(badge.label->text, "3");
+    hidden.DestroyNow();
 }
