@@ -21,6 +21,7 @@ struct PictureFile {
     double expectedAt = 0;                 // last
     bool isAway = false;                   // neither on the device nor in memory
 
+    static PictureFile At(const std::string& path);  // for who reads it just now
     static std::unordered_map<Texture*, PictureFile>& All();
     static PictureFile* Of(const Texture& texture);  // none if it has none
 };

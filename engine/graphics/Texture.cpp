@@ -2,11 +2,7 @@
 #include <turbojpeg.h>
 
 #include "engine/assets/AssetSource.h"
-#include "engine/assets/Bundle.h"
-#include "engine/assets/Resources.h"
-#include "engine/base/Clock.h"
 #include "engine/base/FileView.h"
-#include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
@@ -57,19 +53,12 @@ std::unique_ptr<Texture> DecodeJpeg(std::string_view bytes) {
     return isRead ? std::move(texture) : nullptr;
 }
 
-// Pictures of the game's own folder are looked at where they lie, and so take no memory beside the device's.
-PictureFile FileOf(const std::string& path) {
-    if (auto* bundle = dynamic_cast<Bundle*>(AssetSource::Reading()))
-        return {.read = bundle->ReaderOf(path), .expectedAt = Clock::Time()};
-    return {.view = FileView::Open(Files::AssetFolder() + "/resources/" + path), .expectedAt = Clock::Time()};
-}
-
 const bool reader = AssetSource::AddReader(TypeOf<Texture>, {".texture", ".png", ".jpg"}, [](auto& bytes, auto& path) {
     const size_t size = bytes.size();
     auto texture = Texture::Decode(std::move(bytes));
     if (!texture) LogError("'{}' is no picture", path);
     if (!texture || !texture->IsPacked()) return texture;
-    PictureFile file = FileOf(path);
+    PictureFile file = PictureFile::At(path);
     const bool isSame = file.view && file.view->Bytes().size() == size;
     if (isSame) texture->TakeFile();
     if (isSame || file.read) PictureFile::All()[texture.get()] = std::move(file);
@@ -77,48 +66,6 @@ const bool reader = AssetSource::AddReader(TypeOf<Texture>, {".texture", ".png",
 });
 
 }  // namespace
-
-std::unordered_map<Texture*, PictureFile>& PictureFile::All() {
-    static auto& all = *new std::unordered_map<Texture*, PictureFile>();
-    return all;
-}
-
-PictureFile* PictureFile::Of(const Texture& texture) {
-    auto found = All().find(const_cast<Texture*>(&texture));
-    return found == All().end() ? nullptr : &found->second;
-}
-
-void ExpectPicture(Texture& texture) {
-    auto* file = PictureFile::Of(texture);
-    if (!file) return;
-    file->expectedAt = Clock::Time();
-    if (!file->isAway || std::exchange(texture.isArriving, true)) return;
-    Texture::Arriving().emplace_back(texture);
-}
-
-bool IsPictureAway(const Texture& texture) {
-    auto* file = PictureFile::Of(texture);
-    return file && file->isAway;
-}
-
-static int64_t BytesOf(const Texture& texture) { return int64_t{texture.width} * texture.height * 4; }
-
-std::string ListPictures() {
-    constexpr float megabyte = 1 << 20, least = 0.5f;
-    std::vector<std::pair<float, std::string>> all;
-    float sum = 0;
-    for (auto& [texture, file] : PictureFile::All()) {
-        const float size = static_cast<float>(BytesOf(*texture)) / megabyte;
-        const bool isOnDevice = texture->deviceGeneration != 0, isInMemory = file.read && !file.isAway;
-        if (!isOnDevice && !isInMemory) continue;
-        sum += size;
-        if (size >= least) all.emplace_back(size, texture->name);
-    }
-    std::ranges::sort(all, std::greater());
-    std::string text;
-    for (auto& [size, name] : all) text += fmt::format("{:5.1f} MB  {}\n", size, name);
-    return text + fmt::format("{:5.1f} MB in all", sum);
-}
 
 Pixel Premultiplied(const Color& color) {
     auto byte = [](float value) { return static_cast<uint8_t>(std::lround(std::clamp(value, 0.f, 1.f) * 255)); };
@@ -129,6 +76,7 @@ Pixel Premultiplied(const Color& color) {
 Pixel operator*(Pixel x, Pixel y) { return {Times(x.b, y.b), Times(x.g, y.g), Times(x.r, y.r), Times(x.a, y.a)}; }
 
 static int64_t totalBytes = 0;
+static int64_t BytesOf(const Texture& texture) { return int64_t{texture.width} * texture.height * 4; }
 
 int64_t Texture::TotalBytes() { return totalBytes >> 2 * skippedLevels; }
 

@@ -164,7 +164,8 @@ Routine<> CharacterChoice::StartViewShown() {
     if (suggestion != suggestions.end() && !std::exchange(suggestion->second, true)) co_await Suggest();
 }
 
-// Dark but for the button, until that or the back key is tapped. The newest one says hello; then the player is who he was, and may choose.
+// Dark but for the button, until that or the back key is tapped. The newest one says hello; then the player is who he was, and
+// may choose.
 Routine<> CharacterChoice::TeachSwitching() {
     constexpr float hello = 1.4f;
     const auto& all = model.Database().characters;

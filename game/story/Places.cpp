@@ -44,29 +44,29 @@ bool HasBegun(const ITaskInfo& task, const StorylineProgression& main, const ITa
 
 // ---- On the map ----
 
-bool AreaUnlockSystem::IsOpen(const std::string& areaName, const ITaskInfo* playing) const {
+bool AreaUnlockSystem::IsOpen(const std::string& areaName) const {
     const auto rules = needs.assets.LoadAsset<AreaUnlockDatabase>();
     if (!rules || !needs.storylines.DoesStorylineExist(StorylineDatabase::Main)) return true;
-    return rules->IsAreaIdUnlocked(areaName, needs.storylines.GetMainStorylineProgression(), playing);
+    return rules->IsAreaIdUnlocked(areaName, needs.storylines.GetMainStorylineProgression(), present);
 }
 
 void AreaUnlockSystem::Refresh() {
     closed.clear();
     if (auto* database = needs.map.AreaSceneController.Database())
         for (auto& area : database->areaScenes)
-            if (!IsOpen(area.areaName, present)) closed.push_back(area.areaName);
+            if (!IsOpen(area.areaName)) closed.push_back(area.areaName);
     for (auto* area : needs.map.AreasService.IterateComponents<map::MapArea>()) Arrived(area->GetObject());
 }
 
 // The garden fills as the story goes on, and further ways lead out of it.
-void AreaUnlockSystem::LetPeopleIn(const ITaskInfo* playing) const {
+void AreaUnlockSystem::LetPeopleIn() const {
     const auto tasks = needs.assets.LoadAsset<TaskInfoDatabase>();
     if (!tasks || !needs.storylines.DoesStorylineExist(StorylineDatabase::Main)) return;
     const auto& main = needs.storylines.GetMainStorylineProgression();
     auto show = [&](map::MapComponent& one, const std::string& since) {
         if (!since.empty())
             one.GetObject().SetActive(!tasks->DoesTaskExist(since) ||
-                                      HasBegun(tasks->GetTaskInfo(since), main, playing));
+                                      HasBegun(tasks->GetTaskInfo(since), main, present));
     };
     for (auto* one : needs.map.AreasService.IterateComponents<map::MapResident>()) show(*one, one->comesWith);
     for (auto* door : needs.map.AreasService.IterateComponents<map::MapDoor>()) show(*door, door->opensWith);
@@ -75,16 +75,16 @@ void AreaUnlockSystem::LetPeopleIn(const ITaskInfo* playing) const {
 void AreaUnlockSystem::Arrived(engine::Object& area) {
     const bool isOpen = !Contains(closed, map::NameOfArea(area));
     if (auto* place = area.Get<map::MapArea>(); place && place->isOpen != isOpen) place->SetOpen(isOpen);
-    LetPeopleIn(present);
-    ClearForPets(area, present);
+    LetPeopleIn();
+    ClearForPets(area);
 }
 
 // What keeps animals away goes with the task that opens a place for them.
-void AreaUnlockSystem::ClearForPets(engine::Object& area, const ITaskInfo* playing) const {
+void AreaUnlockSystem::ClearForPets(engine::Object& area) const {
     const auto rules = needs.assets.LoadAsset<AreaUnlockDatabase>();
     if (!rules || !needs.storylines.DoesStorylineExist(StorylineDatabase::Main)) return;
     const auto& main = needs.storylines.GetMainStorylineProgression();
-    const bool isLocked = !rules->IsPetAreaUnlocked(map::NameOfArea(area), main, playing);
+    const bool isLocked = !rules->IsPetAreaUnlocked(map::NameOfArea(area), main, present);
     for (auto* blocker : area.FindAllBelow<map::MapPetAreaBlocker>(engine::Inactive::Include))
         blocker->UpdateState(isLocked);
 }
@@ -93,13 +93,13 @@ Routine<> AreaUnlockSystem::ShowNew(const ITaskInfo* task) {
     present = task;
     std::vector<std::string> opening;
     for (auto& name : closed)
-        if (IsOpen(name, task)) opening.push_back(name);
+        if (IsOpen(name)) opening.push_back(name);
     for (auto& name : opening) {
         co_await map::ShowOpening(needs.map, name);
         std::erase(closed, name);
     }
-    for (auto* area : needs.map.AreasService.IterateComponents<map::MapArea>()) ClearForPets(area->GetObject(), task);
-    LetPeopleIn(task);
+    for (auto* area : needs.map.AreasService.IterateComponents<map::MapArea>()) ClearForPets(area->GetObject());
+    LetPeopleIn();
 }
 
 }  // namespace story

@@ -47,8 +47,8 @@ struct AreaUnlockSystem : composition::SystemComposer {
         content::IVistelAssetLoader& assets;
     } needs;
     std::vector<std::string> closed{};  // of the present map, as the player sees it
-    const ITaskInfo* present =
-        nullptr;  // the task that plays: whoever comes with it is there, whatever loads meanwhile
+    // The task that plays: whoever comes with it is there, whatever loads meanwhile.
+    const ITaskInfo* present = nullptr;
     On ended{needs.events.TaskEnded, [this] { present = nullptr; }};
     On mapLoaded{needs.loader.MapLoaded, [this] { Refresh(); }};
     On areaLoaded{needs.map.AreaSceneController.SceneDidLoad, [this](engine::Object& area) { Arrived(area); }};
@@ -56,11 +56,11 @@ struct AreaUnlockSystem : composition::SystemComposer {
     On starting{needs.runner.PreTaskStarted.Register(
         [this](StorylineProgression*, const ITaskInfo* task) { return ShowNew(task); })};
 
-    bool IsOpen(const std::string& areaName, const ITaskInfo* playing = nullptr) const;
+    bool IsOpen(const std::string& areaName) const;
     void Refresh();  // without a show
     void Arrived(engine::Object& area);
-    void ClearForPets(engine::Object& area, const ITaskInfo* playing = nullptr) const;
-    void LetPeopleIn(const ITaskInfo* playing = nullptr) const;
+    void ClearForPets(engine::Object& area) const;
+    void LetPeopleIn() const;
     Routine<> ShowNew(const ITaskInfo* task);
 };
 

@@ -12,7 +12,8 @@
 //
 //     tutorials.AddCondition("BoosterTutorials/RocketBoosterUnlocked", [this] { return boosters.HasFree("BoosterRocket"); });
 //
-// Lists scroll to what is lit, and then stand still. A step that needs more names a template of its own, made of the components in Elements.h.
+// Lists scroll to what is lit, and then stand still. A step that needs more names a template of its own, made of the
+// components in Elements.h.
 
 #include "game/analytics/Events.h"
 #include "game/foundation/Configuration.h"

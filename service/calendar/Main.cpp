@@ -13,8 +13,7 @@ int main() {
     std::cout
         << "# Sixty days of a player's life\n\n"
            "Who opens the game for the first time on 20 December and never pays. Each picture is from a run of his "
-           "game in "
-           "`game/app/life`,\nwhich `./test` plays; `tools/life` makes them anew.\n\n"
+           "game in `game/app/life`,\nwhich `./test` plays; `tools/life` makes them anew.\n\n"
            "![His first three weeks: a garden, a fair, friends, a season](pictures/life-0.jpg)\n"
            "![Three more, with a league, a race, and a letter that had been lost](pictures/life-1.jpg)\n"
            "![The last ones: Rosa is back, and the cake is picked up](pictures/life-2.jpg)\n\n"

@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 
 namespace features::support {
@@ -77,13 +78,13 @@ Routine<> SavedGarden::Restore(Message message) {
     status.Save({isRestored ? Success : Failed, message.Id, message.Backup->LastModified});
     needs.settings.SaveLocalSettings();
     // His other phone shall not offer it too. If nobody answers now, the service hears of it after the next start.
-    constexpr float patience = 3;
+    constexpr double patience = 3;
     auto settled = Settled::NotYet;
-    Fiber telling([](this auto, UserSupport& support, std::string id, bool isApplied, Settled& settled) -> Routine<> {
-        settled = co_await support.SettleBackup(id, isApplied);
-    }(needs.support, message.Id, isRestored, settled));
-    for (float left = patience; left > 0 && !telling.IsTerminated(); left -= engine::Clock::FrameTime())
-        co_await Frame{};
+    const auto tell = [](this auto, UserSupport& support, std::string id, bool isApplied, Settled& to) -> Routine<> {
+        to = co_await support.SettleBackup(std::move(id), isApplied);
+    };
+    co_await FiberHelper::RunWhile(tell(needs.support, message.Id, isRestored, settled),
+                                   [end = engine::Clock::Time() + patience] { return engine::Clock::Time() < end; });
     if (isRestored && settled == Settled::Elsewhere && needs.settings.Restore(now)) {
         before.Delete();
         status.Delete();

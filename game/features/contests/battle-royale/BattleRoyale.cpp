@@ -169,11 +169,13 @@ std::optional<Step> BattleRoyale::Resolve(bool isWon) {
     return step;
 }
 
+GameItemsPackage BattleRoyale::Prize() const { return GetFinalReward(Meta(), Data().NumberOfPlayersInCurrentRun); }
+
 RewardGiver::Granted BattleRoyale::TryToClaimRewards() {
     if (!Data().IsPrizeWaiting()) return nullptr;
     event.Data()->NoteOpenedChest();
     Save();
-    return rewards.Grant(GetFinalReward(Meta(), Data().NumberOfPlayersInCurrentRun).ToItemAmount(), "battle-royale");
+    return rewards.Grant(Prize().ToItemAmount(), "battle-royale");
 }
 
 // ---- What costs coins ----

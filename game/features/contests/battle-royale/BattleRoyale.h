@@ -57,6 +57,7 @@ public:
 
     std::optional<Step> Resolve(bool isWon);  // a level of his was decided; none if no sprint is under way
 
+    GameItemsPackage Prize() const;            // his part of it, by who is left now
     RewardGiver::Granted TryToClaimRewards();  // none if nothing waits
 
     // ---- What costs coins ----

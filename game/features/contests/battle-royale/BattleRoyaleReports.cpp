@@ -71,7 +71,7 @@ void BattleRoyaleReports::SendRewardClaimed(const GameItemsPackage& reward) cons
 }
 
 void BattleRoyaleReports::SendSucceeded() const {
-    const auto reward = GetFinalReward(race.Meta(), race.Data().NumberOfPlayersInCurrentRun);
+    const auto reward = race.Prize();
     SendRewardClaimed(reward);
     SendEnded("Completed", reward.items.empty() ? 0 : reward.items.front().amount);
 }

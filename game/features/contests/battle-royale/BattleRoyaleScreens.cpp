@@ -174,7 +174,7 @@ Routine<> BattleRoyaleScreens::ShowReward(Views& views) {
     Handle<BattleRoyaleRewardView> view =
         &services.assets.Create<BattleRoyaleRewardView>("Views/BattleRoyaleRewardView");
     const int others = race.Data().NumberOfPlayersInCurrentRun - 1;
-    const auto reward = GetFinalReward(race.Meta(), race.Data().NumberOfPlayersInCurrentRun);
+    const auto reward = race.Prize();
     view->Refresh(others, reward.items.empty() ? 0 : reward.items.front().amount, Player(),
                   GetAvatars(SeedOf(race), std::clamp(others, 0, static_cast<int>(view->opponents.size()))));
     RewardGiver::Granted prize;

@@ -84,12 +84,10 @@ struct CONFIG("MergeBoardConfig") MergeBoardConfig {
         MergeEnergyPerLevelAttemptsForHardLevels;
     KEY("MergeEnergyConversionRate") DESCRIPTION(
         "Conversion rate for merge energy to coins when feature ends. Ratio of 1 means that players will get 1 coin "
-        "per 1 "
-        "merge energy in inventory") float MergeEnergyConversionRate = 0;
+        "per 1 merge energy in inventory") float MergeEnergyConversionRate = 0;
     KEY("PhotoCurrencyConversionRate") DESCRIPTION(
         "Conversion rate for photo currency to coins when feature ends. Ratio of 1 means that players will get 1 coin "
-        "per 1 "
-        "photo currency excess (total in inventory - maximum required for Photo Album feature) in "
+        "per 1 photo currency excess (total in inventory - maximum required for Photo Album feature) in "
         "inventory") float PhotoCurrencyConversionRate = 0;
     KEY("MergeBubbledPiecesTutorialRequirementList") DESCRIPTION(
         "List of tutorial guids required to enable bubbled pieces spawning")

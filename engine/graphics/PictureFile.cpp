@@ -1,0 +1,58 @@
+#include "engine/graphics/PictureFile.h"
+
+#include "engine/assets/AssetSource.h"
+#include "engine/assets/Bundle.h"
+#include "engine/base/Clock.h"
+#include "engine/base/FileView.h"
+#include "engine/base/Files.h"
+
+namespace engine {
+
+// Pictures of the game's own folder are looked at where they lie, and so take no memory beside the device's.
+PictureFile PictureFile::At(const std::string& path) {
+    if (auto* bundle = dynamic_cast<Bundle*>(AssetSource::Reading()))
+        return {.read = bundle->ReaderOf(path), .expectedAt = Clock::Time()};
+    return {.view = FileView::Open(Files::AssetFolder() + "/resources/" + path), .expectedAt = Clock::Time()};
+}
+
+std::unordered_map<Texture*, PictureFile>& PictureFile::All() {
+    static auto& all = *new std::unordered_map<Texture*, PictureFile>();
+    return all;
+}
+
+PictureFile* PictureFile::Of(const Texture& texture) {
+    auto found = All().find(const_cast<Texture*>(&texture));
+    return found == All().end() ? nullptr : &found->second;
+}
+
+void ExpectPicture(Texture& texture) {
+    auto* file = PictureFile::Of(texture);
+    if (!file) return;
+    file->expectedAt = Clock::Time();
+    if (!file->isAway || std::exchange(texture.isArriving, true)) return;
+    Texture::Arriving().emplace_back(texture);
+}
+
+bool IsPictureAway(const Texture& texture) {
+    auto* file = PictureFile::Of(texture);
+    return file && file->isAway;
+}
+
+std::string ListPictures() {
+    constexpr float megabyte = 1 << 20, least = 0.5f;
+    std::vector<std::pair<float, std::string>> all;
+    float sum = 0;
+    for (auto& [texture, file] : PictureFile::All()) {
+        const float size = static_cast<float>(texture->width) * static_cast<float>(texture->height) * 4 / megabyte;
+        const bool isOnDevice = texture->deviceGeneration != 0, isInMemory = file.read && !file.isAway;
+        if (!isOnDevice && !isInMemory) continue;
+        sum += size;
+        if (size >= least) all.emplace_back(size, texture->name);
+    }
+    std::ranges::sort(all, std::greater());
+    std::string text;
+    for (auto& [size, name] : all) text += fmt::format("{:5.1f} MB  {}\n", size, name);
+    return text + fmt::format("{:5.1f} MB in all", sum);
+}
+
+}  // namespace engine
