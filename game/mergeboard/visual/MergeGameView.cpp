@@ -25,7 +25,7 @@ static void SetAmount(const Handle<ui::UILabel>& label, int amount) {
 // ---- A person's wishes ----
 
 void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objective, Vec2 place, Also given) {
-    const bool isNew = objective != Objective;
+    const bool isNew = objective != Objective, isFirst = !std::exchange(isArranged, true);
     Objective = objective;
     GetObject().SetActive(objective != nullptr);
     if (!objective) return;
@@ -48,7 +48,9 @@ void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objec
     if (given.Amount > 0) also->SetSprite(given.Icon);
     canBeCompleted = false;
     Refresh(game);
-    if (isNew) slide.Start(SlideIn({0, 0}));
+    if (!isNew) return;
+    if (!isFirst) Sounds::Play("ViewOpen");
+    slide.Start(SlideIn({0, 0}));
 }
 
 bool ObjectiveView::Refresh(const MergeGame& game) {
@@ -78,6 +80,7 @@ Routine<> ObjectiveView::SlideIn(Vec2 place) {
     });
 }
 Routine<> ObjectiveView::SlideOut() {
+    Sounds::Play("ViewClose");
     Handle<Object> moved = card;
     co_await FiberAnimation::Animate(0.25f, [=](float part) {
         if (moved) moved->transform.SetLocalPosition({0, part * part * 330, 0});

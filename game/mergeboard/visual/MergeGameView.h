@@ -42,7 +42,7 @@ public:
 
 private:
     Routine<> SlideIn(Vec2 place);
-    bool canBeCompleted = false;
+    bool canBeCompleted = false, isArranged = false;
     Fiber slide;
 };
 

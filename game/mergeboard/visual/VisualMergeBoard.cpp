@@ -456,7 +456,9 @@ void VisualMergeBoard::FlyToBox(const std::string& piece, Vec3 from, std::option
 }
 Routine<> VisualMergeBoard::Arrive(Handle<VisualMergePiece> gift, Handle<VisualMergePiece> box) {
     co_await FlyAway(gift, box->GetTransform().Position(), 0);
-    if (box) co_await Bounce(box->body, 0.85f, 1.15f, 0.4f);
+    if (!box) co_return;
+    Sounds::Play("Land");
+    co_await Bounce(box->body, 0.85f, 1.15f, 0.4f);
 }
 
 // ---- Each frame ----

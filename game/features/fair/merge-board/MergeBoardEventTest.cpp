@@ -3,6 +3,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/fair/merge-board/MergeVisit.h"
+#include "game/features/shop/store/Store.h"
 #include "game/home/MapIdle.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelFlows.h"
@@ -530,6 +531,25 @@ TEST_F(MergeBoardEventTest, TheStallSellsEachThingSoOftenAndRestocks) {
     EXPECT_TRUE(feature->shop.GetOffers()[0].IsSoldOut());
     feature->shop.ForceRegenerate();
     EXPECT_EQ(feature->shop.GetOffers()[0].Config.OfferId, "FreeTea3");
+}
+
+TEST_F(MergeBoardEventTest, TheStallMaySellForMoney) {
+    game.Away(60);
+    game.Get<store::StoreSystem>();  // from the start on
+    Begin();
+    JoinAsOldHand();
+    auto config = *feature->config;
+    config.MergeShopConfig.RegularOffers = {
+        {.OfferId = "rose", .Type = OfferType::IAP, .IapId = "basket", .OfferedItems = {{"Rose5"}}}};
+    game.Configure(R"({"IAPConfig": {"InAppProducts": [{"Identifier": "basket", "Price": 1.99}]}, "MergeBoardConfig": )" +
+                   JsonSerializer::Encode(config) + "}");
+    const int coins = Inventory().Coins();
+    game.Play("wait 1\ntap shop\nwait 1");
+    const auto* buy = game.View<MergeShopView>()->places[0]->FindBelow<views::AnimatedButton>();
+    EXPECT_EQ(buy->title->text, "$1.99");
+    game.Play("tap a/buy\nwait 3");
+    EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Rose5"});
+    EXPECT_EQ(Inventory().Coins(), coins);
 }
 
 TEST_F(MergeBoardEventTest, BasketsTakeTurnsAndNeverSellOut) {

@@ -32,6 +32,21 @@ std::vector<GameItem> MergeShopOffer::Rewards() const {
     return rewards;
 }
 
+std::shared_ptr<Purchase> MergeShopOffer::MakePurchase() const {
+    std::shared_ptr<Purchase> purchase;
+    if (Config.Type == OfferType::IAP) {
+        auto money = std::make_shared<IAPPurchase>();
+        money->IAPIdentifier = Config.IapId;
+        purchase = money;
+    } else {
+        auto coins = std::make_shared<CoinPurchase>();
+        coins->CoinPrice = Config.Price;
+        purchase = coins;
+    }
+    purchase->Rewards = Rewards();
+    return purchase;
+}
+
 MergeShop::MergeShop(persistence::UserSettings& settings, GameItemsDistributor& items, Fair& fair,
                      ConfigGetter<MergeBoardConfig> config)
     : state(settings), fair(fair), config(config) {
@@ -196,15 +211,20 @@ void MergeShopView::ShowTime(const MergeShop& shop) {
     if (price) refresh->SetPrice(*price);
 }
 
-static void ShowItem(Object& place, const MergeShopOfferItem& item, const mergeboard::PieceSet& pieces,
-                     InventoryService& inventory, bool isSoldOut) {
+static void ShowPrice(views::AnimatedButton& buy, const MergeShopOffer& offer, const IShop& store) {
+    const bool isMoney = offer.Config.Type == OfferType::IAP, isFree = offer.Config.Type == OfferType::Free;
+    buy.SetTitle(isFree ? L::Get("Free!") : isMoney ? store.GetFormattedPrice(*offer.MakePurchase()) : "");
+    buy.SetPrice(isMoney || isFree ? 0 : offer.Config.Price);
+}
+
+static void ShowItem(Object& place, const MergeShopOfferItem& item, const MergeShopView::Wares& wares, bool isSoldOut) {
     auto& icon = *place.FindAnywhereBelow("icon")->Get<ui::UISprite>();
     const bool isPiece = item.Category == ItemCategory::MergeBoardPiece;
     icon.SetAtlas(isPiece ? engine::Resources::Load<ui::UIAtlas>("Atlases/Merge") : nullptr);
     if (isPiece) {
-        const auto* piece = pieces.Find(item.PieceId);
+        const auto* piece = wares.pieces.Find(item.PieceId);
         icon.SetSprite(piece ? piece->Icon() : "");
-    } else if (auto* data = inventory.GetItemMetaData(item.PieceId)) {
+    } else if (auto* data = wares.inventory.GetItemMetaData(item.PieceId)) {
         icon.SetSprite(data->IconSpriteName);
     }
     icon.SetAlpha(isSoldOut ? 0.35f : 1);
@@ -212,8 +232,7 @@ static void ShowItem(Object& place, const MergeShopOfferItem& item, const mergeb
                                                                                      : "");
 }
 
-static void ShowBasket(Object& basket, const MergeShopOffer& offer, const mergeboard::PieceSet& pieces,
-                       InventoryService& inventory) {
+static void ShowBasket(Object& basket, const MergeShopOffer& offer, const MergeShopView::Wares& wares) {
     const auto& items = offer.Config.OfferedItems;
     const auto& goods = basket.FindChild("goods")->Children();
     const float step = 70;
@@ -223,32 +242,33 @@ static void ShowBasket(Object& basket, const MergeShopOffer& offer, const mergeb
         if (i >= items.size()) continue;
         good.transform.SetLocalPosition(
             {(static_cast<float>(i) - static_cast<float>(items.size() - 1) / 2) * step, 0, 0});
-        ShowItem(good, items[i], pieces, inventory, false);
+        ShowItem(good, items[i], wares, false);
     }
-    basket.FindBelow<views::AnimatedButton>(engine::Inactive::Include)->SetPrice(offer.Config.Price);
+    ShowPrice(*basket.FindBelow<views::AnimatedButton>(engine::Inactive::Include), offer, wares.store);
 }
 
-void MergeShopView::Show(const MergeShop& shop, const mergeboard::PieceSet& pieces, InventoryService& inventory) {
-    const auto offers = shop.GetOffers(), packed = shop.GetBaskets();
+void MergeShopView::Show(const Wares& wares) {
+    const auto offers = wares.shop.GetOffers(), packed = wares.shop.GetBaskets();
     for (size_t i = 0; i < places.size(); ++i) {
         Object& place = *places[i];
         place.SetActive(i < offers.size());
         if (i >= offers.size()) continue;
         const MergeShopOffer& offer = offers[i];
-        ShowItem(place, offer.Config.OfferedItems.front(), pieces, inventory, offer.IsSoldOut());
+        ShowItem(place, offer.Config.OfferedItems.front(), wares, offer.IsSoldOut());
         place.FindAnywhereBelow("left")->Get<ui::UILabel>()->SetText(
             fmt::format(fmt::runtime(L::Get("{0} left")), std::max(offer.Config.BuyLimit - offer.Bought, 0)));
         auto& buy = *place.FindBelow<views::AnimatedButton>(engine::Inactive::Include);
-        const bool isFree = offer.Config.Type == OfferType::Free;
         buy.SetDisabled(offer.IsSoldOut());
-        buy.SetTitle(offer.IsSoldOut() ? L::Get("Sold out") : isFree ? L::Get("Free!") : "");
-        buy.SetPrice(offer.IsSoldOut() || isFree ? 0 : offer.Config.Price);
+        ShowPrice(buy, offer, wares.store);
+        if (!offer.IsSoldOut()) continue;
+        buy.SetTitle(L::Get("Sold out"));
+        buy.SetPrice(0);
     }
     for (size_t i = 0; i < baskets.size(); ++i) {
         baskets[i]->SetActive(i < packed.size());
-        if (i < packed.size()) ShowBasket(*baskets[i], packed[i], pieces, inventory);
+        if (i < packed.size()) ShowBasket(*baskets[i], packed[i], wares);
     }
-    ShowTime(shop);
+    ShowTime(wares.shop);
 }
 
 Vec3 MergeShopView::ItemPosition(int place, size_t item) const {

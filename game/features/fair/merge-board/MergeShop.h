@@ -28,6 +28,7 @@ struct MergeShopOffer {
     int Bought = 0;
     bool IsSoldOut() const { return Bought >= Config.BuyLimit; }
     std::vector<GameItem> Rewards() const;
+    std::shared_ptr<Purchase> MakePurchase() const;  // not of what is free
 };
 
 class MergeShop final : public ISupportedGameItems {
@@ -50,7 +51,7 @@ public:
     void AllowFreebies();
 
     // Counted together with the goods, in the frame in which they are paid.
-    static std::string TagOf(const MergeShopOffer& offer) { return "MergeShop-" + offer.Config.OfferId; }
+    static std::string TagOf(const MergeShopOffer& offer) { return "MergeShop_" + offer.Config.OfferId; }
     bool IsItemSupported(const GameItem& item) const override { return item.ItemType == pieceType; }
     void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override;
     void RegisterBought(const std::string& offerId, int seed);  // of the goods among which it was
@@ -82,7 +83,13 @@ public:
     Event<int> BuyClicked;        // the offer's place
     BUTTON(Refresh) Event<> RefreshClicked;
     HANDLER void Buy(ui::UIEvent event) { BuyClicked.Raise(event.id); }
-    void Show(const MergeShop& shop, const mergeboard::PieceSet& pieces, InventoryService& inventory);
+    struct Wares {
+        const MergeShop& shop;
+        const mergeboard::PieceSet& pieces;
+        const InventoryService& inventory;
+        const IShop& store;  // knows what costs money
+    };
+    void Show(const Wares& wares);
     void ShowTime(const MergeShop& shop);
     Vec3 ItemPosition(int place, size_t item) const;
 };

@@ -193,6 +193,12 @@ void MergeVisit::Save(LevelData board, bool immediately) {
 
 // ---- What the buttons ask for ----
 
+static std::string WhatIsPaid(const MergeGame& game, const Piece& piece) {  // for statistics
+    if (game.BubbleOver(piece)) return "BubbleWaitSkipped";
+    if (!piece.Spawner || !game.IsWaiting(piece)) return "WebRemoved";
+    return (piece.Is(PieceRole::Consumer) ? "ConsumerWaitSkipped_" : "SpawnerWaitSkipped_") + piece.Id();
+}
+
 Routine<> MergeVisit::Pay(PiecePtr piece) {
     const auto price = game->PriceOf(*piece);
     if (!price) co_return;
@@ -201,9 +207,7 @@ Routine<> MergeVisit::Pay(PiecePtr piece) {
         OnExit goesOn{[this, piece] {
             if (game) game->Unpause(piece);
         }};
-        const bool isBubble = game->BubbleOver(*piece) != nullptr, isWait = piece->Spawner && game->IsWaiting(*piece);
-        const char* context = isBubble ? "BubbleWaitSkipped" : isWait ? "WaitSkipped" : "CoverRemoved";
-        const auto result = co_await PayCoins(*price, std::string("MergeBoardEngine_ConsumeCurrency-") + context);
+        const auto result = co_await PayCoins(*price, "MergeBoardEngine_ConsumeCurrency-" + WhatIsPaid(*game, *piece));
         if (!result.Success || !view || !game) co_return;
         const Vec3 place = view->board->WorldPosition(piece->At);
         view->GiveBought(piece);  // in the frame of the payment
@@ -335,7 +339,7 @@ Routine<> MergeVisit::ShowShop() {
     auto& made = engine::Create<MergeShopView>("MergeBoard/MergeShopView");
     Handle<MergeShopView> shop = &made;
     const auto show = [this, shop] {
-        if (shop && game) shop->Show(event.shop, game->Pieces(), event.needs.inventory);
+        if (shop && game) shop->Show({event.shop, game->Pieces(), event.needs.inventory, event.needs.shop});
     };
     show();
     FilmButton film(event.needs.films, *shop->film,
@@ -370,21 +374,6 @@ Routine<> MergeVisit::ShowShop() {
     if (view && game) view->board->RefreshAll();
 }
 
-static std::shared_ptr<Purchase> MakePurchase(const MergeShopOffer& offer) {
-    std::shared_ptr<Purchase> purchase;
-    if (offer.Config.Type == OfferType::IAP) {
-        auto money = std::make_shared<IAPPurchase>();
-        money->IAPIdentifier = offer.Config.IapId;
-        purchase = money;
-    } else {
-        auto coins = std::make_shared<CoinPurchase>();
-        coins->CoinPrice = offer.Config.Price;
-        purchase = coins;
-    }
-    purchase->Rewards = offer.Rewards();
-    return purchase;
-}
-
 Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     const auto found = event.shop.OfferAt(place);
     const bool isBasket = place >= static_cast<int>(MergeShop::places);
@@ -393,7 +382,7 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     const int seed = event.shop.Seed();
     if (offer.Config.Type == OfferType::Free) {
         event.needs.items.GiveItems(offer.Rewards(), {.AnalyticsTag = MergeShop::TagOf(offer)});
-    } else if (!(co_await event.needs.shop.Purchase(MakePurchase(offer), MergeShop::TagOf(offer))).Success) {
+    } else if (!(co_await event.needs.shop.Purchase(offer.MakePurchase(), MergeShop::TagOf(offer))).Success) {
         co_return;
     }
     event.shop.RegisterBought(offer.Config.OfferId, seed);
