@@ -155,9 +155,10 @@ Routine<> CoinAftermath::SpawnPowerPiece(GameBoard& board, match3::Entity& repla
     const auto& visuals = board.VisualLevelSimulation();
     const Vec3 to = visuals.WorldPositionFromLocation(replaced.GetComponent<match3::BoardPosition>()->Position());
     const Object& root = visuals.GetObject();
-    auto* trail = match3::EffectPool::Instance().SpawnEffect(
-        "AftermathMovesTrailEffect", {board.movesCounter->MovesLabelPosition(), root.layer, root.transform.Scale().x},
-        {.targets = {{to}}});
+    auto& effects = match3::EffectPool::Instance();
+    const match3::EffectPlace start{board.movesCounter->MovesLabelPosition(), root.layer, root.transform.Scale().x};
+    effects.SpawnEffect("AftermathMovesStartEffect", start);
+    auto* trail = effects.SpawnEffect("AftermathMovesTrailEffect", start, {.targets = {{to}}});
     if (auto* flight = dynamic_cast<match3::AftermathMovesTrailEffect*>(trail)) co_await Wait{flight->Duration()};
     if (!replaced.IsRemoved()) match3::LevelSimulationBoosterModifer(board.Simulation()).ReplaceEntity(replaced, kind);
 }

@@ -156,6 +156,7 @@ void CharacterChoice::ShowCharacter(bool instantly) {
 }
 
 Routine<> CharacterChoice::StartViewShown() {
+    model.WasOtherSuggested = false;
     if (!IsOffered() || !startView) co_return;  // it may have gone while others had something to say
     const bool isNew = model.GetUnlockedIds().size() < model.Database().characters.size();
     for (auto& character : model.Database().characters) model.Unlock(character.id);
@@ -205,6 +206,7 @@ Routine<> CharacterChoice::TeachSwitching() {
 Routine<> CharacterChoice::Suggest() {
     const auto* preferred = model.Database().Get(flow->LevelProxy.LevelAsset().preferredCharacterId);
     if (!preferred || preferred->changeReminderTexts.empty() || preferred->id == model.Current().id) co_return;
+    model.WasOtherSuggested = true;
     views::BasicDialogViewController dialog(views);
     dialog.ShowView(L::Get("Change Character?"), L::Get(preferred->changeReminderTexts[0]), L::Get("Yes"),
                     L::Get("No"));

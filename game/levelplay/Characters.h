@@ -52,6 +52,7 @@ public:
     RpgModel(persistence::UserSettings& settings, PlayFlowEvents& events);
 
     Event<> ChangedCharacter;
+    bool WasOtherSuggested = false;  // for the level that is played
     const RpgCharacterDefinition& Current() const;
     const RpgCharacterDatabase& Database() const { return *database; }
     void SetCurrentCharacterId(const std::string& id);  // an unknown one is passed over

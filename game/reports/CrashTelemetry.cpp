@@ -8,6 +8,7 @@
 #include "engine/scene/Application.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/home/MapTools.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/SystemInfo.h"
 
@@ -131,6 +132,13 @@ void CrashTelemetrySystem::Start() {
                          [] { return std::string(engine::Application::IsQuitting() ? "True" : "False"); });
     attachments.Register("Preferences", [] { return persistence::SettingsToString(); });
     sending.Start(attachments.SendStored());
+}
+
+void MapInCrashReports::Start() {
+    needs.attachments.Register("MapAreas", [known = std::weak_ptr(map)] {
+        const auto tools = known.lock();
+        return tools ? tools->DescribeAreas() : "";
+    });
 }
 
 void CrashTelemetrySystem::TellOfView(const std::string& what, const views::UIView& view) {

@@ -12,6 +12,10 @@
 #include "game/platform/Install.h"
 #include "game/views/ViewManager.h"
 
+namespace home {
+class MapTools;
+}
+
 namespace reports {
 
 using namespace foundation;
@@ -83,6 +87,17 @@ struct CrashTelemetrySystem : composition::SystemComposer {
     void KeepCrash();
     CrashAttachments::Upload UploadOfThisBuild() const;
     static void TellOfView(const std::string& what, const views::UIView& view);
+};
+
+// Most memory goes to the places of the map: a report says which were there.
+struct MapInCrashReports : composition::SystemComposer {
+    struct Needs {
+        CrashAttachments& attachments;
+        home::MapTools& map;
+    } needs;
+    std::shared_ptr<const home::MapTools> map{&needs.map, [](auto*) {}};  // the attachments live longer
+    composition::Step start{[this] { Start(); }};
+    void Start();
 };
 
 }  // namespace reports

@@ -73,6 +73,7 @@ void LevelReports::Describe(MissionEndEvent& event, const LevelAttempt& attempt)
     event.LevelGoalsLeft = JsonSerializer::Encode(stats.GoalsLeft);
     for (auto& goal : stats.GoalsLeft) event.TotalGoalsDistance += static_cast<int>(goal.Distance);
     event.CharacterChanged = needs.characters.Current().id != characterAtStart;
+    event.ChoiceReminderShown = needs.characters.WasOtherSuggested;
     event.AdContinuesUsed = attempt.GetNumberOfContinuesUsedByContext(ContinueType::Ads);
     event.MovesAddedByAdsContinue = stats.GetMovesAddedBySource(ExtraMovesSource::ContinueAds);
     event.MovesAddedByPreLevelAds = stats.GetMovesAddedBySource(ExtraMovesSource::PreGameAds);

@@ -48,7 +48,8 @@ struct EVENT() MissionEndEvent : BasicMissionEvent {
     int PreLevelAdsWatched = 0, MovesAddedByPreLevelAds = 0;
     std::string LevelGoalsLeft;
     int TotalGoalsDistance = 0;
-    std::optional<bool> CharacterChanged;  // since the level was started
+    std::optional<bool> CharacterChanged;     // since the level was started
+    std::optional<bool> ChoiceReminderShown;  // another one was suggested before it
     int LevelGoalPiecesCollected = 0, ContinuesUsed = 0, IngameBoostersUsed = 0, LevelPoints = 0;
     int LevelSecondsPlayed = 0;
     int MovesAddedByContinue = 0, MovesAddedByGamePiece = 0, MovesAddedByInGameBooster = 0;

@@ -541,8 +541,9 @@ TEST_F(MergeBoardEventTest, TheStallMaySellForMoney) {
     auto config = *feature->config;
     config.MergeShopConfig.RegularOffers = {
         {.OfferId = "rose", .Type = OfferType::IAP, .IapId = "basket", .OfferedItems = {{"Rose5"}}}};
-    game.Configure(R"({"IAPConfig": {"InAppProducts": [{"Identifier": "basket", "Price": 1.99}]}, "MergeBoardConfig": )" +
-                   JsonSerializer::Encode(config) + "}");
+    game.Configure(
+        R"({"IAPConfig": {"InAppProducts": [{"Identifier": "basket", "Price": 1.99}]}, "MergeBoardConfig": )" +
+        JsonSerializer::Encode(config) + "}");
     const int coins = Inventory().Coins();
     game.Play("wait 1\ntap shop\nwait 1");
     const auto* buy = game.View<MergeShopView>()->places[0]->FindBelow<views::AnimatedButton>();
