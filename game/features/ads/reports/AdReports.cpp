@@ -5,6 +5,8 @@
 
 namespace features::ads {
 
+static constexpr const char* mediation = "AdMediation";
+
 static const char* NameOf(AdFormat format) {
     return format == AdFormat::RewardedVideo ? "RewardedVideo" : "Interstitial";
 }
@@ -14,28 +16,29 @@ void AdReports::TellOffer(const FilmOffer& film) {
     Json::Array rewards;
     for (auto& [item, amount] : film.Gifts) rewards.push_back(Json::Object{{"Type", item}, {"Amount", amount}});
     AdPlacementDisplayedEvent event;
-    event.AdFormat = NameOf(AdFormat::RewardedVideo);
     event.Location = film.Place;
     event.Rewards = Json(rewards).Write();
-    event.TransactionId = transactions[film.Place] = engine::NewUuid();
+    event.TransactionId = engine::NewUuid();
+    if (needs.network.IsReady(AdFormat::RewardedVideo)) event.AdProvider = mediation;
+    transactions[film.Place] = {event.TransactionId, event.Rewards};
     needs.analytics.LogEvent(event);
 }
 
 template <class E> E AdReports::About(const AdInfo& ad) const {
     E event;
     event.AdFormat = NameOf(ad.Format);
-    event.MediationName = "AdMediation";
-    event.AdUnitId = ad.AdUnitIdentifier;
+    event.MediationName = mediation;
     event.NetworkName = ad.NetworkName;
+    event.UniqueIdentifier = ad.CreativeId;
     if constexpr (std::is_base_of_v<AdFailureEvent, E>) {
         event.ErrorCode = ad.ErrorCode;
         event.ErrorMessage = ad.ErrorMessage;
     }
     if constexpr (std::is_base_of_v<AdImpressionEvent, E>) {
         event.Location = ad.Placement;
-        event.UniqueIdentifier = ad.CreativeId;
+        event.Revenue = ad.Revenue;
         if (auto known = transactions.find(ad.Placement); known != transactions.end())
-            event.TransactionId = known->second;
+            event.TransactionId = known->second.id;
     }
     return event;
 }
@@ -44,7 +47,7 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
     auto& analytics = needs.analytics;
     switch (what) {
         case AdEvent::Requested:
-            return analytics.LogEvent(About<AdRequestEvent>(ad));
+            return analytics.LogEvent(AdRequestEvent{{}, NameOf(ad.Format), mediation, ad.AdUnitIdentifier});
         case AdEvent::Loaded: {
             auto event = About<AdLoadSucceededEvent>(ad);
             event.Revenue = ad.Revenue;
@@ -57,26 +60,46 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
             return analytics.LogEvent(About<AdFailedToShowEvent>(ad));
         case AdEvent::Clicked:
             return analytics.LogEvent(About<AdClickedEvent>(ad));
-        case AdEvent::Opened:
+        case AdEvent::Opened: {
             startedAt = engine::Clock::RealTime();
             isSeen = ad.Format == AdFormat::Interstitial;
-            return analytics.LogEvent(About<AdImpressionStartedEvent>(ad));
+            auto event = About<AdImpressionStartedEvent>(ad);
+            if (event.TransactionId) event.Rewards = transactions[ad.Placement].rewards;
+            return analytics.LogEvent(event);
+        }
         case AdEvent::Rewarded:
             isSeen = true;
             return;
-        case AdEvent::ImpressionRevenue: {
-            auto event = About<AdImpressionRevenueEvent>(ad);
-            event.Revenue = ad.Revenue;
-            return analytics.LogEvent(event);
-        }
-        case AdEvent::Closed: {
-            auto event = About<AdImpressionCompletedEvent>(ad);
-            event.WatchDurationSeconds = engine::Clock::RealTime() - startedAt;
-            if (!isSeen) event.ForceCloseReason = "ForceClose";
-            analytics.LogEvent(event);
-            transactions.erase(ad.Placement);
-        }
+        case AdEvent::ImpressionRevenue:
+            return analytics.LogEvent(AdImpressionRevenueEvent{.Revenue = ad.Revenue,
+                                                               .Ecpm = ad.Revenue * 1000,
+                                                               .AdUnitId = ad.AdUnitIdentifier,
+                                                               .Mediation = mediation,
+                                                               .AdNetwork = ad.NetworkName,
+                                                               .NetworkName = ad.NetworkName,
+                                                               .CreativeID = ad.CreativeId,
+                                                               .Placement = ad.Placement,
+                                                               .Format = NameOf(ad.Format)});
+        case AdEvent::Closed:
+            return TellEnd(ad);
     }
+}
+
+void AdReports::TellEnd(const AdInfo& ad) {
+    AdImpressionCompletedEvent event;
+    event.AdFormat = NameOf(ad.Format);
+    event.AdProvider = mediation;
+    event.Location = ad.Placement;
+    event.NetworkName = ad.NetworkName;
+    event.AdUnitId = ad.AdUnitIdentifier;
+    event.CreativeId = event.UniqueIdentifier = ad.CreativeId;
+    event.WatchDurationSeconds = engine::Clock::RealTime() - startedAt;
+    if (!isSeen) event.ForceCloseReason = "ForceClose";
+    if (const auto offer = transactions.extract(ad.Placement)) {
+        event.TransactionId = offer.mapped().id;
+        event.Rewards = offer.mapped().rewards;
+    }
+    needs.analytics.LogEvent(event);
 }
 
 void AdReports::TellRules() const {

@@ -12,21 +12,25 @@ namespace features::ads {
 
 // ---- What the player does ----
 
-struct EVENT() AdPlacementEvent : analytics::BasicEvent {
-    std::string AdFormat, Location;
-};
-struct EVENT("adPlacementDisplayed") AdPlacementDisplayedEvent : AdPlacementEvent {
+struct EVENT("adPlacementDisplayed") AdPlacementDisplayedEvent : analytics::BasicEvent {
+    std::string Location;
     std::string Rewards;  // a JSON list
     std::string TransactionId;
+    std::optional<std::string> AdProvider;  // none: no film is ready
 };
-struct EVENT("adPlacementButtonClicked") AdPlacementButtonClicked : AdPlacementEvent {};
+struct EVENT("adPlacementButtonClicked") AdPlacementButtonClicked : analytics::BasicEvent {
+    std::string AdFormat, Location;
+};
 
-// ---- What the network does ----
+// ---- What the network does. Who reads it knows the mediation by three names ----
 
+struct EVENT("adRequest") AdRequestEvent : analytics::BasicEvent {
+    std::string AdFormat, AdProvider, AdUnit;
+};
 struct EVENT() AdUnitEvent : analytics::BasicEvent {
-    std::string AdFormat, MediationName, AdUnitId, NetworkName;
+    std::string AdFormat, MediationName;
+    std::optional<std::string> NetworkName, UniqueIdentifier;
 };
-struct EVENT("adRequest") AdRequestEvent : AdUnitEvent {};
 struct EVENT("adLoadSucceeded") AdLoadSucceededEvent : AdUnitEvent {
     double Revenue = 0, LoadTimeMs = 0;
 };
@@ -38,16 +42,23 @@ struct EVENT("adLoadFailed") AdLoadFailedEvent : AdFailureEvent {};
 struct EVENT("adFailedToShow") AdFailedToShowEvent : AdFailureEvent {};
 
 struct EVENT() AdImpressionEvent : AdUnitEvent {
-    std::string Location, UniqueIdentifier, TransactionId;
+    std::string Location;
+    std::optional<std::string> TransactionId;
+    double Revenue = 0;
 };
-struct EVENT("adImpressionStarted") AdImpressionStartedEvent : AdImpressionEvent {};
+struct EVENT("adImpressionStarted") AdImpressionStartedEvent : AdImpressionEvent {
+    std::optional<std::string> Rewards;  // that were promised
+};
 struct EVENT("adClicked") AdClickedEvent : AdImpressionEvent {};
-struct EVENT("adImpressionCompleted") AdImpressionCompletedEvent : AdImpressionEvent {
+struct EVENT("adImpressionCompleted") AdImpressionCompletedEvent : analytics::BasicEvent {
+    std::string AdFormat, AdProvider, Location, NetworkName, AdUnitId, CreativeId, UniqueIdentifier;
+    std::optional<std::string> TransactionId, Rewards;
     double WatchDurationSeconds = 0;
     std::optional<std::string> ForceCloseReason;  // it was not seen to its end
 };
-struct EVENT("adImpressionRevenue") AdImpressionRevenueEvent : AdImpressionEvent {
-    double Revenue = 0;
+struct EVENT("adImpressionRevenue") AdImpressionRevenueEvent : analytics::BasicEvent {
+    double Revenue = 0, Ecpm = 0;  // the same for a thousand
+    std::string AdUnitId, Mediation, AdNetwork, NetworkName, CreativeID, Placement, Format;
 };
 
 // ---- Which rules hold ----
@@ -67,14 +78,17 @@ struct AdReports : composition::SystemComposer {
     } needs;
     int filmsBeforeLevel = 0;                         // since its start view came
     bool isOfferedMoves = false;                      // for a film, when they last ran out
-    std::map<std::string, std::string> transactions;  // by place
+    struct Transaction {
+        std::string id, rewards;
+    };
+    std::map<std::string, Transaction> transactions;  // by place
     double startedAt = 0;
     bool isSeen = false;  // to its end
 
     On offered{needs.films.Offered, [this](const FilmOffer& film) { TellOffer(film); }};
     On chosen{
         needs.films.Chosen, [this](const FilmOffer& film) {
-            needs.analytics.LogEvent(AdPlacementButtonClicked{{.AdFormat = "RewardedVideo", .Location = film.Place}});
+            needs.analytics.LogEvent(AdPlacementButtonClicked{.AdFormat = "RewardedVideo", .Location = film.Place});
         }};
     On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) { Tell(event, ad); }};
     On watched{needs.films.Watched, [this](const FilmOffer& film) { filmsBeforeLevel += film.Place == "LevelStart"; }};
@@ -96,6 +110,7 @@ struct AdReports : composition::SystemComposer {
 private:
     void TellOffer(const FilmOffer& film);
     void Tell(AdEvent event, const AdInfo& ad);
+    void TellEnd(const AdInfo& ad);
     void TellRules() const;
     template <class E> E About(const AdInfo& ad) const;
 };

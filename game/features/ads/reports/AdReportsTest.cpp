@@ -30,6 +30,7 @@ TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
     for (const char* event : {"adImpressionStarted", "adImpressionCompleted"}) {
         EXPECT_EQ(told(event, "TransactionId"), id) << event;
         EXPECT_EQ(told(event, "Location"), "OutOfMoves") << event;
+        EXPECT_EQ(told(event, "Rewards"), told("adPlacementDisplayed", "Rewards")) << event;
     }
     EXPECT_EQ(told("adImpressionCompleted", "ForceCloseReason"), "");
     watch("closed");
