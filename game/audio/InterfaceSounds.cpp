@@ -1,5 +1,6 @@
 #include "game/audio/InterfaceSounds.h"
 
+#include "game/views/Progress.h"
 #include "game/views/UIController.h"
 
 namespace audio {
@@ -13,6 +14,13 @@ InterfaceSounds::InterfaceSounds(views::UIController& views, economy::VisualInve
                                  Handle<AudioDatabase> database) {
     clicked = On(ui::UIButton::AnyClicked,
                  [](ui::UIButton& button) { PlayFor<OverrideButtonClickedSound>(button.GetObject(), "Button"); });
+    filling = On(views::AnimatedProgressBar::AnyFills, [this](float part) {
+        constexpr float step = 0.1f;  // of the way, for each note
+        if (part == 0) scale.Restart(), nextNote = 0;
+        if (part < nextNote) return;
+        scale.PlaySequential();
+        nextNote += step;
+    });
     created = On(views.ViewCreated, [](views::UIView& view) {
         if (view.BlockOtherViews) PlayFor<OverrideViewCreatedSound>(view.GetObject(), "ViewOpen");
     });

@@ -1,6 +1,6 @@
 #pragma once
 
-// Buttons click, views slide in and out, coins ring as they come to their counter or leave it (AudioDatabase says how). A button or view that shall sound
+// Buttons click, views slide in and out, bars climb a scale as they fill, coins ring as they come to their counter or leave it (AudioDatabase says how). A button or view that shall sound
 // otherwise carries one of these components; any other part of a view sounds by an InterfaceSound.
 
 #include "game/audio/Music.h"
@@ -31,7 +31,9 @@ public:
 
 private:
     SoundService<InterfaceSound> sounds{Sounds::Find};
-    On clicked, created, disappearing, started, landed, ended;
+    SoundPlayer scale{"Filling"};
+    float nextNote = 0;  // as soon as the bar is that far
+    On clicked, filling, created, disappearing, started, landed, ended;
 };
 
 }  // namespace audio

@@ -72,12 +72,14 @@ Routine<> AnimatedProgressBar::Animate(int from, int to, int total, float time) 
         if (system) system->Stop();  // the last ones burn out
     }};
     float reached = static_cast<float>(from);
+    AnyFills.Raise(0);
     co_await FiberAnimation::Animate(time, progressAnimationCurve, [&](float t) {
         if (!self) return;
         const float value = static_cast<float>(from) + static_cast<float>(to - from) * Clamp01(t);
         for (auto& goal : self->goals)
             if (goal.Amount > reached && goal.Amount <= value && goal.GoalObject) goal.GoalObject->Bounce();
         reached = std::max(reached, value);
+        AnyFills.Raise(t);
         self->SetValue(value, total);
         if (sparks) self->PlaceTransformAtFillPosition(*sparks, value / static_cast<float>(std::max(total, 1)), -2);
     });

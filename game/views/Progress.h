@@ -54,6 +54,7 @@ public:
     void DisableGoal(int goalIndex);
     void PlaceTransformAtFillPosition(Object& object, float fillAmount, float z);
     Routine<> Animate(int startingValue, int endingValue, int totalValue, float time);
+    static inline Event<float> AnyFills;  // in each frame of it: how far it is on its way, from 0 to 1
 
 protected:
     void Started() override { SetFillAmount(fillAmount); }

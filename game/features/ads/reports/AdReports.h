@@ -76,8 +76,8 @@ struct AdReports : composition::SystemComposer {
         analytics::IAnalytics& analytics;
         levelplay::PlayFlowEvents& flows;
     } needs;
-    int filmsBeforeLevel = 0;                         // since its start view came
-    bool isOfferedMoves = false;                      // for a film, when they last ran out
+    int filmsBeforeLevel = 0;     // since its start view came
+    bool isOfferedMoves = false;  // for a film, when they last ran out
     struct Transaction {
         std::string id, rewards;
     };

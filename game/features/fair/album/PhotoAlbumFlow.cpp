@@ -1,8 +1,10 @@
 #include "game/features/fair/album/PhotoAlbumFlow.h"
 
+#include "engine/particles/ParticleSystem.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
@@ -183,6 +185,40 @@ void ClientPhotoAlbumFlow::SetBar(float film) {
     view->stages->SetScroll({-(x + stageWidth * (fill * static_cast<float>(stages.size()) - 0.5f)), 0});
 }
 
+// What is new drops onto the bar's end before that moves.
+Routine<> ClientPhotoAlbumFlow::FeedBar(int film) {
+    constexpr int most = 5;
+    constexpr float between = 0.13f;
+    std::vector<Routine<>> drops;
+    for (int i = 0; i < std::min(film, most); ++i) drops.push_back(DropFilm(between * static_cast<float>(i)));
+    co_await FiberHelper::RunParallel(std::move(drops));
+}
+
+Routine<> ClientPhotoAlbumFlow::DropFilm(float delay) {
+    const Handle<Object> end = bar->GetObject().FindChild("handle");
+    co_await Wait{delay};
+    if (!end) co_return;
+    const Handle<Object> film = &filmLook.Create().GetObject();
+    OnExit landed{[film] {
+        if (film) film->Destroy();
+    }};
+    film->SetParent(&view->GetObject(), engine::Keep::Local);
+    film->SetLayerBelow(view->GetObject().layer);
+    const Vec3 to = end->transform.Position() - Vec3(0, 0, 5);
+    co_await FiberAnimation::Animate(0.45f, [=](float part) {
+        if (!film) return;
+        film->transform.SetPosition(to + Vec3(70 * (1 - part), 330 * (1 - part * part), 0));
+        film->transform.SetLocalScale(1.6f - 0.6f * part);
+    });
+    if (!end) co_return;
+    film->SetActive(false);
+    audio::Sounds::Play("Clink");
+    end->FindBelow<engine::ParticleSystem>()->Play();
+    co_await FiberAnimation::Animate(0.15f, [end](float part) {
+        if (end) end->transform.SetLocalScale(1 - 0.25f * std::sin(part * glm::pi<float>()));
+    });
+}
+
 Routine<> ClientPhotoAlbumFlow::FillBar() {
     const Handle<PhotoAlbumView> shown = view;
     const int seen = needs.album.SeenFilm(), film = needs.album.Film();
@@ -191,10 +227,14 @@ Routine<> ClientPhotoAlbumFlow::FillBar() {
     std::vector<Fiber> unlocking;
     int from = seen;
     const auto fill = [&](int to) {
+        views::AnimatedProgressBar::AnyFills.Raise(0);
         return FiberAnimation::Animate(seconds, [this, shown, start = std::exchange(from, to), to](float part) {
-            if (shown) SetBar(static_cast<float>(start) + static_cast<float>(to - start) * part);
+            if (!shown) return;
+            SetBar(static_cast<float>(start) + static_cast<float>(to - start) * part);
+            views::AnimatedProgressBar::AnyFills.Raise(part);
         });
     };
+    co_await FeedBar(film - seen);
     for (size_t i = 0; shown && i < stages.size(); ++i) {
         if (!isNew(stages[i])) continue;
         co_await fill(stages[i].Film);

@@ -36,6 +36,8 @@ private:
     Routine<> RevealPhotos();
     void ShowStages();
     Routine<> FillBar();
+    Routine<> FeedBar(int film);
+    Routine<> DropFilm(float delay);
     void LayBarBelow(Object& firstStep);
     void SetBar(float film);
     float FillFor(float film) const;
@@ -50,6 +52,7 @@ private:
     const FeatureLook<PhotoAlbumView> look{needs.assets, "Views/PhotoAlbumView"};
     const FeatureLook<StageDisplay> stageLook{needs.assets, "Widgets/StageDisplay"};
     const FeatureLook<views::AnimatedProgressBar> barLook{needs.assets, "Widgets/StagesProgressBar"};
+    const FeatureLook<ui::UISprite> filmLook{needs.assets, "Widgets/FeedToken"};
     const FeatureLook<PhotoAlbumCollectionDisplay> collectionLook{needs.assets, "Widgets/CollectionDisplay"};
     const FeatureLook<PhotoAlbumCollectionDisplay> groupPhotoLook{needs.assets, "Widgets/GroupPhotoDisplay"};
 

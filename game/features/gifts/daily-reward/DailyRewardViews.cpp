@@ -1,6 +1,7 @@
 #include "game/features/gifts/daily-reward/DailyRewardViews.h"
 
 #include "engine/base/Random.h"
+#include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
@@ -34,6 +35,7 @@ void DayReward::Show(State state, bool isToday) {
 
 Routine<> DayReward::AnimateGivingRewardsCompleted() {
     Show(State::Taken, false);
+    audio::Sounds::Play("Gathered");
     auto* fill = checkMark->Get<ui::UIFillModifier>();
     co_await FiberAnimation::Animate(0.4f, [fill = Handle(fill)](float t) {
         if (fill) fill->SetFillAmount(t);
@@ -65,6 +67,7 @@ void MilestoneRewardIcon::PlayClaimableIdleAnimation() {
 
 Routine<> MilestoneRewardIcon::PlayClaimAnimation() {
     shaking.Terminate();
+    audio::Sounds::Play("Chest");
     co_await FiberAnimation::Animate(0.7f, [this](float t) {
         rewardPresent->SetAlpha(1 - t);
         rewardPresent->GetTransform().SetLocalScale(1 + 2 * t);
@@ -171,6 +174,7 @@ Routine<> DailyRewardView::CrossOut(Days lost) {
     for (int day = lost.first; day <= lost.last && day <= static_cast<int>(days.size()); ++day) {
         auto& tile = *days[static_cast<size_t>(day - 1)];
         tile.Show(DayReward::State::Lost, false);
+        audio::Sounds::Play("Twig");
         co_await FiberAnimation::Animate(0.2f, [cross = tile.crossOutMark](float t) {
             cross->SetAlpha(t);
             cross->GetTransform().SetLocalScale(2 - t);

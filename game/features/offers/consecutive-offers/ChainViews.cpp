@@ -1,5 +1,6 @@
 #include "game/features/offers/consecutive-offers/ChainViews.h"
 
+#include "game/audio/Sounds.h"
 #include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
@@ -55,6 +56,7 @@ Routine<> ConsecutiveOfferView::Unlock(std::vector<int> unlocked) {
     co_await Wait{untilItIsSeen};
     for (int offer : unlocked) {
         if (!self) co_return;
+        audio::Sounds::Play("Key");
         std::vector<std::pair<Handle<engine::Object>, Vec3>> falling;
         for (auto& link : LinksTo(offer)) falling.emplace_back(link, link->transform.LocalPosition());
         co_await FiberAnimation::Animate(secondsOfFall, [=](float part) {

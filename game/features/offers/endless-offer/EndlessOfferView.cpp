@@ -1,5 +1,6 @@
 #include "game/features/offers/endless-offer/EndlessOfferView.h"
 
+#include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/ui/Label.h"
@@ -62,6 +63,7 @@ Routine<> EndlessOfferView::Advance(InventoryService& inventory, Content last) {
     if (!self) co_return;
     std::ranges::rotate(tierWidgets, tierWidgets.begin() + 1);
     tierWidgets.front()->SetInFront(true);
+    audio::Sounds::Play("Land");
     taken->SetInFront(false);
     object->SetActive(!last.rewards.empty());
     taken->Show(inventory, last);

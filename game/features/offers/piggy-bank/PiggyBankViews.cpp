@@ -1,5 +1,6 @@
 #include "game/features/offers/piggy-bank/PiggyBankViews.h"
 
+#include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
@@ -53,6 +54,7 @@ Routine<> PiggyBankView::ShowProgression(int coins, int minimum, int capacity) {
         show(before, start);
         safebox->GetTracks().Set(0, "Coins_go_Into_Vault", false);
         co_await Wait{falling};
+        audio::Sounds::Play("Coins");
         co_await FiberAnimation::Animate(counting, [&](float part) {
             show(before + static_cast<int>(part * static_cast<float>(coins - before)), start + part * (fill - start));
         });
@@ -67,6 +69,7 @@ void PiggyBankView::ShowClaimRequirements() { notAvailableSpeechBubble->SetActiv
 Routine<> PiggyBankView::AnimateContentClaimed() {
     ui::InputLock lock;
     progression.Terminate();
+    audio::Sounds::Play("Chest");
     safebox->GetTracks().Set(0, "Open", false);
     previousCoinAmount = 0;
     co_await Wait{2};

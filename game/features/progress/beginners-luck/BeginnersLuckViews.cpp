@@ -1,6 +1,7 @@
 #include "game/features/progress/beginners-luck/BeginnersLuckViews.h"
 
 #include "engine/skeleton/SkeletalAnimation.h"
+#include "game/audio/Sounds.h"
 #include "game/features/progress/beginners-luck/BeginnersLuck.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
@@ -65,6 +66,7 @@ Routine<> BeginnersLuckProgressWidget::HangUp(Shelf before, int medals) {
             token->transform.SetLocalScale(1.3f - 0.5f * way);
         });
         if (token) token->SetActive(false);
+        audio::Sounds::Play("Clink");
         // It hangs from 0.3 of its two seconds on.
         co_await FiberAnimation::Animate(seconds * 0.6f, [self, shelf = before, i](float part) {
             if (self) self->cabinet->Pose(shelf.tier, static_cast<float>(shelf.medals + i) + 0.16f + 0.84f * part);
@@ -80,6 +82,7 @@ Routine<> BeginnersLuckProgressWidget::Unlock() {
     });
     const Handle<Object> flying = lock;
     const Vec3 from = flying->transform.LocalPosition();
+    audio::Sounds::Play("Key");
     co_await FiberAnimation::Animate(0.5f, [flying](float part) {
         if (flying) flying->transform.SetLocalAngles({0, 0, 15 * std::sin(6 * glm::pi<float>() * part)});
     });
@@ -118,6 +121,7 @@ void BeginnersLuckShelf::Setup(int filled, int required, bool isCurrent,
 
 Routine<> BeginnersLuckRewardView::Open(int tier, int filled) {
     for (size_t i = 0; i < medals.size(); ++i) medals[i]->SetActive(static_cast<int>(i) < filled);
+    audio::Sounds::Play("Chest");
     const auto opening = chest->GetTracks().Set(0, fmt::format("Open_Tier{}", tier + 1), false);
     chest->GetTracks().Add(0, fmt::format("Opencycle_Tier{}", tier + 1), true);
     co_await Wait{opening ? opening->Duration() : 0};

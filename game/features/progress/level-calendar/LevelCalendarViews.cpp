@@ -1,6 +1,7 @@
 #include "game/features/progress/level-calendar/LevelCalendarViews.h"
 
 #include "engine/base/Clock.h"
+#include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
 
@@ -47,6 +48,7 @@ Routine<> VisualDay::Hop() {
 
 Routine<> VisualDay::LightUp() {
     Show(number, Look::Lit, false);
+    audio::Sounds::Play("Switch");
     const Handle<Object> neighbour = &guest->GetObject();
     const Vec3 place = neighbour->transform.LocalPosition();
     static const engine::Curve up({{0, 0, 0, 3}, {0.6f, 1.12f, 0, 0}, {1, 1, 0, 0}});
@@ -94,6 +96,7 @@ Routine<> LevelCalendarVisualGift::Appear() {
 }
 
 Routine<> LevelCalendarVisualGift::AnimateOpen() {
+    audio::Sounds::Play("Present");
     static const engine::Curve swell({{0, 1, 0, 0}, {0.15f, 0.88f, 0, 0}, {0.35f, 1.25f, 0, 0}});
     co_await FiberAnimation::ScaleTransform(gift, Vec3(0), Vec3(1), swell, 0);
 }

@@ -1,6 +1,7 @@
 #include "game/features/progress/win-streak/WinStreakViews.h"
 
 #include "engine/scene/Template.h"
+#include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Sprite.h"
@@ -43,6 +44,7 @@ Routine<> WinStreakProgressWidget::Grow(float from, float to, Handle<Object> new
     co_await FiberAnimation::Animate(0.4f, [=](float way) {
         if (bar) bar->SetFillAmount(from + (to - from) * way);
     });
+    audio::Sounds::Play("Gathered");
     co_await FiberAnimation::Animate(0, dropCurve, [newest](float size) {
         if (newest) newest->transform.SetLocalScale(size);
     });

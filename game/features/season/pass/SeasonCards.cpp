@@ -1,5 +1,6 @@
 #include "game/features/season/pass/SeasonCards.h"
 
+#include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/Localization.h"
@@ -75,9 +76,11 @@ void SeasonPassCardChestVisual::Show(const CardState& card, const CardServices&)
 }
 
 Routine<> SeasonPassCardLockVisual::Unlock() {
+    audio::Sounds::Play("Key");
     return views::PlayUntilEnd(GetObject().Get<engine::SkeletalAnimation>(), "Unlock");
 }
 void SeasonPassCardLockVisual::Refuse() {
+    audio::Sounds::Play("Denied");
     GetObject().Get<engine::SkeletalAnimation>()->GetTracks().Set(0, "Refuse", false);
 }
 
@@ -102,6 +105,7 @@ void SeasonPassMainViewRewardColumnVisual::ShowBadge(SeasonPassStageBadge badge)
 Routine<> SeasonPassMainViewRewardColumnVisual::AnimateLockDivider(bool isLocking) {
     Handle<engine::SkeletalAnimation> gate = lockDivider;
     gate->GetObject().SetActive(true);
+    audio::Sounds::Play(isLocking ? "Wood" : "GoalDone");
     co_await views::PlayUntilEnd(gate, isLocking ? "Lock" : "Unlock");
     if (gate) gate->GetObject().SetActive(isLocking);
 }

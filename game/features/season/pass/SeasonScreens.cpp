@@ -1,5 +1,6 @@
 #include "game/features/season/pass/SeasonScreens.h"
 
+#include "game/audio/Sounds.h"
 #include "game/economy/VisualInventory.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
@@ -213,7 +214,10 @@ Routine<> SeasonScreens::Claim(Handle<SeasonPassMainView> view, Side side, int s
     const Vec3 place = card ? card->GetTransform().Position() : Vec3(0);
     auto granted = season.Claim(side, stage);
     if (!granted) co_return;
-    if (auto* chest = card ? card->Find<views::ChestVisual>() : nullptr) co_await chest->AnimateOpen();
+    if (auto* chest = card ? card->Find<views::ChestVisual>() : nullptr) {
+        audio::Sounds::Play("Chest");
+        co_await chest->AnimateOpen();
+    }
     if (view) view->scrollList->Refresh();
     if (view) FillPrize(*view);
     co_await Show(std::move(granted), place);

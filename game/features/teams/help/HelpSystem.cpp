@@ -16,7 +16,7 @@ void PleaEntry::Show(const Plea& plea, const Help& rules, const engine::Template
     const int helpers = static_cast<int>(plea.Helpers.size());
     bar->SetValue(static_cast<float>(helpers), plea.Amount);
     if (helped) helped->SetText(std::to_string(helpers));
-    if (helped) bar->progressLabel->SetText("");  // its tiers say it
+    bar->progressLabel->GetObject().SetActive(!helped);  // its tiers say it
     if (gift) gift->SetText(std::to_string(rules.needs.access.config->HelpReward));
     if (help) ShowGiven(rules.HasGiven(plea));
     if (claim) claim->SetGrayed(!plea.CanBeClaimed());
@@ -77,7 +77,9 @@ Routine<> HelpSystem::Give(Plea plea, Handle<PleaEntry> entry) {
     economy::QuickRewardData coins;
     if (entry) {
         entry->ShowGiven(true);
-        entry->bar->SetValue(static_cast<float>(plea.Helpers.size() + 1), plea.Amount);
+        const int helpers = static_cast<int>(plea.Helpers.size());
+        if (entry->helped) entry->helped->SetText(std::to_string(helpers + 1));
+        FiberCtrl::Pool.Run(entry->bar->Animate(helpers, helpers + 1, plea.Amount, 0.4f), false);
         coins.WorldPos = entry->help->GetTransform().Position();
         coins.Layer = entry->GetObject().layer;
     }
