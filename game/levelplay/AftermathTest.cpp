@@ -2,6 +2,7 @@
 
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/GameBoard.h"
+#include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/LevelResult.h"
@@ -47,6 +48,24 @@ TEST(AftermathTest, PiecesMayHaveGoneBeforeTheyAreChanged) {
     for (auto* piece : match3::LevelSimulationBoosterModifer(board.Simulation()).FindReplacableEntities())
         piece->Remove();
     game.Await<LevelCompletedView>();
+}
+
+// The board is cleared for each level: who has planned for pieces of another one reads what has gone.
+TEST(AftermathTest, AWinThatComesAfterAllMovesIsPaidAsWell) {
+    features::TestGame game;
+    int settled = 0;
+    On won{game.Get<LevelResults>().LevelDecided, [&](const LevelResult& level) { settled = level.Coins; }};
+    game.Play("item Coin 900");
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Await<LevelStartView>().PlayButtonClicked.Raise();
+    game.Await<GameView>();
+    game.Seconds(3);
+    game.Play("lose");
+    auto& offer = game.Await<OutOfMovesView>();
+    game.Play("win");
+    offer.ContinueClicked.Raise();
+    game.Await<LevelCompletedView>();
+    EXPECT_GT(settled, 0);
 }
 
 }  // namespace levelplay

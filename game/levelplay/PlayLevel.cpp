@@ -53,9 +53,11 @@ Routine<> PlayLevelImplementation::StepBoard() {
 
 // From here on nobody can leave: the last move still plays, but the level is won or lost.
 void PlayLevelImplementation::TellOfDecision() {
-    if (std::exchange(isDecided, gameView->board->IsDecided()) || !isDecided) return;
+    const GameBoard& board = *gameView->board;
+    const auto now = board.IsDecided() ? board.Decide().state : LevelEndState::Undetermined;
+    if (std::exchange(decision, now) == now || now == LevelEndState::Undetermined) return;
     DisablePauseButton();
-    if (gameView->board->Decide().state == LevelEndState::Completed) LevelWon.Raise(*this);
+    if (now == LevelEndState::Completed) LevelWon.Raise(*this);
 }
 
 void PlayLevelImplementation::StartAttempt() {

@@ -102,8 +102,9 @@ private:
     LeaveLevelViews& leaveViews;
     Handle<GameView> gameView;
     LevelPlayedInfo levelPlayedInfo;
-    bool isStartOfAttempt = false, isPaused = false, isDecided = false;
-    bool hasTaught = false;  // who tries again knows
+    bool isStartOfAttempt = false, isPaused = false;
+    bool hasTaught = false;                                // who tries again knows
+    LevelEndState decision = LevelEndState::Undetermined;  // that has been told
     int lastMoveCount = 0;
     On interactionEnabled, pauseClicked;
     Fiber playFiber{FiberBucket::Manual};    // the board's play, and above it what is pushed

@@ -1,4 +1,5 @@
 #include "engine/base/Clock.h"
+#include "engine/input/Input.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/gifts/daily-reward/DailyRewardSystem.h"
@@ -105,7 +106,10 @@ TEST_F(DailyRewardTest, AGiftTakenJustAfterMidnightBreaksNoRow) {
 TEST_F(DailyRewardTest, WhoeverStartsAnewGetsTheFirstGift) {
     Take();
     ComeBack(9 * day);
-    game.View<DailyRewardView>()->OnProgressReset.Raise();
+    game.Seconds(1);
+    engine::Input::KeyChanged(engine::Key::Escape, true);  // leads on, as everywhere, and costs nothing
+    game.Seconds(0.1f);
+    engine::Input::KeyChanged(engine::Key::Escape, false);
     game.Seconds(0.1f);
     Take();
     EXPECT_EQ(Amount(InventoryItem::Coin), 2);
