@@ -34,16 +34,4 @@ private:
     std::exception_ptr failure;
 };
 
-// Calls an action again and again on a thread of its own, for as long as this object lives. Going away waits for a
-// call that is under way.
-class Repeating {
-public:
-    Repeating(double seconds, std::function<void()> action);
-    ~Repeating();
-
-private:
-    struct State;
-    std::unique_ptr<State> state;
-};
-
 }  // namespace engine

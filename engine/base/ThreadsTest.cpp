@@ -1,6 +1,7 @@
 #include "engine/base/Threads.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Repeating.h"
 
 using namespace engine;
 

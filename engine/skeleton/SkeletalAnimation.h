@@ -61,27 +61,4 @@ private:
     bool isPosing = false, hasMoved = true;
 };
 
-// Ties this object to a bone: it follows the bone, or the bone follows it.
-class COMPONENT() UtilityBone : public Component {
-public:
-    enum class Mode { Follow, Override };
-    FIELD() Handle<SkeletalAnimation> skeleton;  // the nearest above, if none is set
-    FIELD() std::string boneName;                // may be changed at any time
-    FIELD() bool followsRotation = true;
-    FIELD() bool followsScale = false;
-
-    Mode GetMode() const { return mode; }
-    void SetMode(Mode to);
-
-protected:
-    void Enabled() override;
-    void Disabled() override { SetMode(Mode::Follow); }
-    void LateUpdate() override;
-
-private:
-    void Drive(SkeletalAnimation& figure);
-    Mode mode = Mode::Follow;
-    On posed;
-};
-
 }  // namespace engine

@@ -5,6 +5,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "engine/skeleton/SkeletalAnimation.h"
+#include "engine/skeleton/UtilityBone.h"
 
 namespace engine {
 namespace {

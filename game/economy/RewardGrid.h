@@ -1,6 +1,6 @@
 #pragma once
 
-// Rewards in a view: one beside the other in a grid, one after the other in a visor, or in a bubble that a tap opens.
+// Rewards in a view: one beside the other in a grid, or in a bubble that a tap opens.
 
 #include "game/economy/Items.h"
 #include "game/foundation/Routine.h"
@@ -66,27 +66,6 @@ private:
     Routine<> Toggle(bool open);
     bool tooltipOpen = false;
     Fiber fiber;
-};
-
-// Flips from one reward to the next, endlessly.
-class COMPONENT() AnimatedInventoryItemsVisor : public engine::Component {
-public:
-    FIELD() Handle<engine::Template> extraMovesRewardItemTemplate;
-    FIELD() Handle<engine::Template> genericRewardItemTemplate;
-    FIELD() Handle<Object> inventoryItemsPivot;
-    FIELD() Vec3 itemCustomScale{1, 1, 1};
-    FIELD() engine::Curve scaleAnimationCurve;
-    FIELD() float scaleAnimationDuration = 1.5f;
-
-    void Initialize(const InventoryService& inventory, const std::vector<ItemAmount>& items);
-
-protected:
-    void Destroyed() override { animationFiber.Terminate(); }
-
-private:
-    Routine<> FlipForever();
-    std::vector<Handle<RewardItem>> shownItems;
-    Fiber animationFiber;
 };
 
 }  // namespace economy

@@ -242,23 +242,6 @@ public:
     virtual ~IInventoryTransactionFactory() = default;
     virtual std::shared_ptr<InventoryItemTransaction> CreateTransaction() = 0;
 };
-class InventoryItemTransactionFactory final : public IInventoryTransactionFactory {
-public:
-    InventoryItemTransactionFactory() = default;
-    std::shared_ptr<InventoryItemTransaction> CreateTransaction() override {
-        return std::make_shared<InventoryItemTransaction>();
-    }
-};
-class InventoryTransactionFactory final : public IInventoryTransactionFactory {
-public:
-    explicit InventoryTransactionFactory(InventoryService& inventory) : inventory(inventory) {}
-    std::shared_ptr<InventoryItemTransaction> CreateTransaction() override {
-        return std::make_shared<InventoryTransaction>(inventory);
-    }
-
-private:
-    InventoryService& inventory;
-};
 class VisualInventoryTransactionFactory final : public IInventoryTransactionFactory {
 public:
     VisualInventoryTransactionFactory(InventoryService& inventory, VisualInventory& visual)

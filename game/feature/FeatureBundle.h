@@ -91,21 +91,4 @@ private:
     const std::string path;
 };
 
-// Several as one, for a feature that needs them all.
-class CompositeFeatureBundle {
-public:
-    explicit CompositeFeatureBundle(std::vector<FeatureBundle*> bundles);
-
-    Event<> AssetsDownloaded;  // all are there
-    bool AreAssetsReady() const { return std::ranges::all_of(bundles, &FeatureBundle::AreAssetsReady); }
-    float DownloadProgress() const;
-    void StartDownload() {
-        for (auto* one : bundles) one->StartDownload();
-    }
-
-private:
-    const std::vector<FeatureBundle*> bundles;
-    std::vector<On> downloaded;
-};
-
 }  // namespace features

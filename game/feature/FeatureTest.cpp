@@ -6,6 +6,7 @@
 #include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/SkinnedBundle.h"
+#include "game/feature/Spare.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/Conditions.h"

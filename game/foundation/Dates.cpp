@@ -44,15 +44,4 @@ int GetDayID() { return GetDayIDFromDate(DateTime::LocalNow()); }
 int GetDayIDFromDate(DateTime date) { return static_cast<int>((date - firstDay) / 86400); }
 DateTime DateTimeFromDayId(int dayId) { return firstDay.AddDays(dayId); }
 
-bool JoinableEvent::JoinWindowOpen(int joinWindowDuration) const {
-    const double sinceStart = DateTime::UtcNow() - DateTime::Parse(startDate, "yyyy-MM-dd").value_or(DateTime());
-    return sinceStart >= 0 && sinceStart <= joinWindowDuration;
-}
-
-int JoinableEvent::SecondsLeft(DateTime joinedAt, int eventDuration, int maxPlayTime) const {
-    const DateTime start = DateTime::Parse(startDate, "yyyy-MM-dd").value_or(DateTime());
-    const int overrun = static_cast<int>(start.AddSeconds(eventDuration) - joinedAt.AddSeconds(maxPlayTime));
-    return std::min(maxPlayTime, maxPlayTime + overrun) - static_cast<int>(DateTime::UtcNow() - joinedAt);
-}
-
 }  // namespace foundation

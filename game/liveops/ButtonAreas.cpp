@@ -193,21 +193,4 @@ void ButtonAreaController::MoveInto(ButtonAreaButton& button, ButtonArea& area) 
     if (auto* element = ui::GetElement(area.GetObject())) element->MarkNeedsLayout();
 }
 
-void ButtonAreaAnimator::Created() {
-    startPosition.reset();
-    if (SetPositionOnCreate) SetPositions();
-}
-
-void ButtonAreaAnimator::SetPositions() {
-    if (startPosition) return;
-    startPosition = GetTransform().Position();
-    invisiblePosition = InvisiblePosition ? InvisiblePosition->transform.Position() : *startPosition;
-}
-
-Routine<> ButtonAreaAnimator::Move(bool in) {
-    SetPositions();
-    return FiberAnimation::MoveTransform(&GetObject(), in ? *invisiblePosition : *startPosition,
-                                         in ? *startPosition : *invisiblePosition, {}, AnimationDuration);
-}
-
 }  // namespace liveops

@@ -64,13 +64,4 @@ private:
     On changed;
 };
 
-// Shows it only while the darkness is in a range.
-class COMPONENT() MapDayNightToggle : public DayCycle {
-public:
-    FIELD() float onRangeStart = 0, onRangeEnd = 1;
-
-protected:
-    float Alpha() const override;
-};
-
 }  // namespace map

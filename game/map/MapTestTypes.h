@@ -13,6 +13,7 @@
 #include "engine/scene/Outline.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
+#include "game/content/AuthoredAssets.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/map/Map.h"
 #include "game/persistence/UserSettings.h"

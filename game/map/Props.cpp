@@ -226,16 +226,6 @@ void MapPropModifier::Created() {
     changed = On(sourceMapProp->VariationChanged, run);
 }
 
-void TransformMapPropModifier::Run(const MapPropVariation& currentVariation) {
-    for (auto& stored : storedTransforms) {
-        if (!targetProp || stored.variationName != currentVariation.Name()) continue;
-        auto& transform = targetProp->GetTransform();
-        transform.SetLocalPosition(stored.localPosition);
-        transform.SetLocalAngles(stored.localEulerAngles);
-        transform.SetLocalScale(stored.localScale);
-    }
-}
-
 void PropSurroundings::Run(const MapPropVariation& currentVariation) {
     const bool isShown = Contains(looks, currentVariation.id);
     for (auto& child : GetObject().Children()) child->SetActive(isShown);

@@ -121,21 +121,6 @@ private:
     On changed;
 };
 
-class COMPONENT() TransformMapPropModifier : public MapPropModifier {
-public:
-    struct StoreableTransform {
-        FIELD() std::string variationName;
-        FIELD() Vec3 localPosition{0, 0, 0};
-        FIELD() Vec3 localEulerAngles{0, 0, 0};
-        FIELD() Vec3 localScale{1, 1, 1};
-    };
-    FIELD() Handle<MapProp> targetProp;
-    FIELD() std::vector<StoreableTransform> storedTransforms;
-
-protected:
-    void Run(const MapPropVariation& currentVariation) override;
-};
-
 // What grows round a thing, and belongs only to some of its looks:
 //
 //     object Wild +PropSurroundings sourceMapProp=/Fountain looks=[0]

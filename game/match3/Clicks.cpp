@@ -12,13 +12,4 @@ void ClickSystem::Click(Point position) {
     }
 }
 
-void InputBlockerSystem::EntityAdded(Entity& entity) {
-    Listen(entity, entity.GetComponent<InputBlocker>()->BlockInput,
-           [this](InputBlocker& blocker) { board.BlockInputForDuration(blocker.BlockDurationWhenRemoved); });
-}
-
-void InputBlockerSystem::EntityRemoved(Entity& entity) {
-    board.BlockInputForDuration(entity.GetComponent<InputBlocker>()->BlockDurationWhenRemoved);
-}
-
 }  // namespace match3

@@ -37,32 +37,6 @@ public:
     Event<InputBlocker&> BlockInput;
 };
 
-class BoardInputBlocker {
-public:
-    // The clock gives seconds.
-    explicit BoardInputBlocker(std::function<float()> clock) : clock(std::move(clock)), blockedTime(this->clock()) {}
-
-    bool IsInputBlocked() const { return blockedTime > clock(); }
-    // A short block never cuts a longer one.
-    void BlockInputForDuration(float duration) { blockedTime = std::max(blockedTime, clock() + duration); }
-
-private:
-    std::function<float()> clock;
-    float blockedTime;
-};
-
-class InputBlockerSystem : public SystemOf<InputBlocker> {
-public:
-    explicit InputBlockerSystem(BoardInputBlocker& board) : board(board) {}
-
-protected:
-    void EntityAdded(Entity& entity) override;
-    void EntityRemoved(Entity& entity) override;
-
-private:
-    BoardInputBlocker& board;
-};
-
 // Whether the piece is in focus when the board appears.
 class BOARDCOMPONENT(39) InitialFocus : public Component<InitialFocus> {
 public:

@@ -93,17 +93,4 @@ public:
     KEY("rewardAmount") int RewardAmount = 0;
 };
 
-class CollectableRewardsSystem : public SystemOf<Health, CollectableReward> {
-public:
-    std::map<std::string, int> RewardsCollected;
-
-protected:
-    void EntityAdded(Entity& entity) override;
-    void Update(float) override;
-    void WorldCleared() override;
-
-private:
-    std::map<std::string, Entity*> goals;  // by reward, once there are goals
-};
-
 }  // namespace match3

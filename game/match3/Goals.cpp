@@ -143,10 +143,4 @@ bool GoalSystem::IsGoal(const Entity& piece) const {
            });
 }
 
-void MarkTypeAsGoalSystem::Update(float) {
-    auto& goals = GetWorld().Find<GoalSystem>();
-    for (Entity* piece : std::exchange(waiting, {}))
-        if (goals.IsGoal(*piece)) piece->AddComponent<TypeIsCollectGoal>();
-}
-
 }  // namespace match3

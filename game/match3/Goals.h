@@ -129,15 +129,4 @@ public:
     bool IsGoal(const Entity& piece) const;
 };
 
-// Not part of the blast board: marks pieces whose kind is a goal.
-class MarkTypeAsGoalSystem : public SystemOf<Identifiable> {
-protected:
-    void EntityAdded(Entity& entity) override { waiting.push_back(&entity); }
-    void EntityRemoved(Entity& entity) override { std::erase(waiting, &entity); }
-    void Update(float) override;
-
-private:
-    std::vector<Entity*> waiting;
-};
-
 }  // namespace match3

@@ -212,22 +212,4 @@ bool GravitySystem::ApplyGravity(Entity& piece) {
     return true;
 }
 
-void GravitationSystem::EntityAdded(Entity& entity) {
-    Cell* cell = entity.GetComponent<CellElement>()->Cell();
-    if (!cell) return;
-    auto* own = cell->entity->GetComponent<Gravitation>();
-    if (!own) own = cell->entity->AddComponent<Gravitation>();
-    own->Direction = entity.GetComponent<Gravitation>()->Direction;
-}
-
-void GravitationSystem::EntityRemoved(Entity& entity) {
-    Cell* cell = entity.GetComponent<CellElement>()->Cell();
-    if (cell && cell->entity->HasComponent<Gravitation>()) cell->entity->RemoveComponent<Gravitation>();
-}
-
-void SpawnedEntityTrackerSystem::Update(float) {
-    const bool isFalling = GetWorld().Find<GravitySystem>().AnyFalling();
-    if (std::exchange(wasFalling, isFalling) && !isFalling) created.clear();
-}
-
 }  // namespace match3

@@ -140,29 +140,4 @@ private:
     bool disableNextStep = false;
 };
 
-// For boards on which pieces bring their own direction: it holds for the cell that they lie in. Not part of the blast
-// board.
-class GravitationSystem : public SystemOf<Gravitation, CellElement, BoardPosition> {
-protected:
-    void EntityAdded(Entity& entity) override;
-    void EntityRemoved(Entity& entity) override;
-};
-
-// Which pieces have come since the board last settled. Not part of the blast board.
-class SpawnedEntityTrackerSystem : public SystemOf<BoardPosition> {
-public:
-    bool WasEntityCreatedThisFrame(const Entity& entity) const {
-        return std::ranges::find(created, &entity) != created.end();
-    }
-
-protected:
-    void EntityAdded(Entity& entity) override { created.push_back(&entity); }
-    void EntityRemoved(Entity& entity) override { std::erase(created, &entity); }
-    void Update(float) override;
-
-private:
-    std::vector<const Entity*> created;
-    bool wasFalling = false;
-};
-
 }  // namespace match3

@@ -90,15 +90,4 @@ void HealableSystem::Execute(bool increasedTurnCounter) {
     entitiesNotToHeal.clear();
 }
 
-void AutoDespawnerSystem::Initialize() {
-    regionDeactivated = On(GetWorld().Find<RegionSystem>().RegionDeactivated, [this](const Region& region) {
-        for (Entity* piece : std::vector(entities)) {
-            if (!RegionSystem::IsInRegion(piece->GetComponent<BoardPosition>()->Position(), region)) continue;
-            for (int hits = piece->GetComponent<Health>()->Hitpoints(); hits > 0; --hits) {
-                piece->GetComponent<Hittable>()->InvokeHit(piece, Hittable::HitType::Piece, 1);
-            }
-        }
-    });
-}
-
 }  // namespace match3

@@ -73,13 +73,4 @@ private:
     std::set<Entity*> entitiesNotToHeal;  // damaged since the last step
 };
 
-// Not part of the blast board, which has no regions.
-class AutoDespawnerSystem : public SystemOf<BoardPosition, AutoDespawner, Health, Hittable> {
-protected:
-    void Initialize() override;
-
-private:
-    On regionDeactivated;
-};
-
 }  // namespace match3

@@ -26,23 +26,4 @@ private:
     On attackActivated;
 };
 
-// Whether the pieces left over after a win are being turned into coins.
-class AftermathSystem : public System {
-public:
-    void StartAftermath() {
-        isActive = true;
-        OnAftermathStart.Raise();
-    }
-    void EndAftermath() {
-        OnAftermathEnd.Raise();
-        isActive = false;
-    }
-    bool IsAftermathActive() const { return isActive; }
-
-    Event<> OnAftermathStart, OnAftermathEnd;
-
-private:
-    bool isActive = false;
-};
-
 }  // namespace match3

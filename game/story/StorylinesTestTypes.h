@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/content/AuthoredAssets.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/Storylines.h"

@@ -2,6 +2,7 @@
 
 #include "game/ui/Layouts.h"
 #include "game/ui/Modifiers.h"
+#include "game/ui/Spare.h"
 #include "game/ui/UITestTypes.h"
 
 using namespace testtypes;

@@ -46,10 +46,6 @@ void InputField::LateUpdate() {
 
 std::string InputFieldAccessorBase::Input() const { return std::string(foundation::Trim(Field().Text())); }
 
-void InputEmojiSanitizer::Sanitize() { Field().SetText(StripEmojis(Input())); }
-bool InputDefaultOrEmptyValidator::IsValid() const { return !Input().empty() && Input() != Field().DefaultValue(); }
-bool InputEmailValidator::IsValid() const { return Input().contains('@') && Input().contains('.'); }
-
 // ---- The keyboard ----
 
 void KeyboardHandler::Show(const std::string& input) {
@@ -163,8 +159,5 @@ std::string InputFieldsForm::GetErrorMessage() const {
                 if (!validator->IsValid()) message += validator->GetErrorMessage() + "\n";
     return message;
 }
-
-std::string LabelText::Text() const { return GetObject().Get<UILabel>()->text; }
-void LabelText::SetText(const std::string& text) { GetObject().Get<UILabel>()->SetText(text); }
 
 }  // namespace ui

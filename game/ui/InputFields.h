@@ -3,7 +3,7 @@
 // Text that the player writes. A field is a label whose authored text is its placeholder; its button calls "OnSelected"
 // on it. The form opens the keyboard for the field that was tapped and copies into it what is typed.
 //
-//     {"class": "InputField", "Id": "name", "characterLimit": 20},  {"class": "InputDefaultOrEmptyValidator"}
+//     {"class": "InputField", "Id": "name", "characterLimit": 20}
 //
 //     if (!form.IsInputValid()) return error.SetText(form.GetErrorMessage());
 //     CreateTeam(form.GetValues()["name"]);
@@ -57,26 +57,12 @@ public:
     virtual ~IInputSanitizer() = default;
     virtual void Sanitize() = 0;
 };
-class COMPONENT() InputEmojiSanitizer : public InputFieldAccessorBase, public IInputSanitizer {
-public:
-    void Sanitize() override;
-};
 
 class IInputValidator {
 public:
     virtual ~IInputValidator() = default;
     virtual bool IsValid() const = 0;
     virtual std::string GetErrorMessage() const = 0;
-};
-class COMPONENT() InputDefaultOrEmptyValidator : public InputFieldAccessorBase, public IInputValidator {
-public:
-    bool IsValid() const override;
-    std::string GetErrorMessage() const override { return Field().DefaultValue() + " cannot be empty"; }
-};
-class COMPONENT() InputEmailValidator : public InputFieldAccessorBase, public IInputValidator {
-public:
-    bool IsValid() const override;
-    std::string GetErrorMessage() const override { return "'" + Input() + "' Is not a valid email address"; }
 };
 
 // Between a view and the keyboard.
@@ -123,13 +109,6 @@ private:
 
     Handle<InputField> currentSelected;
     std::vector<On> subscriptions;
-};
-
-// For an instantiator's parameters: the text of the label beside it.
-class COMPONENT() REQUIRES(ui::UILabel) LabelText : public Component {
-public:
-    FIELD() std::string Text() const;
-    void SetText(const std::string& text);
 };
 
 }  // namespace ui

@@ -1,6 +1,7 @@
 #include "game/ui/InputFields.h"
 
 #include "game/ui/Label.h"
+#include "game/ui/Spare.h"
 #include "game/ui/UITestTypes.h"
 
 using namespace testtypes;

@@ -156,17 +156,4 @@ void UIAspectLayout::Layout() {
     }
 }
 
-void UIContentFitter::Layout() {
-    std::vector<std::pair<UIElement*, Vec3>> places;
-    UIBounds bounds;
-    for (auto* child : GetChildElements(All)) {
-        places.emplace_back(child, child->GetTransform().Position());
-        bounds.Encapsulate(child->GetRectInWorldPos());
-    }
-    if (places.empty()) bounds = {{0, 0}, {0, 0}};
-    Element().SetNewSize(bounds.Size(), false);
-    GetTransform().SetPosition({bounds.Center(), GetTransform().Position().z});
-    for (auto& [child, place] : places) child->GetTransform().SetPosition(place);
-}
-
 }  // namespace ui

@@ -36,12 +36,6 @@ public:
     void Layout() override;
 };
 
-// Wraps its element around the children, which stay where they are.
-class COMPONENT() UIContentFitter : public UILayout {
-public:
-    void Layout() override;
-};
-
 class COMPONENT() UIFlowLayout : public UILayout {
 public:
     FIELD() bool center = false;

@@ -8,8 +8,6 @@
 //     list.EndAdding();                                 // measures, and shows the first cell
 //
 //     grid.AddToContent(elements);  grid.ArrangeItems();
-//
-//     On chosen{picker.IndexChanged, [&](int index) { … }};
 
 #include "game/ui/ScrollPanel.h"
 
@@ -68,13 +66,6 @@ public:
     void AddToContent(UIElement& element) override { PlaceAfterOthers(element); }
 };
 
-// The same for cells that may keep their width.
-class COMPONENT() UIVerticalListVariableHeightItems : public UIListPanelBase {
-public:
-    void AddToContent(UIElement& element) override { PlaceAfterOthers(element); }
-    void AddToContent(UIElement& element, bool doLayout) { PlaceAfterOthers(element, doLayout); }
-};
-
 class COMPONENT() UIGridPanel : public UIListPanelBase {
 public:
     FIELD() int showNumColumns = 1;
@@ -93,32 +84,6 @@ protected:
 
 private:
     std::vector<Handle<UIElement>> items;
-};
-
-// Cells of one width, of which the one in the middle is selected.
-class COMPONENT() UIPickerPanel : public UIListPanelBase {
-public:
-    FIELD() int snapSpeed = 20;  // rate of the glide onto a cell
-    FIELD() float snapSize = 0;  // a cell's width
-
-    Event<int> IndexChanged;  // while scrolling
-
-    int SnapIndex() const { return currentSnapIndex; }
-    void SetSnapIndex(int index, bool animation);
-    void AddToContent(UIElement& element) override { PlaceAfterOthers(element); }
-    void OnPress(bool pressed) override;
-
-protected:
-    Rect GetOffsetBoundaries() const override { return {snapSize / 2, 0, snapSize, 0}; }
-    void ScrollLogic(Vec2& scrollOffset, Edge verticalEdge, Edge horizontalEdge) override;
-
-private:
-    int Clamped(float index) const;
-    float IndexToOffset() const { return -snapSize * (static_cast<float>(currentSnapIndex) + 0.5f); }
-    void UpdateSnapIndex();
-
-    int currentSnapIndex = 0;
-    float snapOffsetTarget = 0;
 };
 
 }  // namespace ui

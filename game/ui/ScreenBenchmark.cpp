@@ -11,6 +11,7 @@
 #include "game/ui/Fonts.h"
 #include "game/ui/Label.h"
 #include "game/ui/Layouts.h"
+#include "game/ui/Spare.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
 

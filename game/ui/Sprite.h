@@ -2,8 +2,7 @@
 
 // Pictures out of an atlas: stretched, or nine-sliced so that borders keep their size.
 //
-//     {"class": "UISprite", "SpriteName": "ButtonGreen"}        // the project's default atlas, unless "Atlas" names
-//     another
+//     {"class": "UISprite", "SpriteName": "ButtonGreen"}        // of the project's own atlas, unless "Atlas" names one
 
 #include "engine/base/Asset.h"
 #include "game/ui/Widget.h"
@@ -79,12 +78,6 @@ protected:
         return true;
     }
     const UIAtlas* UsedAtlas() const;  // the project's default one if none is set
-};
-
-// Names a sprite in configuration.
-struct UISpriteAssetReference {
-    FIELD() std::string uiAtlasGuid;
-    FIELD() std::string spriteName;
 };
 
 // Views in bundles come without their atlases; this remembers which one the sprite beside it had.

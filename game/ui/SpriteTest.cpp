@@ -1,3 +1,4 @@
+#include "game/ui/Spare.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UITestTypes.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Sprites that fill like a gauge, repeat, or narrow; flat shapes; and quads that show a whole texture.
+// Sprites that fill like a gauge, and quads that show a whole texture.
 
 #include "game/ui/Sprite.h"
 
@@ -13,33 +13,6 @@ public:
     FIELD() float fillAmount = 1;
     FIELD() bool invert = false;
     void SetFillAmount(float amount);
-
-protected:
-    void OnFill(MeshData& mesh) override;
-};
-
-// Repeats the inner part of the sprite.
-class COMPONENT() UITiledSprite : public UISprite {
-protected:
-    void OnFill(MeshData& mesh) override;
-};
-
-class COMPONENT() UITaperedSprite : public UISprite {
-public:
-    FIELD() float taperAmount = 0;  // part of the width that the bottom edge lacks
-    void SetTaperAmount(float amount);
-
-protected:
-    void OnFill(MeshData& mesh) override;
-};
-
-// Grows beyond its element by the corner size; bevelled with one segment, round with more.
-class COMPONENT() UIRoundedRect : public UIWidget {
-public:
-    FIELD() Handle<Material> material;
-    FIELD() float cornerSize = 0;
-    FIELD() int cornerSegments = 1;
-    Handle<Material> GetMaterial() override;
 
 protected:
     void OnFill(MeshData& mesh) override;

@@ -54,13 +54,4 @@ private:
     Fiber fading;
 };
 
-// A present as a picture, where it doesn't move.
-class COMPONENT() RewardPresent : public Component {
-public:
-    FIELD() Handle<UISprite> presentSprite;
-    void SetSpriteName(std::string name) {
-        if (presentSprite) presentSprite->SetSprite(std::move(name));
-    }
-};
-
 }  // namespace views

@@ -43,15 +43,4 @@ void DialogFrame::SetSize(const Handle<UIElement>& bar, const Handle<UIElement>&
     bar->SetSize({bar->Size().x, reference->Size().y + size});
 }
 
-void DialogFrameInset::SetInsetSize(float part) {
-    if (!inset || !insetContainer) return;
-    insetSize = part;
-    const Vec2 whole = insetContainer->Size();
-    inset->SetSizeAndDoLayout({whole.x, whole.y * part});
-    inset->SetLocalPosition({inset->LocalPosition().x, whole.y * 0.5f * (1 - part)});
-    if (!frameBackground) return;
-    frameBackground->FillCenter = enableCenterOnSize < whole.y - inset->Size().y;
-    frameBackground->MarkAsChanged();
-}
-
 }  // namespace views

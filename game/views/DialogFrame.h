@@ -55,19 +55,4 @@ private:
     static void SetSize(const Handle<UIElement>& bar, const Handle<UIElement>& reference, float size, float direction);
 };
 
-// A panel that hangs from the upper edge of its container and covers a part of it.
-class COMPONENT() DialogFrameInset : public Component {
-public:
-    FIELD() Handle<UIElement> insetContainer;
-    FIELD() Handle<UIElement> inset;
-    FIELD() Handle<UISprite> frameBackground;
-    FIELD() float enableCenterOnSize = 40;  // the frame's middle is drawn if more than this is left uncovered
-
-    FIELD() float InsetSize() const { return insetSize; }
-    void SetInsetSize(float part);
-
-private:
-    float insetSize = 0;
-};
-
 }  // namespace views

@@ -73,18 +73,6 @@ void TimerWithLabel::UpdateTimerLabel() {
     TimerExpired.Raise();
 }
 
-Routine<> LabelFadeAnimator::Fade(float from, float to) {
-    auto set = [target = label](float alpha) {
-        if (target) target->SetAlpha(alpha);
-    };
-    if (duration > 0)
-        co_await FiberAnimation::Animate(duration, [=, shape = alphaCurve](float t) {
-            const float part = shape.KeyCount() > 0 ? shape.Evaluate(t) : t;
-            set(part * to + (1 - part) * from);
-        });
-    set(to);
-}
-
 Routine<> AnimateItemSequence(ItemCycle cycle) {
     if (!cycle.pivot || cycle.items.empty()) co_return;
     auto show = [&cycle](size_t shown) {

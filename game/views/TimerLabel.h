@@ -39,22 +39,6 @@ private:
     bool isRunning = false;
 };
 
-class COMPONENT() LabelFadeAnimator : public Component {
-public:
-    FIELD() Handle<UILabel> label;
-    FIELD() float duration = 0.25f;
-    FIELD() engine::Curve alphaCurve;
-    void StartFadeIn() { fiber.Start(Fade(0, 1)); }
-    void StartFadeout() { fiber.Start(Fade(1, 0)); }
-
-protected:
-    void Disabled() override { fiber.Terminate(); }
-
-private:
-    Routine<> Fade(float from, float to);
-    Fiber fiber;
-};
-
 // Several things at one place, one after the other: each turns like a card and is the next one. Runs until it is ended.
 struct ItemCycle {
     Handle<Object> pivot;                              // of them all

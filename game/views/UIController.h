@@ -40,21 +40,6 @@ private:
     On created, destroyed, disappearing, closeAll;
 };
 
-// Through black; every view closes unseen.
-class DipToBlackFullScreenTransition : public IFullScreenTransition {
-public:
-    explicit DipToBlackFullScreenTransition(UIViewManager& views) : views(views) {}
-    Routine<> TransitionOut() override {
-        views.SetFrontFill(0);
-        return views.FadeCameraFrontFill(1);
-    }
-    Routine<> TransitionIn() override { return views.FadeCameraFrontFill(0); }
-    void FullyOut() override { views.CloseAll(); }
-
-private:
-    UIViewManager& views;
-};
-
 // The device's back button, Escape on a desktop. Every press is told; who listens asks whether it is meant for him.
 class ViewBackButtonListener {
 public:

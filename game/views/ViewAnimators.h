@@ -5,7 +5,7 @@
 //
 //     object panel +ViewAnimatorSlideIn mode=Down curve=UI/SlideCurves
 //
-// The buttons below a part that slides or spins pop in one after the other, from the upper left.
+// The buttons below a part that slides pop in one after the other, from the upper left.
 
 #include "engine/scene/Curve.h"
 #include "game/views/View.h"
@@ -71,25 +71,6 @@ private:
     Vec3 GetDestination() const;
     Routine<> Slide(Vec3 from, Vec3 to, engine::Curve way, engine::Curve scale);
     Fiber postponed;
-};
-
-class COMPONENT() ViewAnimatorSpinIn : public UIViewPartAnimator {
-public:
-    FIELD() int numberOfRotations = 1;
-    Routine<> AnimateIn() override;
-    Routine<> AnimateOut() override { co_return; }
-};
-
-class COMPONENT() ViewAnimatorToggleVisibility : public UIViewAnimator {
-public:
-    Routine<> AnimateIn() override {
-        GetObject().SetActive(true);
-        co_return;
-    }
-    Routine<> AnimateOut() override {
-        GetObject().SetActive(false);
-        co_return;
-    }
 };
 
 }  // namespace views

@@ -6,6 +6,7 @@
 #include "game/ui/Button.h"
 #include "game/ui/Element.h"
 #include "game/ui/UICamera.h"
+#include "game/views/Spare.h"
 #include "game/views/StackAnimation.h"
 #include "game/views/UIController.h"
 #include "game/views/ViewTestTypes.h"

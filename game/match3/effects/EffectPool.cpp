@@ -57,15 +57,6 @@ Routine<> ParticleEffect::AnimationLogic(EffectParameters parameters) {
     co_await Wait{time};
 }
 
-Routine<> GroupEffect::AnimationLogic(EffectParameters parameters) {
-    std::vector<Routine<>> waits;
-    for (auto& effect : subEffects) {
-        effect->StartEffect(false, parameters);
-        waits.push_back(effect->WaitUntilFinished());
-    }
-    co_await FiberHelper::RunParallel(std::move(waits));
-}
-
 // ---- Colours ----
 
 namespace {

@@ -79,15 +79,6 @@ protected:
 };
 using MagicFailEffect = ParticleEffect;
 
-// Several effects of one template at once.
-class COMPONENT() GroupEffect : public SpawnedEffect {
-public:
-    FIELD() std::vector<Handle<SpawnedEffect>> subEffects;
-
-protected:
-    Routine<> AnimationLogic(EffectParameters parameters) override;
-};
-
 // Children named after a colour, such as "Red", show only for that colour; one named "tinted" takes it on.
 void ShowInColor(const Object& effect, ColorType color);
 Color EffectColor(ColorType color);

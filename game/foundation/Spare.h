@@ -1,0 +1,17 @@
+#pragma once
+
+// Works, and no event needs it yet.
+
+#include "game/foundation/Dates.h"
+
+namespace foundation {
+
+// An event that a player joins and then plays for a while; it starts at a UTC midnight, "yyyy-MM-dd".
+struct JoinableEvent {
+    std::string startDate;
+    bool JoinWindowOpen(int joinWindowDuration) const;
+    // Until the player's own time is over, or the event is; negative after that.
+    int SecondsLeft(DateTime joinedAt, int eventDuration, int maxPlayTime) const;
+};
+
+}  // namespace foundation
