@@ -365,6 +365,22 @@ TEST_F(BoostersTest, AfterTheLessonInSwitchingThePlayerIsWhoHeWas) {
     EXPECT_TRUE(Of(InventoryItem::BoosterRocket).Selected()) << "his boosters are his, too";
 }
 
+TEST_F(BoostersTest, BeforeThereIsAChoiceBothStandTogetherAndWorryAboutWhoHasFailed) {
+    Begin(8);
+    const auto figures = [](LevelStartView& view) {
+        auto& characters = *view.GetObject().FindBelow<CharacterSwitchButton>(engine::Inactive::Include);
+        EXPECT_FALSE(characters.GetObject().IsActive());
+        EXPECT_TRUE(characters.together->IsActive());
+        return characters.figures.back()->AnimationName();
+    };
+    auto& first = OpenLevel();
+    EXPECT_EQ(figures(first), "Idle");
+    StartPlay(first);
+    game.Play("lose");
+    game.Await<OutOfMovesView>().CloseClicked.Raise();
+    EXPECT_EQ(figures(game.Await<LevelStartView>()), "Worried");
+}
+
 TEST_F(BoostersTest, TheStartViewMayGoWhileNewBoostersAreHandedOutOverIt) {
     game.Get<MainLevelsManager>().SetCurrentLevel(12);  // the first with a choice of characters
     game.Get<persistence::UserSettings>().GetSettings<BoosterUnlockState>()->GrantedBoosters.clear();

@@ -133,6 +133,9 @@ void CharacterChoice::StartViewCreated(CharacterSwitchButton& created) {
     const std::string& preferred = flow->LevelProxy.LevelAsset().preferredCharacterId;
     if (!isRetry && !preferred.empty()) model.SetCurrentCharacterId(preferred);
     created.GetObject().SetActive(IsOffered());
+    created.together->SetActive(!IsOffered());
+    if (isRetry)
+        for (auto& figure : created.figures) figure->SetAnimationName("Worried");
     created.Recommend(preferred);
     startView = &created;
     ShowCharacter(true);

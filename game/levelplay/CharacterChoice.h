@@ -6,6 +6,7 @@
 // A level may have a preferred character. It comes by itself, but who tries again keeps his own, and is asked once.
 
 #include "engine/scene/Curve.h"
+#include "engine/skeleton/SkeletalAnimation.h"
 #include "game/levelplay/BoosterButtons.h"
 #include "game/levelplay/Characters.h"
 #include "game/levelplay/PlayLevel.h"
@@ -38,6 +39,8 @@ class COMPONENT() CharacterSwitchButton : public engine::Component {
 public:
     FIELD() std::vector<Handle<RpgCharacterSwitchPivot>> characters;
     FIELD() Handle<Object> button;
+    FIELD() Handle<Object> together;                                 // in its place, before there is a choice
+    FIELD() std::vector<Handle<engine::SkeletalAnimation>> figures;  // worry about who has just failed
     BUTTON(OnSwitchClicked) Event<> Clicked;
 
     void Show(const std::string& characterId, bool instantly);
