@@ -18,7 +18,7 @@ void SpeechBubble::RefreshText(const std::string& text) {
     label->SetText(font ? engine::ToUtf8(font->WordWrapText(engine::ToUtf16(text), widestText, label->textHeight))
                         : text);
     if (!background || !autoResizeBackground) return;
-    const Vec2 size = glm::max(minBackgroundSize, label->Size() + Vec2(backgroundPadding, backgroundPadding / 2));
+    const Vec2 size = glm::max(minBackgroundSize, label->Size() + Vec2(backgroundPadding, backgroundPadding * 0.75f));
     const float aside = (size.x - minBackgroundSize.x) / 2;
     background->SetSizeAndDoLayout(size);
     for (auto* element : {background.Get(), label->Element()}) element->SetLocalPosition({aside, size.y / 2});

@@ -72,6 +72,7 @@ std::optional<Vec3> Stage::FindPlace(const Scene& scene) const {
     constexpr float atOnce = 12;              // this near, the ground is free
     constexpr float detour = 1.6f, way = 60;  // so much longer the way may be than the straight line
     constexpr float hiding = 400, cut = 2;    // rather goes so far than hide the thing, or be cut off by a unit
+    constexpr float unseen = 5;               // or have his face a unit too low
     auto& view = ClientGameSetup::Get();
     const Vec2 wish(view.FromWorld(scene.wish));
     const float thingFoot = scene.thing.y;
@@ -83,7 +84,8 @@ std::optional<Vec3> Stage::FindPlace(const Scene& scene) const {
             const Rect his = BodyAt(feet);
             const float covered = feet.y < thingFoot + body.y / 4 ? Overlap(his, scene.thing) / (body.x * body.y) : 0;
             const float outside = std::max({0.f, scene.frame.x - his.x, his.Right() - scene.frame.Right()});
-            places.emplace_back(glm::length(Vec2(x, y)) + hiding * covered + cut * outside, feet);
+            const float below = std::max(0.f, scene.frame.y - (feet.y + faceLow.y));
+            places.emplace_back(glm::length(Vec2(x, y)) + hiding * covered + cut * outside + unseen * below, feet);
         }
     std::ranges::stable_sort(places, {}, &std::pair<float, Vec2>::first);
 

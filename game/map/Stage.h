@@ -22,7 +22,7 @@ public:
         Vec3 wish{0, 0, 0};
         Vec3 front{0, 0, 0};       // he can walk there from here, without going round a wall
         Rect thing;                // what it is about, on the map's pictures; he does not stand before it
-        Rect frame;                // what we see of the map then
+        Rect frame;                // what we see of the map then; his face shall not be below it
         std::vector<Vec3> others;  // who stand there already
     };
     std::optional<Vec3> FindPlace(const Scene& scene) const;  // the nearest one; none within a few steps

@@ -32,6 +32,12 @@ private:
 
 }  // namespace
 
+Routine<> RewardShade::Fade(float from, float to) {
+    return FiberAnimation::Animate(0.3f, [sprite = Handle(GetObject().Get<ui::UISprite>()), from, to](float part) {
+        if (sprite) sprite->SetAlpha(from + (to - from) * part);
+    });
+}
+
 // ---- Receivers ----
 
 std::vector<std::string> RewardReceiverAnimator::GetTypesItReceives() const {

@@ -50,6 +50,17 @@ public:
     Object& GetSceneObject() override { return GetObject(); }
 };
 
+// What lies behind gets darker than behind other views, for only what he has got shall shine.
+class COMPONENT() REQUIRES(ui::UISprite) RewardShade : public views::UIViewAnimator {
+public:
+    FIELD() float darkness = 0.6f;
+    Routine<> AnimateIn() override { return Fade(0, darkness); }
+    Routine<> AnimateOut() override { return Fade(darkness, 0); }
+
+private:
+    Routine<> Fade(float from, float to);
+};
+
 class COMPONENT() BasicRewardView : public views::UIView {
 public:
     FIELD() Handle<RewardGrid> rewardGrid;

@@ -74,9 +74,11 @@ Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, st
     });
 }
 
-// Who has just talked closes his mouth; any other mood stays on his face.
-std::string DialogOverlayView::PoseOfListener(const Actor& actor) {
-    if (actor.pose != "Talk") return actor.pose;
+// Who has just talked closes his mouth, and nobody goes on laughing at a sad word; any other mood stays on his face.
+std::string DialogOverlayView::PoseOfListener(const Actor& actor, const std::string& speakersPose) {
+    const bool isSad = speakersPose == "Sad" || speakersPose == "Worried";
+    const bool isMerry = actor.pose == "Laugh" || actor.pose == "Happy";
+    if (actor.pose != "Talk" && !(isSad && isMerry)) return actor.pose;
     return actor.character->skeleton && actor.character->skeleton->FindAnimation("Listen") ? "Listen" : "Idle";
 }
 
@@ -92,7 +94,7 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
     pose[0] = static_cast<char>(toupper(pose[0]));
     if (speaker) turns.push_back(Turn(side, speaker, pose, true));
     if (auto* other = actors[!side].character)
-        turns.push_back(Turn(!side, other, PoseOfListener(actors[!side]), false));
+        turns.push_back(Turn(!side, other, PoseOfListener(actors[!side], pose), false));
     const bool isNewSpeaker = !speaker || nameLabel->text != speaker->LocalizedName();
     if (isNewSpeaker) namePlate->SetActive(false);  // it rings when it comes
     namePlate->SetActive(speaker != nullptr);

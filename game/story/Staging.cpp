@@ -20,6 +20,12 @@ Rect FrameOf(const Rect& thing) {
     return {thing.Center().x - width / 2, thing.Center().y - below * height, width, height};
 }
 
+// Those who talk are large, before the map.
+static Rect AbovePortraits(const Rect& frame) {
+    constexpr float portraits = 0.65f;  // of the screen's height
+    return {frame.x, frame.y + portraits * frame.height, frame.width, (1 - portraits) * frame.height};
+}
+
 std::vector<StagedPlace> FindPlaces(const MapTask& task, const map::Stage& stage, const Json& propsOnMap) {
     auto& people = SingletonAsset<DialogCharacterDatabase>::Instance();
     std::map<std::string, Vec3> standing;
@@ -41,7 +47,7 @@ std::vector<StagedPlace> FindPlaces(const MapTask& task, const map::Stage& stage
             .wish = PlaceBeside(foot, action->aside),
             .front = PlaceBeside(foot, 0),
             .thing = {number("seenAt", 0), number("seenAt", 1), number("seenAt", 2), number("seenAt", 3)}};
-        scene.frame = FrameOf(scene.thing);
+        scene.frame = AbovePortraits(FrameOf(scene.thing));
         for (auto& [who, where] : standing) scene.others.push_back(where);
         const auto place = stage.FindPlace(scene);
         if (place) {

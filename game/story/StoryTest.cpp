@@ -7,6 +7,8 @@
 
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
+#include "engine/scene/Scene.h"
+#include "engine/skeleton/SkeletalAnimation.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/garden/nameables/Nameables.h"
 #include "game/features/garden/pets/MapPets.h"
@@ -14,10 +16,12 @@
 #include "game/home/HomeStory.h"
 #include "game/map/ChooseProp.h"
 #include "game/map/Lighting.h"
+#include "game/map/MapCamera.h"
 #include "game/map/Profiles.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/Places.h"
 #include "game/ui/Label.h"
+#include "game/ui/UICamera.h"
 
 using namespace story;
 using features::TestGame;
@@ -180,7 +184,8 @@ protected:
         auto* person = areas.GetMapComponent<map::Map3DModel>(who);
         if (!person || !person->Figure()) return all;
         auto& view = map::ClientGameSetup::Get();
-        const Vec2 middle(view.FromWorld(person->Figure()->BonePosition("Head") + Vec3(0, aboveNeck, 0)));
+        const Vec3 head = person->Figure()->BonePosition("Head") + Vec3(0, aboveNeck, 0);
+        const Vec2 middle(view.FromWorld(head));
         const auto distance = [&](auto& one) { return glm::dot(view.Forward(), one.GetTransform().Position()); };
         std::map<std::string, int> hidden;
         for (int i = 0; i < samples * samples; ++i) {
@@ -197,7 +202,29 @@ protected:
         }
         for (auto& [what, count] : hidden)
             if (count > samples * samples / 4) all.insert(what);
+        if (IsBehindPortrait(head)) ++behindPortraits;
         return all;
+    }
+
+    // Those who talk are large, before the map.
+    bool IsBehindPortrait(const Vec3& face) {
+        auto* dialog = engine::Scene::FindFirst<DialogOverlayView>();
+        if (!dialog) return false;
+        const Vec2 seen(screen->GetMap().Camera.CachedCamera()->WorldToScreen(face));
+        auto& camera = ui::UICamera::FindCameraForLayer(dialog->GetObject().layer)->GetCamera();
+        for (auto* figure : {dialog->left.Get(), dialog->right.Get()}) {
+            if (!figure->GetObject().IsActive()) continue;
+            for (auto& piece : figure->GetSkeleton().Pieces()) {
+                Vec2 low(FLT_MAX), high(-FLT_MAX);
+                for (auto& corner : piece.vertices) {
+                    const Vec2 at(camera.WorldToScreen(figure->GetTransform().PointToWorld(corner.position)));
+                    low = glm::min(low, at);
+                    high = glm::max(high, at);
+                }
+                if (glm::clamp(seen, low, high) == seen) return true;
+            }
+        }
+        return false;
     }
 
     // `tries` gets a task and a number of actions; it answers false if there are not so many.
@@ -216,7 +243,8 @@ protected:
     home::HomeStory* home = nullptr;
     StorylineProgression* main = nullptr;
     std::map<std::string, std::pair<Vec3, Vec3>> homes;
-    int begun = 0;  // actions of the task that plays
+    int begun = 0;            // actions of the task that plays
+    int behindPortraits = 0;  // who spoke
     bool isPlaying = false;
     On started, ended;
 };
@@ -270,6 +298,7 @@ TEST_F(StoryTest, WhoLeavesSeesTheSameAsWhoWatches) {
 
 TEST_F(StoryTest, WhoeverTalksIsSeen) {
     constexpr int patience = 200;  // frames until all have arrived
+    int lines = 0;
     Enter();
     const MapActionDialog* said = nullptr;
     game.Get<TaskRunEvents>().CustomSkipMapActionCriteria = [&](auto& action) {
@@ -287,6 +316,7 @@ TEST_F(StoryTest, WhoeverTalksIsSeen) {
             auto& task = Prepare(chapter, index);
             for (Begin(task); isPlaying; game.Frames(1)) {
                 if (auto* line = std::exchange(said, nullptr)) {
+                    ++lines;
                     for (int frame = 0; frame < patience && isSomebodyWalking(); ++frame) game.Frames(1);
                     EXPECT_EQ(WhatHides(line->speaker), std::set<std::string>())
                         << task.ID << ", line " << line->line << ": " << line->speaker;
@@ -294,6 +324,7 @@ TEST_F(StoryTest, WhoeverTalksIsSeen) {
                 TapWhateverThereIs();
             }
         }
+    EXPECT_LT(behindPortraits, lines / 12) << "only where more stand together than there is room for";
 }
 
 // It costs no star, and he can play it again.

@@ -114,8 +114,10 @@ void TutorialMessage::SetupElement(const Stage& stage) {
     if (hand) hand->transform.SetPosition({place, hand->transform.Position().z});
     if (!bubble) return;
     const float away = lit->Size().y / 2 + distance;
+    constexpr float lowest = -300;  // for the bubble's middle; titles stand above what is lit
+    const bool fitsBelow = place.y - away > lowest;
     bubble->transform.SetLocalPosition(
-        {0, place.y > 0 ? place.y - away : place.y + away, bubble->transform.LocalPosition().z});
+        {0, fitsBelow ? place.y - away : place.y + away, bubble->transform.LocalPosition().z});
 }
 
 }  // namespace tutorials

@@ -30,10 +30,10 @@ Routine<> CollectGoalBezierAnimator::AnimateBezier(AnimationData data, float tan
             data.piece->transform.SetPosition(place);
             data.piece->transform.SetLocalScale(scaleCurve.KeyCount() ? scale * scaleCurve.Evaluate(t) : scale);
             if (!shade) return;
-            // Below the piece on the straight way; it vanishes where the two meet.
+            // Below the piece on the straight way; it vanishes where the ground of the board ends.
             const float part = std::abs(width) > 1 ? (place.x - start.x) / width : t;
             shade->transform.SetPosition({place.x, start.y + (end.y - start.y) * part, start.z + 5});
-            shade->transform.SetLocalScale(scale * std::clamp((1 - t) * 2.5f - 0.5f, 0.0f, 1.0f));
+            shade->transform.SetLocalScale(scale * std::clamp(1.5f - t * 4, 0.0f, 1.0f));
         });
 }
 
