@@ -78,6 +78,7 @@ Routine<bool> Account::DoLogout(LogoutOptions options) {
     }
     spinner.ShowView(L::Get("Logging out"));
     OnExit done{[this] { spinner.CloseView(); }};
+    if (!options.SilentLogout) co_await Leaving.InvokeAll();
     const bool isDone = co_await Logout(options);
     isDone ? Log::Info(category, "Logout success") : Log::Warning(category, "Logout failed");
     if (isDone) LoggedOut.Raise();

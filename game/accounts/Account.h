@@ -12,6 +12,7 @@
 
 #include "game/accounts/Users.h"
 #include "game/backend/DeviceRegistration.h"
+#include "game/foundation/HookList.h"
 
 namespace composition {
 class ApplicationLifeCycleEvents;
@@ -62,6 +63,7 @@ public:
     Event<const CloudUser*> UserChanged;  // another user, or none
     Event<const CloudUser&> UserUpdated;
     Event<> LoggedIn, LoggedOut, ProfileSynced, UserDeleted;
+    HookList<> Leaving;  // he wants to log out, and still is who he was
 
     bool IsUserLoggedIn() const { return externalAccounts.IsSessionValid() && users.HasValidUser(); }
     bool IsInDetachedMode() const { return IsUserLoggedIn() && externalAccounts.IsAccountDetached(); }

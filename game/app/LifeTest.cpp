@@ -18,6 +18,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "engine/device/Phone.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/input/Input.h"
@@ -100,6 +101,7 @@ protected:
     std::string Run(app::Script script, const std::string& phone) {
         data = root + "/" + phone;
         Files::SetDataFolder(data);
+        engine::Phone::Get().id = phone;
         // Ten minutes later by the phone's clock. The days that he has travelled are the service's to add.
         engine::Clock::SetUtcMilliseconds(time += 600'000);
         engine::GlobalRandom::Seed(1);  // so that a day goes as it did, whatever comes before it
@@ -155,6 +157,9 @@ TEST_F(LifeTest, GoesDayByDay) {
 }
 
 TEST_F(LifeTest, OfWhoPaysIsEasier) { Live("game/app/life-with-gold/"); }
+
+// A brother and a sister, each with a garden of his own, and sometimes with one phone.
+TEST_F(LifeTest, OfAHouseholdLeavesToEachWhatIsHis) { Live("game/app/household/"); }
 
 TEST_F(LifeTest, OfWhoHasAllStarsIsAStoryFromItsFirstMorningToItsEnd) {
     frameTime = 1 / 12.f;  // it takes twenty minutes to read

@@ -27,7 +27,7 @@ void Change(const Type& type, void* value, std::mt19937& random) {
             if (shape.size == 8) *static_cast<double*>(value) += 1;
             break;
         case Type::Kind::Text:
-            *static_cast<std::string*>(value) = name;
+            *static_cast<std::string*>(value) = fmt::format("thing {}", random() % 1000);  // lists have each once
             break;
         case Type::Kind::List:
             // Lists of objects stand beside others that must be as long.
@@ -130,6 +130,50 @@ TEST_F(CloudSaveTest, WhoComesBackAfterAnotherHasWhatHeEarnedOnBothPhones) {
     }
     EXPECT_EQ(phone.picks.asked, 1);
     EXPECT_EQ(phone.Coins(), 150);
+}
+
+TEST_F(CloudSaveTest, WhoLogsOutFindsAllThatHeHadAlsoWhatWasNotSentYet) {
+    {
+        PhoneRun bobs(*service, second, "two", "bob");
+        bobs.LogIn();
+        bobs.Earn(7);
+        bobs.Sync();
+    }
+    const auto logsIn = [](PhoneRun& phone, const char* player) {
+        phone.google.name = player;
+        EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
+        phone.Sync();
+    };
+    {
+        PhoneRun phone(*service, first, "one");
+        logsIn(phone, "ann");
+        phone.Earn(100);
+        PhoneRun::Finish(phone.account.DoLogout());
+        DiskStorage third;
+        PhoneRun other(*service, third, "three");
+        logsIn(other, "ann");
+        EXPECT_EQ(other.Coins(), 100);
+        other.Earn(1000);
+        other.Sync();
+
+        logsIn(phone, "ann");
+        phone.Earn(20);
+        engine::WebLose("*/patch");  // it has arrived
+        phone.Sync();
+        phone.Earn(3);
+        engine::WebOffline();
+        PhoneRun::Finish(phone.account.DoLogout());
+        engine::WebOk();
+    }
+    for (const char* player : {"bob", "ann", "bob"}) {
+        PhoneRun phone(*service, first, "one");
+        logsIn(phone, player);
+        EXPECT_EQ(phone.picks.asked, 1);
+        PhoneRun reopened(*service, first, "one", player);
+        reopened.Return();
+        EXPECT_EQ(reopened.Coins(), player == std::string("ann") ? 1123 : 7);
+        PhoneRun::Finish(reopened.account.DoLogout());
+    }
 }
 
 // Each record's rule, whatever has happened on either phone, and whoever comes first.

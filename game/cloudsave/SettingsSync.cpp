@@ -1,7 +1,9 @@
 #include "game/cloudsave/SettingsSync.h"
 
+#include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/JsonDifference.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
@@ -88,7 +90,7 @@ UserSettingsCloudSynchronizer::UserSettingsCloudSynchronizer(
       account(account),
       analytics(analytics),
       userStore(storage, "UserSettings", "Store"),
-      unanswered(storage, "UserSettings", "UnansweredPatch"),
+      unanswered(settings, storage, "UserSettings", "UnansweredPatch"),
       unansweredCreation(storage, "UserSettings", "UnansweredCreation"),
       attachedUser(userStore.Load().AttachedUserId) {
     returned = On(life.ApplicationWillEnterForeground, [this] { hasDownloadedThisSession = false; });
@@ -96,6 +98,7 @@ UserSettingsCloudSynchronizer::UserSettingsCloudSynchronizer(
         if (alone.IsTerminated()) alone.Start(SynchronizeAlone());
     });
     userChanged = On(account.UserChanged, [this](const accounts::CloudUser*) { unansweredCreation.Delete(); });
+    leaving = account.Leaving.Register([this] { return SendBeforeLogout(); });
     synchronizer.Register({.name = "UserSettingsSynchronizer",
                            .auth = backend::Auth::User,
                            .frequency = cloud::SynchronizationFrequency::Resume,
@@ -134,11 +137,25 @@ Routine<bool> UserSettingsCloudSynchronizer::Run() {
     co_return false;
 }
 
-// Somebody else's copy is no base for this player's changes. It stays, though: its owner may come back.
-bool UserSettingsCloudSynchronizer::HasOwnCopy() const {
-    const auto* user = account.GetCloudUser();
-    return settings.CloudCopy() && (!user || attachedUser.empty() || user->CloudId == attachedUser);
+// Else he would not find on his other phone what he has just earned. Without a line it waits here.
+Routine<> UserSettingsCloudSynchronizer::SendBeforeLogout() {
+    constexpr double patience = 10;
+    if (IsAnothers()) co_return;
+    const auto send = [](this auto, UserSettingsCloudSynchronizer& sync) -> Routine<> {
+        while (sync.isUnderWay) co_await Frame{};
+        co_await sync.Synchronize();
+    };
+    co_await FiberHelper::RunWhile(send(*this),
+                                   [end = engine::Clock::Time() + patience] { return engine::Clock::Time() < end; });
 }
+
+bool UserSettingsCloudSynchronizer::IsAnothers() const {
+    const auto* user = account.GetCloudUser();
+    return user && !attachedUser.empty() && user->CloudId != attachedUser;
+}
+
+// Somebody else's copy is no base for this player's changes. It stays, though: its owner may come back.
+bool UserSettingsCloudSynchronizer::HasOwnCopy() const { return settings.CloudCopy() && !IsAnothers(); }
 
 // ---- Up ----
 

@@ -15,6 +15,7 @@
 #include "game/backend/Backend.h"
 #include "game/cloud/CloudSynchronizer.h"
 #include "game/composition/LifeCycle.h"
+#include "game/persistence/PlayersRecord.h"
 #include "game/persistence/UserSettings.h"
 
 namespace cloudsave {
@@ -104,6 +105,8 @@ private:
     Routine<cloud::CloudDelivery> InPass();
     Routine<> SynchronizeAlone();
     Routine<bool> Run();
+    Routine<> SendBeforeLogout();
+    bool IsAnothers() const;  // this progress, and not of who has logged in
     bool HasOwnCopy() const;
     Routine<bool> Resolve();  // a patch that was not answered; false if it is still not
     Routine<bool> SendChanges();
@@ -124,12 +127,12 @@ private:
     accounts::Account& account;
     analytics::IAnalytics& analytics;
     const persistence::DeviceRecord<UserStore> userStore;
-    const persistence::DeviceRecord<UnansweredPatch> unanswered;
+    const persistence::PlayersRecord<UnansweredPatch> unanswered;
     const persistence::DeviceRecord<backend::UserSettingsParameters> unansweredCreation;
     std::string attachedUser;
     bool isUnderWay = false, hasDownloadedThisSession = false;
     Fiber alone;  // a synchronization after a log-in
-    On returned, loggedIn, userChanged;
+    On returned, loggedIn, userChanged, leaving;
 };
 
 }  // namespace cloudsave

@@ -5,6 +5,7 @@
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace persistence {
 
@@ -31,6 +32,7 @@ void* FindRecord(UserSettings& settings, const Type& record) {
     throw std::logic_error(fmt::format("{} has no RECORD(\"…\")", record.Name()));
 }
 void SaveRecords(UserSettings& settings) { settings.SaveLocalSettings(); }
+std::string PlayerHere(const UserSettings& settings) { return settings.Player(); }
 
 bool ReadRecord(const ILocalStorageString& text, const Type& type, void* record, const std::string& name) {
     try {
@@ -67,7 +69,9 @@ UserSettings::~UserSettings() {
 UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationData initialization)
     : storage(storage),
       initialization(std::move(initialization)),
-      storedCloudCopy(storage.Signed("", "UserSettingsManagerCachedCloudUserSettings")) {
+      storedCloudCopy(storage.Signed("", "UserSettingsManagerCachedCloudUserSettings")),
+      storedPlayers(storage, "UserSettingsManager", "Players"),
+      players(storedPlayers.Load()) {
     instance = this;
     for (auto* type : Type::Marked("Record")) {
         auto* mark = type->Find("Record");
@@ -79,6 +83,7 @@ UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationDat
         records.push_back({type, name, isPublic, storage.Signed(StorageKey(isPublic) + "_", name)});
     }
     Load();
+    NotePlayer();
 
     frameEnd = On(Application::LateUpdates, [this](engine::Late group) {
         if (group != engine::Late::Save) return;
@@ -212,10 +217,43 @@ void UserSettings::SaveLocalSettingsForAllTypes() {
 void UserSettings::SetCloudCopy(std::optional<CloudUserSettings> copy) {
     cloudCopy = std::move(copy);
     storedCloudCopy->Save(cloudCopy ? JsonSerializer::Encode(*cloudCopy) : "");
+    NotePlayer();
+}
+
+// The progress that is here belongs to this account from now on.
+void UserSettings::NotePlayer() {
+    if (!cloudCopy || cloudCopy->UserId.empty()) return;
+    const auto known = players.ByUser.find(cloudCopy->UserId);
+    if (known != players.ByUser.end() && known->second == players.Now) return;
+    players.ByUser[cloudCopy->UserId] = players.Now;
+    storedPlayers.Save(players);
+}
+
+// Puts away what is here, and gives what the next one has left here before.
+std::optional<UserSettings::LeftHere> UserSettings::ChangePlayer(const std::string& userId) {
+    const auto known = players.ByUser.find(userId);
+    const std::string next = known == players.ByUser.end() ? userId : known->second;
+    if (next == players.Now) return std::nullopt;
+    const auto leftBy = [this](const std::string& player) {
+        return storage.Signed("UserSettingsManagerLeftBy", player);
+    };
+    LeftHere left{.Copy = cloudCopy};
+    UserSettingsToHashTable(left.Private, left.Public);
+    leftBy(players.Now)->Save(JsonSerializer::Encode(left));
+    players.Now = next;
+    storedPlayers.Save(players);
+    auto his = JsonSerializer::Decode<LeftHere>(leftBy(next)->Load());
+    leftBy(next)->Delete();
+    return his && his->Copy && his->Copy->UserId == userId ? std::move(his) : std::nullopt;
 }
 
 void UserSettings::ReplaceByCloud(CloudUserSettings copy) {
     Json tables[2] = {copy.Private, copy.Public};
+    if (auto his = ChangePlayer(copy.UserId)) {
+        tables[0] = std::move(his->Private);
+        tables[1] = std::move(his->Public);
+        copy = std::move(*his->Copy);
+    }
     if (initialization.versionConverter) initialization.versionConverter(tables[0], tables[1]);
     for (auto& record : records) {
         record.live = ReadStored(record, std::as_const(tables[record.isPublic])[record.name]);

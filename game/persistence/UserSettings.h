@@ -58,7 +58,12 @@ public:
     // Each record takes over what has happened elsewhere since `last`, then `newest` is the copy. A record that can't be
     // merged stays as it is here.
     void MergeFromCloud(CloudUserSettings newest, const CloudUserSettings* last);
-    void ReplaceByCloud(CloudUserSettings copy);  // nothing of this device stays
+    // Somebody else goes on with his own progress. What was here waits until its owner comes back: not all of it may have
+    // been sent.
+    void ReplaceByCloud(CloudUserSettings copy);
+
+    // Tells apart whose progress has been on this device: empty for the first one, whatever accounts he has had since.
+    const std::string& Player() const { return players.Now; }
 
     static UserSettings* Instance();  // the latest one; for code that no container builds
 
@@ -74,7 +79,21 @@ private:
         bool wasFetched = false;  // since then: only such a record can have changed
     };
 
+    struct Players {
+        KEY("now") std::string Now;
+        KEY("byUser") std::map<std::string, std::string> ByUser;
+    };
+
+    // A progress whose owner is away.
+    struct LeftHere {
+        KEY("copy") std::optional<CloudUserSettings> Copy;
+        KEY("private") Json Private;
+        KEY("public") Json Public;
+    };
+
     void Load();
+    void NotePlayer();
+    std::optional<LeftHere> ChangePlayer(const std::string& userId);
     const Json& InCloudCopy(const Record& record) const;
     void Merge(Record& record, const Json& newest, const Json& last);
     std::shared_ptr<void> ReadStored(const Record& record, const Json& json);
@@ -86,6 +105,8 @@ private:
     ILocalStorage& storage;
     const UserSettingsInitializationData initialization;
     const std::unique_ptr<ILocalStorageString> storedCloudCopy;
+    const DeviceRecord<Players> storedPlayers;
+    Players players;
     std::optional<CloudUserSettings> cloudCopy;
     std::vector<Record> records;
     std::unordered_map<const Type*, size_t> places;

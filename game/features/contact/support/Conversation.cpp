@@ -95,12 +95,6 @@ std::string ShortName(std::string url) {
 
 // ---- The talk ----
 
-static std::string NotPossible() {
-    return L::Get(
-        "It was not possible to complete the request at this time, please check your internet connection or try again "
-        "later.");
-}
-
 Routine<> Conversation::Run() {
     view = &Create<ConversationView>("UserSupport/ConversationView");
     On updated{support.Updated, [this] { Updated(); }};

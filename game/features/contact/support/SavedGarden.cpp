@@ -1,12 +1,15 @@
 #include "game/features/contact/support/SavedGarden.h"
 
-#include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
-#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/views/SharedViews.h"
 
 namespace features::support {
+
+using enum BackupRestoreStatus::StatusFlag;
+
+static bool IsWanted(const UserSupport& support) { return support.restoring.Load().Status == Wanted; }
 
 void BackupDetailsRenderer::Render(const BackupSummary& summary) const {
     levelsValue->SetText(L::FormatNumber(summary.MaxReachedLevel));
@@ -32,6 +35,7 @@ Routine<> SavedGarden::Tell(std::string title, std::string message) {
 }
 
 Routine<> SavedGarden::Show() {
+    if (IsWanted(needs.support)) co_return co_await Take();  // he has chosen before
     const auto* pending = needs.support.PendingBackup();
     if (!pending) co_return;
     const Message message = *pending;
@@ -50,57 +54,50 @@ Routine<> SavedGarden::Show() {
         co_await Tell(L::Get("Restoring backup failed!"), "");
         co_return;
     }
-    if (!co_await IsStillOffered(message.Id)) {
-        co_await Tell(L::Get("Restoring backup failed!"), "");
-        co_return;
-    }
     needs.analytics.LogEvent(
         BackupAppliedEvent{{.MessageId = message.Id, .LastModified = message.Backup->LastModified}});
-    co_await Tell(L::Get("Restoring!"), L::Get("The application will now close. Please relaunch the application"));
-    co_await Restore(message);
+    needs.support.restoring.Save({Wanted, message.Id, message.Backup->LastModified, message.Backup->Data});
+    co_await Take();
 }
 
-// He may have taken it on his other phone: what he has earned since would be added up.
-Routine<bool> SavedGarden::IsStillOffered(std::string message) {
-    if (!co_await needs.support.Load()) co_return false;
-    const auto* pending = needs.support.PendingBackup();
-    co_return pending && pending->Id == message;
+// If nobody answers, the service may have given it to this phone all the same: then it comes after the next start.
+Routine<> SavedGarden::Take() {
+    views::SpinnerViewController spinner(needs.views);
+    spinner.ShowView(L::Get("Please wait..."));
+    const auto settled = co_await needs.support.SettleBackup(needs.support.restoring.Load().MessageId, true);
+    spinner.CloseView();
+    if (settled == Settled::Here) co_return co_await Restore();
+    if (settled == Settled::Elsewhere) needs.support.restoring.Delete();
+    co_await Tell(L::Get("Restoring backup failed!"), settled == Settled::NotYet ? NotPossible() : "");
 }
 
 // All of it goes to the disk in one piece: a game that is killed here has either progress, and knows the other.
-Routine<> SavedGarden::Restore(Message message) {
+Routine<> SavedGarden::Restore() {
+    co_await Tell(L::Get("Restoring!"), L::Get("The application will now close. Please relaunch the application"));
+    const auto wanted = needs.support.restoring.Load();
     const std::string now = Now();
-    const bool isRestored = needs.settings.Restore(message.Backup->Data);
-    if (isRestored) before.Save({now, message.Id, message.Backup->LastModified});
-    if (!isRestored)
+    const bool isRestored = needs.settings.Restore(wanted.Data);
+    if (isRestored)
+        before.Save({now, wanted.MessageId, wanted.LastModified});
+    else
         needs.analytics.LogEvent(analytics::ClientErrorEvent{.errorName = "UserSupport.ApplyBackupFailed"});
-    using enum BackupRestoreStatus::StatusFlag;
-    status.Save({isRestored ? Success : Failed, message.Id, message.Backup->LastModified});
+    needs.support.restoring.Save({isRestored ? Success : Failed, wanted.MessageId, wanted.LastModified});
     needs.settings.SaveLocalSettings();
-    // His other phone shall not offer it too. If nobody answers now, the service hears of it after the next start.
-    constexpr double patience = 3;
-    auto settled = Settled::NotYet;
-    const auto tell = [](this auto, UserSupport& support, std::string id, bool isApplied, Settled& to) -> Routine<> {
-        to = co_await support.SettleBackup(std::move(id), isApplied);
-    };
-    co_await FiberHelper::RunWhile(tell(needs.support, message.Id, isRestored, settled),
-                                   [end = engine::Clock::Time() + patience] { return engine::Clock::Time() < end; });
-    if (isRestored && settled == Settled::Elsewhere && needs.settings.Restore(now)) {
-        before.Delete();
-        status.Delete();
-        co_await Tell(L::Get("Restoring backup failed!"), "");
-    }
     engine::Application::Quit();
 }
 
 Routine<> SavedGarden::SubmitStatus() {
-    const auto last = status.Load();
-    if (last.Status == BackupRestoreStatus::StatusFlag::Default || last.MessageId.empty()) co_return;
-    const bool isRestored = last.Status == BackupRestoreStatus::StatusFlag::Success;
-    needs.analytics.LogEvent(BackupStatusRequestSentEvent{
-        {.MessageId = last.MessageId, .LastModified = last.LastModified}, isRestored ? "Success" : "Failed"});
-    if (co_await needs.support.SettleBackup(last.MessageId, isRestored) == Settled::NotYet) co_return;
-    status.Delete();
+    const auto last = needs.support.restoring.Load();
+    if (last.Status == Default || last.MessageId.empty()) co_return;
+    const bool isWanted = last.Status == Wanted, isApplied = isWanted || last.Status == Success;
+    if (!isWanted)
+        needs.analytics.LogEvent(BackupStatusRequestSentEvent{
+            {.MessageId = last.MessageId, .LastModified = last.LastModified}, isApplied ? "Success" : "Failed"});
+    const auto settled = co_await needs.support.SettleBackup(last.MessageId, isApplied);
+    if (settled == Settled::NotYet) co_return;
+    isWaiting = isWanted && settled == Settled::Here;
+    if (isWaiting) co_return;
+    needs.support.restoring.Delete();
     needs.support.ClaimGifts(false);
 }
 
@@ -117,8 +114,8 @@ Routine<> SavedGarden::AskWhetherAllIsWell(views::IViewPresentation& views) {
         const auto last = before.Load();
         if (needs.settings.Restore(last.Settings)) {
             before.Delete();
-            // So the presents that came with the other one wait for him again.
-            status.Save({BackupRestoreStatus::StatusFlag::Failed, last.MessageId, last.LastModified});
+            // So the presents that came with the other one come again.
+            needs.support.restoring.Save({Failed, last.MessageId, last.LastModified});
         }
         engine::Application::Quit();
         co_return;

@@ -1,7 +1,8 @@
 #pragma once
 
-// An older progress that the team sends back. The player sees both side by side and chooses. Taking it closes the game; the one
-// that he had is kept until he has said that all is well.
+// An older progress that the team sends back. The player sees both side by side and chooses. The service gives it to one of his
+// phones: on two, what differs from the one that he had would be added up. Taking it closes the game; the one that he had is
+// kept until he has said that all is well.
 
 #include "game/cloudsave/SettingsBackup.h"
 #include "game/features/contact/support/Support.h"
@@ -35,13 +36,6 @@ public:
     BUTTON(AbortDismissal) Event<> Dismissed;
 };
 
-// How it went: the service hears of it after the next start, again and again until it has.
-struct BackupRestoreStatus {
-    enum class StatusFlag { Default, Success, Failed };
-    KEY("status") StatusFlag Status = StatusFlag::Default;
-    KEY("messageId") std::string MessageId;
-    KEY("lastModified") std::string LastModified;
-};
 struct ProgressBefore {
     KEY("settings") std::string Settings;
     KEY("messageId") std::string MessageId;  // the letter that brought the other one
@@ -70,19 +64,19 @@ struct SavedGarden : composition::SystemComposer {
 
     Routine<> Show();  // the latest that waits; nothing if there is none
 
-    const DeviceRecord<BackupRestoreStatus> status{needs.storage, "UserSupport", "BackupRestoreStatus"};
-    const DeviceRecord<ProgressBefore> before{needs.storage, "UserSupport", "ProgressBefore"};
+    const PlayersRecord<ProgressBefore> before{needs.settings, needs.storage, "UserSupport", "ProgressBefore"};
+    bool isWaiting = false;  // he has wanted it in an earlier run, and it is his
     Fiber submitting;
     On booted{needs.life.BootCompleted, [this] { submitting.Start(SubmitStatus()); }};
     NoBreakPopUp wellDone{needs.placements, "UserSupportRestored", Turn::Account,
-                          [this](auto& views) { return AskWhetherAllIsWell(views); }};
+                          [this](auto& views) { return isWaiting ? Restore() : AskWhetherAllIsWell(views); }};
 
 private:
     BackupSummary Summary(const std::string& settings) const;
     std::string Now() const;  // all of the player's records
     Routine<> Tell(std::string title, std::string message);
-    Routine<bool> IsStillOffered(std::string message);
-    Routine<> Restore(Message message);
+    Routine<> Take();
+    Routine<> Restore();
     Routine<> SubmitStatus();
     Routine<> AskWhetherAllIsWell(views::IViewPresentation& views);
 };

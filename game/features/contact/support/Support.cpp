@@ -6,6 +6,7 @@
 #include "game/accounts/Profile.h"
 #include "game/backend/Backend.h"
 #include "game/features/contact/support/Pictures.h"
+#include "game/foundation/Localization.h"
 
 namespace features::support {
 
@@ -29,6 +30,12 @@ void UserSupport::SetUserName(const std::string& name) const {
     auto details = user.Load();
     details.Name = name;
     user.Save(details);
+}
+
+std::string NotPossible() {
+    return L::Get(
+        "It was not possible to complete the request at this time, please check your internet connection or try again "
+        "later.");
 }
 
 // The service has acted, or never will; else the same is asked again.
@@ -141,13 +148,13 @@ Routine<Settled> UserSupport::SettleBackup(std::string message, bool isApplied) 
 // ---- What he gets ----
 
 void UserSupport::ClaimGifts(bool isReading) {
-    if (claiming.IsTerminated()) claiming.Start(ClaimAll(isReading));
+    if (claiming.IsTerminated() && !restoring.Exists()) claiming.Start(ClaimAll(isReading));
 }
 
-// He gets it whether or not he looks: it has come unseen, turns advertisements off, or belongs to the progress that he has
-// taken back.
+// He gets it whether or not he looks: it has come unseen, turns advertisements off, or came with a progress that he has taken,
+// or gone back from.
 static bool IsForNow(const Message& message) {
-    return message.IsSilent || (message.Backup && message.Backup->State == backend::Backup::APPLIED) ||
+    return message.IsSilent || (message.Backup && !message.HasPendingBackup()) ||
            std::ranges::count(message.Attachments, "AdsOff", &backend::Attachment::Name) > 0;
 }
 

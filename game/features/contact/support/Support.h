@@ -16,11 +16,12 @@
 #include "game/backend/Support.h"
 #include "game/features/contact/support/Gifts.h"
 #include "game/features/contact/support/MetaData.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace features::support {
 
 using backend::Message;
-using persistence::DeviceRecord;
+using persistence::PlayersRecord;
 
 struct UserDetails {
     KEY("name") std::string Name;  // that he has typed
@@ -40,9 +41,21 @@ struct Outbox {
 
 enum class Settled { NotYet, Here, Elsewhere };
 
+// An older progress that he takes, or has gone back from. The service hears of it again and again until it has answered.
+struct BackupRestoreStatus {
+    enum class StatusFlag { Default, Success, Failed, Wanted };  // Wanted: it may still be for another of his phones
+    KEY("status") StatusFlag Status = StatusFlag::Default;
+    KEY("messageId") std::string MessageId;
+    KEY("lastModified") std::string LastModified;
+    KEY("data") std::string Data;  // while it is wanted
+};
+
+std::string NotPossible();  // for a player whom nobody answers
+
 struct UserSupport : composition::SystemComposer {
     struct Needs {
         backend::Backend& backend;
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
         accounts::Account& account;
         ClientMessageMetaDataProvider& facts;
@@ -68,13 +81,16 @@ struct UserSupport : composition::SystemComposer {
     Routine<bool> AskForNews();  // only what he has not read
     Routine<bool> SetRead();
     Routine<Settled> SettleBackup(std::string message, bool isApplied);  // each is for one of his phones
-    // Those of all letters, or only of those that he never sees.
+    // Those of all letters, or only of those that he never sees. None while it isn't certain which progress he has.
     void ClaimGifts(bool isReading);
 
-    const DeviceRecord<UserDetails> user{needs.storage, "UserSupport", "_User"};
-    const DeviceRecord<Outbox> outbox{needs.storage, "UserSupport", "Outbox"};
+    const PlayersRecord<UserDetails> user{needs.settings, needs.storage, "UserSupport", "_User"};
+    const PlayersRecord<Outbox> outbox{needs.settings, needs.storage, "UserSupport", "Outbox"};
     // Asked for, and not answered: it is asked again, word for word.
-    const DeviceRecord<backend::ClaimAttachmentsParameters> claimed{needs.storage, "UserSupport", "Claimed"};
+    const PlayersRecord<backend::ClaimAttachmentsParameters> claimed{needs.settings, needs.storage, "UserSupport",
+                                                                     "Claimed"};
+    const PlayersRecord<BackupRestoreStatus> restoring{needs.settings, needs.storage, "UserSupport",
+                                                       "BackupRestoreStatus"};
     std::set<std::string> tried;     // letters whose gifts were asked for in this run
     std::vector<Routine<>> unshown;  // gifts that he got while he was doing something else
     NoBreakPopUp later{needs.placements, "UserSupportGifts", Turn::Gift, [this](auto&) { return ShowGifts(); }};

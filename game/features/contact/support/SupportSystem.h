@@ -43,7 +43,7 @@ struct NotificationAuthorizationRequest {
     };
     const ConfigGetter<UserSupportConfig> config;
     notifications::PushNotifications& push;
-    const DeviceRecord<RepeatCounter> stored;
+    const persistence::DeviceRecord<RepeatCounter> stored;
     bool isFirstQueryAfterBoot = true;
 
     bool IsDue();  // counts this visit

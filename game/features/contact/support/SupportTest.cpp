@@ -89,23 +89,37 @@ TEST_F(SupportTest, ALetterWithoutALineArrivesOnceAndSoDoesItsGift) {
     EXPECT_TRUE(support->messages.back().Attachments.at(0).Claimed);
 }
 
-TEST_F(SupportTest, OnlyOneOfTwoPhonesKeepsAGardenThatBothTakeInTheSameMoment) {
-    OfferGarden();
+// The answer got lost: which of his phones has the garden?
+TEST_F(SupportTest, OnlyOneOfHisPhonesGetsAGardenAndThePresentThatCameWithIt) {
     const int coins = Coins();
-    Fiber choice(game.Get<SavedGarden>().Show());
-    game.Await<BackupDialogueView>().Apply.Raise();
-    auto& restoring = game.Await<BackupRestoreResultView>();
-    service::Letters letters(game.world->file);
-    auto offer = letters.Of("own").back();
-    offer.Message.Backup->State = backend::Backup::APPLIED;
-    offer.SettledBy = "his other phone";
-    offer.Message.Attachments.clear();  // he has had them there
-    letters.Save(offer);
-    restoring.Confirmed.Raise();
-    game.Seconds(1);
-    Kill();
-    EXPECT_EQ(Coins(), coins);
-    EXPECT_FALSE(game.Get<SavedGarden>().before.Exists()) << "nobody asks him whether all is well";
+    for (const bool isElsewhere : {true, false}) {
+        OfferGarden();
+        game.own.losesAnswers = true;
+        {
+            Fiber choice(game.Get<SavedGarden>().Show());
+            game.Await<BackupDialogueView>().Apply.Raise();
+            game.Await<BackupRestoreResultView>().Confirmed.Raise();
+            game.Seconds(1);
+        }
+        game.own.losesAnswers = false;
+        if (isElsewhere) {
+            service::Letters letters(game.world->file);
+            auto offer = letters.Of("own").back();
+            offer.SettledBy = "his other phone";
+            offer.Message.Attachments.clear();  // he has had them there
+            letters.Save(offer);
+        }
+        Kill();
+        support->ClaimGifts(true);
+        game.Seconds(1);
+        EXPECT_EQ(Coins(), coins) << "the present would go with this garden";
+        game.ShowMap();
+        if (!isElsewhere) game.Await<BackupRestoreResultView>().Confirmed.Raise();
+        game.Seconds(1);
+        Kill();
+        EXPECT_EQ(game.Get<SavedGarden>().before.Exists(), !isElsewhere);
+    }
+    EXPECT_EQ(Coins(), 7 + 25);
     engine::TakeBackQuit();
 }
 
@@ -116,11 +130,10 @@ TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasThePresentOfTheOther)
         Fiber choice(game.Get<SavedGarden>().Show());
         game.Await<BackupDialogueView>().Apply.Raise();
         game.Await<BackupRestoreResultView>().Confirmed.Raise();
-        game.Seconds(4);
-        Finish(support->Load());
-        EXPECT_FALSE(support->PendingBackup()) << "his other phone doesn't offer it any more";
+        game.Seconds(1);
     }
     Kill();
+    EXPECT_FALSE(support->PendingBackup()) << "his other phone doesn't offer it any more";
     EXPECT_EQ(Coins(), 7 + 25);
     {
         game.ShowMap();
@@ -128,12 +141,17 @@ TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasThePresentOfTheOther)
         game.Await<BackupRestoreResultView>().Confirmed.Raise();
         game.Seconds(1);
     }
+    game.own.losesAnswers = true;
     Kill();
-    EXPECT_EQ(Coins(), coins);
-    Finish(support->Load());
-    support->ClaimGifts(true);
-    game.Seconds(1);
-    EXPECT_EQ(Coins(), coins + 25);
+    EXPECT_EQ(Coins(), coins) << "the service still takes him for one who has the other garden";
+    game.own.losesAnswers = false;
+    Kill();
+    for (int again = 0; again < 2; ++again) {
+        Finish(support->Load());
+        support->ClaimGifts(true);
+        game.Seconds(1);
+        EXPECT_EQ(Coins(), coins + 25);
+    }
     engine::TakeBackQuit();
 }
 

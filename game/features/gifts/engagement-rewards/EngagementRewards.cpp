@@ -74,15 +74,21 @@ Routine<EngagementRewards::Answer> EngagementRewards::Ask(std::string identifier
         co_return Answer{};
     }
     Answer answer{.reward = *found.result.Reward};
+    if (std::ranges::count(taken->Ids, identifier) > 0) {
+        pending.Remove(identifier);
+        answer.state = "AlreadyClaimed";
+        co_return answer;
+    }
     // Also if it is gone: he may have claimed it himself and not heard the answer, which is then given again.
     const auto claim = co_await needs.backend.Call(backend::EngagementRewardClaim, {identifier});
     if (!claim.WasAnswered()) co_return answer;
-    pending.Remove(identifier);  // with the gift, in one frame
+    pending.Remove(identifier);  // with the gift and its note, in one frame
     if (!claim.result.Claimed) {
         const bool byPlayer = !answer.reward.ClaimedByDeviceId.value_or("").empty();
         answer.state = byPlayer ? "AlreadyClaimed" : "CampaignAlreadyClaimed";
         co_return answer;
     }
+    taken->Ids.push_back(identifier);
     answer.granted = needs.rewards.Grant(ItemsOf(answer.reward), "EngagementReward");
     answer.state = "Success";
     co_return answer;

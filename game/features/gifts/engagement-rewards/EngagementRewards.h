@@ -21,6 +21,12 @@ struct PersistedRewardIdentifiers {  // of this device, the oldest first
     KEY("rewardIdentifiers") std::vector<PersistedRewardIdentifier> RewardIdentifiers;
 };
 
+// The service gives each player a gift once. But he is another one to it before he has an account.
+struct RECORD("engagementRewards") TakenRewards {
+    KEY("ids") std::vector<std::string> Ids;
+    void MergeFromOther(const TakenRewards& newest, const TakenRewards*) { persistence::MergeLists(Ids, newest.Ids); }
+};
+
 struct EVENT("engagementRewardsRequested") EngagementRewardsRequestedEvent : analytics::BasicEvent {
     std::string Rewards;  // 50xCoin,1xBoosterBomb
     std::string Source;   // where the link was
@@ -44,6 +50,7 @@ private:
 
 struct EngagementRewards : composition::SystemComposer {
     struct Needs {
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
         platform::DeepLinksController& links;
         backend::Backend& backend;
@@ -53,6 +60,7 @@ struct EngagementRewards : composition::SystemComposer {
         analytics::IAnalytics& analytics;
     } needs;
     PendingRewards pending{needs.storage};
+    const persistence::Saved<TakenRewards> taken{needs.settings};
     composition::Step opens{[this] { needs.links.Add(pending); }};
     liveops::NoBreakPopUp popUp{needs.placements, "EngagementRewards", liveops::Turn::Gift,
                                 [this](auto& views) { return Claim(views); }};

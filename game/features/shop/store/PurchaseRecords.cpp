@@ -4,6 +4,7 @@
 #include "engine/scene/Application.h"
 #include "game/economy/GameItems.h"
 #include "game/foundation/LocalStorage.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace features::store {
 
@@ -11,11 +12,11 @@ using engine::Application;
 
 constexpr size_t mostDelivered = 1000;  // a store forgets an order soon after it was confirmed
 
-PurchaseRecords::PurchaseRecords(ILocalStorage& storage)
+PurchaseRecords::PurchaseRecords(const persistence::UserSettings& settings, ILocalStorage& storage)
     : storage(storage),
-      pending(storage, "PendingIAPPurchases"),
-      failed(storage, "FailedIAPPurchases"),
-      completed(storage, "CompletedIAPPurchases"),
+      pending(storage, "PendingIAPPurchases" + PlayerHere(settings)),
+      failed(storage, "FailedIAPPurchases" + PlayerHere(settings)),
+      completed(storage, "CompletedIAPPurchases" + PlayerHere(settings)),
       delivered(storage, "DeliveredOrders"),
       frameEnd(Application::LateUpdates,
                [this](engine::Late group) {

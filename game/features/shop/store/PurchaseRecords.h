@@ -6,7 +6,8 @@
 //     in the frame in which he gets it      that this order was delivered, and that nothing is owed for it any more
 //     once that frame is on the disk        the order is confirmed; until then the store brings it again at each start
 //
-// All of it goes to the disk with the player's coins, in one piece: a game that is killed has both or neither.
+// All of it goes to the disk with the player's coins, in one piece: a game that is killed has both or neither. What he is owed
+// is his alone: if somebody else plays on this device when it is paid, the order waits in the store.
 
 #include "engine/base/Event.h"
 #include "game/persistence/Saved.h"
@@ -36,7 +37,7 @@ struct DeliveredOrders {
 
 class PurchaseRecords {
 public:
-    explicit PurchaseRecords(ILocalStorage& storage);
+    PurchaseRecords(const persistence::UserSettings& settings, ILocalStorage& storage);
 
     void Begin(SerializablePurchase purchase);
     void PaysLater(const std::string& session);
@@ -59,7 +60,7 @@ public:
 
 private:
     template <class T> struct Kept {
-        Kept(ILocalStorage& storage, const char* key)
+        Kept(ILocalStorage& storage, const std::string& key)
             : stored(storage, "CorvaneModules.Purchasing", key), value(stored.Load()) {}
         persistence::DeviceRecord<T> stored;
         T value;

@@ -37,7 +37,7 @@ void PersistableState::MergeFromOther(const PersistableState& newest, const Pers
 Store::~Store() = default;
 
 Store::Store(Services services)
-    : records(services.storage),
+    : records(services.settings, services.storage),
       user(services.settings),
       services(services),
       reports(std::make_unique<StoreReports>(services.analytics, products)),

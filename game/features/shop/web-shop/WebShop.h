@@ -11,6 +11,7 @@
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/FullScreenManager.h"
+#include "game/persistence/PlayersRecord.h"
 #include "game/ui/Label.h"
 
 namespace features::web_shop {
@@ -77,7 +78,8 @@ struct WebShop : composition::SystemComposer {
     } needs;
     const ConfigGetter<WebShopConfig> config = needs.configuration.GetConfiguration<WebShopConfig>();
 
-    const persistence::DeviceRecord<WebshopProduct> claimed{needs.storage, "WebShop", "Claimed"};  // and not answered
+    const persistence::PlayersRecord<WebshopProduct> claimed{needs.settings, needs.storage, "WebShop",
+                                                             "Claimed"};  // and not answered
     bool isWaiting = false;  // something was there when the service was asked last
     std::set<std::string> reported;
     Fiber asking{FiberBucket::Update};

@@ -11,6 +11,7 @@
 #include "game/feature/RewardGiver.h"
 #include "game/features/season/pass/Season.h"
 #include "game/features/teams/chat/ChatTab.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace features::teams {
 
@@ -50,12 +51,13 @@ struct TeamGifts : composition::SystemComposer {
         RewardGiver& rewards;
         economy::InventoryService& inventory;
         ConfigurationService& configuration;
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
         analytics::IAnalytics& analytics;
     } needs;
     const ConfigGetter<TeamGiftConfig> config = needs.configuration.GetConfiguration<TeamGiftConfig>();
-    const persistence::DeviceRecord<Claiming> giving{needs.storage, "Team", "GivingGift"},
-        taking{needs.storage, "Team", "TakingGift"};
+    const persistence::PlayersRecord<Claiming> giving{needs.settings, needs.storage, "Team", "GivingGift"},
+        taking{needs.settings, needs.storage, "Team", "TakingGift"};
     Fiber sharing, action;
     composition::Step rows{
         [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddGifts(rows); }); }};

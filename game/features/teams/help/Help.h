@@ -11,6 +11,7 @@
 #include "game/economy/Lives.h"
 #include "game/feature/RewardGiver.h"
 #include "game/features/teams/team/TeamSystem.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace features::teams {
 
@@ -68,7 +69,7 @@ public:
     std::string Unheard() const { return claiming.Load().Id; }  // whose boosters are on their way since the last run
     bool HasGiven(const Plea& plea) const;
 
-    const persistence::DeviceRecord<Claiming> claiming{needs.storage, "Team", "Claiming"};
+    const persistence::PlayersRecord<Claiming> claiming{needs.settings, needs.storage, "Team", "Claiming"};
     const persistence::Saved<HelpState> state{needs.settings};
     std::set<std::string> given;  // since the chat was asked last
 
