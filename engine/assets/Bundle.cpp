@@ -1,5 +1,6 @@
 #include "engine/assets/Bundle.h"
 
+#include <libdeflate.h>
 #include <zip.h>
 
 #include <filesystem>
@@ -93,33 +94,60 @@ std::vector<std::string> Bundle::Files() {
     return files;
 }
 
-static std::optional<std::string> ReadEntry(zip* archive, const std::string& name, bool& isDamaged) {
-    zip_stat_t about;
-    if (!archive || zip_stat(archive, name.c_str(), 0, &about) != 0 || !(about.valid & ZIP_STAT_SIZE)) return {};
-    if (about.size > largestFile) return {};
-    isDamaged = true;
-    zip_file_t* stream = zip_fopen(archive, name.c_str(), 0);
-    if (!stream) return {};
+namespace {
+
+// As it lies in the archive: whoever has read it need not hold the archive any longer while he unpacks it.
+struct PackedEntry {
     std::string bytes;
-    bytes.resize_and_overwrite(about.size, [&](char* start, size_t size) {
-        size_t count = 0;
-        for (int64_t more; count < size && (more = zip_fread(stream, start + count, size - count)) > 0;) count += more;
-        return count;
-    });
-    char beyond;  // its checksum is only compared at the end
-    isDamaged = bytes.size() < about.size || zip_fread(stream, &beyond, 1) != 0;
-    zip_fclose(stream);
-    if (isDamaged) return {};
-    return bytes;
-}
+    zip_stat_t about{};
+    bool isDamaged = false;
+
+    static PackedEntry Read(zip* archive, const std::string& name) {
+        PackedEntry entry;
+        auto& about = entry.about;
+        constexpr zip_uint64_t known = ZIP_STAT_SIZE | ZIP_STAT_COMP_SIZE | ZIP_STAT_CRC | ZIP_STAT_COMP_METHOD;
+        if (!archive || zip_stat(archive, name.c_str(), 0, &about) != 0 || (about.valid & known) != known) return {};
+        if (std::max(about.size, about.comp_size) > largestFile) return {};
+        zip_file_t* stream = zip_fopen(archive, name.c_str(), ZIP_FL_COMPRESSED);
+        entry.isDamaged = !stream;
+        if (!stream) return entry;
+        entry.bytes.resize_and_overwrite(about.comp_size, [&](char* start, size_t) {
+            return std::max<int64_t>(zip_fread(stream, start, about.comp_size), 0);
+        });
+        entry.isDamaged = entry.bytes.size() < about.comp_size;
+        zip_fclose(stream);
+        return entry;
+    }
+
+    // libzip would do it too, in thrice the time: most of what opening the garden takes.
+    std::optional<std::string> Unpack() {
+        if (isDamaged || !about.valid) return {};
+        if (about.comp_method == ZIP_CM_DEFLATE) {
+            const std::string packed = std::exchange(bytes, {});
+            const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> unpacker{
+                libdeflate_alloc_decompressor(), libdeflate_free_decompressor};
+            bytes.resize_and_overwrite(about.size, [&](char* start, size_t) {
+                return libdeflate_deflate_decompress(unpacker.get(), packed.data(), packed.size(), start, about.size,
+                                                     nullptr) == LIBDEFLATE_SUCCESS
+                           ? about.size
+                           : 0;
+            });
+        }
+        isDamaged = bytes.size() != about.size || libdeflate_crc32(0, bytes.data(), bytes.size()) != about.crc;
+        if (isDamaged) return {};
+        return std::move(bytes);
+    }
+};
+
+}  // namespace
 
 std::optional<std::string> Bundle::Read(const std::string& name) const {
-    bool isDamaged = false;
-    auto bytes = [&] {
+    auto entry = [&] {
         const std::lock_guard guard(lock);
-        return ReadEntry(archive, name, isDamaged);
+        return PackedEntry::Read(archive, name);
     }();
-    if (isDamaged && BundleCache::Doubted && file.starts_with(CacheFolder())) BundleCache::Doubted(file);
+    auto bytes = entry.Unpack();
+    if (entry.isDamaged && BundleCache::Doubted && file.starts_with(CacheFolder())) BundleCache::Doubted(file);
     return bytes;
 }
 
@@ -129,8 +157,7 @@ std::function<std::string()> Bundle::ReaderOf(std::string name) const {
         zip_source_t* source =
             whole ? zip_source_buffer_create(whole->Bytes().data(), whole->Bytes().size(), 0, nullptr) : nullptr;
         if (zip* again = source ? zip_open_from_source(source, ZIP_RDONLY, nullptr) : nullptr) {
-            bool isDamaged = false;
-            bytes = ReadEntry(again, name, isDamaged);
+            bytes = PackedEntry::Read(again, name).Unpack();
             zip_discard(again);
             whole->GiveBack();
         } else {

@@ -44,6 +44,23 @@ TEST_F(BundleTest, GivesItsAssetsByBareNameAndInOrder) {
     EXPECT_EQ(request->Get<TextAsset>()->text, "bee");
 }
 
+// Short texts lie as they are, or grow by being packed; long ones shrink.
+TEST_F(BundleTest, GivesBackWhatWasPackedOrNothing) {
+    const std::string file = folder + "/Texts.assetbundle", word = "notice SystemChatMessage\n", many(100'000, 'a');
+    const std::vector<std::pair<std::string, std::string>> entries{
+        {"Empty.txt", ""}, {"Long.txt", many}, {"Word.txt", word}};
+    PackBundle(file, entries);
+    EXPECT_EQ(Bundle::Open(file)->ReadAll(), entries);
+
+    std::string bytes = *Files::Read(file);
+    bytes[bytes.find("Word.txt") + strlen("Word.txt") + 5] ^= 1;
+    Files::Write(file, bytes);
+    auto damaged = Bundle::Open(file);
+    ASSERT_TRUE(damaged);
+    EXPECT_FALSE(damaged->Load<TextAsset>("Word"));
+    EXPECT_EQ(damaged->Load<TextAsset>("Long")->text, many);
+}
+
 TEST_F(BundleTest, UnloadingReachesOnlyItsOwnObjects) {
     auto one = Bundle::Open(Bundle::Packaged("Notes.assetbundle")),
          two = Bundle::Open(Bundle::Packaged("Notes.assetbundle"));
