@@ -211,7 +211,6 @@ void UILabel::OnFill(MeshData& mesh) {
     if (fitted.size <= 0) return;
     const Vec2 printed =
         used->Print(fitted.text, fitted.size, options, &mesh, writing->animations.Process(fitted.text.size()));
-    if (autoSize && !isFixed) UpdateElementSize(printed);
     ApplyEffects(mesh, fitted.size / 100);
     if (isFixed && Element()) {  // keeps its upper left corner while its height follows the text
         const Vec2 old = Size(), size{old.x, printed.y};
