@@ -68,7 +68,7 @@ const bool reader = AssetSource::AddReader(TypeOf<Texture>, {".texture", ".png",
 }  // namespace
 
 Pixel Premultiplied(const Color& color) {
-    auto byte = [](float value) { return static_cast<uint8_t>(std::lround(std::clamp(value, 0.f, 1.f) * 255)); };
+    auto byte = [](float value) { return static_cast<uint8_t>(std::clamp(value, 0.f, 1.f) * 255 + 0.5f); };
     const float alpha = std::clamp(color.a, 0.f, 1.f);
     return {byte(color.b * alpha), byte(color.g * alpha), byte(color.r * alpha), byte(alpha)};
 }

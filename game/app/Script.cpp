@@ -25,13 +25,14 @@ constexpr int64_t finger = Input::Mouse;
 constexpr Vec2 nowhere{-1, -1};
 
 Object* FindActive(const std::string& name) {
-    std::function<Object*(Object&)> search = [&](Object& object) -> Object* {
+    const std::string clone = name + "(Clone)", last = name.substr(name.rfind('/') + 1);
+    auto search = [&](this auto& self, Object& object) -> Object* {
         if (!object.IsActiveInHierarchy()) return nullptr;
-        const std::string path = object.Path();
-        const bool isNamed = object.name == name || object.name == name + "(Clone)";
-        if (isNamed || (name.contains('/') && path.ends_with(name))) return &object;
+        const bool isNamed = object.name == name || object.name == clone;
+        if (isNamed || (object.name.ends_with(last) && name.contains('/') && object.Path().ends_with(name)))
+            return &object;
         for (auto& child : object.Children())
-            if (auto* found = search(*child)) return found;
+            if (auto* found = self(*child)) return found;
         return nullptr;
     };
     for (auto& root : Scene::Roots())
