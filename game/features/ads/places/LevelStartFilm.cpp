@@ -1,7 +1,9 @@
 #include "game/features/ads/places/LevelStartFilm.h"
 
 #include "engine/base/Clock.h"
+#include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
+#include "game/foundation/FiberAnimation.h"
 #include "game/ui/Sprite.h"
 
 namespace features::ads {
@@ -17,6 +19,31 @@ void LevelStartViewAdComponent::ShowWon(const std::string& icon) {
     adButton->SetActive(false);
     won->SetActive(true);
     wonGift->SetSprite(icon);
+}
+
+Routine<> LevelStartViewAdComponent::Present() {
+    const Handle<Object> gift = &wonGift->GetObject();
+    const Vec3 home = gift->transform.LocalPosition();
+    OnExit there{[=] {
+        if (!gift) return;
+        gift->transform.SetLocalPosition(home);
+        gift->transform.SetLocalScale(1);
+    }};
+    constexpr float large = 2.4f;
+    const Vec3 to = gift->transform.Position(), middle = GetTransform().Position() - Vec3(0, 0, 20);
+    gift->transform.SetPosition(middle);
+    audio::Sounds::Play("Present");
+    co_await FiberAnimation::Animate(0.4f, [gift](float part) {
+        if (gift) gift->transform.SetLocalScale(large * part * (1 + 0.3f * std::sin(part * std::numbers::pi_v<float>)));
+    });
+    co_await Wait{0.35f};
+    co_await FiberAnimation::Animate(0.45f, engine::Curve::EaseInOut(), [=](float part) {
+        if (!gift) return;
+        const Vec3 bend(0, 160 * std::sin(part * std::numbers::pi_v<float>), 0);
+        gift->transform.SetPosition(middle + (to - middle) * part + bend);
+        gift->transform.SetLocalScale(large + (1 - large) * part);
+    });
+    audio::Sounds::Play("Gathered");
 }
 
 void LevelStartViewAdComponent::Update() {
@@ -63,7 +90,10 @@ Routine<> LevelStartFilm::Watch(Handle<LevelStartViewAdComponent> component) {
     if (!gift) co_return;
     const auto won = co_await services.next.WatchInARow(Place, *gift, mostFilms,
                                                         [&](auto& earned) { services.pending.Add(earned, *play); });
-    if (component) won.empty() ? component->Hide() : component->ShowWon(IconOf(won.back().ItemId));
+    if (!component) co_return;
+    if (won.empty()) co_return component->Hide();
+    component->ShowWon(IconOf(won.back().ItemId));
+    co_await component->Present();
 }
 
 }  // namespace features::ads

@@ -19,6 +19,7 @@ public:
 
     void ShowChoices(std::vector<std::string> icons);
     void ShowWon(const std::string& icon);
+    Routine<> Present();  // what he has just won: it pops up in the middle, and flies there
     void Hide() const { filmGift->SetActive(false); }
 
 protected:

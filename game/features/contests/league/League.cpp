@@ -44,6 +44,12 @@ TournamentRequestError ErrorOf(const backend::ReplyStatus& status) {
 LeagueEvent::Options League::EventOptions() {
     std::vector<LeagueEvent::Condition> conditions{
         {"LevelReached", [this] { return needs.levels.CurrentLevel() >= Config().LevelRequired; }},
+        {"LevelsLeft",
+         [this](const LeagueMetaData& meta) {
+             const int least =
+                 meta.MinimumLevelsRemaining < 0 ? Config().MinimumLevelsRemaining : meta.MinimumLevelsRemaining;
+             return least <= 0 || needs.levels.NumberOfAvailableLevels() - needs.levels.CurrentLevel() >= least;
+         }},
         {"TimeLeft", [this](const LeagueMetaData& meta) {
              const auto next = needs.features.GetAvailableFeature(event);
              return !next || next->CorrectedEndUnixTime() - needs.features.ServerTime() >=

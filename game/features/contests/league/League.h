@@ -33,6 +33,7 @@ using namespace liveops;
 struct LeagueConfig {
     KEY("Enabled") bool FeatureEnabled = false;
     KEY("LevelRequired") int LevelRequired = 0;                        // levels won until there is one
+    KEY("MinimumLevelsBeforeEndOfContent") int MinimumLevelsRemaining = 0;  // for who has fewer left there is none
     KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;  // of a contest without tiers
     KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;      // for a rank that has none of its own
     KEY("QualificationRewards") std::vector<ItemAmount> QualificationRewards;
@@ -47,6 +48,7 @@ struct LeagueMetaData : FeatureMetaData {
     KEY("QualifyingGoalAmount") int QualifyingGoalAmount = 0;
     KEY("EnableGroupGoals") bool EnableGroupGoals = false;
     KEY("MinimumHoursRemainingToActivate") int MinimumHoursRemainingToActivate = 0;
+    KEY("MinimumLevelsBeforeEndOfContent") int MinimumLevelsRemaining = -1;  // below 0: what the settings say
     KEY("GroupGoals") std::vector<TournamentGroupGoalConfig> GroupGoals;
     KEY("Tiers") std::vector<TournamentLeagueTierConfig> Tiers;
     KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;

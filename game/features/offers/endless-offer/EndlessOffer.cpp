@@ -1,6 +1,7 @@
 #include "game/features/offers/endless-offer/EndlessOffer.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/foundation/FiberHelper.h"
 
 namespace features::offers {
 
@@ -155,7 +156,10 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
 
 Routine<> EndlessOffer::Advance(Handle<EndlessOfferView> view, std::vector<ItemAmount> rewards, Vec3 place,
                                 EndlessOfferView::Content last) const {
-    co_await services.needs.bought.ShowAt(place, std::move(rewards));
+    std::vector<Routine<>> both;
+    both.push_back(services.needs.bought.ShowAt(place, std::move(rewards)));
+    both.push_back(view->tierWidgets.front()->Tick());
+    co_await FiberHelper::RunParallel(std::move(both));
     if (view && !view->IsClosing()) co_await view->Advance(services.needs.inventory, std::move(last));
 }
 

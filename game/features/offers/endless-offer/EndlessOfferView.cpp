@@ -22,7 +22,16 @@ void EndlessOfferTierWidget::Show(const InventoryService& inventory, const Conte
     priceDisabled->SetText(content.price);
 }
 
+Routine<> EndlessOfferTierWidget::Tick() {
+    static const engine::Curve pop({{0, 0, 0, 3}, {0.25f, 1.3f, 0, 0}, {0.4f, 1, 0, 0}, {0.6f, 1, 0, 0}});
+    button->SetActive(false);
+    taken->SetActive(true);
+    audio::Sounds::Play("Gathered");
+    co_await FiberAnimation::ScaleTransform(taken, Vec3(0), Vec3(1), pop, 0);
+}
+
 void EndlessOfferTierWidget::SetInFront(bool isInFront) {
+    taken->SetActive(false);
     for (auto& object : inFront) object->SetActive(isInFront);
     for (auto& object : waiting) object->SetActive(!isInFront);
 }

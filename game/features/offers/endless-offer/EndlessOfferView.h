@@ -30,6 +30,7 @@ public:
     FIELD() Handle<engine::Object> free;                  // what costs nothing looks so
     FIELD() Handle<ui::UILabel> price;
     FIELD() Handle<ui::UILabel> priceDisabled;
+    FIELD() Handle<engine::Object> button, taken;
 
     struct Content {
         std::vector<ItemAmount> rewards;
@@ -39,6 +40,7 @@ public:
     };
     void Show(const InventoryService& inventory, const Content& content);
     void SetInFront(bool isInFront);
+    Routine<> Tick();  // its button makes room for a check mark
 };
 
 class COMPONENT() EndlessOfferView : public views::UIView {
