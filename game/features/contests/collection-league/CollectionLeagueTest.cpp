@@ -1,8 +1,11 @@
 #include "game/features/contests/collection-league/CollectionLeague.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
+#include "game/feature/leaderboard/LeaderboardList.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
 #include "service/Contests.h"
 
@@ -148,6 +151,17 @@ TEST(LevelGoalTest, AnObjectiveIsReadAsItStands) {
     EXPECT_TRUE(none.collectsPieces && none.EntityID.empty());
     EXPECT_FALSE(power.collectsPieces);
     EXPECT_EQ(power.PointsFor(levelplay::CoinAftermath::Plan{.powerPieces = {"Rocket", "Magic", "Bomb"}}), 6);
+}
+
+TEST_F(CollectionLeagueTest, WhoseRewardsHeLooksAtIsTold) {
+    Join(5);
+    game.ShowMap();
+    game.Play("calm\ntap CollectionLeagueMapButton\nuntil Contestant");
+    const auto row = game.Await<LeagueMapView>().rows->GetObject().FindBelow<LeaderboardItem>();
+    row->rewardTooltip->Show();
+    const Json& told = *game.Get<analytics::Analytics>().Last("Tooltip");
+    EXPECT_EQ(told["FeatureType"].Text(), "collection-league");
+    EXPECT_EQ(std::to_string(told["RewardID"].Int()), row->rankLabel->text);
 }
 
 }  // namespace features::contests

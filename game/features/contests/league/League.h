@@ -32,10 +32,10 @@ using namespace liveops;
 
 struct LeagueConfig {
     KEY("Enabled") bool FeatureEnabled = false;
-    KEY("LevelRequired") int LevelRequired = 0;                        // levels won until there is one
+    KEY("LevelRequired") int LevelRequired = 0;                             // levels won until there is one
     KEY("MinimumLevelsBeforeEndOfContent") int MinimumLevelsRemaining = 0;  // for who has fewer left there is none
-    KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;  // of a contest without tiers
-    KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;      // for a rank that has none of its own
+    KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;       // of a contest without tiers
+    KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;           // for a rank that has none of its own
     KEY("QualificationRewards") std::vector<ItemAmount> QualificationRewards;
     KEY("Tiers") std::vector<TournamentLeagueTierConfig> Tiers;  // the lowest first
     KEY("GroupGoals") std::vector<TournamentGroupGoalConfig> GroupGoals;

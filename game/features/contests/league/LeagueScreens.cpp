@@ -1,6 +1,8 @@
 #include "game/features/contests/league/LeagueScreens.h"
 
 #include "engine/base/Clock.h"
+#include "game/analytics/Analytics.h"
+#include "game/analytics/TooltipEvent.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/RewardGrid.h"
 #include "game/feature/leaderboard/LeaderboardList.h"
@@ -136,6 +138,10 @@ Routine<> LeagueScreens::ShowBoard(views::IViewPresentation& views, bool& hasBeg
     On close{view.Closed, [&] { plays = plays.value_or(false); }};
     On play{view.PlayPressed, [&] { plays = true; }};
     On info{view.InfoPressed, [&] { wantsToKnow = true; }};
+    On prizes{view.RewardsShown,
+              [&](int rank) { TellOfRewards("Regular", rank, league.Rewards().GetMaximumRankToGetReward()); }};
+    On goals{view.groupGoals->RewardsShown,
+             [&](int goal) { TellOfRewards("GroupGoals", goal, static_cast<int>(league.GroupGoals().size())); }};
     view.play->SetActive(!needs.levelFlows.IsPlaying());
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
     view.ShowTier(league.Tier(), league.HighestTier());
@@ -150,6 +156,14 @@ Routine<> LeagueScreens::ShowBoard(views::IViewPresentation& views, bool& hasBeg
         }
     }
     if (plays.value_or(false)) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
+}
+
+void LeagueScreens::TellOfRewards(const char* track, int reward, int of) const {
+    league.needs.analytics.LogEvent(analytics::TooltipEvent{.FeatureInstanceID = league.event.Id(),
+                                                            .FeatureType = league.options.type,
+                                                            .SubFeatureName = track,
+                                                            .RewardID = reward,
+                                                            .RewardQuantity = of});
 }
 
 Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {

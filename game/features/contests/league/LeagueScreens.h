@@ -54,6 +54,7 @@ private:
     Routine<> AskToQualify(views::IViewPresentation& views, bool& hasBegunLevel);
     Routine<> ShowBoard(views::IViewPresentation& views, bool& hasBegunLevel);
     Routine<> FillBoard(Handle<LeagueMapView> view);
+    void TellOfRewards(const char* track, int reward, int of) const;  // that he wanted to see
     Routine<> ShowInfo(views::IViewPresentation& views);
     Routine<> ShowQualificationInfo(views::IViewPresentation& views);
     Routine<> Finish();

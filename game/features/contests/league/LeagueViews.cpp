@@ -54,6 +54,7 @@ void GroupGoalsDisplay::Show(const std::vector<TournamentGroupGoalConfig>& given
         goal.Show(goals[static_cast<size_t>(i)], i, static_cast<int>(goals.size()), i <= claimed, inventory);
         bar->PlaceGoal(goals[static_cast<size_t>(i)].Amount, Length(), goal, i);
         markers.push_back(&goal);
+        bubbles.emplace_back(goal.rewards->Shown, [this, i] { RewardsShown.Raise(i + 1); });
     }
     bar->SetFillAmount(std::min(1.f, static_cast<float>(points) / static_cast<float>(Length())));
     total->SetText(L::FormatNumber(points));
@@ -119,8 +120,12 @@ void LeagueMapView::ShowList(const Shown& shown) {
     rows->BuildList<LeaderboardItem>(
         entries, *row,
         [&](int index, LeaderboardItem& item) {
-            item.Show(entries[static_cast<size_t>(index)], shown.rewards, shown.inventory);
+            const auto& entry = entries[static_cast<size_t>(index)];
+            item.Show(entry, shown.rewards, shown.inventory);
             shown.objective.ShowOn(*item.objectiveSprite);
+            if (item.rewardTooltip)
+                bubbles.emplace_back(item.rewardTooltip->Shown,
+                                     [this, rank = entry.Rank] { RewardsShown.Raise(rank); });
         },
         std::move(zones));
 }

@@ -50,11 +50,13 @@ public:
               const InventoryService& inventory);
     Routine<> Animate(int from, int to);
     void MarkTaken(int goal);
+    Event<int> RewardsShown;  // of which goal, from 1
 
 private:
     int Length() const { return goals.empty() ? 1 : std::max(goals.back().Amount, 1); }
     std::vector<TournamentGroupGoalConfig> goals;
     std::vector<Handle<GroupGoalMarker>> markers;
+    std::vector<On> bubbles;
 };
 
 // On the map: how far he is on the way into it, until he is in.
@@ -88,6 +90,7 @@ public:
     BUTTON(InfoButtonClick) Event<> InfoPressed;
 
     FIELD() std::string nameWithoutTiers;
+    Event<int> RewardsShown;  // for which rank
 
     void ShowTier(int tier, int highest);
     void ShowWaiting();
@@ -102,6 +105,9 @@ public:
         const InventoryService& inventory;
     };
     void ShowList(const Shown& shown);
+
+private:
+    std::vector<On> bubbles;
 };
 
 class COMPONENT() LeagueEndView : public views::UIView {

@@ -1,5 +1,7 @@
 #include "game/features/progress/beginners-luck/BeginnersLuckSystem.h"
 
+#include "game/analytics/Analytics.h"
+#include "game/analytics/TooltipEvent.h"
 #include "game/ui/Label.h"
 #include "game/views/TimerLabel.h"
 
@@ -52,9 +54,18 @@ void BeginnersLuckSystem::AtMap() {
 void BeginnersLuckSystem::Fill(Object& made, Shelf shelf, bool canEarn) {
     auto& widget = *made.Get<BeginnersLuckProgressWidget>();
     widget.Setup(shelf, canEarn, InChest(shelf.tier));
+    chestShown = On(widget.rewards->Shown, [this, tier = shelf.tier] { TellOfChest(tier); });
     infoClicked = On(widget.InfoClicked, [this] {
         if (info.IsTerminated()) info.Start(ShowInfo(needs.views));
     });
+}
+
+void BeginnersLuckSystem::TellOfChest(int tier) const {
+    needs.analytics.LogEvent(
+        analytics::TooltipEvent{.FeatureInstanceID = luck.event.Id(),
+                                .FeatureType = "beginners-luck",
+                                .RewardID = tier + 1,
+                                .RewardQuantity = static_cast<int>(luck.config->MedalsRequiredPerTier.size())});
 }
 
 void BeginnersLuckSystem::ShowMedals(Object& made) const {
@@ -83,10 +94,12 @@ Routine<bool> BeginnersLuckSystem::ShowCabinet(views::IViewPresentation& views) 
     auto& view = assets.Create<BeginnersLuckMainMapView>("Views/BeginnersLuckMainMapView");
     const Shelf current = luck.CurrentShelf();
     const auto& required = luck.config->MedalsRequiredPerTier;
+    std::vector<On> chests;
     for (size_t i = 0; i < std::min(required.size(), view.shelves.size()); ++i) {
         const int tier = static_cast<int>(i);
         const int medals = tier < current.tier ? required[i] : tier == current.tier ? current.medals : 0;
         view.shelves[i]->Setup(medals, required[i], tier == current.tier, InChest(tier));
+        chests.emplace_back(view.shelves[i]->rewards->Shown, [this, tier] { TellOfChest(tier); });
     }
     view.timer->FindBelow<views::TimerWithLabel>()->Setup(static_cast<float>(luck.event.SecondsLeft()),
                                                           {.TimeFormatOptions = UnifiedTimerFormatting});

@@ -98,7 +98,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
                       .clicked = [this] { return VisitFromMap(); },
                       .created = [this](auto& live) { ShowProgressOn(live); }}};
     On returned{needs.map.MapReturned, [this] { AtMap(); }};
-    On infoClicked;
+    On infoClicked, chestShown;
     Fiber info{FiberBucket::Update};
 
 private:
@@ -112,6 +112,7 @@ private:
     void Fill(Object& made, Shelf shelf, bool canEarn);
     void ShowProgressOn(const ButtonAreaButton& live) const;
     void ShowMedals(Object& made) const;
+    void TellOfChest(int tier) const;  // in which he has looked
     Routine<> OpenChests();
     Routine<> Introduce(PlacementViewMediator& views, bool& breakFlow);
     Routine<> VisitFromMap();

@@ -1,6 +1,7 @@
 #include "game/features/season/pass/SeasonReports.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/analytics/TooltipEvent.h"
 
 namespace features::season {
 
@@ -33,6 +34,15 @@ void SeasonReports::PointsWon(int points, int level) const {
 
 void SeasonReports::TicketBought(const std::string& origin) const {
     analytics.LogEvent(SeasonPassPurchasedEvent{.SeasonPassStage = season.CountReached() - 1, .Origin = origin});
+}
+
+void SeasonReports::GiftLookedAt(Side side, int stage, const char* kind) const {
+    analytics.LogEvent(analytics::TooltipEvent{.FeatureInstanceID = season.feature.Id(),
+                                               .FeatureType = "season-pass",
+                                               .SubFeatureName = NameOf(side),
+                                               .RewardID = stage,
+                                               .RewardQuantity = static_cast<int>(season.AllStages().size()),
+                                               .RewardContext = kind});
 }
 
 void SeasonReports::CountdownIs(const SeasonPass::Countdown& countdown) const {

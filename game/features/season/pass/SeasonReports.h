@@ -38,6 +38,7 @@ public:
     SeasonReports(SeasonPass& season, analytics::IAnalytics& analytics);
     void PointsWon(int points, int level) const;
     void TicketBought(const std::string& origin) const;
+    void GiftLookedAt(Side side, int stage, const char* kind) const;  // by a tap on its card
 
 private:
     template <class E> void Log(E event) const;  // with what all have in common

@@ -252,7 +252,11 @@ void SeasonScreens::Explain(SeasonPassMainView& view, Side side, int stage) {
         view.Explain(*card, [&](auto& bubble) { bubble.Initialize(words); });
     } else if (state.gift.size() > 1) {
         view.Explain(*card, [&](auto& bubble) { bubble.Initialize(TooltipItems(services.inventory, state.gift)); });
+    } else {
+        return;
     }
+    const bool isPet = state.gift.size() == 1 && services.prizes.Find(state.gift.front().ItemId);
+    services.reports.GiftLookedAt(side, stage, isPet ? "Pet" : "Other");
 }
 
 Routine<> SeasonScreens::ExplainTimer(Side side, int stage) {
