@@ -133,7 +133,7 @@ void PieceInfoView::Show(const MergeGame& game) {
                                            : piece     ? 40
                                                        : 0,
                                            0, text->GetTransform().LocalPosition().z});
-    text->SetSize({hasFilm ? 258 : hasButton ? 330 : 460, 70});
+    text->SetSize({hasFilm ? 258 : hasButton ? 330 : 460, 58});
 
     if (game.CanRestore()) {
         text->SetText(L::Get("Sold. Do you want it back?"));
@@ -422,6 +422,8 @@ void MergeSetView::Show(const MergeGame& game, const std::string& id) {
             auto& icon = *slot.FindChild("icon")->Get<ui::UISprite>();
             icon.SetSprite(shown[i]->Icon());
             icon.SetColor(isKnown ? Color{1, 1, 1, 1} : Color{0.35f, 0.22f, 0.1f, 0.28f});
+            if (Object* index = slot.FindChild("index")) index->Get<ui::UILabel>()->SetText(fmt::to_string(i + 1));
+            if (Object* star = slot.FindChild("star")) star->SetActive(isKnown && i + 1 == count);
         }
     };
     std::vector<const PieceDefinition*> chain;
