@@ -56,6 +56,7 @@ struct MergeBoardEvent : composition::SystemComposer {
         FeatureManager& features;
         ConfigurationService& configuration;
         persistence::UserSettings& settings;
+        ILocalStorage& storage;
         InventoryService& inventory;
         VisualInventory& shown;
         RegenerationItemService& regeneration;

@@ -4,10 +4,12 @@
 #include "game/audio/Sounds.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/economy/VisualInventory.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 #include "game/mergeboard/Headless.h"
 #include "game/mergeboard/visual/PieceTexts.h"
 #include "game/views/SharedViews.h"
+#include "game/views/Tooltips.h"
 
 namespace features::merge_board {
 
@@ -84,7 +86,7 @@ Routine<> MergeVisit::ScreenAcquired() {
 void MergeVisit::End() {
     if (!game) return;
     subscriptions.clear();
-    for (Fiber* fiber : {&asked, &rewards, &film, &lessons}) fiber->Terminate();
+    for (Fiber* fiber : {&asked, &rewards, &film, &filmHint, &lessons}) fiber->Terminate();
     served = nullptr;
     event.statistics.End();
     game->SaveImmediately();
@@ -230,8 +232,20 @@ bool MergeVisit::MayHaveFilm(const Piece& piece) {
                                    game->GetRemainingWaitTime(piece) <= ads.SpawnerMaximumSecondsForAd;
     const char* place = FilmPlaceOf(*game, piece);
     if (!ads.IsEnabled || !isSmall || !event.needs.films.MayOffer(place)) return false;
-    if (std::exchange(offeredFor, piece.Number) != piece.Number) event.needs.films.Offered.Raise({place, {}});
+    if (std::exchange(offeredFor, piece.Number) != piece.Number) {
+        event.needs.films.Offered.Raise({place, {}});
+        filmHint.Start(ExplainFilm(place, view->info->film));
+    }
     return true;
+}
+
+Routine<> MergeVisit::ExplainFilm(std::string place, Handle<engine::Object> button) {
+    const auto known = event.needs.storage.Signed("RewardedAdsStorage", "TutorialShown_" + place);
+    if (known->Exists()) co_return;
+    co_await Wait{0.5f};
+    if (!button || !button->IsActiveInHierarchy()) co_return;
+    known->Save("1");
+    button->FindBelow<views::HideableTooltip>()->Show();
 }
 
 Routine<> MergeVisit::WatchFilm(PiecePtr piece) {
@@ -356,6 +370,7 @@ Routine<> MergeVisit::ShowShop() {
                }};
     auto state = event.needs.views.ShowView(*shop);
     views::ScopedView closes{shop};
+    filmHint.Start(ExplainFilm("MergeShopPieceOffersRefresh", shop->film));
     while (shop && !shop->IsClosing()) {
         if (wanted) {
             co_await BuyOffer(shop, *std::exchange(wanted, std::nullopt));

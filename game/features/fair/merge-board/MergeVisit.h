@@ -40,6 +40,7 @@ private:
     Routine<> Pay(mergeboard::PiecePtr piece);
     Routine<> WatchFilm(mergeboard::PiecePtr piece);
     bool MayHaveFilm(const mergeboard::Piece& piece);
+    Routine<> ExplainFilm(std::string place, Handle<engine::Object> button);  // the first of its kind
     Routine<> AskToSell(mergeboard::PiecePtr piece);
     void ShowEnergy();
     Routine<> ShowChain(std::string piece);
@@ -61,7 +62,7 @@ private:
     bool wantsLevel = false;
     int shownEnergy = 0, offeredFor = -1;  // the number of the latest piece with a film
     std::vector<On> subscriptions;
-    Fiber asked, rewards, film, lessons;
+    Fiber asked, rewards, film, filmHint, lessons;
 };
 
 COMMAND("fair", "Merges and serves for the player at the garden fair: fair 500") std::string PlayFair(int steps);
