@@ -16,11 +16,16 @@ namespace {
 
 const std::string& NameIn(const Json& json, const char* key) { return json[key].Text(); }
 
+// Out of a list that nobody reads any more: templates are large, and copied at each of their levels they take long.
+Json::Array TakeItems(Json& list) {
+    return list.IsArray() ? std::move(const_cast<Json::Array&>(list.Items())) : Json::Array();
+}
+
 Json Merged(Json base, const Json& over, const FieldReader& reader);
 
 // Entries of one name (the first not yet taken) are merged, others added at the end.
 Json MergedList(Json base, const Json& over, const char* nameKey, const FieldReader& reader) {
-    Json::Array items = base.Items();
+    Json::Array items = TakeItems(base);
     std::vector<bool> taken(items.size(), false);
     for (auto& item : over.Items()) {
         size_t i = 0;
@@ -41,9 +46,9 @@ Json MergedList(Json base, const Json& over, const char* nameKey, const FieldRea
 Json Merged(Json base, const Json& over, const FieldReader& reader) {
     for (auto& [key, value] : over.Entries()) {
         if (key == "components") {
-            base[key] = MergedList(base[key], value, "class", reader);
+            base[key] = MergedList(std::move(base[key]), value, "class", reader);
         } else if (key == "children") {
-            base[key] = MergedList(base[key], value, "name", reader);
+            base[key] = MergedList(std::move(base[key]), value, "name", reader);
         } else if (key != "extends") {
             base[key] = value;
         }
@@ -56,19 +61,18 @@ const Json* FindSource(const std::string& path) {
     return source ? &source->json : nullptr;
 }
 
-Json Expanded(const Json& json, const FieldReader& reader, int depth) {
-    Json expanded = json;
-    if (auto* children = expanded.Find("children"); children && children->IsArray()) {
-        Json::Array all;
-        for (auto& child : children->Items()) all.push_back(Expanded(child, reader, depth));
-        *children = all;
+Json Expanded(Json json, const FieldReader& reader, int depth) {
+    if (auto* children = json.Find("children"); children && children->IsArray()) {
+        Json::Array all = TakeItems(*children);
+        for (auto& child : all) child = Expanded(std::move(child), reader, depth);
+        *children = std::move(all);
     }
-    auto* extended = json.Find("extends");
-    if (!extended) return expanded;
+    const Json* extended = json.Find("extends");
+    if (!extended) return json;
     if (depth > 20) reader.Fail(*extended, "templates extend each other in a ring");
     auto* source = FindSource(extended->Text());
     if (!source) reader.Fail(*extended, fmt::format("there is no template '{}'", extended->Text()));
-    return Merged(Expanded(*source, reader, depth + 1), expanded, reader);
+    return Merged(Expanded(*source, reader, depth + 1), json, reader);
 }
 
 }  // namespace
