@@ -121,12 +121,26 @@ void MapNavigationMesh::Mesh::Build(const MapCollisionsAsset& collisions) {
 
 void MapNavigationMesh::Load(const MapCollisionsAsset& collisions) {
     Unload();
-    mesh = std::make_shared<Mesh>();
     if (collisions.ground.size() < 3) return;
+    // The player comes back to the same few maps after each level.
+    static std::vector<std::pair<std::shared_ptr<MapCollisionsAsset>, MapNavigationMesh>> known;
+    auto isSame = [&](auto& one) {
+        return one.first->ground == collisions.ground &&
+               std::ranges::equal(one.first->AllData, collisions.AllData, {}, &MapCollisionData::outline,
+                                  &MapCollisionData::outline);
+    };
+    if (auto found = std::ranges::find_if(known, isSame); found != known.end()) {
+        *this = found->second;
+        return;
+    }
     auto copy = std::make_shared<MapCollisionsAsset>();
     copy->ground = collisions.ground;
     copy->AllData = collisions.AllData;
+    mesh = std::make_shared<Mesh>();
     building = engine::Background::Run([copy, mesh = mesh] { mesh->Build(*copy); });
+    constexpr size_t most = 4;
+    if (known.size() == most) known.erase(known.begin());
+    known.emplace_back(copy, *this);
 }
 
 void MapNavigationMesh::Unload() {
