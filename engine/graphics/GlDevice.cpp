@@ -2,7 +2,6 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/GlTextures.h"
-#include "engine/graphics/PictureFile.h"
 
 namespace engine {
 
@@ -116,9 +115,7 @@ public:
               std::span<const DrawCall> calls) override {
         if (!target.texture && warmed < std::size(variants)) WarmUp(variants[warmed++]);
         if (std::exchange(frame, Clock::FrameCount()) != Clock::FrameCount()) textures.BeginFrame();
-        if (target.texture || IsScreenSeen) return DrawNow(target, vertices, indices, calls);
-        for (auto& call : calls)  // whoever looks at the next frame finds them there
-            if (call.texture) ExpectPicture(*call.texture);
+        if (target.texture || IsScreenSeen) DrawNow(target, vertices, indices, calls);
     }
 
     void Free(const Texture& texture) override {

@@ -4,6 +4,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
+#include "engine/graphics/PictureFile.h"
 #include "engine/render/Overlay.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Application.h"
@@ -221,6 +222,8 @@ void Camera::Submit(std::span<const Part> parts, bool clears) {
     indices.clear();
     calls.clear();
     const Matrix toClip = Projection() * View();
+    // Then all that counts is what would be seen, and that its pictures are there when somebody looks again.
+    const bool isUnseen = !target && !Device::IsScreenSeen;
     for (const Part& part : parts) {
         const Material& material = *part.material;
         const Mesh& mesh = *part.mesh;
@@ -236,15 +239,17 @@ void Camera::Submit(std::span<const Part> parts, bool clears) {
         Vec2 low(1e9f), high(-1e9f);
         for (auto& vertex : mesh.vertices) {
             const Vec4 place = whole * Vec4(vertex.position, 1);
+            const Vec2 position = Vec2(place) / place.w;
             isBehind |= place.w <= 0;
-            ScreenVertex& made = vertices.emplace_back(Vec2(place) / place.w, vertex.color, vertex.uv);
+            low = glm::min(low, position);
+            high = glm::max(high, position);
+            if (isUnseen) continue;
+            ScreenVertex& made = vertices.emplace_back(position, vertex.color, vertex.uv);
             if (isTinted) made.color = made.color * tint;
             if (movesTexture)  // counted from the lower left, while uvs begin at the top
                 made.uv = {made.uv.x * material.textureScale.x + material.textureOffset.x,
                            1 - ((1 - made.uv.y) * material.textureScale.y + material.textureOffset.y)};
             isWhite &= made.color == Pixel();
-            low = glm::min(low, made.position);
-            high = glm::max(high, made.position);
         }
         const auto crop = SeenThrough(part.crop, toClip);
         const Rect seen = crop.value_or(Rect{-1, -1, 2, 2});
@@ -254,6 +259,13 @@ void Camera::Submit(std::span<const Part> parts, bool clears) {
             continue;
         }
         if (part.renderer) part.renderer->wasDrawn = true;
+        Texture* texture = material.texture.Get();
+        if (block)
+            if (auto own = block->textures.find("_MainTex"); own != block->textures.end()) texture = own->second.Get();
+        if (isUnseen) {
+            if (texture) ExpectPicture(*texture);
+            continue;
+        }
 
         bool isUpright = AreQuads(mesh.indices);
         if (isUpright) {
@@ -268,9 +280,6 @@ void Camera::Submit(std::span<const Part> parts, bool clears) {
         }
         const int count = static_cast<int>(indices.size() - firstIndex);
         if (count == 0) continue;
-        Texture* texture = material.texture.Get();
-        if (block)
-            if (auto own = block->textures.find("_MainTex"); own != block->textures.end()) texture = own->second.Get();
         if (!calls.empty()) {
             DrawCall& last = calls.back();
             if (last.texture == texture && last.material->DrawsLike(material) && last.crop == crop &&

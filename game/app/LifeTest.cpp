@@ -121,7 +121,7 @@ protected:
     }
 
     std::set<int64_t> seenDays;  // of which there is a picture
-    float frameTime = 1 / 60.f;
+    float frameTime = 1 / 30.f;  // as on an older phone
 
 private:
     static int64_t Today() { return (engine::Clock::UtcMilliseconds() - firstDay) / 86'400'000 + 1; }

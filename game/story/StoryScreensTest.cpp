@@ -1,6 +1,5 @@
 #include "game/story/StoryScreens.h"
 
-#include "engine/graphics/Device.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
 #include "game/map/Map.h"
@@ -13,11 +12,9 @@ namespace {
 
 struct StoryScreensTest : testing::Test {
     StoryScreensTest() {
-        engine::Device::IsScreenSeen = false;
         game.Get<StorySystem>();
         run.emplace(task, info, game.ShowMap());
     }
-    ~StoryScreensTest() override { engine::Device::IsScreenSeen = true; }
 
     template <class T> T& Action() { return task.GetObject().Add<T>(); }
     Routine<> Play(MapAction& action) { return game.Get<MapActionLogicRegistry>().Run(action, *run); }

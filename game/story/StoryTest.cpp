@@ -5,7 +5,6 @@
 
 #include "game/story/Story.h"
 
-#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/scene/Scene.h"
 #include "engine/skeleton/SkeletalAnimation.h"
@@ -35,10 +34,8 @@ protected:
 
     StoryTest() {
         game.frameTime = 0.1f;
-        engine::Device::IsScreenSeen = false;
         Open();
     }
-    ~StoryTest() override { engine::Device::IsScreenSeen = true; }
 
     // A start of the game, up to the garden; the story has not gone on yet.
     void Open() {

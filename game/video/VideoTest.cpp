@@ -1,6 +1,5 @@
 #include "game/video/Video.h"
 
-#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
@@ -14,11 +13,9 @@ namespace {
 
 struct VideoTest : testing::Test {
     VideoTest() {
-        engine::Device::IsScreenSeen = false;
         game.Get<views::UIViewManager>().ShowViewInstance(*view);
         game.Frames(1);
     }
-    ~VideoTest() override { engine::Device::IsScreenSeen = true; }
 
     TestGame game;
     Handle<PlayVideoView> view = &engine::Create<PlayVideoView>("VideoForVistel/PlayVideoView");

@@ -81,6 +81,7 @@ TestGame::TestGame()
     auto device = std::make_unique<engine::RecordingDevice>();
     device->keeps = false;
     engine::Device::SetCurrent(std::move(device));
+    engine::Device::IsScreenSeen = false;
     backend.answers[backend::FeaturesGet.path] = [this](const Json& parameters) {
         return parts->AnswerFeatures(parameters);
     };
@@ -90,6 +91,7 @@ TestGame::TestGame()
 TestGame::~TestGame() {
     Stop();
     engine::Device::SetCurrent(nullptr);
+    engine::Device::IsScreenSeen = true;
     FeatureGuard::ThrowsOn = false;
     engine::Files::SetDataFolder("");
     std::filesystem::remove_all(data);
