@@ -56,8 +56,8 @@ static bool IsMove(Service& service, const Asked& asked, const Account& account,
            account.User != asked.user;
 }
 
-// Whoever played without a user until now takes his profile along, what he has paid for, and his letters. Nothing of it stays: the next
-// one on this device is somebody else.
+// Whoever played without a user until now takes his profile along, what he has paid for, and his letters. Nothing of it
+// stays: the next one on this device is somebody else.
 static void TakeAlong(Service& service, const std::string& device, const std::string& user) {
     auto& records = service.records;
     if (auto own = records.Find<Profile>(device); own && !records.Find<Profile>(user)) {

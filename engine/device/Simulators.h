@@ -21,8 +21,8 @@ void CoverGame(double seconds, std::function<void()> closed = {});
 void AskInWindow(const std::string& title, const std::string& text, std::vector<std::string> buttons,
                  std::function<void(int)> answered);
 
-// Whoever draws what the simulated network shows, for so many seconds: it tells "earnedReward" at the end, and "dismissed" when the game has the
-// screen again. Without it a film only takes its time.
+// Whoever draws what the simulated network shows, for so many seconds: it tells "earnedReward" at the end, and "dismissed"
+// when the game has the screen again. Without it a film only takes its time.
 using TellOfFilm = std::function<void(const char* what)>;
 inline std::function<void(int seconds, TellOfFilm tell)> DrawFilm;
 

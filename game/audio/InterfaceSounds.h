@@ -1,7 +1,8 @@
 #pragma once
 
-// Buttons click, views slide in and out, bars climb a scale as they fill, coins ring as they come to their counter or leave it (AudioDatabase says how). A button or view that shall sound
-// otherwise carries one of these components; any other part of a view sounds by an InterfaceSound.
+// Buttons click, views slide in and out, bars climb a scale as they fill, coins ring as they come to their counter or leave
+// it (AudioDatabase says how). A button or view that shall sound otherwise carries one of these components; any other part
+// of a view sounds by an InterfaceSound.
 
 #include "game/audio/Music.h"
 #include "game/audio/SoundService.h"

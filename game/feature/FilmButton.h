@@ -1,6 +1,7 @@
 #pragma once
 
-// The button of a film, from the offer to the gift: a button of the kind `film` in a view, and a member of whoever shows the view.
+// The button of a film, from the offer to the gift: a button of the kind `film` in a view, and a member of whoever shows
+// the view.
 //
 //     film watch "+20" 0,-90,-1 300x92                                              in the template
 //

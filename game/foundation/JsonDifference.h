@@ -6,7 +6,8 @@
 //     Json toChange, toRemove;
 //     HashtableDifference::CollectDiffPaths(cloud, local, "publicSettings.", toChange, toRemove);
 //
-// Lists count as one value, and so do objects with a dot in a key, which no path could tell from a step. Plain values are equal when they are written alike: 5 is 5.0, and "5".
+// Lists count as one value, and so do objects with a dot in a key, which no path could tell from a step. Plain values are
+// equal when they are written alike: 5 is 5.0, and "5".
 
 #include "engine/base/Json.h"
 #include "game/foundation/Names.h"

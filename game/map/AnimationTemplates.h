@@ -1,7 +1,7 @@
 #pragma once
 
-// What belongs to an animation of a person or animal, such as the flour that flies as a baker tosses her dough. It is there for as
-// long as the animation is what one sees most of.
+// What belongs to an animation of a person or animal, such as the flour that flies as a baker tosses her dough. It is there
+// for as long as the animation is what one sees most of.
 //
 //     person Belinda 1300,0,-510 +AnimationTemplateSpawner spawnInfos=[{"animation":"Toss","template":"VistelMap/Flour","bone":"HandR"}]
 

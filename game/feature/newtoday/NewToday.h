@@ -10,7 +10,8 @@
 //
 //     if (!news.Begins("win-streak")) co_return;            // not today; once he has met it, always true
 //
-// What is not in the table, such as a new day of the story, may come at any time, and takes the day for itself. `features` in the console says what is held back, and why.
+// What is not in the table, such as a new day of the story, may come at any time, and takes the day for itself. `features`
+// in the console says what is held back, and why.
 
 #include "game/feature/Day.h"
 #include "game/foundation/Configuration.h"

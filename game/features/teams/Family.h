@@ -10,5 +10,5 @@
 //   inbox/     what has come from others: lives, invitations, requests to join
 //   rankings/  the best teams and players
 //
-// The service decides who may do what (service/Teams.h); a tab only asks. Whatever comes from others is outside input: it is shown
-// as plain text, and what can't be read is passed over.
+// The service decides who may do what (service/Teams.h); a tab only asks. Whatever comes from others is outside input: it
+// is shown as plain text, and what can't be read is passed over.

@@ -1,7 +1,8 @@
 #pragma once
 
-// The thorny trail: for some days levels start with fewer moves, if the player wants that, and each that he wins brings him nearer
-// to great presents. Here is what the schedule says of it, and what is kept; HardLevelsSystem.h joins it to levels and map.
+// The thorny trail: for some days levels start with fewer moves, if the player wants that, and each that he wins brings him
+// nearer to great presents. Here is what the schedule says of it, and what is kept; HardLevelsSystem.h joins it to levels
+// and map.
 
 #include "game/features/contests/level-rush/LevelPresents.h"
 #include "game/levelplay/Levels.h"

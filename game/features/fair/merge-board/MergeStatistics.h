@@ -1,7 +1,7 @@
 #pragma once
 
-// What is told about the garden fair: each visit, each wish that was granted, and what that has brought into the album. A visit that the game did not survive is
-// told at the next start.
+// What is told about the garden fair: each visit, each wish that was granted, and what that has brought into the album. A
+// visit that the game did not survive is told at the next start.
 
 #include "game/analytics/Events.h"
 #include "game/features/fair/merge-board/MergeEnergy.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-// The list of places that the player can travel to, behind a button on the map: where he is, and where else he may go. A place of a
-// later day of the story is teased first, and opens with its day or one of its tasks.
+// The list of places that the player can travel to, behind a button on the map: where he is, and where else he may go. A
+// place of a later day of the story is teased first, and opens with its day or one of its tasks.
 //
 // LocationHub/LocationHubDescriptions names the places. The doors on the map (game/map/Locations.h) lead there too.
 
