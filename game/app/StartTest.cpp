@@ -19,6 +19,7 @@
 #include "game/tutorials/Tutorials.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
+#include "game/views/SharedViews.h"
 
 using namespace app;
 using engine::Application;
@@ -105,6 +106,21 @@ TEST_F(StartTest, StartsWhateverIsStored) {
     run();
     const std::string configuration = "ConfigurationPersistentConfiguration";
     EXPECT_EQ(storage.texts[configuration], sound.at(configuration)) << "a clock set back takes nothing away";
+}
+
+TEST_F(StartTest, WhoseProgressCantBeReadIsTold) {
+    struct BadStorage : MemoryStorage {
+        StorageTrouble Trouble() const override { return StorageTrouble::Unread; }
+    } storage;
+    Boot_DI::ApplyEditorConfiguration = [&](DIContainer& container) {
+        container.ForAll().WhenInjecting<ILocalStorage>().UseObject<ILocalStorage>(&storage);
+    };
+    Begin();
+    auto* notice = Await<views::BasicDialogView>();
+    ASSERT_TRUE(notice);
+    EXPECT_EQ(notice->title->text, "Your progress can't be read");
+    Scene::Clear();
+    Frames(2);
 }
 
 TEST_F(StartTest, LeadsToTheMapAndItsButtons) {

@@ -7,13 +7,13 @@ namespace app {
 Routine<> StorageNotice::Watch() {
     constexpr float patience = 10;  // a disk may be busy for a moment
     for (auto told = StorageTrouble::None;; co_await Wait{patience}) {
-        const StorageTrouble trouble = storage.Trouble();
+        const StorageTrouble trouble = needs.storage.Trouble();
         if (trouble == told) continue;
         told = trouble;
         if (trouble == StorageTrouble::None) continue;
         if (trouble == StorageTrouble::Unsaved) {
             co_await Wait{patience};
-            if (storage.Trouble() != trouble) continue;
+            if (needs.storage.Trouble() != trouble) continue;
         }
         auto answer = views::BasicDialogResult::Undefined;
         while (answer == views::BasicDialogResult::Undefined) {  // a change of the screen closes it

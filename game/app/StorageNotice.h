@@ -4,24 +4,24 @@
 // comes back later.
 
 #include "game/composition/LifeCycle.h"
+#include "game/composition/SystemComposer.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/views/SharedViews.h"
 
 namespace app {
 
-class StorageNotice {
-public:
-    StorageNotice(ILocalStorage& storage, views::IViewPresentation& views,
-                  composition::ApplicationLifeCycleEvents& life)
-        : storage(storage), dialog(views), booted(life.BootCompleted, [this] { fiber.Start(Watch()); }) {}
+struct StorageNotice : composition::SystemComposer {
+    struct Needs {
+        ILocalStorage& storage;
+        views::IViewPresentation& views;
+        composition::ApplicationLifeCycleEvents& life;
+    } needs;
+    views::BasicDialogViewController dialog{needs.views};
+    Fiber watch;
+    On booted{needs.life.BootCompleted, [this] { watch.Start(Watch()); }};
 
 private:
     Routine<> Watch();
-
-    ILocalStorage& storage;
-    views::BasicDialogViewController dialog;
-    Fiber fiber;
-    On booted;
 };
 
 }  // namespace app

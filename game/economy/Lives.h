@@ -122,9 +122,11 @@ struct LivesSystem : composition::SystemComposer {
         ConfigurationService& configuration;
         composition::ApplicationLifeCycleEvents& life;
         ILocalStorage& storage;
+        platform::LocalNotifications& notifications;
     } needs;
     PROVIDES LivesManager livesManager{needs.inventory,     needs.unlimited, needs.regeneration, needs.timers,
                                        needs.configuration, needs.life,      needs.storage};
+    LocalLivesNotification notification{needs.notifications, livesManager};
 };
 
 }  // namespace economy

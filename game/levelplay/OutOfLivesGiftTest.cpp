@@ -5,6 +5,7 @@
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
+#include "game/platform/Notifications.h"
 
 namespace levelplay {
 
@@ -21,6 +22,14 @@ TEST(OutOfLivesGiftTest, IsForWhoHasNoLifeAndThenHePlays) {
     EXPECT_TRUE(game.Get<economy::LivesManager>().HasUnlimitedLives());
     game.Get<economy::InventoryService>().Set(economy::InventoryItem::Life, 0, {});
     EXPECT_FALSE(gift.CouldBeShown()) << "once is enough";
+}
+
+TEST(LivesTest, ThePhoneCallsWhenAllLivesAreBack) {
+    features::TestGame game;
+    game.Get<economy::LivesManager>();
+    game.Frames(1);
+    game.Get<economy::InventoryService>().Set(economy::InventoryItem::Life, 2, {});
+    EXPECT_TRUE(game.Get<platform::LocalNotifications>().Contains("lives_regenerated"));
 }
 
 }  // namespace levelplay
