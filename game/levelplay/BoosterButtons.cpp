@@ -192,8 +192,7 @@ Routine<> BoosterSelectionController::Buy(std::shared_ptr<economy::Purchase> pur
         {.filter = [id = booster->Id()](const std::string& item, int) { return item == id; }});
     const Vec3 place = view.icon->GetTransform().Position();
     co_await shop.Purchase(purchase, "Booster");
-    if (!state->ClosingResult.has_value()) view.Close();
-    co_await state->WaitForClose();
+    co_await state->Close();
     if (booster->Amount() < 1) co_return;
     co_await animator->Animate([place](auto&) { return place; });
     animator = nullptr;

@@ -52,9 +52,8 @@ Routine<> BoosterUnlockController::CheckForNewBoosterUnlocks() {
 }
 
 Routine<> BoosterUnlockController::UnlockAndGrant(std::vector<std::string> boosterIds) {
-    bool isClicked = false;
     Handle<views::UIView> shown;
-    On clicked;
+    Event<>* clicked;
     if (boosterIds.size() == 1) {
         auto& view = Create<BoosterUnlockedView>("Boosters/BoosterUnlockedView");
         const auto& item = model.Find(boosterIds[0])->MetaData;
@@ -62,7 +61,7 @@ Routine<> BoosterUnlockController::UnlockAndGrant(std::vector<std::string> boost
         view.descriptionLabel->SetText(L::Get(item.Description));
         view.amountLabel->SetText(fmt::format("x{}", config->GetUnlockAmount(item.Id())));
         view.sprite->SetSprite(item.IconSpriteName);
-        clicked = On(view.Clicked, [&isClicked] { isClicked = true; });
+        clicked = &view.Clicked;
         shown = &view;
     } else {
         auto& view = Create<BoostersUnlockedView>("Boosters/BoostersUnlockedView");
@@ -73,13 +72,12 @@ Routine<> BoosterUnlockController::UnlockAndGrant(std::vector<std::string> boost
             item.sprite->SetSprite(model.Find(id)->MetaData.IconSpriteName);
         }
         view.gridLayout->MarkNeedsLayout();
-        clicked = On(view.Clicked, [&isClicked] { isClicked = true; });
+        clicked = &view.Clicked;
         shown = &view;
     }
-    auto state = views.ShowView(*shown);
     views::ScopedView closed(shown);
-    while (!isClicked && !state->ClosingResult.has_value()) co_await Frame{};
-    if (!isClicked) co_return;  // it comes again with the next level
+    if (!co_await views::Ask<bool>(views, *shown, views::Closes::ByCaller, {{*clicked, true}}))
+        co_return;  // it comes again with the next level
 
     ui::InputLock locked;
     auto animator = visualInventory.CreateAnimator();
@@ -88,7 +86,7 @@ Routine<> BoosterUnlockController::UnlockAndGrant(std::vector<std::string> boost
         unlocks.SetFreeBoostersGranted(*model.Find(id));
     }
     const Vec3 place = shown->GetObject().transform.Position();
-    if (!state->ClosingResult.has_value()) shown->Close();
+    if (!shown->IsClosing()) shown->Close();
     co_await animator->Animate([place](auto&) { return place; });
 }
 

@@ -81,8 +81,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     offer.price = nullptr;
     if (!offer.result.shouldContinue && !state->ClosingResult.has_value())
         co_await BreakHeart(view.lives, game.Level.HumanNumber());
-    if (!state->ClosingResult.has_value()) view.Close();
-    co_await state->WaitForClose();
+    co_await state->Close();
     co_return offer.result;
 }
 
@@ -120,8 +119,7 @@ Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) 
     auto state = views.ShowView(view);
     while (!stays && !state->ClosingResult.has_value()) co_await Frame{};
     if (stays == false) co_await BreakHeart(view.lives, game.Level.HumanNumber());
-    if (!state->ClosingResult.has_value()) view.Close();
-    co_await state->WaitForClose();
+    co_await state->Close();
     co_return stays.value_or(true);
 }
 

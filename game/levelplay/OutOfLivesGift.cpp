@@ -18,11 +18,8 @@ bool FreeLivesTutorialFlow::CouldBeShown() {
 Routine<bool> FreeLivesTutorialFlow::Run() {
     auto& view = Create<OutOfLivesTutorialView>("Lives/OutOfLivesTutorialView");
     views::ScopedView closed(&view);
-    bool isClaimed = false;
-    On claimed{view.ClaimedFreeUnlimitedLives, [&] { isClaimed = true; }};
-    auto state = views.ShowView(view);
-    while (!isClaimed && !state->ClosingResult.has_value()) co_await Frame{};
-    if (!isClaimed) co_return true;
+    if (!co_await views::Ask<bool>(views, view, views::Closes::ByCaller, {{view.ClaimedFreeUnlimitedLives, true}}))
+        co_return true;
     inventory.Set(seenFlag, 1, std::nullopt);
     economy::VisualInventoryTransaction reward(inventory, visualInventory);
     reward.Add({InventoryItem::UnlimitedLives, secondsOfUnlimitedLives}, "freeTutorialUnlimitedLives1h");

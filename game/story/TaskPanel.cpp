@@ -252,8 +252,7 @@ Routine<> TaskPanel::Show() {
                                                 {{question.Closed, false}, {question.PlayClicked, true}});
         isLeaving = wantsToPlay;
     }
-    if (view && !view->IsClosing()) view->Close();
-    co_await state->WaitForClose();
+    co_await state->Close();
     if (!hasTasks) needs.events.OutOfStoryContent.Raise();
     if (wantsToPlay) needs.events.PlayLevelClicked.Raise();
     if (!bought) co_return;

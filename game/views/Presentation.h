@@ -1,6 +1,21 @@
 #pragma once
 
-// How features show their screens.
+// How features show their screens. A view that only tells something is shown until the player closes it:
+//
+//     co_await views.ShowViewAndWait(Create<UIView>("WebShop/NotHereView"));
+//
+// One that wants an answer is asked:
+//
+//     if (co_await Ask<bool>(views, view, Closes::InHandler, {{view.YesClicked, true}, {view.NoClicked, false}})) Leave();
+//
+// And one where he does several things stays open meanwhile. It may go at any wait, since others can close it, too:
+//
+//     Handle<ShopView> shop = &Create<ShopView>("Shop/ShopView");
+//     On buys{shop->BuyClicked, [&](int place) { wanted = place; }};
+//     auto shown = views.ShowView(*shop);
+//     ScopedView closes{shop};                          // also when this routine is cut short
+//     while (shop && !shop->IsClosing()) { … co_await Frame{}; }
+//     co_await shown->Close();
 
 #include "game/views/View.h"
 
@@ -29,8 +44,9 @@ private:
     Handle<UIView> view;
 };
 
-// Shows a view, waits for one of its buttons and closes it. A view that others close gives the first answer's default.
-enum class Closes { InHandler, NextFrame };
+// Shows a view, waits for one of its buttons and closes it. ByCaller leaves it open for what is still to be seen there: hold a
+// ScopedView. A view that others close gives `ifClosed`.
+enum class Closes { InHandler, NextFrame, ByCaller };
 template <class Answer> struct Choice {
     Event<>& clicked;
     Answer answer;
@@ -52,8 +68,7 @@ Routine<Answer> Ask(IViewPresentation& presentation, UIView& view, Closes closes
         if (shown && !shown->IsClosing()) shown->Close();
     }};
     while (!answer && !state->ClosingResult.has_value()) co_await Frame{};
-    if (shown && !shown->IsClosing()) shown->Close();
-    co_await state->WaitForClose();
+    if (closes != Closes::ByCaller || !answer) co_await state->Close();
     co_return answer.value_or(ifClosed);
 }
 

@@ -98,6 +98,7 @@ public:
     Handle<UIView> View;
     std::any ClosingResult;  // empty until the view has been released; 0 if it was closed without a result
     Routine<> WaitForClose();
+    Routine<> Close();  // if nobody has, and waits until it has gone
     template <class T> T Result(T otherwise = {}) const {
         auto* result = std::any_cast<T>(&ClosingResult);
         return result ? *result : otherwise;

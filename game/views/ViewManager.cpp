@@ -35,6 +35,11 @@ Routine<> UIViewState::WaitForClose() {
     while (!ClosingResult.has_value()) co_await Frame{};
 }
 
+Routine<> UIViewState::Close() {
+    if (!ClosingResult.has_value() && View && !View->IsClosing()) View->Close();
+    return WaitForClose();
+}
+
 // ---- Layers ----
 
 UIViewLayer::UIViewLayer(UIViewManager& manager, UIView& view, int layer)

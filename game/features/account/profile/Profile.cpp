@@ -83,12 +83,9 @@ Routine<bool> Profile::ShowEditView() {
     view.title->SetText(L::Get(current.IsValid() ? "Edit Profile" : "Create Profile"));
     view.Initialize(current.IsValid() ? current.Name : user ? user->FirstName : "", current.Avatar, OwnPicture());
 
-    bool isConfirmed = false;
-    On confirm{view.ConfirmPressed, [&] { isConfirmed = true; }};
     const views::ScopedView closes{&view};
-    const auto state = needs.views.ShowView(view);
-    while (!isConfirmed && !state->ClosingResult.has_value()) co_await Frame{};
-    if (!isConfirmed) co_return false;
+    if (!co_await views::Ask<bool>(needs.views, view, views::Closes::ByCaller, {{view.ConfirmPressed, true}}))
+        co_return false;
     co_return co_await Save(view.GetTypedName(), view.GetSelectedAvatar());
 }
 

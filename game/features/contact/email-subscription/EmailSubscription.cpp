@@ -55,8 +55,7 @@ Routine<> EmailSubscription::Ask(views::IViewPresentation& views) {
     const RewardGiver giver{needs.transactions, needs.rewardFlows};
     const auto granted = isNew && !reward.empty() ? giver.Grant(reward, "EmailSubscriptionReward") : nullptr;
     state.Save();
-    if (view && !view->IsClosing()) view->Close();
-    co_await shown->WaitForClose();
+    co_await shown->Close();
     DefaultGiftRewardData gift;
     gift.RewardTier = GiftRewardTier::Regular;
     if (granted) co_await giver.Show(granted, gift);

@@ -191,8 +191,7 @@ Routine<> BattleRoyaleScreens::ShowReward(Views& views) {
         both.push_back(view->CountDownPrize());
         co_await FiberHelper::RunParallel(std::move(both));
     }
-    if (view && !view->IsClosing()) view->Close();
-    co_await state->WaitForClose();
+    co_await state->Close();
 }
 
 // ---- What costs coins ----
@@ -228,8 +227,7 @@ Routine<bool> BattleRoyaleScreens::Sell(Views& views, Handle<BattleRoyalePurchas
         if (std::exchange(wants, false)) hasBought = co_await Buy(view, what, price.CoinPrice, isOffered);
         if (!hasBought) co_await Frame{};
     }
-    if (view && !view->IsClosing()) view->Close();
-    co_await state->WaitForClose();
+    co_await state->Close();
     if (price.Enabled) services.reports.SendContinuePurchaseResult(what, hasBought, price.CoinPrice);
     co_return hasBought;
 }

@@ -116,11 +116,9 @@ Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
     Handle<MergeBoardEndView> view = &made;
     view->words->SetText(hasWon ? L::Get("Your album is full of friends!") : L::Get("What a lovely fair it was!"));
     view->ShowAmounts(amount, film, coins);
-    bool isClaimed = false;
-    On claimed{view->ClaimClicked, [&] { isClaimed = true; }};
-    auto state = views.ShowView(*view);
     views::ScopedView closes{view};
-    while (!isClaimed && !state->ClosingResult.has_value()) co_await Frame{};
+    const bool isClaimed =
+        co_await views::Ask<bool>(views, *view, views::Closes::ByCaller, {{view->ClaimClicked, true}});
 
     if (!fair.Data()) co_return;
     const int now = std::min(energy.CurrentEnergy(), amount);

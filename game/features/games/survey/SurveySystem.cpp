@@ -52,8 +52,7 @@ Routine<> SurveySystem::ShowPages(std::shared_ptr<SurveyRun> run) {
             co_await needs.views.ShowViewAndWait(engine::Create<views::UIView>("Surveys/SurveyInfoView"));
             step = Step::None;
         }
-        if (view && !view->IsClosing()) view->Close();
-        co_await shown->WaitForClose();
+        co_await shown->Close();
         if (step == Step::Close) co_return;
         index += step == Step::Back ? -1 : 1;
     }

@@ -93,8 +93,7 @@ Routine<> WheelSystem::Visit() {
             if (view && view->wish != Wish::Close) view->wish = Wish::None;  // what he has tapped meanwhile
         }
     }
-    if (view && !view->IsClosing()) view->Close();
-    co_await shown->WaitForClose();
+    co_await shown->Close();
 }
 
 }  // namespace features::wheel

@@ -161,8 +161,7 @@ Routine<> Nameables::Edit() {
         for (auto& line : lines)
             if (line.nameable == nameable && line.item) line.item->name->SetText(model.GetName(*nameable));
     }
-    if (view && !view->IsClosing()) view->Close();
-    co_await state->WaitForClose();
+    co_await state->Close();
 }
 
 }  // namespace features::nameables

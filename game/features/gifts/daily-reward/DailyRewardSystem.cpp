@@ -29,8 +29,7 @@ Routine<> DailyRewardSystem::Run(views::IViewPresentation& views) {
     while (IsOpen(view) && !isClaimed) co_await Frame{};
     if (!isClaimed) co_return;  // others have closed it; it comes again
     co_await Give(view, days, now);
-    if (IsOpen(view)) view->Close();
-    co_await shown->WaitForClose();
+    co_await shown->Close();
 }
 
 // What he has paid for waits in the inventory until he takes the gifts, should the game be closed before.
