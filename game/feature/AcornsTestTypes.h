@@ -13,7 +13,7 @@ struct Step {
     KEY("acorns") int Acorns = 0;
     KEY("items") std::vector<ItemAmount> Items;
 };
-struct AcornsMetaData : FeatureMetaData {
+struct SCHEDULED("acorns") AcornsMetaData : FeatureMetaData {
     KEY("steps") std::vector<Step> Steps;
 };
 struct AcornsData : FeatureInstanceCustomData {

@@ -5,6 +5,7 @@
 #include "game/composition/LifeCycle.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
+#include "game/feature/AcornsTestTypes.h"
 #include "game/feature/SkinnedBundle.h"
 #include "game/feature/Spare.h"
 #include "game/feature/testing/TestGame.h"
@@ -101,6 +102,23 @@ TEST(FeatureTest, AButtonWithNewsJumpsOnceWhenThePlayerComesToTheMap) {
     EXPECT_GT(highest(), 20);
     EXPECT_EQ(highest(), 0);
     EXPECT_EQ(news, 1);
+}
+
+TEST(FeatureTest, AMisspeltNameIsTold) {
+    TestGame game;
+    const auto problemOf = [](auto make) -> std::string {
+        try {
+            make();
+        } catch (const std::exception& problem) {
+            return problem.what();
+        }
+        return "";
+    };
+    EXPECT_EQ(problemOf([&] { MapButton(game.Get<ButtonAreaRegistration>(), {.look = "DailyGift/DailyGifButton"}); }),
+              "There is no template 'DailyGift/DailyGifButton'");
+    EXPECT_EQ(
+        problemOf([&] { LiveFeature<test_acorns::AcornsMetaData>(game.Get<FeatureManager>(), {.type = "acorn"}); }),
+        "A LiveFeature has the type 'acorn', but its AcornsMetaData is SCHEDULED(\"acorns\")");
 }
 
 TEST(FeatureTest, ARewardIsThePlayersBeforeItIsShown) {

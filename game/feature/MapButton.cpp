@@ -36,7 +36,11 @@ MapButton::MapButton(ButtonAreaRegistration& registration, Options given)
           registration.Register({options.area, [this] { return Look(); },
                                  [this](ButtonAreaButton& made) { return std::make_unique<Controller>(*this, made); }},
                                 {&condition})) {
-    if (options.assets) options.assets->Require(options.look);
+    if (options.assets) {
+        options.assets->Require(options.look);
+    } else if (!Template::At(options.look).Root().Get<ButtonAreaButton>()) {
+        throw std::logic_error(fmt::format("'{}' has no ButtonAreaButton on its root", options.look));
+    }
 }
 
 MapButton::Options MapButton::Guarded(Options given) {

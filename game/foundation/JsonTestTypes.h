@@ -55,9 +55,12 @@ struct Loose {
     KEY("v") foundation::JsonTreeValue Values;
 };
 
-struct Twice {
+struct OneScore {
     KEY("score") int A = 0;
+};
+struct OtherScore {
     KEY("score") int B = 0;
 };
+struct Twice : OneScore, OtherScore {};  // within one class the build refuses it
 
 }  // namespace testtypes

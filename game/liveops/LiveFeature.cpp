@@ -20,7 +20,11 @@ bool LiveFeatureBase::IsEnabled() const { return (!guard || !guard->IsOff()) && 
 
 LiveFeatureBase::~LiveFeatureBase() { manager.Forget(*this); }
 
-void LiveFeatureBase::Register() {
+void LiveFeatureBase::Register(const Type& meta) {
+    if (const auto* scheduled = meta.Find("Scheduled"))
+        if (std::ranges::find(scheduled->arguments, facts.type, &engine::Argument::text) == scheduled->arguments.end())
+            throw std::logic_error(fmt::format("A LiveFeature has the type '{}', but its {} is SCHEDULED(\"{}\")",
+                                               facts.type, meta.Name(), scheduled->Text()));
     missing = [this] { return WhyNot(); };
     manager.RegisterFeatureHandler(*this);
     ended = On(manager.OnFeatureEnded, [this](FeatureEnded& over) {

@@ -81,7 +81,7 @@ public:
 protected:
     using Running = ActivatedFeatureInstanceData;
     LiveFeatureBase(FeatureManager& manager, Facts facts, Moment moment, std::function<bool()> enabled);
-    void Register();  // once the whole object is there
+    void Register(const Type& meta);  // once the whole object is there
     bool IsEnabled() const;
     std::vector<Running*> AllRunning() const;
     Running* First() const;
@@ -157,7 +157,7 @@ public:
                            .endsAtLogout = given.endsAtLogout},
                           given.moment, given.enabled),
           options(std::move(given)) {
-        Register();
+        Register(engine::TypeOf<M>);
     }
 
     // None while there is none. Also after its time, until it has ended.

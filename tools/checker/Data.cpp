@@ -127,13 +127,14 @@ void CheckSchedule() {
             LogError("{}.json:{}: {}", path, at.Line(), what);
         };
         FindUnknownKeys(TypeOf<service::ScheduledFeature>, entry, tell);
-        const Json& meta = entry["meta"];
-        if (meta.Entries().empty() || entry.Has("metaVersion")) continue;  // of an older version: the game lifts it
         const auto& type = entry["type"].Text();
-        if (const auto record = records.find(type); record != records.end()) {
-            FindUnknownKeys(*record->second, meta, tell);
-        } else {
-            tell(fmt::format("no record reads this: mark the one that does SCHEDULED(\"{}\")", type), meta);
+        const auto record = records.find(type);
+        if (record == records.end()) {
+            tell(fmt::format("there is no feature '{0}'; mark the record that reads its \"meta\" SCHEDULED(\"{0}\")",
+                             type),
+                 entry["type"]);
+        } else if (!entry.Has("metaVersion")) {  // of an older version: the game lifts it
+            FindUnknownKeys(*record->second, entry["meta"], tell);
         }
     }
 }

@@ -160,6 +160,27 @@ private:
         }
     }
 
+    // Of two members with one key, only one would be written and read.
+    void CheckKeys(const CXXRecordDecl* record) {
+        std::vector<const CXXRecordDecl*> classes;
+        std::set<const CXXRecordDecl*> isVirtual;
+        CollectBases(record, classes, isVirtual, false);
+        classes.push_back(record);
+        std::map<std::string, const NamedDecl*> members;
+        for (auto* one : classes)
+            for (auto* declaration : one->decls())
+                for (auto* mark : declaration->specific_attrs<AnnotateAttr>()) {
+                    auto [kind, arguments] = mark->getAnnotation().split('(');
+                    auto* member = dyn_cast<NamedDecl>(declaration);
+                    if (kind != "Key" || !member) continue;
+                    const std::string key = arguments.split(',').first.rtrim(')').str();
+                    auto [place, isNew] = members.emplace(key, member);
+                    if (!isNew && one == record)
+                        Refuse(declaration, "the key " + key + " belongs to " +
+                                                place->second->getQualifiedNameAsString() + " already");
+                }
+    }
+
     Part& PartOf(const std::string& header) {
         uint32_t hash = 2166136261u;  // FNV: the same in every build
         for (char c : header) hash = (hash ^ static_cast<unsigned char>(c)) * 16777619u;
@@ -334,6 +355,7 @@ private:
         for (Decl* inner : record->decls()) Visit(inner);
 
         CheckNumber(record);
+        CheckKeys(record);
         Part& part = PartOf(header);
         const std::string name = Name(record);
         const bool marked = IsMarked(record), isNeeds = record->getName() == "Needs";

@@ -167,6 +167,9 @@ void TestGame::Schedule(std::vector<backend::FeatureDTO> features) {
     }
     parts->scheduled = std::move(features);
     Frames(1);
+    for (auto& feature : parts->scheduled)
+        if (!Get<liveops::FeatureManager>().FindHandler(feature.Type))
+            engine::LogWarning("Nobody here is a feature '{}': is it spelt so, and did the test Get it?", feature.Type);
     Get<liveops::FeatureManager>().UpdateFeatureLists();
     Frames(3);
 }
