@@ -30,6 +30,7 @@ public:
 private:
     void Begin(int level) {
         game.Get<FilmPlacesSystem>();
+        game.Get<tutorials::Tutorials>().SetCompletedTutorial("FilmBeforeLevel", true);
         game.Get<InterstitialPresenter>();
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level - 1);
         today = &days[level];

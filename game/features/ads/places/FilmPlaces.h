@@ -7,6 +7,7 @@
 #include "game/features/ads/places/LevelStartFilm.h"
 #include "game/features/ads/places/OutOfLivesFilm.h"
 #include "game/features/ads/places/OutOfMovesFilm.h"
+#include "game/tutorials/Tutorials.h"
 
 namespace features::ads {
 
@@ -26,6 +27,7 @@ struct FilmPlacesSystem : composition::SystemComposer {
         InventoryService& inventory;
         RewardGiver& rewards;
         views::IViewPresentation& views;
+        tutorials::Tutorials& tutorials;
     } needs;
     PROVIDES PendingGifts pending{needs.storage, needs.levels, needs.playLevels, needs.boosters};
     NextFilm next{needs.films, needs.gifts, needs.inventory, needs.views};
@@ -36,6 +38,8 @@ struct FilmPlacesSystem : composition::SystemComposer {
     AftermathFilm aftermath{{needs.films, needs.gifts, needs.inventory, needs.results, needs.around}};
     FreeLivesAdsFlow outOfLives{needs.films, needs.inventory, needs.rewards};
     composition::Step lives{[this] { needs.freeLives.RegisterFreeLivesFlow(outOfLives); }};
+    composition::Step lesson{
+        [this] { needs.tutorials.AddCondition("Ads/PrelevelAds", [this] { return levelStart.IsOffered(); }); }};
 };
 
 }  // namespace features::ads

@@ -34,6 +34,7 @@ protected:
     void Start() {
         game.Get<FilmPlacesSystem>();
         game.Configure(everywhere);
+        game.Get<tutorials::Tutorials>().SetCompletedTutorial("FilmBeforeLevel", true);
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);  // without a lesson
         game.Seconds(3);
         game.ShowMap();

@@ -77,6 +77,7 @@ void LevelStartFilm::Offer(LevelStartViewAdComponent& component) {
     std::vector<std::string> icons;
     for (auto& choice : services.gifts.Choices(Place)) icons.push_back(IconOf(choice.ItemId));
     component.ShowChoices(std::move(icons));
+    offered = &component;
     services.films.Offered.Raise({Place, {}});  // what he gets is seen afterwards
     clicked = On(component.OnWatchAdButtonClicked, [this, shown = Handle(&component)] {
         if (claiming.IsTerminated()) claiming.Start(Watch(shown));

@@ -42,6 +42,7 @@ public:
     };
     explicit LevelStartFilm(Services services);
     static constexpr auto Place = "LevelStart";
+    bool IsOffered() const { return offered && offered->adButton->IsActive(); }
 
 private:
     void Offer(LevelStartViewAdComponent& component);
@@ -52,6 +53,7 @@ private:
     levelplay::CorePlayFlow* flow = nullptr;  // that is being played
     On created, ended, clicked;
     composition::OnComponent<LevelStartViewAdComponent> components;
+    Handle<LevelStartViewAdComponent> offered;
     Fiber claiming;
 };
 
