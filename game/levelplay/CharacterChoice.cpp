@@ -74,6 +74,11 @@ CharacterChoice::CharacterChoice(RpgModel& model, BoosterModel& boosters, Booste
       buttons(buttons),
       views(views),
       startViews(composition::Timing::Created, [this](CharacterSwitchButton& created) { StartViewCreated(created); }),
+      pictures(composition::Timing::Created,
+               [&model](PlayersCharacter& created) {
+                   for (auto& child : created.GetObject().Children())
+                       child->SetActive(child->name == model.Current().id);
+               }),
       ingameButtons(composition::Timing::Created, [this](RpgCharacterIngameButton& created) {
           ingameButton = &created;
           ingameClicked = On(created.Clicked, [this] {

@@ -47,6 +47,9 @@ public:
     void Recommend(const std::string& characterId);
 };
 
+// Of its children, whose names are characters, only the player's own is there.
+class COMPONENT() PlayersCharacter : public engine::Component {};
+
 // On the board.
 class COMPONENT() RpgCharacterIngameButton : public engine::Component {
 public:
@@ -109,6 +112,7 @@ private:
     bool hasTaughtSwitching = false;
     std::map<int, bool> suggestions;  // by level: failed with another character; true: has been seen
     composition::OnComponent<CharacterSwitchButton> startViews;
+    composition::OnComponent<PlayersCharacter> pictures;
     composition::OnComponent<RpgCharacterIngameButton> ingameButtons;
     On changed, flowCreated, gameCreated, switched, ingameClicked;
     std::vector<On> flowHooks, gameHooks;
