@@ -49,7 +49,8 @@ void MainMapUI::ScreenLost() {
 }
 
 void MainMapUI::OnBackButtonDown() {
-    if (buttonsView && backButton.IsViewOnTop(*buttonsView) && !ui::UICamera::InputDisabled())
+    const bool isShown = buttonsView && buttonsView->GetButtonAreaRoot().IsActive();  // and not hidden by a story
+    if (isShown && backButton.IsViewOnTop(*buttonsView) && !ui::UICamera::InputDisabled())
         flows.Push(std::make_shared<QuitGameFromMapController>(views));
 }
 

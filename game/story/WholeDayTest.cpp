@@ -1,8 +1,11 @@
 #include "game/story/WholeDay.h"
 
+#include "engine/input/Input.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/home/HomeScreen.h"
 #include "game/home/HomeStory.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/Actions.h"
@@ -110,6 +113,18 @@ TEST_F(WholeDayTest, WhereverHeLosesTheGameEachTaskIsPaidAndDoneOrOpenAndFree) {
         game.Kill();
         Enter();
         EXPECT_EQ(Check(tasks), done);
+    }
+}
+
+TEST_F(WholeDayTest, TheBackKeyDoesNotAskAListenerWhetherHeLeaves) {
+    Enter();
+    Begin(DayShow::DialoguesOnly);
+    for (int second = 0; second < 20 && IsPlaying(); ++second) {
+        for (bool isDown : {true, false}) {
+            engine::Input::KeyChanged(engine::Key::Escape, isDown);
+            game.Seconds(0.5f);
+        }
+        ASSERT_FALSE(engine::Scene::FindFirst<home::QuitGameFromMapView>()) << "after " << second << " seconds";
     }
 }
 
