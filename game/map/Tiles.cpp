@@ -70,7 +70,7 @@ void MapTileRenderer::Add(Place place) {
 
 // What has come is shown, and one square that has been out of sight goes: the furthest, once there are too many.
 void MapTileRenderer::Finish() {
-    constexpr int kept = 1;  // squares around the view
+    constexpr int kept = 2;  // squares around the view
     Place furthest{0, 0};
     int most = kept;
     for (auto& [place, tile] : tiles) {

@@ -28,7 +28,7 @@ public:
     FIELD() Vec2 size{0, 0};       // of the whole; the last squares are as large as what is left
     FIELD() int64_t drawing = 0;   // by which the packer knows it again
 
-    static constexpr float TileSize = 1024;
+    static constexpr float TileSize = 512;
     Rect PlaceOf(int x, int y) const;  // of a square, on the map's pictures
 };
 

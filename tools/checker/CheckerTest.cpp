@@ -131,7 +131,7 @@ TEST_F(CheckerTest, ThingsOnTheMapKnowWhereTheyStand) {
     Author("garden/Oak.svg", "<svg viewBox=\"0 0 9 9\" foot=\"5 6 2\"><b t=\"leaf\" circle=\"5 5 3\"/></svg>");
     Author("garden/Elm.svg", "<svg viewBox=\"0 0 9 9\"><b t=\"leaf\" circle=\"5 5 3\"/></svg>");
     Author("bundles/Yard/Ground.tiles/_.svg",
-           "<svg viewBox=\"-100 -50 1100 900\" width=\"110\" frame=\"plain\"><part name=\"Lawn\" at=\"5 5\"/></svg>");
+           "<svg viewBox=\"-100 -50 600 500\" width=\"60\" frame=\"plain\"><part name=\"Lawn\" at=\"5 5\"/></svg>");
     Author("bundles/Yard/Ground.tiles/Lawn.svg", "<svg><rect width=\"9\" height=\"9\"/></svg>");
     EXPECT_EQ(
         Run(fmt::format(
@@ -147,7 +147,7 @@ TEST_F(CheckerTest, ThingsOnTheMapKnowWhereTheyStand) {
     EXPECT_EQ(Files::List(folder + "/packed", "*.texture", true),
               (std::vector<std::string>{"Ground/0_0.texture", "Ground/1_0.texture", "Icons/Chest.texture",
                                         "Icons/ChestHalo.texture", "Props.texture"}));
-    EXPECT_THAT(*Files::Read(folder + "/packed/Ground.json"), HasSubstr("\"lowerLeft\": [-100, -850]"));
+    EXPECT_THAT(*Files::Read(folder + "/packed/Ground.json"), HasSubstr("\"lowerLeft\": [-100, -450]"));
 }
 
 }  // namespace

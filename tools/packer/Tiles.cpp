@@ -11,7 +11,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr double side = 1024;
+constexpr double side = 512;
 constexpr auto wholeFile = "_.svg";
 
 // Tiles are drawn with what surrounds them, since soft edges reach from one into the next.
