@@ -19,8 +19,10 @@ Routine<> WheelSystem::Intro(views::IViewPresentation& views) {
 
 // ---- A turn ----
 
-bool WheelSystem::OffersFilm() const {
-    return wheel.Cost().HasOption("Ads") && !needs.timers.HasTimer(filmCooldown) && needs.films.MayOffer(place);
+std::optional<int> WheelSystem::SecondsToFilm() const {
+    if (!wheel.Cost().HasOption("Ads") || !needs.films.MayOffer(place)) return std::nullopt;
+    const auto rest = needs.timers.GetTimer(filmCooldown);
+    return rest ? rest->GetTimeLeftInSeconds() : 0;
 }
 
 Spin WheelSystem::Turn() {
@@ -81,7 +83,7 @@ Routine<> WheelSystem::Visit() {
     views::ScopedView closes{view};
     view->Play(view->OpenCurtains());
     while (view && !view->IsClosing() && wheel.IsOn()) {
-        view->Refresh(wheel, OffersFilm());
+        view->Refresh(wheel, SecondsToFilm());
         co_await Frame{};
         if (!view) break;
         const Wish wish = std::exchange(view->wish, Wish::None);

@@ -71,7 +71,7 @@ struct WheelSystem : composition::SystemComposer {
 
 private:
     bool HasFreeSpin() const { return wheel.IsOn() && wheel.SecondsOfRest() == 0 && wheel.Cost().IsFree(); }
-    bool OffersFilm() const;
+    std::optional<int> SecondsToFilm() const;  // that pays a turn; none: there is none
     Routine<> Intro(views::IViewPresentation& views);
     Routine<std::optional<Spin>> Pay(Wish how);
     Spin Turn();

@@ -5,6 +5,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/games/wheel/WheelSystem.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/views/Buttons.h"
 
 namespace features::wheel {
 
@@ -42,7 +43,7 @@ protected:
         "stepsConfig": {"firstSpinFree": true, "dailySpins": 4, "cooldownAfterReset": 600, "customSettings": {"cooldown": 60},
             "steps": [{"cost": {"paymentOptions": [{"type": "Coins", "amount": 10}]}},
                       {"cost": {"paymentOptions": [{"type": "Coins", "amount": 20}, {"type": "Ads"}]}},
-                      {"cost": {"paymentOptions": [{"type": "Coins", "amount": 30}]}}]},
+                      {"cost": {"paymentOptions": [{"type": "Coins", "amount": 30}, {"type": "Ads"}]}}]},
         "rewards": [{"reward": [{"Type": "BoosterBomb", "Amount": 1}]}, {"reward": [{"Type": "BoosterBomb", "Amount": 1}]},
                     {"reward": [{"Type": "BoosterBomb", "Amount": 1}]}, {"reward": [{"Type": "BoosterBomb", "Amount": 1}]},
                     {"reward": [{"Type": "BoosterBomb", "Amount": 1}]}],
@@ -135,6 +136,11 @@ TEST_F(WheelTest, OneTapIsOneTurnAndAFilmPaysToo) {
     engine::Plugin::Find("AdMediation")->Script("show", {});
     game.Play("tap film\ntap BasicRewardView(Clone)/touch\nwait 3");
     EXPECT_EQ(Has("BoosterBomb"), 2);
+    game.Seconds(5);
+    auto& film = *view.film->Get<views::AnimatedButton>();
+    EXPECT_TRUE(view.film->IsActive() && film.IsButtonDisabled()) << "there is a pause between two";
+    game.Seconds(60);
+    EXPECT_FALSE(film.IsButtonDisabled());
     game.Play("tap close\nwait 1");
     EXPECT_TRUE(visit.IsTerminated());
 }

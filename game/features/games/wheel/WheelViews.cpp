@@ -125,14 +125,20 @@ void WheelOfFortuneMainView::Initialize(const InventoryService& inventory, const
     goalStand->Refresh(rules.Progress());
 }
 
-// One of: a free turn; coins, and beside them a film; the time until the next turn.
-void WheelOfFortuneMainView::Refresh(const Wheel& rules, bool offersFilm) {
+// One of: a free turn; coins, and beside them a film, or the time until the next one; the time until the next turn.
+void WheelOfFortuneMainView::Refresh(const Wheel& rules, std::optional<int> secondsToFilm) {
     const int rest = rules.SecondsOfRest();
     const auto cost = rules.Cost();
     controls->SetActive(true);
     free->SetActive(rest == 0 && cost.IsFree());
     coins->SetActive(rest == 0 && !cost.IsFree());
-    film->SetActive(coins->IsActive() && offersFilm);
+    film->SetActive(coins->IsActive() && secondsToFilm);
+    if (secondsToFilm) {
+        auto& button = *film->Get<views::AnimatedButton>();
+        button.SetDisabled(*secondsToFilm > 0);
+        button.SetTitle(*secondsToFilm > 0 ? L::FormatSecondsAsColumnSeparated(*secondsToFilm, "", HideHoursIfZero)
+                                           : L::Get("Free"));
+    }
     coins->transform.SetLocalPosition({film->IsActive() ? -122 : 0, 0, 0});
     wait->SetActive(rest > 0);
     coins->Get<views::AnimatedButton>()->SetPrice(cost.Coins());

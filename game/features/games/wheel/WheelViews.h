@@ -88,7 +88,7 @@ public:
     Wish wish = Wish::None;
 
     void Initialize(const InventoryService& inventory, const Wheel& rules);
-    void Refresh(const Wheel& rules, bool offersFilm);
+    void Refresh(const Wheel& rules, std::optional<int> secondsToFilm);
     Routine<> OpenCurtains();
     void Play(Routine<> show) { shows.Start(std::move(show)); }  // ends with the view
     bool IsPlaying() const { return !shows.IsTerminated(); }
