@@ -1,6 +1,7 @@
 #include "game/features/progress/level-calendar/LevelCalendarViews.h"
 
 #include "engine/base/Clock.h"
+#include "engine/particles/ParticleSystem.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
@@ -49,6 +50,7 @@ Routine<> VisualDay::Hop() {
 Routine<> VisualDay::LightUp() {
     Show(number, Look::Lit, false);
     audio::Sounds::Play("Switch");
+    GetObject().FindBelow<engine::ParticleSystem>()->Play();
     const Handle<Object> neighbour = &guest->GetObject();
     const Vec3 place = neighbour->transform.LocalPosition();
     static const engine::Curve up({{0, 0, 0, 3}, {0.6f, 1.12f, 0, 0}, {1, 1, 0, 0}});

@@ -184,6 +184,7 @@ Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
         See([&](auto& data) { data.LastSeenPoints = track.PointsAt(way.Step) - way.Length + way.To; });
         if (!view) co_return;
         if (way.To < way.Length) continue;
+        const Fiber hop(view->CelebrateStage());
         if (auto* column = view->scrollList->Column(way.Step + 1)) co_await column->AnimateLockDivider(false);
         if (!view) co_return;
         view->scrollList->Refresh();

@@ -14,6 +14,16 @@ void SeasonPassMainView::ShowStage(const RewardTrack::Way& way) {
     if (way.From >= way.Length) progressBar->progressLabel->SetText(L::Get("Completed"));
 }
 
+Routine<> SeasonPassMainView::CelebrateStage() const {
+    const Handle<Object> badge = stageNumber->GetObject().Parent();
+    OnExit rests{[badge] {
+        if (badge) badge->transform.SetLocalScale(1);
+    }};
+    co_await foundation::FiberAnimation::Animate(0.35f, [badge](float part) {
+        if (badge) badge->transform.SetLocalScale(1 + 0.35f * std::sin(part * std::numbers::pi_v<float>));
+    });
+}
+
 void SeasonPassMainView::Explain(const SeasonPassCardVisual& card,
                                  const std::function<void(views::RewardTooltip&)>& fill) {
     Object& place = bubble->GetObject();

@@ -30,6 +30,7 @@ public:
     BUTTON(CloseClicked) Event<> OnCloseClicked;
 
     void ShowStage(const RewardTrack::Way& way);  // the bar, and the stage at its end
+    Routine<> CelebrateStage() const;             // it has been reached: its badge hops
     void Explain(const SeasonPassCardVisual& card, const std::function<void(views::RewardTooltip&)>& fill);
 };
 
