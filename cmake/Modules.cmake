@@ -124,7 +124,7 @@ function(add_tests folder processes)
             set(name "${folder}#${i}")
         endif()
         add_test(NAME "${name}" COMMAND ${ARGN} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-        set_tests_properties("${name}" PROPERTIES TIMEOUT 1200
+        set_tests_properties("${name}" PROPERTIES TIMEOUT 1200 COST ${processes}  # the longest begin first
             ENVIRONMENT "GTEST_TOTAL_SHARDS=${processes};GTEST_SHARD_INDEX=${i}")
     endforeach()
 endfunction()
