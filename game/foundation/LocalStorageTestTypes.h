@@ -20,6 +20,8 @@ private:
 class MemoryStorage : public ILocalStorage {
 public:
     std::map<std::string, std::string> texts;  // by domain and key
+    StorageTrouble trouble = StorageTrouble::None;
+    StorageTrouble Trouble() const override { return trouble; }
     std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) override {
         return std::make_unique<Entry>(texts, domain + key);
     }

@@ -586,7 +586,9 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
         Running one = here.Instance() ? *here.Instance() : *there.Instance();
         if (here.Instance() && there.Instance()) {
             if (TimeLeft(*there.Instance(), ServerTime()) > TimeLeft(one, ServerTime())) one = *there.Instance();
-            one.CustomData = handler.MergeFeatureInstanceStates(*here.Data(), *there.Data(), before.Data());
+            const CustomData nothing;  // both have begun it since they met
+            one.CustomData = handler.MergeFeatureInstanceStates(*here.Data(), *there.Data(),
+                                                                last && !before.Data() ? &nothing : before.Data());
         }
         // Once the service has forgotten an end, it is not among the deactivated ones any more.
         const bool isGone = !here.Instance() && before.Instance();

@@ -38,7 +38,9 @@ void FeatureManagerPersistableState::MergeFromOther(const FeatureManagerPersista
         if (own == FeatureTypeDatas.end() || !handler) {
             FeatureTypeDatas.insert_or_assign(type, cloud);
         } else {
-            manager->Merge(*handler, *this, own->second, cloud, last ? last->Find(type) : nullptr);
+            const FeatureTypeData nothing;
+            const auto* before = last ? last->Find(type) : nullptr;
+            manager->Merge(*handler, *this, own->second, cloud, last && !before ? &nothing : before);
         }
     }
 }

@@ -155,6 +155,17 @@ TEST_F(TwoPhones, WhatBothHaveEarnedAddsUp) {
     EXPECT_EQ(heard, "");
 }
 
+TEST_F(TwoPhones, WhatBothHaveBegunSinceTheyMetAddsUpToo) {
+    event->Data()->Acorns = 13;
+    auto last = With(10);
+    last.FeatureTypeDatas["acorns"].ActivatedFeatureInstanceDatas.clear();
+    Meet(With(16), last);
+    EXPECT_EQ(event->Data()->Acorns, 29);
+    event->Data()->Acorns = 13;
+    Meet(With(16), {});
+    EXPECT_EQ(event->Data()->Acorns, 29);
+}
+
 TEST_F(TwoPhones, AnEndOnTheOtherIsToldHereWithAllThatWasReached) {
     event->Data()->Acorns = 13;
     const auto there = With(16, true);

@@ -10,6 +10,7 @@
 namespace persistence {
 
 std::string PlayerHere(const UserSettings& settings);  // tells apart those who have played here
+bool IsOnDisk(ILocalStorage& storage);                 // all that was saved; it is written now if need be
 
 template <class T> class PlayersRecord {
 public:
@@ -18,6 +19,12 @@ public:
     bool Exists() const { return His().Exists(); }
     T Load() const { return His().Load(); }
     void Save(const T& record) const { His().Save(record); }
+    // On the disk at once, before the service hands out what it is about. False: it can't be written, and a kill would cost him
+    // that.
+    bool Keep(const T& record) const {
+        Save(record);
+        return IsOnDisk(storage);
+    }
     void Delete() const { His().Delete(); }
 
 private:

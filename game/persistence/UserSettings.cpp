@@ -33,6 +33,10 @@ void* FindRecord(UserSettings& settings, const Type& record) {
 }
 void SaveRecords(UserSettings& settings) { settings.SaveLocalSettings(); }
 std::string PlayerHere(const UserSettings& settings) { return settings.Player(); }
+bool IsOnDisk(ILocalStorage& storage) {
+    storage.Flush();
+    return storage.Trouble() == StorageTrouble::None;
+}
 
 bool ReadRecord(const ILocalStorageString& text, const Type& type, void* record, const std::string& name) {
     try {

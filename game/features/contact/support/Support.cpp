@@ -172,10 +172,10 @@ Routine<> UserSupport::ClaimAll(bool isReading) {
 }
 
 Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, bool isReading) {
-    claimed.Save(wanted);
-    needs.storage.Flush();
-    const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsClaimAttachments, wanted);
-    if (!IsSettled(reply)) {
+    const bool isNoted = claimed.Keep(wanted);
+    backend::Reply<backend::ClaimAttachmentsResult> reply;
+    if (isNoted) reply = co_await needs.backend.Call(backend::UserSupportConversationsClaimAttachments, wanted);
+    if (!isNoted || !IsSettled(reply)) {
         tried.erase(wanted.MessageId);
         co_return false;
     }

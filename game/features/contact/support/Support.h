@@ -95,6 +95,10 @@ struct UserSupport : composition::SystemComposer {
     std::vector<Routine<>> unshown;  // gifts that he got while he was doing something else
     NoBreakPopUp later{needs.placements, "UserSupportGifts", Turn::Gift, [this](auto&) { return ShowGifts(); }};
     Fiber sending, claiming;
+    On changed{needs.account.UserChanged, [this] {  // what the former one has read is not for the next
+                   messages.clear();
+                   Updated.Raise();
+               }};
 
 private:
     void Add(Outgoing letter);

@@ -55,10 +55,13 @@ void BattleRoyaleInstanceCustomData::MergeFromOther(const BattleRoyaleInstanceCu
     if (here.CurrentAttempt == newest.CurrentAttempt && isCompleted(here) && isCompleted(newest))
         RewardClaimed = here.RewardClaimed || newest.RewardClaimed;  // one sprint, one chest
     PaidTwice = here.PaidTwice;
+    const auto hasBoughtSprint = [&](auto& one) {
+        return one.GameCustomData.ReplaySprintPurchaseCount > last->GameCustomData.ReplaySprintPurchaseCount;
+    };
     if (last)
         for (auto& chest : features::PaidTwice(here.OpenedChests, newest.OpenedChests, last->OpenedChests))
-            if (chest.Sprint <= last->CurrentAttempt)
-                PaidTwice.push_back(chest);  // else each phone had a sprint of its own
+            if (chest.Sprint <= last->CurrentAttempt || !hasBoughtSprint(here) || !hasBoughtSprint(newest))
+                PaidTwice.push_back(chest);  // else he has paid for a sprint on each phone
     OpenedChests = MergedSteps(here.OpenedChests, newest.OpenedChests);
     Log::Info(category, "Merged data:\n{}", ToString());
 }

@@ -90,8 +90,8 @@ struct HollowmereBattleRoyaleInstanceCustomData {
 
 struct OpenedChest {
     KEY("s") int Sprint = 0;
-    KEY("p") int Players = 0;  // who have shared it
-    bool operator==(const OpenedChest&) const = default;
+    KEY("p") int Players = 0;                                                           // who have shared it
+    bool operator==(const OpenedChest& other) const { return Sprint == other.Sprint; }  // each has one
 };
 
 struct BattleRoyaleInstanceCustomData : liveops::FeatureInstanceCustomData {

@@ -305,10 +305,11 @@ TEST_F(BattleRoyaleTest, AChestThatWasOpenedOnTwoPhonesIsPaidOnce) {
         game.Get<persistence::UserSettings>().UserSettingsToHashTable(now.Private, now.Public);
         return now;
     };
-    for (int chests : {1, 2}) {
+    for (int chests : {1, 2, 3}) {
+        auto before = copy();  // neither phone has had a line since
         WinSprint();
-        const auto before = copy();
-        if (chests == 1) {
+        if (chests > 1) before = copy();
+        if (chests < 3) {
             race->TryToClaimRewards();
         } else {  // he has left it closed until the end
             Away(3 * 86'400);

@@ -5,6 +5,19 @@
 
 namespace features::piggy_bank {
 
+void PiggyBankPersistableState::MergeFromOther(const PiggyBankPersistableState& newest,
+                                               const PiggyBankPersistableState* last) {
+    TutorialShown |= newest.TutorialShown;
+    const auto wasPaid = [&](auto& one) { return last && one.CurrentVaultId != last->CurrentVaultId; };
+    const bool isFuller = CollectedCoins < newest.CollectedCoins;
+    const std::string vault = wasPaid(newest) || (isFuller && !wasPaid(*this)) ? newest.CurrentVaultId : CurrentVaultId;
+    if (wasPaid(*this) || wasPaid(newest))  // what was in it then does not come back from the other phone
+        persistence::AddUp(*this, newest, last, &PiggyBankPersistableState::CollectedCoins);
+    else
+        CollectedCoins = std::max(CollectedCoins, newest.CollectedCoins);
+    CurrentVaultId = vault;
+}
+
 PiggyBank::PiggyBank(ConfigGetter<PiggyBankConfig> config, persistence::UserSettings& settings,
                      InventoryService& inventory, const levelplay::MainLevelsManager& levels,
                      const FeatureBundle& assets)

@@ -27,13 +27,7 @@ struct RECORD("piggyBank") PiggyBankPersistableState {
     KEY("cc") int CollectedCoins = 0;
     KEY("ts") bool TutorialShown = false;
     KEY("vid") std::string CurrentVaultId;  // another one after each payment
-    void MergeFromOther(const PiggyBankPersistableState& newest, const PiggyBankPersistableState*) {
-        if (CollectedCoins < newest.CollectedCoins) {
-            CollectedCoins = newest.CollectedCoins;
-            CurrentVaultId = newest.CurrentVaultId;
-        }
-        TutorialShown |= newest.TutorialShown;
-    }
+    void MergeFromOther(const PiggyBankPersistableState& newest, const PiggyBankPersistableState* last);
 };
 
 enum class PiggyBankStatus { NotAvailable, Available, Full };

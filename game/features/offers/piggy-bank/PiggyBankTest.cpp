@@ -134,6 +134,25 @@ TEST_F(PiggyBankTest, ItIsPaidOutOnceForEachPurchase) {
     EXPECT_EQ(Coins(), 450);
 }
 
+TEST(PiggyBankMergeTest, AVaultThatWasPaidForStaysEmptyOnHisOtherPhone) {
+    struct Case {
+        int here;
+        const char* vaultHere;
+        int there;
+        const char* vaultThere;
+        int coins;
+        const char* vault;
+    };
+    const PiggyBankPersistableState last{.CollectedCoins = 450, .CurrentVaultId = "old"};
+    for (auto& one : {Case{480, "old", 0, "new", 30, "new"}, Case{0, "new", 480, "old", 30, "new"},
+                      Case{0, "new", 0, "newer", 0, "newer"}, Case{460, "old", 480, "old", 480, "old"}}) {
+        PiggyBankPersistableState here{.CollectedCoins = one.here, .CurrentVaultId = one.vaultHere};
+        here.MergeFromOther({.CollectedCoins = one.there, .CurrentVaultId = one.vaultThere}, &last);
+        EXPECT_EQ(here.CollectedCoins, one.coins) << one.here;
+        EXPECT_EQ(here.CurrentVaultId, one.vault) << one.here;
+    }
+}
+
 TEST_F(PiggyBankTest, WhoPaysLaterPaysForOneVault) {
     bank->MarkTutorialCompleted();
     bank->AddCoins(450);

@@ -25,8 +25,7 @@ struct SerializablePurchase {
     KEY("iapIdentifier") std::string IapIdentifier;  // as the store knows the product
     KEY("gameItems") std::vector<GameItem> GameItems;
     KEY("session") std::string SessionId;
-    KEY("later") int64_t PaidLaterSince =
-        0;  // seconds since 1970; 0: the player waits for it, or the game was closed then
+    KEY("later") int64_t PaidLaterSince = 0;  // seconds since 1970; 0: the player waits for it
 };
 struct SerializablePurchases {
     KEY("pendingIapPurchases") std::vector<SerializablePurchase> IapPurchases;

@@ -121,12 +121,21 @@ void Store::Hear(const std::string& what, const Json& data) {
                              .Price = std::strtod(product["price"].Text().c_str(), nullptr)});
         products.UpdateFromStoreInfo(infos);
         FetchPurchases();  // what was paid and not delivered
+    } else if (what == "purchasesFetched") {
+        for (auto& order : data.Items()) OrderIsKnown(order);
     } else if (what == "purchasePending") {
         OrderArrived(data);
     } else if (session && !session->status && data["productId"].Text() == session->product) {
         if (what == "purchaseFailed") session->failure = data["reason"].Text("unknown");
         if (what == "purchaseDeferred") End(PurchaseStatus::Deferred);
     }
+}
+
+// Maybe not paid yet. The game may have been closed when he chose to pay later.
+void Store::OrderIsKnown(const Json& data) {
+    const auto order = TransactionData::Read(data);
+    if (records.WasDelivered(order.Id)) return;
+    if (const auto purchase = records.Find(order.ProductId, "")) records.PaysLater(purchase->SessionId);
 }
 
 // The one place where something that was paid is given. An order that can't be delivered now stays unconfirmed, and so

@@ -89,6 +89,7 @@ private:
     void Hear(const std::string& what, const Json& data);
     void Ask();
     void FetchPurchases();
+    void OrderIsKnown(const Json& order);
     void OrderArrived(const Json& order);
     void ConfirmOnceSaved(const std::string& order);
 

@@ -33,9 +33,10 @@ protected:
         return pack;
     }
     // Presses buy, and closes whatever is explained.
-    Routine<> Buy(int number) {
+    Routine<> Buy(int number) { return Buy(Pack(number)); }
+    Routine<> Buy(std::shared_ptr<IAPPurchase> pack) {
         result.reset();
-        result = (co_await game.Get<Shop>().Purchase(Pack(number), "Test")).Success;
+        result = (co_await game.Get<Shop>().Purchase(std::move(pack), "Test")).Success;
     }
     void Answer(const char* outcome) { billing.Script("purchase", {.answer = Json(outcome)}); }
     int Coins() { return game.Get<InventoryService>().Coins(); }
@@ -98,6 +99,33 @@ TEST_F(StoreTest, ThePlayerHearsWhyNothingCame) {
     CloseDialog();
     game.Seconds(5);
     EXPECT_TRUE(system->store.records.Completed().empty());
+}
+
+TEST_F(StoreTest, WhoPaysLaterForWhatIsSoldOncePaysOnceAlsoIfTheGameWasClosedThen) {
+    const auto offer = [] {
+        auto pack = Pack(2);
+        pack->isSoldOnce = true;
+        return pack;
+    };
+    const auto payments = [] {
+        return std::ranges::count_if(engine::Plugin::Record(), [](auto& call) { return call.contains("purchase("); });
+    };
+    game.Seconds(1);
+    engine::Plugin::ClearRecord();
+    Answer("later");
+    Fiber purchase(Buy(offer()));
+    while (payments() == 0) game.Frames(1);
+    const auto saved = game.storage.texts;
+    game.Seconds(2);
+    purchase.Terminate();
+    game.Kill(saved);
+    Begin();
+    game.Seconds(2);
+    purchase.Start(Buy(offer()));
+    CloseDialog();
+    EXPECT_EQ(payments(), 1);
+    game.Seconds(62);
+    EXPECT_EQ(Coins(), 1000);
 }
 
 TEST_F(StoreTest, AnOrderForAnotherProductLeavesThePurchaseAlone) {

@@ -99,8 +99,7 @@ Routine<> WebShop::Claim(views::IViewPresentation& views) {
 Routine<bool> WebShop::HandOver(WebshopProduct product) {
     const auto items = ItemsOf(product.ProductId);
     if (!items) co_return false;
-    claimed.Save(product);
-    needs.storage.Flush();
+    if (!claimed.Keep(product)) co_return false;
     const auto reply = co_await Redeem(product);
     if (!reply.WasAnswered()) co_return false;
     claimed.Delete();

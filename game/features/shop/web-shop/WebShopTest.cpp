@@ -4,6 +4,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 
 namespace features::web_shop {
 
@@ -71,6 +72,16 @@ TEST_F(WebShopTest, OfTwoPhonesTheOneThatWasToldHasIt) {
         game.Kill();
         Begin();
         EXPECT_EQ(Coins(), 1000) << "the service no longer lists it, and he has it once";
+    }
+}
+
+TEST_F(WebShopTest, WithAFullDiskItStaysWithTheService) {
+    sold = R"({"products": [{"network": "web", "transactionId": "t5", "productId": "coins"}]})";
+    for (const auto trouble : {StorageTrouble::Unsaved, StorageTrouble::None}) {
+        game.storage.trouble = trouble;
+        game.Kill();
+        Begin();
+        EXPECT_EQ(Coins(), trouble == StorageTrouble::None ? 1000 : 500);
     }
 }
 

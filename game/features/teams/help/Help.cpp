@@ -169,7 +169,7 @@ Routine<RewardGiver::Granted> Help::Give(Plea plea) {
 // ---- Boosters that others have given ----
 
 Routine<RewardGiver::Granted> Help::Claim(std::string plea, Claims when) {
-    claiming.Save({plea});
+    if (!claiming.Keep({plea})) co_return nullptr;
     const Failure failure{"Could not claim boosters. Please try again later.",
                           {{claimedBefore, "You already claimed these items."}}};
     const auto reply = co_await needs.calls.Ask(backend::ClaimTierBoostersInTeam, {plea},
