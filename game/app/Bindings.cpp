@@ -12,36 +12,16 @@
 namespace app {
 
 const std::vector<Binding> bindings = {
-    {"*", "levelplay::BoosterModel", "levelplay::BoostersWrapperSystemComposer"},
-    {"*", "map::ChoosePropControllerFactory", "map::ChoosePropSystemComposer"},
-    {"*", "foundation::FullScreenManager", "composition::FullScreenSystem"},
     {"*", "foundation::IFullScreenTransition", "app::ClientFullScreenTransition"},
-    {"*", "economy::InventoryService", "economy::InventorySystem"},
-    {"*", "map::PostProcessingProfileStack", "map::PostProcessingSystemComposer"},
-    {"*", "map::PropsModel", "map::PropsSystemComposer"},
     {"*", "economy::IRewardFlowFactory", "rewards::BasicRewardFlowFactory"},
     {"features::RewardGiver", "economy::IInventoryTransactionFactory", "economy::VisualInventoryTransactionFactory"},
-    {"*", "content::IVistelAssetLoader", "content::VistelContentManifestSystem"},
-    {"*", "story::TaskRunner", "story::StorySystem"},
-    {"content::AutomaticAssetBundlesSystem", "content::AutomaticAssetBundlesParameters", "service::GameServiceSystem"},
-    {"levelplay::BoostersWrapperSystemComposer", "levelplay::BoosterUnlockController",
-     "levelplay::BoostersWrapperSystemComposer"},
-    {"levelplay::BoostersWrapperSystemComposer", "levelplay::BoosterRunner",
-     "levelplay::BoostersWrapperSystemComposer"},
     {"features::RewardGiver", "economy::IRewardFlowFactory", "rewards::MixedRewardFlowFactory"},
     {"features::BoughtItems", "economy::IRewardFlowFactory", "rewards::MixedRewardFlowFactory"},
     {"rewards::MixedRewardFlowFactory", "economy::IRewardFlowFactory", "rewards::QuickRewardFlowFactory",
      "quickRewardFlowFactory"},
     {"rewards::MixedRewardFlowFactory", "economy::IRewardFlowFactory", "rewards::BasicRewardFlowFactory",
      "basicRewardFlowFactory"},
-    {"map::VistelMapSystem", "views::IViewPresentation", "views::ViewPresentation"},
     {"*", "views::IViewPresentation", "views::ViewPresentation"},
-    {"*", "levelplay::BoosterButtonsListener", "levelplay::BoostersWrapperSystemComposer"},
-    {"backend::CorvaneGwsCoreSystem", "backend::GwsCoreSetupData", "service::GameServiceSystem"},
-    {"backend::CorvaneRequestSystem", "backend::CorvaneRequestConfiguration",
-     "backend::CloudClientRequestBlockerSystem"},
-    {"levelplay::OutOfLivesTutorialSystemComposer", "economy::IInventoryTransactionFactory",
-     "economy::VisualInventoryTransactionFactory"},
 };
 
 static void Apply(const Binding& binding, DIContainer& container) {
@@ -62,10 +42,11 @@ static void GiveValues(DIContainer& container) {
         .UseObject(platform::SystemInfo::GetVersionCode());
     container.For<levelplay::ManagedLevelBundles>().WhenInjecting<std::vector<std::string>>().UseObject(
         std::vector<std::string>{"Main"});
-    container
-        .For<content::AutomaticAssetBundlesSystem>()  // without a web, unless a service is there
-        .WhenInjecting<content::AutomaticAssetBundlesParameters>()
-        .UseObject(content::AutomaticAssetBundlesParameters());
+    // Without a service all content is the game's own.
+    if (!container.CanResolve(TypeOf<content::AutomaticAssetBundlesParameters>))
+        container.For<content::AutomaticAssetBundlesSystem>()
+            .WhenInjecting<content::AutomaticAssetBundlesParameters>()
+            .UseObject(content::AutomaticAssetBundlesParameters());
     auto localization = container.For<composition::LocalizationSystem>();
     localization.WhenInjecting<bool>("isDeveloperBuild").UseObject(false);
     localization.WhenInjecting<DeviceLanguage>().UseObject(LanguageOfPhone());

@@ -82,6 +82,26 @@ TEST(SystemsTest, TheTableNamesClassesThatThereAre) {
     for (auto& name : names) EXPECT_TRUE(Type::FindByName(name)) << name;
 }
 
+TEST(SystemsTest, TheTableHasNoRowWithoutWhichAllIsTheSame) {
+    const DIContainer container;
+    const auto wants = [](const Type& consumer, const Type& wanted) {
+        return !consumer.Constructors().empty() &&
+               std::ranges::count(consumer.Constructors().front().parameters, &wanted, &engine::Parameter::type) > 0;
+    };
+    for (auto& row : bindings) {
+        const Type &wanted = *Type::FindByName(row.wanted), *source = Type::FindByName(row.source);
+        const bool isForAll = row.consumer == std::string("*");
+        EXPECT_TRUE(isForAll || wants(*Type::FindByName(row.consumer), wanted))
+            << row.consumer << " needs no " << row.wanted;
+        const Type* usual = container.WhoGives(wanted);
+        for (auto& other : bindings)
+            if (!isForAll && other.consumer == std::string("*") && other.wanted == std::string(row.wanted))
+                usual = Type::FindByName(other.source);
+        EXPECT_TRUE(*row.parameter || source != usual)
+            << row.consumer << " gets " << row.wanted << " from " << row.source << " anyway";
+    }
+}
+
 TEST_F(StartTest, StartsWhateverIsStored) {
     MemoryStorage storage;
     Boot_DI::ApplyEditorConfiguration = [&](DIContainer& container) {

@@ -194,15 +194,25 @@ std::string DIContainer::DumpStack() const {
     return text;
 }
 
-DIContainer::Producer* DIContainer::Choose(const Request& request, const Type& wanted) {
+DIContainer::Producer* DIContainer::ChooseUnasked(const Type& wanted) const {
     auto& found = FindProducers(wanted);
     if (found.size() == 1) return found.front();
+    const auto composers = std::ranges::count_if(found, &Producer::isComposer);
+    return composers == 1 ? *std::ranges::find_if(found, &Producer::isComposer) : nullptr;
+}
+
+const Type* DIContainer::WhoGives(const Type& type) const {
+    auto* chosen = ChooseUnasked(type);
+    return chosen ? chosen->type : nullptr;
+}
+
+DIContainer::Producer* DIContainer::Choose(const Request& request, const Type& wanted) {
+    if (auto* chosen = ChooseUnasked(wanted)) return chosen;
+    auto& found = FindProducers(wanted);
     if (found.empty()) {
         Report("MissingCandidatesError", fmt::format("No candidates for {}", request.type->Name()));
         return nullptr;
     }
-    const auto composers = std::ranges::count_if(found, &Producer::isComposer);
-    if (composers == 1) return *std::ranges::find_if(found, &Producer::isComposer);
     std::string names;
     for (auto* candidate : found) names += std::string(candidate->type->FullName()) + "\n";
     Report("AmbiguityError",

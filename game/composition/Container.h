@@ -85,6 +85,7 @@ public:
     template <class... A> void Invoke(void (*function)(A&...)) const { function(Get<A>()...); }
 
     // ---- For diagnosis ----
+    const Type* WhoGives(const Type& type) const;  // where no rule says otherwise; none if nobody can, or several could
     struct Built {
         const Type* type;
         double milliseconds;          // in its own constructor
@@ -125,6 +126,7 @@ private:
     static void* Present(void* found, const Type& type);  // throws if there is none
     Product* Build(Producer& producer);
     Producer* Choose(const Request& request, const Type& wanted);
+    Producer* ChooseUnasked(const Type& wanted) const;
     void Report(const char* kind, std::string message);
     std::string DumpStack() const;
     void BuildDependants();
