@@ -2,8 +2,8 @@
 
 #include "engine/base/Digest.h"
 #include "engine/base/Text.h"
-#include "game/foundation/CorvanePath.h"
 #include "game/foundation/RightToLeft.h"
+#include "game/foundation/SpareCorvanePath.h"
 
 using namespace foundation;
 

@@ -1,8 +1,8 @@
 #include "engine/graphics/Font.h"
 #include "game/ui/Fonts.h"
 #include "game/ui/Label.h"
-#include "game/ui/TextAnimations.h"
-#include "game/ui/TextEncoding.h"
+#include "game/ui/SpareTextAnimations.h"
+#include "game/ui/SpareTextEncoding.h"
 #include "game/ui/UITestTypes.h"
 
 namespace ui {

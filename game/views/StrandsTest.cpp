@@ -1,10 +1,10 @@
-#include "game/views/Strands.h"
+#include "game/views/SpareStrands.h"
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
-#include "game/views/SkeletalParts.h"
 #include "game/views/SkeletalRoutines.h"
+#include "game/views/SpareSkeletalParts.h"
 
 namespace views {
 namespace {

@@ -1,4 +1,4 @@
-#include "game/ui/VirtualList.h"
+#include "game/ui/SpareVirtualList.h"
 
 namespace ui {
 

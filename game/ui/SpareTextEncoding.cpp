@@ -1,4 +1,4 @@
-#include "game/ui/TextEncoding.h"
+#include "game/ui/SpareTextEncoding.h"
 
 namespace ui {
 

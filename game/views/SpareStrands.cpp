@@ -1,4 +1,4 @@
-#include "game/views/Strands.h"
+#include "game/views/SpareStrands.h"
 
 #include "engine/base/Clock.h"
 #include "engine/base/Random.h"

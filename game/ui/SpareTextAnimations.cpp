@@ -1,4 +1,4 @@
-#include "game/ui/TextAnimations.h"
+#include "game/ui/SpareTextAnimations.h"
 
 #include "engine/base/Random.h"
 

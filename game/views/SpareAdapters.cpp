@@ -1,4 +1,4 @@
-#include "game/views/Adapters.h"
+#include "game/views/SpareAdapters.h"
 
 #include "engine/assets/Resources.h"
 #include "engine/scene/Template.h"

@@ -1,4 +1,4 @@
-#include "game/views/TaggedText.h"
+#include "game/views/SpareTaggedText.h"
 
 #include "game/foundation/Localization.h"
 

@@ -1,4 +1,4 @@
-#include "game/views/Followers.h"
+#include "game/views/SpareFollowers.h"
 
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"

@@ -1,4 +1,4 @@
-#include "game/views/SkeletalParts.h"
+#include "game/views/SpareSkeletalParts.h"
 
 #include "engine/base/Clock.h"
 #include "game/foundation/FiberHelper.h"

@@ -1,4 +1,4 @@
-#include "game/views/ClipArea.h"
+#include "game/views/SpareClipArea.h"
 
 #include "engine/graphics/Device.h"
 #include "engine/render/Renderer.h"
