@@ -1,5 +1,7 @@
 #include "game/feature/BoughtItems.h"
 
+#include "game/audio/Sounds.h"
+
 namespace features {
 
 std::vector<ItemAmount> BoughtItems::InInventory(const std::vector<GameItem>& items) {
@@ -12,6 +14,7 @@ std::vector<ItemAmount> BoughtItems::InInventory(const std::vector<GameItem>& it
 
 Routine<> BoughtItems::Show(std::vector<ItemAmount> items, std::string context) const {
     if (items.empty()) co_return;
+    audio::Sounds::Play("Bought");
     DefaultRewardData show;
     show.BlockOtherViews = true;
     show.Context = std::move(context);

@@ -44,6 +44,10 @@ std::vector<Effect> Effects() {
     add("ViewClose", 0.4, 0.3f,
         [](Sound& s) { s.Noise(0, 0.28, 2400, 500, 0.8, 0.9, 0.3), s.Mallet(0.05, Pitch("G4"), 0.3); });
     add("Message", 1.4, 0.45f, [=](Sound& s) { run(s, "G5 C6", 0.12, 0.7, true); });
+    add("Bought", 1.3, 0.45f, [=](Sound& s) {
+        run(s, "C6 E6 G6", 0.07, 0.6, true), s.Bell(0.26, Pitch("C7"), 0.8),
+            s.Noise(0.26, 0.2, 5000, 7000, 0.2, 0.5, 0.05);
+    });
     add("Count", 0.12, 0.3f, [](Sound& s) { s.Pop(0, Pitch("C6")); });
 
     add("WheelTick", 0.09, 0.3f,
