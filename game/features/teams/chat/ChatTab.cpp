@@ -46,6 +46,7 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
       sent(content.SendPressed, [this] { Send(); }),
       asked(content.AskPressed, [this] { this->others.HelpWanted.Raise(); }),
       wanted(others.Wanted, [this](const std::string& row) { content.list->JumpTo(row); }),
+      spoke(others.Spoke, [this] { hasSpoken = true; }),
       pressed(content.list->EntryPressed, [this](const std::string& message, Object& row) { Press(message, row); }),
       reported(popup.ReportPressed, [this] { reporting.Start(Report()); }) {
     popup.GetObject().SetParent(object.Get(), engine::Keep::Local);

@@ -33,6 +33,7 @@ struct ChatRows {
     std::vector<Source> Sources;
     Event<> HelpWanted;                // the player has pressed "Ask for help"
     Event<const std::string&> Wanted;  // raise it for a row that he shall see
+    Event<> Spoke;                     // raise it once he has asked: he sees his own words, at the end
     Event<views::ListWidget&> Shown;   // all rows are as the chat is now
     bool IsHeld = false;               // somebody points at a row: they stay as they are
 };
@@ -85,7 +86,7 @@ private:
     bool hasSpoken = false;
     std::set<std::string> known;  // rows that have been there before
     Fiber speaking, reporting;
-    On news, write, written, cancelled, sent, asked, wanted, pressed, reported;
+    On news, write, written, cancelled, sent, asked, wanted, spoke, pressed, reported;
 };
 
 struct ChatSystem : composition::SystemComposer {

@@ -138,7 +138,9 @@ Routine<> HelpSystem::Choose() {
             L::Get("You need to claim boosters from your current request before making a new one."));
         co_return;
     }
-    if (co_await help.Ask(*kind)) needs.chat.Ask();
+    if (!co_await help.Ask(*kind)) co_return;
+    needs.rows.Spoke.Raise();
+    needs.chat.Ask();
 }
 
 }  // namespace features::teams

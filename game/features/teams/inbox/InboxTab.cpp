@@ -45,7 +45,7 @@ InboxTab::InboxTab(TeamWindow& window, Mail& mail)
               }),
       arrived(mail.LifeArrived, [this](const RewardGiver::Granted& life) {
           economy::QuickRewardData shown;
-          shown.WorldPos = content.list->GetTransform().Position();
+          shown.WorldPos = taken;
           shown.Layer = object->layer;
           FiberCtrl::Pool.Run(this->mail.needs.rewards.Show(life, std::move(shown)), false);
       }) {
@@ -73,7 +73,10 @@ void InboxTab::Refresh() {
 }
 
 void InboxTab::Press(const Letter& letter, bool accepts, Handle<LetterEntry> entry) {
-    if (letter.Kind == LetterKind::Lives) return mail.TakeLives();
+    if (letter.Kind == LetterKind::Lives) {
+        taken = entry->GetTransform().Position();
+        return mail.TakeLives();
+    }
     window.Do([](this auto, Mail& mail, Letter letter, bool accepts, Handle<LetterEntry> entry) -> Routine<> {
         if (!co_await mail.Answer(std::move(letter), accepts)) co_return;
         if (entry) entry->ShowAnswered(accepts);

@@ -46,6 +46,7 @@ private:
     Mail& mail;
     InboxTabContent& content;
     Fiber fetching;
+    Vec3 taken{};  // where he has last taken lives
     On changed, pressed, arrived;
 };
 
