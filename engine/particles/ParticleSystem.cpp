@@ -62,7 +62,6 @@ void ParticleSystem::Play(Below below) {
         if (std::exchange(system.state, State::Playing) == State::Paused) return;
         system.isEmitting = true;
         system.time = system.owed = 0;
-        system.lastPlace = system.GetTransform().Position();
     });
 }
 
@@ -191,6 +190,8 @@ void ParticleSystem::Advance(float seconds) {
     for (auto& particle : particles) Move(particle, seconds);
     std::erase_if(particles, [](auto& particle) { return particle.age >= particle.lifetime; });
     const float from = time - startDelay;
+    if (time == 0)
+        lastPlace = GetTransform().Position();  // where it was made doesn't count: it is moved there after that
     time += seconds;
     if (isEmitting) {
         EmitDue(from, time - startDelay);

@@ -95,6 +95,13 @@ TEST_F(Particles, CallsReachTheSystemsBelow) {
     EXPECT_FALSE(inner.IsPlaying());
 }
 
+TEST_F(Particles, BurstWhereTheyWereLaidAfterTheyWereMade) {
+    auto& sparks = Add(R"("bursts": [{"count": 5}], "startSpeed": 0, "startSize": 2)");
+    sparks.GetTransform().SetPosition({300, 0, 0});
+    Frames(1);
+    EXPECT_NEAR(Extent(sparks).Center().x, 300, 2);
+}
+
 TEST_F(Particles, StayBehindInTheWorldOrMoveAlong) {
     constexpr const char* still =
         R"("bursts": [{"count": 1}], "startLifetime": 9, "startSpeed": 0, "startSize": 10, "space": )";
