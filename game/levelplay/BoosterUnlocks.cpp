@@ -47,8 +47,9 @@ Routine<> BoosterUnlockController::CheckForNewBoosterUnlocks() {
         else
             presentations.push_back({booster->Id()});
     }
-    for (auto& ids : presentations)
-        if (!ids.empty()) co_await UnlockAndGrant(ids);
+    std::erase_if(presentations, [](auto& ids) { return ids.empty(); });
+    if (!presentations.empty()) co_await Wait{0.4f};  // the view of the level is all there, and can make room
+    for (auto& ids : presentations) co_await UnlockAndGrant(ids);
 }
 
 Routine<> BoosterUnlockController::UnlockAndGrant(std::vector<std::string> boosterIds) {

@@ -31,7 +31,7 @@ static Handle<engine::Texture> PictureOf(const LocationDescription& location) {
 }
 
 void LocationHubView::Initialize(const LocationDescription* current, const std::vector<LocationHubEntry>& entries) {
-    constexpr float step = 150, margin = 24;  // from one place to the next; below the last
+    constexpr float step = 150, margin = 46;  // from one place to the next; below the last
     if (current) {
         currentLocationNameLabel->SetText(L::Get(current->name));
         currentLocationDescriptionLabel->SetText(L::Get(current->description));
