@@ -1,5 +1,6 @@
 #include "game/features/teams/help/HelpSystem.h"
 
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 
@@ -70,20 +71,27 @@ void HelpSystem::AddPleas(std::vector<ChatRow>& rows) {
         for (auto& request : needs.chat.BoosterRequests()) Add(rows, Plea::From(request));
 }
 
+// With the last help a request goes: its row stays until that has been seen.
 Routine<> HelpSystem::Give(Plea plea, Handle<PleaEntry> entry) {
     const auto thanks = co_await help.Give(plea);
     if (!thanks) co_return;
-    needs.chat.Ask();
+    needs.rows.IsHeld = true;
+    OnExit seen{[this] {
+        needs.rows.IsHeld = false;
+        needs.chat.Ask();
+    }};
     economy::QuickRewardData coins;
+    std::vector<Routine<>> both;
     if (entry) {
         entry->ShowGiven(true);
         const int helpers = static_cast<int>(plea.Helpers.size());
         if (entry->helped) entry->helped->SetText(std::to_string(helpers + 1));
-        FiberCtrl::Pool.Run(entry->bar->Animate(helpers, helpers + 1, plea.Amount, 0.4f), false);
+        both.push_back(entry->bar->Animate(helpers, helpers + 1, plea.Amount, 0.4f));
         coins.WorldPos = entry->help->GetTransform().Position();
         coins.Layer = entry->GetObject().layer;
     }
-    co_await needs.rewards.Show(thanks, std::move(coins));
+    both.push_back(needs.rewards.Show(thanks, std::move(coins)));
+    co_await FiberHelper::RunParallel(std::move(both));
 }
 
 Routine<> HelpSystem::SayWhyNot() {
