@@ -29,6 +29,18 @@ std::vector<std::unique_ptr<Asset>>& Orphans() {
     return orphans;
 }
 
+// Those that nobody uses any more. What one refers to is free only after it; its end may close another bundle.
+int DropOrphans() {
+    int count = 0;
+    for (;;) {
+        auto unused = std::ranges::stable_partition(Orphans(), [](auto& one) { return one->HandleCount() > 0; });
+        if (unused.empty()) return count;
+        const std::vector gone(std::move_iterator(unused.begin()), std::move_iterator(unused.end()));
+        Orphans().erase(unused.begin(), unused.end());
+        count += static_cast<int>(gone.size());
+    }
+}
+
 std::string LastSegment(std::string_view address) {
     address = address.substr(0, address.find_first_of("?#"));
     return std::string(address.substr(address.rfind('/') + 1));
@@ -73,6 +85,7 @@ Bundle::~Bundle() { Close(); }
 
 void Bundle::Close() {
     std::erase(OpenBundles(), this);
+    DropOrphans();  // of the last loading screen, say
     for (auto& [_, asset] : loaded)
         if (asset->HandleCount() > 0) Orphans().push_back(std::move(asset));
     Forget();
@@ -181,7 +194,7 @@ void Bundle::UnloadFromAny(Asset& asset) {
 }
 
 int Bundle::UnloadUnusedOfAll() {
-    auto count = static_cast<int>(std::erase_if(Orphans(), [](auto& orphan) { return orphan->HandleCount() == 0; }));
+    int count = DropOrphans();
     for (auto* bundle : OpenBundles()) count += bundle->UnloadUnused();
     return count;
 }

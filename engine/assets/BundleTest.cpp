@@ -76,6 +76,15 @@ TEST_F(BundleTest, UnloadingReachesOnlyItsOwnObjects) {
     EXPECT_EQ(Resources::UnloadUnused(), 0);
     other = nullptr;
     EXPECT_EQ(Resources::UnloadUnused(), 1);
+
+    // Who opens one again and again leaves nothing behind but the last.
+    for (int i = 0; i < 3; ++i) {
+        auto again = Bundle::Open(Bundle::Packaged("Notes.assetbundle"));
+        other = again->Load<TextAsset>("a");
+        again->Unload(false);
+    }
+    other = nullptr;
+    EXPECT_EQ(Resources::UnloadUnused(), 1);
 }
 
 TEST_F(BundleTest, RequestsNeedNoFramesAndKeepWhatTheyFetched) {
