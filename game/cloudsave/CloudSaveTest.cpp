@@ -88,6 +88,17 @@ TEST_F(CloudSaveTest, AProgressFollowsItsPlayerToANewPhone) {
     EXPECT_EQ(fresh.settings.GetSettings<levelplay::MainProgression>()->Progress, 12);
 }
 
+TEST_F(CloudSaveTest, WhatAPhoneHadBeforeItsFirstLoginIsSafeAtOnce) {
+    DiskStorage third;
+    for (auto [storage, coins] : {std::pair(&first, 100), {&second, 500}, {&third, 0}}) {
+        PhoneRun phone(*service, *storage, std::to_string(coins));
+        phone.Earn(coins);
+        phone.LogIn();
+        phone.Sync();
+        if (storage == &third) EXPECT_EQ(phone.Coins(), 500);
+    }
+}
+
 TEST_F(CloudSaveTest, AnotherPlayerIsAskedWhoseProgressItShallBe) {
     {
         PhoneRun bobs(*service, second, "two", "bob");

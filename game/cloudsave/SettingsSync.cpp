@@ -131,8 +131,7 @@ Routine<bool> UserSettingsCloudSynchronizer::Run() {
     co_await Frame{};
     if (!HasOwnCopy()) co_return co_await FirstTimeDownload();
     if (unanswered.Exists() && !co_await Resolve()) co_return false;
-    const auto changes = Changes();
-    if (!changes.Set.Entries().empty() || !changes.Unset.Entries().empty()) co_return co_await SendChanges();
+    if (HasChanges()) co_return co_await SendChanges();
     if (!hasDownloadedThisSession) co_return co_await DownloadForThisSession();
     co_return false;
 }
@@ -167,6 +166,11 @@ UserSettingsPatchParameters UserSettingsCloudSynchronizer::Changes() const {
     HashtableDifference::CollectDiffPaths(copy.Private, privateSettings, "privateSettings.", patch.Set, patch.Unset);
     HashtableDifference::CollectDiffPaths(copy.Public, publicSettings, "publicSettings.", patch.Set, patch.Unset);
     return patch;
+}
+
+bool UserSettingsCloudSynchronizer::HasChanges() const {
+    const auto changes = Changes();
+    return !changes.Set.Entries().empty() || !changes.Unset.Entries().empty();
 }
 
 Routine<UserSettingsCloudSynchronizer::Reply> UserSettingsCloudSynchronizer::Send(UserSettingsPatchParameters patch) {
@@ -259,6 +263,7 @@ Routine<bool> UserSettingsCloudSynchronizer::FirstTimeDownload() {
     hasDownloadedThisSession = true;
     if (!attachedUser.empty() && attachedUser != theirs.UserId) co_return co_await SwitchUser(std::move(theirs));
     Merge(std::move(theirs), nullptr);
+    if (HasChanges()) co_await SendChanges();  // what was only here is safe now
     co_return true;
 }
 

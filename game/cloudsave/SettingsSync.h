@@ -116,6 +116,7 @@ private:
     Routine<bool> SwitchUser(CloudUserSettings theirs);
     Routine<Reply> Send(backend::UserSettingsPatchParameters patch);
     backend::UserSettingsPatchParameters Changes() const;
+    bool HasChanges() const;
     void Merge(CloudUserSettings theirs, const CloudUserSettings* last);
     void Attach(const std::string& userId);
 

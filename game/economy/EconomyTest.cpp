@@ -40,7 +40,7 @@ protected:
         persistence::UserSettings settings;
         persistence::TimeTracker timers;
         InventorySystem system{.needs = {settings, timers, life}};
-        explicit Session(MemoryStorage& storage) : settings(storage), timers(storage, life) {}
+        explicit Session(MemoryStorage& storage) : settings(storage), timers(settings, storage, life) {}
     };
     MemoryStorage storage;
     std::optional<Session> session{std::in_place, storage};

@@ -79,7 +79,7 @@ protected:
     ConfigurationService configuration{configurationText, version, 1, true};
     UserSettingsInitializationSystem initialization{.needs = {configuration}};
     persistence::UserSettings settings{storage, initialization.data};
-    persistence::TimeTracker timers{storage, life};
+    persistence::TimeTracker timers{settings, storage, life};
     InventorySystem items{.needs = {settings, timers, life}};
     InventoryService& inventory = items.inventoryService;
     LivesManager lives{
@@ -237,7 +237,7 @@ TEST_F(VisualInventoryTest, NeitherAWrongRegenerationTimeNorAnEarlySyncEndsTheGa
     MemoryString session;
     composition::ApplicationLifeCycleEvents again(session, resumed);
     persistence::UserSettings otherSettings(fresh);
-    persistence::TimeTracker otherTimers(fresh, again);
+    persistence::TimeTracker otherTimers(otherSettings, fresh, again);
     InventorySystem other{.needs = {otherSettings, otherTimers, again}};
     LivesManager manager(other.inventoryService, other.unlimitedItemsService, other.regenerationItemService,
                          otherTimers, configuration, again, fresh);

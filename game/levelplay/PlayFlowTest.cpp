@@ -68,7 +68,7 @@ struct Game {
     ConfigurationService configuration{configurationText, version, 1, true};
     economy::UserSettingsInitializationSystem newPlayer{.needs = {configuration}};
     persistence::UserSettings settings{storage, newPlayer.data};
-    persistence::TimeTracker timers{storage, life};
+    persistence::TimeTracker timers{settings, storage, life};
     economy::InventorySystem items{.needs = {settings, timers, life}};
     economy::InventoryService& inventory = items.inventoryService;
     economy::LivesManager lives{

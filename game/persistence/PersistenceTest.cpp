@@ -305,6 +305,7 @@ TEST_F(PersistenceTest, ADamagedFileIsReplacedAndWhatCanBeReadIsKept) {
 
 TEST_F(PersistenceTest, TimersGoOnWhileTheGameIsClosed) {
     MemoryStorage storage;
+    UserSettings settings(storage);
     MemoryString session;
     Event<> resumed;
     composition::ApplicationLifeCycleEvents life(session, resumed);
@@ -313,7 +314,7 @@ TEST_F(PersistenceTest, TimersGoOnWhileTheGameIsClosed) {
         for (int i = 0; i < seconds; ++i) Application::Step(1);
     };
     {
-        TimeTracker timers(storage, life);
+        TimeTracker timers(settings, storage, life);
         timers.AddTimer("short", 10);
         timers.AddTimer("long", 3600);
         timers.AddTimer("again", 5);
@@ -324,7 +325,7 @@ TEST_F(PersistenceTest, TimersGoOnWhileTheGameIsClosed) {
                R"(","du":1000},"long":{"ts":"2020-01-01 00:00:00","du":1},
                    "wrong":{"ts":"yesterday","du":5}}})");
     Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 60'000);
-    TimeTracker timers(storage, life);
+    TimeTracker timers(settings, storage, life);
     On ended{timers.TimerExpired, [&](const Timer& timer) {
                  expired.push_back(timer.GetIdentifier());
                  if (timer.GetIdentifier() == "again") timers.AddTimer("again", 5);

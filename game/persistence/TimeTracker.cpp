@@ -6,6 +6,7 @@
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace persistence {
 
@@ -17,8 +18,9 @@ int Timer::GetTimeLeftInSeconds() const {
     return static_cast<int>(std::clamp<int64_t>(data.Duration - Passed(), 0, std::max(data.Duration, 0)));
 }
 
-TimeTracker::TimeTracker(ILocalStorage& storage, composition::ApplicationLifeCycleEvents& life)
-    : stored(storage, "Timing", "Timers") {
+TimeTracker::TimeTracker(const UserSettings& settings, ILocalStorage& storage,
+                         composition::ApplicationLifeCycleEvents& life)
+    : stored(storage, "Timing", "Timers" + PlayerHere(settings)) {
     for (auto& data : stored.Load().TimerData) timers.push_back(std::make_shared<Timer>(std::move(data)));
     TakeOverOldTimers(storage);
     CalibrateTimers();

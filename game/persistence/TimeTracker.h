@@ -1,6 +1,6 @@
 #pragma once
 
-// Named countdowns that go on while the game is closed.
+// Named countdowns that go on while the game is closed. They are the player's, on this device: hours of endless lives, say.
 //
 //     timers.AddTimer("FreebieCooldown", 3600);
 //     if (auto timer = timers.GetTimer("FreebieCooldown")) label.SetText(Left(timer->GetTimeLeftInSeconds()));
@@ -52,7 +52,7 @@ private:
 
 class TimeTracker {
 public:
-    TimeTracker(ILocalStorage& storage, composition::ApplicationLifeCycleEvents& life);
+    TimeTracker(const UserSettings& settings, ILocalStorage& storage, composition::ApplicationLifeCycleEvents& life);
 
     Event<const Timer&> TimerExpired;  // before it is removed; a handler may start it anew
 

@@ -25,7 +25,7 @@ TEST(ReportsTest, EveryChangeWithACauseIsTold) {
     Event<> resumed;
     composition::ApplicationLifeCycleEvents life(boot, resumed);
     persistence::UserSettings settings(storage);
-    persistence::TimeTracker timers(storage, life);
+    persistence::TimeTracker timers(settings, storage, life);
     economy::InventorySystem system{.needs = {settings, timers, life}};
     economy::InventoryService& inventory = system.inventoryService;
     analytics::Analytics analytics;

@@ -4,7 +4,6 @@
 #include "engine/scene/Application.h"
 #include "game/economy/GameItems.h"
 #include "game/foundation/LocalStorage.h"
-#include "game/persistence/PlayersRecord.h"
 
 namespace features::store {
 
@@ -13,10 +12,12 @@ using engine::Application;
 constexpr size_t mostDelivered = 1000;  // a store forgets an order soon after it was confirmed
 
 PurchaseRecords::PurchaseRecords(const persistence::UserSettings& settings, ILocalStorage& storage)
-    : storage(storage),
-      pending(storage, "PendingIAPPurchases" + PlayerHere(settings)),
-      failed(storage, "FailedIAPPurchases" + PlayerHere(settings)),
-      completed(storage, "CompletedIAPPurchases" + PlayerHere(settings)),
+    : settings(settings),
+      storage(storage),
+      player(PlayerHere(settings)),
+      pending(storage, "PendingIAPPurchases" + player),
+      failed(storage, "FailedIAPPurchases" + player),
+      completed(storage, "CompletedIAPPurchases" + player),
       delivered(storage, "DeliveredOrders"),
       frameEnd(Application::LateUpdates,
                [this](engine::Late group) {

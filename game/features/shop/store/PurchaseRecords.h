@@ -10,7 +10,7 @@
 // is his alone: if somebody else plays on this device when it is paid, the order waits in the store.
 
 #include "engine/base/Event.h"
-#include "game/persistence/Saved.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace economy {
 struct GameItem;
@@ -37,6 +37,9 @@ struct DeliveredOrders {
 class PurchaseRecords {
 public:
     PurchaseRecords(const persistence::UserSettings& settings, ILocalStorage& storage);
+
+    // False once somebody else's progress has come; then the game begins anew.
+    bool AreOfWhoIsHere() const { return player == PlayerHere(settings); }
 
     void Begin(SerializablePurchase purchase);
     void PaysLater(const std::string& session);
@@ -75,7 +78,9 @@ private:
     void Save();
     void CallBack();
 
+    const persistence::UserSettings& settings;
     ILocalStorage& storage;
+    const std::string player;
     Kept<SerializablePurchases> pending, failed, completed;
     Kept<DeliveredOrders> delivered;
     std::vector<std::function<void()>> waiting, written;

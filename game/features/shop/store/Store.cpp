@@ -145,7 +145,7 @@ void Store::OrderArrived(const Json& data) {
     if (order.Id.empty() || order.StoreId.empty())
         return Log::Error(category, "An order of {} is unreadable", order.ProductId);
     if (records.WasDelivered(order.Id)) return ConfirmOnceSaved(order.StoreId);
-    if (!hasBooted) return;  // those who take the goods may not be there
+    if (!hasBooted || !records.AreOfWhoIsHere()) return;  // those who take the goods may not be there
     const bool isAwaited = session && !session->status && session->product == order.ProductId;
     const auto purchase = records.Find(order.ProductId, isAwaited ? session->id : "");
     if (!purchase) {
