@@ -1,12 +1,11 @@
 #pragma once
 
-// Works, and no feature needs it yet.
+// Several bundles as one, for a feature that needs them all. None does so yet.
 
 #include "game/feature/FeatureBundle.h"
 
 namespace features {
 
-// Several as one, for a feature that needs them all.
 class CompositeFeatureBundle {
 public:
     explicit CompositeFeatureBundle(std::vector<FeatureBundle*> bundles);

@@ -1,12 +1,11 @@
 #pragma once
 
-// Works, and no event needs it yet.
+// An event that a player joins and then plays for a while; it starts at a UTC midnight, "yyyy-MM-dd". None is like that yet.
 
 #include "game/foundation/Dates.h"
 
 namespace foundation {
 
-// An event that a player joins and then plays for a while; it starts at a UTC midnight, "yyyy-MM-dd".
 struct JoinableEvent {
     std::string startDate;
     bool JoinWindowOpen(int joinWindowDuration) const;

@@ -1,12 +1,11 @@
 #pragma once
 
-// Works, and no button of the map needs it yet.
+// A way for a button to come and go: it slides in from a marked place beyond the edge of the screen. None does so yet.
 
 #include "game/views/View.h"
 
 namespace liveops {
 
-// Slides its object in from a marked place beyond the edge of the screen.
 class COMPONENT() ButtonAreaAnimator : public views::UIViewAnimator {
 public:
     FIELD() Handle<Object> InvisiblePosition;
