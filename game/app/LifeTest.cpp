@@ -30,11 +30,61 @@
 #include "game/app/Script.h"
 #include "game/foundation/Shutdown.h"
 #include "game/ui/UICamera.h"
+#include "game/views/ViewManager.h"
 
 using engine::Application;
 using engine::Files;
 
 namespace {
+
+// Counts the windows that come up by themselves on the map, from a start or the return from a level to "Play". What the player
+// opens with a tap on the map is his own wish, and so is what follows it.
+class WindowsBeforePlay {
+public:
+    void Look() {
+        constexpr int64_t aWhile = 5 * 60'000;
+        const int64_t now = engine::Clock::UtcMilliseconds();
+        bool plays = now - std::exchange(lookedAt, now) > aWhile;  // he has opened the game anew
+        bool isOnMap = false;
+        std::vector<views::UIView*> open;
+        if (auto* manager = views::UIViewManager::Instance())
+            for (auto& layer : manager->Layers()) {
+                auto* view = layer->View.Get();
+                if (!view) continue;
+                const auto isOneOf = [&](std::initializer_list<std::string_view> names) {
+                    return std::ranges::any_of(names,
+                                               [&](auto one) { return view->GetObject().name.starts_with(one); });
+                };
+                isOnMap |= isOneOf({"MainMapButtonsView"});
+                plays |= isOneOf({"LevelStartView", "GameView"});
+                const bool isTalk = isOneOf({"DialogView"});
+                const bool isAnswer =
+                    isOneOf({"BasicRewardView", "MessageBoxViewAds", "QuitGame", "SpinnerView"});  // to what he did
+                if ((view->BlockOtherViews || isTalk) && !isAnswer) open.push_back(view);
+            }
+        if (plays) {
+            names.clear();
+            isWished = false;
+        } else if (isOnMap) {
+            if (open.empty() && engine::Input::AnythingWentDown()) tappedAt = engine::Clock::Time();
+            if (open.empty()) isWished = engine::Clock::Time() - tappedAt < 1;
+            for (auto* view : open)
+                if (!isWished && !std::ranges::count(seen, view)) names.push_back(view->GetObject().name);
+        }
+        seen = std::move(open);
+        if (names.size() > 2 && complaint.empty())
+            complaint = fmt::format("He is kept from \"Play\" by {}", fmt::join(names, ", "));
+    }
+    const std::string& Complaint() const { return complaint; }
+
+private:
+    std::vector<views::UIView*> seen;  // in the last frame
+    std::vector<std::string> names;
+    std::string complaint;
+    int64_t lookedAt = 0;
+    double tappedAt = -9;
+    bool isWished = false;
+};
 
 constexpr int64_t firstDay = 1'797'753'600'000;  // Sunday, 20 December 2026, 8:00
 
@@ -115,12 +165,14 @@ protected:
             Application::Step(frameTime);
             script.AfterFrame();
             stuck = WhatIsStuck();
+            windows.Look();
         }
         Kill();
         return script.Complaint() + exception + stuck;
     }
 
     std::set<int64_t> seenDays;  // of which there is a picture
+    WindowsBeforePlay windows;
     float frameTime = 1 / 30.f;  // as on an older phone
 
 private:
@@ -164,6 +216,18 @@ TEST_F(LifeTest, OfAHouseholdLeavesToEachWhatIsHis) { Live("game/app/household/"
 TEST_F(LifeTest, OfWhoHasAllStarsIsAStoryFromItsFirstMorningToItsEnd) {
     frameTime = 1 / 12.f;  // it takes twenty minutes to read
     Live("game/app/story/");
+}
+
+// All that comes up by itself has its turn here; the days above choose what they want to meet.
+TEST_F(LifeTest, TwoWindowsAtMostComeBeforePlay) {
+    frameTime = 1 / 8.f;
+    for (int day = 1; day <= 60; ++day) {
+        const std::string morning = fmt::format("until BootPresentationView\ntutorials false\nlevel {}\n{}tap Start\n",
+                                                std::min(day * 6, 90), day > 1 ? "travel 1d\n" : "");
+        ASSERT_EQ(Run(app::Script::Read(morning + *Files::Read("game/app/life-in-short")), "phone"), "")
+            << "day " << day;
+        EXPECT_EQ(windows.Complaint(), "") << "day " << day;
+    }
 }
 
 // As a child does. A level has to be left on purpose; from all else the back key leads home.

@@ -1,7 +1,7 @@
 #pragma once
 
 // Whoever gives his phone another language finds it in the game as he comes back: on the map at once, elsewhere from the next
-// screen on.
+// screen on. The same holds for a language chosen by command.
 
 #include "engine/scene/Application.h"
 #include "game/foundation/Localization.h"
@@ -20,11 +20,16 @@ struct PhoneLanguageSystem : composition::SystemComposer {
         foundation::FullScreenManager& screens;
     } needs;
     foundation::Fiber change;
+    foundation::LanguageCode shown = needs.localization.CurrentLanguageCode();
     foundation::On returned{engine::Application::FocusChanged, [this](bool isBack) {
-                                if (!isBack || !needs.localization.TakeOver(LanguageOfPhone())) return;
-                                if (std::dynamic_pointer_cast<home::MainMapState>(needs.screens.Top()))
-                                    change.Start(needs.screens.ChangeToSameScreen());
+                                if (isBack) needs.localization.TakeOver(LanguageOfPhone());
                             }};
+    foundation::On frame{engine::Application::FrameBegan, [this] {
+                             const auto now = needs.localization.CurrentLanguageCode();
+                             if (std::exchange(shown, now) == now) return;
+                             if (std::dynamic_pointer_cast<home::MainMapState>(needs.screens.Top()))
+                                 change.Start(needs.screens.ChangeToSameScreen());
+                         }};
 };
 
 }  // namespace app

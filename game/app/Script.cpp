@@ -190,7 +190,8 @@ bool Script::Calm() {
         return !view->GetObject().name.starts_with("MainMapButtonsView");
     });
     if (isOpen || frames == 0 || !FindActive("MainMapButtonsView")) calmSince = Clock::Time();
-    const int beat = frames % 60;  // what is on its way out needs no second word
+    const int second = std::max(3, static_cast<int>(std::lround(1 / Clock::FrameTime())));
+    const int beat = frames % second;  // what is on its way out needs no second word
     if (beat == 2 || (beat == 0 && isOpen)) Input::KeyChanged(Key::Escape, beat == 0);
     return Clock::Time() - calmSince >= longEnough || (Clock::Time() - started > 3 * patience && GiveUp());
 }

@@ -115,8 +115,7 @@ Routine<> FeatureBundle::Download() {
         openId = id;
         bundle = result.assetBundle;
         AssetsDownloaded.Raise();
-        if (auto* features = liveops::FeatureManager::Instance(); features && isNeeded())
-            features->PicturesCame.Raise();
+        if (auto* features = liveops::FeatureManager::Instance(); features && isNeeded()) features->NewsCame.Raise();
     }
 }
 

@@ -23,7 +23,7 @@ MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& p
                  if (isPaused) leftAt = engine::Clock::UtcMilliseconds();
              }),
       foreground(life.ApplicationWillEnterForeground, [this] { PlayerReturns(); }),
-      completed(features.PicturesCame, [this] { isWaitingToRunHook = true; }) {
+      news(features.NewsCame, [this] { isWaitingToRunHook = isWaitingForNews = true; }) {
     created = On(maps.StateCreated, [this](MainMapState& map) {
         ready = On(map.FullScreenReady, [this] { PlayerComes(); });
         idle = map.MapIdleHook.Register([this](MainMapState&) { return OnMapIdle(); });
@@ -62,7 +62,7 @@ Routine<bool> MapIdleHandler::OnMapIdle() {
 
 // They may still jump while the player goes on.
 Routine<> MapIdleHandler::ShowNews() {
-    if (std::exchange(isWaitingForNews, false) && config->Enabled) news.Start(buttons.PlayNews());
+    if (std::exchange(isWaitingForNews, false) && config->Enabled) jumps.Start(buttons.PlayNews());
     return {};
 }
 

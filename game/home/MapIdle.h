@@ -5,8 +5,8 @@
 // quiet the pop-ups of the placement MapIdle come up, and buttons that have news jump.
 //
 // Who has just started the game may be on the map before the service has said what is on today: then all that waits for a
-// moment, so that an event does not greet him on his second visit only. What begins while he is there, such as after midnight,
-// has its pictures a little later, and greets him then.
+// moment, so that an event does not greet him on his second visit only. Who stays there past midnight meets the new day as soon
+// as nothing else is on the screen.
 
 #include "game/liveops/ButtonRegistration.h"
 
@@ -52,8 +52,8 @@ private:
     bool isWaitingToRunHook = false, isWaitingForNews = false;
     double readySince = 0;
     int64_t leftAt = 0;  // by the phone's clock
-    On created, returned, ready, idle, animations, paused, foreground, completed;
-    Fiber news{FiberBucket::Update};
+    On created, returned, ready, idle, animations, paused, foreground, news;
+    Fiber jumps{FiberBucket::Update};
 };
 
 }  // namespace home

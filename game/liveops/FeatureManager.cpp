@@ -458,6 +458,7 @@ void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vect
             SetMetaData(feature.Id, feature.Meta, feature.MetaVersion);
             if (handler && !UpgradeMetaData(*handler, feature.Id)) metaData.erase(feature.Id);  // nobody could read it
         }
+    const auto known = std::exchange(schedule, {}).available;
     schedule = {ForHandlers(answer.Available), ForHandlers(answer.Upcoming), ForHandlers(answer.Unavailable),
                 ForHandlers(answer.Unsupported)};
     std::erase_if(metaData, [&](auto& entry) {
@@ -474,6 +475,8 @@ void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vect
     Save();
     ScheduleNextUpdate();
     OnFeatureListUpdated.Raise();
+    const auto isNew = [&](auto& feature) { return std::ranges::count(known, feature.Id, &FeatureData::Id) == 0; };
+    if (std::ranges::any_of(schedule.available, isNew)) NewsCame.Raise();
 }
 
 // A running feature follows the schedule. One that is over, and of which nothing is known any more, ends here: no

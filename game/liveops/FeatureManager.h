@@ -65,7 +65,7 @@ public:
     static FeatureManager* Instance() { return instance; }
 
     Event<Moment> MomentCame;  // at which features may begin and end
-    Event<> PicturesCame;      // of a feature that may have begun without them: its pop-up has its turn now
+    Event<> NewsCame;          // also for who stays on the map: a day, a feature that can begin, or the pictures of one
     Event<> OnFeatureListUpdated;
     Event<Running&> OnFeatureActivated;
     Event<FeatureEnded&> OnFeatureEnded;  // once for each end on this device, with the last data and metadata

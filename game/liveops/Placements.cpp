@@ -78,6 +78,7 @@ std::vector<const Placements::Runnable*> Placements::GetRunnables(PlacementIdent
         auto found = registered.find(entry.ID);
         if (entry.Enabled && found != registered.end()) runnables.push_back(&found->second.runnable);
     }
+    std::ranges::stable_partition(runnables, [this](auto* one) { return waiting.contains(one->ID); });
     return runnables;
 }
 
@@ -89,16 +90,27 @@ int Placements::ShownNow() const {
     return total;
 }
 
-bool Placements::ShouldSkip(PlacementIdentifier placement, const Runnable& runnable) const {
-    const auto limit = [](int configured) { return configured < 1 ? std::numeric_limits<int>::max() : configured; };
-    const int total = ShownNow() + (placement == PlacementIdentifier::MapIdle ? shownOnMap : 0);
-    if (total >= limit(ConfigOf(placement).ViewLimit)) return true;
+static int LimitOf(int configured) { return configured < 1 ? std::numeric_limits<int>::max() : configured; }
+
+bool Placements::IsFull(int windows) const {
+    const int shown = ShownNow() + (current == PlacementIdentifier::MapIdle ? shownOnMap : 0);
+    return shown > 0 && shown > LimitOf(ConfigOf(current).ViewLimit) - windows;
+}
+
+bool Placements::HasRoomFor(int windows) {
+    if (!IsFull(windows)) return true;
+    waiting.insert(running);
+    return false;
+}
+
+bool Placements::ShouldSkip(const Runnable& runnable) const {
+    if (IsFull(1)) return true;
 
     const PlacementCategory own = CategoryOf(runnable);
     const int shown = mediators.at(own).GetViewShownCount();
     if (auto found = overrides.find(own); found != overrides.end()) return shown >= found->second;
-    for (auto& entry : ConfigOf(placement).CategoryViewLimits)
-        if (entry.Category == own) return shown >= limit(entry.ViewLimit);
+    for (auto& entry : ConfigOf(current).CategoryViewLimits)
+        if (entry.Category == own) return shown >= LimitOf(entry.ViewLimit);
     return false;
 }
 
@@ -110,13 +122,15 @@ Routine<bool> Placements::Run(PlacementIdentifier placement) {
     OnExit ended{[this] { Ended.Raise(); }};
     for (auto& [_, mediator] : mediators) mediator.ResetViewShownCount();
     const bool isBreakable = placement == PlacementIdentifier::MapIdle;
-    hasPlayed = false;
-    // Who has begun a level from a pop-up has left all of them behind.
-    OnExit counted{[&] { shownOnMap += isBreakable && !hasPlayed ? ShownNow() : 0; }};
+    // Who has begun a level from a pop-up has left all of them behind, and this goes on when he is back.
+    OnExit counted{[this, isBreakable, before = timesPlayed] {
+        if (isBreakable && timesPlayed == before) shownOnMap += ShownNow();
+    }};
     for (auto behavior : {PlacementBehavior::Unskippable, PlacementBehavior::Skippable}) {
         for (auto* runnable : GetRunnables(placement, behavior)) {
+            current = placement;  // also when he is back from a level that the last pop-up has begun
             if (!only.empty() && runnable->ID != only) continue;
-            if (behavior == PlacementBehavior::Skippable && ShouldSkip(placement, *runnable)) continue;
+            if (behavior == PlacementBehavior::Skippable && ShouldSkip(*runnable)) continue;
             if (runnable->canBreak && !isBreakable) {
                 ReportError("PlacementRunnableTypeMismatch", runnable->ID,
                             std::string(TypeOf<PlacementIdentifier>.NameOf(static_cast<int>(placement))));
@@ -131,6 +145,7 @@ Routine<bool> Placements::Run(PlacementIdentifier placement) {
 // Its views must have gone before the next pop-up comes.
 Routine<bool> Placements::RunPlacement(Runnable runnable) {
     running = runnable.ID;
+    waiting.erase(running);
     OnExit over{[this] { running.clear(); }};
     auto& mediator = mediators.at(CategoryOf(runnable));
     const int before = mediator.GetViewShownCount();

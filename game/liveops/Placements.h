@@ -13,6 +13,10 @@
 // say which pop-ups run where, and in which order; what they don't name never shows then.
 //
 // `views` shows views as the game's own presentation does, and counts them. A pop-up that uses another one counts once.
+// One that leads on to a second window asks before the first; if there is no room for both, it is the first to come after
+// the next level:
+//
+//     if (!needs.placements.HasRoomFor(2)) co_return;
 
 #include "game/analytics/Events.h"
 #include "game/composition/SystemComposer.h"
@@ -123,8 +127,11 @@ public:
     const std::string& RunningPlacementId() const { return running; }  // of the pop-up whose turn it is
     void PlayerHasPlayed() {
         shownOnMap = 0;
-        hasPlayed = true;
+        ++timesPlayed;
     }
+
+    // Whether so many windows may still come up before the player plays. The first thing always may, whatever it takes.
+    bool HasRoomFor(int windows);
 
     // In place of the configured limit, in all placements.
     void SetOverrideCategoryViewLimit(PlacementCategory category, int viewLimit) { overrides[category] = viewLimit; }
@@ -146,7 +153,8 @@ private:
     std::optional<PlacementCategory> TryGetCategory(const Runnable& runnable) const;
     PlacementCategory CategoryOf(const Runnable& runnable) const { return registered.at(runnable.ID).category; }
     int ShownNow() const;  // in this run of a placement
-    bool ShouldSkip(PlacementIdentifier placement, const Runnable& runnable) const;
+    bool IsFull(int windows) const;
+    bool ShouldSkip(const Runnable& runnable) const;
     Routine<bool> RunPlacement(Runnable runnable);
     void ReportError(const char* name, std::string data0, std::string data1 = {}) const;
 
@@ -158,8 +166,10 @@ private:
     std::map<PlacementCategory, int> overrides;
     std::vector<std::function<bool()>> blockers;
     std::string running;
-    int shownOnMap = 0;      // since the player has played, or opened the game
-    bool hasPlayed = false;  // since the latest pop-ups began to come
+    std::set<std::string> waiting;                               // for room
+    PlacementIdentifier current = PlacementIdentifier::MapIdle;  // whose pop-up it is
+    int shownOnMap = 0;                                          // since the player has played, or opened the game
+    int timesPlayed = 0;
 };
 
 COMMAND("popups", "Lets one pop-up alone come up by itself, or none, or all: popups SeasonPassEnded") void ChoosePopUps(

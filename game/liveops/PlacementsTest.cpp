@@ -43,6 +43,11 @@ protected:
         auto& presentation = islower(id[0]) ? game.Get<views::IViewPresentation>() : mediator;
         presentation.ShowView(view);
     }
+    Routine<> ShowWithAnother(PlacementViewMediator& mediator, std::string id) {
+        if (!placements.HasRoomFor(2)) co_return;
+        mediator.IncrementViewShownCount();
+        co_await Show(mediator, id, nullptr);
+    }
     std::string Run(PlacementIdentifier placement = PlacementIdentifier::MapIdle) {
         heard.clear();
         Fiber run([=, this](this auto) -> Routine<> { heard += co_await placements.Run(placement) ? "broken" : ""; }());
@@ -95,10 +100,27 @@ TEST_F(PlacementsTest, TwoAtMostComeUpBeforeThePlayerHasPlayed) {
     EXPECT_EQ(Run(), "Account. ") << "he has only looked at something else";
     EXPECT_EQ(Run(PlacementIdentifier::LevelFailed), "");
     placements.PlayerHasPlayed();
-    On level{game.Get<views::UIViewManager>().OnViewWillAppear, [&] { placements.PlayerHasPlayed(); }};
-    EXPECT_EQ(Run(), "Account. Gift. EventA EventB ");
+    Fiber atStart;
+    On level{game.Get<views::UIViewManager>().OnViewWillAppear, [&] {
+                 placements.PlayerHasPlayed();
+                 atStart.Start([this](this auto) -> Routine<> {
+                     co_await placements.Run(PlacementIdentifier::LevelStartShown);
+                 }());
+             }};
+    EXPECT_EQ(Run(), "Account. Gift. EventA EventB Offer ") << "each has begun a level";
     level.End();
-    EXPECT_EQ(Run(), "Account. Gift. EventA EventB ") << "who has begun a level from a pop-up";
+    EXPECT_EQ(Run(), "Account. Gift. EventA EventB ");
+}
+
+TEST_F(PlacementsTest, WhatNeedsTwoWindowsComesFirstAfterTheNextLevelIfThereIsNoRoom) {
+    Add("Gift", false, false, Turn::Gift);
+    Add("Other");
+    placements.RegisterRunnable({"Event", [this](auto& views, bool&) { return ShowWithAnother(views, "Event"); }});
+    EXPECT_EQ(Run(), "Gift Other ");
+    placements.PlayerHasPlayed();
+    EXPECT_EQ(Run(), "Event ");
+    placements.PlayerHasPlayed();
+    EXPECT_EQ(Run(), "Gift Other ") << "it has had its turn";
 }
 
 TEST_F(PlacementsTest, APopUpMayEndThePlacementOnTheMapOnly) {

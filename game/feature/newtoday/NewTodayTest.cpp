@@ -1,10 +1,14 @@
 #include "game/feature/newtoday/NewToday.h"
 
+#include "engine/base/Clock.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
+#include "game/feature/newtoday/NewTodaySystem.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/home/MapIdle.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/LiveFeature.h"
+#include "game/liveops/Placements.h"
 
 namespace features {
 
@@ -67,6 +71,23 @@ TEST_F(NewTodayTest, WhatComesByDateHasItsDayForItself) {
     NextDay();
     EXPECT_TRUE(news->Begins("teams"));
     EXPECT_EQ(news->WhyNot("winter"), "something else is new today") << "each winter is new";
+}
+
+TEST_F(NewTodayTest, WhoStaysOnTheMapPastMidnightMeetsTheNewDayThere) {
+    TestGame late;
+    int turns = 0;
+    liveops::NoBreakPopUp popUp(late.Get<liveops::Placements>(), "News", [&turns](this auto, auto&) -> Routine<> {
+        ++turns;
+        co_return;
+    });
+    late.Get<home::MapIdleHandler>();
+    late.Get<NewTodaySystem>();
+    late.ShowMap();
+    late.Seconds(5);
+    EXPECT_EQ(turns, 1);
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + int64_t{day} * 1000);
+    late.Seconds(5);
+    EXPECT_EQ(turns, 2);
 }
 
 TEST_F(NewTodayTest, WhoHasPlayedForLongWaitsForNoDay) {

@@ -77,8 +77,7 @@ TEST_F(ExternalSurveyTest, ANoHoldsForThisSurveyAndANeverForAll) {
     EXPECT_FALSE(isAsked());
     feature->survey.End();
     Schedule("s2");
-    ASSERT_TRUE(isAsked());
-    game.View<SurveyInvitationView>()->DoNotAskClicked.Raise();
+    game.Await<SurveyInvitationView>().DoNotAskClicked.Raise();
     game.Seconds(1);
     feature->survey.End();
     Schedule("s3");

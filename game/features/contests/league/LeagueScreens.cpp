@@ -47,17 +47,19 @@ Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel
         if (engine::Clock::Time() - start > patience) co_return;
         co_await Frame{};
     }
+    if (outcome && !needs.placements.HasRoomFor(2)) co_return;
     if (auto seen = std::exchange(outcome, {})) co_await ShowEnd(views, std::move(*seen));
     if (!league.event.Data() && !league.event.Begin()) co_return;
     if (!league.event.IsOn()) co_return;
     auto& data = *league.event.Data();
-    const bool isNew = !std::exchange(data.InfoViewShown, true);
     auto& always = league.event.Always();
-    const bool explains = isNew && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
+    const bool explains = !data.InfoViewShown && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
+    const bool mayEnter = league.HasQualified() && !data.HasClaimedQualifyingReward;
+    if (!needs.placements.HasRoomFor(explains || mayEnter ? 2 : 1)) co_return;
+    const bool isNew = !std::exchange(data.InfoViewShown, true);
     if (explains) ++always.TimesSeenInfoView;
     league.event.Save();
     const bool hasFirstPoints = data.LastShownQualificationProgress == 0 && data.QualifyingGoalProgress > 0;
-    const bool mayEnter = league.HasQualified() && !data.HasClaimedQualifyingReward;
     if (explains) co_await ShowInfo(views);
     if (!league.event.IsOn()) co_return;
     if (isNew || hasFirstPoints || mayEnter || league.HasNews()) co_await Open(views, hasBegunLevel);
@@ -84,19 +86,20 @@ Routine<> LeagueScreens::OpenByButton() {
 Routine<> LeagueScreens::Open(views::IViewPresentation& views, bool& hasBegunLevel) {
     if (!league.event.Data()) co_return;
     if (!league.event.Data()->HasClaimedQualifyingReward) {
-        if (league.QualifyingGoal() > 0) co_await AskToQualify(views, hasBegunLevel);
+        const bool goesOn = league.QualifyingGoal() < 1 || co_await AskToQualify(views, hasBegunLevel);
         const auto granted = league.ClaimQualificationRewards();
         DefaultRewardData show;
         show.BlockOtherViews = true;  // he is on the map
         if (granted) co_await needs.rewards.Show(granted, show);
-        if (!league.event.IsOn() || !league.event.Data()->HasClaimedQualifyingReward) co_return;
+        if (!goesOn || !league.event.IsOn() || !league.event.Data()->HasClaimedQualifyingReward) co_return;
     }
     co_await ShowBoard(views, hasBegunLevel);
 }
 
 // ---- Before he is let in ----
 
-Routine<> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool& hasBegunLevel) {
+// True: he wants to see the board.
+Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool& hasBegunLevel) {
     auto& data = *league.event.Data();
     const int goal = league.QualifyingGoal(), now = data.QualifyingGoalProgress;
     const int before = std::exchange(data.LastShownQualificationProgress, now);
@@ -115,6 +118,7 @@ Routine<> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool& has
     const bool plays = co_await views::Ask<bool>(views, view, views::Closes::InHandler,
                                                  {{view.PlayPressed, true}, {view.Closed, false}});
     if (plays && !isIn) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
+    co_return plays&& isIn;
 }
 
 // ---- The board ----

@@ -51,7 +51,7 @@ public:
 private:
     Routine<> AtMap(PlacementViewMediator& views, bool& hasBegunLevel);
     Routine<> OpenByButton();
-    Routine<> AskToQualify(views::IViewPresentation& views, bool& hasBegunLevel);
+    Routine<bool> AskToQualify(views::IViewPresentation& views, bool& hasBegunLevel);
     Routine<> ShowBoard(views::IViewPresentation& views, bool& hasBegunLevel);
     Routine<> FillBoard(Handle<LeagueMapView> view);
     void TellOfRewards(const char* track, int reward, int of) const;  // that he wanted to see

@@ -37,14 +37,15 @@ std::optional<album::AlbumOfFair> MergeBoardEvent::AlbumNow() {
     return album::AlbumOfFair{{meta, &meta->Album}, FilmOf(fair.Id()), fair.Data()->Album};
 }
 
-// At a quiet moment on the map: the old one ends, the next one begins with full energy and a word of welcome.
+// At a quiet moment on the map: the old one ends, the next one begins with full energy and a word of welcome. For both,
+// people talk first.
 Routine<> MergeBoardEvent::AtMap(PlacementViewMediator& views, bool& breakFlow) {
-    if (fair.IsOver()) co_await End(views);
+    if (fair.IsOver() && needs.placements.HasRoomFor(2)) co_await End(views);
     if (fair.Begin()) {
         energy.EnsureHasEnoughEnergy();
         SetWaitsForGreeting(true);
     }
-    if (WaitsForGreeting() && fair.IsOn()) co_await Greet(views, breakFlow);
+    if (WaitsForGreeting() && fair.IsOn() && needs.placements.HasRoomFor(2)) co_await Greet(views, breakFlow);
 }
 
 void MergeBoardEvent::SetWaitsForGreeting(bool waits) {
@@ -55,6 +56,7 @@ void MergeBoardEvent::SetWaitsForGreeting(bool waits) {
 
 Routine<> MergeBoardEvent::Greet(PlacementViewMediator& views, bool& breakFlow) {
     co_await needs.story.PlayTask(storyline, "Intro");
+    views.IncrementViewShownCount();
     SetWaitsForGreeting(false);
 
     auto& made = engine::Create<MergeBoardStartView>("MergeBoard/MergeBoardStartView");

@@ -44,8 +44,8 @@ bool PiggyBankReminder::Take() {
 
 Routine<> PiggyBankSystem::PopUp(PlacementViewMediator& views) {
     if (!piggyBank.IsUnlocked()) co_return;
-    if (!piggyBank.IsKnown()) {  // with its first coins; that takes two views, so nothing else may have come up before
-        if (piggyBank.Coins() > 0 && views.GetViewShownCount() == 0) co_await Open(views);
+    if (!piggyBank.IsKnown()) {  // with its first coins
+        if (piggyBank.Coins() > 0 && needs.placements.HasRoomFor(2)) co_await Open(views);
     } else if (reminder.Take()) {
         co_await Open(views);
     }

@@ -235,11 +235,15 @@ MapButton::Options Offers::ButtonOf(const std::string& id) {
 }
 
 // Not one that he has closed twice today.
+bool Offers::HasJustComeUp() const {
+    return services.needs.features.ServerTime() <= Type().GlobalCooldownTimestamp + Cooldown();
+}
+
 std::string Offers::DueToComeUp() const {
     constexpr int mostTimesClosed = 2;
     std::string due;
     int64_t shown = 0;
-    if (services.needs.features.ServerTime() <= Type().GlobalCooldownTimestamp + Cooldown()) return due;
+    if (HasJustComeUp()) return due;
     for (auto& id : Shown()) {
         const auto& data = *DataOf(id);
         if (data.ClosedOnDay == services.needs.day.Today() && data.TimesClosed >= mostTimesClosed) continue;

@@ -118,6 +118,7 @@ public:
     void EndAndBegin();                      // for a moment at which nobody looks
     std::vector<std::string> Shown() const;  // ids of those that the player can see now, the oldest first
     Routine<> Open(std::string id, views::IViewPresentation& views, std::string reason);
+    bool HasJustComeUp() const;  // by itself, or since the player asked: none does so again for a while
     std::string AnalyticsIdOf(const std::string& id) const;
     std::function<bool(const std::string& analyticsId)> IsForPlayer;  // by default each of them is
 

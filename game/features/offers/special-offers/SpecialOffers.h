@@ -4,7 +4,7 @@
 // in the service's schedule, with its picture:
 //
 //     {"type": "special-offer", "start": "3d", "end": "5d", "every": "28d", "meta": {
-//         "Overview": {"analyticsId": "WinterGold", "textureURL": "/pictures/WinterGold.png", …}, "NewPrice": …}}
+//         "Overview": {"analyticsId": "EveningGold", "textureURL": "/pictures/EveningGold.png", …}, "NewPrice": …}}
 
 #include "game/features/offers/special-offers/OfferViews.h"
 #include "game/features/offers/special-offers/Offers.h"

@@ -82,8 +82,10 @@ void BeginnersLuckSystem::ShowProgressOn(const ButtonAreaButton& live) const {
 Routine<> BeginnersLuckSystem::Introduce(PlacementViewMediator& views, bool& breakFlow) {
     const auto introduced = needs.storage.Signed("BeginnersLuck", "placementFeatureId");
     if (!IsReady() || introduced->Load() == luck.event.Id()) co_return;
+    const bool explains = luck.event.Always().TimesSeenInfoView < luck.config->TimesToShowInfoView;
+    if (!needs.placements.HasRoomFor(explains ? 2 : 1)) co_return;
     introduced->Save(luck.event.Id());
-    if (luck.event.Always().TimesSeenInfoView < luck.config->TimesToShowInfoView) co_await ShowInfo(views);
+    if (explains) co_await ShowInfo(views);
     breakFlow = co_await ShowCabinet(views);
 }
 

@@ -45,20 +45,31 @@ MapButton::Options LevelCalendarSystem::ButtonIn(const char* area, const char* l
             .assets = &assets,
             .isThere = [this] { return event.IsOn(); },
             .clicked = [this] { return Visit(needs.views, hasBegunLevel); },
-            .secondsLeft = [this]() -> int64_t { return event.SecondsLeft(); }};
+            .secondsLeft = [this]() -> int64_t { return event.SecondsLeft(); },
+            .hasNews = [this] { return std::exchange(isPointedOut, false); }};
 }
 
 Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady()) co_return;
     calendar.CompleteDays();
-    if (calendar.Waiting() >= 0 || !event.Data()->PeriodInfoShownOnce) co_await Visit(views, breakFlow);
+    if (!event.Data()->PeriodInfoShownOnce && event.Meta()->ShowInfoPopupFirst) {
+        NoteAsSeen();
+        isPointedOut = true;
+        co_await ShowPromise(views);
+    } else if (calendar.Waiting() >= 0 || !event.Data()->PeriodInfoShownOnce) {
+        co_await Visit(views, breakFlow);
+    }
+}
+
+void LevelCalendarSystem::NoteAsSeen() {
+    event.Data()->PeriodInfoShownOnce = true;
+    event.Save();
 }
 
 Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasBegunLevel) {
     if (!IsReady()) co_return;
     if (!event.Data()->PeriodInfoShownOnce) {
-        event.Data()->PeriodInfoShownOnce = true;
-        event.Save();
+        NoteAsSeen();
         if (event.Meta()->ShowInfoPopupFirst) co_await ShowPromise(views);
         co_await ShowInfo();
         if (!IsReady()) co_return;

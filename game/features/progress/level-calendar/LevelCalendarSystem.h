@@ -79,6 +79,7 @@ struct LevelCalendarSystem : composition::SystemComposer {
 
     std::vector<On> taps;        // on the windows
     bool hasBegunLevel = false;  // by a button: nobody asks
+    bool isPointedOut = false;   // its button jumps: he has only heard of it
 
 private:
     bool IsReady() const { return event.IsOn() && assets.AreAssetsReady(); }
@@ -87,6 +88,7 @@ private:
     void Count(const levelplay::LevelResult& level);
     void GiveWhatWaits(const CalendarEvent::Ended& over);
 
+    void NoteAsSeen();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
     Routine<> Visit(views::IViewPresentation& views, bool& hasBegunLevel);
     Routine<> ShowPromise(views::IViewPresentation& views);

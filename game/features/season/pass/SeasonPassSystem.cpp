@@ -39,13 +39,16 @@ Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& br
     if (!season.IsOn() || !assets.AreAssetsReady()) co_return;
     const bool hadTicket = season.HasTicket();
     if (moments.IsSeasonDue(screens.SeenPoints(), screens.HasNewTicket())) {
-        if (!std::exchange(season.Data()->HasSeenIntroView, true)) {
+        const bool isNew = !season.Data()->HasSeenIntroView;
+        if (!needs.placements.HasRoomFor(isNew ? 2 : 1)) co_return;
+        if (isNew) {
+            season.Data()->HasSeenIntroView = true;
             feature.Save();
             co_await screens.ShowIntro(views);
         }
         co_await Open(views);
     }
-    if (moments.TakeReminder()) co_await screens.OfferTicket(views, "Reminder", true);
+    if (needs.placements.HasRoomFor(1) && moments.TakeReminder()) co_await screens.OfferTicket(views, "Reminder", true);
     breakFlow = season.HasTicket() && !hadTicket;
 }
 
