@@ -4,6 +4,12 @@
 
 namespace features::double_stars {
 
+void DoubleStars::ShowTimeLeft(Object& made) const {
+    made.FindBelow<views::TimerWithLabel>()->Setup(
+        static_cast<float>(SecondsLeft()),
+        {.TimesUpLocalizedString = L::Get("Last chance!"), .TimeFormatOptions = UnifiedTimerFormatting});
+}
+
 Routine<> DoubleStars::Remind(PlacementViewMediator& views) {
     if (std::exchange(isNews, false) && IsActive()) co_await Show(views, false);
 }

@@ -73,7 +73,7 @@ struct DoubleStars : composition::SystemComposer {
         needs.places,
         {.id = "DoubleStars",
          .isThere = [this] { return IsActive() && !needs.levels.AllLevelsCompleted(); },
-         .prize = {.look = "DoubleStars/DoubleStarsPrize"},
+         .prize = {.look = "DoubleStars/DoubleStarsPrize", .fill = [this](Object& made) { ShowTimeLeft(made); }},
          .loses = {.look = "DoubleStars/DoubleStarsConsequenceDisplay", .isThere = [this] { return isLastChance; }}}};
 
     // Once after each start while it is on, and after each gift.
@@ -90,6 +90,7 @@ struct DoubleStars : composition::SystemComposer {
     Routine<> Show(views::IViewPresentation& views, bool canPlay);
 
 private:
+    void ShowTimeLeft(Object& made) const;
     Routine<> Remind(PlacementViewMediator& views);
 };
 using DoubleStarsSystemBuilder = DoubleStars;
