@@ -173,10 +173,18 @@ Routine<> CharacterChoice::StartViewShown() {
     if (suggestion != suggestions.end() && !std::exchange(suggestion->second, true)) co_await Suggest();
 }
 
+// A dialog before it has made the level's view give way: only then all is at its place.
+Routine<> CharacterChoice::StartViewIsBack() {
+    while (startView && startView->GetObject().FindAbove<views::UIView>()->GetTransform().LocalScale() != Vec3(1))
+        co_await Frame{};
+}
+
 // Dark but for the button, until that or the back key is tapped. The newest one says hello; then the player is who he was, and
 // may choose.
 Routine<> CharacterChoice::TeachSwitching() {
     constexpr float hello = 1.4f;
+    co_await StartViewIsBack();
+    if (!startView) co_return;
     const auto& all = model.Database().characters;
     OnExit back([this, own = model.Current().id] { model.SetCurrentCharacterId(own); });
     model.SetCurrentCharacterId(all.front().id);
@@ -212,6 +220,8 @@ Routine<> CharacterChoice::TeachSwitching() {
 }
 
 Routine<> CharacterChoice::Suggest() {
+    co_await StartViewIsBack();
+    if (!startView) co_return;
     const auto* preferred = model.Database().Get(flow->LevelProxy.LevelAsset().preferredCharacterId);
     if (!preferred || preferred->changeReminderTexts.empty() || preferred->id == model.Current().id) co_return;
     model.WasOtherSuggested = true;

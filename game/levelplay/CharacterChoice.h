@@ -95,6 +95,7 @@ private:
     const std::string& GetNextId() const;
     void ShowCharacter(bool instantly);
     Routine<> StartViewShown();
+    Routine<> StartViewIsBack();
     Routine<> TeachSwitching();
     Routine<> Suggest();
 
