@@ -16,6 +16,9 @@ namespace engine {
 namespace {
 std::vector<Renderer*> renderers;
 std::vector<Camera*> cameras;
+
+// Then all that counts is what would be seen, and that its pictures are there when somebody looks again.
+bool IsUnseen(const Handle<Texture>& target) { return !target && !Device::IsScreenSeen; }
 }  // namespace
 
 void Renderer::Enabled() { renderers.push_back(this); }
@@ -131,7 +134,7 @@ void Camera::Draw() {
                  crop});
         }
     }
-    std::ranges::stable_sort(parts, {}, &Part::order);
+    if (!IsUnseen(target)) std::ranges::stable_sort(parts, {}, &Part::order);
     Submit(parts, true);
     Drawn.Raise(*this);
 }
@@ -222,13 +225,12 @@ void Camera::Submit(std::span<const Part> parts, bool clears) {
     indices.clear();
     calls.clear();
     const Matrix toClip = Projection() * View();
-    // Then all that counts is what would be seen, and that its pictures are there when somebody looks again.
-    const bool isUnseen = !target && !Device::IsScreenSeen;
+    const bool isUnseen = IsUnseen(target);
     for (const Part& part : parts) {
         const Material& material = *part.material;
         const Mesh& mesh = *part.mesh;
         const ShaderValues* block = part.renderer && part.renderer->block ? &*part.renderer->block : nullptr;
-        const bool isStandard = !ShaderText(material.shader);
+        const bool isStandard = isUnseen || !ShaderText(material.shader);
         const Pixel tint = isStandard ? material.Tint(block) : Pixel();
         const bool isTinted = tint != Pixel();
         const bool movesTexture = material.textureOffset != Vec2(0) || material.textureScale != Vec2(1);
