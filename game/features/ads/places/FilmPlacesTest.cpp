@@ -80,6 +80,17 @@ TEST_F(FilmPlacesTest, MovesOfAFilmThatEndedAreThereAtTheNextAttemptIfTheGameIsK
     EXPECT_EQ(MovesLeft(), usual) << "they were used";
 }
 
+TEST_F(FilmPlacesTest, TheFirstBeforeALevelIsExplained) {
+    auto& tutorials = game.Get<tutorials::Tutorials>();
+    tutorials.SetCompletedTutorial("FilmBeforeLevel", false);
+    Play();
+    game.Play(
+        "move\nwait 2\nlose\nuntil OutOfMovesView\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView\n"
+        "until StepView\nwait 1\ntap 0.5 0.6\nwait 1");
+    EXPECT_TRUE(tutorials.HasCompletedTutorial("FilmBeforeLevel"));
+    game.Play("tap LevelStartView(Clone)/below/film/button\nuntil LevelStartView(Clone)/below/film/won");
+}
+
 TEST_F(FilmPlacesTest, WhoTurnsAFilmOffMayStillBuy) {
     Play();
     NextFilmIs("closed");
