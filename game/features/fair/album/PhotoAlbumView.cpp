@@ -1,5 +1,6 @@
 #include "game/features/fair/album/PhotoAlbumView.h"
 
+#include "engine/particles/ParticleSystem.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Button.h"
@@ -64,6 +65,9 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
     co_await Wait{0.4f};
     co_await FiberAnimation::Animate(0.35f, [=](float part) { pose(1 - Smooth(part), 1); });
     Sounds::Play("Land");
+    if (!self) co_return;
+    GetObject().FindBelow<engine::ParticleSystem>()->Play();
+    co_await Wait{0.5f};
 }
 
 // ---- A step ----
