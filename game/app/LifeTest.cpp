@@ -37,47 +37,61 @@ using engine::Files;
 
 namespace {
 
-// Counts the windows that come up by themselves on the map, from a start or the return from a level to "Play". What the player
-// opens with a tap on the map is his own wish, and so is what follows it.
+// The windows that come up by themselves on the map, from a start or the return from a level to "Play". What the player opens
+// with a tap on the map is his own wish, and so is what follows it.
 class WindowsBeforePlay {
 public:
-    void Look() {
-        constexpr int64_t aWhile = 5 * 60'000;
-        const int64_t now = engine::Clock::UtcMilliseconds();
-        bool plays = now - std::exchange(lookedAt, now) > aWhile;  // he has opened the game anew
-        bool isOnMap = false;
-        std::vector<views::UIView*> open;
-        if (auto* manager = views::UIViewManager::Instance())
-            for (auto& layer : manager->Layers()) {
-                auto* view = layer->View.Get();
-                if (!view) continue;
-                const auto isOneOf = [&](std::initializer_list<std::string_view> names) {
-                    return std::ranges::any_of(names,
-                                               [&](auto one) { return view->GetObject().name.starts_with(one); });
-                };
-                isOnMap |= isOneOf({"MainMapButtonsView"});
-                plays |= isOneOf({"LevelStartView", "GameView"});
-                const bool isTalk = isOneOf({"DialogView"});
-                const bool isAnswer =
-                    isOneOf({"BasicRewardView", "MessageBoxViewAds", "QuitGame", "SpinnerView"});  // to what he did
-                if ((view->BlockOtherViews || isTalk) && !isAnswer) open.push_back(view);
-            }
-        if (plays) {
+    void Look() {  // in each frame
+        const Screen now = LookAtScreen();
+        if (now.plays || HasBeenAway()) {
             names.clear();
             isWished = false;
-        } else if (isOnMap) {
-            if (open.empty() && engine::Input::AnythingWentDown()) tappedAt = engine::Clock::Time();
-            if (open.empty()) isWished = engine::Clock::Time() - tappedAt < 1;
-            for (auto* view : open)
-                if (!isWished && !std::ranges::count(seen, view)) names.push_back(view->GetObject().name);
+        } else if (now.isOnMap) {
+            Count(now.windows);
         }
-        seen = std::move(open);
-        if (names.size() > 2 && complaint.empty())
-            complaint = fmt::format("He is kept from \"Play\" by {}", fmt::join(names, ", "));
+        seen = now.windows;
     }
     const std::string& Complaint() const { return complaint; }
 
 private:
+    struct Screen {
+        bool isOnMap = false, plays = false;
+        std::vector<views::UIView*> windows;  // what asks for a tap before he can go on
+    };
+    static Screen LookAtScreen() {
+        Screen now;
+        auto* manager = views::UIViewManager::Instance();
+        if (!manager) return now;
+        for (auto& layer : manager->Layers()) {
+            auto* view = layer->View.Get();
+            const auto isOneOf = [&](std::initializer_list<const char*> names) {
+                return view &&
+                       std::ranges::any_of(names, [&](auto* name) { return view->GetObject().name.starts_with(name); });
+            };
+            now.isOnMap |= isOneOf({"MainMapButtonsView"});
+            now.plays |= isOneOf({"LevelStartView", "GameView"});
+            // The latter answer what he has done himself.
+            const bool blocks = isOneOf({"DialogView"}) || (view && view->BlockOtherViews);
+            if (blocks && !isOneOf({"BasicRewardView", "MessageBoxViewAds", "QuitGame", "SpinnerView"}))
+                now.windows.push_back(view);
+        }
+        return now;
+    }
+    bool HasBeenAway() {
+        constexpr int64_t aWhile = 5 * 60'000;
+        const int64_t now = engine::Clock::UtcMilliseconds();
+        return now - std::exchange(lookedAt, now) > aWhile;
+    }
+    void Count(const std::vector<views::UIView*>& windows) {
+        if (windows.empty()) {
+            if (engine::Input::AnythingWentDown()) tappedAt = engine::Clock::Time();
+            isWished = engine::Clock::Time() - tappedAt < 1;
+        }
+        for (auto* view : windows)
+            if (!isWished && !std::ranges::count(seen, view)) names.push_back(view->GetObject().name);
+        if (names.size() > 2) complaint = fmt::format("He is kept from playing by {}", fmt::join(names, ", "));
+    }
+
     std::vector<views::UIView*> seen;  // in the last frame
     std::vector<std::string> names;
     std::string complaint;
@@ -218,7 +232,7 @@ TEST_F(LifeTest, OfWhoHasAllStarsIsAStoryFromItsFirstMorningToItsEnd) {
     Live("game/app/story/");
 }
 
-// All that comes up by itself has its turn here; the days above choose what they want to meet.
+// The days above choose what they want to meet; here all that comes up by itself has its turn.
 TEST_F(LifeTest, TwoWindowsAtMostComeBeforePlay) {
     frameTime = 1 / 8.f;
     for (int day = 1; day <= 60; ++day) {
@@ -226,7 +240,7 @@ TEST_F(LifeTest, TwoWindowsAtMostComeBeforePlay) {
                                                 std::min(day * 6, 90), day > 1 ? "travel 1d\n" : "");
         ASSERT_EQ(Run(app::Script::Read(morning + *Files::Read("game/app/life-in-short")), "phone"), "")
             << "day " << day;
-        EXPECT_EQ(windows.Complaint(), "") << "day " << day;
+        ASSERT_EQ(windows.Complaint(), "") << "day " << day;
     }
 }
 

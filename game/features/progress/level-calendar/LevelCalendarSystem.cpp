@@ -49,6 +49,7 @@ MapButton::Options LevelCalendarSystem::ButtonIn(const char* area, const char* l
             .hasNews = [this] { return std::exchange(isPointedOut, false); }};
 }
 
+// At first he only hears of it: the calendar is a tap on its button away, or comes with the first present.
 Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady()) co_return;
     calendar.CompleteDays();
