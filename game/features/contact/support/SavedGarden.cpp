@@ -78,7 +78,7 @@ Routine<> SavedGarden::Restore() {
     const std::string now = Now();
     const bool isRestored = needs.settings.Restore(wanted.Data);
     if (isRestored)
-        before.Save({now, wanted.MessageId, wanted.LastModified});
+        before.Save({now, wanted.MessageId, wanted.LastModified, persistence::GetNow()});
     else
         needs.analytics.LogEvent(analytics::ClientErrorEvent{.errorName = "UserSupport.ApplyBackupFailed"});
     needs.support.restoring.Save({isRestored ? Success : Failed, wanted.MessageId, wanted.LastModified});
@@ -111,16 +111,25 @@ Routine<> SavedGarden::AskWhetherAllIsWell(views::IViewPresentation& views) {
     if (answer == Answer::None) co_return;
     if (answer == Answer::Back) {
         co_await Tell(L::Get("Restoring!"), L::Get("The application will now close. Please relaunch the application"));
-        const auto last = before.Load();
-        if (needs.settings.Restore(last.Settings)) {
-            before.Delete();
-            // So the presents that came with the other one come again.
-            needs.support.restoring.Save({Failed, last.MessageId, last.LastModified});
-        }
+        if (GoBack()) before.Delete();
         engine::Application::Quit();
         co_return;
     }
     before.Delete();
+}
+
+// With what he has paid for meanwhile. The presents that came with the other one come again.
+bool SavedGarden::GoBack() {
+    const auto last = before.Load();
+    const auto bought = needs.store.user->Bought;
+    if (!needs.settings.Restore(last.Settings)) return false;
+    for (auto& one : bought) {
+        if (one.Time < last.Until) continue;
+        needs.items.GiveItems(one.Items, {.AnalyticsTag = "UserSupport", .TransactionDataId = one.Order});
+        needs.store.user->Bought.push_back(one);
+    }
+    needs.support.restoring.Save({Failed, last.MessageId, last.LastModified});
+    return true;
 }
 
 }  // namespace features::support

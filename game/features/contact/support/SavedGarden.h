@@ -40,6 +40,7 @@ struct ProgressBefore {
     KEY("settings") std::string Settings;
     KEY("messageId") std::string MessageId;  // the letter that brought the other one
     KEY("lastModified") std::string LastModified;
+    KEY("until") int64_t Until = INT64_MAX;  // seconds since 1970
 };
 
 struct EVENT() BackupAnalyticsEventBase : analytics::BasicEvent {
@@ -54,6 +55,8 @@ struct EVENT("userSupportBackupStatusRequestSent") BackupStatusRequestSentEvent 
 struct SavedGarden : composition::SystemComposer {
     struct Needs {
         UserSupport& support;
+        store::Store& store;
+        GameItemsDistributor& items;
         persistence::UserSettings& settings;
         ILocalStorage& storage;
         Placements& placements;
@@ -79,6 +82,7 @@ private:
     Routine<> Restore();
     Routine<> SubmitStatus();
     Routine<> AskWhetherAllIsWell(views::IViewPresentation& views);
+    bool GoBack();
 };
 
 }  // namespace features::support

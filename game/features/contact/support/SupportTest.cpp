@@ -123,7 +123,7 @@ TEST_F(SupportTest, OnlyOneOfHisPhonesGetsAGardenAndThePresentThatCameWithIt) {
     engine::TakeBackQuit();
 }
 
-TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasThePresentOfTheOther) {
+TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasWhatCameToTheOther) {
     OfferGarden();
     const int coins = Coins();
     {
@@ -136,6 +136,7 @@ TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasThePresentOfTheOther)
     EXPECT_FALSE(support->PendingBackup()) << "his other phone doesn't offer it any more";
     EXPECT_EQ(Coins(), 7 + 25);
     {
+        game.Get<store::Store>().user->Note("paid meanwhile", {{"Inventory", "Coin", 1000}});
         game.ShowMap();
         game.Await<BackupDismissConfirmationView>().Dismissed.Raise();
         game.Await<BackupRestoreResultView>().Confirmed.Raise();
@@ -143,14 +144,14 @@ TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasThePresentOfTheOther)
     }
     game.own.losesAnswers = true;
     Kill();
-    EXPECT_EQ(Coins(), coins) << "the service still takes him for one who has the other garden";
+    EXPECT_EQ(Coins(), coins + 1000) << "the service still takes him for one who has the other garden";
     game.own.losesAnswers = false;
     Kill();
     for (int again = 0; again < 2; ++again) {
         Finish(support->Load());
         support->ClaimGifts(true);
         game.Seconds(1);
-        EXPECT_EQ(Coins(), coins + 25);
+        EXPECT_EQ(Coins(), coins + 1000 + 25);
     }
     engine::TakeBackQuit();
 }
