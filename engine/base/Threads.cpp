@@ -15,23 +15,30 @@ std::vector<std::function<void()>> posted;
 
 class Pool {
 public:
-    Pool() {
-        const unsigned count = std::clamp(std::thread::hardware_concurrency(), 2u, 5u) - 1;
-        for (unsigned i = 0; i < count; ++i) threads.emplace_back([this](std::stop_token stop) { Work(stop); });
-    }
-    // What has not begun when the program ends is dropped.
-    ~Pool() {
-        for (auto& thread : threads) thread.request_stop();
-    }
+    ~Pool() { End(); }
     void Add(std::function<void()> action) {
         {
             std::lock_guard lock(guard);
             waiting.push_back(std::move(action));
+            if (threads.empty()) Begin();
         }
         added.notify_one();
     }
+    void End() {
+        std::vector<std::jthread> ending;
+        {
+            std::lock_guard lock(guard);
+            waiting.clear();
+            ending.swap(threads);
+        }
+        for (auto& thread : ending) thread.request_stop();
+    }
 
 private:
+    void Begin() {
+        const unsigned count = std::clamp(std::thread::hardware_concurrency(), 2u, 5u) - 1;
+        for (unsigned i = 0; i < count; ++i) threads.emplace_back([this](std::stop_token stop) { Work(stop); });
+    }
     void Work(std::stop_token stop) {
         std::unique_lock lock(guard);
         while (added.wait(lock, stop, [this] { return !waiting.empty(); }) && !stop.stop_requested()) {
@@ -48,6 +55,11 @@ private:
     std::deque<std::function<void()>> waiting;
     std::vector<std::jthread> threads;
 };
+
+Pool& ThePool() {
+    static Pool pool;
+    return pool;
+}
 
 }  // namespace
 
@@ -81,11 +93,12 @@ std::shared_ptr<Background> Background::Run(std::function<void()> action) {
     if (Clock::IsVirtual()) {
         task->Execute(action);
     } else {
-        static Pool pool;
-        pool.Add([task, action = std::move(action)] { task->Execute(action); });
+        ThePool().Add([task, action = std::move(action)] { task->Execute(action); });
     }
     return task;
 }
+
+void Background::EndAll() { ThePool().End(); }
 
 void Background::Execute(const std::function<void()>& action) {
     try {

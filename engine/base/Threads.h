@@ -21,6 +21,8 @@ class Background {
 public:
     // On a virtual clock the action has run when this returns, so that every run goes the same way.
     static std::shared_ptr<Background> Run(std::function<void()> action);
+    // When this returns, no thread is left that could still use what goes now. Actions that have not begun are dropped.
+    static void EndAll();
 
     bool IsDone() const { return isDone; }
     const std::exception_ptr& Failure() const { return failure; }  // once it is done

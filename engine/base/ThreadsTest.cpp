@@ -37,6 +37,23 @@ TEST(ThreadsTest, WorkRunsElsewhereAndReportsBackInOrder) {
     EXPECT_THROW(failing->Check(), std::runtime_error);
 }
 
+// A graphics driver leaves things with each thread that has drawn, and must still be there when that ends.
+TEST(ThreadsTest, NoThreadIsLeftOnceAllHaveEnded) {
+    Clock::MakeReal();
+    static std::atomic<int> left = 0;
+    struct Left {
+        Left() { ++left; }
+        ~Left() { --left; }
+    };
+    for (int time = 0; time < 2; ++time) {  // others begin when they are needed
+        auto work = Background::Run([] { thread_local Left ofThread; });
+        WaitUntil([&] { return work->IsDone(); });
+        EXPECT_EQ(left, 1);
+        Background::EndAll();
+        EXPECT_EQ(left, 0);
+    }
+}
+
 TEST(ThreadsTest, ARepeatedActionEndsWithItsOwner) {
     std::atomic<int> calls = 0;
     {

@@ -5,6 +5,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/base/Threads.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/input/Input.h"
@@ -232,6 +233,7 @@ void Window::Show() {
 
 void Window::Close() {
     Device::SetCurrent(nullptr);
+    Background::EndAll();  // a thread that has made textures needs the driver until its end
     if (secondContext) SDL_GL_DeleteContext(std::exchange(secondContext, nullptr));
     if (secondWindow) SDL_DestroyWindow(std::exchange(secondWindow, nullptr));
     if (context) SDL_GL_DeleteContext(std::exchange(context, nullptr));
