@@ -71,8 +71,8 @@ std::optional<Vec3> Stage::FindPlace(const Scene& scene) const {
     constexpr float farthest = 200, step = 20, beside = 64;
     constexpr float atOnce = 12;              // this near, the ground is free
     constexpr float detour = 1.6f, way = 60;  // so much longer the way may be than the straight line
-    constexpr float hiding = 400, cut = 2;    // rather goes so far than hide the thing, or be cut off by a unit
-    constexpr float unseen = 5;               // or have his face a unit too low
+    constexpr float hiding = 400, cut = 5;    // rather goes so far than hide the thing, or be cut off by a unit
+    constexpr float unseen = 5, bubble = 60;  // or have his face too low, or what he says above it too high
     auto& view = ClientGameSetup::Get();
     const Vec2 wish(view.FromWorld(scene.wish));
     const float thingFoot = scene.thing.y;
@@ -84,8 +84,9 @@ std::optional<Vec3> Stage::FindPlace(const Scene& scene) const {
             const Rect his = BodyAt(feet);
             const float covered = feet.y < thingFoot + body.y / 4 ? Overlap(his, scene.thing) / (body.x * body.y) : 0;
             const float outside = std::max({0.f, scene.frame.x - his.x, his.Right() - scene.frame.Right()});
-            const float below = std::max(0.f, scene.frame.y - (feet.y + faceLow.y));
-            places.emplace_back(glm::length(Vec2(x, y)) + hiding * covered + cut * outside + unseen * below, feet);
+            const float unheard =
+                std::max({0.f, scene.frame.y - (feet.y + faceLow.y), his.Top() + bubble - scene.frame.Top()});
+            places.emplace_back(glm::length(Vec2(x, y)) + hiding * covered + cut * outside + unseen * unheard, feet);
         }
     std::ranges::stable_sort(places, {}, &std::pair<float, Vec2>::first);
 

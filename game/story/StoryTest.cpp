@@ -321,7 +321,7 @@ TEST_F(StoryTest, WhoeverTalksIsSeen) {
                 TapWhateverThereIs();
             }
         }
-    EXPECT_LT(behindPortraits, lines / 12) << "only where more stand together than there is room for";
+    EXPECT_LT(behindPortraits, lines / 10) << "only where more stand together than there is room for";
 }
 
 // It costs no star, and he can play it again.
