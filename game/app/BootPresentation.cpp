@@ -12,8 +12,7 @@ struct QuitGameFromBootController : IFlow {
     explicit QuitGameFromBootController(views::IViewPresentation& views) : views(views) {}
     Routine<> Run() override {
         auto& view = Create<QuitGameFromBootView>("BootPresentation/QuitGameFromBootView");
-        if (co_await views::Ask<bool>(views, view, views::Closes::InHandler,
-                                      {{view.OnQuitGame, true}, {view.Dismissed, false}}))
+        if (co_await views::Ask<bool>(views, view, {{view.OnQuitGame, true}, {view.Dismissed, false}}))
             engine::Application::Quit();
     }
     views::IViewPresentation& views;

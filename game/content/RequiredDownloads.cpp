@@ -59,7 +59,7 @@ void MissingAreasView::UpdateUI(const std::vector<std::string>& missingAreas) {
 static bool IsClosed(const views::UIViewState& shown) { return !shown.View || shown.View->IsClosing(); }
 
 Routine<bool> RequiredDownloads::AskToRetry(RetryView& view) {
-    return views::Ask<bool>(services.views, view, views::Closes::InHandler, {{view.Retried, true}});
+    return views::Ask<bool>(services.views, view, {{view.Retried, true}});
 }
 
 // What no list of bundles names will not come however long he waits.

@@ -40,7 +40,7 @@ struct GiftSystem : composition::SystemComposer {
         object.SetActive(false);
         object.Add<ui::UIElement>();
         auto& view = object.Add<GiftView>();
-        if (!co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler, {{view.Taken, true}})) co_return;
+        if (!co_await views::Ask<bool>(needs.views, view, {{view.Taken, true}})) co_return;
         state->LastDay = Today();
         state.Save();
         co_await needs.rewards.Give({{InventoryItem::Coin, 10}}, "Gift");

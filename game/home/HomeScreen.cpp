@@ -19,8 +19,7 @@ struct QuitGameFromMapController : IFlow {
     explicit QuitGameFromMapController(views::IViewPresentation& views) : views(views) {}
     Routine<> Run() override {
         auto& view = Create<QuitGameFromMapView>("VistelMap/QuitGameFromMapView");
-        const bool quits = co_await views::Ask<bool>(views, view, views::Closes::InHandler,
-                                                     {{view.OnQuitGame, true}, {view.Dismissed, false}});
+        const bool quits = co_await views::Ask<bool>(views, view, {{view.OnQuitGame, true}, {view.Dismissed, false}});
         if (quits) engine::Application::Quit();
     }
     views::IViewPresentation& views;

@@ -248,8 +248,8 @@ Routine<> TaskPanel::Show() {
             break;
         }
         auto& question = Create<NotEnoughStarsView>("Story/NotEnoughStarsView");
-        wantsToPlay = co_await views::Ask<bool>(needs.views, question, views::Closes::InHandler,
-                                                {{question.Closed, false}, {question.PlayClicked, true}});
+        wantsToPlay =
+            co_await views::Ask<bool>(needs.views, question, {{question.Closed, false}, {question.PlayClicked, true}});
         isLeaving = wantsToPlay;
     }
     co_await state->Close();

@@ -6,7 +6,7 @@
 //
 // One that wants an answer is asked:
 //
-//     if (co_await Ask<bool>(views, view, Closes::InHandler, {{view.YesClicked, true}, {view.NoClicked, false}})) Leave();
+//     if (co_await Ask<bool>(views, view, {{view.YesClicked, true}, {view.NoClicked, false}})) Leave();
 //
 // And one where he does several things stays open meanwhile. It may go at any wait, since others can close it, too:
 //
@@ -44,8 +44,8 @@ private:
     Handle<UIView> view;
 };
 
-// Shows a view, waits for one of its buttons and closes it. ByCaller leaves it open for what is still to be seen there: hold a
-// ScopedView. A view that others close gives `ifClosed`.
+// Shows a view, waits for one of its buttons and closes it, at once unless it is said otherwise. ByCaller leaves it open for
+// what is still to be seen there: hold a ScopedView. A view that others close gives `ifClosed`.
 enum class Closes { InHandler, NextFrame, ByCaller };
 template <class Answer> struct Choice {
     Event<>& clicked;
@@ -70,6 +70,11 @@ Routine<Answer> Ask(IViewPresentation& presentation, UIView& view, Closes closes
     while (!answer && !state->ClosingResult.has_value()) co_await Frame{};
     if (closes != Closes::ByCaller || !answer) co_await state->Close();
     co_return answer.value_or(ifClosed);
+}
+template <class Answer>
+Routine<Answer> Ask(IViewPresentation& presentation, UIView& view, std::vector<Choice<Answer>> choices,
+                    Answer ifClosed = {}) {
+    return Ask<Answer>(presentation, view, Closes::InHandler, std::move(choices), std::move(ifClosed));
 }
 
 // Writes what is left of a time on a label until it is up.

@@ -8,7 +8,7 @@
 //     view.Initialize(price);
 //     co_await presentation.ShowViewAndWait(view);                // until it is closed
 //
-//     bool wantsToQuit = co_await Ask<bool>(presentation, view, Closes::InHandler,
+//     bool wantsToQuit = co_await Ask<bool>(presentation, view,
 //                                           {{view.OnQuitClicked, true}, {view.OnCloseClicked, false}});
 //
 // The template's buttons call the view's BUTTON members by name. The view manager (ViewManager.h) gives each view a

@@ -71,10 +71,10 @@ TEST_F(ViewTest, AViewIsShownAnsweredByATapAndGone) {
     auto& view = Make();
     Handle<UIView> handle = view;
     std::optional<bool> answer;
-    Fiber fiber([](this auto, IViewPresentation& presentation, TestView& view,
-                   std::optional<bool>& answer) -> Routine<> {
-        answer = co_await Ask<bool>(presentation, view, Closes::InHandler, {{view.OnYes, true}, {view.OnNo, false}});
-    }(*presentation, view, answer));
+    Fiber fiber(
+        [](this auto, IViewPresentation& presentation, TestView& view, std::optional<bool>& answer) -> Routine<> {
+            answer = co_await Ask<bool>(presentation, view, {{view.OnYes, true}, {view.OnNo, false}});
+        }(*presentation, view, answer));
     Frames(30);
     EXPECT_EQ(calls, "willAppear didAppear ");
     EXPECT_EQ(manager->Layers()[0]->CameraLayer, 20);

@@ -30,8 +30,7 @@ Routine<> UserSettingsCompatibilitySystem::TellOnce(views::IViewPresentation& vi
 Routine<> UserSettingsCompatibilitySystem::Tell(views::IViewPresentation& views, std::string minVersion) {
     auto& view = Create<UserSettingsIncompatibilityView>("SavedProgress/UserSettingsIncompatibilityView");
     view.Initialize(platform::SystemInfo::GetVersionName(), minVersion);
-    if (co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.OnUpdateGameClicked, true}}))
-        needs.store.OpenCurrentStore();
+    if (co_await views::Ask<bool>(views, view, {{view.OnUpdateGameClicked, true}})) needs.store.OpenCurrentStore();
 }
 
 // ---- Another progress ----
@@ -75,8 +74,7 @@ Routine<LoginPickResult> UserSettingsProvider::ChooseUserSettingsForUserSwitch(J
     for (;; co_await Wait{1}) {
         auto& question = Create<UserSettingsSecondaryLoginView>("SavedProgress/UserSettingsSecondaryLoginView");
         question.Initialize(accounts::NameOfAccountType(externalAccounts.GetLoggedInAccountType().value_or("")));
-        if (!co_await views::Ask<bool>(views, question, views::Closes::InHandler, {{question.OnShowDiffClicked, true}}))
-            continue;
+        if (!co_await views::Ask<bool>(views, question, {{question.OnShowDiffClicked, true}})) continue;
         auto& comparison = Create<UserSettingsDiffView>("SavedProgress/UserSettingsDiffView");
         comparison.Initialize(here, there);
         const std::any answer = co_await views.ShowViewAndWait(comparison);

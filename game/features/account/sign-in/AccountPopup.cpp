@@ -46,8 +46,7 @@ Routine<> SocialSystem::ShowAccountPopup() {
                          .isDeleteAccountEnabled = config->DeleteAccountEnabled,
                          .isDetachedMode = needs.account.IsInDetachedMode()});
         switch (co_await views::Ask<Wish>(
-            needs.views, view, views::Closes::InHandler,
-            {{view.LogoutClicked, Wish::Logout}, {view.DeleteAccountClicked, Wish::Delete}})) {
+            needs.views, view, {{view.LogoutClicked, Wish::Logout}, {view.DeleteAccountClicked, Wish::Delete}})) {
             case Wish::None:
                 isOpen = false;
                 break;
@@ -56,7 +55,7 @@ Routine<> SocialSystem::ShowAccountPopup() {
                 break;
             case Wish::Delete: {
                 auto& question = Create<ConfirmDeleteAccountView>("Social/ConfirmDeleteAccountView");
-                isOpen = !co_await views::Ask<bool>(needs.views, question, views::Closes::InHandler,
+                isOpen = !co_await views::Ask<bool>(needs.views, question,
                                                     {{question.Confirm, true}, {question.Keep, false}});
                 if (!isOpen) co_await DeleteAccount();
                 break;

@@ -21,7 +21,7 @@ Routine<> PlatformAuthenticationViewsClientSystem::TellOfLogout(views::IViewPres
             L::Format("You have switched to a different provider in another device, you have been signed out from "
                       "{0}.\n\n Do you want to sign-in into a different provider?",
                       accounts::NameOfAccountType(notice.accountType)));
-    if (!co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Confirm, true}})) co_return;
+    if (!co_await views::Ask<bool>(views, view, {{view.Confirm, true}})) co_return;
     if (isNatively) {
         if (!co_await needs.account.DoLogin(notice.accountType))
             co_await needs.authentication.ShowResult({AuthenticationType::Login, false, notice.accountType});
@@ -40,8 +40,7 @@ Routine<> PlatformAuthenticationViewsClientSystem::WarnOfExpiry(views::IViewPres
     if (std::exchange(wasWarned, true) || !needs.account.IsInDetachedMode()) co_return;
     breakFlow = true;
     auto& view = Create<FacebookExpiringWarningView>("FacebookExpiringWarningView");
-    if (co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.ChangeAccount, true}}))
-        co_await needs.authentication.Switch();
+    if (co_await views::Ask<bool>(views, view, {{view.ChangeAccount, true}})) co_await needs.authentication.Switch();
 }
 
 }  // namespace features::account

@@ -220,7 +220,7 @@ Routine<bool> Authentication::ShowAlreadyLoggedIn(std::string accountType) {
         "account.\n\nIf you want to use the selected account for logging in, then contact user support from a device, "
         "where the account is logged in and ask to have it deleted first.",
         NameOfAccountType(accountType)));
-    return views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Accept, true}});
+    return views::Ask<bool>(views, view, {{view.Accept, true}});
 }
 
 }  // namespace features::account

@@ -38,8 +38,7 @@ Routine<bool> NextFilm::Ask(std::string place, std::vector<ItemAmount> won) cons
     auto& view = engine::Create<ConsecutiveAdView>("Advertising/ConsecutiveAdView");
     view.Initialize(inventory, place, won, possible);
     films.Offered.Raise({place, {}});
-    co_return co_await views::Ask<bool>(views, view, views::Closes::InHandler,
-                                        {{view.WatchClicked, true}, {view.ExitClicked, false}});
+    co_return co_await views::Ask<bool>(views, view, {{view.WatchClicked, true}, {view.ExitClicked, false}});
 }
 
 }  // namespace features::ads

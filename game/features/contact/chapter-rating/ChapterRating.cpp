@@ -42,8 +42,8 @@ Routine<bool> ChapterRating::Ask(story::StorylineChapter chapter) {
         answer.Message = view->Message();
     };
     On closed{view->CloseClicked, take}, confirmed{view->ConfirmClicked, take};
-    answer.IsComplete = co_await views::Ask<bool>(needs.views, *view, views::Closes::InHandler,
-                                                  {{view->CloseClicked, false}, {view->ConfirmClicked, true}});
+    answer.IsComplete =
+        co_await views::Ask<bool>(needs.views, *view, {{view->CloseClicked, false}, {view->ConfirmClicked, true}});
     needs.analytics.LogEvent(answer);
     co_return true;
 }

@@ -31,7 +31,7 @@ Routine<> LiveVersion::Ask(views::IViewPresentation& views) {
 
 Routine<> LiveVersion::Offer(views::IViewPresentation& views) {
     auto& view = Create<LiveVersionUpdateView>("LiveVersionManager/LiveVersionSoftUpdateView");
-    if (co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Update, true}, {view.NotNow, false}}))
+    if (co_await views::Ask<bool>(views, view, {{view.Update, true}, {view.NotNow, false}}))
         needs.store.OpenCurrentStore();
 }
 

@@ -15,9 +15,7 @@ bool AskForNotificationSystem::ShouldShow(int level) const {
 Routine<> AskForNotificationSystem::Run(views::IViewPresentation* views) const {
     if (!ShouldShow(needs.levels.GetFarthestUnlockedHumanNumber())) co_return;
     auto& view = Create<AskForNotificationView>("AskForNotification/AskForNotificationView");
-    if (!co_await views::Ask<bool>(*views, view, views::Closes::InHandler,
-                                   {{view.Accepted, true}, {view.Dismissed, false}}))
-        co_return;
+    if (!co_await views::Ask<bool>(*views, view, {{view.Accepted, true}, {view.Dismissed, false}})) co_return;
     needs.answer.UserNotificationAcceptance();
     needs.push.RequestAuthorization();
 }

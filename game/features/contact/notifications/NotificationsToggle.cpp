@@ -22,7 +22,7 @@ Routine<> NotificationsToggle::AskPhone() {
     line.Refresh();
     if (needs.phone.IsRegisteredForNotifications()) co_return;
     auto& view = Create<EnableSystemNotificationsView>("EnableSystemNotificationsView");
-    if (!co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler,
+    if (!co_await views::Ask<bool>(needs.views, view,
                                    {{view.EnableNotificationsTriggered, true}, {view.CloseViewTriggered, false}}))
         co_return;
     co_await Wait{0.2f};

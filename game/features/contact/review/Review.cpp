@@ -27,7 +27,7 @@ Routine<> Review::Run(views::IViewPresentation* views) {
     bool dontAskAgain = false;
     const auto tick = [&] { dontAskAgain = view->checkBoxOn->IsActive(); };
     On less{view->FourOrLess, tick}, no{view->Dismissed, tick};
-    const auto rating = co_await views::Ask<Rating>(*views, *view, views::Closes::InHandler,
+    const auto rating = co_await views::Ask<Rating>(*views, *view,
                                                     {{view->FiveStars, Rating::FiveStars},
                                                      {view->FourOrLess, Rating::FourOrLess},
                                                      {view->Dismissed, Rating::Exit}});
@@ -68,16 +68,14 @@ Routine<> Review::AskForFeedback(views::IViewPresentation* views, bool dontAskAg
     enum class When { None, Now, NotNow, Never };
     auto& question = Create<AskForFeedbackView>("AskForReview/AskForFeedbackView");
     const auto when = co_await views::Ask<When>(
-        *views, question, views::Closes::InHandler,
-        {{question.Now, When::Now}, {question.NotNow, When::NotNow}, {question.Never, When::Never}});
+        *views, question, {{question.Now, When::Now}, {question.NotNow, When::NotNow}, {question.Never, When::Never}});
     if (when == When::Now || when == When::Never) SetShouldAskAgain(false);
     if (when != When::Now) co_return;
 
     Handle<FeedbackView> view = &Create<FeedbackView>("AskForReview/FeedbackKeyboardView");
     std::string message;
     On sent{view->Confirmed, [&] { message = view->Message(); }};
-    const bool isComplete = co_await views::Ask<bool>(*views, *view, views::Closes::InHandler,
-                                                      {{view->Confirmed, true}, {view->Closed, false}});
+    const bool isComplete = co_await views::Ask<bool>(*views, *view, {{view->Confirmed, true}, {view->Closed, false}});
     if (!isComplete || message.empty()) {
         if (!dontAskAgain) SetShouldAskAgain(true);
         co_return;
@@ -87,7 +85,7 @@ Routine<> Review::AskForFeedback(views::IViewPresentation* views, bool dontAskAg
     stored.Save(data);
     sending.Start(SendLetter());  // nobody waits for the answer
     auto& thanks = Create<ReviewThankYouView>("AskForReview/ReviewThankYouView");
-    co_await views::Ask<bool>(*views, thanks, views::Closes::InHandler, {{thanks.Closed, true}});
+    co_await views::Ask<bool>(*views, thanks, {{thanks.Closed, true}});
 }
 
 }  // namespace features::review

@@ -107,7 +107,7 @@ Routine<> Conversation::Run() {
     if (!support.draft.empty()) view->Field().SetText(support.draft);
     Render();
     refreshing.Start(Refresh());
-    co_await views::Ask<bool>(services.views, *view, views::Closes::InHandler, {{view->ViewClosed, true}});
+    co_await views::Ask<bool>(services.views, *view, {{view->ViewClosed, true}});
 }
 
 Routine<> Conversation::Refresh() {
@@ -169,7 +169,7 @@ Routine<> Conversation::AskForName(std::string words) {
     };
     On submitted{question->Submitted, submit};
     On typed{question->form->Submit, [&](const std::string&) { submit(); }};
-    co_await views::Ask<bool>(services.views, *question, views::Closes::InHandler, {{question->ViewClosed, true}});
+    co_await views::Ask<bool>(services.views, *question, {{question->ViewClosed, true}});
     if (name.empty()) co_return;
     support.SetUserName(name);
     Send(words);
@@ -288,19 +288,19 @@ Routine<> Conversation::ShowLinks(std::vector<std::string> urls) {
                   engine::OpenAddress(url);
                   list->CloseClicked();
               }};
-    co_await views::Ask<bool>(services.views, *list, views::Closes::InHandler, {{list->ViewClosed, true}});
+    co_await views::Ask<bool>(services.views, *list, {{list->ViewClosed, true}});
 }
 
 Routine<> Conversation::ShowPicture(Handle<Texture> picture) {
     auto& large = Create<PictureView>("UserSupport/PictureView");
     large.picture->SetTexture(picture);
-    co_await views::Ask<bool>(services.views, large, views::Closes::InHandler, {{large.ViewClosed, true}});
+    co_await views::Ask<bool>(services.views, large, {{large.ViewClosed, true}});
 }
 
 Routine<> Conversation::Alert(std::string text) {
     auto& alert = Create<AlertView>("UserSupport/AlertView");
     alert.label->SetText(text);
-    co_await views::Ask<bool>(services.views, alert, views::Closes::InHandler, {{alert.ViewClosed, true}});
+    co_await views::Ask<bool>(services.views, alert, {{alert.ViewClosed, true}});
 }
 
 }  // namespace features::support

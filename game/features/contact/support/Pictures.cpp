@@ -90,8 +90,7 @@ void ImageUploadPreviewView::SetImage(Texture& picture) {
 
 static Routine<> ExplainRefusal(views::IViewPresentation& views) {
     auto& view = Create<RejectedPermissionRequestView>("UserSupport/RejectedPermissionRequestView");
-    if (co_await views::Ask<bool>(views, view, views::Closes::InHandler,
-                                  {{view.GoToNativeSettingsClicked, true}, {view.ViewClosed, false}}))
+    if (co_await views::Ask<bool>(views, view, {{view.GoToNativeSettingsClicked, true}, {view.ViewClosed, false}}))
         engine::Plugin::Find("Gallery")->Call("openSettings");
 }
 
@@ -106,8 +105,7 @@ Routine<std::shared_ptr<Texture>> ChoosePicture(views::IViewPresentation& views)
               }};
     On refused{selector.Refused, [&] { explaining.Start(ExplainRefusal(views)); }};
     On select{view->Select, [&] { selector.Select(); }};
-    const bool sends = co_await views::Ask<bool>(views, *view, views::Closes::InHandler,
-                                                 {{view->Upload, true}, {view->ViewClosed, false}});
+    const bool sends = co_await views::Ask<bool>(views, *view, {{view->Upload, true}, {view->ViewClosed, false}});
     co_return sends ? picture : nullptr;
 }
 

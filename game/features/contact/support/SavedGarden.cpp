@@ -31,7 +31,7 @@ Routine<> SavedGarden::Tell(std::string title, std::string message) {
     auto& view = Create<BackupRestoreResultView>("UserSupport/BackupRestoreResultView");
     view.title->SetText(title);
     view.message->SetText(message);
-    co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler, {{view.Confirmed, true}});
+    co_await views::Ask<bool>(needs.views, view, {{view.Confirmed, true}});
 }
 
 Routine<> SavedGarden::Show() {
@@ -44,9 +44,7 @@ Routine<> SavedGarden::Show() {
     view.current->Render(Summary(Now()));
     view.backedUp->Render(Summary(message.Backup->Data));
     view.backupDateLabel->SetText(L::Get("Backed up: ") + (date ? L::FormatDateTimeAsShortDate(*date) : ""));
-    if (!co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler,
-                                   {{view.Apply, true}, {view.ViewClosed, false}}))
-        co_return;
+    if (!co_await views::Ask<bool>(needs.views, view, {{view.Apply, true}, {view.ViewClosed, false}})) co_return;
     if (message.Backup->Data.empty()) {
         submitting.Start([](this auto, UserSupport& support, std::string id) -> Routine<> {
             co_await support.SettleBackup(id, false);
@@ -106,8 +104,8 @@ Routine<> SavedGarden::AskWhetherAllIsWell(views::IViewPresentation& views) {
     if (!before.Exists()) co_return;
     auto& view = Create<BackupDismissConfirmationView>("UserSupport/BackupDismissConfirmationView");
     enum class Answer { None, Well, Back };
-    const auto answer = co_await views::Ask<Answer>(views, view, views::Closes::InHandler,
-                                                    {{view.Confirmed, Answer::Well}, {view.Dismissed, Answer::Back}});
+    const auto answer =
+        co_await views::Ask<Answer>(views, view, {{view.Confirmed, Answer::Well}, {view.Dismissed, Answer::Back}});
     if (answer == Answer::None) co_return;
     if (answer == Answer::Back) {
         co_await Tell(L::Get("Restoring!"), L::Get("The application will now close. Please relaunch the application"));

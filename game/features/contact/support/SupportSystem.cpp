@@ -22,8 +22,7 @@ bool NotificationAuthorizationRequest::IsDue() {
 Routine<> NotificationAuthorizationRequest::Run(views::IViewPresentation& views) {
     if (!IsDue()) co_return;
     auto& view = Create<NotificationAuthorizationView>("UserSupport/NotificationAuthorizationView");
-    if (co_await views::Ask<bool>(views, view, views::Closes::InHandler,
-                                  {{view.RequestAuthorization, true}, {view.ViewClosed, false}}))
+    if (co_await views::Ask<bool>(views, view, {{view.RequestAuthorization, true}, {view.ViewClosed, false}}))
         push.RequestAuthorization();
 }
 
@@ -59,8 +58,7 @@ Routine<> UserSupportSystem::TellOfNews(views::IViewPresentation& views) {
     for (auto& message : needs.support.messages) isNew |= message.IsNew() && told.insert(message.Id).second;
     if (!isNew) co_return;
     auto& view = Create<AvailableMessagesPopupView>("UserSupport/AvailableMessagesView");
-    if (co_await views::Ask<bool>(views, view, views::Closes::InHandler,
-                                  {{view.ConversationSelected, true}, {view.ViewClosed, false}}))
+    if (co_await views::Ask<bool>(views, view, {{view.ConversationSelected, true}, {view.ViewClosed, false}}))
         co_await ShowConversation(views);
 }
 

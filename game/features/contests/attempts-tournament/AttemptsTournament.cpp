@@ -121,7 +121,7 @@ Routine<> GardenShow::Explain(views::IViewPresentation& views) const {
     const auto table = options.config().GetPointsForAttemptsAscending();
     for (size_t i = 0; i < std::min(table.size(), view.amountLabels.size()); ++i)
         view.amountLabels[i]->SetText(L::FormatNumber(table[i].Points));
-    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Closed, true}});
+    co_await views::Ask<bool>(views, view, {{view.Closed, true}});
 }
 
 // ---- What they show ----

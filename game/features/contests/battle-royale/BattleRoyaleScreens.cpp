@@ -38,7 +38,7 @@ Routine<> BattleRoyaleScreens::ShowIntro(Views& views) {
                  Player());
     Fiber info;
     On asks{view.InfoPressed, [&] { info.Start(ShowInfo(services.views)); }};
-    const bool starts = co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.GoPressed, true}});
+    const bool starts = co_await views::Ask<bool>(views, view, {{view.GoPressed, true}});
     services.reports.SendIntroResult(starts);
     if (starts && race.StartSprint()) co_await ShowStart(views);
 }

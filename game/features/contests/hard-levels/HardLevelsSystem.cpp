@@ -94,21 +94,20 @@ Routine<> HardLevelsSystem::Confirm(views::IViewPresentation& views) {
     const auto level = needs.levels.GetNextLevelProxyToPlay();
     const int usual = level.LevelAsset().Moves;
     view.Initialize(usual, event.AllMetaData().front()->StartingMoves(level).value_or(usual));
-    if (co_await views::Ask<bool>(views, view, views::Closes::InHandler,
-                                  {{view.okButtonClicked, true}, {view.dismissClicked, false}}))
+    if (co_await views::Ask<bool>(views, view, {{view.okButtonClicked, true}, {view.dismissClicked, false}}))
         event.Begin();
 }
 
 Routine<> HardLevelsSystem::ShowInfo(views::IViewPresentation& views) {
     auto& view = Create<HardLevelsView>("HardLevels/HardLevelsInfoPopup");
     view.timer->Setup(static_cast<float>(event.SecondsLeft()), {.TimeFormatOptions = UnifiedTimerFormatting});
-    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.okButtonClicked, true}});
+    co_await views::Ask<bool>(views, view, {{view.okButtonClicked, true}});
 }
 
 Routine<> HardLevelsSystem::EndWith(views::IViewPresentation& views, std::string look) {
     event.End();
     auto& view = Create<HardLevelsView>(look);
-    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.dismissClicked, true}});
+    co_await views::Ask<bool>(views, view, {{view.dismissClicked, true}});
 }
 
 }  // namespace features::hard_levels

@@ -61,8 +61,8 @@ Routine<> OneLifeLeague::Choose() {
     view.player->Show(needs.profiles.GetLocalProfile().Avatar);
     view.beanstalk->Show(0, 0);
     Fiber climbing(Climb(&view));
-    const bool saves = co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler,
-                                                 {{view.CommitClicked, true}, {view.ContinueClicked, false}});
+    const bool saves =
+        co_await views::Ask<bool>(needs.views, view, {{view.CommitClicked, true}, {view.ContinueClicked, false}});
     if (!saves) co_return;
     if (league.event.IsOn()) co_return Commit();
     co_await views::Tell(needs.views, L::Get("It's over!"), L::Get("These points came too late."));

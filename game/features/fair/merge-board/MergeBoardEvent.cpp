@@ -66,8 +66,7 @@ Routine<> MergeBoardEvent::Greet(PlacementViewMediator& views, bool& breakFlow) 
                                           return L::FormatSecondsAsColumnSeparated(seconds, L::Get("Ended"),
                                                                                    UnifiedTimerFormatting);
                                       }}));
-    const bool wantsToPlay =
-        co_await views::Ask<bool>(views, *view, views::Closes::InHandler, {{view->Confirmed, true}}, false);
+    const bool wantsToPlay = co_await views::Ask<bool>(views, *view, {{view->Confirmed, true}}, false);
     if (wantsToPlay) Enter(breakFlow);
 }
 

@@ -45,15 +45,13 @@ Routine<> FindTheDifferenceSystem::Start(views::IViewPresentation& views) {
          .timeUp = L::Get("Ended"),
          .format =
              [](int seconds) { return L::FormatSecondsAsColumnSeparated(seconds, "", DetailedDaysFormatting); }}));
-    bool plays =
-        co_await views::Ask<bool>(views, start, views::Closes::InHandler, {{start.StartGameClickedEvent, true}});
+    bool plays = co_await views::Ask<bool>(views, start, {{start.StartGameClickedEvent, true}});
     while (plays && event.Data() && event.SecondsLeft() > 0) {
         const Result result = co_await Play();
         if (result == Result::Completed) co_await GivePrize();
         if (result != Result::Failed) co_return;
         auto& failed = assets.Create<FindTheDifferenceFailedGameView>("Views/FindTheDifferenceFailedGameView");
-        plays = co_await views::Ask<bool>(needs.views, failed, views::Closes::InHandler,
-                                          {{failed.StartGameClickedEvent, true}});
+        plays = co_await views::Ask<bool>(needs.views, failed, {{failed.StartGameClickedEvent, true}});
     }
 }
 

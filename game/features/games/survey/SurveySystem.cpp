@@ -34,7 +34,7 @@ Routine<bool> SurveySystem::Introduce(PlacementViewMediator& views, std::string 
     auto& view = engine::Create<SurveyIntroductionView>("Surveys/SurveyIntroductionView");
     view.title->SetText(std::move(title));
     view.label->SetText(std::move(words));
-    co_return co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.OkClicked, true}});
+    co_return co_await views::Ask<bool>(views, view, {{view.OkClicked, true}});
 }
 
 Routine<> SurveySystem::ShowPages(std::shared_ptr<SurveyRun> run) {

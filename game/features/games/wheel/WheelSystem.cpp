@@ -13,8 +13,7 @@ Routine<> WheelSystem::Intro(views::IViewPresentation& views) {
     data->HasShownIntroView = true;
     event.Save();
     auto& view = assets.Create<WheelOfFortuneIntroView>("WheelOfFortuneIntroView");
-    if (co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.OnContinueButtonClicked, true}}))
-        co_await Visit();
+    if (co_await views::Ask<bool>(views, view, {{view.OnContinueButtonClicked, true}})) co_await Visit();
 }
 
 // ---- A turn ----

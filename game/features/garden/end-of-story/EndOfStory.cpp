@@ -45,8 +45,7 @@ Routine<> EndOfStory::Show() {
                     AcceptNotifications();
                     view.HandleButtons(true);
                 }};
-    if (!co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler,
-                                   {{view.OnCloseClicked, false}, {view.OnFacebookClicked, true}}))
+    if (!co_await views::Ask<bool>(needs.views, view, {{view.OnCloseClicked, false}, {view.OnFacebookClicked, true}}))
         co_return;
     const auto& pages = social->Platforms;
     const auto page = std::ranges::find(pages, SocialPlatform::Facebook, &SocialConfig::Page::Platform);

@@ -55,8 +55,7 @@ Routine<> LikeUsSystem::Show() {
     const SocialConfig::Page page = *CurrentPlatform();  // the service may change its list meanwhile
     auto& view = Create<LikeUsView>("Social/LikeUsView");
     view.signs->ConfigureForPlatform(page.Platform);
-    if (!co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler, {{view.ConfirmClicked, true}}))
-        co_return;
+    if (!co_await views::Ask<bool>(needs.views, view, {{view.ConfirmClicked, true}})) co_return;
     *state->Of(page.Platform) = true;
     auto gift = needs.rewards.Grant(page.Rewards, "LikeUsFreebie");
     state.Save();

@@ -41,7 +41,7 @@ Routine<> ShopCoinsMultiplier::Begin(views::IViewPresentation& views) {
 Routine<> ShopCoinsMultiplier::Tell(views::IViewPresentation& views, bool isInShop) {
     auto& view = startedView.Create();
     view.Initialize(Multiplier());
-    const bool wantsShop = co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.UsePressed, true}});
+    const bool wantsShop = co_await views::Ask<bool>(views, view, {{view.UsePressed, true}});
     if (wantsShop && !isInShop) co_await needs.shop.PushAndWait(0);
 }
 

@@ -58,7 +58,7 @@ Routine<> PiggyBankSystem::Open(views::IViewPresentation& views) {
         piggyBank.MarkTutorialCompleted();
         auto& view = tutorialView.Create();
         view.Initialize(*piggyBank.config);
-        co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.DismissClicked, true}});
+        co_await views::Ask<bool>(views, view, {{view.DismissClicked, true}});
         if (isFirstLook) co_return;
     }
 }

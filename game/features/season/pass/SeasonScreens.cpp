@@ -309,7 +309,7 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
     enum class Answer { No, Ticket, WithStages };
     On asks{view.OnInfo, [&] { info.Start(ShowInfo()); }};
     const auto answer = co_await views::Ask<Answer>(
-        views, view, views::Closes::InHandler,
+        views, view,
         {{view.OnClose, Answer::No}, {view.OnBuy, Answer::Ticket}, {view.OnBuyWithStages, Answer::WithStages}});
     if (answer == Answer::No) co_return;
     purchase.Start(Buy(answer == Answer::WithStages, std::move(where)));
@@ -348,7 +348,7 @@ Routine<> SeasonScreens::Tell(views::IViewPresentation& views, std::string look,
     auto& view = services.assets.Create<SeasonPassPopUp>(look);
     Fill(view);
     if (fill) fill(view);
-    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.OnContinue, true}, {view.OnClose, true}});
+    co_await views::Ask<bool>(views, view, {{view.OnContinue, true}, {view.OnClose, true}});
 }
 
 Routine<> SeasonScreens::ShowIntro(views::IViewPresentation& views) {
@@ -379,7 +379,7 @@ Routine<> SeasonScreens::ShowEnded(views::IViewPresentation& views) {
     view.seasonName->SetText(L::Get(season.NameOfLatestOver()));
     view.rewards->itemArea->numColums = std::max(3, (static_cast<int>(gifts.size()) + 1) / 2);  // in two rows
     view.rewards->Initialize(services.inventory, gifts);
-    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.OnContinue, true}});
+    co_await views::Ask<bool>(views, view, {{view.OnContinue, true}});
     co_await Show(season.ClaimLeftOver(), Vec3(0));
 }
 

@@ -26,7 +26,7 @@ Routine<> ShopTutorials::TellOfShop(views::IViewPresentation& views, bool& break
     if (!IsExistingPlayer() || !CanRunAtMap() || needs.tutorials.RunningTutorial()) co_return;
     breakFlow = true;
     auto& view = Create<TutorialPlacement>("Tutorials/NewShopPlacement");
-    if (!co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Confirmed, true}})) co_return;
+    if (!co_await views::Ask<bool>(views, view, {{view.Confirmed, true}})) co_return;
     needs.tutorials.SetCompletedTutorial(PersistId, true);
     needs.screen.Push(0);
 }

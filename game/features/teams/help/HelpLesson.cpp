@@ -39,7 +39,7 @@ Routine<> HelpLesson::Teach(Handle<views::ListWidget> list) {
     dark.Enable();
     enum class Choice { Gone, Seen, Help };
     const auto choice = co_await views::Ask<Choice>(
-        needs.views, view, views::Closes::InHandler,
+        needs.views, view,
         {{view.ContinuePressed, Choice::Seen}, {view.HelpPressed, Choice::Help}, {needs.mine.Moved, Choice::Gone}});
     if (choice == Choice::Gone) co_return;  // next time again
     seen.Save({true});

@@ -129,7 +129,7 @@ Routine<> HelpSystem::Choose() {
     const Fiber lives(ShowPause(view.askForLives, HelpKind::Lives)),
         boosters(ShowPause(view.askForBoosters, HelpKind::Boosters));
     const auto kind = co_await views::Ask<std::optional<HelpKind>>(
-        needs.views, view, views::Closes::InHandler,
+        needs.views, view,
         {{view.LivesPressed, HelpKind::Lives}, {view.BoostersPressed, HelpKind::Boosters}, {view.ClosePressed, {}}});
     if (!kind || help.SecondsLeft(*kind) > 0) co_return;
     if (*kind == HelpKind::Lives && help.IsInboxFull()) {

@@ -100,8 +100,8 @@ Routine<std::string> Founding::ChooseBanner(std::string chosen, std::string curr
     }
     view.grid->EndAdding();
     select(chosen);
-    const bool isSure = co_await views::Ask<bool>(needs.views, view, views::Closes::InHandler,
-                                                  {{view.ConfirmPressed, true}, {view.ClosePressed, false}});
+    const bool isSure =
+        co_await views::Ask<bool>(needs.views, view, {{view.ConfirmPressed, true}, {view.ClosePressed, false}});
     co_return isSure ? chosen : "";
 }
 

@@ -12,8 +12,7 @@ Routine<> TeamIntro::Introduce(liveops::PlacementViewMediator& views, bool& lead
     if (!IsItsTime() || !needs.news.Begins("teams")) co_return;
     seen.Save({needs.mine.Now()});
     auto& view = needs.assets.Create<IntroView>("TeamMainAssets/Views/IntroView");
-    leads = co_await views::Ask<bool>(views, view, views::Closes::InHandler,
-                                      {{view.ContinuePressed, true}, {view.ClosePressed, false}});
+    leads = co_await views::Ask<bool>(views, view, {{view.ContinuePressed, true}, {view.ClosePressed, false}});
     if (leads) FiberCtrl::Pool.Run(needs.window.Open(), false);
 }
 

@@ -33,8 +33,7 @@ Routine<bool> Joining::AskToSwitch(TeamDTO team) {
     ShowEmblem(*view.to, team.Banner);
     accounts::ShowName(*view.fromName, mine.Get().Name);
     accounts::ShowName(*view.toName, team.Name);
-    co_return co_await views::Ask<bool>(views, view, views::Closes::InHandler,
-                                        {{view.YesPressed, true}, {view.NoPressed, false}});
+    co_return co_await views::Ask<bool>(views, view, {{view.YesPressed, true}, {view.NoPressed, false}});
 }
 
 Routine<bool> Joining::Join(TeamDTO team) {

@@ -176,7 +176,7 @@ Routine<TeamWindow::Choice> TeamWindow::ShowOwnTeam() {
     show();
     const On changed{needs.mine.Changed, show};
     const Fiber refreshing([](this auto, MyTeam& mine) -> Routine<> { co_await mine.Synchronize(); }(needs.mine));
-    co_return co_await views::Ask<Choice>(needs.views, about, views::Closes::InHandler,
+    co_return co_await views::Ask<Choice>(needs.views, about,
                                           {{about.EditPressed, Choice::Edit},
                                            {about.LeavePressed, Choice::Leave},
                                            {about.ClosePressed, Choice::None},
@@ -191,8 +191,8 @@ Routine<> TeamWindow::ShowOtherTeam(std::string id) {
     about.card->Show(team);
     ShowMembers(*about.members, team, "TeamMainAssets/ListEntries/OtherMemberEntry");
     about.join->SetDisabled(!needs.access.IsUnlocked());
-    const bool joins = co_await views::Ask<bool>(needs.views, about, views::Closes::InHandler,
-                                                 {{about.JoinPressed, true}, {about.ClosePressed, false}});
+    const bool joins =
+        co_await views::Ask<bool>(needs.views, about, {{about.JoinPressed, true}, {about.ClosePressed, false}});
     if (joins) co_await joining.Join(team);
 }
 
@@ -203,8 +203,7 @@ Routine<> TeamWindow::AskToLeave() {
     leave.words->SetText(L::Get(needs.mine.IsOwner()
                                     ? "Are you sure you want to leave your team? You will lose your owner rights."
                                     : "Are you sure you want to leave your team?"));
-    if (co_await views::Ask<bool>(needs.views, leave, views::Closes::InHandler,
-                                  {{leave.YesPressed, true}, {leave.NoPressed, false}}))
+    if (co_await views::Ask<bool>(needs.views, leave, {{leave.YesPressed, true}, {leave.NoPressed, false}}))
         co_await joining.Leave();
 }
 
