@@ -23,6 +23,24 @@ namespace {
 constexpr double patience = 10;  // seconds of game time until something must have come
 constexpr int64_t finger = Input::Mouse;
 constexpr Vec2 nowhere{-1, -1};
+constexpr auto throughALevel = R"(calm
+tap MainMapButtonsView(Clone)/Play
+until LevelStartView
+wait 2
+dismiss BoosterUnlockedView(Clone)/panel/take
+wait 2
+dismiss BoosterUnlockedView(Clone)/panel/take
+wait 1
+tap LevelStartView(Clone)/panel/play
+until GameView
+wait 3
+win
+until LevelCompletedView
+wait 2
+tap LevelCompletedView(Clone)/touch
+gone GameView
+wait 1
+)";
 
 Object* FindActive(const std::string& name) {
     const std::string clone = name + "(Clone)", last = name.substr(name.rfind('/') + 1);
@@ -196,6 +214,17 @@ bool Script::Calm() {
     return Clock::Time() - calmSince >= longEnough || (Clock::Time() - started > 3 * patience && GiveUp());
 }
 
+bool Script::Advance(int levels) {
+    if (frames == 0) {
+        std::string way;
+        while (levels-- > 0) way += throughALevel;
+        level = std::make_unique<Script>(Read(way));
+    }
+    if (level->BeforeFrame() && !level->HasFailed()) return false;
+    if (level->HasFailed()) Complain(fmt::format("'{}' got stuck", lines[next]));
+    return true;
+}
+
 // Takes a picture of each thing that is said or asked, and some of what happens between them.
 bool Script::Follow(const std::string& folder) {
     constexpr double reading = 0.6, between = 1.5, longestFilm = 90;  // seconds
@@ -274,6 +303,7 @@ bool Script::Run(const std::string& line) {
     if (command == "hold") return Tap(name, hasPlace ? from : nowhere, 90);
     if (command == "dismiss") return Dismiss(name);
     if (command == "calm") return Calm();
+    if (command == "advance") return Advance(std::atoi(name.c_str()));
     if (command == "follow") return Follow(name);
     if (command == "drag") return Drag(from, to);
     if (command == "type") {

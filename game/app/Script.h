@@ -7,6 +7,7 @@
 //   hold …             the same, but releases after a while
 //   dismiss NAME       taps it again and again until it is gone, such as a talk
 //   calm               closes all that comes up over the map, until nothing more comes
+//   advance N          plays and wins the next N levels, from the map and back to it
 //   follow FOLDER      plays the story as far as the stars reach: reads all that is said, and takes the first look that is
 //                      offered; without a folder it takes no pictures
 //   drag X Y X2 Y2
@@ -51,6 +52,7 @@ private:
     bool Tap(const std::string& name, engine::Vec2 at, int heldFrames);
     bool Dismiss(const std::string& name);
     bool Calm();
+    bool Advance(int levels);
     bool Follow(const std::string& folder);
     bool Drag(engine::Vec2 from, engine::Vec2 to) const;
     bool GiveUp();  // complains, once it has waited long enough
@@ -75,6 +77,7 @@ private:
         bool isOver = false;  // for today, or for want of stars
     } story;                  // that it follows
     std::string complaint;
+    std::unique_ptr<Script> level;  // on the way through it
 
     struct Moment {
         double clock = 0, work = 0;  // of the main thread; seconds

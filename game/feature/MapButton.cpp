@@ -6,6 +6,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/Localization.h"
+#include "game/liveops/LiveFeature.h"
 #include "game/views/TimerLabel.h"
 
 namespace features {
@@ -19,6 +20,16 @@ struct MapButton::Controller : IButtonAreaButtonController {
     MapButton& button;
     const Handle<ButtonAreaButton> live;
 };
+
+static void AskDuring(const LiveFeatureBase& event, MapButton::Options& options) {
+    const auto limit = [&event]<class R>(std::function<R()>& ask) {
+        if (ask) ask = [&event, ask = std::move(ask)] { return event.IsOn() ? ask() : R{}; };
+    };
+    auto& badge = options.badge;
+    for (auto* number : {&badge.redNumber, &badge.greenNumber}) limit(*number);
+    for (auto* question : {&options.isThere, &options.hasNews, &badge.redSign, &badge.greenSign}) limit(*question);
+    if (!options.secondsLeft) options.secondsLeft = [&event] { return event.SecondsLeft(); };
+}
 
 MapButton::MapButton(ButtonAreaRegistration& registration, Options given)
     : registration(registration),
@@ -44,6 +55,7 @@ MapButton::MapButton(ButtonAreaRegistration& registration, Options given)
 }
 
 MapButton::Options MapButton::Guarded(Options given) {
+    if (given.event) AskDuring(*given.event, given);
     given.isThere = foundation::Guarded(std::move(given.isThere));
     given.clicked = foundation::Guarded(std::move(given.clicked));
     given.created.fill = foundation::Guarded(std::move(given.created.fill));

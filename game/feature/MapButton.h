@@ -9,6 +9,10 @@
 // `look` is a template with a ButtonAreaButton on its root; the kind `feature` has the plate, the press, a badge and a
 // timer. `isThere` is asked again every second: nobody needs to tell of a change. `clicked` runs as a flow: no pop-up
 // comes up meanwhile, and a second press does nothing.
+//
+// The button of a LiveFeature is there while that is on, and shows how long; only then is all the rest asked:
+//
+//     {.area = …, .look = …, .event = &event, .badge = {.greenNumber = [this] { return event.Data()->Acorns; }}}
 
 #include "game/feature/FeatureBundle.h"
 #include "game/liveops/ButtonRegistration.h"
@@ -16,6 +20,10 @@
 
 namespace foundation {
 class IFlow;
+}
+
+namespace liveops {
+class LiveFeatureBase;
 }
 
 namespace features {
@@ -46,6 +54,7 @@ public:
         std::string area;
         std::string look;
         const FeatureBundle* assets = nullptr;  // where the look lies, if it is not packed with the game
+        const LiveFeatureBase* event = nullptr;
         std::function<bool()> isThere = [] { return true; };
         std::function<Routine<>()> clicked;
         Filler created;                        // a new instance is on screen, to be filled

@@ -9,6 +9,7 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/liveops/FeatureReports.h"
+#include "game/liveops/LiveFeature.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/Notifications.h"
@@ -670,5 +671,12 @@ std::string FeatureManager::Describe() {
 }
 
 std::string DescribeFeatures(FeatureManager& features) { return features.Describe(); }
+
+void BeginFeature(FeatureManager& features, const std::string& type) {
+    auto* live = dynamic_cast<LiveFeatureBase*>(features.FindHandler(type));
+    if (!live) throw std::invalid_argument(fmt::format("There is no feature '{}'", type));
+    if (!live->BeginAnyway())
+        throw std::invalid_argument(fmt::format("'{}' can't begin now: \"features\" says why", type));
+}
 
 }  // namespace liveops

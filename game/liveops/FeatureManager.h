@@ -185,4 +185,7 @@ private:
 COMMAND("features", "What is on, what comes, and why something does not begin") std::string DescribeFeatures(
     FeatureManager& features);
 
+COMMAND("begin", "Begins a feature on one of its days, whatever it waits for: begin wheel-of-fortune") void
+BeginFeature(FeatureManager& features, const std::string& type);
+
 }  // namespace liveops

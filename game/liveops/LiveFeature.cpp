@@ -160,6 +160,12 @@ bool LiveFeatureBase::Begin(const std::string& id) {
     return false;
 }
 
+bool LiveFeatureBase::BeginAnyway() {
+    const auto& listed = manager.Schedule().available;
+    const auto next = std::ranges::find(listed, facts.type, &FeatureData::Type);
+    return next != listed.end() && Begin(manager.ActivateFeature(*this, *next));
+}
+
 bool LiveFeatureBase::BeginLocal(int seconds, Json meta) {
     return IsEnabled() && manager.CanActivateLocalFeature(*this) &&
            Begin(manager.ActivateLocalFeature(*this, seconds, std::move(meta)));

@@ -39,7 +39,8 @@
 // `ended` hears of each end: by time, by the service, on the player's other phone. What it gives is saved together with the
 // end. It notes in the data what it has given, since it hears once more if the other phone brings progress later.
 //
-// The console's "features" tells what is on, what comes, and which condition holds a feature back.
+// The console's "features" tells what is on, what comes, and which condition holds a feature back; "begin acorns" begins it
+// all the same.
 
 #include "engine/base/Event.h"
 #include "game/liveops/Features.h"
@@ -67,6 +68,7 @@ public:
     bool IsOver() const;  // there is one, its time is over, and the service has confirmed that
     bool Begin();         // false if none can
     void End();           // now, whatever its time
+    bool BeginAnyway();   // on a day of the schedule, whatever it waits for
 
     // Where several may be on, each by its id.
     std::vector<std::string> IdsOn() const;     // the oldest first; also after their time, until they have ended

@@ -62,6 +62,15 @@ TEST_F(NewTodayTest, OneNewThingComesADay) {
     EXPECT_EQ(news->WhyNot("race"), "");
 }
 
+TEST_F(NewTodayTest, WhoDevelopsItDoesNotWait) {
+    Schedule("race");
+    EXPECT_FALSE(race->Begin());
+    auto& manager = game.Get<liveops::FeatureManager>();
+    BeginFeature(manager, "race");
+    EXPECT_TRUE(race->IsOn());
+    EXPECT_THROW(BeginFeature(manager, "winter"), std::invalid_argument) << "it is on another day";
+}
+
 TEST_F(NewTodayTest, WhatComesByDateHasItsDayForItself) {
     Schedule("winter");
     EXPECT_FALSE(news->Begins("teams"));

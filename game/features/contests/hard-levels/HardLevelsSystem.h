@@ -78,9 +78,9 @@ struct HardLevelsSystem : composition::SystemComposer {
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::MapLeft,
                       .look = "HardLevels/HardLevelsMapButton",
+                      .event = &event,
                       .isThere = [this] { return IsHard(); },
-                      .clicked = [this] { return ShowInfo(needs.views); },
-                      .secondsLeft = [this]() -> int64_t { return event.SecondsLeft(); }}};
+                      .clicked = [this] { return ShowInfo(needs.views); }}};
 
 private:
     LevelRewards Rewards() const { return event.Meta()->HardLevelRushRewards; }

@@ -77,10 +77,9 @@ struct LevelRushSystem : composition::SystemComposer {
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::MapLeft,
                       .look = "LevelRushVistel/LevelRushInfoButton",
-                      .isThere = [this] { return event.IsOn(); },
+                      .event = &event,
                       .clicked = [this] { return ShowInfo(needs.views); },
-                      .secondsLeft = [this]() -> int64_t { return event.SecondsLeft(); },
-                      .hasNews = [this] { return event.IsOn() && event.Data()->Progress == 0; }}};
+                      .hasNews = [this] { return event.Data()->Progress == 0; }}};
     On infoClicked, tooltipShown;
     Fiber info{FiberBucket::Update};
 

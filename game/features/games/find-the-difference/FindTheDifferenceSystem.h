@@ -57,9 +57,8 @@ struct FindTheDifferenceSystem : composition::SystemComposer {
                      {.area = ButtonAreaCategory::MapLeft,
                       .look = "Views/FindTheDifferenceMapButton",
                       .assets = &assets,
-                      .isThere = [this] { return event.IsOn(); },
-                      .clicked = [this] { return Start(needs.views); },
-                      .secondsLeft = [this]() -> int64_t { return event.SecondsLeft(); }}};
+                      .event = &event,
+                      .clicked = [this] { return Start(needs.views); }}};
 
     Routine<> Start(views::IViewPresentation& views);
 

@@ -43,9 +43,8 @@ MapButton::Options LevelCalendarSystem::ButtonIn(const char* area, const char* l
     return {.area = area,
             .look = look,
             .assets = &assets,
-            .isThere = [this] { return event.IsOn(); },
+            .event = &event,
             .clicked = [this] { return Visit(needs.views, hasBegunLevel); },
-            .secondsLeft = [this]() -> int64_t { return event.SecondsLeft(); },
             .hasNews = [this] { return std::exchange(isPointedOut, false); }};
 }
 
@@ -107,7 +106,7 @@ Routine<> LevelCalendarSystem::ShowPromise(views::IViewPresentation& views) {
         view.spotlightStageText->SetText(std::to_string(special - days.begin() + 1));
         ShowPrize(*prize, *view.modelPresenter);
     }
-    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.CloseViewClicked, true}});
+    co_await views::Ask<bool>(views, view, {{view.CloseViewClicked, true}});
 }
 
 Routine<> LevelCalendarSystem::ShowInfo() const {
