@@ -1,6 +1,7 @@
 #include "game/feature/FeatureBundle.h"
 
 #include "engine/assets/Bundle.h"
+#include "engine/base/Clock.h"
 #include "engine/types/Tables.h"
 #include "game/composition/LifeCycle.h"
 #include "game/content/AssetBundleDownloader.h"
@@ -89,6 +90,13 @@ std::string WhyUnusable(engine::Bundle& bundle, const std::vector<std::string>& 
     return {};
 }
 
+// All that are on the phone already come with the start. One a frame, or else it would take a blink longer with each feature.
+Routine<> ItsTurn() {
+    static int latest = -1;  // frame
+    while (latest == engine::Clock::FrameCount()) co_await Frame{};
+    latest = engine::Clock::FrameCount();
+}
+
 }  // namespace
 
 Routine<> FeatureBundle::Download() {
@@ -103,6 +111,7 @@ Routine<> FeatureBundle::Download() {
         }
         progress = 0;
         if (result.Success()) {
+            co_await ItsTurn();
             result.error = WhyUnusable(*result.assetBundle, required);
             result.assetBundle->UnloadUnused();  // until it is shown
             if (!result.Success()) refused = id;

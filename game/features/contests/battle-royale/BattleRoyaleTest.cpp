@@ -44,7 +44,7 @@ protected:
         game.Schedule(
             {{.Id = "r1", .Type = "battle-royale", .EndAt = end, .Meta = Json::Parse(meta), .MetaVersion = 11}});
         system->event.EndOrBegin();
-        game.Frames(1);  // its pictures come
+        game.Frames(2);  // its pictures come
     }
     void Begin() {
         system = &game.Get<BattleRoyaleSystem>();
