@@ -194,7 +194,8 @@ Routine<> CharacterChoice::TeachSwitching() {
     area->receiver = nullptr;  // takes all taps, and does nothing with them
     views.ShowView(step);
     views::ScopedView closed(&step);
-    co_await Frame{};
+    do co_await Frame{};
+    while (startView && views.IsAnimatingViews());  // the start view comes back from behind another one
     if (!startView) co_return;
 
     const Object& button = *startView->button;
