@@ -35,8 +35,7 @@ MapButton::Options LeagueScreens::ButtonIn(const char* area, const std::string& 
 
 void LeagueScreens::ShowProgress(LeagueMapButton& made) const {
     if (auto* data = league.event.Data())
-        made.Show(data->HasClaimedQualifyingReward, static_cast<float>(data->QualifyingGoalProgress) /
-                                                        static_cast<float>(std::max(league.QualifyingGoal(), 1)));
+        made.Show(data->HasClaimedQualifyingReward, data->QualifyingGoalProgress, league.QualifyingGoal());
 }
 
 Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel) {

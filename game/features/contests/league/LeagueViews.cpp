@@ -75,9 +75,11 @@ void GroupGoalsDisplay::MarkTaken(int goal) {
 
 // ---- The board ----
 
-void LeagueMapButton::Show(bool isIn, float progress) {
+void LeagueMapButton::Show(bool isIn, int collected, int goal) {
     join->SetActive(!isIn);
-    progressBarFill->SetFillAmount(std::clamp(progress, 0.f, 1.f));
+    const int counted = std::min(collected, goal);
+    progressBarFill->SetFillAmount(static_cast<float>(counted) / static_cast<float>(std::max(goal, 1)));
+    progress->SetText(fmt::format("{}/{}", counted, goal));
 }
 
 void LeagueMapView::ShowTier(int tier, int highest) {

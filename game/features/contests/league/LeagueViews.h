@@ -64,7 +64,8 @@ class COMPONENT() LeagueMapButton : public engine::Component {
 public:
     FIELD() Handle<Object> join;
     FIELD() Handle<ui::UIFillModifier> progressBarFill;
-    void Show(bool isIn, float progress);
+    FIELD() Handle<ui::UILabel> progress;  // "7/20"
+    void Show(bool isIn, int collected, int goal);
 };
 
 // Between who moves up, or down, and the others: the league that is beyond.

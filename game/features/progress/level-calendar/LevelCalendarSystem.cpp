@@ -95,16 +95,18 @@ Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasB
     if (plays.value_or(false)) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
 }
 
-// Its great prize.
+// Its great present: the first day with a prize of its own, or the last one.
 Routine<> LevelCalendarSystem::ShowPromise(views::IViewPresentation& views) {
     auto& view = assets.Create<LevelCalendarPopupInfoView>("Views/LevelCalendarPopupInfoView");
     const auto days = calendar.Days();
-    const auto special = std::ranges::find_if(days, [](auto& one) { return !one.DayRewards.SpecialItemId.empty(); });
-    const auto prize = special == days.end() ? std::nullopt : needs.prizes.Find(special->DayRewards.SpecialItemId);
-    view.spotLight->SetActive(prize.has_value());
-    if (prize) {
-        view.spotlightStageText->SetText(std::to_string(special - days.begin() + 1));
-        ShowPrize(*prize, *view.modelPresenter);
+    auto great = std::ranges::find_if(days, [](auto& one) { return !one.DayRewards.SpecialItemId.empty(); });
+    if (great == days.end() && !days.empty()) --great;
+    view.spotLight->SetActive(great != days.end());
+    if (great != days.end()) {
+        view.spotlightStageText->SetText(std::to_string(great - days.begin() + 1));
+        view.rewards->Initialize(needs.inventory, great->DayRewards.Rewards);
+        if (const auto prize = needs.prizes.Find(great->DayRewards.SpecialItemId))
+            ShowPrize(*prize, *view.modelPresenter);
     }
     co_await views::Ask<bool>(views, view, {{view.CloseViewClicked, true}});
 }

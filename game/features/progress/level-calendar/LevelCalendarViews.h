@@ -2,6 +2,7 @@
 
 // The calendar: a house whose windows are the days. The pictures of its themes have the same names, so all share these.
 
+#include "game/economy/RewardGrid.h"
 #include "game/economy/Rewards.h"
 #include "game/features/progress/level-calendar/LevelCalendar.h"
 #include "game/ui/Sprite.h"
@@ -70,9 +71,10 @@ private:
 
 class COMPONENT() LevelCalendarPopupInfoView : public views::UIView {
 public:
-    FIELD() Handle<Object> spotLight;  // where there is a special prize
-    FIELD() Handle<Object> modelPresenter;
-    FIELD() Handle<ui::UILabel> spotlightStageText;
+    FIELD() Handle<Object> spotLight;
+    FIELD() Handle<Object> modelPresenter;          // of a special prize
+    FIELD() Handle<ui::UILabel> spotlightStageText;  // its day
+    FIELD() Handle<RewardGrid> rewards;
     BUTTON(CloseInfoView) Event<> CloseViewClicked;
 };
 
