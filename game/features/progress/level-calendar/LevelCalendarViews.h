@@ -72,7 +72,7 @@ private:
 class COMPONENT() LevelCalendarPopupInfoView : public views::UIView {
 public:
     FIELD() Handle<Object> spotLight;
-    FIELD() Handle<Object> modelPresenter;          // of a special prize
+    FIELD() Handle<Object> modelPresenter;           // of a special prize
     FIELD() Handle<ui::UILabel> spotlightStageText;  // its day
     FIELD() Handle<RewardGrid> rewards;
     BUTTON(CloseInfoView) Event<> CloseViewClicked;
