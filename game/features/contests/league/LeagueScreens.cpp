@@ -114,8 +114,7 @@ Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool&
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
     Fiber filling(view.bar->Animate(before, now, goal, 0.8f)), explaining;
     On info{view.InfoPressed, [&] { explaining.Start(ShowInfo(views)); }};
-    const bool plays = co_await views::Ask<bool>(views, view, views::Closes::InHandler,
-                                                 {{view.PlayPressed, true}, {view.Closed, false}});
+    const bool plays = co_await views::Ask<bool>(views, view, {{view.PlayPressed, true}, {view.Closed, false}});
     if (plays && !isIn) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
     co_return plays&& isIn;
 }
@@ -210,13 +209,13 @@ Routine<> LeagueScreens::ShowInfo(views::IViewPresentation& views) {
     if (!league.HasJoined()) co_return co_await ShowQualificationInfo(views);
     auto& view = Create<LeagueInfoView>("Contests/LeagueInfoView");
     view.Show(league.Tier(), league.HighestTier() + 1);
-    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Closed, true}});
+    co_await views::Ask<bool>(views, view, {{view.Closed, true}});
 }
 
 Routine<> LeagueScreens::ShowQualificationInfo(views::IViewPresentation& views) {
     auto& view = Create<LeagueQualificationInfoView>(looks.qualificationInfo);
     for (auto& piece : view.pieces) looks.objective(*league.event.Meta()).ShowOn(*piece);
-    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Closed, true}});
+    co_await views::Ask<bool>(views, view, {{view.Closed, true}});
 }
 
 Routine<> LeagueScreens::ShowRewards(std::vector<RewardGiver::Granted> granted) {
@@ -237,13 +236,13 @@ Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views, League::Outcom
     if (seen.end == Presented) {
         auto& view = Create<LeagueEndView>(looks.end);
         view.Show(seen, looks.objective(*seen.meta), needs.inventory);
-        co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Claimed, true}});
+        co_await views::Ask<bool>(views, view, {{view.Claimed, true}});
     }
     co_await ShowRewards(std::move(seen.rewards));
     if (seen.end != Presented || (seen.segment == LeagueSegment::Remain && seen.newTier == 0)) co_return;
     auto& view = Create<LeagueTierOutcomeView>("Contests/LeagueTierOutcomeView");
     view.Show(seen.segment, seen.newTier);
-    co_await views::Ask<bool>(views, view, views::Closes::InHandler, {{view.Dismissed, true}});
+    co_await views::Ask<bool>(views, view, {{view.Dismissed, true}});
 }
 
 }  // namespace features::contests
