@@ -9,7 +9,7 @@ namespace features::coins_multiplier {
 
 void ShopCoinsMultiplierEventStartedView::Initialize(int multiplier) {
     title->SetText(L::Format("x{0} Coins!", multiplier));
-    description->SetText(multiplier == 2 ? L::Get("DOUBLE THE COINS!") : L::Format("GET x{0} COINS", multiplier));
+    description->SetText(multiplier == 2 ? L::Get("Double the coins!") : L::Format("{0} times the coins!", multiplier));
 }
 
 void ShopCoinsMultiplier::Connect(shop::CoinsMultiplierBadge& badge) {
