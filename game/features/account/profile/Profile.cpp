@@ -35,6 +35,8 @@ void ProfileEditView::Initialize(const std::string& name, const Avatar& current,
     } else {
         Select(current);
     }
+    const auto chosen = std::ranges::find_if(choices, [](auto& one) { return one.tile->selectionFrame->IsActive(); });
+    if (chosen != choices.end()) gridPanel->SetScrollToItem(static_cast<int>(chosen - choices.begin()));
 }
 
 void ProfileEditView::Select(const Avatar& avatar) {

@@ -45,8 +45,12 @@ TEST_F(ProfileTest, AFaceAndANameStayUntilTheyAreChangedAndTheFrameStaysWithThem
     const auto edit = [&](this auto) -> Routine<> { isSaved = co_await profile.ShowEditView(); };
     Fiber editing(edit());
     Write("さくら 🌹");
-    const std::string face = accounts::AllAvatarSprites()[5], another = accounts::AllAvatarSprites()[0];
-    game.Play("tap " + face + "\ntap save\nwait 2");
+    const auto all = accounts::AllAvatarSprites();
+    const std::string face = all.back(),
+                      another = all[all.size() - 2];  // beside it, where the view opens the next time
+    const Object& tiles = game.Await<ProfileEditView>().gridPanel->GetObject();
+    tiles.FindAllBelow<AvatarSelectorWidget>(engine::Inactive::Include).back()->Pressed.Raise();
+    game.Play("tap save\nwait 2");
     EXPECT_EQ(isSaved, true);
     EXPECT_EQ(Known().Name, "さくら 🌹");
     EXPECT_EQ(Known().Avatar.Id, face);
