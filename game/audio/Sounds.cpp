@@ -74,7 +74,7 @@ void SoundPlayer::Play(size_t index) {
     if (!Sounds::AreOn || !variation.IsThere()) return;
     if (asset->cooldown > 0) {
         const double now = engine::Clock::Time();
-        if (now - lastPlayedTimestamp < asset->cooldown) return;
+        if (now >= lastPlayedTimestamp && now - lastPlayedTimestamp < asset->cooldown) return;
         lastPlayedTimestamp = now;
     }
     const float crowd = asset->lowerVolumePerPlayingSound * static_cast<float>(Sounds::NumOfAudioSourcesPlaying());
@@ -99,7 +99,11 @@ void SoundPlayer::Stop() {
 
 bool SoundPlayer::IsPlaying() const { return source && source->IsPlaying(); }
 
-void Sounds::Play(const std::string& name) { SoundPlayer(name).Play(); }
+// One player for each name, so that its cooldown holds whoever asks for it.
+void Sounds::Play(const std::string& name) {
+    static std::map<std::string, SoundPlayer> players;
+    players.try_emplace(name, name).first->second.Play();
+}
 
 Handle<SoundEffectAsset> Sounds::Find(const std::string& name) {
     static std::map<std::string, Handle<SoundEffectAsset>> known;
@@ -110,9 +114,13 @@ Handle<SoundEffectAsset> Sounds::Find(const std::string& name) {
     if (!entry->second) {
         const auto sound = engine::Resources::Load<engine::Sound>("Audio/" + name);
         if (!sound) return Log::Warning("Audio", "There is no sound '{}'", name), nullptr;
-        plain.push_back(std::make_unique<SoundEffectAsset>());
-        plain.back()->audioData.push_back({sound});
-        entry->second = plain.back().get();
+        auto& asset = *plain.emplace_back(std::make_unique<SoundEffectAsset>());
+        asset.audioData.push_back({sound});
+        // Ten at once would be heard as a single one that shouts.
+        asset.cooldown = 0.05f;
+        asset.maxPool = 4;
+        asset.lowerVolumePerPlayingSound = 0.03f;
+        entry->second = &asset;
     }
     return entry->second;
 }

@@ -1,5 +1,7 @@
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
-#include "game/audio/Sounds.h"
+#include "game/audio/BoardSounds.h"
+#include "game/audio/Music.h"
 
 namespace audio {
 namespace {
@@ -44,6 +46,31 @@ TEST_F(SoundsTest, SwitchAndCooldownHold) {
     engine::Clock::Advance(0.05f);
     player.Play();
     EXPECT_FALSE(player.IsPlaying());
+}
+
+TEST_F(SoundsTest, TenEqualOnesInOneMomentAreOne) {
+    engine::Clock::Advance(1);
+    const int before = Sounds::NumOfAudioSourcesPlaying();
+    for (int i = 0; i < 10; ++i) Sounds::Play("Drop");
+    EXPECT_EQ(Sounds::NumOfAudioSourcesPlaying(), before + 1);
+    engine::Clock::Advance(0.1f);
+    Sounds::Play("Drop");
+    EXPECT_EQ(Sounds::NumOfAudioSourcesPlaying(), before + 2);
+}
+
+// A misspelt one would only be silent.
+TEST_F(SoundsTest, WhatTheDataNamesIsThere) {
+    const auto expect = [](const std::string& name) {
+        EXPECT_TRUE(name.empty() || Sounds::Find(name)) << "There is no sound " << name;
+    };
+    for (auto& piece : engine::Resources::Load<BoardSoundSetup>("Audio/Board")->pieces) {
+        for (auto* name : {&piece.gone, &piece.hit, &piece.spawns, &piece.gathers, &piece.opens, &piece.shakes})
+            expect(*name);
+        for (auto& name : piece.counts) expect(name);
+    }
+    const auto database = engine::Resources::Load<AudioDatabase>("Audio/AudioDatabase");
+    for (auto& item : database->inventoryAudio) expect(item.soundDefinition);
+    for (auto& screen : database->fullScreenAmbient) expect(screen.soundFx);
 }
 
 }  // namespace

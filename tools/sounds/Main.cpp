@@ -37,7 +37,10 @@ std::vector<Effect> Effects() {
     add("Button", 0.25, 0.4f, [](Sound& s) { s.Mallet(0, Pitch("G5"), 0.7), s.Pop(0, Pitch("G4")); });
     add("ButtonBack", 0.25, 0.4f, [](Sound& s) { s.Mallet(0, Pitch("C5"), 0.7), s.Pop(0, Pitch("C4")); });
     add("Toggle", 0.2, 0.35f, [](Sound& s) { s.Pop(0, Pitch("E5")), s.Pop(0.06, Pitch("A5"), 0.7); });
-    add("Denied", 0.4, 0.4f, [](Sound& s) { s.Mallet(0, Pitch("E4")), s.Mallet(0.11, Pitch("C4")); });
+    add("Denied", 0.4, 0.45f, [](Sound& s) {
+        s.Mallet(0, Pitch("E4"), 0.6), s.Mallet(0.11, Pitch("C4"), 0.6);
+        s.Mallet(0, Pitch("E5"), 0.5), s.Mallet(0.11, Pitch("C5"), 0.5);
+    });
     add("ViewOpen", 0.45, 0.35f, [](Sound& s) {
         s.Noise(0, 0.3, 500, 2600, 0.8, 0.9, 0.5), s.Mallet(0.14, Pitch("C5"), 0.4), s.Mallet(0.2, Pitch("G5"), 0.4);
     });
@@ -64,23 +67,30 @@ std::vector<Effect> Effects() {
         add("Pop" + std::to_string(++step), 0.45, 0.5f,
             [=](Sound& s) { s.Pop(0, pitch / 2), s.Mallet(0.012, pitch, 0.8); });
     }
-    add("NoMatch", 0.35, 0.4f, [](Sound& s) { s.Mallet(0, Pitch("D4"), 0.8), s.Mallet(0.07, Pitch("C4"), 0.8); });
-    add("Land", 0.14, 0.3f, [](Sound& s) { s.Thud(0, 130, 0.12), s.Mallet(0, Pitch("C4"), 0.15); });
+    add("NoMatch", 0.35, 0.4f, [](Sound& s) {
+        s.Mallet(0, Pitch("D4"), 0.6), s.Mallet(0.07, Pitch("C4"), 0.6);
+        s.Mallet(0, Pitch("D5"), 0.4), s.Mallet(0.07, Pitch("C5"), 0.4);
+    });
+    add("Land", 0.14, 0.3f, [](Sound& s) { s.Thud(0, 130, 0.12, 0.5), s.Pop(0, Pitch("D5"), 0.8); });
     add("PowerPiece", 1.0, 0.5f, [=](Sound& s) { run(s, "C5 E5 G5 C6", 0.055, 0.7, true); });
     add("Rocket", 0.8, 0.5f, [](Sound& s) { s.Noise(0, 0.75, 700, 5200, 1, 0.5, 0.12), s.Thud(0, 170, 0.2, 0.4); });
-    add("Bomb", 1.0, 0.65f, [](Sound& s) { s.Thud(0, 62, 0.75, 1), s.Noise(0, 0.8, 1500, 130, 0.9, 0.9, 0.01); });
-    add("BigBomb", 1.5, 0.75f,
-        [](Sound& s) { s.Thud(0, 48, 1.2, 1), s.Noise(0, 1.3, 1800, 90, 1, 0.9, 0.01), s.Thud(0.09, 70, 0.6, 0.5); });
-    add("Magic", 1.8, 0.5f, [=](Sound& s) {
+    add("Bomb", 1.0, 0.7f, [](Sound& s) {
+        s.Thud(0, 62, 0.75, 0.8), s.Noise(0, 0.8, 1500, 130, 0.9, 0.9, 0.01),
+            s.Noise(0, 0.5, 2400, 500, 1.6, 0.7, 0.01);
+    });
+    add("BigBomb", 1.5, 0.75f, [](Sound& s) {
+        s.Thud(0, 48, 1.2, 0.8), s.Noise(0, 1.3, 1800, 90, 1, 0.9, 0.01), s.Thud(0.09, 70, 0.6, 0.4);
+        s.Noise(0, 0.9, 2600, 450, 1.8, 0.7, 0.01);
+    });
+    add("Magic", 1.8, 0.45f, [=](Sound& s) {
         run(s, "C5 G5 E6 C6 G6 E6 C7 G6 E7", 0.06, 0.5, true), s.Noise(0, 1.1, 2500, 7500, 0.2, 0.6, 0.6);
     });
-    add("MagicRay", 0.5, 0.4f,
-        [](Sound& s) { s.Bell(0, Pitch("G6"), 0.5, 8), s.Noise(0, 0.3, 3000, 7000, 0.3, 0.5, 0.2); });
     add("Bee", 0.9, 0.3f, [](Sound& s) {
         s.Add(0, 0.85, [](double t) {
             const double phase = 196 * t + 3 * std::sin(turn * 2.2 * t), shape = std::sin(std::numbers::pi * t / 0.85);
             return shape *
-                   (std::sin(turn * phase) + 0.6 * std::sin(turn * 2 * phase) + 0.3 * std::sin(turn * 3 * phase)) *
+                   (0.6 * std::sin(turn * phase) + 0.6 * std::sin(turn * 2 * phase) +
+                    0.5 * std::sin(turn * 4 * phase)) *
                    (0.8 + 0.2 * std::sin(turn * 31 * t));
         });
     });
@@ -88,9 +98,9 @@ std::vector<Effect> Effects() {
         for (int i = 0; i < 7; ++i) s.Mallet(i * 0.075, Pitch(Words("G4 C5 A4 E5 C5 G5 E5")[i]), 0.5);
         s.Noise(0, 0.6, 900, 2200, 0.4, 0.9, 0.4);
     });
-    add("Hammer", 0.8, 0.5f, [](Sound& s) {  // swings, and strikes with its picture
-        s.Noise(0.12, 0.3, 500, 2600, 0.5, 0.8, 0.8), s.Thud(0.42, 120, 0.25, 0.9), s.Mallet(0.42, 290, 0.7),
-            s.Mallet(0.424, 447, 0.4);
+    add("Hammer", 0.8, 0.65f, [](Sound& s) {  // swings, and strikes with its picture
+        s.Noise(0.12, 0.3, 500, 2600, 0.5, 0.8, 0.8), s.Thud(0.42, 120, 0.25, 0.7), s.Mallet(0.42, 290, 0.7),
+            s.Mallet(0.424, 647, 0.6), s.Noise(0.42, 0.1, 2200, 900, 1.4, 0.7, 0.01);
     });
     add("Rake", 1.6, 0.35f, [](Sound& s) {  // hops along a row, and down a column
         for (int i = 0; i < 14; ++i)
@@ -117,15 +127,15 @@ std::vector<Effect> Effects() {
     add("Twig", 0.2, 0.35f, [](Sound& s) { s.Mallet(0, 620, 0.5), s.Noise(0, 0.12, 3600, 2400, 0.7, 0.7, 0.02); });
     add("Chip", 0.2, 0.4f, [](Sound& s) { s.Thud(0, 210, 0.07, 0.5), s.Noise(0, 0.1, 3800, 1900, 0.6, 0.5, 0.01); });
     add("Clink", 0.4, 0.35f, [](Sound& s) { s.Bell(0, 2637, 0.5, 13), s.Bell(0.02, 3520, 0.25, 16); });
-    add("Drop", 0.3, 0.4f, [](Sound& s) { s.Pop(0, 330), s.Pop(0.07, 495, 0.5); });
+    add("Drop", 0.3, 0.5f, [](Sound& s) { s.Pop(0, 330), s.Pop(0.07, 495, 0.5); });
     add("Wings", 0.5, 0.3f, [](Sound& s) {
         for (int i = 0; i < 5; ++i) s.Noise(i * 0.07, 0.09, 1500 + 200 * i, 2600 + 200 * i, 0.8, 0.9, 0.4);
     });
     add("Gathered", 0.45, 0.4f, [](Sound& s) { s.Mallet(0, Pitch("A5"), 0.6), s.Pop(0, Pitch("A4"), 0.6); });
     add("Key", 0.8, 0.45f,
         [](Sound& s) { s.Bell(0, Pitch("E6"), 0.5, 9), s.Bell(0.07, Pitch("A6"), 0.5, 7), s.Mallet(0.16, 300, 0.6); });
-    add("Switch", 0.25, 0.45f, [](Sound& s) { s.Mallet(0, 260, 0.7), s.Mallet(0.06, 390, 0.7); });
-    add("Teleport", 0.7, 0.4f, [](Sound& s) {
+    add("Switch", 0.25, 0.45f, [](Sound& s) { s.Mallet(0, 520, 0.7), s.Mallet(0.06, 780, 0.7); });
+    add("Teleport", 0.7, 0.22f, [](Sound& s) {
         s.Add(0, 0.6,
               [](double t) {
                   return std::sin(turn * (400 * t + 700 * t * t)) * std::sin(std::numbers::pi * t / 0.6) * 0.5;
@@ -138,7 +148,7 @@ std::vector<Effect> Effects() {
     add("ExtraMoves", 1.1, 0.5f, [=](Sound& s) { run(s, "C5 E5 G5 - C6", 0.07, 0.8, false); });
 
     // Winning and losing, and what one gets
-    add("Win", 3.2, 0.65f, [=](Sound& s) {
+    add("Win", 3.2, 0.8f, [=](Sound& s) {
         run(s, "C5 - E5 G5 - C6 - - G5 - C6 E6", 0.1, 0.7, true),
             run(s, "C5 - E5 G5 - C6 - - G5 - C6 E6", 0.1, 0.5, false);
         for (auto* note : {"C4", "E4", "G4", "C5"}) s.Pad(1.1, Pitch(note), 1.1, 0.5);
@@ -154,12 +164,12 @@ std::vector<Effect> Effects() {
         add("Star" + std::to_string(++step), 1.5, 0.55f,
             [=](Sound& s) { s.Bell(0, pitch, 0.8), s.Bell(0.05, pitch * 1.5, 0.4), s.Thud(0, 150, 0.14, 0.4); });
     }
-    add("Coin", 0.7, 0.4f, [](Sound& s) { s.Bell(0, Pitch("B6"), 0.4, 14), s.Bell(0.06, Pitch("E7"), 0.5, 7); });
+    add("Coin", 0.7, 0.32f, [](Sound& s) { s.Bell(0, Pitch("B6"), 0.4, 14), s.Bell(0.06, Pitch("E7"), 0.5, 7); });
     add("CoinsSpent", 0.6, 0.35f, [](Sound& s) {
         s.Noise(0, 0.25, 3200, 1300, 0.4, 0.8, 0.2), s.Bell(0.05, Pitch("E7"), 0.35, 12),
             s.Bell(0.13, Pitch("B6"), 0.4, 9);
     });
-    add("Coins", 1.3, 0.45f, [](Sound& s) {
+    add("Coins", 1.3, 0.35f, [](Sound& s) {
         for (int i = 0; i < 9; ++i) s.Bell(i * 0.065, Pitch(Words("E6 B6 G6 E7 B6 E7 G6 B6 E7")[i]), 0.4, 12);
     });
     add("Life", 1.0, 0.45f, [=](Sound& s) { run(s, "E5 A5", 0.1, 0.8, false), s.Bell(0.1, Pitch("A6"), 0.3, 6); });
@@ -215,6 +225,7 @@ std::vector<Effect> Effects() {
 }  // namespace
 
 int main(int count, char** words) {
+    constexpr float headroom = 0.75f;  // several are heard at once, and music below them
     if (count != 2) return std::cerr << "sounds ASSETS\n", 2;
     const std::string assets = words[1], folder = assets + "/resources/Audio";
     std::filesystem::create_directories(folder + "/Music");
@@ -222,7 +233,8 @@ int main(int count, char** words) {
         Sound sound(effect.seconds + 0.15);
         effect.make(sound);
         sound.Room(0.22);
-        sound.Write(folder + "/" + effect.name + ".ogg", effect.peak, 0.1f);
+        sound.FadeOut(0.15);
+        sound.Write(folder + "/" + effect.name + ".ogg", effect.peak * headroom, 0.1f);
     }
     WriteMusic(assets);
 }

@@ -152,6 +152,12 @@ public:
         for (size_t i = 0; i < samples.size(); ++i) samples[i] += static_cast<float>(wet) * echo[i];
     }
 
+    // What still rings at the end dies away, and is not cut off.
+    void FadeOut(double seconds) {
+        const auto count = std::min(static_cast<size_t>(seconds * rate), samples.size());
+        for (size_t i = 0; i < count; ++i) samples[samples.size() - 1 - i] *= static_cast<float>(i) / count;
+    }
+
     double Length() const { return static_cast<double>(samples.size()) / rate; }
     void Write(const std::string& file, float peak, float quality);
     // Music is made equally loud, so that one tune does not shout after another.
