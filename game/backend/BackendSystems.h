@@ -29,7 +29,7 @@ struct CorvaneGwsCoreSystem : SystemComposer {
         platform::InstallId& installId;
         platform::InstallTime& installTime;
     } needs;
-    PersistableCloudUrlCache changedUrl{needs.storage};
+    PROVIDES PersistableCloudUrlCache changedUrl{needs.storage};
     PROVIDES CloudRequestRunner cloudRequestRunner{Chosen(), needs.storage, needs.installId};
     PROVIDES TargetingParameters targetingParameters;
     Step phone{[this] {

@@ -80,15 +80,9 @@ struct CloudRequestRunner::Exchange {
 
 // ---- Another address ----
 
-static PersistableCloudUrlCache* addresses = nullptr;  // for the console
-
 PersistableCloudUrlCache::PersistableCloudUrlCache(ILocalStorage& storage)
     : stored(storage, "GameWebService", "ChangedCloudUrl"), record(stored.Load()) {
     if (!record.CloudUrl.empty()) Log::Warning(category, "Current cloud url: {}", record.CloudUrl);
-    addresses = this;
-}
-PersistableCloudUrlCache::~PersistableCloudUrlCache() {
-    if (addresses == this) addresses = nullptr;
 }
 
 void PersistableCloudUrlCache::SetCloudUrl(const std::string& url) {
@@ -97,9 +91,8 @@ void PersistableCloudUrlCache::SetCloudUrl(const std::string& url) {
     stored.Save(record);
 }
 
-std::string ServiceAddress(const std::string& url) {
-    if (!addresses) throw std::runtime_error("The game has not begun yet");
-    addresses->SetCloudUrl(url);
+std::string ServiceAddress(PersistableCloudUrlCache& addresses, const std::string& url) {
+    addresses.SetCloudUrl(url);
     return url.empty() ? "The build's own, from the next start on" : url + ", from the next start on";
 }
 

@@ -26,7 +26,6 @@ struct GwsCoreSetupData {
 class PersistableCloudUrlCache {
 public:
     explicit PersistableCloudUrlCache(ILocalStorage& storage);
-    ~PersistableCloudUrlCache();
     const std::string& GetCloudUrl() const { return record.CloudUrl; }  // empty: the build's
     void SetCloudUrl(const std::string& url);
 
@@ -38,7 +37,7 @@ private:
     PersistableCloudUrl record;
 };
 COMMAND("service.address", "Which service the game asks from its next start on: service.address [URL]") std::string
-ServiceAddress(const std::string& url = {});
+ServiceAddress(PersistableCloudUrlCache& addresses, const std::string& url = {});
 
 class CloudRequestRunner final : public Backend {
 public:

@@ -200,7 +200,7 @@ TEST_F(CloudRequestRunnerTest, AnotherAddressHoldsFromTheNextStartOn) {
     {
         PersistableCloudUrlCache cache(storage);
         EXPECT_EQ(cache.GetCloudUrl(), "");
-        ServiceAddress("https://trial.garden");
+        ServiceAddress(cache, "https://trial.garden");
     }
     EXPECT_EQ(PersistableCloudUrlCache(storage).GetCloudUrl(), "https://trial.garden");
 }

@@ -67,23 +67,11 @@ Json::Array ConstantsOf(const Type& type) {
 }
 
 void AddAllowedTexts(Json& to, const engine::Member& member) {
-    if (auto* mark = member.Find("StringEnum")) {
-        if (mark->arguments.empty()) throw std::invalid_argument("enums");
-        for (auto& text : mark->arguments) to["enum"].Append(ValueOf(text));
-    }
-    if (auto* mark = member.Find("ConstantEnum")) to["enum"] = ConstantsOf(*mark->arguments[0].type);
     if (auto* mark = member.Find("SchemaEnum")) {
         to["enumIdentifier"] = mark->Text();
         to["autocomplete"] = mark->Number(1) != 0;
-        for (auto* function : Type::FunctionsMarked("EnumValues")) {
-            if (function->Find("EnumValues")->Text() != mark->Text()) continue;
-            std::vector<std::string> texts;
-            if (function->result != &TypeOf<std::vector<std::string>> || !function->parameters.empty())
-                throw std::logic_error(fmt::format("{} gives no list of texts", function->name));
-            function->call(nullptr, nullptr, &texts);
-            for (auto& text : texts) to["enum"].Append(text);
-        }
     }
+    if (Json texts = AllowedTexts(member); !texts.IsNull()) to["enum"] = std::move(texts);
 }
 
 // Each class is described once, so that records may hold others of their own kind.
@@ -179,6 +167,25 @@ private:
 };
 
 }  // namespace
+
+Json AllowedTexts(const engine::Member& member) {
+    if (auto* mark = member.Find("ConstantEnum")) return ConstantsOf(*mark->arguments[0].type);
+    Json texts;
+    if (auto* mark = member.Find("StringEnum")) {
+        if (mark->arguments.empty()) throw std::invalid_argument("enums");
+        for (auto& text : mark->arguments) texts.Append(ValueOf(text));
+    }
+    if (auto* mark = member.Find("SchemaEnum"))
+        for (auto* function : Type::FunctionsMarked("EnumValues")) {
+            if (function->Find("EnumValues")->Text() != mark->Text()) continue;
+            std::vector<std::string> given;
+            if (function->result != &TypeOf<std::vector<std::string>> || !function->parameters.empty())
+                throw std::logic_error(fmt::format("{} gives no list of texts", function->name));
+            function->call(nullptr, nullptr, &given);
+            for (auto& text : given) texts.Append(text);
+        }
+    return texts;
+}
 
 Json SchemaOf(const Type& record) {
     Writer writer;

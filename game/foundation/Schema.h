@@ -10,7 +10,7 @@
 //     };
 //     std::string text = SchemaOf(TypeOf<LivesConfig>).WriteIndented();     // on the console: schema LivesConfig
 //
-// The game itself reads none of this.
+// The game itself reads none of this; the build refuses packaged settings with a text that isn't allowed.
 
 #include "engine/base/Json.h"
 #include "engine/types/Marks.h"
@@ -49,6 +49,7 @@ enum class Platform { Default, ios, android, fireos, webgl, windows, osx };
 }  // namespace schema
 
 Json SchemaOf(const Type& record);
+Json AllowedTexts(const engine::Member& member);  // a list; null if it may hold any
 
 COMMAND("schema", "What an editor must know of a record: schema CLASS") std::string PrintSchema(
     const std::string& name);

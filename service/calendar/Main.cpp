@@ -18,7 +18,7 @@ int main() {
            "![Three more, with a league, a race, and a letter that had been lost](pictures/life-1.jpg)\n"
            "![The last ones: Rosa is back, and the cake is picked up](pictures/life-2.jpg)\n\n"
            "## What is on\n\n"
-           "Who wins six levels a day meets one new thing at a most each day; it stands in bold. The others are on. "
+           "Who wins six levels a day meets at most one new thing a day; it stands in bold. The others are on. "
            "Made by\n`build/dev/calendar >docs/calendar.md` from `assets/resources/Schedule` and `NewToday.json`.\n\n"
         << CalendarPage(days);
 }

@@ -63,6 +63,10 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     Author("resources/Configuration/configuration.list/LivesConfix.json", "{}");
     Author("resources/Schedule/schedule.list/Rating.json",
            "{\"type\": \"chapter-rating\", \"strat\": \"2d\",\n \"meta\": {\"chapterr\": 1}}");
+    Author("resources/InventoryItemsDefinition/Coin.json", "{\"class\": \"InventoryItemMetaData\"}");
+    Author("resources/Schedule/schedule.list/Shed.json",
+           "{\"type\": \"find-the-difference\",\n"
+           " \"meta\": {\"Rewards\": [{\"Type\": \"Coin\"},\n {\"Type\": \"Coins\"}]}}");
     Author("resources/Localization/Shop.json", "{\"Buy\": {\"DEE\": \"Kaufen\"}}");
     Author("resources/Views/Coins.view",
            "object coins\n  object pile +UISprite sprite=CoinPyle\n"
@@ -72,6 +76,8 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(said, HasSubstr("nobody reads a module 'LivesConfix'"));
     EXPECT_THAT(said, HasSubstr("Rating.json:1: ScheduledFeature has no 'strat'"));
     EXPECT_THAT(said, HasSubstr("Rating.json:2: ChapterRatingMetaData has no 'chapterr'"));
+    EXPECT_THAT(said, HasSubstr("Shed.json:3: Type: there is no 'Coins'"));
+    EXPECT_THAT(said, Not(HasSubstr("'Coin'")));
     EXPECT_THAT(said, HasSubstr("Localization/Shop.json:1: there is no language 'DEE'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:2: there is no picture 'CoinPyle'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:3: 'Bye' has no translations"));

@@ -4,6 +4,7 @@
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Schema.h"
 #include "game/persistence/Saved.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
@@ -28,22 +29,34 @@ bool DescribesItself(const Type& type, const Json& json) {
     return type.GetKind() == Kind::Class && !Keyed(type).empty() && json.IsObject() && !json.Has("_type_");
 }
 
-void FindUnknownKeys(const Type& type, const Json& json,
-                     const std::function<void(const std::string&, const Json&)>& tell) {
+// Such as an item that doesn't exist.
+bool IsAllowed(const Member& member, const Json& text) {
+    static std::map<const Member*, Json> known;
+    auto* mark = member.Find("SchemaEnum");
+    if (!text.IsText() || text.Text().empty() || (mark && mark->Number(1) != 0)) return true;
+    const auto [allowed, isNew] = known.try_emplace(&member);
+    if (isNew) allowed->second = foundation::AllowedTexts(member);
+    return allowed->second.IsNull() || std::ranges::count(allowed->second.Items(), text) > 0;
+}
+
+void FindMistakes(const Type& type, const Json& json,
+                  const std::function<void(const std::string&, const Json&)>& tell) {
     const Kind kind = type.GetKind();
-    if (kind == Kind::Optional || kind == Kind::Pointer) return FindUnknownKeys(type.Element(), json, tell);
+    if (kind == Kind::Optional || kind == Kind::Pointer) return FindMistakes(type.Element(), json, tell);
     if (kind == Kind::List && json.IsArray())
-        for (auto& item : json.Items()) FindUnknownKeys(type.Element(), item, tell);
+        for (auto& item : json.Items()) FindMistakes(type.Element(), item, tell);
     if (kind == Kind::Map && json.IsObject())
-        for (auto& [key, value] : json.Entries()) FindUnknownKeys(type.Element(), value, tell);
+        for (auto& [key, value] : json.Entries()) FindMistakes(type.Element(), value, tell);
     if (!DescribesItself(type, json)) return;
     const auto members = Keyed(type);
     for (auto& [key, value] : json.Entries()) {
         const auto member = std::ranges::find_if(members, [&](auto* one) { return one->Find("Key")->Text() == key; });
         if (member == members.end()) {
             tell(fmt::format("{} has no '{}'", type.Name(), key), value);
+        } else if (!IsAllowed(**member, value)) {
+            tell(fmt::format("{}: there is no '{}'", key, value.Text()), value);
         } else {
-            FindUnknownKeys(*(*member)->type, value, tell);
+            FindMistakes(*(*member)->type, value, tell);
         }
     }
 }
@@ -107,7 +120,7 @@ void CheckConfiguration() {
             LogError("{}.json:{}: {}", path, at.Line(), what);
         };
         if (const auto module = modules.find(name); module != modules.end()) {
-            FindUnknownKeys(*module->second, settings, tell);
+            FindMistakes(*module->second, settings, tell);
         } else if (name != "Version") {
             tell(fmt::format("nobody reads a module '{}'", name), settings);
         }
@@ -126,7 +139,7 @@ void CheckSchedule() {
         const auto tell = [&](const std::string& what, const Json& at) {
             LogError("{}.json:{}: {}", path, at.Line(), what);
         };
-        FindUnknownKeys(TypeOf<service::ScheduledFeature>, entry, tell);
+        FindMistakes(TypeOf<service::ScheduledFeature>, entry, tell);
         const auto& type = entry["type"].Text();
         const auto record = records.find(type);
         if (record == records.end()) {
@@ -134,7 +147,7 @@ void CheckSchedule() {
                              type),
                  entry["type"]);
         } else if (!entry.Has("metaVersion")) {  // of an older version: the game lifts it
-            FindUnknownKeys(*record->second, entry["meta"], tell);
+            FindMistakes(*record->second, entry["meta"], tell);
         }
     }
 }

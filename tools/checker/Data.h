@@ -1,7 +1,7 @@
 #pragma once
 
-// What the game would pass over in silence: a key that nobody reads, a language that it doesn't have, a picture that no
-// atlas has, a text without translations, two members that are saved under one key. Each is told as an error in the log.
+// What the game would pass over in silence: a key that nobody reads, a language or an item that it doesn't have, a picture that
+// no atlas has, a text without translations, two members that are saved under one key. Each is told as an error in the log.
 
 #include "engine/scene/Object.h"
 

@@ -91,7 +91,6 @@ levelplay::AroundLevel::Options GardenShow::Places() {
                           token.tokensEarnedLabel->SetText(fmt::format("x{}", PointsNow()));
                           if (token.hardTag) token.hardTag->SetActive(Difficulty() == "Hard");
                       }},
-        .background = {.look = "AttemptsTournament/AttemptsTournamentLevelBackground"},
         .result = {.look = "AttemptsTournament/AttemptsTournamentTokens",
                    .fill =
                        [this](Object& made) {

@@ -28,7 +28,7 @@ using economy::ItemAmount;
 
 struct PhotoAlbumStageRewardData {
     KEY("photoRewardId") std::string PhotoRewardId;  // a photo, or else
-    KEY("itemId") std::string ItemId;
+    KEY("itemId") SCHEMAENUM("InventoryItems") std::string ItemId;
     KEY("amount") int Amount = 1;
 };
 struct PhotoAlbumStageConfig {

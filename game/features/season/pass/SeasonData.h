@@ -49,7 +49,7 @@ enum class SeasonPassStageBadge { BRONZE = 0, SILVER, GOLD, PLATINUM };
 enum class SeasonPassSpotlightDisplayMode { DontShow = 0, ExtraSmall, Small, Medium, Large, ExtraLarge };
 
 struct SeasonPassItemRewardData {
-    KEY("itemId") std::string ItemId;
+    KEY("itemId") SCHEMAENUM("InventoryItems") std::string ItemId;
     KEY("specialItemId") std::string SpecialItemId;  // a thing of its own, such as a pet; then ItemId does not count
     KEY("amount") int Amount = -1;
     KEY("spotlightDisplayMode") SeasonPassSpotlightDisplayMode SpotlightDisplayMode =
