@@ -300,14 +300,18 @@ Routine<> MergeGameView::MoveFinger(Vec3 from, Vec3 to) {
     Handle<Object> hand = finger;
     hand->SetActive(true);
     const bool isTap = from == to;
+    // At the right edge it comes from the left: it would leave the screen.
+    const Vec2 tip(26, -30);
+    const float edge = board->GetTransform().Position().x + ui::GetElementSize(board->GetObject()).x / 2;
+    const float side = std::max(from.x, to.x) + 2 * tip.x > edge ? -1.0f : 1.0f;
     for (float time = 0; hand; time += engine::Clock::FrameTime()) {
         const float part = std::fmod(time, 1.6f) / 1.6f;
         const float way = isTap ? 0 : glm::smoothstep(0.25f, 0.75f, part);
         const float press = isTap ? 0.5f - 0.5f * std::cos(time * 7) : part > 0.15f && part < 0.85f ? 1.0f : 0.0f;
         const float z = hand->transform.Position().z;
-        const Vec2 tip(26, -30);
-        hand->transform.SetPosition({Vec2(from) + (Vec2(to) - Vec2(from)) * way + tip, z});
-        hand->transform.SetLocalScale(1.1f - 0.14f * press);
+        hand->transform.SetPosition({Vec2(from) + (Vec2(to) - Vec2(from)) * way + tip * Vec2(side, 1), z});
+        const float scale = 1.1f - 0.14f * press;
+        hand->transform.SetLocalScale({side * scale, scale, 1});
         co_await Frame{};
     }
 }
