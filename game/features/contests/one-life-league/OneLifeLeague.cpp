@@ -74,7 +74,9 @@ Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
     if (!view || error != TournamentRequestError::NoError) co_return;
     const auto now = *league.Latest();
     const int saved = Beanstalk::StageForRank(league.event.Data()->BestProgress > 0 ? now.GetUserRank() : -1);
-    const int stage = Beanstalk::StageForRank(now.RankFor(league.event.Data()->PendingLeagueProgress));
+    const int rank = now.RankFor(league.event.Data()->PendingLeagueProgress), stage = Beanstalk::StageForRank(rank);
+    view->rank->SetText(std::to_string(rank));
+    view->rank->GetObject().Parent()->SetActive(true);
     view->beanstalk->Show(stage, saved);
     view->ShowRivals(now, stage);
     view->PlaceAt(view->player->GetObject(), stage);

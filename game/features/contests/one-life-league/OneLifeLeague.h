@@ -23,6 +23,7 @@ public:
     FIELD() Handle<Beanstalk> beanstalk;
     FIELD() Handle<LeaguePoints> points;
     FIELD() Handle<accounts::UserImageWidget> player;
+    FIELD() Handle<ui::UILabel> rank;                               // that the points would bring him
     FIELD() std::vector<Handle<accounts::UserImageWidget>> rivals;  // from the second stage on
     FIELD() Handle<ui::UILabel> description;
     FIELD() Handle<views::TimerWithLabel> timer;
