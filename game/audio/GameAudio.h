@@ -16,7 +16,8 @@ struct VistelAudioSystem : composition::SystemComposer {
         AudioSettings& settings;
         FullScreenManager& screens;
         views::UIController& views;
-        economy::VisualInventory& inventory;
+        economy::InventoryService& inventory;
+        economy::VisualInventory& visualInventory;
     } needs;
     composition::Step open{[] { engine::Audio::Open(); }};
     composition::Step sounds{[this] { Sounds::AreOn = needs.settings.IsAllowedToPlaySoundEffects(); }};
@@ -29,7 +30,7 @@ struct VistelAudioSystem : composition::SystemComposer {
     const Handle<AudioDatabase> database = engine::Resources::Load<AudioDatabase>("Audio/AudioDatabase");
     ScreenMusic music{needs.screens, needs.views, needs.settings, musicTracks, database};
     AmbientTrack ambience{needs.screens, needs.settings, database};
-    InterfaceSounds interfaceSounds{needs.views, needs.inventory, database};
+    InterfaceSounds interfaceSounds{needs.views, needs.inventory, needs.visualInventory, database};
 };
 
 }  // namespace audio

@@ -1,5 +1,6 @@
 #include "game/audio/InterfaceSounds.h"
 
+#include "game/economy/Inventory.h"
 #include "game/views/Progress.h"
 #include "game/views/UIController.h"
 
@@ -10,8 +11,8 @@ template <class Override> static void PlayFor(const Object& object, const char* 
     if (const std::string sound = other ? other->soundAsset : usual; !sound.empty()) Sounds::Play(sound);
 }
 
-InterfaceSounds::InterfaceSounds(views::UIController& views, economy::VisualInventory& inventory,
-                                 Handle<AudioDatabase> database) {
+InterfaceSounds::InterfaceSounds(views::UIController& views, economy::InventoryService& inventory,
+                                 economy::VisualInventory& visualInventory, Handle<AudioDatabase> database) {
     clicked = On(ui::UIButton::AnyClicked,
                  [](ui::UIButton& button) { PlayFor<OverrideButtonClickedSound>(button.GetObject(), "Button"); });
     filling = On(views::AnimatedProgressBar::AnyFills, [this](float part) {
@@ -32,13 +33,20 @@ InterfaceSounds::InterfaceSounds(views::UIController& views, economy::VisualInve
         const std::string& sound = database->GetInventoryAudio(item, type);
         if (!sound.empty()) Sounds::Play(sound);
     };
-    started = On(inventory.AnimationStarted, [play](const std::string& item, int from, int to) {
+    started = On(visualInventory.AnimationStarted, [play](const std::string& item, int from, int to) {
         play(item, to < from ? UsedItemStarted : ReceivedItemStarted);
     });
     // Each one that is received rings as it lands; what is spent has left when all of it has.
-    landed = On(inventory.ItemLanded, [play](const std::string& item) { play(item, ReceivedItemCompleted); });
-    ended = On(inventory.AnimationEnded, [play](const std::string& item, int from, int to) {
+    landed = On(visualInventory.ItemLanded, [play](const std::string& item) { play(item, ReceivedItemCompleted); });
+    ended = On(visualInventory.AnimationEnded, [play](const std::string& item, int from, int to) {
         if (to < from) play(item, UsedItemCompleted);
+    });
+    // Where no flight is prepared, what coins pay for leaves the counter at once.
+    paid = On(inventory.InventoryChanged, [play, &inventory, &visualInventory](const economy::ItemChangeInfo& change) {
+        const std::string coin = economy::InventoryItem::Coin;
+        if (change.Item == coin && change.ChangeByAmount < 0 &&
+            visualInventory.GetVisualAmount(coin) == inventory.GetAmount(coin))
+            play(coin, UsedItemStarted);
     });
 }
 

@@ -28,13 +28,14 @@ class COMPONENT() InterfaceSound : public SoundComponent {};
 
 class InterfaceSounds {
 public:
-    InterfaceSounds(views::UIController& views, economy::VisualInventory& inventory, Handle<AudioDatabase> database);
+    InterfaceSounds(views::UIController& views, economy::InventoryService& inventory,
+                    economy::VisualInventory& visualInventory, Handle<AudioDatabase> database);
 
 private:
     SoundService<InterfaceSound> sounds{Sounds::Find};
     SoundPlayer scale{"Filling"};
     float nextNote = 0;  // as soon as the bar is that far
-    On clicked, filling, created, disappearing, started, landed, ended;
+    On clicked, filling, created, disappearing, started, landed, ended, paid;
 };
 
 }  // namespace audio
