@@ -282,8 +282,7 @@ Routine<> FlyingItemsAnimator::Fly(int layer, Vec3 source, Vec3 destination, flo
 // ---- Transactions ----
 
 void InventoryItemTransaction::Add(const std::vector<ItemAmount>& rewardItems, const std::string& analyticsTag) {
-    for (auto& item : rewardItems) Grant(item, analyticsTag);
-    items.insert(items.end(), rewardItems.begin(), rewardItems.end());
+    for (auto& item : rewardItems) items.push_back(Grant(item, analyticsTag));
 }
 
 Routine<> VisualInventoryTransaction::Animate(StartPoint itemPositions) {
@@ -301,8 +300,10 @@ void VisualInventory::TakeSnapshot() {
     if (!IsFrozen()) snapshot = inventory.AllAmounts();
 }
 
-void InventoryTransaction::Grant(const ItemAmount& item, const std::string& analyticsTag) {
-    inventory.Add(item.ItemId, item.Amount, analyticsTag);
+ItemAmount InventoryTransaction::Grant(const ItemAmount& item, const std::string& analyticsTag) {
+    const ItemAmount given{inventory.WhatIsMeantBy(item.ItemId), item.Amount};
+    inventory.Add(given.ItemId, given.Amount, analyticsTag);
+    return given;
 }
 
 }  // namespace economy

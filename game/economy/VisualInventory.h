@@ -196,7 +196,7 @@ public:
     virtual Routine<> Animate(StartPoint) { co_return; }
 
 protected:
-    virtual void Grant(const ItemAmount&, const std::string& /*analyticsTag*/) {}
+    virtual ItemAmount Grant(const ItemAmount& item, const std::string& /*analyticsTag*/) { return item; }  // what it became
 
 private:
     std::vector<ItemAmount> items;
@@ -207,7 +207,7 @@ public:
     explicit InventoryTransaction(InventoryService& inventory) : inventory(inventory) {}
 
 protected:
-    void Grant(const ItemAmount& item, const std::string& analyticsTag) override;
+    ItemAmount Grant(const ItemAmount& item, const std::string& analyticsTag) override;
     InventoryService& inventory;
 };
 

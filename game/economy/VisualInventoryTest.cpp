@@ -139,6 +139,13 @@ TEST_F(VisualInventoryTest, CountersFollowWhatHasLanded) {
     }
 }
 
+TEST_F(VisualInventoryTest, WhatIsGivenInsteadAlsoFlies) {
+    inventory.GivenInstead["DoubleStars"] = [] { return "UnlimitedLives"; };
+    VisualInventoryTransaction reward(inventory, shown);
+    reward.Add({"DoubleStars", 600}, "Gift");
+    EXPECT_EQ(reward.GetItems().front().ItemId, "UnlimitedLives");
+}
+
 // 100 coins, 50 on their way, and 20 more before those have landed.
 TEST_F(VisualInventoryTest, RewardsThatOverlapAddUp) {
     inventory.Set("Coin", 100, {});
