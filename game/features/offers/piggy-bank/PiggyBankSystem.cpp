@@ -44,22 +44,16 @@ bool PiggyBankReminder::Take() {
 
 Routine<> PiggyBankSystem::PopUp(PlacementViewMediator& views) {
     if (!piggyBank.IsUnlocked()) co_return;
-    if (!piggyBank.IsKnown()) {  // with its first coins
-        if (piggyBank.Coins() > 0 && needs.placements.HasRoomFor(2)) co_await Open(views);
-    } else if (reminder.Take()) {
-        co_await Open(views);
-    }
+    const bool hasFirstCoins = !piggyBank.IsKnown() && piggyBank.Coins() > 0;
+    if (hasFirstCoins || (piggyBank.IsKnown() && reminder.Take())) co_await Open(views);
 }
 
-// The first time, and whenever he asks, the player is told what it is about. Who has asked sees it again.
+// Who asks is told more about it, and sees it again.
 Routine<> PiggyBankSystem::Open(views::IViewPresentation& views) {
-    const bool isFirstLook = !piggyBank.IsKnown();
     while (co_await ShowVault(views)) {
-        piggyBank.MarkTutorialCompleted();
         auto& view = tutorialView.Create();
         view.Initialize(*piggyBank.config);
         co_await views::Ask<bool>(views, view, {{view.DismissClicked, true}});
-        if (isFirstLook) co_return;
     }
 }
 
@@ -67,7 +61,7 @@ Routine<> PiggyBankSystem::Open(views::IViewPresentation& views) {
 Routine<bool> PiggyBankSystem::ShowVault(views::IViewPresentation& views) {
     needs.visualInventory.PauseUpdates();  // what he buys flies to its counter first
     OnExit resume{[this] { needs.visualInventory.UnpauseUpdates(); }};
-    bool wantsInfo = !piggyBank.IsKnown();
+    bool wantsInfo = false;
     auto& made = vaultView.Create();
     Handle<PiggyBankView> view = &made;
     view->Show(piggyBank, Price());
@@ -86,6 +80,7 @@ Routine<bool> PiggyBankSystem::ShowVault(views::IViewPresentation& views) {
             }};
     On bought{piggyBank.ContentClaimed, [&](auto& content, auto&) { claim.Start(ShowClaimed(view, content)); }};
     co_await views.ShowViewAndWait(*view);
+    if (!piggyBank.IsKnown()) piggyBank.MarkTutorialCompleted();
     co_return wantsInfo;
 }
 

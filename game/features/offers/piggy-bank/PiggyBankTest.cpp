@@ -91,10 +91,9 @@ TEST_F(PiggyBankTest, ItShowsItselfWithItsFirstCoins) {
         {.EndState = levelplay::LevelEndState::Completed, .Coins = 40});
     EXPECT_EQ(bank->Coins(), 120);
     EXPECT_TRUE(ShowsItself());
-    game.Await<PiggyBankTutorialView>().DismissClicked.Raise();
     game.Seconds(1);
-    EXPECT_FALSE(game.View<PiggyBankView>());
     EXPECT_TRUE(feature->button.Live());
+    EXPECT_FALSE(game.View<PiggyBankTutorialView>()) << "that is for who asks";
 }
 
 TEST_F(PiggyBankTest, ItHoldsNoMoreThanItsCapacity) {
