@@ -227,12 +227,12 @@ Routine<> LeagueScreens::ShowRewards(std::vector<RewardGiver::Granted> granted) 
 Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views, League::Outcome seen) {
     using enum League::End;
     if (seen.end == TakenElsewhere)
-        co_await views::Tell(views, L::Get("It's over!"),
+        co_await views::Tell(views, L::Get("The league is over!"),
                              L::Get("The reward for this tournament has already been claimed on another device."));
     if (seen.end == NotFound)
-        co_await views::Tell(views, L::Get("It's over!"), Explain(TournamentRequestError::TournamentNotFound));
+        co_await views::Tell(views, L::Get("The league is over!"), Explain(TournamentRequestError::TournamentNotFound));
     if (seen.end == NeverJoined && !seen.rewards.empty())
-        co_await views::Tell(views, L::Get("It's over!"), L::Get("Thank you for taking part! Here is a present."));
+        co_await views::Tell(views, L::Get("The league is over!"), L::Get("Thank you for taking part! Here is a present."));
     if (seen.end == Presented) {
         auto& view = Create<LeagueEndView>(looks.end);
         view.Show(seen, looks.objective(*seen.meta), needs.inventory);
