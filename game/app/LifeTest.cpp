@@ -224,6 +224,12 @@ TEST_F(LifeTest, GoesDayByDay) {
 
 TEST_F(LifeTest, OfWhoPaysIsEasier) { Live("game/app/life-with-gold/"); }
 
+// People are glad to see him, and ask for nothing.
+TEST_F(LifeTest, OfWhoStaysAwayGoesOnWithAGift) {
+    Live("game/app/life-with-pauses/");
+    EXPECT_EQ(windows.Complaint(), "");
+}
+
 // A brother and a sister, each with a garden of his own, and sometimes with one phone.
 TEST_F(LifeTest, OfAHouseholdLeavesToEachWhatIsHis) { Live("game/app/household/"); }
 

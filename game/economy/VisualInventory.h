@@ -196,7 +196,9 @@ public:
     virtual Routine<> Animate(StartPoint) { co_return; }
 
 protected:
-    virtual ItemAmount Grant(const ItemAmount& item, const std::string& /*analyticsTag*/) { return item; }  // what it became
+    virtual ItemAmount Grant(const ItemAmount& item, const std::string& /*analyticsTag*/) {
+        return item;
+    }  // what it became
 
 private:
     std::vector<ItemAmount> items;

@@ -43,6 +43,7 @@ enum class Turn {
     Bought,    // what he has paid for is there
     Link,      // he has come by a message that leads somewhere
     Lesson,    // somebody explains the map
+    Welcome,   // he was away for some days
     Question,  // may we write to you? do you like it?
     Gift,
     News,

@@ -116,6 +116,8 @@ void BasicRewardView::Initialize(const InventoryService& from, VisualInventory& 
     steps = how;
 
     titleObject->SetActive(gift && !gift->AreLabelsHidden);
+    // What stands behind the gift has words of its own then.
+    if (gift && gift->AreLabelsHidden) GetObject().FindBelow<RewardShade>()->darkness = 0;
     if (gift && !gift->RewardText.empty()) title->SetText(gift->RewardText);
     tapToContinue->SetActive(false);
     constexpr int most = 4;  // in a row

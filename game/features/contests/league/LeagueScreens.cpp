@@ -232,7 +232,8 @@ Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views, League::Outcom
     if (seen.end == NotFound)
         co_await views::Tell(views, L::Get("The league is over!"), Explain(TournamentRequestError::TournamentNotFound));
     if (seen.end == NeverJoined && !seen.rewards.empty())
-        co_await views::Tell(views, L::Get("The league is over!"), L::Get("Thank you for taking part! Here is a present."));
+        co_await views::Tell(views, L::Get("The league is over!"),
+                             L::Get("Thank you for taking part! Here is a present."));
     if (seen.end == Presented) {
         auto& view = Create<LeagueEndView>(looks.end);
         view.Show(seen, looks.objective(*seen.meta), needs.inventory);

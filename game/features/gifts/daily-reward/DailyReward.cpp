@@ -45,11 +45,6 @@ Days DailyReward::LostDays(DateTime now) const {
     return {first, std::min(first - 1 + WholeDays(now - state->LastLoggedIn), NumberOfDays())};
 }
 
-void DailyReward::StartOver() {
-    ShortDay() = 0;
-    state.Save();
-}
-
 void DailyReward::NoteBought(Days lost) {
     state->BoughtDays = lost.Count();
     state.Save();
@@ -60,11 +55,11 @@ Days DailyReward::BoughtOf(Days lost) const {
     return lost;
 }
 
-DailyReward::Claimed DailyReward::Claim(int days, DateTime now) {
+DailyReward::Claimed DailyReward::Claim(Days days, DateTime now) {
     Claimed claimed{rewards.Grant({}, ""), rewards.Grant({}, "")};
-    ShortDay() = NextDay() - 1;
+    ShortDay() = days.first - 1;
     LongDay() = MilestoneDay();
-    for (int i = 0; i < days; ++i) {
+    for (int i = 0; i < days.Count(); ++i) {
         ShortDay() = NextDay();
         claimed.gifts->Add(GiftOf(ShortDay()), fmt::format("dailyreward_{}", ShortDay()));
         if (LongDay() >= LastMilestone()) continue;  // those after the last milestone don't count for the next round

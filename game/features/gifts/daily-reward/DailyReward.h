@@ -2,7 +2,7 @@
 
 // A gift for each day on which the player comes; this knows the days, and no screen. Two counts go up together: the short
 // one leads through a week of gifts and begins again, the long one to milestones with larger ones. A missed day breaks
-// the week: the player buys the lost days back, or begins a new one.
+// the week: a new one begins, unless the player buys the lost days back.
 //
 // `now` is that of game/feature/Day.h.
 
@@ -69,7 +69,6 @@ public:
     bool IsThereOne(DateTime now) const;  // to be taken now
     bool HasMissedDays(DateTime now) const;
     Days LostDays(DateTime now) const;  // today's too
-    void StartOver();                   // the lost days stay lost
     void NoteBought(Days lost);         // more may be lost until he takes them
     Days BoughtOf(Days lost) const;
 
@@ -83,7 +82,7 @@ public:
         RewardGiver::Granted gifts, milestones;
         MilestoneRewardTier tier = MilestoneRewardTier::Bronze;  // the highest of them
     };
-    Claimed Claim(int days, DateTime now);  // so many of them at once
+    Claimed Claim(Days days, DateTime now);
 
 private:
     int& ShortDay() const { return state->Data["ShortTrackDailyReward"].CurrentDay; }

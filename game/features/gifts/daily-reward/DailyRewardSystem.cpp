@@ -20,21 +20,36 @@ Routine<> DailyRewardSystem::Run(views::IViewPresentation& views) {
     auto shown = views.ShowView(*view);
     views::ScopedView closes{view};
 
-    Days days{daily.NextDay(), daily.NextDay()};
-    if (daily.HasMissedDays(now)) days = co_await DecideAboutLostDays(view, daily.LostDays(now));
-    if (!IsOpen(view)) co_return;
-    bool isClaimed = false;
-    On claimed{view->OnClaimed, [&] { isClaimed = true; }};
-    view->ReadyForClaim(days, daily.MilestoneDayAfter(days.Count()));
-    while (IsOpen(view) && !isClaimed) co_await Frame{};
-    if (!isClaimed) co_return;  // others have closed it; it comes again
-    co_await Give(view, days, now);
+    const auto days = co_await WaitForClaim(view, now);
+    if (!days) co_return;  // others have closed it; it comes again
+    co_await Give(view, *days, now);
     co_await shown->Close();
 }
 
-// What he has paid for waits in the inventory until he takes the gifts, should the game be closed before.
-Routine<Days> DailyRewardSystem::DecideAboutLostDays(Handle<DailyRewardView> view, Days lost) {
-    if (needs.inventory.GetAmount(InventoryItem::RestoreDailyProgress) > 0) co_return daily.BoughtOf(lost);
+// Who was away is greeted with the first gift of a new week, and sees what he has missed if he asks for it. What he has paid
+// for waits in the inventory until he takes the gifts, should the game be closed before.
+Routine<std::optional<Days>> DailyRewardSystem::WaitForClaim(Handle<DailyRewardView> view, DateTime now) {
+    const bool wasAway = daily.HasMissedDays(now);
+    const bool hasPaid = needs.inventory.GetAmount(InventoryItem::RestoreDailyProgress) > 0;
+    const Days lost = daily.LostDays(now);
+    Days days = !wasAway ? Days{daily.NextDay(), daily.NextDay()} : hasPaid ? daily.BoughtOf(lost) : Days{};
+    bool canBuyBack = wasAway && !hasPaid, isClaimed = false, asks = false;
+    On claimed{view->OnClaimed, [&] { isClaimed = true; }};
+    On asked{view->LostDaysClicked, [&] { asks = true; }};
+    while (IsOpen(view)) {
+        view->ReadyForClaim(days, daily.MilestoneDayAfter(days.Count()), canBuyBack);
+        while (IsOpen(view) && !isClaimed && !asks) co_await Frame{};
+        if (isClaimed) co_return days;
+        if (std::exchange(asks, false) && co_await DecideAboutLostDays(view, lost)) {
+            days = lost;
+            canBuyBack = false;
+        }
+    }
+    co_return std::nullopt;
+}
+
+// True: he has bought them back.
+Routine<bool> DailyRewardSystem::DecideAboutLostDays(Handle<DailyRewardView> view, Days lost) {
     enum class Decision { None, Restore, Reset };
     Decision decision = Decision::None;
     const auto decide = [&](Decision one) {
@@ -44,16 +59,12 @@ Routine<Days> DailyRewardSystem::DecideAboutLostDays(Handle<DailyRewardView> vie
     On resets{view->OnProgressReset, [&] { decide(Decision::Reset); }};
     auto* item = FindOffer(needs.catalog, lost);
     view->ShowLostDays(lost, item ? needs.shop.GetFormattedPrice(*item->Purchase) : "-");
-    while (IsOpen(view)) {
-        if (decision == Decision::Reset) {
-            daily.StartOver();
-            co_return Days{};
-        }
-        if (decision == Decision::Restore && co_await BuyBack(view, lost)) co_return lost;
+    while (IsOpen(view) && decision != Decision::Reset) {
+        if (decision == Decision::Restore && co_await BuyBack(view, lost)) co_return true;
         decision = Decision::None;  // also what was pressed meanwhile
         co_await Frame{};
     }
-    co_return lost;
+    co_return false;
 }
 
 Routine<bool> DailyRewardSystem::BuyBack(Handle<DailyRewardView> view, Days lost) {
@@ -71,7 +82,7 @@ Routine<bool> DailyRewardSystem::BuyBack(Handle<DailyRewardView> view, Days lost
 
 Routine<> DailyRewardSystem::Give(Handle<DailyRewardView> view, Days days, DateTime now) {
     needs.inventory.Consume(InventoryItem::RestoreDailyProgress, 1, "DailyReward");  // if he had one
-    auto claimed = daily.Claim(days.Count(), now);
+    auto claimed = daily.Claim(days, now);
     DefaultRewardData gifts;
     gifts.BlockOtherViews = true;
     co_await needs.rewards.Show(std::move(claimed.gifts), gifts);

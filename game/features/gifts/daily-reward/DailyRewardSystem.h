@@ -29,7 +29,8 @@ struct DailyRewardSystem : composition::SystemComposer {
 
 private:
     Routine<> Run(views::IViewPresentation& views);
-    Routine<Days> DecideAboutLostDays(Handle<DailyRewardView> view, Days lost);
+    Routine<std::optional<Days>> WaitForClaim(Handle<DailyRewardView> view, DateTime now);  // gives what he takes
+    Routine<bool> DecideAboutLostDays(Handle<DailyRewardView> view, Days lost);
     Routine<bool> BuyBack(Handle<DailyRewardView> view, Days lost);
     Routine<> Give(Handle<DailyRewardView> view, Days days, DateTime now);
 };

@@ -74,9 +74,11 @@ TEST_F(DailyRewardTest, LostDaysAreBoughtBackOnce) {
     game.Get<InventoryService>().Add(InventoryItem::Coin, 99, {});
     ComeBack(2 * day + hour);
     ASSERT_TRUE(IsShown());
+    auto view = game.View<DailyRewardView>();
+    view->LostDaysClicked.Raise();
+    game.Seconds(0.1f);
     Take();
     EXPECT_EQ(Amount(InventoryItem::Coin), 100) << "first he decides";
-    auto view = game.View<DailyRewardView>();
     view->OnProgressRestore.Raise();
     view->OnProgressRestore.Raise();
     view->OnProgressReset.Raise();
@@ -103,15 +105,18 @@ TEST_F(DailyRewardTest, AGiftTakenJustAfterMidnightBreaksNoRow) {
     EXPECT_EQ(Amount(InventoryItem::Coin), 11);
 }
 
-TEST_F(DailyRewardTest, WhoeverStartsAnewGetsTheFirstGift) {
+TEST_F(DailyRewardTest, WhoeverWasAwayIsGreetedWithAGift) {
     Take();
     ComeBack(9 * day);
+    game.Seconds(1);
+    game.View<DailyRewardView>()->LostDaysClicked.Raise();  // he looks at them, and lets them be
+    game.Seconds(1);
+    game.View<DailyRewardView>()->OnProgressReset.Raise();
     game.Seconds(1);
     engine::Input::KeyChanged(engine::Key::Escape, true);  // leads on, as everywhere, and costs nothing
     game.Seconds(0.1f);
     engine::Input::KeyChanged(engine::Key::Escape, false);
     game.Seconds(0.1f);
-    Take();
     EXPECT_EQ(Amount(InventoryItem::Coin), 2);
     ComeBack(day + 20 * hour);
     Take();

@@ -148,8 +148,12 @@ void DailyRewardView::Initialize(const InventoryService& inventory, const DailyR
         if (day <= count) tile.Initialize(inventory, day, reward.GiftOf(day));
     }
     milestoneRewardsVisuals->Initialize(inventory, reward.MilestoneDay(), reward.config->MilestoneRewards);
-    claimButtonContainer->SetActive(true);
-    restoreProgressButtonContainer->SetActive(false);
+    ShowButtons(claimButtonContainer);
+}
+
+void DailyRewardView::ShowButtons(const Handle<Object>& some) {
+    for (auto* container : {&claimButtonContainer, &returnButtonContainer, &restoreProgressButtonContainer})
+        (*container)->SetActive(container->Get() == some.Get());
 }
 
 void DailyRewardView::ShowDays(Days some, DayReward::State state) {
@@ -162,8 +166,8 @@ void DailyRewardView::ShowDays(Days some, DayReward::State state) {
 }
 
 void DailyRewardView::ShowLostDays(Days lost, const std::string& price) {
-    claimButtonContainer->SetActive(false);
-    restoreProgressButtonContainer->SetActive(true);
+    isClaimable = false;
+    ShowButtons(restoreProgressButtonContainer);
     restoreProgressPriceLabel->SetText(price);
     ShowDays(lost, DayReward::State::Waiting);
     tiles.Start(CrossOut(lost));
@@ -182,10 +186,9 @@ Routine<> DailyRewardView::CrossOut(Days lost) {
     }
 }
 
-void DailyRewardView::ReadyForClaim(Days claimable, int milestoneDay) {
+void DailyRewardView::ReadyForClaim(Days claimable, int milestoneDay, bool hasLostDays) {
     tiles.Terminate();
-    claimButtonContainer->SetActive(true);
-    restoreProgressButtonContainer->SetActive(false);
+    ShowButtons(hasLostDays ? returnButtonContainer : claimButtonContainer);
     isClaimable = true;
     ShowDays(claimable, DayReward::State::Claimable);
     milestones.Start(milestoneRewardsVisuals->SetNewProgress(milestoneDay));

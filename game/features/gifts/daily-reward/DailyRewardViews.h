@@ -81,14 +81,16 @@ public:
     FIELD() std::vector<Handle<DayReward>> days;
     FIELD() Handle<MilestoneRewardsVisuals> milestoneRewardsVisuals;
     FIELD() Handle<Object> claimButtonContainer;
+    FIELD() Handle<Object> returnButtonContainer;           // the same for who was away, and a way to the lost days
     FIELD() Handle<Object> restoreProgressButtonContainer;  // with the coins that he has
     FIELD() Handle<ui::UILabel> restoreProgressPriceLabel;
 
     Event<> OnClaimed, OnProgressRestore, OnProgressReset;
+    BUTTON(OnLostDaysClicked) Event<> LostDaysClicked;
 
     void Initialize(const InventoryService& inventory, const DailyReward& reward);
     void ShowLostDays(Days lost, const std::string& price);  // and asks what to do
-    void ReadyForClaim(Days claimable, int milestoneDay);
+    void ReadyForClaim(Days claimable, int milestoneDay, bool hasLostDays);
     void ShowTaken(Days taken);
     void PlayMilestoneClaimAnimation() { milestones.Start(milestoneRewardsVisuals->PlayClaimAnimation()); }  // 0.7 s
 
@@ -102,6 +104,7 @@ protected:
     void Destroyed() override { milestones.Terminate(), tiles.Terminate(); }
 
 private:
+    void ShowButtons(const Handle<Object>& some);      // and no others
     void ShowDays(Days some, DayReward::State state);  // those before them were taken, those after them wait
     Routine<> CrossOut(Days lost);
     bool isClaimable = false;

@@ -47,7 +47,7 @@ struct ReengagementReward : composition::SystemComposer {
     } needs;
     const ConfigGetter<Config> config = needs.configuration.GetConfiguration<Config>();
     const persistence::DeviceRecord<LocalStorage> storage{needs.storage, "ReengagementReward", "LocalStorage"};
-    liveops::NoBreakPopUp popUp{needs.placements, "ReengagementReward", liveops::Turn::Gift,
+    liveops::NoBreakPopUp popUp{needs.placements, "ReengagementReward", liveops::Turn::Welcome,
                                 [this](auto&) { return Claim(); }};
     On booted{needs.life.BootCompleted, [this] { NoteVisit(); }};
     On returned{needs.life.ApplicationWillEnterForeground, [this] { NoteVisit(); }};
