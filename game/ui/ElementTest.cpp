@@ -93,6 +93,11 @@ TEST_F(ElementTest, LayoutsArrangeTheirChildren) {
     fromRight.Layout();
     EXPECT_EQ(Places(fromRight.GetObject()), (std::vector<Vec2>{{100, 0}, {0, 0}}));
 
+    auto& row = Fill<UIFlowLayout>({100, 40}, std::vector<Vec2>(4, {50, 40}));
+    row.shrinkToFit = row.centerY = true;
+    row.Layout();
+    EXPECT_EQ(Places(row.GetObject()), (std::vector<Vec2>{{-37.5f, 0}, {-12.5f, 0}, {12.5f, 0}, {37.5f, 0}}));
+
     auto& stack = Fill<UIVerticalLayout>({80, 100}, {{10, 20}, {10, 30}});
     stack.spacing = 10;
     stack.alignment = VAlignment::Bottom;

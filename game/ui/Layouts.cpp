@@ -75,17 +75,24 @@ void UIFlowLayout::Layout() {
     const float start = padding.x - size.x / 2;
     float x = start, top = size.y / 2, rowHeight = 0;
     size_t rowStart = 0, next = 0;
+    float scale = 1;
+    if (shrinkToFit) {
+        float used = 0;
+        for (auto* child : children) used += child->Size().x;
+        scale = std::min(1.0f, (size.x - padding.x * static_cast<float>(children.size())) / used);
+        for (auto* child : children) child->GetTransform().SetLocalScale({scale, scale, 1});
+    }
 
     auto closeRow = [&](size_t end) {
         Vec2 shift{center ? (size.x / 2 - x) / 2 : 0, centerY ? -(size.y - rowHeight) / 2 : 0};
         for (size_t i = rowStart; i < end; ++i) {
-            const float within = centerY ? (children[i]->Size().y - rowHeight) / 2 : 0;
+            const float within = centerY ? (children[i]->Size().y * scale - rowHeight) / 2 : 0;
             children[i]->SetLocalPosition(children[i]->LocalPosition() + shift + Vec2(0, within));
         }
     };
     for (int step = 0; step < 100 && next < children.size(); ++step) {
-        const Vec2 child = children[next]->Size();
-        if (x == start || x + child.x <= size.x / 2) {
+        const Vec2 child = children[next]->Size() * scale;
+        if (x == start || shrinkToFit || x + child.x <= size.x / 2) {
             children[next]->SetLocalPosition({x + child.x / 2, top - child.y / 2});
             x += child.x + padding.x;
             rowHeight = std::max(rowHeight, child.y);

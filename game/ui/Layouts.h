@@ -40,7 +40,8 @@ class COMPONENT() UIFlowLayout : public UILayout {
 public:
     FIELD() bool center = false;
     FIELD() bool centerY = false;
-    FIELD() Vec2 padding{0, 0};  // x between items and on the left, y between rows
+    FIELD() Vec2 padding{0, 0};        // x between items and on the left, y between rows
+    FIELD() bool shrinkToFit = false;  // all alike, when they are too many for one row
     void Layout() override;
 };
 
