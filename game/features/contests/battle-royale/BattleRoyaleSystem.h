@@ -5,6 +5,7 @@
 #include "game/feature/GiftsAtMap.h"
 #include "game/feature/MapButton.h"
 #include "game/features/contests/battle-royale/BattleRoyaleScreens.h"
+#include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/liveops/Placements.h"
 
@@ -31,6 +32,7 @@ struct BattleRoyaleSystem : composition::SystemComposer {
         persistence::UserSettings& settings;
         levelplay::MainLevelsManager& levels;
         levelplay::LevelResults& results;
+        levelplay::LevelPlaces& places;
         levelplay::LevelFlows& levelFlows;
         RewardGiver& rewards;
         GiftsAtMap& gifts;
@@ -75,6 +77,12 @@ struct BattleRoyaleSystem : composition::SystemComposer {
     // ---- Levels ----
     bool hasPlayed = false;  // a level, while it was on; in this run of the game
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Decide(level); }};
+    levelplay::AroundLevel around{
+        needs.places,
+        {.id = "BattleRoyale", .assets = &assets, .loses = {.look = "Widgets/BattleRoyaleLoss", .isThere = [this] {
+                                                                return race.IsOn() &&
+                                                                       race.GetState() == State::InProgress;
+                                                            }}}};
 
     // ---- On the map ----
     MapButton button{needs.buttons,
