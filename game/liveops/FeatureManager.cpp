@@ -655,8 +655,8 @@ std::string FeatureManager::Describe() {
         if (why.empty() && !handler->facts.many && !GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas.empty())
             continue;  // it is on
         if (why.empty() && handler->missing) why = handler->missing();
-        text +=
-            fmt::format("  {} ({}): {}\n", feature.Id, feature.Type, why.empty() ? "at the next quiet moment" : why);
+        text += fmt::format("  {} ({}): {}\n", feature.Id, feature.Type,
+                            why.empty() ? "at the next quiet moment, or one of its own" : why);
     }
     text += "To come:\n";
     for (auto& feature : schedule.upcoming)
