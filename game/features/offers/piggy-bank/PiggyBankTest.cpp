@@ -14,6 +14,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
 #include "game/home/HomeScreen.h"
+#include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
 
 namespace features::piggy_bank {
@@ -119,6 +120,8 @@ TEST_F(PiggyBankTest, ItIsPaidOutOnceForEachPurchase) {
     game.ShowMap();
     auto& view = game.Await<PiggyBankView>();
     EXPECT_EQ(view.purchaseButton->Title(), "Purchase $2.99");
+    game.Seconds(4);
+    EXPECT_EQ(view.collectedCoinsLabel->text, "450") << "they have fallen in";
     view.PurchaseClicked.Raise();
     view.PurchaseClicked.Raise();
     view.DismissClicked.Raise();  // he has paid already

@@ -33,7 +33,7 @@ public:
     static float FillOf(int coins, int minimum, int capacity);  // the minimum is at half of the bar
 
 protected:
-    void Disabled() override { progression.Terminate(); }
+    void Destroyed() override { progression.Terminate(); }
 
 private:
     Routine<> ShowProgression(int coins, int minimum, int capacity);
