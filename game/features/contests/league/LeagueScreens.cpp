@@ -22,10 +22,12 @@ LeagueScreens::LeagueScreens(const LeagueScreenServices& services, League& leagu
       button(needs.buttons, ButtonIn(ButtonAreaCategory::MapLeft, looks.button)),
       badge(needs.buttons, ButtonIn(ButtonAreaCategory::LevelStartFeatures, looks.badge)) {}
 
+// On the map it stays when the league is over, for his reward waits there.
 MapButton::Options LeagueScreens::ButtonIn(const char* area, const std::string& look) {
+    const bool staysAtTheEnd = area == std::string_view(ButtonAreaCategory::MapLeft);
     return {.area = area,
             .look = look,
-            .isThere = [this] { return league.event.Data() != nullptr; },
+            .isThere = [=, this] { return staysAtTheEnd ? league.event.Data() != nullptr : league.event.IsOn(); },
             .clicked = [this] { return OpenByButton(); },
             .created = [this](LeagueMapButton& made) { ShowProgress(made); },
             .secondsLeft = [this]() -> int64_t { return league.event.SecondsLeft(); }};
