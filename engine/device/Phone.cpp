@@ -50,6 +50,7 @@ Phone& Phone::Get() {
     static Phone phone;
     return phone;
 }
+void Phone::Replace() { Get() = Phone(); }
 
 Phone::Phone() {
     if (Clock::IsVirtual()) {                         // the same on every machine

@@ -58,6 +58,7 @@ enum class SystemLanguage {
 class Phone {
 public:
     static Phone& Get();
+    static void Replace();  // by a new one, as each test begins with
 
     FIELD() std::string manufacturer = "Garden";
     FIELD() std::string model = "Desktop";
@@ -81,6 +82,7 @@ public:
     FIELD() std::vector<std::string> installedPackages;
     FIELD() std::vector<std::string> permissions;  // granted ones
     FIELD() bool grantsPermissions = true;         // when the game asks for one
+    FIELD() bool wasAskedForMessages = false;      // so that a permission that is not there was refused
 
     FIELD() std::optional<int> reachability;  // 0 none, 1 mobile, 2 local network; measured unless set
     FIELD() std::optional<float> battery;     // 0 to 1, -1 unknown; measured unless set

@@ -144,12 +144,11 @@ std::string openedMessage;  // the latest
 constexpr auto mayNotify = "android.permission.POST_NOTIFICATIONS";
 
 void AddNotifications() {
-    static bool wasAsked = false;
     Plugin& notifications = Plugin::Add("org.corvane.notifications.CorvaneNotificationsPlugin");
     notifications.With("initialize", [](auto&) { return Json(); })
         .With("requestAuthorization",
               [&notifications](auto&) {
-                  wasAsked = true;
+                  Phone::Get().wasAskedForMessages = true;
                   const bool isAllowed = AskForPermission(mayNotify);
                   Json answer = Json::Object{{"granted", isAllowed}};
                   if (isAllowed) answer["deviceToken"] = "device-" + Phone::Get().id;
@@ -158,7 +157,7 @@ void AddNotifications() {
               })
         .With("getNotificationSettings",
               [](auto&) {
-                  const int state = HasPermission(mayNotify) ? 1 : wasAsked ? 2 : 0;
+                  const int state = HasPermission(mayNotify) ? 1 : Phone::Get().wasAskedForMessages ? 2 : 0;
                   return Json(Json(Json::Object{{"authorizationState", state}}).Write());
               })
         .With("getLastNotificationOpened", [](auto&) { return Json(openedMessage); })

@@ -8,6 +8,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
 #include "engine/graphics/Device.h"
@@ -93,6 +94,7 @@ TestGame::~TestGame() {
     engine::Device::SetCurrent(nullptr);
     engine::Device::IsScreenSeen = true;
     FeatureGuard::ThrowsOn = false;
+    engine::Phone::Replace();
     engine::Files::SetDataFolder("");
     std::filesystem::remove_all(data);
 }

@@ -46,7 +46,6 @@ TEST_F(EndOfStoryTest, TellsAfterTheLastTaskAndAtEachLookForAnother) {
 }
 
 TEST_F(EndOfStoryTest, WhoWantsToHearOfItIsToldOnTheDayAndNotAskedAgain) {
-    engine::Phone::Get().permissions.clear();
     Configure(0, 1.5);
     FinishStory();
     auto& view = game.Await<EndOfStoryContentView>();
