@@ -207,6 +207,14 @@ Routine<bool> DownloadRequest::DownloadIntoCache(AssetBundleDownloader::OnProgre
     return downloader.DownloadAssetBundleIntoCache(url, id, std::move(onProgress));
 }
 
+Routine<bool> DownloadRequest::IsStillWhole() const {
+    if (!url.starts_with("https://")) co_return true;  // it came with the game
+    const std::string file = BundleCache::FileOf(url);
+    const auto look = engine::Background::Run([file] { CheckAgain(file); });
+    while (!look->IsDone()) co_await Frame{};
+    co_return engine::Files::Exists(file);
+}
+
 bool ExistenceQuerier::IsThere(const AssetBundleDatabaseEntry& bundle) const {
     return localBundles.IsBundleLocal(bundle) || BundleCache::Contains(bundle.Filename);
 }
@@ -218,6 +226,7 @@ DownloadRequest DownloadRequestFactory::CreateRequest(const AssetIdentifier& ass
     return {downloader, asset, urls.GetUrl(asset)};
 }
 bool DownloadRequestFactory::IsDue(const AssetIdentifier& asset) const { return urls.IsDue(asset); }
+bool DownloadRequestFactory::IsMadeWithGame(const AssetIdentifier& asset) const { return urls.IsMadeWithGame(asset); }
 
 bool ExistenceQuerier::DoesAssetBundleExist(const AssetIdentifier& asset) const { return databases.IdExists(asset); }
 bool ExistenceQuerier::IsAssetBundleCached(const AssetIdentifier& asset) const {

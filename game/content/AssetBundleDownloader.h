@@ -97,6 +97,8 @@ public:
 
     Routine<DownloadResult> Download(AssetBundleDownloader::OnProgress onProgress = {}) const;
     Routine<bool> DownloadIntoCache(AssetBundleDownloader::OnProgress onProgress = {}) const;
+    // What was fetched long ago may be damaged. Then it has gone afterwards, and the next download fetches it anew.
+    Routine<bool> IsStillWhole() const;
 
 private:
     AssetBundleDownloader& downloader;
@@ -110,6 +112,7 @@ public:
 
     DownloadRequest CreateRequest(const AssetIdentifier& asset) const;  // throws if no database knows it
     bool IsDue(const AssetIdentifier& asset) const;                     // to be fetched ahead
+    bool IsMadeWithGame(const AssetIdentifier& asset) const;            // and not a later version
 
 private:
     AssetBundleDownloader& downloader;

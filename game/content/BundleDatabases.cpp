@@ -56,6 +56,11 @@ const AssetBundleDatabaseEntry& UrlDatabaseRegistry::GetEntry(const AssetIdentif
     throw std::out_of_range("No entry found in any database for asset ID " + asset.id);
 }
 
+bool UrlDatabaseRegistry::IsMadeWithGame(const AssetIdentifier& asset) const {
+    auto* own = embedded ? embedded->Find(asset.GetHashCode()) : nullptr;
+    return own && own->Filename == GetEntry(asset).Filename;
+}
+
 std::vector<AssetBundleDatabaseEntry> UrlDatabaseRegistry::Entries() const {
     std::vector<AssetBundleDatabaseEntry> all;
     std::unordered_map<int32_t, size_t> places;

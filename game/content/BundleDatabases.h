@@ -51,6 +51,7 @@ public:
     // The first registered database that knows the asset answers, the game's own comes last.
     bool IdExists(const AssetIdentifier& asset) const { return Find(asset); }
     const AssetBundleDatabaseEntry& GetEntry(const AssetIdentifier& asset) const;  // throws if there is none
+    bool IsMadeWithGame(const AssetIdentifier& asset) const;                       // and not a later version
     // One row for each hash. Unlike above, the last registered database wins.
     std::vector<AssetBundleDatabaseEntry> Entries() const;
 
@@ -93,6 +94,7 @@ public:
     bool IsDue(const AssetIdentifier& asset) const {
         return !databases.IdExists(asset) || IsDue(databases.GetEntry(asset));
     }
+    bool IsMadeWithGame(const AssetIdentifier& asset) const { return databases.IsMadeWithGame(asset); }
 
 private:
     const UrlDatabaseRegistry& databases;

@@ -78,19 +78,12 @@ std::string MissingBelow(const Object& object) {
     return {};
 }
 
-std::string WhyUnusable(engine::Bundle& bundle, const std::vector<std::string>& required) {
-    for (auto& look : required)
-        if (!bundle.Load<engine::Template>(look)) return "there is no " + look;
-    for (auto& path : bundle.List()) {
-        if (!bundle.ReadFile(path, ".view")) continue;
-        const auto view = bundle.Load<engine::Template>(path);
-        if (!view) return path + " can't be read";
-        if (auto missing = MissingBelow(view->Root()); !missing.empty()) return path + " lacks " + missing;
-    }
-    return {};
+// What was made with the game fits it.
+Routine<std::string> WhyBroken(content::DownloadRequest request) {
+    co_return co_await request.IsStillWhole() ? "" : "it was damaged on the disk";
 }
 
-// All that are on the phone already come with the start. One a frame, or else it would take a blink longer with each feature.
+// Many come at once with the start, and reading a view may take as long as a frame has: so each has a frame of its own.
 Routine<> ItsTurn() {
     static int latest = -1;  // frame
     while (latest == engine::Clock::FrameCount()) co_await Frame{};
@@ -99,23 +92,40 @@ Routine<> ItsTurn() {
 
 }  // namespace
 
+Routine<std::string> WhyUnusable(std::shared_ptr<engine::Bundle> bundle, std::vector<std::string> required) {
+    const OnExit done{[&] { bundle->UnloadUnused(); }};  // until it is shown
+    for (auto& look : required) {
+        co_await ItsTurn();
+        if (!bundle->Load<engine::Template>(look)) co_return "there is no " + look;
+    }
+    for (auto& path : bundle->List()) {
+        if (!bundle->ReadFile(path, ".view")) continue;
+        co_await ItsTurn();
+        const auto view = bundle->Load<engine::Template>(path);
+        if (!view) co_return path + " can't be read";
+        if (auto missing = MissingBelow(view->Root()); !missing.empty()) co_return path + " lacks " + missing;
+    }
+    co_return "";
+}
+
 Routine<> FeatureBundle::Download() {
     while (!AreAssetsReady()) {  // another one may have been chosen meanwhile
         const std::string id = chosen();
         content::DownloadResult result;
         try {
-            result = co_await requests.CreateRequest({id, {}}).Download([this](float part) { progress = part; });
+            const auto request = requests.CreateRequest({id, {}});
+            result = co_await request.Download([this](float part) { progress = part; });
+            if (result.Success()) {
+                co_await ItsTurn();
+                result.error = requests.IsMadeWithGame({id, {}}) ? co_await WhyBroken(request)
+                                                                 : co_await WhyUnusable(result.assetBundle, required);
+                if (!result.Success()) refused = id;
+            }
         } catch (const std::exception& error) {  // no database knows it
             result.error = error.what();
             refused = id;
         }
         progress = 0;
-        if (result.Success()) {
-            co_await ItsTurn();
-            result.error = WhyUnusable(*result.assetBundle, required);
-            result.assetBundle->UnloadUnused();  // until it is shown
-            if (!result.Success()) refused = id;
-        }
         if (!result.Success()) {
             Log::Warning("Features", "'{}' is not there, so its feature waits: {}", id, result.error);
             co_return;

@@ -14,8 +14,8 @@
 //
 // With SkinnedBundle.h the service chooses among several such bundles.
 //
-// A bundle may be newer than the game, or another's look: one that lacks a look of the feature is refused, and so is one
-// whose views lack what its components refer to. What they can do without is marked:
+// A bundle may be newer than the game: one that lacks a look of the feature is refused, and so is one whose views lack what its
+// components refer to. What they can do without is marked:
 //
 //     FIELD(0) Handle<Object> badge;
 
@@ -78,6 +78,9 @@ private:
     Fiber download, following;
     On boot, foreground;
 };
+
+// What this game lacks in a bundle of another version; empty if it can use it. What was made with the game needs no such look.
+Routine<std::string> WhyUnusable(std::shared_ptr<engine::Bundle> bundle, std::vector<std::string> required);
 
 template <class T> class FeatureLook {
 public:

@@ -1,8 +1,11 @@
 #include "game/feature/FeatureTestTypes.h"
 
+#include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
+#include "engine/base/Files.h"
 #include "engine/device/WebTrouble.h"
 #include "game/composition/LifeCycle.h"
+#include "game/content/BundleDatabases.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/AcornsTestTypes.h"
@@ -176,6 +179,30 @@ TEST(FeatureTest, ABundleComesWithWhatNeedsIt) {
     EXPECT_FALSE(assets.AreAssetsReady());
     game.Seconds(2);
     EXPECT_TRUE(assets.AreAssetsReady());
+}
+
+TEST(FeatureTest, ABundleThatWasDamagedOnTheDiskComesAgain) {
+    TestGame game;
+    std::optional<FeatureBundle> assets;
+    const auto open = [&] {
+        assets.emplace(game.Get<content::DownloadRequestFactory>(), game.Get<composition::ApplicationLifeCycleEvents>(),
+                       "PiggyBankAssets");
+        game.Seconds(2);
+    };
+    open();
+    ASSERT_TRUE(assets->AreAssetsReady());
+    const auto& filename = game.Get<content::UrlDatabaseRegistry>().GetEntry({"PiggyBankAssets", {}}).Filename;
+    const std::string file = engine::BundleCache::FileOf(filename), whole = engine::Files::Read(file).value();
+    assets.reset();
+    std::string damaged = whole;
+    damaged[whole.size() / 2] ^= 1;
+    engine::Files::Write(file, damaged);
+    game.Away(60);
+    open();
+    EXPECT_FALSE(assets->AreAssetsReady());
+    game.Seconds(31);
+    EXPECT_TRUE(assets->AreAssetsReady());
+    EXPECT_EQ(engine::Files::Read(file), whole);
 }
 
 TEST(FeatureTest, EverySkinOfAFeatureCanBeHad) {

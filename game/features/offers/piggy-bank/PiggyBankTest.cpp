@@ -85,6 +85,22 @@ TEST(PiggyBankAssetsTest, ABundleThatLacksWhatTheCodeNeedsIsRefused) {
     }
 }
 
+// Players' games rely on it, and do not look themselves; this goes for the bundles of all features.
+TEST(PiggyBankAssetsTest, WhatIsMadeWithTheGameFitsIt) {
+    TestGame game;
+    int count = 0;
+    for (auto& entry : game.Get<content::UrlDatabaseRegistry>().Entries()) {
+        const auto bundle = engine::Bundle::Open(engine::Files::AssetFolder() + "/fetched/" + entry.Filename);
+        if (!bundle) continue;  // it comes with the game
+        std::optional<std::string> problem;
+        Fiber look([&](this auto) -> Routine<> { problem = co_await WhyUnusable(bundle, {}); }());
+        while (!problem) game.Frames(1);
+        EXPECT_EQ(*problem, "") << entry.Filename;
+        ++count;
+    }
+    EXPECT_GT(count, 10);
+}
+
 TEST_F(PiggyBankTest, ItShowsItselfWithItsFirstCoins) {
     EXPECT_FALSE(ShowsItself());
     EXPECT_FALSE(feature->button.Live());
