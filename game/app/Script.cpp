@@ -125,7 +125,7 @@ void Script::Measure() {
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &work);
     const auto clock = std::chrono::steady_clock::now().time_since_epoch();
     const Moment now{std::chrono::duration<double>(clock).count(), work.tv_sec + work.tv_nsec * 1e-9};
-    if (last.clock > 0) durations.push_back({now.clock - last.clock, now.work - last.work});
+    if (last.clock > 0) durations.push_back({now.clock - last.clock, now.work - last.work, next + 1});
     last = now;
 }
 
@@ -136,8 +136,9 @@ std::string Script::Pace() {
                            durations.back().*part * 1000);
     };
     if (durations.empty()) return {};
-    std::string text = fmt::format("{} frames: {}; main thread {}", durations.size(), describe(&Moment::clock),
-                                   describe(&Moment::work));
+    const size_t line = std::ranges::max_element(durations, {}, &Moment::work)->line;
+    std::string text = fmt::format("{} frames: {}; main thread {} in line {}", durations.size(),
+                                   describe(&Moment::clock), describe(&Moment::work), line);
     durations.clear();
     return text;
 }

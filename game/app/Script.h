@@ -18,7 +18,7 @@
 //   until NAME         is there and active
 //   gone NAME          is not there any more
 //   shot FILE.png      a picture of the next frame; also tells which of its texts are too small to read
-//   pace               says how long the frames took since the last "pace"
+//   pace               says how long the frames took since the last "pace", and in which line the main thread's slowest was
 //   quit
 //   # a remark
 //
@@ -81,6 +81,7 @@ private:
 
     struct Moment {
         double clock = 0, work = 0;  // of the main thread; seconds
+        size_t line = 0;
     };
     Moment last;
     std::vector<Moment> durations;  // of frames
