@@ -89,10 +89,10 @@ TEST_F(TeamsTest, WhoeverIsSentAwayIsTold) {
 
 TEST_F(TeamsTest, WhenSomebodyElseLogsInTheWindowOpensAnewForHim) {
     Join();
-    const auto* before = game.View<TeamView>().Get();
+    const auto before = game.View<TeamView>();
     game.Get<accounts::Account>().LoggedIn.Raise();
     game.Play("gone TeamView\nuntil TeamView\nuntil ChatTabContent\nwait 1");
-    EXPECT_NE(game.View<TeamView>().Get(), before);
+    EXPECT_FALSE(before) << "it is another one, wherever it lies in memory";
     game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\nwait 3");
     EXPECT_FALSE(game.View<TeamView>()) << "once";
 }
