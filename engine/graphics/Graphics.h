@@ -43,6 +43,7 @@ public:
     // is opaque, in steps of 4 pixels.
     void KeepOnlyOpacity();
     bool IsOpaque(Vec2 uv) const;  // shadows are not
+    bool comesAtOnce = false;      // never in pieces: it is so small that a frame can wait for it
 
     std::string EncodePacked() const;
     std::string EncodePng() const;

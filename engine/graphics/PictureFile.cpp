@@ -29,7 +29,7 @@ void ExpectPicture(Texture& texture) {
     auto* file = PictureFile::Of(texture);
     if (!file) return;
     file->expectedAt = Clock::Time();
-    if (!file->isAway || std::exchange(texture.isArriving, true)) return;
+    if (!file->isAway || texture.comesAtOnce || std::exchange(texture.isArriving, true)) return;
     Texture::Arriving().emplace_back(texture);
 }
 

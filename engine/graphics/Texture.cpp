@@ -168,6 +168,7 @@ void Texture::KeepOnlyOpacity() {
     for (int y = opacityStep / 2; y < height; y += opacityStep)
         for (int x = opacityStep / 2; x < width; x += opacityStep)
             opacity[y / opacityStep * Steps(width) + x / opacityStep] = Row(y)[x].a >= leastOpaque;
+    if (comesAtOnce) return;
     isArriving = true;
     Arriving().emplace_back(this);
 }

@@ -316,16 +316,20 @@ TEST(Pictures, LeaveMemoryWhileUnseenAndComeBackFromTheirFiles) {
     Texture green(64, 64);
     green.Change(0, 64, [](auto& all) { std::ranges::fill(all, Pixel{0, 255, 0, 255}); });
     Files::Write(folder + "/resources/Stone.texture", green.EncodePacked());
-    PackBundle(folder + "/bundles/Art.assetbundle", {{"Leaf.texture", green.EncodePacked()}});
+    PackBundle(folder + "/bundles/Art.assetbundle",
+               {{"Leaf.texture", green.EncodePacked()}, {"Bud.texture", green.EncodePacked()}});
     const auto pixels = DrawApart("", [&] {
         Files::SetAssetFolder(folder);
         Resources::Reset();
         const auto bundle = Bundle::Open(Bundle::Packaged("Art.assetbundle"));
-        static Material leaf, stone;
+        static Material leaf, stone, bud;
         leaf.texture = bundle->Load<Texture>("Leaf");
+        bud.texture = bundle->Load<Texture>("Bud");
+        bud.texture->comesAtOnce = true;
         stone.texture = Resources::Load<Texture>("Stone");
-        Object* both[] = {&AddQuad("leaf", {-100, 0, 200, 100}, leaf).GetObject(),
-                          &AddQuad("stone", {-100, -100, 200, 100}, stone).GetObject()};
+        Object* all[] = {&AddQuad("leaf", {-100, 0, 200, 100}, leaf).GetObject(),
+                         &AddQuad("stone", {-100, -100, 200, 100}, stone).GetObject(),
+                         &AddQuad("bud", {-100, 110, 200, 40}, bud).GetObject()};
         auto pass = [](float seconds) {
             for (float time = 0; time < seconds; time += 0.1f) Application::Step(0.1f);
         };
@@ -336,11 +340,13 @@ TEST(Pictures, LeaveMemoryWhileUnseenAndComeBackFromTheirFiles) {
         pass(15);
         Device::IsScreenSeen = true;
         if (!areThere()) LogError("They left although whoever looks again would see them");
-        for (auto* one : both) one->SetActive(false);
+        for (auto* one : all) one->SetActive(false);
         pass(15);
-        if (areThere() || !IsPictureAway(*leaf.texture)) LogError("They stayed");
+        if (areThere() || !IsPictureAway(*leaf.texture) || !IsPictureAway(*bud.texture)) LogError("They stayed");
         bundle->Unload(false);
-        for (auto* one : both) one->SetActive(true);
+        for (auto* one : all) one->SetActive(true);
+        Application::Step(0.1f);
+        if (IsPictureAway(*bud.texture)) LogError("A frame did not wait for the small one");
         pass(0.5f);
     });
     Files::Delete(folder);

@@ -38,9 +38,11 @@ public:
     Handle<engine::Texture> LoadPicture(std::string_view name) const {
         return bundle ? bundle->Load<engine::Texture>(name) : nullptr;
     }
+    Handle<engine::Material> MaterialOf(const std::string& file);  // of a sprite that is on no page
 
 private:
     float vividness = 1;
+    std::map<std::string, engine::Material> ownMaterials;
 };
 
 // Flat things lie on the ground, below all that stands; overlays are above everything.

@@ -23,6 +23,9 @@ float Overlap(const Rect& a, const Rect& b) {
 // What stands there only until a place is open is in nobody's way: nobody goes there before.
 void Stage::AddArea(std::shared_ptr<engine::Bundle> bundle, const Object& area) {
     bundles.push_back(std::move(bundle));
+    // The area itself lies in the bundle, and so must not keep it.
+    if (auto* place = area.Get<MapArea>(); place && !place->bundle)
+        place->bundle = {std::shared_ptr<void>(), bundles.back().get()};
     auto* locked = area.FindChild("Locked");
     auto block = [&](std::vector<Vec2> outline) {
         if (!outline.empty()) obstacles.push_back(std::move(outline));

@@ -25,6 +25,7 @@ public:
         FIELD() float paddingRight = 0;
         FIELD() float paddingTop = 0;
         FIELD() float paddingBottom = 0;
+        FIELD() std::string file;        // a picture of its own in the atlas's bundle; else it is on the page
         FIELD() std::vector<Vec2> foot;  // what it takes up of the ground around its foot, x and z; pictures of the map
     };
 

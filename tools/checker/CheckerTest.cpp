@@ -133,8 +133,10 @@ TEST_F(CheckerTest, ThingsOnTheMapKnowWhereTheyStand) {
            "30\"/>"
            "<block t=\"wood\" at=\"0 0 30\" size=\"60 60 4\"/></svg>");
     Author("bundles/Yard/Scenes/Yard.view",
-           "area Yard\n  piece Tree sprite=Oak\n  variation Old sprite=Chest icon=Chest\n");
+           "area Yard\n  piece Tree sprite=Oak\n  variation Old sprite=Chest icon=Chest\n"
+           "  object Locked\n    piece Ivy\n  piece Hedge sprite=Oak\n");
     Author("garden/Oak.svg", "<svg viewBox=\"0 0 9 9\" foot=\"5 6 2\"><b t=\"leaf\" circle=\"5 5 3\"/></svg>");
+    Author("garden/Ivy.svg", "<svg viewBox=\"0 0 9 9\"><b t=\"leaf\" circle=\"5 5 3\"/></svg>");
     Author("garden/Elm.svg", "<svg viewBox=\"0 0 9 9\"><b t=\"leaf\" circle=\"5 5 3\"/></svg>");
     Author("bundles/Yard/Ground.tiles/_.svg",
            "<svg viewBox=\"-100 -50 600 500\" width=\"60\" frame=\"plain\"><part name=\"Lawn\" at=\"5 5\"/></svg>");
@@ -147,12 +149,14 @@ TEST_F(CheckerTest, ThingsOnTheMapKnowWhereTheyStand) {
             PACKER, folder)),
         "");
     const std::string atlas = *Files::Read(folder + "/packed/Props.json");
-    EXPECT_THAT(atlas, HasSubstr("\"pixelSizeFactor\": 0.5, \"foot\": [[-20, -10], [20, -10], [20, 10], [-20, 10]]"));
+    EXPECT_THAT(atlas, HasSubstr("\"pixelSizeFactor\": 0.5, \"file\": \"Props/Chest\", \"foot\": [[-20, -10], [20, "
+                                 "-10], [20, 10], [-20, 10]]"));
     EXPECT_THAT(atlas, HasSubstr("\"name\": \"Oak\""));
     EXPECT_THAT(atlas, Not(HasSubstr("Elm")));
     EXPECT_EQ(Files::List(folder + "/packed", "*.texture", true),
               (std::vector<std::string>{"Ground/0_0.texture", "Ground/1_0.texture", "Icons/Chest.texture",
-                                        "Icons/ChestHalo.texture", "Props.texture"}));
+                                        "Icons/ChestHalo.texture", "Props.texture", "Props/Chest.texture",
+                                        "Props/Ivy.texture"}));
     EXPECT_THAT(*Files::Read(folder + "/packed/Ground.json"), HasSubstr("\"lowerLeft\": [-100, -450]"));
 }
 

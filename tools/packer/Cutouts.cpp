@@ -5,7 +5,6 @@
 #include <map>
 #include <numbers>
 #include <regex>
-#include <set>
 #include <sstream>
 
 #include "Files.h"
@@ -214,18 +213,21 @@ std::set<std::string> WordsIn(const fs::path& scenes, const std::string& beginni
     return words;
 }
 
+// Those without a corner on the page have pictures of their own.
 void WriteIndex(const std::vector<Cutout>& cutouts, const std::vector<Corner>& corners, const fs::path& out) {
     std::ostringstream json;
     json << "{\"class\": \"UIAtlas\", \"textures\": [\"" << out.filename().string() << "\"], \"keepsPixels\": false, "
          << "\"sprites\": [";
     for (size_t i = 0; i < cutouts.size(); ++i) {
         const Cutout& one = cutouts[i];
+        const bool isOnPage = i < corners.size();
+        const Corner corner = isOnPage ? corners[i] : Corner{0, 0};
         std::ostringstream place;
-        place << "[" << corners[i].x << ", " << corners[i].y << ", " << one.picture.width << ", " << one.picture.height
-              << "]";
+        place << "[" << corner.x << ", " << corner.y << ", " << one.picture.width << ", " << one.picture.height << "]";
         json << (i ? ",\n" : "\n") << "{\"name\": \"" << one.picture.name << "\", \"outer\": " << place.str()
              << ", \"inner\": " << place.str() << ", \"pivot\": [" << Number(one.ground.x) << ", "
              << Number(one.ground.y) << "], \"pixelSizeFactor\": " << Number(1 / one.scale);
+        if (!isOnPage) json << ", \"file\": \"" << out.filename().string() << "/" << one.picture.name << "\"";
         for (auto& p : one.foot)
             json << (&p == &one.foot[0] ? ", \"foot\": [[" : ", [") << Number(p.x) << ", " << Number(p.y) << "]";
         json << (one.foot.empty() ? "}" : "]}");
@@ -241,6 +243,28 @@ std::vector<std::string> IconNames(const fs::path& scenes) {
     return {names.begin(), names.end()};
 }
 
+std::set<std::string> PassingNames(const fs::path& scenes) {
+    std::set<std::string> passing, lasting;
+    const std::regex form(R"(^( *)(\w+) (\w+)(?:.* sprite=(\w+))?)");
+    for (auto& file : FilesIn(scenes, ".view")) {
+        std::istringstream text(Read(file));
+        std::optional<long> locked;  // how far the object is indented that holds what grows there at first
+        std::smatch found;
+        for (std::string line; std::getline(text, line);) {
+            if (!std::regex_search(line, found, form)) continue;
+            if (locked && found.length(1) <= *locked) locked.reset();
+            const std::string picture = found[found[4].matched ? 4 : 3];
+            if (locked || found[2] == "variation")
+                passing.insert(picture);
+            else if (found[2] != "prop")
+                lasting.insert(picture);
+            if (found[3] == "Locked") locked = found.length(1);
+        }
+    }
+    std::erase_if(passing, [&](auto& name) { return lasting.contains(name); });
+    return passing;
+}
+
 void PackCutouts(const Look& look, const CutoutSources& sources, const fs::path& out) {
     const fs::path scenes = sources.folder.parent_path() / "Scenes";
     auto files = FilesIn(sources.folder, ".svg");
@@ -250,10 +274,19 @@ void PackCutouts(const Look& look, const CutoutSources& sources, const fs::path&
         if (const fs::path shared = sources.garden / (name + ".svg"); !own.contains(name) && fs::exists(shared))
             files.push_back(shared);
 
+    const auto passing = PassingNames(scenes);
+    const auto alone =
+        std::ranges::stable_partition(files, [&](auto& file) { return !passing.contains(file.stem().string()); });
+    const size_t onPage = files.size() - alone.size();
+
     std::vector<Cutout> cutouts;
     std::vector<Picture> pictures = DrawAll(look, files, 1);
-    for (size_t i = 0; i < files.size(); ++i) cutouts.push_back(MakeCutout(std::move(pictures[i]), files[i]));
-    for (size_t i = 0; i < files.size(); ++i) pictures[i] = cutouts[i].picture;
+    for (size_t i = 0; i < files.size(); ++i) {
+        cutouts.push_back(MakeCutout(std::move(pictures[i]), files[i]));
+        pictures[i] = cutouts[i].picture;
+        if (i >= onPage) Write(out / (pictures[i].name + ".texture"), Packed(pictures[i]));
+    }
+    pictures.resize(onPage);
     std::vector<Corner> corners;
     const Picture page = Arrange(pictures, corners);
     Write(out.string() + ".texture", Packed(page));

@@ -214,9 +214,12 @@ void PackFiles(const fs::path& folder, const fs::path& out, const fs::path& bund
         } else if (extension == ".atlas" || extension == ".cutouts") {
             claim(fs::path(path).replace_extension(".texture"), source);
             claim(fs::path(path).replace_extension(".json"), source);
-            if (extension == ".cutouts")
+            if (extension == ".cutouts") {
                 for (auto& name : IconNames(folder / "Scenes"))
                     for (auto* kind : {"", "Halo"}) claim("Icons/" + name + kind + ".texture", source);
+                for (auto& name : PassingNames(folder / "Scenes"))
+                    claim(fs::path(path).replace_extension() / (name + ".texture"), source);
+            }
         } else if (extension == ".changes") {
             const std::string name = fs::path(path).replace_extension().string();
             for (auto* made : {".json", "Changes.texture", "Changes.json"}) claim(name + made, source);

@@ -161,6 +161,8 @@ void Show(const std::string& place, const std::string& picture, std::istringstre
         for (auto& name : bundles.back()->Scenes()) {
             auto scene = AddedScene::Load(bundles.back(), name.substr(name.rfind('/') + 1));
             while (!scene->IsDone()) Application::Step(0.01f);
+            if (auto* area = scene->IsLoaded() ? scene->Root()->FindBelow<map::MapArea>(Inactive::Include) : nullptr)
+                area->bundle = bundles.back();
             if (scene->IsLoaded()) Dress(*scene->Roots()[0]->Parent(), look, locked.contains(scene->Name()));
         }
     }
