@@ -309,7 +309,7 @@ template <class T> constexpr bool IsNamed(std::string_view part) {
 
 template <class T, class First, class... Rest> struct std::coroutine_traits<foundation::Routine<T>, First, Rest...> {
     static_assert(!(std::is_reference_v<First> && foundation::IsNamed<std::remove_cvref_t<First>>("(lambda at")),
-                  "write [=](this auto) -> Routine<>");
+                  "write [=](this auto) -> Routine<>, or [this](this auto) where it uses this");
     static_assert(!(foundation::mayDangle<Rest> || ...), "a routine takes values, shared_ptr or IThing&");
     static_assert(!(foundation::mayDangle<First> && foundation::IsNamed<std::remove_cvref_t<First>>("T = std::")),
                   "a routine takes values, shared_ptr or IThing&");
