@@ -27,9 +27,6 @@ using namespace foundation;
 namespace backend {
 using namespace foundation;
 }
-namespace cloud {
-using namespace foundation;
-}
 namespace analytics {
 using namespace foundation;
 }
@@ -69,9 +66,6 @@ using namespace foundation;
 namespace mergeboard {
 using namespace foundation;
 }
-namespace support {
-using namespace foundation;
-}
 namespace devtools {
 using namespace foundation;
 }
@@ -87,8 +81,5 @@ namespace home {
 using namespace foundation;
 }
 namespace app {
-using namespace foundation;
-}
-namespace standins {
 using namespace foundation;
 }

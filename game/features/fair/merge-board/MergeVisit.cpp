@@ -19,9 +19,6 @@ static void SetText(ui::UILabel& label, const std::string& text) {
     if (label.text != text) label.SetText(text);
 }
 
-// The stay that the console plays on.
-static MergeVisit* openVisit = nullptr;
-
 // ---- The screen ----
 
 LevelData MergeVisit::LoadBoard() const {
@@ -55,7 +52,6 @@ Routine<> MergeVisit::ScreenAcquired() {
     opener = view->GetObject().FindBelow<album::PhotoAlbumOpenerButton>(engine::Inactive::Include);
     opener->Initialize(event.album);
     event.statistics.Start(*game);
-    openVisit = this;
 
     const auto listen = [this](auto& raised, auto handler) { subscriptions.push_back(On(raised, std::move(handler))); };
     listen(view->LostFocus, [this] { game->SaveImmediately(); });
@@ -92,7 +88,6 @@ void MergeVisit::End() {
     game->SaveImmediately();
     if (view) view->End();
     game = nullptr;
-    if (openVisit == this) openVisit = nullptr;
 }
 
 void MergeVisit::Ask(Routine<> answer) {
@@ -123,9 +118,9 @@ void MergeVisit::ShowEnergy() {
 
 // ---- For developers ----
 
-std::string PlayFair(int steps) {
-    if (!openVisit) return "nobody is at the fair";
-    return openVisit->PlayAhead(steps);
+std::string PlayFair(MergeBoardEvent& fair, int steps) {
+    const auto visit = fair.open.visit.lock();
+    return visit && visit->IsOpen() ? visit->PlayAhead(steps) : "nobody is at the fair";
 }
 
 std::string MergeVisit::PlayAhead(int steps) {

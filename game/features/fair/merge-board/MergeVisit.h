@@ -17,6 +17,7 @@ public:
 
     Routine<> Play();  // until the player wants to leave, or the fair is over
     void End();
+    bool IsOpen() const { return game != nullptr; }
     bool WantsLevel() const { return wantsLevel; }
     std::string PlayAhead(int steps);
 
@@ -65,7 +66,8 @@ private:
     Fiber asked, rewards, film, filmHint, lessons;
 };
 
-COMMAND("fair", "Merges and serves for the player at the garden fair: fair 500") std::string PlayFair(int steps);
+COMMAND("fair", "Merges and serves for the player at the garden fair: fair 500") std::string PlayFair(
+    MergeBoardEvent& fair, int steps);
 
 // What the player is shown on his first visits. Each lesson is written down when it is over, and none holds up anything
 // that it can't find.
