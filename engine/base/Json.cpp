@@ -330,6 +330,7 @@ double Json::Number(double otherwise) const {
 
 const std::string& Json::Text() const { return IsText() ? std::get<std::string>(value) : noText; }
 const Json::Array& Json::Items() const { return IsArray() ? std::get<Array>(value) : noItems; }
+Json::Array Json::TakeItems() { return IsArray() ? std::exchange(std::get<Array>(value), {}) : Array(); }
 const Json::Object& Json::Entries() const { return IsObject() ? std::get<Object>(value) : noEntries; }
 
 const Json* Json::Find(std::string_view key) const {

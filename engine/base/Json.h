@@ -59,6 +59,7 @@ public:
     const std::string& Text() const;  // empty if it is none
     std::string Text(std::string_view otherwise) const { return IsText() ? Text() : std::string(otherwise); }
     const Array& Items() const;     // empty if it is no array
+    Array TakeItems();              // the same without a copy; here they are gone
     const Object& Entries() const;  // empty if it is no object
 
     const Json* Find(std::string_view key) const;

@@ -16,16 +16,12 @@ namespace {
 
 const std::string& NameIn(const Json& json, const char* key) { return json[key].Text(); }
 
-// Out of a list that nobody reads any more: templates are large, and copied at each of their levels they take long.
-Json::Array TakeItems(Json& list) {
-    return list.IsArray() ? std::move(const_cast<Json::Array&>(list.Items())) : Json::Array();
-}
-
+// Templates are large, and copied at each of their levels they take long: so each level takes what it is given.
 Json Merged(Json base, const Json& over, const FieldReader& reader);
 
 // Entries of one name (the first not yet taken) are merged, others added at the end.
 Json MergedList(Json base, const Json& over, const char* nameKey, const FieldReader& reader) {
-    Json::Array items = TakeItems(base);
+    Json::Array items = base.TakeItems();
     std::vector<bool> taken(items.size(), false);
     for (auto& item : over.Items()) {
         size_t i = 0;
@@ -63,7 +59,7 @@ const Json* FindSource(const std::string& path) {
 
 Json Expanded(Json json, const FieldReader& reader, int depth) {
     if (auto* children = json.Find("children"); children && children->IsArray()) {
-        Json::Array all = TakeItems(*children);
+        Json::Array all = children->TakeItems();
         for (auto& child : all) child = Expanded(std::move(child), reader, depth);
         *children = std::move(all);
     }

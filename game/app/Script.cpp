@@ -9,8 +9,7 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
 #include "game/app/Gallery.h"
-#include "game/ui/Button.h"
-#include "game/ui/Label.h"
+#include "game/app/OnScreen.h"
 #include "game/ui/UICamera.h"
 #include "game/views/View.h"
 
@@ -42,66 +41,6 @@ gone GameView
 wait 1
 )";
 
-Object* FindActive(const std::string& name) {
-    const std::string clone = name + "(Clone)", last = name.substr(name.rfind('/') + 1);
-    auto search = [&](this auto& self, Object& object) -> Object* {
-        if (!object.IsActiveInHierarchy()) return nullptr;
-        const bool isNamed = object.name == name || object.name == clone;
-        if (isNamed || (object.name.ends_with(last) && name.contains('/') && object.Path().ends_with(name)))
-            return &object;
-        for (auto& child : object.Children())
-            if (auto* found = self(*child)) return found;
-        return nullptr;
-    };
-    for (auto& root : Scene::Roots())
-        if (auto* found = search(*root)) return found;
-    return nullptr;
-}
-
-// The open views, each with its texts.
-std::string WhatIsOnScreen() {
-    std::string all;
-    for (auto* view : Scene::FindAll<views::UIView>()) {
-        all += fmt::format("{}{} (", all.empty() ? "" : ", ", view->GetObject().name);
-        std::string texts;
-        for (auto* label : view->GetObject().FindAllBelow<ui::UILabel>())
-            if (!label->text.empty()) texts += fmt::format("{}\"{}\"", texts.empty() ? "" : " ", label->text);
-        all += texts + ")";
-    }
-    return all.empty() ? "no view" : all;
-}
-
-std::optional<Vec2> PlaceOf(Object& object) {
-    auto* camera = ui::UICamera::FindCameraForLayer(object.layer);
-    if (!camera) return std::nullopt;
-    return Vec2(camera->GetCamera().WorldToScreen(object.transform.Position()));
-}
-
-// What a story waits for until it is tapped, the most pressing first. None: it goes on by itself.
-Object* WhatTheStoryAwaits() {
-    struct Offer {
-        const char *sign, *button;
-    };
-    static constexpr std::array offers{
-        Offer{"BasicRewardView(Clone)/tap", "BasicRewardView(Clone)/touch"},
-        Offer{"DialogView(Clone)/safe/bubble/more", "DialogView(Clone)/dismiss"},
-        Offer{"ChoosePropView", "ChoosePropView(Clone)/build"},
-        Offer{"ChoosePropView", "ChoosePropView(Clone)/cards/2"},
-        Offer{"SetNameView", "SetNameView(Clone)/dialog/confirm"},
-        Offer{"StoryChoiceSelectionView", "box"},
-        Offer{"ImageRevealView(Clone)/safe/prompt", "ImageRevealView(Clone)/tap"},
-        Offer{"TreasureMapView(Clone)/safe/tap", "TreasureMapView(Clone)/screen"},
-        Offer{"TaskPanelView", "buy"},
-        Offer{"TaskPanelView", "take"},
-        Offer{"ChapterRatingView", "ChapterRatingView(Clone)/dialog/close"},
-    };
-    for (auto& [sign, button] : offers)
-        if (auto* found = FindActive(sign) ? FindActive(button) : nullptr) return found;
-    auto* search = FindActive("MultiTapView");
-    auto* spot = search ? search->FindBelow<ui::UIButton>() : nullptr;
-    return spot ? &spot->GetObject() : nullptr;
-}
-
 }  // namespace
 
 Script Script::Load(const std::string& file) {
@@ -120,29 +59,6 @@ Script Script::Read(const std::string& text) {
     return script;
 }
 
-void Script::Measure() {
-    timespec work{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &work);
-    const auto clock = std::chrono::steady_clock::now().time_since_epoch();
-    const Moment now{std::chrono::duration<double>(clock).count(), work.tv_sec + work.tv_nsec * 1e-9};
-    if (last.clock > 0) durations.push_back({now.clock - last.clock, now.work - last.work, next + 1});
-    last = now;
-}
-
-std::string Script::Pace() {
-    auto describe = [&](double Moment::* part) {
-        std::ranges::sort(durations, {}, part);
-        return fmt::format("{:.1f} ms, slowest {:.1f}", durations[durations.size() / 2].*part * 1000,
-                           durations.back().*part * 1000);
-    };
-    if (durations.empty()) return {};
-    const size_t line = std::ranges::max_element(durations, {}, &Moment::work)->line;
-    std::string text = fmt::format("{} frames: {}; main thread {} in line {}", durations.size(),
-                                   describe(&Moment::clock), describe(&Moment::work), line);
-    durations.clear();
-    return text;
-}
-
 void Script::Complain(const std::string& what) {
     const std::string text = fmt::format("{}:{}: {}", file, next + 1, what);
     LogError("{}", text);
@@ -150,7 +66,7 @@ void Script::Complain(const std::string& what) {
 }
 
 bool Script::BeforeFrame() {
-    Measure();
+    pace.Measure(next + 1);
     while (next < lines.size()) {
         if (frames == 0) started = Clock::Time();
         const bool done = Run(lines[next]);
@@ -326,7 +242,7 @@ bool Script::Run(const std::string& line) {
         return frames > 0;
     }
     if (command == "pace") {
-        LogInfo("{}", Pace());
+        LogInfo("{}", pace.Tell());
         return true;
     }
     if (command == "quit") {

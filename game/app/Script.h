@@ -28,6 +28,7 @@
 // A line that fails tells what was on screen, and the script goes on.
 
 #include "engine/base/Math.h"
+#include "game/app/Pace.h"
 
 namespace engine {
 class Object;
@@ -60,8 +61,6 @@ private:
     void Ask(const std::string& line);                    // the console
     engine::Vec2 RestingPlaceOf(engine::Object* object);  // on the screen; what is on its way would be missed
     void Complain(const std::string& what);
-    void Measure();
-    std::string Pace();
     std::string file = "script";
     std::vector<std::string> lines;
     size_t next = 0;
@@ -78,13 +77,7 @@ private:
     } story;                  // that it follows
     std::string complaint;
     std::unique_ptr<Script> level;  // on the way through it
-
-    struct Moment {
-        double clock = 0, work = 0;  // of the main thread; seconds
-        size_t line = 0;
-    };
-    Moment last;
-    std::vector<Moment> durations;  // of frames
+    Pace pace;
 };
 
 }  // namespace app

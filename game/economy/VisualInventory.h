@@ -196,9 +196,8 @@ public:
     virtual Routine<> Animate(StartPoint) { co_return; }
 
 protected:
-    virtual ItemAmount Grant(const ItemAmount& item, const std::string& /*analyticsTag*/) {
-        return item;
-    }  // what it became
+    // Gives what it became: double stars are lives once all levels are won.
+    virtual ItemAmount Grant(const ItemAmount& item, const std::string& /*analyticsTag*/) { return item; }
 
 private:
     std::vector<ItemAmount> items;

@@ -25,7 +25,8 @@ std::optional<std::string> ChapterRatingView::Message() const {
 
 Routine<bool> ChapterRating::AskIfDue() {
     const auto chapter = std::exchange(due, std::nullopt);
-    co_return chapter&& co_await Ask(*chapter);
+    if (!chapter) co_return false;
+    co_return co_await Ask(*chapter);
 }
 
 Routine<bool> ChapterRating::Ask(story::StorylineChapter chapter) {

@@ -19,15 +19,16 @@ LeagueScreens::LeagueScreens(const LeagueScreenServices& services, League& leagu
       looks(std::move(given)),
       popUp(needs.placements, looks.popUp, Turn::Contest,
             [this](auto& views, bool& hasBegunLevel) { return AtMap(views, hasBegunLevel); }),
-      button(needs.buttons, ButtonIn(ButtonAreaCategory::MapLeft, looks.button)),
-      badge(needs.buttons, ButtonIn(ButtonAreaCategory::LevelStartFeatures, looks.badge)) {}
+      button(needs.buttons,
+             ButtonIn(ButtonAreaCategory::MapLeft, looks.button,  // also at its end: his reward waits there
+                      [this] { return this->league.event.Data() != nullptr; })),
+      badge(needs.buttons, ButtonIn(ButtonAreaCategory::LevelStartFeatures, looks.badge,
+                                    [this] { return this->league.event.IsOn(); })) {}
 
-// On the map it stays when the league is over, for his reward waits there.
-MapButton::Options LeagueScreens::ButtonIn(const char* area, const std::string& look) {
-    const bool staysAtTheEnd = area == std::string_view(ButtonAreaCategory::MapLeft);
+MapButton::Options LeagueScreens::ButtonIn(const char* area, const std::string& look, std::function<bool()> isThere) {
     return {.area = area,
             .look = look,
-            .isThere = [=, this] { return staysAtTheEnd ? league.event.Data() != nullptr : league.event.IsOn(); },
+            .isThere = std::move(isThere),
             .clicked = [this] { return OpenByButton(); },
             .created = [this](LeagueMapButton& made) { ShowProgress(made); },
             .secondsLeft = [this]() -> int64_t { return league.event.SecondsLeft(); }};
@@ -117,8 +118,9 @@ Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool&
     Fiber filling(view.bar->Animate(before, now, goal, 0.8f)), explaining;
     On info{view.InfoPressed, [&] { explaining.Start(ShowInfo(views)); }};
     const bool plays = co_await views::Ask<bool>(views, view, {{view.PlayPressed, true}, {view.Closed, false}});
-    if (plays && !isIn) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
-    co_return plays&& isIn;
+    if (!plays) co_return false;
+    if (!isIn) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
+    co_return isIn;
 }
 
 // ---- The board ----

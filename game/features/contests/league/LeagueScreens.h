@@ -60,7 +60,7 @@ private:
     Routine<> Finish();
     Routine<> ShowEnd(views::IViewPresentation& views, League::Outcome outcome);
     Routine<> ShowRewards(std::vector<RewardGiver::Granted> granted);
-    MapButton::Options ButtonIn(const char* area, const std::string& look);
+    MapButton::Options ButtonIn(const char* area, const std::string& look, std::function<bool()> isThere);
     void ShowProgress(LeagueMapButton& made) const;
 
     const LeagueScreenServices::Needs& needs;

@@ -234,11 +234,11 @@ MapButton::Options Offers::ButtonOf(const std::string& id) {
     return options;
 }
 
-// Not one that he has closed twice today.
 bool Offers::HasJustComeUp() const {
     return services.needs.features.ServerTime() <= Type().GlobalCooldownTimestamp + Cooldown();
 }
 
+// Not one that he has closed twice today.
 std::string Offers::DueToComeUp() const {
     constexpr int mostTimesClosed = 2;
     std::string due;
