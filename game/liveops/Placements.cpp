@@ -103,8 +103,12 @@ bool Placements::HasRoomFor(int windows) {
     return false;
 }
 
+bool Placements::DoesABetterOneWait() const {
+    return std::ranges::any_of(waiting, [this](auto& id) { return registered.at(id).runnable.turn < Turn::Offer; });
+}
+
 bool Placements::ShouldSkip(const Runnable& runnable) const {
-    if (IsFull(1)) return true;
+    if (IsFull(1) || (runnable.turn == Turn::Offer && DoesABetterOneWait())) return true;
 
     const PlacementCategory own = CategoryOf(runnable);
     const int shown = mediators.at(own).GetViewShownCount();

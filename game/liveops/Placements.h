@@ -14,7 +14,7 @@
 //
 // `views` shows views as the game's own presentation does, and counts them. A pop-up that uses another one counts once.
 // One that leads on to a second window asks before the first; if there is no room for both, it is the first to come after
-// the next level:
+// the next level, and until then nothing is offered for sale:
 //
 //     if (!needs.placements.HasRoomFor(2)) co_return;
 
@@ -133,6 +133,7 @@ public:
 
     // Whether so many windows may still come up before the player plays. The first thing always may, whatever it takes.
     bool HasRoomFor(int windows);
+    bool IsFull(int windows) const;  // the same for what can as well be left out: it does not wait
 
     // In place of the configured limit, in all placements.
     void SetOverrideCategoryViewLimit(PlacementCategory category, int viewLimit) { overrides[category] = viewLimit; }
@@ -154,7 +155,7 @@ private:
     std::optional<PlacementCategory> TryGetCategory(const Runnable& runnable) const;
     PlacementCategory CategoryOf(const Runnable& runnable) const { return registered.at(runnable.ID).category; }
     int ShownNow() const;  // in this run of a placement
-    bool IsFull(int windows) const;
+    bool DoesABetterOneWait() const;
     bool ShouldSkip(const Runnable& runnable) const;
     Routine<bool> RunPlacement(Runnable runnable);
     void ReportError(const char* name, std::string data0, std::string data1 = {}) const;

@@ -123,6 +123,18 @@ TEST_F(PlacementsTest, WhatNeedsTwoWindowsComesFirstAfterTheNextLevelIfThereIsNo
     EXPECT_EQ(Run(), "Gift Other ") << "it has had its turn";
 }
 
+// What he has won is told before anything is for sale.
+TEST_F(PlacementsTest, NothingIsOfferedWhileAPrizeWaits) {
+    Configure(R"({"ViewLimit": 2})");
+    placements.RegisterRunnable(
+        {"Prize", [this](auto& views, bool&) { return ShowWithAnother(views, "Prize"); }, true, Turn::Contest});
+    Add("Gift", false, false, Turn::Gift);
+    Add("Offer", false, false, Turn::Offer);
+    EXPECT_EQ(Run(), "Gift ");
+    placements.PlayerHasPlayed();
+    EXPECT_EQ(Run(), "Prize ");
+}
+
 TEST_F(PlacementsTest, APopUpMayEndThePlacementOnTheMapOnly) {
     const std::string list = R"({"Skippable": [{"ID": "Stays.", "Enabled": true}, {"ID": "Leaves.", "Enabled": true},
                                                {"ID": "Later.", "Enabled": true}]})";

@@ -48,7 +48,7 @@ Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& br
         }
         co_await Open(views);
     }
-    if (needs.placements.HasRoomFor(1) && moments.TakeReminder()) co_await screens.OfferTicket(views, "Reminder", true);
+    if (!needs.placements.IsFull(1) && moments.TakeReminder()) co_await screens.OfferTicket(views, "Reminder", true);
     breakFlow = season.HasTicket() && !hadTicket;
 }
 
