@@ -72,6 +72,8 @@ Handle<Template> MapButton::Look() const {
 void MapButton::Created(ButtonAreaButton& button) {
     live = &button;
     badge.ShowOn(button.GetObject());
+    auto* timer = button.GetObject().FindBelow<views::TimerWithLabel>(engine::Inactive::Include);
+    if (timer && options.secondsLeft) timer->GetObject().SetActive(true);
     ShowTimeLeft();
     if (options.created.fill) options.created.fill(button);
 }
@@ -81,7 +83,6 @@ void MapButton::ShowTimeLeft() {
     if (!timer || !options.secondsLeft) return;
     views::TimerOptions shown{.TimeFormatOptions = UnifiedTimerFormatting};
     if (!options.timeUp.empty()) shown.TimesUpLocalizedString = L::Get(options.timeUp);
-    timer->GetObject().SetActive(true);
     timer->Setup(static_cast<float>(options.secondsLeft()), std::move(shown));
 }
 

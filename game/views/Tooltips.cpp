@@ -33,6 +33,7 @@ void HideableTooltip::Show() {
 }
 
 Routine<> HideableTooltip::ShowTooltip() {
+    Place();
     Shown.Raise();
     tooltipPivot->SetActive(true);
     co_await FiberAnimation::ScaleTransform(tooltipPivot, closed, open, tooltipCurve, tooltipTime);
@@ -45,6 +46,7 @@ Routine<> HideableTooltip::HideTooltip() {
 }
 
 void HideableTooltip::ShowInstantly() {
+    Place();
     if (tooltipPivot) {
         tooltipPivot->SetActive(true);
         tooltipPivot->transform.SetLocalScale(open);
@@ -60,7 +62,7 @@ void HideableTooltip::HideInstantly() {
 }
 
 void HideableTooltip::Update() {
-    if (fiber.IsTerminated() && tooltipOpen && AnythingWasPressed()) fiber.Start(HideTooltip());
+    if (fiber.IsTerminated() && tooltipOpen && !manualHide && AnythingWasPressed()) fiber.Start(HideTooltip());
 }
 
 void HideableTooltip::Disabled() {
@@ -88,7 +90,6 @@ void RewardTooltip::Initialize(const std::vector<Item>& items) {
     if (boxSprite && controlBoxSize) {
         const float width = tooltipWidthBase + tooltipWidthPerItem * static_cast<float>(items.size());
         boxSprite->SetSize({width, boxSprite->Size().y});
-        if (controlXposition) boxSprite->SetLocalPosition({-width / 2 - 10, 0});
     }
     HideInstantly();
 }
@@ -108,12 +109,20 @@ void RewardTooltip::Initialize(const std::string& text) {
         boxSprite->SetSize({tooltipWidthForText + tooltipLabel->Size().x + tooltipWidthBase, boxSprite->Size().y});
 }
 
-void RewardTooltip::KeepWithin(float edge) {
-    const float beyond = std::max(0.f, boxSprite->Size().x / 2 - edge);
-    boxSprite->SetLocalPosition({-beyond, boxSprite->LocalPosition().y});
-    auto& arrow = boxSprite->GetObject().FindChild("arrow")->transform;
-    const Vec3 place = arrow.LocalPosition();
-    arrow.SetLocalPosition({beyond, place.y, place.z});
+// The box keeps within the view; its arrow stays at what it explains.
+void RewardTooltip::Place() {
+    constexpr float edge = 312;  // of a view's own 640
+    const auto* view = GetObject().FindAbove<UIView>();
+    auto* arrow = boxSprite ? boxSprite->GetObject().FindChild("arrow") : nullptr;
+    if (!view || !arrow) return;
+    const auto inView = [&](Vec3 place) { return view->GetTransform().PointFromWorld(place).x; };
+    const float pointed = inView(GetTransform().Position());
+    const float scale = inView(GetTransform().PointToWorld({1, 0, 0})) - pointed;
+    const float reach = std::max(0.f, edge - boxSprite->Size().x * scale / 2);
+    const float moved = (std::clamp(pointed, -reach, reach) - pointed) / scale;
+    boxSprite->SetLocalPosition({moved, boxSprite->LocalPosition().y});
+    const Vec3 place = arrow->transform.LocalPosition();
+    arrow->transform.SetLocalPosition({-moved, place.y, place.z});
 }
 
 std::vector<UILabel*> RewardTooltip::Amounts() const {

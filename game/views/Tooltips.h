@@ -19,6 +19,7 @@ public:
     FIELD() Handle<Object> tooltipPivot;  // what is shown and scaled
     FIELD() engine::Curve tooltipCurve;
     FIELD() float tooltipTime = 0.18f;
+    FIELD() bool manualHide = false;  // taps don't close it
 
     Event<> Shown;   // as it begins to come
     Event<> Hidden;  // when it has gone
@@ -33,6 +34,7 @@ public:
 protected:
     void Update() override;
     void Disabled() override;
+    virtual void Place() {}  // before it is seen
 
 private:
     Routine<> ShowTooltip();
@@ -56,15 +58,16 @@ public:
     FIELD() float tooltipWidthPerItem = 50;
     FIELD() float tooltipWidthBase = 5;
     FIELD() float tooltipWidthForText = 5;
-    FIELD() bool controlXposition = false;  // to the left of what it explains
 
     bool ReadyToShow() const override { return initialized; }
     void Initialize(const std::vector<Item>& items);
     void Initialize(const std::vector<Item>& items, int progress, int total);
     void Initialize(const std::string& text);
-    void KeepWithin(float edge);        // so far to the right it may reach; the arrow stays at what it explains
     void SetColor(const Color& color);  // of the amounts
     void SetNewLabelAmounts(const std::vector<Item>& items);
+
+protected:
+    void Place() override;
 
 private:
     std::vector<UILabel*> Amounts() const;

@@ -26,9 +26,10 @@ GameItemsPackage GetFinalReward(const BattleRoyaleMetaData& meta, int players) {
 
 std::string BattleRoyaleInstanceCustomData::ToString() const {
     return fmt::format(
-        "Progression State: {}\nProgress: {}\nNumber of players: {}\nCurrent Attempt: {}\nRewards Claimed: {}",
+        "Progression State: {}\nProgress: {}\nNumber of players: {}\nCurrent Attempt: {}\nRewards Claimed: {}\n"
+        "Game Custom Data: {}",
         engine::TypeOf<State>.NameOf(static_cast<int>(ProgressionState)), Progress, NumberOfPlayersInCurrentRun,
-        CurrentAttempt, RewardClaimed);
+        CurrentAttempt, RewardClaimed, foundation::JsonSerializer::ToJson(GameCustomData).Write());
 }
 
 void BattleRoyaleInstanceCustomData::NoteOpenedChest() {

@@ -18,7 +18,10 @@ std::string TryDeactivate(BattleRoyaleSystem& system) {
 }
 
 void StartNewSprint(BattleRoyaleSystem& system) {
-    ChangeSprint(system, [](auto& data) { data.ProgressionState = State::Ready; });
+    ChangeSprint(system, [](auto& data) {
+        data.ProgressionState = State::Ready;
+        data.ReadyToClaimReward = false;  // no chest holds it back
+    });
     system.race.StartSprint();
 }
 

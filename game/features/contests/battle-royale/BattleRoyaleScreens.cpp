@@ -3,6 +3,7 @@
 #include "game/economy/RewardGrid.h"
 #include "game/features/contests/battle-royale/Opponents.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/Logging.h"
 #include "game/foundation/Random.h"
 #include "game/ui/Label.h"
 #include "game/views/Presentation.h"
@@ -15,6 +16,10 @@ using Identifiers = ContinuePurchasesIdentifiers;
 
 // What he has not been told yet comes first.
 Routine<> BattleRoyaleScreens::Visit(Views& views) {
+    const auto& data = race.Data();
+    foundation::Log::Info("BattleRoyale", "Running General Presentation Flow: {}, progress {}, {} players",
+                          engine::TypeOf<State>.NameOf(static_cast<int>(race.GetState())), data.Progress,
+                          data.NumberOfPlayersInCurrentRun);
     if (race.IsOn()) co_await ShowNews(views);
     if (!race.IsOn()) co_return;
     if (race.Data().IsPrizeWaiting()) co_return co_await ShowReward(views);

@@ -32,6 +32,7 @@ void BattleRoyaleSystem::Decide(const levelplay::LevelResult& level) {
     hasPlayed = true;
     race.Shown()->LastLevelSessionId = level.LevelSessionId;
     race.Save();
+    if (std::exchange(beginsAfterLevel, false)) return;
     if (auto step = race.Resolve(level.IsWon())) screens.LevelDecided(std::move(*step));
 }
 
@@ -47,8 +48,8 @@ void BattleRoyaleSystem::End(const BattleRoyaleEvent::Ended& over) {
     TakeBackWhatWasPaidTwice(over.data, over.meta);
     screens.ForgetNews();
     const State state = over.data.ProgressionState;
-    if (over.reason == EndReason::Time && (state == State::InProgress || state == State::Failed))
-        reports.SendTimeOut(over);
+    const bool isResting = state == State::Failed && over.data.CooldownUntil > needs.features.ServerTime();
+    if (over.reason == EndReason::Time && (state == State::InProgress || isResting)) reports.SendTimeOut(over);
 }
 
 void BattleRoyaleSystem::TakeBackWhatWasPaidTwice(BattleRoyaleInstanceCustomData& data,

@@ -75,7 +75,8 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                                  needs.visualInventory, needs.bought, needs.profiles, needs.levelFlows, needs.views}};
 
     // ---- Levels ----
-    bool hasPlayed = false;  // a level, while it was on; in this run of the game
+    bool hasPlayed = false;         // a level, while it was on; in this run of the game
+    bool beginsAfterLevel = false;  // the sprint began during one, which doesn't count
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Decide(level); }};
     levelplay::AroundLevel around{
         needs.places,
@@ -97,8 +98,14 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                                                                   : race.GetSecondsLeft();
                       },
                       .timeUp = "00:00:00",
-                      .badge = {.redNumber = [this] { return race.Data().IsPrizeWaiting() ? 1 : 0; }}}};
-    On started{race.SprintStarted, [this] { RefreshButton(); }};
+                      .badge = {.redNumber = [this] { return race.Data().IsPrizeWaiting() ? 1 : 0; },
+                                .redSign = [this] { return race.CanStart() && race.GetState() == State::Ready; },
+                                .seenIn = "BattleRoyaleIntroView"}}};
+    On started{race.SprintStarted, [this] {
+                   beginsAfterLevel = needs.levelFlows.IsPlaying();
+                   RefreshButton();
+               }};
+    On failed{race.SprintFailed, [this] { button.Badge().Remind(); }};
     On changed{event.Changed, [this] {
                    if (auto* data = event.Data()) TakeBackWhatWasPaidTwice(*data, race.Meta());
                    RefreshButton();

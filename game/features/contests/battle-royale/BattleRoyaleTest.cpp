@@ -362,5 +362,26 @@ TEST(CrowdTest, ManyAreShownByFewAndWhoeverLeapsLandsWhereHeShall) {
     EXPECT_EQ(miss.At(miss.Ends()).depth, 1);
 }
 
+// He missed, has rested, and did not begin anew: nothing was cut short.
+TEST_F(BattleRoyaleTest, WhoHasRestedIsNotToldThatTimeWasUp) {
+    race->StartSprint();
+    Lose();
+    Away(3 * 86'400);
+    system->event.EndOrBegin();
+    ASSERT_FALSE(race->IsOn());
+    EXPECT_FALSE(game.Get<analytics::Analytics>().Last("skerrowRushEnded"));
+}
+
+// A first tap shows all of them, and they stay.
+TEST_F(BattleRoyaleTest, WhatIsExplainedStaysUntilHeHasReadIt) {
+    auto& view = system->assets.Create<BattleRoyaleInfoView>("Views/BattleRoyaleInfoView");
+    view.Refresh({});
+    game.Get<views::IViewPresentation>().ShowView(view);
+    game.Seconds(1.5f);
+    game.Play("tap 0.5 0.5");
+    game.Seconds(1);
+    for (auto& tooltip : view.tooltips) EXPECT_TRUE(tooltip->tooltipPivot->IsActive());
+}
+
 }  // namespace
 }  // namespace features::battle_royale

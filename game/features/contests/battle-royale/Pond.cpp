@@ -104,7 +104,6 @@ void BattleRoyaleProgressWidget::Refresh(ProgressWidgetData data) {
     shown = std::move(data);
     CountDown(*timer, shown.FeatureTimeLeft);
     progressLabel->SetText(fmt::format("{}/{}", shown.CurrentProgress, shown.MaxProgress));
-    playing->SetActive(!shown.IsPlayerLoser);
     ShowPlayers(shown.IsNew() ? shown.PlayerCountOnLastDisplay : shown.CurrentPlayerCount);
     grandPrize->SetText(std::to_string(shown.grandPrize));
     ShowGifts();

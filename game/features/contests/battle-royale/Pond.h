@@ -70,7 +70,6 @@ class COMPONENT() BattleRoyaleProgressWidget : public engine::Component {
 public:
     FIELD() Handle<views::TimerWithLabel> timer;
     FIELD() Handle<ui::UILabel> progressLabel;
-    FIELD() Handle<Object> playing;  // what only holds for who is not out
     FIELD() Handle<ui::UILabel> playersLabel;
     FIELD() Handle<ui::UILabel> grandPrize;
     FIELD() std::vector<Handle<BattleRoyalePlatform>> platforms;  // in their order; the last one has the chest

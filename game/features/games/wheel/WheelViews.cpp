@@ -29,7 +29,6 @@ void WheelOfFortuneVisualReward::OnRewardClicked() {
     tooltip->GetTransform().SetPosition(
         Vec3(Vec2(icon->GetTransform().Position()), tooltip->GetTransform().Position().z));
     tooltip->Initialize(content);
-    tooltip->KeepWithin(300 - tooltip->GetTransform().LocalPosition().x);
     tooltip->Show();
 }
 

@@ -103,7 +103,6 @@ void MilestoneRewardsVisuals::Initialize(const InventoryService& inventory, int 
         icon.GetTransform().SetLocalPosition(
             {width * (static_cast<float>(reward.Day) / static_cast<float>(total) - 0.5f), 0, -2});
         icon.Initialize(inventory, reward);
-        icon.rewardTooltip->KeepWithin(width / 2 + 60 - icon.GetTransform().LocalPosition().x);
         rewardIcons.push_back(&icon);
     }
     daysLabel->SetText(std::to_string(progress));
