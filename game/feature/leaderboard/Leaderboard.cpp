@@ -40,12 +40,14 @@ void TournamentLeaderboard::CalculateRanks() {
 
 TournamentLeaderboard TournamentLeaderboard::WithUserAt(int previousRank) const {
     auto board = *this;
-    const int index = GetUserIndex();
-    if (index < 0 || previousRank < 1) return board;
-    auto own = std::move(board.Entries[static_cast<size_t>(index)]);
+    const int now = GetUserIndex();
+    if (now < 0 || previousRank < 1) return board;
+    auto own = std::move(board.Entries[static_cast<size_t>(now)]);
     own.SortingRank = previousRank;
-    board.Entries.erase(board.Entries.begin() + index);
-    const auto before = std::min(board.Entries.size(), static_cast<size_t>(previousRank - 1));
+    board.Entries.erase(board.Entries.begin() + now);
+    auto* pending = GetEntryForType(EntryType::LocalUserPending);  // takes a place, but no rank
+    const int index = previousRank - 1 + (pending && pending->SortingRank <= previousRank);
+    const auto before = std::min(board.Entries.size(), static_cast<size_t>(index));
     board.Entries.insert(board.Entries.begin() + static_cast<int>(before), std::move(own));
     return board;
 }
@@ -53,12 +55,15 @@ TournamentLeaderboard TournamentLeaderboard::WithUserAt(int previousRank) const 
 TournamentLeaderboard TournamentLeaderboard::WithPending(int points, const std::string& name) const {
     auto* own = GetEntryForType(EntryType::LocalUserSubmitted);
     if (!own) return *this;
-    auto entries = Entries;
-    entries.push_back({.ProfileId = own->ProfileId,
-                       .Score = points,
-                       .Type = EntryType::LocalUserPending,
-                       .LeaderboardUser = {own->LeaderboardUser.Avatar, name}});
-    return TournamentLeaderboard(std::move(entries));
+    auto board = *this;
+    const auto below = std::ranges::find_if(board.Entries, [=](auto& entry) { return entry.Score <= points; });
+    board.Entries.insert(below, {.ProfileId = own->ProfileId,
+                                 .Score = points,
+                                 .SortingRank = static_cast<int>(below - board.Entries.begin()) + 1,
+                                 .Rank = RankFor(points),
+                                 .Type = EntryType::LocalUserPending,
+                                 .LeaderboardUser = {own->LeaderboardUser.Avatar, name}});
+    return board;
 }
 
 int TournamentLeaderboard::RankFor(int points) const {

@@ -39,17 +39,17 @@ enum class EntryType {
 };
 
 struct LeaderboardUser {
-    accounts::Avatar Avatar;
-    std::string Name;
+    KEY("a") accounts::Avatar Avatar;
+    KEY("n") std::string Name;
 };
 
 struct TournamentLeaderboardEntry {
-    std::string ProfileId;
-    int Score = 0;
+    KEY("i") std::string ProfileId;
+    KEY("s") int Score = 0;
     int SortingRank = 0;  // where the list shows it; an older one lets the row climb from there
     int Rank = 0;
-    EntryType Type = EntryType::OtherUser;
-    features::LeaderboardUser LeaderboardUser;
+    KEY("t") EntryType Type = EntryType::OtherUser;
+    KEY("u") features::LeaderboardUser LeaderboardUser;
 
     bool IsLocalUser() const { return Type != EntryType::OtherUser; }
 };
@@ -69,7 +69,7 @@ public:
     // The same with the player's row where it was before, so that the list can let it climb from there.
     TournamentLeaderboard WithUserAt(int previousRank) const;
 
-    // With a further row of his, for points that don't count yet.
+    // With a further row of his where points that don't count yet would bring him; all others keep their ranks.
     TournamentLeaderboard WithPending(int points, const std::string& name) const;
     int RankFor(int points) const;  // that he would have
 

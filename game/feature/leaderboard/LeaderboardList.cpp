@@ -21,15 +21,16 @@ void LeaderboardItem::Show(const TournamentLeaderboardEntry& entry, const Tourna
         sprite->GetObject().SetActive(isShown);
         if (isShown) sprite->SetSprite(names[static_cast<size_t>(index)]);
     };
-    if (rankLabel) rankLabel->SetText(std::to_string(entry.Rank));
+    const bool isPending = entry.Type == EntryType::LocalUserPending;
+    if (rankLabel) rankLabel->SetText(isPending ? "" : std::to_string(entry.Rank));
     if (scoreLabel) scoreLabel->SetText(std::to_string(entry.Score));
     if (nameLabel) accounts::ShowName(*nameLabel, entry.LeaderboardUser.Name);
     if (avatar) avatar->Show(entry.LeaderboardUser.Avatar);
     if (mine) mine->SetActive(entry.IsLocalUser());
     const int place = entry.Score > 0 ? entry.Rank : 0;  // at the beginning all would be first
-    if (background && place >= 1 && place <= std::ssize(metals))
+    if (background && !isPending && place >= 1 && place <= std::ssize(metals))
         background->SetColor(metals[static_cast<size_t>(place - 1)]);
-    choose(rankSprite, badges, place - 1);
+    choose(rankSprite, badges, isPending ? -1 : place - 1);
     choose(rankRewardSprite, presents, place > 0 ? rewards.GetRankRewardIndex(place) : -1);
     if (rewardTooltip) rewardTooltip->Initialize(economy::TooltipItems(inventory, rewards.GetRankRewards(entry.Rank)));
 }
@@ -42,6 +43,8 @@ void LeaderboardList::Build(const std::vector<TournamentLeaderboardEntry>& entri
     place = nullptr;
     inserts = std::move(lines);
     std::ranges::stable_sort(inserts, {}, &Insert::InsertAfterRank);
+    const auto pending = std::ranges::find(entries, EntryType::LocalUserPending, &TournamentLeaderboardEntry::Type);
+    pendingAt = pending == entries.end() ? std::nullopt : std::optional(pending->SortingRank);
 
     auto& panel = Panel();
     panel.BeginAdding();
@@ -85,7 +88,7 @@ void LeaderboardList::KeepInSight() {
 
 int LeaderboardList::GetListIndexForRank(int rank) const {
     const auto before = [&](auto& insert) { return insert.InsertAfterRank < rank; };
-    return rank - 1 + static_cast<int>(std::ranges::count_if(inserts, before));
+    return rank - 1 + (pendingAt && *pendingAt <= rank) + static_cast<int>(std::ranges::count_if(inserts, before));
 }
 
 Routine<> LeaderboardList::AnimateEntryPosition(int toRank) {

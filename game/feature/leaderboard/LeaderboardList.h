@@ -72,6 +72,7 @@ private:
     void KeepInSight();
 
     std::vector<Insert> inserts;
+    std::optional<int> pendingAt;  // the row for points that don't count yet: it takes a place, but no rank
     Handle<Object> pinned, place;  // the player's row, and the empty cell that it follows
 };
 

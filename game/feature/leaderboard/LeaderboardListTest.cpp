@@ -86,4 +86,14 @@ TEST_F(LeaderboardListTest, AListMayCloseWhileARowClimbs) {
     EXPECT_TRUE(climbing.IsTerminated());
 }
 
+// The row for points that don't count yet takes a place, but no rank.
+TEST_F(LeaderboardListTest, HeClimbsPastPointsThatAreNotSaved) {
+    const auto board = TenPlayers(90);
+    Show(board.WithPending(95, "Not saved"), 8);
+    EXPECT_EQ(FromTheTop(), "a me b line c d e f g place h i line ");
+    Fiber climbing(list->AnimateEntryPosition(2));
+    game.Seconds(6);
+    EXPECT_EQ(FromTheTop(), "a me place b line c d e f g h i line ");
+}
+
 }  // namespace features

@@ -73,4 +73,22 @@ TEST(LeaderboardTest, GoalsOfTheGroupArePaidOnce) {
     EXPECT_EQ(goals[2].Amount, 5000);
 }
 
+TEST(LeaderboardTest, PointsThatAreNotSavedMoveNobody) {
+    const TournamentLeaderboard board(
+        {{.Score = 50}, {.Score = 40, .Type = EntryType::LocalUserSubmitted}, {.Score = 30}, {.Score = 20}});
+    struct Case {
+        int pending, index, rank;
+    };
+    for (auto& [pending, index, rank] : {Case{60, 0, 1}, {40, 1, 2}, {35, 2, 2}, {10, 4, 4}}) {
+        const auto shown = board.WithPending(pending, "Not saved");
+        EXPECT_EQ(shown.Entries[index].Type, EntryType::LocalUserPending) << pending;
+        EXPECT_EQ(shown.Entries[index].Rank, rank) << pending;
+        EXPECT_EQ(shown.GetUserRank(), 2) << pending;
+        EXPECT_EQ(shown.Entries.back().Rank, 4) << pending;
+        EXPECT_EQ(shown.GetTotalScore(), 140);
+    }
+    const auto climbing = board.WithPending(60, "Not saved").WithUserAt(4);
+    EXPECT_EQ(climbing.GetUserIndex(), 4) << "below all, and below that row";
+}
+
 }  // namespace features

@@ -2,10 +2,14 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/audio/Sounds.h"
+#include "game/features/contests/league/LeagueReports.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/levelplay/EndOfContent.h"
 #include "game/levelplay/Levels.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
+#include "game/views/ContentAreas.h"
 
 namespace features::contests {
 
@@ -26,9 +30,25 @@ int AttemptsTournamentConfig::GetPointsForAttempts(const std::string& difficulty
     return difficulty == "Hard" ? 2 * points : points;
 }
 
+levelplay::LevelProxy GardenShow::NextLevel() const {
+    return needs.levels.AllLevelsCompleted() ? needs.levelsThatComeAgain.selector.GetLevelProxy()
+                                             : needs.levels.GetNextLevelProxyToPlay();
+}
+
 std::string GardenShow::Difficulty() const {
-    return needs.levels.AllLevelsCompleted() ? "Normal"
-                                             : levelplay::ToString(needs.levels.GetNextLevelProxyToPlay().Difficulty());
+    const auto level = NextLevel();
+    return level.IsValid() ? levelplay::ToString(level.Difficulty()) : "Normal";
+}
+
+// Those before the show began don't count.
+int GardenShow::FailedTries() const {
+    const auto* data = league.event.Data();
+    return std::max(0, needs.results.CurrentAttempt() - 1 - (data ? data->TriesBefore : 0));
+}
+
+League::Options GardenShow::WithTries(League::Options league) const {
+    league.begun = [this](LeagueInstanceCustomData& data) { data.TriesBefore = needs.results.CurrentAttempt() - 1; };
+    return league;
 }
 
 int GardenShow::PointsNow(int triesLater) const {
@@ -37,8 +57,12 @@ int GardenShow::PointsNow(int triesLater) const {
 
 void GardenShow::Count(const levelplay::LevelResult& level) {
     earned = 0;
+    if (!league.event.Data()) return;
+    const int failed = std::max(0, level.LevelAttemptCount - 1 - league.event.Data()->TriesBefore);
+    if (level.IsWon()) league.event.Data()->TriesBefore = 0;
+    session = level.LevelSessionId;
     if (!level.IsWon() || !league.event.IsOn() || level.ComesAgain() != options.isForLevelsThatComeAgain) return;
-    earned = options.config().GetPointsForAttempts(level.LevelDifficulty, level.LevelAttemptCount - 1);
+    earned = options.config().GetPointsForAttempts(level.LevelDifficulty, failed);
     league.Won(earned);
     league.Send();
 }
@@ -57,22 +81,33 @@ LeagueScreens::Looks GardenShow::Looks() const {
 }
 
 GardenShow::GardenShow(const GardenShowServices& services, Options given)
-    : league(services.needs.league, given.league),
-      needs(services.needs),
+    : needs(services.needs),
+      league(needs.league, WithTries(given.league)),
       options(std::move(given)),
       screens(needs.screens, league, Looks()),
       around(needs.places, Places()),
       decided(needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }),
-      started(needs.sessions.AttemptStarted, [this](auto&) {
-          if (IsThere()) ReportStart();
-      }) {}
+      started(needs.sessions.AttemptStarted,
+              [this](auto&) {
+                  if (IsThere()) ReportStart();
+              }),
+      accepted(league.PointsAccepted, [this](int points) {
+          needs.analytics.LogEvent(
+              league.About(TournamentScoreCommittedEvent{{{}, session, league.event.Data()->LevelProgress}, points}));
+      }) {
+    needs.places.Areas().Offer("OutOfMovesView", {.id = options.name,
+                                                  .look = "AttemptsTournament/AttemptsTournamentOutOfMovesCharacter",
+                                                  .isThere = [this] { return IsThere(); },
+                                                  .area = "Top",
+                                                  .created = [this](Object& made) { ShowToken(made); }});
+}
 
 void GardenShow::ReportStart() const {
-    const auto level = needs.levels.GetNextLevelProxyToPlay();
+    const auto level = NextLevel();
     needs.analytics.LogEvent(
         AttemptsTournamentLevelStartedEvent{.FeatureType = league.options.type,
                                             .FeatureInstanceId = league.event.Id(),
-                                            .LevelNumber = needs.levels.GetFarthestUnlockedHumanNumber(),
+                                            .LevelNumber = level.IsValid() ? level.HumanNumber() : 0,
                                             .LevelName = level.IsValid() ? level.LevelAssetName() : "",
                                             .TournamentLevelNumber = league.event.Data()->LevelProgress + 1,
                                             .TokenReward = PointsNow()});
@@ -84,13 +119,9 @@ levelplay::AroundLevel::Options GardenShow::Places() {
         .isThere = [this] { return IsThere(); },
         .start = {.look = "AttemptsTournament/AttemptsTournamentPointsIndicator",
                   .fill = [this](Object& made) { ShowTries(made); }},
-        .board = {.look = "AttemptsTournament/AttemptsTournamentToken",
-                  .fill =
-                      [this](Object& made) {
-                          auto& token = *made.Get<AttemptsTournamentToken>();
-                          token.tokensEarnedLabel->SetText(fmt::format("x{}", PointsNow()));
-                          if (token.hardTag) token.hardTag->SetActive(Difficulty() == "Hard");
-                      }},
+        .prize = Token("AttemptsTournament/AttemptsTournamentPrize"),
+        .board = Token("AttemptsTournament/AttemptsTournamentToken"),
+        .background = {.look = "AttemptsTournament/AttemptsTournamentLevelBackground"},
         .result = {.look = "AttemptsTournament/AttemptsTournamentTokens",
                    .fill =
                        [this](Object& made) {
@@ -105,7 +136,13 @@ levelplay::AroundLevel::Options GardenShow::Places() {
                           loss.fromAmountLabel->SetText(L::FormatNumber(PointsNow()));
                           loss.toAmountLabel->SetText(L::FormatNumber(PointsNow(1)));
                       },
-                  .isThere = [this] { return PointsNow(1) < PointsNow(); }}};
+                  .isThere = [this] { return PointsNow(1) < PointsNow(); }},
+        .saves = Token("AttemptsTournament/AttemptsTournamentLevelObjectiveTop")};
+}
+
+void GardenShow::ShowToken(Object& made) const {
+    made.Get<AttemptsTournamentToken>()->Show(PointsNow(), Difficulty() == "Hard",
+                                              options.config().GetPointsForAttemptsAscending());
 }
 
 void GardenShow::ShowTries(Object& made) {
@@ -125,6 +162,16 @@ Routine<> GardenShow::Explain(views::IViewPresentation& views) const {
 }
 
 // ---- What they show ----
+
+void AttemptsTournamentToken::Show(int points, bool isHard, const std::vector<PointsForAttempt>& table) {
+    const int usual = isHard ? points / 2 : points;
+    const bool isBest = !table.empty() && usual >= table.front().Points;
+    const bool isLeast = !table.empty() && usual <= table.back().Points;
+    if (tokensEarnedLabel) tokensEarnedLabel->SetText(fmt::format("x{}", points));
+    if (hardTag) hardTag->SetActive(isHard);
+    if (pumpkin) pumpkin->SetSprite(isBest ? "PumpkinKing" : isLeast ? "PumpkinSmall" : "Pumpkin");
+    if (figure) figure->GetTracks().Set(0, isBest ? "Happy" : isLeast ? "Sad" : "Idle", true);
+}
 
 void AttemptsTournamentPointsIndicator::Show(const std::vector<PointsForAttempt>& table, bool isHard, int before,
                                              int now) {
@@ -147,10 +194,11 @@ Routine<> AttemptsTournamentPointsIndicator::Slide(Handle<Object> arrow, Vec3 to
         co_await FiberAnimation::MoveLocalTransform(arrow, arrow->transform.LocalPosition(), to, movementCurve, 0.8f);
 }
 
-void AttemptsTournamentTokenAnimator::Show(int points, int total) {
+void AttemptsTournamentTokenAnimator::Show(int points, int all) {
     constexpr int mostTokens = 6;  // all of them in less than a second
     earned = points;
-    shown = total - points;
+    shown = all - points;
+    total = all;
     step = std::max(1, (points + mostTokens - 1) / mostTokens);
     tokenLabel->SetText(fmt::format("x{}", points));
     tokenLabel->GetObject().SetActive(false);
@@ -159,10 +207,10 @@ void AttemptsTournamentTokenAnimator::Show(int points, int total) {
 
 Routine<> AttemptsTournamentTokenAnimator::AnimateToken() {
     const Handle<AttemptsTournamentTokenAnimator> self = this;
-    const int total = shown + earned, count = (earned + step - 1) / step;
+    const int count = (earned + step - 1) / step;
     OnExit done{[=] {
         if (!self) return;
-        self->pointsLabel->SetText(L::FormatNumber(total));
+        self->pointsLabel->SetText(L::FormatNumber(self->total));
         self->tokenLabel->GetObject().SetActive(false);
     }};
     tokenLabel->GetObject().SetActive(true);
@@ -192,7 +240,7 @@ Routine<> AttemptsTournamentTokenAnimator::Fly(Handle<Object> flying, float dela
     });
     if (!self) co_return;
     if (flying) flying->Destroy();
-    self->shown = std::min(self->shown + self->step, self->shown + self->earned);
+    self->shown = std::min(self->shown + self->step, self->total);
     self->pointsLabel->SetText(L::FormatNumber(self->shown));
     self->machine->GetTracks().Set(2, "Hit", false);
     audio::Sounds::Play("Drop");

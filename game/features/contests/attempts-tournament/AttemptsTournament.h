@@ -12,6 +12,10 @@
 #include "game/foundation/FiberRunner.h"
 #include "game/levelplay/LevelSessionEvents.h"
 
+namespace levelplay {
+struct EndOfContentLevelsSystem;
+}
+
 namespace features::contests {
 
 struct PointsForAttempt {
@@ -51,10 +55,14 @@ private:
     Fiber sliding;
 };
 
+// What the level brings if it is won now. The fewer tries, the larger the pumpkin, and the happier who grows them.
 class COMPONENT() AttemptsTournamentToken : public engine::Component {
 public:
-    FIELD() Handle<ui::UILabel> tokensEarnedLabel;
+    FIELD(0) Handle<ui::UILabel> tokensEarnedLabel;
     FIELD(0) Handle<Object> hardTag;
+    FIELD(0) Handle<ui::UISprite> pumpkin;
+    FIELD(0) Handle<engine::SkeletalAnimation> figure;
+    void Show(int points, bool isHard, const std::vector<PointsForAttempt>& table);
 };
 
 // From one number to a smaller one: what the next try is worth.
@@ -78,7 +86,7 @@ public:
 
 private:
     Routine<> Fly(Handle<Object> flying, float delay);
-    int earned = 0, shown = 0, step = 1;
+    int earned = 0, shown = 0, total = 0, step = 1;
     FiberRunner flights;
 };
 
@@ -93,6 +101,7 @@ struct GardenShowServices : composition::SystemComposer {
         LeagueServices& league;
         LeagueScreenServices& screens;
         levelplay::MainLevelsManager& levels;
+        levelplay::EndOfContentLevelsSystem& levelsThatComeAgain;
         levelplay::LevelResults& results;
         levelplay::LevelSessionEvents& sessions;
         analytics::IAnalytics& analytics;
@@ -111,6 +120,7 @@ public:
     };
     GardenShow(const GardenShowServices& services, Options options);
 
+    const GardenShowServices::Needs& needs;
     League league;
     int PointsNow(int triesLater = 0) const;  // of the level that is played, or comes next
 
@@ -118,22 +128,28 @@ private:
     bool IsThere() const {
         return league.event.IsOn() && needs.levels.AllLevelsCompleted() == options.isForLevelsThatComeAgain;
     }
+    levelplay::LevelProxy NextLevel() const;
     std::string Difficulty() const;
-    int FailedTries() const { return needs.results.CurrentAttempt() - 1; }
+    int FailedTries() const;
+    League::Options WithTries(League::Options league) const;
     void Count(const levelplay::LevelResult& level);
     void ReportStart() const;
     void ShowTries(Object& made);
+    void ShowToken(Object& made) const;
+    levelplay::LevelPart Token(const char* look) const {
+        return {.look = look, .fill = [this](Object& made) { ShowToken(made); }};
+    }
     LeagueScreens::Looks Looks() const;
     levelplay::AroundLevel::Options Places();
     Routine<> Explain(views::IViewPresentation& views) const;
 
-    const GardenShowServices::Needs& needs;
     const Options options;
-    int earned = 0;  // by the latest level
+    int earned = 0;       // by the latest level
+    std::string session;  // of that level, for statistics
     int triesShown = -1;
     LeagueScreens screens;
     levelplay::AroundLevel around;
-    On decided, started;
+    On decided, started, accepted;
 };
 
 }  // namespace features::contests

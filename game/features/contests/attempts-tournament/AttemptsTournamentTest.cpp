@@ -1,6 +1,9 @@
 #include "game/features/contests/attempts-tournament/AttemptsTournamentSystems.h"
 
 #include "game/feature/testing/WorldGame.h"
+#include "game/levelplay/EndOfContent.h"
+#include "game/levelplay/Levels.h"
+#include "game/match3/Level.h"
 
 namespace features::contests {
 
@@ -48,6 +51,51 @@ TEST(AttemptsTournamentTest, EachShowHasItsLevels) {
     EXPECT_EQ(onTheWay.league.PointsSoFar(), 18);
     EXPECT_EQ(forWinners.league.PointsSoFar(), 10);
     EXPECT_EQ(forWinners.league.HighestTier(), 0);
+}
+
+namespace {
+
+class GardenShowTest : public testing::Test {
+protected:
+    GardenShowTest() {
+        game.Away("2026-01-26");
+        Levels().SetCurrentLevel(25);
+        game.Get<AttemptsTournamentMP>();
+        game.Get<AttemptsTournamentEOC>();
+        game.FollowSchedule();
+    }
+    levelplay::MainLevelsManager& Levels() { return game.Get<levelplay::MainLevelsManager>(); }
+    WorldGame game;
+};
+
+}  // namespace
+
+// Yesterday he has failed four times.
+TEST_F(GardenShowTest, TriesBeforeItBeganDontCount) {
+    auto& show = game.Get<AttemptsTournamentMP>().show;
+    ASSERT_TRUE(show.league.event.Begin());
+    show.league.event.Data()->TriesBefore = 4;
+    const auto win = [&](int tries) {
+        game.Get<levelplay::LevelResults>().LevelDecided.Raise({.EndState = levelplay::LevelEndState::Completed,
+                                                                .PlayFlowContextIdentifier = "Main",
+                                                                .LevelDifficulty = "Normal",
+                                                                .LevelAttemptCount = tries});
+        return show.league.PointsSoFar();
+    };
+    EXPECT_EQ(win(5), 10) << "his first try of the show";
+    EXPECT_EQ(win(2), 18) << "from now on each one does";
+}
+
+// Each sequence of levels that come again ends with a hard one.
+TEST_F(GardenShowTest, WinnersReadWhatAHardLevelBrings) {
+    Levels().SetCurrentLevel(Levels().NumberOfAvailableLevels());
+    auto& show = game.Get<AttemptsTournamentEOC>().show;
+    ASSERT_TRUE(show.league.event.Begin());
+    auto& selector = game.Get<levelplay::EndOfContentLevelsSystem>().selector;
+    for (int i = 0; i < 40 && selector.GetLevelProxy().Difficulty() != match3::LevelDifficulty::Hard; ++i)
+        selector.LevelWon(selector.GetLevelProxy());
+    ASSERT_EQ(selector.GetLevelProxy().Difficulty(), match3::LevelDifficulty::Hard);
+    EXPECT_EQ(show.PointsNow(), 20);
 }
 
 }  // namespace features::contests

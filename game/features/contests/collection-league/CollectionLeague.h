@@ -26,7 +26,13 @@ struct CollectionLeague : composition::SystemComposer {
                    .config = [this]() -> const LeagueConfig& { return *config; },
                    .metaVersion = 6,
                    .oldestMetaVersion = 2}};
-    LevelGoal goal{needs.goals, {.name = name, .objective = [this] { return Objective(); }}};
+    LevelGoal goal{needs.goals,
+                   {.name = name,
+                    .title = "Garden League",
+                    .objective = [this] { return Objective(); },
+                    .start = {.look = "CollectionLeague/CollectionLeagueInfoDisplayLevelStart",
+                              .fill = [this](Object& made) { screens.FillStanding(made, league.PointsSoFar()); },
+                              .isThere = [this] { return league.HasJoined(); }}}};
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) {
                    if (!level.IsWon()) return;
                    league.Won(level.Counted(name));
@@ -37,7 +43,7 @@ struct CollectionLeague : composition::SystemComposer {
                           {.popUp = "CollectionLeaguePopups",
                            .button = "CollectionLeague/CollectionLeagueMapButton",
                            .badge = "CollectionLeague/CollectionLeagueLevelStartBadge",
-                           .objective = [](auto& meta) { return TournamentGoalData(meta.ObjectiveType).Look(); }}};
+                           .objective = [](auto& type) { return TournamentGoalData(type).Look(); }}};
 
 private:
     std::string Objective() const { return league.event.IsOn() ? league.event.Meta()->ObjectiveType : ""; }

@@ -1,5 +1,7 @@
 #include "game/features/contests/collection-league/CollectionLeague.h"
 
+#include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/leaderboard/LeaderboardList.h"
@@ -29,6 +31,7 @@ protected:
         Start();
     }
     League& Mine() { return game.Get<CollectionLeague>().league; }
+    void OpenPresent() { game.Play("until BasicRewardView\ndismiss BasicRewardView(Clone)/touch\nwait 1"); }
     int Coins() { return game.Get<InventoryService>().Coins(); }
     void Join(int points) {
         ASSERT_TRUE(Mine().event.Begin()) << game.Get<FeatureManager>().Describe();
@@ -69,7 +72,6 @@ TEST_F(CollectionLeagueTest, AWeekIsPlayedAndPaidOnce) {
     game.ShowMap();
     game.Seconds(10);
     EXPECT_EQ(Coins(), rich) << "and only once";
-    EXPECT_FALSE(game.View<LeagueEndView>());
 }
 
 // No answer at the end: the reward waits, and comes once. Meanwhile the player is not bothered.
@@ -162,6 +164,92 @@ TEST_F(CollectionLeagueTest, WhoseRewardsHeLooksAtIsTold) {
     const Json& told = *game.Get<analytics::Analytics>().Last("Tooltip");
     EXPECT_EQ(told["FeatureType"].Text(), "collection-league");
     EXPECT_EQ(std::to_string(told["RewardID"].Int()), row->rankLabel->text);
+}
+
+// He closes the game as soon as it has ended: what it gives is his, and how it ended is told the next time.
+TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
+    Join(5);
+    PassTime(8 * 86'400);
+    const auto end = game.Wait(Mine().Finish());
+    const int coins = Coins();
+    game.Kill();
+    Start();
+    game.ShowMap();
+    auto& view = game.Await<LeagueEndView>();
+    EXPECT_EQ(view.rank->text, std::to_string(end.Board().GetUserRank()));
+    for (auto& _ : end.groupGifts) OpenPresent();
+    game.Play("tap claim\ngone LeagueEndView\ncalm");
+    EXPECT_EQ(Coins(), coins) << "they only fly to their counter";
+    EXPECT_FALSE(Mine().event.Always().Ended);
+}
+
+// All have won a present together. He can't close the list before he has seen it.
+TEST_F(CollectionLeagueTest, PresentsOfAllAreShownToTheirEnd) {
+    Join(5);
+    PassTime(6 * 86'400);
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("tap CollectionLeagueMapButton\nuntil Contestant");
+    auto& view = game.Await<LeagueMapView>();
+    ASSERT_GE(Mine().event.Data()->HighestClaimedGroupRewardIndex, 0);
+    EXPECT_FALSE(view.waysOut[0]->IsActive());
+    for (int i = 0; i <= Mine().event.Data()->HighestClaimedGroupRewardIndex; ++i) OpenPresent();
+    game.Seconds(3);
+    EXPECT_TRUE(view.waysOut[0]->IsActive());
+}
+
+TEST_F(CollectionLeagueTest, AnOpenListThatIsOverTellsHowItEnded) {
+    Join(5);
+    game.ShowMap();
+    game.Play("calm\ntap CollectionLeagueMapButton\nuntil Contestant");
+    game.Await<LeagueMapView>();
+    constexpr int64_t aWeek = 7 * 86'400;
+    game.world->Travel(aWeek);
+    engine::Application::SetHidden(true);
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + aWeek * 1000);
+    engine::Application::SetHidden(false);
+    game.Await<LeagueEndView>();
+}
+
+// Without a goal on the way into it, too.
+TEST_F(CollectionLeagueTest, WhoeverWasInAListThatIsGoneIsThanked) {
+    Join(5);
+    const auto meta = std::const_pointer_cast<LeagueMetaData>(Mine().event.Meta());
+    meta->QualifyingGoalAmount = 0;
+    game.world->contests->Forget(game.Get<accounts::ProfileAccess>().GetLocalProfile().Id);
+    const auto end = game.Wait(Mine().Finish());
+    EXPECT_EQ(end.end, League::End::NotFound);
+    EXPECT_EQ(end.rewards.size(), 1u);
+}
+
+TEST_F(CollectionLeagueTest, SwitchedOffItEnds) {
+    Join(5);
+    game.Configure(R"({"CollectionLeague": {"Enabled": false}})");
+    game.ShowMap();
+    game.Seconds(2);
+    EXPECT_FALSE(Mine().event.Data());
+}
+
+TEST(LeagueErrorTest, WhatTheServiceSaysIsToldApart) {
+    using enum TournamentRequestError;
+    using Code = backend::ReturnCode;
+    struct Case {
+        backend::ReturnCode code;
+        const char* info;
+        TournamentRequestError error;
+    };
+    for (auto& [code, info, error] :
+         {Case{Code::NoError, "", NoError},
+          {Code::NotFound, "", TournamentNotFound},
+          {Code::ProfileMissing, "", TournamentNotFound},
+          {Code::InvalidOrMissingDataInBody, backend::tournament_refusals::noEntry, TournamentNotFound},
+          {Code::InvalidOrMissingDataInBody, backend::tournament_refusals::hasEnded, SubmitWindowEnded},
+          {Code::InvalidOrMissingDataInBody, "something else", UnknownError}}) {
+        backend::ReplyStatus status;
+        status.code = code;
+        status.errorInfo = info;
+        EXPECT_EQ(ErrorOf(status), error) << static_cast<int>(code) << info;
+    }
 }
 
 }  // namespace features::contests

@@ -1,7 +1,11 @@
 #include "game/features/contests/league/League.h"
 
+#include "engine/base/Digest.h"
+#include "game/economy/VisualInventory.h"
 #include "game/features/contests/league/LeagueReports.h"
+#include "game/foundation/LiveProfilerHooks.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/story/Release.h"
 
 namespace features::contests {
 
@@ -19,6 +23,7 @@ void LeagueInstanceCustomData::MergeFromOther(const LeagueInstanceCustomData& ne
     for (auto highest : {&Data::BestProgress, &Data::SubmittedScore, &Data::HighestClaimedGroupRewardIndex,
                          &Data::LastShownQualificationProgress, &Data::LastShownGroupGoalProgress})
         this->*highest = std::max(this->*highest, newest.*highest);
+    TriesBefore = std::min(TriesBefore, newest.TriesBefore);
     HasClaimedQualifyingReward |= newest.HasClaimedQualifyingReward;
     InfoViewShown |= newest.InfoViewShown;
 }
@@ -30,6 +35,13 @@ void LeagueTypeCustomData::MergeFromOther(const LeagueTypeCustomData& newest, co
     ChangedTimestamp = newest.ChangedTimestamp;
 }
 
+LeagueOutcome LeagueOutcome::ForLater() const {
+    auto kept = *this;
+    for (auto* gifts : {&kept.groupGifts, &kept.rewards})
+        for (auto& gift : *gifts) gift.granted.reset();
+    return kept;
+}
+
 // ---- What it is ----
 
 TournamentRequestError ErrorOf(const backend::ReplyStatus& status) {
@@ -37,7 +49,9 @@ TournamentRequestError ErrorOf(const backend::ReplyStatus& status) {
     using namespace backend::tournament_refusals;
     if (status.errorInfo == notRunning) return JoinWindowEnded;
     if (status.errorInfo == hasEnded) return SubmitWindowEnded;
-    if (status.errorInfo == noEntry || status.code == backend::ReturnCode::NotFound) return TournamentNotFound;
+    using Code = backend::ReturnCode;  // the list, or the profile that was in it
+    if (status.errorInfo == noEntry || status.code == Code::NotFound || status.code == Code::ProfileMissing)
+        return TournamentNotFound;
     return status.WasSuccessful() ? NoError : UnknownError;
 }
 
@@ -46,9 +60,12 @@ LeagueEvent::Options League::EventOptions() {
         {"LevelReached", [this] { return needs.levels.CurrentLevel() >= Config().LevelRequired; }},
         {"LevelsLeft",
          [this](const LeagueMetaData& meta) {
-             const int least =
-                 meta.MinimumLevelsRemaining < 0 ? Config().MinimumLevelsRemaining : meta.MinimumLevelsRemaining;
+             const int least = meta.LeastLevels() < 0 ? Config().LeastLevels() : meta.LeastLevels();
              return least <= 0 || needs.levels.NumberOfAvailableLevels() - needs.levels.CurrentLevel() >= least;
+         }},
+        {"Release",
+         [this](const LeagueMetaData& meta) {
+             return meta.TargetChapter < 1 || meta.TargetChapter == needs.chapters.GetMaxAvailableChapter("Main");
          }},
         {"TimeLeft", [this](const LeagueMetaData& meta) {
              const auto next = needs.features.GetAvailableFeature(event);
@@ -61,6 +78,7 @@ LeagueEvent::Options League::EventOptions() {
             .moment = Moment::Own,
             .enabled = [this] { return Config().FeatureEnabled; },
             .conditions = std::move(conditions),
+            .begun = options.begun,
             .upgrade =
                 [this](Json meta, int from) {
                     return from >= options.oldestMetaVersion ? std::optional(std::move(meta)) : std::nullopt;
@@ -98,7 +116,7 @@ RewardGiver::Granted League::ClaimQualificationRewards() {
     if (!HasQualified() || event.Data()->HasClaimedQualifyingReward) return nullptr;
     event.Data()->HasClaimedQualifyingReward = true;
     event.Save();
-    if (QualifyingGoal() < 1 || Config().QualificationRewards.empty()) return nullptr;
+    if (Config().QualificationRewards.empty()) return nullptr;
     return needs.rewards.Grant(Config().QualificationRewards, options.name + "QualifyingReward");
 }
 
@@ -120,6 +138,14 @@ bool League::HasUnsentPoints() const { return event.Data()->WholeScore() > event
 
 Json League::Points() const { return Json::Object{{backend::tournamentPoints, event.Data()->WholeScore()}}; }
 
+// How long he waits for his list is measured.
+template <class Parameters, class Result>
+Routine<backend::Reply<Result>> League::Ask(const char* request, backend::Endpoint<Parameters, Result> endpoint,
+                                            Parameters parameters, backend::Priority priority) {
+    const foundation::ProfiledStretch waiting{options.name + "Leaderboard", request};
+    co_return co_await needs.backend.Call(endpoint, std::move(parameters), priority);
+}
+
 template <class Result>
 TournamentRequestError League::Take(const backend::Reply<Result>& reply, const std::string& id, const char* request) {
     if (event.Id() != id) return Error::UnknownError;
@@ -128,20 +154,36 @@ TournamentRequestError League::Take(const backend::Reply<Result>& reply, const s
         needs.analytics.LogEvent(About(TournamentRequestErrorEvent{.ClientErrorCategory = static_cast<int>(error),
                                                                    .ServerErrorCode = static_cast<int>(reply.code),
                                                                    .RequestType = request,
-                                                                   .ServerErrorMessage = reply.errorInfo}));
+                                                                   .ServerErrorMessage = reply.errorInfo,
+                                                                   .RequestId = engine::NewUuid()}));
         return error;
     }
     if constexpr (requires { reply.result.Competitors; })
-        latest = ReadLeaderboard(reply.result, needs.profiles.GetLocalProfile());
+        latest = WithMadeUp(ReadLeaderboard(reply.result, needs.profiles.GetLocalProfile()));
     return Error::NoError;
+}
+
+TournamentLeaderboard League::WithMadeUp(TournamentLeaderboard board) const {
+    if (madeUp.empty()) return board;
+    board.Entries.insert(board.Entries.end(), madeUp.begin(), madeUp.end());
+    return TournamentLeaderboard(std::move(board.Entries));
+}
+
+void League::MakeUpPlayers(const std::function<int(int place)>& points) {
+    constexpr int count = 49;
+    madeUp.clear();
+    for (int i = 0; i < count; ++i) {
+        const std::string id = fmt::format("Test{}", i);
+        madeUp.push_back(
+            {.ProfileId = id, .Score = points(i), .LeaderboardUser = {{}, RandomNames::GetRandomName(id)}});
+    }
 }
 
 Routine<TournamentRequestError> League::Join() {
     const std::string id = event.Id();
     const int score = event.Data()->WholeScore(), tier = Tier();
     const Json about = Json::Object{{"tier", tier}, {"level", needs.levels.CurrentLevel()}};
-    const auto reply = co_await needs.backend.Call(backend::GenericTournamentProfileJoin, {{id}, about, Points()},
-                                                   backend::Priority::Interactive);
+    const auto reply = co_await Ask("Join", backend::GenericTournamentProfileJoin, {{id}, about, Points()});
     const Error error = Take(reply, id, "Join");
     if (error != Error::NoError || !reply.result.Entry) co_return error;
     auto& data = *event.Data();
@@ -156,18 +198,19 @@ Routine<TournamentRequestError> League::Join() {
 Routine<TournamentRequestError> League::Submit() {
     const std::string id = event.Id();
     const int score = event.Data()->WholeScore();
-    const auto reply = co_await needs.backend.Call(backend::GenericTournamentProfileSubmit, {{id}, Points()});
+    const auto reply =
+        co_await Ask("Submit", backend::GenericTournamentProfileSubmit, {{id}, Points()}, backend::Priority::Default);
     const Error error = Take(reply, id, "Submit");
     if (error != Error::NoError) co_return error;
     event.Data()->SubmittedScore = std::max(event.Data()->SubmittedScore, score);  // more may have been won meanwhile
     event.Save();
+    PointsAccepted.Raise(score);
     co_return co_await AskForStatus();
 }
 
 Routine<TournamentRequestError> League::AskForStatus() {
     const std::string id = event.Id();
-    const auto reply =
-        co_await needs.backend.Call(backend::GenericTournamentProfileStatus, {id}, backend::Priority::Interactive);
+    const auto reply = co_await Ask("Status", backend::GenericTournamentProfileStatus, {id});
     co_return Take(reply, id, "Status");
 }
 
@@ -246,16 +289,26 @@ std::vector<TournamentGroupGoalConfig> League::GroupGoals() const {
     return SortedGoals(OwnOrCommon(event.Meta()->GroupGoals, Config().GroupGoals));
 }
 
-std::vector<RewardGiver::Granted> League::ClaimGroupGoals() {
-    std::vector<RewardGiver::Granted> granted;
+LeagueGift League::Give(const std::vector<ItemAmount>& items, const std::string& tag, GiftRewardTier tier) const {
+    auto granted = needs.rewards.Grant(items, tag);
+    return {tier, granted->GetItems(), granted};
+}
+
+std::vector<LeagueGift> League::ClaimGroupGoals() {
+    using enum GiftRewardTier;
+    std::vector<LeagueGift> gifts;
     const auto goals = GroupGoals();
     auto track = GroupGoalTrack(goals, latest->GetTotalScore(), event.Data()->HighestClaimedGroupRewardIndex);
     while (auto goal = track.TakeNext()) {
-        granted.push_back(needs.rewards.Grant(goals[static_cast<size_t>(*goal)].Rewards, options.name + "GroupGoal"));
+        const int stillToCome = static_cast<int>(goals.size()) - 1 - *goal;
+        gifts.push_back(Give(goals[static_cast<size_t>(*goal)].Rewards, options.name + "GroupGoal",
+                             stillToCome == 0   ? Gold
+                             : stillToCome == 1 ? Silver
+                                                : Bronze));
         needs.analytics.LogEvent(About(TournamentGroupGoalObtainedEvent{.GroupGoalObtained = *goal}));
     }
     event.Save();
-    return granted;
+    return gifts;
 }
 
 // ---- The end ----
@@ -263,35 +316,42 @@ std::vector<RewardGiver::Granted> League::ClaimGroupGoals() {
 Routine<League::Outcome> League::Finish() {
     const std::string id = event.Id();
     if (!HasJoined()) co_return ThankForTakingPart(End::NeverJoined, options.name + "Participation");
-    const auto reply =
-        co_await needs.backend.Call(backend::GenericTournamentProfilePresent, {id}, backend::Priority::Interactive);
+    const auto reply = co_await Ask("Present", backend::GenericTournamentProfilePresent, {id});
     const Error error = Take(reply, id, "Present");
     using enum backend::PresentResponseResult;
     if (event.Id() != id) co_return Outcome();
     if (error == Error::TournamentNotFound || (error == Error::NoError && reply.result.PresentResult == NoValidEntry))
         co_return ThankForTakingPart(End::NotFound, options.nameIfLost);
     if (error == Error::NoError && reply.result.PresentResult == Presented) co_return Settle();
-    if (error == Error::NoError && reply.result.PresentResult == PreviouslyPresented) {
-        event.End();
-        co_return Outcome{.end = End::TakenElsewhere};
-    }
+    if (error == Error::NoError && reply.result.PresentResult == PreviouslyPresented)
+        co_return Ended({.end = End::TakenElsewhere});
     co_return Outcome();
+}
+
+static GiftRewardTier GiftForRank(int rank) {
+    using enum GiftRewardTier;
+    return rank == 1 ? Gold : rank == 2 ? Silver : rank == 3 ? Bronze : Regular;
 }
 
 // Reward, tier and end are one step, so that a game that is killed now neither loses nor doubles any of them.
 League::Outcome League::Settle() {
     const int rank = latest->GetUserRank(), tier = Tier();
+    const auto& data = *event.Data();
     Outcome outcome{.end = End::Presented,
-                    .meta = event.Meta(),
-                    .board = *latest,
-                    .prizes = Rewards(),
+                    .Entries = latest->Entries,
+                    .PreviousRank = data.LastShownLeaderboardRank > 0 ? data.LastShownLeaderboardRank : rank,
+                    .RankRewards = TierConfig().RankRewards,
+                    .DefaultRewards = DefaultRewards(),
+                    .GroupGoals = GroupGoals(),
+                    .GroupProgress = data.LastShownGroupGoalProgress,
+                    .GroupClaimed = data.HighestClaimedGroupRewardIndex,
                     .tier = tier,
                     .segment = SegmentOf(rank)};
-    const int reached = std::max(event.Data()->WholeScore(), event.Data()->PendingLeagueProgress);
+    const int reached = std::max(data.WholeScore(), data.PendingLeagueProgress);
     outcome.pointsTooLate = std::max(0, reached - latest->GetUserScore());
-    outcome.rewards = ClaimGroupGoals();
-    if (auto& items = outcome.prizes.GetRankRewards(rank); !items.empty())
-        outcome.rewards.push_back(needs.rewards.Grant(items, options.name + "Reward"));
+    outcome.groupGifts = ClaimGroupGoals();
+    if (auto items = Rewards().GetRankRewards(rank); !items.empty())
+        outcome.rewards.push_back(Give(items, options.name + "Reward", GiftForRank(rank)));
     needs.analytics.LogEvent(About(TournamentEndedEvent{
         .FinalScore = latest->GetUserScore(),
         .FinalRank = rank,
@@ -300,16 +360,24 @@ League::Outcome League::Settle() {
     Tiers().ResolveTier(rank);
     outcome.newTier = Tier();
     if (outcome.newTier != tier) event.Always().ChangedTimestamp = needs.features.ServerTime();
-    event.End();
-    return outcome;
+    return Ended(std::move(outcome));
 }
 
 // Whoever was let in gets something, whatever has become of his list.
 League::Outcome League::ThankForTakingPart(End end, const std::string& tag) {
     Outcome outcome{.end = end};
-    if (auto forTheWay = ClaimQualificationRewards()) outcome.rewards.push_back(std::move(forTheWay));
-    if (HasQualified() && QualifyingGoal() > 0 && !DefaultRewards().empty())
-        outcome.rewards.push_back(needs.rewards.Grant(DefaultRewards(), tag));
+    if (!HasJoined() && QualifyingGoal() < 1) return Ended(std::move(outcome));  // all are let in, also who never came
+    if (auto forTheWay = ClaimQualificationRewards())
+        outcome.rewards.push_back({GiftRewardTier::Bronze, forTheWay->GetItems(), forTheWay});
+    if (HasQualified() && !DefaultRewards().empty())
+        outcome.rewards.push_back(Give(DefaultRewards(), tag, GiftRewardTier::Bronze));
+    return Ended(std::move(outcome));
+}
+
+// What is to be told of it is kept in the same step. Of who has had no part in it there is nothing to tell.
+League::Outcome League::Ended(Outcome outcome) {
+    outcome.ObjectiveType = event.Meta()->ObjectiveType;
+    if (outcome.end != End::NeverJoined || !outcome.rewards.empty()) event.Always().Ended = outcome.ForLater();
     event.End();
     return outcome;
 }

@@ -9,6 +9,7 @@
 //     league.Won(24);                                 // by a level: first to be let in, then in the list
 //     if (co_await league.Synchronize() == TournamentRequestError::NoError) Show(*league.Latest());
 //     const auto end = co_await league.Finish();      // what it gives is the player's when this returns
+//     league.event.Always().Ended                     // the same, until a screen has shown it
 //
 // What is sent is the whole score of the contest, and the service keeps the highest: nothing counts twice, and what
 // could not be sent goes along with the next win. How a level's points are counted is the contest's own (`counts`).
@@ -23,6 +24,10 @@
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/LiveFeature.h"
 
+namespace story {
+class AvailableChapters;
+}
+
 namespace features::contests {
 
 using namespace economy;
@@ -34,8 +39,10 @@ struct LeagueConfig {
     KEY("Enabled") bool FeatureEnabled = false;
     KEY("LevelRequired") int LevelRequired = 0;                             // levels won until there is one
     KEY("MinimumLevelsBeforeEndOfContent") int MinimumLevelsRemaining = 0;  // for who has fewer left there is none
-    KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;       // of a contest without tiers
-    KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;           // for a rank that has none of its own
+    KEY("MinimumLevelsRemaining") int MinimumLevelsLeft = 0;                // the same, by its name in the leagues
+    int LeastLevels() const { return std::max(MinimumLevelsRemaining, MinimumLevelsLeft); }
+    KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;  // of a contest without tiers
+    KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;      // for a rank that has none of its own
     KEY("QualificationRewards") std::vector<ItemAmount> QualificationRewards;
     KEY("Tiers") std::vector<TournamentLeagueTierConfig> Tiers;  // the lowest first
     KEY("GroupGoals") std::vector<TournamentGroupGoalConfig> GroupGoals;
@@ -49,10 +56,14 @@ struct LeagueMetaData : FeatureMetaData {
     KEY("EnableGroupGoals") bool EnableGroupGoals = false;
     KEY("MinimumHoursRemainingToActivate") int MinimumHoursRemainingToActivate = 0;
     KEY("MinimumLevelsBeforeEndOfContent") int MinimumLevelsRemaining = -1;  // below 0: what the settings say
+    KEY("MinimumLevelsRemaining") int MinimumLevelsLeft = -1;
+    int LeastLevels() const { return std::max(MinimumLevelsRemaining, MinimumLevelsLeft); }
     KEY("GroupGoals") std::vector<TournamentGroupGoalConfig> GroupGoals;
     KEY("Tiers") std::vector<TournamentLeagueTierConfig> Tiers;
     KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;
     KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;
+    // Only for players of a release with so many days of the story; below 1: all. For who has won all of its levels.
+    KEY("TargetChapter") int TargetChapter = -1;
 };
 
 // ---- What the player has ----
@@ -64,6 +75,7 @@ struct LeagueInstanceCustomData : FeatureInstanceCustomData {
     KEY("hcqr") bool HasClaimedQualifyingReward = false;
     KEY("s") int Score = 0;                    // adds up from level to level
     KEY("l") int LevelProgress = 0;            // levels won since it began
+    KEY("tb") int TriesBefore = 0;             // that the next level had taken when it began
     KEY("plp") int PendingLeagueProgress = 0;  // the run that is not saved yet
     KEY("lpsse") int LevelsPlayedSinceScoreEvent = 0;
     KEY("bp") int BestProgress = 0;    // of those that count the best run in place of that
@@ -80,10 +92,51 @@ struct LeagueInstanceCustomData : FeatureInstanceCustomData {
     void MergeFromOther(const LeagueInstanceCustomData& newest, const LeagueInstanceCustomData* last);
 };
 
+// ---- How it ended ----
+
+enum class LeagueEnd {
+    TryLater,        // no answer: it has not ended yet
+    Presented,       // with the final list
+    TakenElsewhere,  // on his other phone
+    NotFound,        // the list is gone, and there is a present for taking part
+    NeverJoined      // the same, if he could have
+};
+
+// What has come out of a contest, and the gift that it lies in.
+struct LeagueGift {
+    KEY("t") GiftRewardTier Tier = GiftRewardTier::Regular;
+    KEY("i") std::vector<ItemAmount> Items;  // his already
+    RewardGiver::Granted granted;            // while the counters wait for its show; none once the game was closed
+};
+
+// All that the screens tell of an end. It is kept, since the game may be closed before he has seen it.
+struct LeagueOutcome {
+    KEY("e") LeagueEnd end = LeagueEnd::TryLater;
+    KEY("o") std::string ObjectiveType;
+    KEY("b") std::vector<TournamentLeaderboardEntry> Entries;  // the final list
+    KEY("p") int PreviousRank = 0;                             // where he last saw himself
+    KEY("rr") std::vector<TournamentRankReward> RankRewards;   // of the tier that he was in
+    KEY("dr") std::vector<ItemAmount> DefaultRewards;
+    KEY("gg") std::vector<TournamentGroupGoalConfig> GroupGoals;
+    KEY("gp") int GroupProgress = 0;  // what all had when he last looked
+    KEY("gc") int GroupClaimed = -1;  // and the last of their presents that he had then
+    KEY("gs") std::vector<LeagueGift> groupGifts;
+    KEY("t") int tier = 0;
+    KEY("nt") int newTier = 0;
+    KEY("s") LeagueSegment segment = LeagueSegment::Remain;
+    KEY("r") std::vector<LeagueGift> rewards;
+    KEY("l") int pointsTooLate = 0;  // that never reached the service
+
+    TournamentLeaderboard Board() const { return TournamentLeaderboard(Entries); }
+    TournamentRewards Prizes() const { return {RankRewards, DefaultRewards}; }
+    LeagueOutcome ForLater() const;  // without the counters that wait
+};
+
 struct LeagueTypeCustomData : FeatureTypeCustomData {
     KEY("tsiv") int TimesSeenInfoView = 0;
     KEY("tier") int CurrentTier = 0;
-    KEY("time") int64_t ChangedTimestamp = 0;  // of the tier; seconds since 1970
+    KEY("time") int64_t ChangedTimestamp = 0;       // of the tier; seconds since 1970
+    KEY("end") std::optional<LeagueOutcome> Ended;  // that he has not seen on this phone
     void MergeFromOther(const LeagueTypeCustomData& newest, const LeagueTypeCustomData* last);
 };
 
@@ -104,6 +157,7 @@ struct LeagueServices : composition::SystemComposer {
         levelplay::MainLevelsManager& levels;
         RewardGiver& rewards;
         analytics::IAnalytics& analytics;
+        story::AvailableChapters& chapters;
     } needs;
 };
 
@@ -119,6 +173,7 @@ public:
         std::function<void(LeagueInstanceCustomData&, int points)> counts = [](auto& data, int points) {
             data.Score += points;
         };
+        std::function<void(LeagueInstanceCustomData&)> begun = {};
         int metaVersion = 1, oldestMetaVersion = 1;  // what newer ones have besides has a default
     };
     League(const LeagueServices& services, Options options);
@@ -139,6 +194,7 @@ public:
     const TournamentLeaderboard* Latest() const { return latest ? &*latest : nullptr; }  // since this start
     Routine<TournamentRequestError> Synchronize();  // joins, or sends what was not sent; then asks who is where
     void Send();                                    // in the background, if there is something to send
+    Event<int> PointsAccepted;                      // by the service: all that he has
     int PointsSoFar() const;                        // also on the way into it
     // Since he last saw the list he has a reward to fetch there, or is about to move up or down.
     bool HasNews() const;
@@ -151,26 +207,16 @@ public:
     LeagueSegment SegmentOf(int rank) const;
     TournamentRewards Rewards() const;
     std::vector<TournamentGroupGoalConfig> GroupGoals() const;
-    std::vector<RewardGiver::Granted> ClaimGroupGoals();  // that the whole list has reached
+    std::vector<LeagueGift> ClaimGroupGoals();  // that the whole list has reached
 
-    enum class End {
-        TryLater,        // no answer: it has not ended yet
-        Presented,       // with the final list
-        TakenElsewhere,  // on his other phone
-        NotFound,        // the list is gone, and there is a present for taking part
-        NeverJoined      // the same, if he could have
-    };
-    struct Outcome {
-        End end = End::TryLater;
-        std::shared_ptr<const LeagueMetaData> meta;  // what it was about
-        TournamentLeaderboard board;
-        TournamentRewards prizes;  // of the tier that he was in
-        int tier = 0, newTier = 0;
-        LeagueSegment segment = LeagueSegment::Remain;
-        std::vector<RewardGiver::Granted> rewards;  // his already
-        int pointsTooLate = 0;                      // that never reached the service
-    };
+    using End = LeagueEnd;
+    using Outcome = LeagueOutcome;
     Routine<Outcome> Finish();  // once its time is over
+
+    // ---- For who tries its screens ----
+    std::vector<TournamentLeaderboardEntry> madeUp;  // players besides those of the service
+    void MakeUpPlayers(const std::function<int(int place)>& points);
+    bool climbsAgain = false;  // his name, from the last place, whenever the list opens
 
     template <class Event> Event About(Event report) const {  // with what all reports have in common
         report.FeatureType = options.type;
@@ -187,12 +233,19 @@ private:
     bool HasUnsentPoints() const;
     Json Points() const;
 
+    template <class Parameters, class Result>
+    Routine<backend::Reply<Result>> Ask(const char* request, backend::Endpoint<Parameters, Result> endpoint,
+                                        Parameters parameters,
+                                        backend::Priority priority = backend::Priority::Interactive);
     Routine<Error> Join();
     Routine<Error> Submit();
     Routine<Error> AskForStatus();
     Routine<> SendAll();
     template <class Result> Error Take(const backend::Reply<Result>& reply, const std::string& id, const char* request);
 
+    LeagueGift Give(const std::vector<ItemAmount>& items, const std::string& tag, GiftRewardTier tier) const;
+    Outcome Ended(Outcome outcome);
+    TournamentLeaderboard WithMadeUp(TournamentLeaderboard board) const;
     Outcome Settle();
     Outcome ThankForTakingPart(End end, const std::string& tag);
 

@@ -32,7 +32,7 @@ struct EVENT("tournamentScoreLost", "Tournaments") TournamentScoreLostEvent : To
 };
 struct EVENT("tournamentRequestError", "Tournaments") TournamentRequestErrorEvent : TournamentBaseEvent {
     int ClientErrorCategory = 0, ServerErrorCode = 0;
-    std::string RequestType, ServerErrorMessage;
+    std::string RequestType, ServerErrorMessage, RequestId;
 };
 struct EVENT("tournamentGroupGoalObtained", "Tournaments") TournamentGroupGoalObtainedEvent : TournamentBaseEvent {
     std::optional<int> GroupGoalObtained;

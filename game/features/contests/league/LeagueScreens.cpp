@@ -5,6 +5,7 @@
 #include "game/analytics/TooltipEvent.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/RewardGrid.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/leaderboard/LeaderboardList.h"
 #include "game/features/account/profile/Profile.h"
 #include "game/foundation/Localization.h"
@@ -19,9 +20,13 @@ LeagueScreens::LeagueScreens(const LeagueScreenServices& services, League& leagu
       looks(std::move(given)),
       popUp(needs.placements, looks.popUp, Turn::Contest,
             [this](auto& views, bool& hasBegunLevel) { return AtMap(views, hasBegunLevel); }),
-      button(needs.buttons,
-             ButtonIn(ButtonAreaCategory::MapLeft, looks.button,  // also at its end: his reward waits there
-                      [this] { return this->league.event.Data() != nullptr; })),
+      button(needs.buttons, ButtonIn(ButtonAreaCategory::MapLeft, looks.button,
+                                     [this] {  // also at its end: his reward waits there
+                                         auto& event = this->league.event;
+                                         const bool waits = event.Always().Ended || this->league.HasQualified();
+                                         return this->league.Config().FeatureEnabled &&
+                                                (waits || event.SecondsLeft() > 0);
+                                     })),
       badge(needs.buttons, ButtonIn(ButtonAreaCategory::LevelStartFeatures, looks.badge,
                                     [this] { return this->league.event.IsOn(); })) {}
 
@@ -38,49 +43,62 @@ MapButton::Options LeagueScreens::ButtonIn(const char* area, const std::string& 
 
 void LeagueScreens::ShowProgress(LeagueMapButton& made) const {
     if (auto* data = league.event.Data())
-        made.Show(data->HasClaimedQualifyingReward, data->QualifyingGoalProgress, league.QualifyingGoal());
+        made.Show(data->HasClaimedQualifyingReward, data->QualifyingGoalProgress, league.QualifyingGoal(),
+                  looks.objective(league.event.Meta()->ObjectiveType));
 }
 
 Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel) {
-    constexpr float patience = 3;  // for the service; what it says later is shown the next time
-    const bool seemsOver = league.event.Data() && league.event.SecondsLeft() < 1;
-    if (seemsOver && finishing.IsTerminated()) finishing.Start(Finish());
-    for (const double start = engine::Clock::Time(); !finishing.IsTerminated();) {
-        if (engine::Clock::Time() - start > patience) co_return;
-        co_await Frame{};
+    if (!league.Config().FeatureEnabled && league.event.SecondsLeft() > 0) league.event.End();
+    co_await AskForEnd(isServiceSlow ? 0 : 3);
+    if (HasEndToShow()) {
+        if (!needs.placements.HasRoomFor(2)) co_return;
+        co_await ShowEnd(views);
     }
-    if (outcome && !needs.placements.HasRoomFor(2)) co_return;
-    if (auto seen = std::exchange(outcome, {})) co_await ShowEnd(views, std::move(*seen));
     if (!league.event.Data() && !league.event.Begin()) co_return;
     if (!league.event.IsOn()) co_return;
     auto& data = *league.event.Data();
     auto& always = league.event.Always();
     const bool explains = !data.InfoViewShown && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
     const bool mayEnter = league.HasQualified() && !data.HasClaimedQualifyingReward;
+    const bool hasFirstPoints = data.LastShownQualificationProgress == 0 && data.QualifyingGoalProgress > 0;
+    const bool hasSaved = showsListSoon && league.HasJoined();
+    if (data.InfoViewShown && !mayEnter && !hasFirstPoints && !hasSaved && !league.HasNews()) co_return;
     if (!needs.placements.HasRoomFor(explains || mayEnter ? 2 : 1)) co_return;
-    const bool isNew = !std::exchange(data.InfoViewShown, true);
+    showsListSoon = false;
+    data.InfoViewShown = true;
     if (explains) ++always.TimesSeenInfoView;
     league.event.Save();
-    const bool hasFirstPoints = data.LastShownQualificationProgress == 0 && data.QualifyingGoalProgress > 0;
     if (explains) co_await ShowInfo(views);
-    if (!league.event.IsOn()) co_return;
-    if (isNew || hasFirstPoints || mayEnter || league.HasNews()) co_await Open(views, hasBegunLevel);
+    if (league.event.IsOn()) co_await Open(views, hasBegunLevel);
 }
 
 Routine<> LeagueScreens::Finish() {
     while (league.event.Data() && !league.event.IsOver()) co_await Frame{};  // until the service says so too
     if (!league.event.Data()) co_return;
     auto end = co_await league.Finish();
-    if (end.end != League::End::TryLater) outcome = std::move(end);
+    if (end.end != League::End::TryLater && league.event.Always().Ended) outcome = std::move(end);  // there is news
+}
+
+// What the service says later is shown the next time.
+Routine<> LeagueScreens::AskForEnd(float patience) {
+    const bool seemsOver = league.event.Data() && league.event.SecondsLeft() < 1;
+    if (seemsOver && finishing.IsTerminated()) finishing.Start(Finish());
+    const double start = engine::Clock::Time();
+    while (!finishing.IsTerminated() && engine::Clock::Time() - start < patience) co_await Frame{};
+    isServiceSlow = league.event.Data() && league.event.SecondsLeft() < 1;
 }
 
 Routine<> LeagueScreens::OpenByButton() {
     bool hasBegunLevel = false;  // nobody asks
-    if (!league.event.IsOver()) co_return co_await Open(needs.views, hasBegunLevel);
-    if (finishing.IsTerminated()) finishing.Start(Finish());
-    while (!finishing.IsTerminated()) co_await Frame{};
-    if (outcome) co_return co_await ShowEnd(needs.views, *std::exchange(outcome, {}));
-    co_await views::Tell(needs.views, L::Get("Error"),
+    if (league.event.IsOn()) co_return co_await Open(needs.views, hasBegunLevel);
+    co_await ShowEndOrWhyNot(needs.views);
+}
+
+Routine<> LeagueScreens::ShowEndOrWhyNot(views::IViewPresentation& views) {
+    co_await AskForEnd(10);
+    if (HasEndToShow()) co_return co_await ShowEnd(views);
+    if (!league.event.Data()) co_return;
+    co_await views::Tell(views, L::Get("Error"),
                          L::Get("It was not possible to retrieve your reward. Please check your connection and try "
                                 "again later."));
 }
@@ -92,10 +110,23 @@ Routine<> LeagueScreens::Open(views::IViewPresentation& views, bool& hasBegunLev
         const auto granted = league.ClaimQualificationRewards();
         DefaultRewardData show;
         show.BlockOtherViews = true;  // he is on the map
+        if (auto* live = button.Live()) ShowProgress(*live->GetObject().FindBelow<LeagueMapButton>());
         if (granted) co_await needs.rewards.Show(granted, show);
+        if (league.HasQualified() && !league.event.IsOn()) co_return co_await ShowEndOrWhyNot(views);  // meanwhile
         if (!goesOn || !league.event.IsOn() || !league.event.Data()->HasClaimedQualifyingReward) co_return;
     }
     co_await ShowBoard(views, hasBegunLevel);
+}
+
+void LeagueScreens::FillStanding(Object& made, int points) {
+    auto& standing = *made.FindBelow<LeagueStanding>();
+    const int rank = league.Latest() ? league.Latest()->GetUserRank() : league.event.Data()->LastShownLeaderboardRank;
+    standing.points->Show(looks.objective(league.event.Meta()->ObjectiveType), L::FormatNumber(points));
+    standing.rank->SetText(rank > 0 ? L::Format("Place {0}", rank) : "");
+    standing.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
+    infoPressed = On(standing.InfoPressed, [this] {
+        if (opening.IsTerminated()) opening.Start(OpenByButton());
+    });
 }
 
 // ---- Before he is let in ----
@@ -109,13 +140,13 @@ Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool&
     const bool isIn = league.HasQualified();
     auto& view = Create<LeagueQualificationView>(looks.qualification);
     view.bar->SetValue(static_cast<float>(before), goal);
-    const ObjectiveLook objective = looks.objective(*league.event.Meta());
+    const ObjectiveLook objective = looks.objective(league.event.Meta()->ObjectiveType);
     view.description->SetText(isIn ? L::Get("You are in!") : L::Format(objective.invitation, goal));
     view.playLabel->SetText(isIn ? L::Get("Let's go!") : L::Get("Play"));
     objective.ShowOn(*view.objective);
     view.rewards->Initialize(TooltipItems(needs.inventory, league.Config().QualificationRewards));
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
-    Fiber filling(view.bar->Animate(before, now, goal, 0.8f)), explaining;
+    Fiber filling(view.Fill(before, now, goal)), explaining;
     On info{view.InfoPressed, [&] { explaining.Start(ShowInfo(views)); }};
     const bool plays = co_await views::Ask<bool>(views, view, {{view.PlayPressed, true}, {view.Closed, false}});
     if (!plays) co_return false;
@@ -125,7 +156,7 @@ Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool&
 
 // ---- The board ----
 
-static std::string Explain(TournamentRequestError error) {
+std::string Explain(TournamentRequestError error) {
     return error == TournamentRequestError::TournamentNotFound
                ? L::Get(
                      "Unfortunately this tournament is no longer available. You will receive a prize for "
@@ -156,11 +187,13 @@ Routine<> LeagueScreens::ShowBoard(views::IViewPresentation& views, bool& hasBeg
         views::ScopedView closed(&view);
         auto state = views.ShowView(view);
         Fiber filling(FillBoard(&view));
-        while (!plays && !state->ClosingResult.has_value()) {
+        const auto isOpen = [&] { return !plays && !state->ClosingResult.has_value() && league.event.IsOn(); };
+        while (isOpen() || isGiving) {
             if (std::exchange(wantsToKnow, false)) co_await ShowInfo(views);
             co_await Frame{};
         }
     }
+    if (!league.event.IsOn()) co_return co_await ShowEndOrWhyNot(views);
     if (plays.value_or(false)) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
 }
 
@@ -172,40 +205,70 @@ void LeagueScreens::TellOfRewards(const char* track, int reward, int of) const {
                                                             .RewardQuantity = of});
 }
 
+struct LeagueScreens::News {
+    Handle<LeaderboardList> rows;
+    Handle<GroupGoalsDisplay> groupGoals;
+    int fromRank, toRank;
+    int fromProgress, toProgress;
+    int claimed;  // the last present of all that he had
+    std::vector<LeagueGift> gifts;
+    Handle<Object> thenOffered = nullptr;  // a button that comes when he has seen it
+};
+
 Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     const auto error = co_await league.Synchronize();
     if (!view) co_return;
-    if (error != TournamentRequestError::NoError) co_return view->ShowProblem(Explain(error));
+    if (error != TournamentRequestError::NoError)
+        co_return view->ShowProblem(Explain(error), league.event.Id(), league.event.Data()->TournamentBucketId);
     const int pending = looks.pending ? looks.pending() : 0;
     const auto board = pending > 0 ? league.Latest()->WithPending(pending, L::Get("Not saved")) : *league.Latest();
     const auto data = *league.event.Data();
-    const int previousRank = data.LastShownLeaderboardRank > 0 ? data.LastShownLeaderboardRank : board.GetUserRank();
+    const int previousRank = league.climbsAgain                  ? static_cast<int>(league.Latest()->Entries.size())
+                             : data.LastShownLeaderboardRank > 0 ? data.LastShownLeaderboardRank
+                                                                 : board.GetUserRank();
+    const auto objective = looks.objective(league.event.Meta()->ObjectiveType);
     view->ShowList({.board = board,
                     .previousRank = previousRank,
                     .tier = league.TierConfig(),
                     .tierIndex = league.Tier(),
                     .highestTier = league.HighestTier(),
                     .rewards = league.Rewards(),
-                    .objective = looks.objective(*league.event.Meta()),
+                    .objective = objective,
                     .inventory = needs.inventory});
-    const auto goals = league.GroupGoals();
-    view->groupGoals->Show(goals, data.LastShownGroupGoalProgress, data.HighestClaimedGroupRewardIndex,
-                           looks.objective(*league.event.Meta()), needs.inventory);
-    auto granted = league.ClaimGroupGoals();
-    const int claimed = league.event.Data()->HighestClaimedGroupRewardIndex;
+    view->groupGoals->Show(league.GroupGoals(), data.LastShownGroupGoalProgress, data.HighestClaimedGroupRewardIndex,
+                           objective, needs.inventory);
+    view->Hold(true);  // he sees what he gets
+    isGiving = true;
+    OnExit released{[=, this] {
+        isGiving = false;
+        if (view) view->Hold(false);
+    }};
+    auto gifts = league.ClaimGroupGoals();
     league.ListWasShown();
+    co_await ShowNews({.rows = view->rows,
+                       .groupGoals = view->groupGoals,
+                       .fromRank = previousRank,
+                       .toRank = board.GetUserRank(),
+                       .fromProgress = data.LastShownGroupGoalProgress,
+                       .toProgress = board.GetTotalScore(),
+                       .claimed = data.HighestClaimedGroupRewardIndex,
+                       .gifts = std::move(gifts)});
+}
 
+Routine<> LeagueScreens::ShowNews(News news) {
+    OnExit told{[button = news.thenOffered] {
+        if (button) button->SetActive(true);
+    }};
     co_await Wait{0.4f};
-    if (view && board.GetUserRank() != previousRank) {
-        audio::Sounds::Play(board.GetUserRank() < previousRank ? "Wings" : "Drop");
-        co_await view->rows->AnimateEntryPosition(board.GetUserRank());
+    if (news.rows && news.fromRank != news.toRank) {
+        audio::Sounds::Play(news.toRank < news.fromRank ? "Wings" : "Drop");
+        co_await news.rows->AnimateEntryPosition(news.toRank);
     }
-    if (view) co_await view->groupGoals->Animate(data.LastShownGroupGoalProgress, board.GetTotalScore());
-    if (granted.empty()) co_return;
+    if (news.groupGoals) co_await news.groupGoals->Animate(news.fromProgress, news.toProgress);
+    if (news.gifts.empty()) co_return;
     audio::Sounds::Play("GoalDone");
-    for (int goal = data.HighestClaimedGroupRewardIndex + 1; view && goal <= claimed; ++goal)
-        view->groupGoals->MarkTaken(goal);
-    co_await ShowRewards(std::move(granted));
+    for (int i = 1; news.groupGoals && i <= std::ssize(news.gifts); ++i) news.groupGoals->MarkTaken(news.claimed + i);
+    co_await ShowRewards(std::move(news.gifts));
 }
 
 Routine<> LeagueScreens::ShowInfo(views::IViewPresentation& views) {
@@ -218,36 +281,70 @@ Routine<> LeagueScreens::ShowInfo(views::IViewPresentation& views) {
 
 Routine<> LeagueScreens::ShowQualificationInfo(views::IViewPresentation& views) {
     auto& view = Create<LeagueQualificationInfoView>(looks.qualificationInfo);
-    for (auto& piece : view.pieces) looks.objective(*league.event.Meta()).ShowOn(*piece);
+    for (auto& piece : view.pieces) looks.objective(league.event.Meta()->ObjectiveType).ShowOn(*piece);
     co_await views::Ask<bool>(views, view, {{view.Closed, true}});
 }
 
-Routine<> LeagueScreens::ShowRewards(std::vector<RewardGiver::Granted> granted) {
-    for (auto& one : granted) co_await needs.rewards.Show(std::move(one), DefaultRewardData{});
+Routine<> LeagueScreens::ShowRewards(std::vector<LeagueGift> gifts) {
+    for (auto& gift : gifts) {
+        if (!gift.granted) {  // the game was closed since, and the counters have moved on
+            gift.granted = std::make_shared<VisualInventoryDeltaValuesTransaction>(needs.shown);
+            gift.granted->Add(gift.Items, "");
+        }
+        DefaultGiftRewardData show;
+        show.RewardTier = gift.Tier;
+        co_await needs.rewards.Show(std::exchange(gift.granted, nullptr), show);
+    }
 }
 
 // ---- The end ----
 
-Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views, League::Outcome seen) {
+bool LeagueScreens::HasEndToShow() {
+    if (!outcome) outcome = league.event.Always().Ended;  // of a time before the game was closed
+    return outcome.has_value();
+}
+
+Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views) {
     using enum League::End;
+    auto seen = *std::exchange(outcome, {});
     if (seen.end == TakenElsewhere)
         co_await views::Tell(views, L::Get("The league is over!"),
                              L::Get("The reward for this tournament has already been claimed on another device."));
     if (seen.end == NotFound)
         co_await views::Tell(views, L::Get("The league is over!"), Explain(TournamentRequestError::TournamentNotFound));
-    if (seen.end == NeverJoined && !seen.rewards.empty())
+    if (seen.end == NeverJoined)
         co_await views::Tell(views, L::Get("The league is over!"),
                              L::Get("Thank you for taking part! Here is a present."));
-    if (seen.end == Presented) {
-        auto& view = Create<LeagueEndView>(looks.end);
-        view.Show(seen, looks.objective(*seen.meta), needs.inventory);
-        co_await views::Ask<bool>(views, view, {{view.Claimed, true}});
-    }
+    if (seen.end == Presented) co_await ShowFinalList(views, seen);
+    league.event.Always().Ended.reset();
+    league.event.Save();
     co_await ShowRewards(std::move(seen.rewards));
     if (seen.end != Presented || (seen.segment == LeagueSegment::Remain && seen.newTier == 0)) co_return;
     auto& view = Create<LeagueTierOutcomeView>("Contests/LeagueTierOutcomeView");
     view.Show(seen.segment, seen.newTier);
     co_await views::Ask<bool>(views, view, {{view.Dismissed, true}});
+}
+
+Routine<> LeagueScreens::ShowFinalList(views::IViewPresentation& views, League::Outcome& seen) {
+    auto& view = Create<LeagueEndView>(looks.end);
+    const auto board = seen.Board();
+    view.Show(seen, looks.objective(seen.ObjectiveType), needs.inventory);
+    Fiber telling(ShowNews({.rows = view.rows,
+                            .groupGoals = view.groupGoals,
+                            .fromRank = seen.PreviousRank,
+                            .toRank = board.GetUserRank(),
+                            .fromProgress = seen.GroupProgress,
+                            .toProgress = board.GetTotalScore(),
+                            .claimed = seen.GroupClaimed,
+                            .gifts = std::move(seen.groupGifts),
+                            .thenOffered = view.claim}));
+    views::ScopedView closes(&view);
+    const bool takes = co_await views::Ask<bool>(views, view, views::Closes::ByCaller, {{view.Claimed, true}});
+    if (takes) {
+        view.claim->SetActive(false);
+        co_return co_await view.Celebrate(board.GetUserRank());
+    }
+    while (!telling.IsTerminated()) co_await Frame{};  // others have closed it
 }
 
 }  // namespace features::contests

@@ -12,6 +12,9 @@
 #include "game/levelplay/LevelFlows.h"
 #include "game/liveops/Placements.h"
 
+namespace economy {
+class VisualInventory;
+}
 namespace features::profile {
 struct Profile;
 }
@@ -25,6 +28,7 @@ struct LeagueScreenServices : composition::SystemComposer {
         Placements& placements;
         levelplay::LevelFlows& levelFlows;
         InventoryService& inventory;
+        VisualInventory& shown;
         RewardGiver& rewards;
         profile::Profile& profile;
     } needs;
@@ -40,13 +44,15 @@ public:
         std::string qualification = "Contests/LeagueQualificationView";
         std::string qualificationInfo = "Contests/LeagueQualificationInfoView";
         std::string end = "Contests/LeagueEndView";
-        std::function<ObjectiveLook(const LeagueMetaData&)> objective;
+        std::function<ObjectiveLook(const std::string& type)> objective;  // what it asks for
         std::function<int()> pending;                                 // points that don't count yet, if there are such
         std::function<Routine<>(views::IViewPresentation&)> explain;  // none: how it goes, and later its tiers
     };
     LeagueScreens(const LeagueScreenServices& services, League& league, Looks looks);
 
     Routine<> Open(views::IViewPresentation& views, bool& hasBegunLevel);
+    void FillStanding(Object& made, int points);  // a LeagueStanding
+    bool showsListSoon = false;                   // at the next quiet moment on the map
 
 private:
     Routine<> AtMap(PlacementViewMediator& views, bool& hasBegunLevel);
@@ -54,12 +60,18 @@ private:
     Routine<bool> AskToQualify(views::IViewPresentation& views, bool& hasBegunLevel);
     Routine<> ShowBoard(views::IViewPresentation& views, bool& hasBegunLevel);
     Routine<> FillBoard(Handle<LeagueMapView> view);
+    struct News;  // since he last looked
+    Routine<> ShowNews(News news);
     void TellOfRewards(const char* track, int reward, int of) const;  // that he wanted to see
     Routine<> ShowInfo(views::IViewPresentation& views);
     Routine<> ShowQualificationInfo(views::IViewPresentation& views);
     Routine<> Finish();
-    Routine<> ShowEnd(views::IViewPresentation& views, League::Outcome outcome);
-    Routine<> ShowRewards(std::vector<RewardGiver::Granted> granted);
+    Routine<> AskForEnd(float patience);
+    bool HasEndToShow();
+    Routine<> ShowEndOrWhyNot(views::IViewPresentation& views);
+    Routine<> ShowEnd(views::IViewPresentation& views);
+    Routine<> ShowFinalList(views::IViewPresentation& views, League::Outcome& seen);
+    Routine<> ShowRewards(std::vector<LeagueGift> gifts);
     MapButton::Options ButtonIn(const char* area, const std::string& look, std::function<bool()> isThere);
     void ShowProgress(LeagueMapButton& made) const;
 
@@ -67,9 +79,14 @@ private:
     League& league;
     const Looks looks;
     std::optional<League::Outcome> outcome;  // that he has not seen yet
-    Fiber finishing;
+    bool isGiving = false;                   // his list is open, and presents come out
+    bool isServiceSlow = false;              // to tell how it went out: he is kept waiting only once
+    Fiber finishing, opening;
+    On infoPressed;
     CanBreakPopUp popUp;
     MapButton button, badge;
 };
+
+std::string Explain(TournamentRequestError error);  // why there is no list
 
 }  // namespace features::contests

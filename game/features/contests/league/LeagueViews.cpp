@@ -30,6 +30,11 @@ void ObjectiveLook::ShowOn(ui::UISprite& picture) const {
     picture.SetSprite(sprite);
 }
 
+void LeaguePoints::Show(const ObjectiveLook& look, const std::string& text) {
+    look.ShowOn(*objective);
+    amount->SetText(text);
+}
+
 // ---- What all win together ----
 
 void GroupGoalMarker::Show(const TournamentGroupGoalConfig& goal, int place, int count, bool isTaken,
@@ -75,8 +80,9 @@ void GroupGoalsDisplay::MarkTaken(int goal) {
 
 // ---- The board ----
 
-void LeagueMapButton::Show(bool isIn, int collected, int goal) {
+void LeagueMapButton::Show(bool isIn, int collected, int goal, const ObjectiveLook& look) {
     join->SetActive(!isIn);
+    look.ShowOn(*objective);
     const int counted = std::min(collected, goal);
     progressBarFill->SetFillAmount(static_cast<float>(counted) / static_cast<float>(std::max(goal, 1)));
     progress->SetText(fmt::format("{}/{}", counted, goal));
@@ -88,6 +94,13 @@ void LeagueMapView::ShowTier(int tier, int highest) {
     badge->SetSprite(look.badge);
     pedestal->SetSprite(look.pedestal);
     league->SetText(L::Get(highest > 0 ? look.title : nameWithoutTiers));
+    arriving.Start(PlaceBadge());
+}
+
+Routine<> LeagueMapView::PlaceBadge() {
+    const Vec3 place = badge->GetTransform().LocalPosition();
+    const auto landing = engine::Curve::Smooth({{0, 0}, {0.7f, 1.08f}, {1, 1}});
+    co_await FiberAnimation::MoveLocalTransform(&badge->GetObject(), place + Vec3(0, 160, 0), place, landing, 0.6f);
 }
 
 void LeagueMapView::ShowWaiting() {
@@ -97,10 +110,19 @@ void LeagueMapView::ShowWaiting() {
     groupGoals->GetObject().SetActive(false);
 }
 
-void LeagueMapView::ShowProblem(const std::string& text) {
+void LeagueMapView::ShowProblem(const std::string& text, const std::string& id, const std::string& list) {
     waiting->SetActive(false);
     status->GetObject().SetActive(true);
     status->SetText(text);
+    identifiers->GetObject().SetActive(true);
+    identifiers->SetText(fmt::format("ID: {} - B: {}", id, list));
+}
+
+void LeagueMapView::Hold(bool holds) {
+    if (holds && !isHeld) offersPlay = play->IsActive();
+    isHeld = holds;
+    play->SetActive(offersPlay && !holds);
+    for (auto& way : waysOut) way->SetActive(!holds);
 }
 
 static void AddZone(std::vector<LeaderboardList::Insert>& zones, int afterRank, const Handle<engine::Template>& line,
@@ -132,13 +154,17 @@ void LeagueMapView::ShowList(const Shown& shown) {
         std::move(zones));
 }
 
+Routine<> LeagueQualificationView::Fill(int from, int to, int goal) { return bar->Animate(from, to, goal, 0.8f); }
+
 // ---- The end ----
 
 void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& objective,
                          const InventoryService& inventory) {
     static constexpr std::array medals{"PlaceGold", "PlaceSilver", "PlaceBronze"};
     static constexpr std::array gifts{"GiftGold", "GiftSilver", "GiftBronze", "GiftBronze"};
-    const int place = outcome.board.GetUserRank(), prize = outcome.prizes.GetRankRewardIndex(place);
+    const auto board = outcome.Board();
+    const auto prizes = outcome.Prizes();
+    const int place = board.GetUserRank(), prize = prizes.GetRankRewardIndex(place);
     const bool hasMedal = place >= 1 && place <= std::ssize(medals);
     title->SetText(place <= 10 ? L::Get("Well done!") : L::Get("It's over!"));
     medal->GetObject().SetActive(hasMedal);
@@ -152,10 +178,13 @@ void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& ob
     note->GetObject().SetActive(outcome.pointsTooLate > 0);
     note->SetText(L::Format("{0} points came too late.", outcome.pointsTooLate));
 
-    rows->BuildList<LeaderboardItem>(outcome.board.Entries, *row, [&](int index, LeaderboardItem& item) {
-        item.Show(outcome.board.Entries[static_cast<size_t>(index)], outcome.prizes, inventory);
+    const auto entries = board.WithUserAt(outcome.PreviousRank).Entries;
+    rows->BuildList<LeaderboardItem>(entries, *row, [&](int index, LeaderboardItem& item) {
+        item.Show(entries[static_cast<size_t>(index)], prizes, inventory);
         objective.ShowOn(*item.objectiveSprite);
     });
+    groupGoals->Show(outcome.GroupGoals, outcome.GroupProgress, outcome.GroupClaimed, objective, inventory);
+    claim->SetActive(false);
 }
 
 // ---- Tiers ----

@@ -28,6 +28,24 @@ struct ObjectiveLook {
     void ShowOn(ui::UISprite& picture) const;
 };
 
+// A number of what is collected, with its picture.
+class COMPONENT() LeaguePoints : public engine::Component {
+public:
+    FIELD() Handle<ui::UISprite> objective;
+    FIELD() Handle<ui::UILabel> amount;
+    FIELD(0) Handle<ui::UILabel> title;  // of the contest
+    void Show(const ObjectiveLook& look, const std::string& text);
+};
+
+// Below the start of a level: his points, his place, and how long it goes on.
+class COMPONENT() LeagueStanding : public engine::Component {
+public:
+    FIELD() Handle<LeaguePoints> points;
+    FIELD() Handle<ui::UILabel> rank;
+    FIELD() Handle<views::TimerWithLabel> timer;
+    BUTTON(InfoClicked) Event<> InfoPressed;
+};
+
 class COMPONENT() GroupGoalMarker : public views::ProgressBarGoal {
 public:
     FIELD() Handle<ui::UISprite> present;
@@ -65,7 +83,8 @@ public:
     FIELD() Handle<Object> join;
     FIELD() Handle<ui::UIFillModifier> progressBarFill;
     FIELD() Handle<ui::UILabel> progress;  // "7/20"
-    void Show(bool isIn, int collected, int goal);
+    FIELD() Handle<ui::UISprite> objective;
+    void Show(bool isIn, int collected, int goal, const ObjectiveLook& look);
 };
 
 // Between who moves up, or down, and the others: the league that is beyond.
@@ -87,6 +106,8 @@ public:
     FIELD() Handle<ui::UILabel> status;  // why there is no list
     FIELD() Handle<Object> play;
     BUTTON(CloseClicked) Event<> Closed;
+    FIELD() Handle<ui::UILabel> identifiers;      // by which support finds it
+    FIELD() std::vector<Handle<Object>> waysOut;  // besides play
     BUTTON(PlayButtonClicked) Event<> PlayPressed;
     BUTTON(InfoButtonClick) Event<> InfoPressed;
 
@@ -95,7 +116,8 @@ public:
 
     void ShowTier(int tier, int highest);
     void ShowWaiting();
-    void ShowProblem(const std::string& text);
+    void ShowProblem(const std::string& text, const std::string& id, const std::string& list);
+    void Hold(bool holds);  // he can't leave while it shows what he gets
     struct Shown {
         const TournamentLeaderboard& board;
         int previousRank;
@@ -108,6 +130,9 @@ public:
     void ShowList(const Shown& shown);
 
 private:
+    Routine<> PlaceBadge();
+    Fiber arriving;
+    bool isHeld = false, offersPlay = false;
     std::vector<On> bubbles;
 };
 
@@ -121,9 +146,13 @@ public:
     FIELD() Handle<ui::UISprite> present;
     FIELD(0) Handle<ui::UISprite> badge;
     FIELD() Handle<ui::UILabel> note;  // points that came too late
+    FIELD() Handle<GroupGoalsDisplay> groupGoals;
+    FIELD() Handle<Object> claim;  // comes when all has been told
     BUTTON(ClaimButtonClicked) Event<> Claimed;
 
-    void Show(const League::Outcome& outcome, const ObjectiveLook& objective, const InventoryService& inventory);
+    virtual void Show(const League::Outcome& outcome, const ObjectiveLook& objective,
+                      const InventoryService& inventory);
+    virtual Routine<> Celebrate(int /*rank*/) { co_return; }  // once he takes what it gives
 };
 
 // Before he is let in: how much he has yet to collect.
@@ -138,6 +167,7 @@ public:
     BUTTON(PlayButtonClicked) Event<> PlayPressed;
     BUTTON(InfoButtonClick) Event<> InfoPressed;
     BUTTON(CloseClicked) Event<> Closed;
+    virtual Routine<> Fill(int from, int to, int goal);  // with what he has collected since he last saw it
 };
 
 // How it goes, for who is not in yet.

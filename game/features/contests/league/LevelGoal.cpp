@@ -67,11 +67,6 @@ ObjectiveLook TournamentGoalData::Look() const {
     return look;
 }
 
-void LeaguePoints::Show(const ObjectiveLook& look, const std::string& text) {
-    look.ShowOn(*objective);
-    amount->SetText(text);
-}
-
 // ---- Around the level ----
 
 levelplay::LevelPart LevelGoal::Part(const char* look, std::function<std::string()> text,
@@ -79,7 +74,9 @@ levelplay::LevelPart LevelGoal::Part(const char* look, std::function<std::string
     return {.look = look,
             .fill =
                 [this, text = std::move(text)](Object& made) {
-                    made.Get<LeaguePoints>()->Show(TournamentGoalData(options.objective()).Look(), text());
+                    auto& points = *made.Get<LeaguePoints>();
+                    points.Show(TournamentGoalData(options.objective()).Look(), text());
+                    if (points.title) points.title->SetText(L::Get(options.title));
                 },
             .isThere = std::move(isThere)};
 }
@@ -90,6 +87,7 @@ LevelGoal::LevelGoal(const LevelGoalServices& services, Options given)
       around(needs.places,
              {.id = options.name,
               .isThere = [this] { return !options.objective().empty(); },
+              .start = options.start,
               .board = Part("Contests/LeagueCounter", [this] { return L::FormatNumber(SoFar()); }),
               .result = Part(
                   "Contests/LeagueGain", [this] { return "+" + L::FormatNumber(won); }, [this] { return won > 0; }),

@@ -32,14 +32,6 @@ struct TournamentGoalData {
     ObjectiveLook Look() const;
 };
 
-// A number of what is collected, with its picture.
-class COMPONENT() LeaguePoints : public engine::Component {
-public:
-    FIELD() Handle<ui::UISprite> objective;
-    FIELD() Handle<ui::UILabel> amount;
-    void Show(const ObjectiveLook& look, const std::string& text);
-};
-
 struct LevelGoalServices : composition::SystemComposer {
     struct Needs {
         levelplay::PlayLevelFactory& playLevels;
@@ -53,8 +45,10 @@ class LevelGoal {
 public:
     struct Options {
         std::string name;                                     // of what is counted, and of its places around a level
+        std::string title;                                    // as the player knows it
         std::function<std::string()> objective;               // empty while nothing counts
         std::function<int()> alsoAtStake = [] { return 0; };  // points of former levels that are lost with this one
+        levelplay::LevelPart start = {};                      // how he stands, before a level
     };
     LevelGoal(const LevelGoalServices& services, Options options);
 

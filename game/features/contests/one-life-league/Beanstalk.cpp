@@ -34,4 +34,9 @@ Routine<> Beanstalk::Grow(int from, int to) const {
     if (self) Stop(stalk, to);
 }
 
+Routine<> Beanstalk::Celebrate(int stage) const {
+    stalk->GetTracks().timeScale = 1;
+    co_await views::PlayUntilEnd(stalk, fmt::format("{}_St{:02}_Finish", AnimationName, std::max(stage, 1)));
+}
+
 }  // namespace features::contests

@@ -4,6 +4,7 @@
 //
 //     stalk.Show(7, 4);                         // pale, and grown
 //     co_await stalk.Grow(4, 7);
+//     co_await stalk.Celebrate(7);              // the feast at its end
 
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/foundation/Routine.h"
@@ -20,6 +21,7 @@ public:
 
     void Show(int blueprintStage, int stage) const;  // 0: only the seed
     Routine<> Grow(int from, int to) const;
+    Routine<> Celebrate(int stage) const;
 
     static int StageForRank(int rank);  // 0 without one
     static bool GoesUp(int from, int to) { return from == 0 || (from != 10 && to >= from); }

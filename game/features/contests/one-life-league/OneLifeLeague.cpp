@@ -23,9 +23,10 @@ void OneLifeLeague::Count(const levelplay::LevelResult& level) {
         hasNewPoints = data.PendingLeagueProgress > before;
         return;
     }
-    if (wasIn && data.PendingLeagueProgress > 0)
-        needs.analytics.LogEvent(league.About(TournamentScoreLostEvent{
-            {{}, latestSession, data.LevelsPlayedSinceScoreEvent}, data.PendingLeagueProgress + level.Counted(name)}));
+    const int lost = data.PendingLeagueProgress + level.Counted(name);
+    if (wasIn && lost > 0)
+        needs.analytics.LogEvent(
+            league.About(TournamentScoreLostEvent{{{}, latestSession, data.LevelsPlayedSinceScoreEvent}, lost}));
     if (wasIn) data.PendingLeagueProgress = data.LevelsPlayedSinceScoreEvent = 0;
     league.event.Save();
 }
@@ -39,6 +40,24 @@ void OneLifeLeague::Commit() {
     data.LevelsPlayedSinceScoreEvent = 0;
     league.event.Save();
     league.Send();
+    screens.showsListSoon = true;
+}
+
+// ---- Before a level ----
+
+int OneLifeLeague::SavedStage() const {
+    auto& data = *league.event.Data();
+    const int rank = league.Latest() ? league.Latest()->GetUserRank() : data.LastShownLeaderboardRank;
+    return Beanstalk::StageForRank(data.BestProgress > 0 ? rank : -1);
+}
+
+// What he has to lose, and where it would bring him.
+void OneLifeLeague::ShowStanding(Object& made) {
+    const int pending = league.event.Data()->PendingLeagueProgress, saved = SavedStage();
+    const bool isKnown = pending > 0 && league.Latest();
+    screens.FillStanding(made, pending);
+    made.FindBelow<Beanstalk>()->Show(isKnown ? Beanstalk::StageForRank(league.Latest()->RankFor(pending)) : saved,
+                                      saved);
 }
 
 // ---- After a win ----
@@ -70,10 +89,12 @@ Routine<> OneLifeLeague::Choose() {
 
 // As high as the points would bring him.
 Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
+    view->PlaceAt(view->player->GetObject(), 1);
     const auto error = co_await league.Synchronize();
-    if (!view || error != TournamentRequestError::NoError) co_return;
+    if (!view) co_return;
+    if (error != TournamentRequestError::NoError) co_return view->ShowProblem(error);
     const auto now = *league.Latest();
-    const int saved = Beanstalk::StageForRank(league.event.Data()->BestProgress > 0 ? now.GetUserRank() : -1);
+    const int saved = SavedStage();
     const int rank = now.RankFor(league.event.Data()->PendingLeagueProgress), stage = Beanstalk::StageForRank(rank);
     view->rank->SetText(std::to_string(rank));
     view->rank->GetObject().Parent()->SetActive(true);
@@ -85,6 +106,28 @@ Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
     view->points->GetTransform().SetLocalPosition(besideHim);
     if (saved != stage) audio::Sounds::Play("Leaves");
     co_await view->beanstalk->Grow(saved, stage);
+}
+
+void LeagueClimbView::ShowProblem(TournamentRequestError error) {
+    status->GetObject().Parent()->SetActive(true);
+    status->SetText(Explain(error));
+    if (error != TournamentRequestError::SubmitWindowEnded) return;
+    save->SetActive(false);
+    description->SetText(L::Get("These points came too late."));
+}
+
+Routine<> OneLifeLeagueQualificationView::Fill(int from, int to, int goal) {
+    const auto stage = [goal](int collected) { return 1 + 9 * std::min(collected, goal) / std::max(goal, 1); };
+    beanstalk->Show(stage(goal), stage(from));
+    growing.Start(beanstalk->Grow(stage(from), stage(to)));
+    return LeagueQualificationView::Fill(from, to, goal);
+}
+
+void OneLifeLeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& objective,
+                                const InventoryService& inventory) {
+    LeagueEndView::Show(outcome, objective, inventory);
+    const int stage = Beanstalk::StageForRank(outcome.Board().GetUserRank());
+    beanstalk->Show(stage, stage);
 }
 
 void LeagueClimbView::PlaceAt(Object& portrait, int stage) const {

@@ -31,8 +31,29 @@ public:
     BUTTON(ContinueClick) Event<> ContinueClicked;
     BUTTON(CommitClick) Event<> CommitClicked;
 
+    FIELD() Handle<ui::UILabel> status;  // why nobody else is there
+    void ShowProblem(TournamentRequestError error);
     void ShowRivals(const TournamentLeaderboard& board, int ownStage);
     void PlaceAt(Object& portrait, int stage) const;
+};
+
+// A stalk grows with what he collects.
+class COMPONENT() OneLifeLeagueQualificationView : public LeagueQualificationView {
+public:
+    FIELD() Handle<Beanstalk> beanstalk;
+    Routine<> Fill(int from, int to, int goal) override;
+
+private:
+    Fiber growing;
+};
+
+// At the end the stalk is as high as he has come.
+class COMPONENT() OneLifeLeagueEndView : public LeagueEndView {
+public:
+    FIELD() Handle<Beanstalk> beanstalk;
+    void Show(const League::Outcome& outcome, const ObjectiveLook& objective,
+              const InventoryService& inventory) override;
+    Routine<> Celebrate(int rank) override { return beanstalk->Celebrate(Beanstalk::StageForRank(rank)); }
 };
 
 struct OneLifeLeague : composition::SystemComposer {
@@ -59,8 +80,12 @@ struct OneLifeLeague : composition::SystemComposer {
     LevelGoal goal{
         needs.goals,
         {.name = name,
+         .title = "Beanstalk Climb",
          .objective = [this] { return Objective(); },
-         .alsoAtStake = [this] { return league.event.IsOn() ? league.event.Data()->PendingLeagueProgress : 0; }}};
+         .alsoAtStake = [this] { return league.event.IsOn() ? league.event.Data()->PendingLeagueProgress : 0; },
+         .start = {.look = "OneLifeLeague/OneLifeLeagueInfoDisplayLevelStart",
+                   .fill = [this](Object& made) { ShowStanding(made); },
+                   .isThere = [this] { return league.HasJoined(); }}}};
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
     levelplay::AroundLevel choice{needs.places,
                                   {.id = "OneLifeLeagueChoice", .afterwards = [this] { return Choose(); }}};
@@ -71,7 +96,8 @@ struct OneLifeLeague : composition::SystemComposer {
                            .badge = "OneLifeLeague/OneLifeLeagueLevelStartBadge",
                            .qualification = "OneLifeLeague/OneLifeLeagueQualificationView",
                            .qualificationInfo = "OneLifeLeague/OneLifeLeagueQualificationInfoView",
-                           .objective = [](auto& meta) { return TournamentGoalData(meta.ObjectiveType).Look(); },
+                           .end = "OneLifeLeague/OneLifeLeagueEndView",
+                           .objective = [](auto& type) { return TournamentGoalData(type).Look(); },
                            .pending = [this] { return league.event.Data()->PendingLeagueProgress; }}};
 
     Routine<> Choose();
@@ -84,6 +110,8 @@ private:
     std::string Objective() const { return league.event.IsOn() ? league.event.Meta()->ObjectiveType : ""; }
     void Count(const levelplay::LevelResult& level);
     Routine<> Climb(Handle<LeagueClimbView> view);
+    int SavedStage() const;
+    void ShowStanding(Object& made);
 };
 
 }  // namespace features::contests

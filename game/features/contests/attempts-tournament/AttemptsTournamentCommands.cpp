@@ -1,0 +1,10 @@
+#include "game/features/contests/attempts-tournament/AttemptsTournamentCommands.h"
+
+namespace features::contests {
+
+// Every fifth one has as many points as the one before.
+void AddGrowers(AttemptsTournamentMP& system) {
+    system.show.league.MakeUpPlayers([](int place) { return 490 - 10 * place + (place % 5 == 0 ? 10 : 0); });
+}
+
+}  // namespace features::contests

@@ -1,0 +1,12 @@
+#pragma once
+
+// For the console.
+
+#include "game/features/contests/attempts-tournament/AttemptsTournamentSystems.h"
+
+namespace features::contests {
+
+COMMAND("AttemptsTournament.AddFakeLeaderboardUsers", "Adds 49 made-up players to the garden show's list") void
+AddGrowers(AttemptsTournamentMP& system);
+
+}  // namespace features::contests
