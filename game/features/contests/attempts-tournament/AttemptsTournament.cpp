@@ -170,7 +170,7 @@ void AttemptsTournamentToken::Show(int points, bool isHard, const std::vector<Po
     if (tokensEarnedLabel) tokensEarnedLabel->SetText(fmt::format("x{}", points));
     if (hardTag) hardTag->SetActive(isHard);
     if (pumpkin) pumpkin->SetSprite(isBest ? "PumpkinKing" : isLeast ? "PumpkinSmall" : "Pumpkin");
-    if (figure) figure->GetTracks().Set(0, isBest ? "Happy" : isLeast ? "Sad" : "Idle", true);
+    if (figure) figure->GetTracks().Set(0, moods.at(isBest ? 0 : isLeast ? 2 : 1), true);
 }
 
 void AttemptsTournamentPointsIndicator::Show(const std::vector<PointsForAttempt>& table, bool isHard, int before,

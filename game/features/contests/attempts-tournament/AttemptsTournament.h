@@ -62,6 +62,7 @@ public:
     FIELD(0) Handle<Object> hardTag;
     FIELD(0) Handle<ui::UISprite> pumpkin;
     FIELD(0) Handle<engine::SkeletalAnimation> figure;
+    FIELD() std::vector<std::string> moods;  // its animations: for the most points, some, and the least
     void Show(int points, bool isHard, const std::vector<PointsForAttempt>& table);
 };
 

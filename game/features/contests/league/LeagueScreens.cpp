@@ -110,7 +110,8 @@ Routine<> LeagueScreens::Open(views::IViewPresentation& views, bool& hasBegunLev
         const auto granted = league.ClaimQualificationRewards();
         DefaultRewardData show;
         show.BlockOtherViews = true;  // he is on the map
-        if (auto* live = button.Live()) ShowProgress(*live->GetObject().FindBelow<LeagueMapButton>());
+        if (auto* live = button.Live())
+            ShowProgress(*live->GetObject().FindBelow<LeagueMapButton>(engine::Inactive::Include));
         if (granted) co_await needs.rewards.Show(granted, show);
         if (league.HasQualified() && !league.event.IsOn()) co_return co_await ShowEndOrWhyNot(views);  // meanwhile
         if (!goesOn || !league.event.IsOn() || !league.event.Data()->HasClaimedQualifyingReward) co_return;

@@ -100,6 +100,7 @@ LevelGoal::LevelGoal(const LevelGoalServices& services, Options given)
               }),
       planned(needs.aftermath.Planned,
               [this](auto& plan) {
+                  isWon = true;
                   if (goal) Count(goal->PointsFor(plan));
               }),
       decided(needs.results.LevelDecided, [this](const levelplay::LevelResult& level) {
@@ -114,6 +115,7 @@ void LevelGoal::Follow(levelplay::PlayLevelImplementation& game) {
     goal = now.empty() ? std::nullopt : std::optional(TournamentGoalData(now));
     board = game.Board();
     tapped.reset();
+    isWon = false;
     gained = 0;
     auto& simulation = board->Simulation();
     clicked = On(simulation.System<match3::ClickSystem>().LocationClicked, [this](match3::Point at) { tapped = at; });
@@ -138,13 +140,14 @@ Routine<> LevelGoal::ShowGain(GameBoard& played) {
     const int gain = std::exchange(gained, 0);
     if (!shown || gain < 1) co_return;
     if (auto counter = around.OnBoard()) counter->Get<LeaguePoints>()->Show(goal->Look(), L::FormatNumber(SoFar()));
-    if (!tapped) co_return;
     constexpr float fits = 200;  // beside the middle of the board
     const Vec3 middle = shown->GetObject().transform.Position();
-    Vec3 place = shown->VisualLevelSimulation().WorldPositionFromLocation(*tapped);
+    const bool atTap = tapped && !isWon;
+    Vec3 place = atTap ? shown->VisualLevelSimulation().WorldPositionFromLocation(*tapped) : middle;
     place.x = std::clamp(place.x, middle.x - fits, middle.x + fits);
     auto* effect = match3::EffectPool::Instance().SpawnEffect(
-        "DriftingTournamentProgress", {place, shown->GetObject().layer}, {.text = fmt::format("+{}", gain)});
+        isWon ? "DriftingTournamentProgressLarge" : "DriftingTournamentProgress", {place, shown->GetObject().layer},
+        {.text = fmt::format("+{}", gain)});
     if (auto* points = effect ? effect->GetObject().FindBelow<LeaguePoints>() : nullptr)
         goal->Look().ShowOn(*points->objective);
 }

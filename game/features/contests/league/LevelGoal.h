@@ -64,8 +64,9 @@ private:
     std::optional<TournamentGoalData> goal;  // of the level that is being played
     Handle<levelplay::GameBoard> board;
     std::optional<match3::Point> tapped;
-    int gained = 0;  // and not shown yet
-    int won = 0;     // by the latest level
+    bool isWon = false;  // now the spare moves bring what they can
+    int gained = 0;      // and not shown yet
+    int won = 0;         // by the latest level
     Fiber showing;
     levelplay::AroundLevel around;
     On newGame, started, clicked, collected, planned, decided;
