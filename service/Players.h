@@ -61,6 +61,7 @@ struct ReceivedItems {
 // A user's progress. The service never looks into it.
 struct Progress {
     KEY("record") backend::UserSettingsDTO Record;
+    KEY("taken") std::vector<std::string> Taken;  // ids of the latest patches
 };
 
 // Bought in the shop on the web, and not handed over yet.

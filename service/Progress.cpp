@@ -38,7 +38,8 @@ void AddProgress(Service& service) {
         if (!progress) throw Refusal(ReturnCode::NotFound, "There is nothing to change yet");
         if (wanted.Version != progress->Record.Version) {
             asked.code = ReturnCode::NotLatestVersion;
-            return UserSettingsResult{progress->Record};
+            return UserSettingsResult{.UserSettings = progress->Record,
+                                      .WasTaken = std::ranges::count(progress->Taken, wanted.Id) > 0};
         }
         Json document = Json::Object{{"privateSettings", std::move(progress->Record.PrivateSettings)},
                                      {"publicSettings", std::move(progress->Record.PublicSettings)}};
@@ -47,6 +48,9 @@ void AddProgress(Service& service) {
         progress->Record.PrivateSettings = document["privateSettings"];
         progress->Record.PublicSettings = document["publicSettings"];
         ++progress->Record.Version;
+        constexpr size_t mostRemembered = 100;
+        if (progress->Taken.size() == mostRemembered) progress->Taken.erase(progress->Taken.begin());
+        if (!wanted.Id.empty()) progress->Taken.push_back(wanted.Id);
         Keep(service, asked.user, *progress);
         return UserSettingsResult{progress->Record};
     });

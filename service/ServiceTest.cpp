@@ -22,7 +22,7 @@ using namespace service;
 namespace {
 
 UserSettingsPatchParameters Coins(int version, int coins) {
-    return {version, Json::Object{{"privateSettings.in.it.Coin", coins}}, Json::Object{}};
+    return {version, Json::Object{{"privateSettings.in.it.Coin", coins}}, Json::Object{}, ""};
 }
 
 }  // namespace

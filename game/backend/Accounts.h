@@ -134,6 +134,8 @@ struct UserSettingsParameters {
 };
 struct UserSettingsResult {
     KEY("userSettings") std::optional<UserSettingsDTO> UserSettings;
+    KEY("wasTaken") bool WasTaken =
+        false;  // with NotLatestVersion: this very patch came before, and is part of the copy
     KEY("minCompatibleVersion") std::optional<std::string> MinCompatibleVersion;  // with ReturnCode::Incompatible
 };
 // What has changed since a version, by path: "privateSettings.inventory.Coin". To an older version than the latest the
@@ -141,7 +143,8 @@ struct UserSettingsResult {
 struct UserSettingsPatchParameters {
     KEY("version") int Version = 0;
     KEY("set") Json Set;
-    KEY("unset") Json Unset;  // paths, each with true
+    KEY("unset") Json Unset;   // paths, each with true
+    KEY("id") std::string Id;  // tells it apart from another device's that says the same
 };
 inline constexpr Endpoint<NullParameters, UserSettingsResult> UserSettingsGet{"/game/v1/user-settings/get", Auth::User};
 inline constexpr Endpoint<UserSettingsParameters, UserSettingsResult> UserSettingsCreate{

@@ -2,6 +2,7 @@
 #include "game/cloudsave/PhoneTestTypes.h"
 #include "game/foundation/JsonDifference.h"
 #include "game/levelplay/MainLevels.h"
+#include "service/Players.h"
 
 using namespace cloudsave;
 using engine::Type;
@@ -185,6 +186,41 @@ TEST_F(CloudSaveTest, WhoLogsOutFindsAllThatHeHadAlsoWhatWasNotSentYet) {
         EXPECT_EQ(reopened.Coins(), player == std::string("ann") ? 1123 : 7);
         PhoneRun::Finish(reopened.account.DoLogout());
     }
+}
+
+// He has logged out, or has moved his account on another phone: that says nothing about what was sent before.
+TEST_F(CloudSaveTest, AChangeWhoseAnswerWasLostCountsOnceThoughTheNextTryIsRefused) {
+    PhoneRun phone(*service, first, "one");
+    EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
+    phone.Sync();
+    phone.Earn(1000);
+    engine::WebLose("*/patch");
+    phone.Sync();
+    engine::WebOk();
+    auto device = service->records.Get<service::Device>("one");
+    device.User.clear();
+    service->records.Save("one", device);
+    phone.Sync();
+    EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
+    phone.Earn(3);
+    phone.Sync();
+    EXPECT_EQ(phone.Coins(), 1003);
+}
+
+TEST_F(CloudSaveTest, WhatTwoPhonesHaveEarnedAlikeCountsTwice) {
+    PhoneRun phone(*service, first, "one"), tablet(*service, second, "two");
+    for (auto* each : {&phone, &tablet}) {
+        each->LogIn();
+        each->Sync();
+    }
+    phone.Earn(100);
+    engine::WebOffline();
+    phone.Sync();
+    engine::WebOk();
+    tablet.Earn(100);
+    tablet.Sync();
+    phone.Sync();
+    EXPECT_EQ(phone.Coins(), 200);
 }
 
 // Each record's rule, whatever has happened on either phone, and whoever comes first.

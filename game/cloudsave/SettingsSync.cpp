@@ -1,6 +1,7 @@
 #include "game/cloudsave/SettingsSync.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
 #include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/FiberHelper.h"
@@ -70,12 +71,10 @@ static void Apply(const UserSettingsPatchParameters& patch, CloudUserSettings& t
     to.Public = std::move(document["publicSettings"]);
 }
 
-// The copy looks as the patch would have left it.
-static bool Holds(const CloudUserSettings& copy, const UserSettingsPatchParameters& patch) {
-    CloudUserSettings after = copy;
-    Apply(patch, after);
-    return copy.Version > patch.Version && !HashtableDifference::AnyDifference(copy.Private, after.Private) &&
-           !HashtableDifference::AnyDifference(copy.Public, after.Public);
+// Whoever is refused because of his log-in, or of this version of the game, still doesn't know what became of an earlier try.
+static bool IsSettled(const backend::ReplyStatus& reply) {
+    return reply.WasAnswered() && reply.code != ReturnCode::AuthenticationFailed &&
+           reply.code != ReturnCode::Incompatible;
 }
 
 UserSettingsCloudSynchronizer::UserSettingsCloudSynchronizer(
@@ -160,7 +159,7 @@ bool UserSettingsCloudSynchronizer::HasOwnCopy() const { return settings.CloudCo
 
 UserSettingsPatchParameters UserSettingsCloudSynchronizer::Changes() const {
     const CloudUserSettings& copy = *settings.CloudCopy();
-    UserSettingsPatchParameters patch{copy.Version, Json::Object{}, Json::Object{}};
+    UserSettingsPatchParameters patch{copy.Version, Json::Object{}, Json::Object{}, engine::NewUuid()};
     Json privateSettings, publicSettings;
     settings.UserSettingsToHashTable(privateSettings, publicSettings);
     HashtableDifference::CollectDiffPaths(copy.Private, privateSettings, "privateSettings.", patch.Set, patch.Unset);
@@ -179,7 +178,7 @@ Routine<UserSettingsCloudSynchronizer::Reply> UserSettingsCloudSynchronizer::Sen
     settings.SaveLocalSettingsForAllTypes();
     storage.Flush();
     auto reply = co_await backend.Call(backend::UserSettingsPatch, std::move(patch));
-    if (reply.WasAnswered()) unanswered.Delete();
+    if (IsSettled(reply)) unanswered.Delete();
     if (reply.code == ReturnCode::Incompatible) compatibility.Refused(reply.result.MinCompatibleVersion.value_or(""));
     co_return reply;
 }
@@ -220,7 +219,7 @@ Routine<bool> UserSettingsCloudSynchronizer::Resolve() {
     if (reply.WasSuccessful()) {
         settings.SetCloudCopy(std::move(theirs));
     } else {
-        if (Holds(theirs, sent.Patch)) Apply(sent.Patch, base);  // it had arrived after all
+        if (reply.result.WasTaken) Apply(sent.Patch, base);  // it had arrived after all
         Merge(std::move(theirs), &base);
     }
     co_return true;
@@ -277,7 +276,7 @@ Routine<UserSettingsCloudSynchronizer::Reply> UserSettingsCloudSynchronizer::Cre
     settings.SaveLocalSettingsForAllTypes();
     storage.Flush();
     auto reply = co_await backend.Call(backend::UserSettingsCreate, std::move(wanted));
-    if (reply.WasAnswered()) unansweredCreation.Delete();
+    if (IsSettled(reply)) unansweredCreation.Delete();
     co_return reply;
 }
 
