@@ -2,6 +2,7 @@
 
 // The experiments that this version of the game takes part in.
 
+#include "game/cloud/CloudSynchronizer.h"
 #include "game/composition/ComponentLifecycle.h"
 #include "game/composition/Container.h"
 #include "game/levelplay/LeaveViews.h"
@@ -12,7 +13,14 @@ namespace app {
 struct AbTestsSystem : composition::SystemComposer {
     struct Needs {
         liveops::AbTests& tests;
+        cloud::CloudSynchronizer& synchronizer;
     } needs;
+    composition::Step registration{
+        [this] { needs.synchronizer.Register({.name = "AbTests", .synchronize = [this] { return Refresh(); }}); }};
+    Routine<cloud::CloudDelivery> Refresh() {
+        co_await needs.tests.Refresh();
+        co_return nullptr;
+    }
     liveops::AbTest outOfMoves{needs.tests, {.name = "OutOfMoves", .version = 2}};
     composition::OnComponent<levelplay::OutOfMovesView> offers{
         composition::Timing::Created, [this](levelplay::OutOfMovesView& view) {

@@ -26,8 +26,8 @@ void CloudSynchronizer::Register(CloudSynchronizable one) {
     all.insert(std::ranges::upper_bound(all, place(one), {}, place), std::move(one));
 }
 
-bool CloudSynchronizer::TakesPart(const CloudSynchronizable& one, bool isNewSession) const {
-    if (!isNewSession && one.frequency == SynchronizationFrequency::NewSession) return false;
+bool CloudSynchronizer::TakesPart(const CloudSynchronizable& one) const {
+    if (one.frequency == SynchronizationFrequency::NewSession && !owed.contains(one.name)) return false;
     if (one.auth == Auth::User && !usersTakePart) {
         Log::Info(category, "Skipping {} due to disabled user authenticated synchronizers", one.name);
         return false;
@@ -38,15 +38,26 @@ bool CloudSynchronizer::TakesPart(const CloudSynchronizable& one, bool isNewSess
 }
 
 Routine<bool> CloudSynchronizer::Synchronize(bool isNewSession) {
+    if (isNewSession) {
+        isSessionNew = true;
+        for (auto& one : all) owed.insert(one.name);
+    }
     if (isInProgress || !connection.IsConnected()) co_return false;
     isInProgress = true;
     OnExit ended{[this] { isInProgress = false; }};
+    const bool isFirstOfSession = std::exchange(isSessionNew, false);
+    bool hasLineBroken = false;
+    const On heard{backend.OnHeadersReceived, [&](const backend::ReplyStatus& status, const std::string&) {
+                       hasLineBroken |= status.code == backend::ReturnCode::ClientConnectionError;
+                   }};
     SynchronizationStarted.Raise();
     const auto present = all;
     for (auto& one : present) {
-        if (!TakesPart(one, isNewSession)) continue;
+        if (!TakesPart(one)) continue;
         Log::Info(category, "Synchronizing {}", one.name);
+        hasLineBroken = false;
         CloudDelivery take = co_await one.synchronize();
+        if (!hasLineBroken) owed.erase(one.name);
         Log::Info(category, "{} had {}", one.name, take ? "result." : "no result.");
         if (!take) continue;
         if (one.auth == Auth::None)
@@ -55,7 +66,7 @@ Routine<bool> CloudSynchronizer::Synchronize(bool isNewSession) {
             undelivered.push_back({one.name, one.auth, std::move(take)});
     }
     SynchronizationCompleted.Raise();
-    if (isNewSession) {
+    if (isFirstOfSession) {
         const bool hasEverSynced = stored.Load().HasEverSynced;
         analytics.LogEvent(CloudSynchronizedEvent{.IsFirstSynchronization = hasEverSynced});
         if (!hasEverSynced) stored.Save({true});
@@ -109,8 +120,7 @@ void CloudSynchronizationController::StartSynchronization(bool isNewSession) {
 
 Routine<> CloudSynchronizationController::Synchronize(bool isNewSession) {
     Log::Info(category, "Synchronization started");
-    if (co_await synchronizer.Synchronize(isNewSession || !hasSynchronizedThisBoot)) {
-        hasSynchronizedThisBoot = true;
+    if (co_await synchronizer.Synchronize(isNewSession)) {
         Log::Info(category, "Synchronization completed");
         synchronizer.Deliver();
     } else {

@@ -67,8 +67,9 @@ public:
 
     void Register(CloudSynchronizable one);
 
-    Routine<bool> Synchronize(bool isNewSession);  // false: another pass is under way, or there is no network
-    void Deliver();                                // what has come since the last time
+    // False: another pass is under way, or there is no network. What a new session owes is owed until a pass has done it.
+    Routine<bool> Synchronize(bool isNewSession);
+    void Deliver();  // what has come since the last time
 
     // Whether those who need a user take part. What has come for them and was not delivered is dropped.
     void ToggleSynchronizationForUserAuthenticatedSynchronisers(bool enabled);
@@ -84,7 +85,7 @@ private:
         Auth auth;
         CloudDelivery take;
     };
-    bool TakesPart(const CloudSynchronizable& one, bool isNewSession) const;
+    bool TakesPart(const CloudSynchronizable& one) const;
 
     backend::Backend& backend;
     const platform::InternetConnectionStatus& connection;
@@ -92,6 +93,8 @@ private:
     persistence::DeviceRecord<Storage> stored;
     std::vector<CloudSynchronizable> all;  // in the order of a pass
     std::vector<Delivery> undelivered;
+    std::set<std::string> owed;  // those of a new session that have not had their turn since
+    bool isSessionNew = false;   // until a pass has been through
     bool isInProgress = false, usersTakePart = true;
 };
 
@@ -124,7 +127,6 @@ private:
     composition::ApplicationLifeCycleEvents& life;
     story::StoryEvents& story;
     analytics::IAnalytics& analytics;
-    bool hasSynchronizedThisBoot = false;
     Fiber firstPass;
     On preChange, midChange, taskEnded, foreground;
 };

@@ -48,6 +48,8 @@ struct CloudSynchronizerTest : testing::Test {
     Routine<CloudDelivery> Ask(std::string name) {
         log += name + " ";
         co_await Wait{seconds};
+        if (name == breaking)
+            backend.OnHeadersReceived.Raise({.code = backend::ReturnCode::ClientConnectionError}, "/features/get");
         co_return [this, name] { log += "<" + name + " "; };
     }
     static Routine<> Keep(CloudSynchronizer& synchronizer, bool isNewSession, std::optional<bool>& result) {
@@ -66,7 +68,7 @@ struct CloudSynchronizerTest : testing::Test {
 
     std::optional<std::string> secret = "secret";
     float seconds = 0.2f;
-    std::string log;
+    std::string log, breaking;  // whose line breaks
     backend::FakeBackend backend;
     platform::InternetConnectionStatus connection;
     analytics::Analytics analytics;
@@ -93,10 +95,11 @@ TEST_F(CloudSynchronizerTest, APassHasAnOrderAndIsTakenOverLater) {
     EXPECT_EQ(Pass(true), "Device <Device User ") << "the device is not known yet";
     EXPECT_EQ((*analytics.Last("cloudSynchronized"))["IsFirstSynchronization"], Json(true));
     secret = "secret";
+    EXPECT_EQ(Pass(false), "Configuration Profile Features User ") << "what the session still owes";
     EXPECT_EQ(Pass(false), "Configuration User ");
     synchronizer.ToggleSynchronizationForUserAuthenticatedSynchronisers(false);
     EXPECT_EQ(Pass(false), "Configuration ");
-    EXPECT_EQ(Delivered(), "<Configuration <Configuration ");
+    EXPECT_EQ(Delivered(), "<Configuration <Profile <Features <Configuration <Configuration ");
 
     engine::Phone::Get().reachability = 0;
     EXPECT_EQ(Pass(true), "refused");
@@ -106,7 +109,21 @@ TEST_F(CloudSynchronizerTest, APassHasAnOrderAndIsTakenOverLater) {
     log.clear();
     EXPECT_EQ(Pass(true), "refused") << "one is under way";
     first.Terminate();
-    EXPECT_EQ(Pass(false), "Configuration ") << "one that was ended leaves the way free";
+    EXPECT_EQ(Pass(false), "Device <Device Configuration Profile Features ")
+        << "one that was ended leaves all to the next";
+}
+
+// Who comes back before the line is up, or loses it on the way, has all that is new in this visit, and not in his next one.
+TEST_F(CloudSynchronizerTest, WhatANewVisitOwesIsOwedUntilItWasDone) {
+    Pass(true);
+    engine::Phone::Get().reachability = 0;
+    EXPECT_EQ(Pass(true), "refused");
+    engine::Phone::Get().reachability = 2;
+    breaking = "Features";
+    EXPECT_EQ(Pass(false), "Device <Device Configuration Profile Features User ");
+    breaking.clear();
+    EXPECT_EQ(Pass(false), "Configuration Features User ");
+    EXPECT_EQ(Pass(false), "Configuration User ");
 }
 
 TEST_F(CloudSynchronizerTest, TheStartWaitsForItButNotForever) {

@@ -35,15 +35,13 @@ template <class List, class Id, class Value> auto* Find(List& list, Id id, const
 }  // namespace
 
 AbTests::AbTests(ILocalStorage& storage, persistence::UserSettings& settings, backend::Backend& backend,
-                 backend::TargetingParameters& targeting, analytics::IAnalytics& analytics,
-                 composition::ApplicationLifeCycleEvents& life)
+                 backend::TargetingParameters& targeting, analytics::IAnalytics& analytics)
     : stored(storage, "abTest", "PersistedStateKey"),
       settings(settings),
       backend(backend),
       targeting(targeting),
       analytics(analytics),
       state(stored.Load()),
-      booted(life.BootCompleted, [this] { refresh.Start(Refresh()); }),
       metaDataReceived(backend.MetaDataReceived, [this](const Json& metaData, const std::string& endpoint) {
           const Json* tests = metaData.Find("abTests");
           TakeOver(tests ? JsonSerializer::FromJson<std::vector<AbServerTest>>(*tests) : std::vector<AbServerTest>(),

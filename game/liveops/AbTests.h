@@ -14,7 +14,6 @@
 
 #include "game/analytics/Events.h"
 #include "game/backend/LiveContent.h"
-#include "game/composition/LifeCycle.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Routine.h"
 #include "game/persistence/UserSettings.h"
@@ -67,10 +66,9 @@ class AbTests {
 public:
     using Active = backend::AbTestDTO;
     AbTests(ILocalStorage& storage, persistence::UserSettings& settings, backend::Backend& backend,
-            backend::TargetingParameters& targeting, analytics::IAnalytics& analytics,
-            composition::ApplicationLifeCycleEvents& life);
+            backend::TargetingParameters& targeting, analytics::IAnalytics& analytics);
 
-    Routine<> Refresh();                                    // at each start
+    Routine<> Refresh();                                    // with each new session
     Json ServerTestsOf(const std::string& endpoint) const;  // as they are told to it; all, if it is empty
 
 private:
@@ -94,8 +92,7 @@ private:
     analytics::IAnalytics& analytics;
     AbTestsState state;
     std::vector<AbTest*> tests;
-    Fiber refresh{FiberBucket::Update};
-    On booted, metaDataReceived;
+    On metaDataReceived;
 };
 
 class AbTest {
