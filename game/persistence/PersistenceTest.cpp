@@ -303,6 +303,38 @@ TEST_F(PersistenceTest, ADamagedFileIsReplacedAndWhatCanBeReadIsKept) {
     EXPECT_EQ(Preferences(folder).GetInt("a number"), 6);
 }
 
+TEST_F(PersistenceTest, WhatTheFileHasLostIsAsAtTheLastGoodStart) {
+    const std::string file = folder + "/preferences.db";
+    const auto damage = [&](const std::string& kind) {
+        std::string bytes = Files::Read(file).value();
+        if (kind == "cut") bytes.resize(bytes.size() / 2);
+        if (kind == "emptied") bytes.clear();
+        if (kind == "no head") bytes[3] = 'x';
+        Files::Write(file, bytes);
+        if (kind == "missing") Files::Delete(file);
+    };
+    {
+        Session run(folder);
+        run.purse->Coins = 1;
+    }
+    int coins = 1;
+    for (const char* kind : {"cut", "emptied", "no head", "missing"}) {
+        {
+            Session run(folder);
+            EXPECT_EQ(run.purse->Coins, coins) << kind;
+            run.purse->Coins += 10;
+        }
+        damage(kind);
+        {
+            Session run(folder);
+            EXPECT_GE(run.purse->Coins, coins) << kind;
+            run.purse->Coins = coins += 100;
+        }
+    }
+    Preferences(folder).DeleteAll();
+    EXPECT_EQ(Session(folder).purse->Coins, PurseState().Coins) << "who begins anew has nothing left";
+}
+
 TEST_F(PersistenceTest, TimersGoOnWhileTheGameIsClosed) {
     MemoryStorage storage;
     UserSettings settings(storage);

@@ -16,7 +16,8 @@
 // both are on the disk.
 //
 // All values are in memory too. So a file that turns out to be damaged, at the start or later, is replaced by a new one
-// with all that could be read. What only fails for a while (a lock, a full disk, missing rights) is never replaced.
+// with all that could be read; what could not is taken from a copy of the last good start. What only fails for a while (a
+// lock, a full disk, missing rights) is never replaced.
 
 namespace persistence {
 
@@ -140,7 +141,8 @@ std::unique_ptr<ILocalStorageString> Preferences::Unsigned(std::string domain, s
 
 // ---- The file ----
 
-Preferences::Preferences(std::string folder) : folder(std::move(folder)), path(this->folder + "/preferences.db") {
+Preferences::Preferences(std::string folder)
+    : folder(std::move(folder)), path(this->folder + "/preferences.db"), copy(path + ".copy") {
     Start();
     frameEnd = On(Application::LateUpdates, [this](engine::Late group) {
         if (group != engine::Late::Flush) return;
@@ -166,7 +168,7 @@ void Preferences::Start() {
         Files::Rename(rescued, path);
     }
     auto stored = Open(patience);
-    if (!stored) stored = ReadCopy();
+    if (!stored) stored = ReadAside(path);
     isUnread = !stored && !IsMissing(path) && Files::Length(path) != 0;
     if (stored) values = std::move(*stored);
     if (isUnread || !FindSecret()) {
@@ -177,6 +179,7 @@ void Preferences::Start() {
         Log::Error(category, "What was saved can't be read now. It is left alone, and nothing new is saved.");
     }
     Write(patience);
+    if (file) KeepCopy();
 }
 
 std::optional<Preferences::Values> Preferences::Open(int mostMilliseconds) {
@@ -188,12 +191,15 @@ std::optional<Preferences::Values> Preferences::Open(int mostMilliseconds) {
             file = Connect(path, mostMilliseconds);
             if (alone) Execute(file, "PRAGMA locking_mode = EXCLUSIVE");
             damage = Read(file, stored);
+            if (damage.empty() && stored.empty() && Files::Exists(copy)) damage = "nothing is left";
             if (damage.empty()) return stored;
         } catch (const std::exception& error) {
             Complain(error.what());
             if (IsDamage(error, path)) damage = error.what();
         }
         if (!damage.empty()) {
+            Close();
+            if (auto before = ReadAside(copy)) stored.merge(*before);
             Replace(stored, damage);
             return stored;
         }
@@ -234,23 +240,35 @@ std::string Preferences::Read(sqlite3* from, Values& to) {
     return check.Step() && check.Text(0) != "ok" ? check.Text(0) : "";
 }
 
-// Of a file in a folder that can't be written.
-std::optional<Preferences::Values> Preferences::ReadCopy() {
-    if (IsMissing(path)) return std::nullopt;
-    const std::string copy = fmt::format("{}/garden-{}.db", std::filesystem::temp_directory_path().string(), getpid());
+// Of a file that stays as it is, also in a folder that can't be written.
+std::optional<Preferences::Values> Preferences::ReadAside(const std::string& place) {
+    if (IsMissing(place)) return std::nullopt;
+    const std::string aside = fmt::format("{}/garden-{}.db", std::filesystem::temp_directory_path().string(), getpid());
     std::optional<Values> stored;
     try {
         for (const char* end : {"", "-wal"})
-            if (auto bytes = Files::Read(path + end)) Files::Write(copy + end, *bytes);
-        file = Connect(copy, 0);
+            if (auto bytes = Files::Read(place + end)) Files::Write(aside + end, *bytes);
+        file = Connect(aside, 0);
         Read(file, stored.emplace());
     } catch (const std::exception& error) {
-        Log::Error(category, "{}: {}", path, error.what());
+        Log::Error(category, "{}: {}", place, error.what());
         stored.reset();
     }
     Close();
-    for (const char* end : {"", "-wal", "-shm"}) Files::Delete(copy + end);
+    for (const char* end : {"", "-wal", "-shm"}) Files::Delete(aside + end);
     return stored;
+}
+
+// A file that is cut or emptied later takes no more than this run from a player who has no account.
+void Preferences::KeepCopy() {
+    checkPoint = engine::Background::Run([path = path, copy = copy] {
+        sqlite3* own = Connect(path, 0);
+        sqlite3_int64 size = 0;
+        const std::unique_ptr<unsigned char, void (*)(void*)> bytes(sqlite3_serialize(own, "main", &size, 0),
+                                                                    sqlite3_free);
+        sqlite3_close(own);
+        if (bytes) Files::Write(copy, {reinterpret_cast<const char*>(bytes.get()), static_cast<size_t>(size)});
+    });
 }
 
 // A new file takes the place of the damaged one, which stays for whoever can make more of it. At every moment one of
@@ -406,6 +424,7 @@ void Preferences::DeleteKey(const std::string& name) {
 
 void Preferences::DeleteAll() {
     for (auto& [name, _] : std::exchange(values, {})) changed.insert(name);
+    Files::Delete(copy);
 }
 
 template <class T> const T* Preferences::Find(const std::string& name) const {

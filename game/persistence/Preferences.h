@@ -7,7 +7,8 @@
 //     preferences.SetInt("ShopVisits", preferences.GetInt("ShopVisits") + 1);
 //
 // All is in memory; what a frame has changed goes to the file together at the frame's end. After a crash or a kill the
-// file holds the last such frame or the one before it, never half of one; after a power cut, one of the last seconds.
+// file holds the last such frame or the one before it, never half of one; after a power cut, one of the last seconds. Of a
+// file that can't be read any more the game goes back to how it was at the last start.
 
 #include "engine/base/Files.h"
 #include "engine/base/Threads.h"
@@ -59,7 +60,8 @@ private:
     bool FindSecret();
     std::optional<Values> Open(int mostMilliseconds);  // what the file holds; none: it can't be read
     std::string Read(sqlite3* from, Values& to);
-    std::optional<Values> ReadCopy();
+    std::optional<Values> ReadAside(const std::string& place);
+    void KeepCopy();
     void Replace(const Values& all, const std::string& damage);
     void Complain(const std::string& error);
     void Close();
@@ -69,7 +71,7 @@ private:
     void Set(const std::string& name, Value value);
     template <class T> const T* Find(const std::string& name) const;
 
-    const std::string folder, path;
+    const std::string folder, path, copy;
     // The key of signed texts: Constants::SHARED_GAME_SECRET. Without it, a random one that is made at the first start
     // and stays in use, since with another key all that was stored would read as missing.
     std::string secret;
