@@ -161,6 +161,8 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
         response.status = answer.status;
         for (auto& [name, value] : answer.headers) response.set_header(name, value);
         response.body = answer.body;
+        // The service gives the rest of a file by itself. The library would cut that once more, and a broken download never end.
+        const_cast<httplib::Request&>(request).ranges.clear();
     };
     server->Get(".*", answer);
     server->Post(".*", answer);

@@ -41,6 +41,16 @@ TEST(HttpsTest, AnswersWhoTrustsIt) {
         EXPECT_EQ(Json::Parse(answer->Body())["returnCode"].Int(), -5);
         EXPECT_NE(ask(std::string(Service::mostBytesOfQuestion + 1, ' '))->Status(), 200);
 
+        service.OnPath("/digits", [](const engine::WebQuestion& question) {
+            const bool isRest = question.Header("Range") == "bytes=6-";
+            return engine::WebAnswer{isRest ? 206 : 200, {}, isRest ? "6789" : "all of it"};
+        });
+        auto rest = std::make_shared<WebRequest>(address + "/digits");
+        rest->file = folder + "/digits";
+        engine::Files::Write(rest->file, "012345");
+        EXPECT_EQ(await(rest)->Error(), "");
+        EXPECT_EQ(engine::Files::Read(folder + "/digits"), "0123456789") << "a download that broke goes on";
+
         // Nobody can keep it from the others.
         EXPECT_THROW(HttpsServer(service, folder, server.Port()), std::runtime_error) << "one port, one service";
         std::vector<int> silent;
