@@ -124,13 +124,23 @@ LocalizationRuntime::TextReader TextsOf(engine::Bundle& bundle) {
 void LocalizationClientSystem::TakeOver() const {
     const auto bundle = needs.bundles.GetAssetBundle(Bundle);
     if (!bundle) {
-        if (const auto broken = needs.bundles.GetCachedAssetBundleInfo(Bundle))  // it is here, and can't be read
-            needs.analytics.LogEvent(analytics::ClientErrorEvent{
-                .errorName = "LocalizationMissingAssetBundle", .data0 = broken->Url, .data1 = broken->Filename});
+        if (const auto broken = needs.bundles.GetCachedAssetBundleInfo(Bundle)) Complain(*broken);  // it is here
         return;
     }
-    needs.texts.UpdateTranslations(TextsOf(*bundle->EngineBundle));
+    const auto texts = TextsOf(*bundle->EngineBundle);
+    const auto language = TypeOf<LanguageCode>.NameOf(static_cast<long long>(needs.texts.CurrentLanguageCode()));
+    // One without the player's language is no error.
+    if (!needs.texts.UpdateTranslations(texts) && texts(fmt::format("{}.json", language))) Complain(bundle->Info);
     bundle->EngineBundle->Unload(true);
+}
+
+// By these one finds the upload.
+void LocalizationClientSystem::Complain(const AssetBundleInfo& bundle) const {
+    needs.analytics.LogEvent(analytics::ClientErrorEvent{.errorName = "LocalizationMissingAssetBundle",
+                                                         .data0 = bundle.Url,
+                                                         .data1 = bundle.Filename,
+                                                         .data2 = bundle.UpdatedAt,
+                                                         .data3 = bundle.ExternalId});
 }
 
 }  // namespace content

@@ -15,6 +15,7 @@
 #include "game/content/AssetBundleDownloader.h"
 #include "game/content/AssetIdentifier.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/NewLanguage.h"
 #include "game/persistence/Saved.h"
 
 namespace content {
@@ -93,7 +94,9 @@ struct LocalizationClientSystem : composition::SystemComposer {
         needs.bundles.RegisterForAutomaticDownload(Bundle, [this] { TakeOver(); });
         TakeOver();
     }};
+    On otherLanguage{foundation::TranslationsLoaded(), [this] { TakeOver(); }};
     void TakeOver() const;
+    void Complain(const AssetBundleInfo& bundle) const;
 };
 
 }  // namespace content

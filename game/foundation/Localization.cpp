@@ -8,6 +8,7 @@
 #include "game/foundation/LineEnds.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/NewLanguage.h"
 
 namespace foundation {
 
@@ -182,6 +183,8 @@ void LocalizationRuntime::AddFormatter(std::unique_ptr<ILanguageFormatter> forma
 
 void LocalizationRuntime::LoadBestFittingTranslations() {
     const LanguageCode wanted = chosen.value_or(device.Code());
+    Log::Info(logCategory, "System Language = {}, Locale = {}", device.name, device.country);
+    Log::Info(logCategory, "Language priorities {},{},EN", NameOf(wanted), NameOf(BaseOf(wanted)));
     for (LanguageCode code : {wanted, BaseOf(wanted), LanguageCode::EN}) {
         auto loaded = TryLoadTranslations(code);
         if (!loaded) continue;
@@ -189,6 +192,7 @@ void LocalizationRuntime::LoadBestFittingTranslations() {
         language = code;
         stringFormatter.SetCulture(code);
         Log::Info(logCategory, "Loaded language {}", NameOf(code));
+        TranslationsLoaded().Raise();
         return;
     }
 }
@@ -228,6 +232,11 @@ void ForEachTranslation(const std::function<void(const std::string& key, const J
             Log::Error(logCategory, "Texts that can't be read: {}", error.what());
         }
     }
+}
+
+Event<>& TranslationsLoaded() {
+    static Event<> event;
+    return event;
 }
 
 // English needs no translations. The language DEBUG takes the longest text of all languages.

@@ -41,8 +41,12 @@ Handle<LevelDatabase> ManagedLevelBundles::Load(const std::string& id) const {
     }
     database->AssetBundle = bundle->EngineBundle;
     database->AssetBundleInfo = std::make_shared<content::AssetBundleInfo>(bundle->Info);
-    needs.texts.UpdateTranslations(content::TextsOf(*bundle->EngineBundle));
+    TakeTexts(*database);
     return database;
+}
+
+void ManagedLevelBundles::TakeTexts(const LevelDatabase& database) const {
+    needs.texts.UpdateTranslations(content::TextsOf(*database.AssetBundle));
 }
 
 }  // namespace levelplay

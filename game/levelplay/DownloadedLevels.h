@@ -5,6 +5,7 @@
 // within one.
 
 #include "game/content/ListedBundles.h"
+#include "game/foundation/NewLanguage.h"
 #include "game/levelplay/Levels.h"
 #include "game/levelplay/PlayFlow.h"
 
@@ -24,6 +25,10 @@ struct ManagedLevelBundles : composition::SystemComposer {
                    isPlaying = true;
                    ended = On(flow.PlayFlowEnded, [this] { FlowEnded(); });
                }};
+    On otherLanguage{foundation::TranslationsLoaded(), [this] {
+                         for (auto& [_, database] : databases)
+                             if (database) TakeTexts(*database);
+                     }};
     composition::Step registration{[this] {
         for (auto* id : Managed) needs.bundles.RegisterForAutomaticDownload(id, [this] { Downloaded(); });
         LevelDatabaseCollection::SetDownloaded([this](std::string_view id) { return Find(id); });
@@ -35,6 +40,7 @@ struct ManagedLevelBundles : composition::SystemComposer {
     void UpdateLevelDatabases();
     Handle<LevelDatabase> Find(std::string_view id);
     Handle<LevelDatabase> Load(const std::string& id) const;
+    void TakeTexts(const LevelDatabase& database) const;
 };
 
 }  // namespace levelplay

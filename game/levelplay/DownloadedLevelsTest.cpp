@@ -64,11 +64,16 @@ TEST_F(DownloadedLevelsTest, NewLevelsComeBetweenTwoVisits) {
 TEST_F(DownloadedLevelsTest, TextsAreMendedLater) {
     game.Get<content::LocalizationClientSystem>();
     auto texts = [](const std::string& text) {
-        return ListedSite::Pack(
-            {{"Keys.json", fmt::format(R"(["{}"])", TranslationKey("Play"))}, {"EN.json", "[\"" + text + "\"]"}});
+        return ListedSite::Pack({{"Keys.json", fmt::format(R"(["{}"])", TranslationKey("Play"))},
+                                 {"DE.json", R"(["Los geht's"])"},
+                                 {"EN.json", "[\"" + text + "\"]"}});
     };
     site.files = {{"a", texts("Let's play")}, {"b", "rubbish"}};
     List("", "a");
+    EXPECT_EQ(L::Get("Play"), "Let's play");
+    SetLanguage(LanguageCode::DE);
+    EXPECT_EQ(L::Get("Play"), "Los geht's");
+    ResetLanguage();
     EXPECT_EQ(L::Get("Play"), "Let's play");
     List("", "b");
     EXPECT_EQ(L::Get("Play"), "Let's play");
