@@ -51,6 +51,18 @@ std::string ErrorOf(const std::string& line) {
 
 }  // namespace
 
+TEST_F(DeviceTest, AListenerThatFailsKeepsNoOtherMessageBack) {
+    Plugin& phone = *Plugin::Find("org.corvane.SystemInfo");
+    std::string heard;
+    const On told{phone.Told, [&](const std::string& what, const Json&) {
+                      heard += what;
+                      if (what == "advertisement ") throw std::runtime_error("It has gone");
+                  }};
+    for (auto* what : {"advertisement ", "purchase "}) phone.Tell(0, what);
+    Steps(2);
+    EXPECT_EQ(heard, "advertisement purchase ");
+}
+
 TEST_F(DeviceTest, PluginsAnswerAsScriptedAndKeepARecord) {
     Plugin* facts = Plugin::Find("org.corvane.SystemInfo");
     ASSERT_TRUE(facts);

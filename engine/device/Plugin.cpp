@@ -43,7 +43,13 @@ void RunDue() {
         return true;
     });
     std::ranges::stable_sort(due, {}, &Due::time);
-    for (auto& one : due) one.action();
+    for (auto& one : due) {
+        try {
+            one.action();
+        } catch (...) {  // what else the phone has to say is heard all the same
+            LogCurrentException("What the phone has told");
+        }
+    }
 }
 
 std::string Shown(const Json& json) {
