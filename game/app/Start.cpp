@@ -142,7 +142,9 @@ Routine<> Boot_DI::StartGame() {
         engine::Application::Quit();
         co_return;
     }
-    co_await container->Resolve<features::BeforeStart>().Asked.InvokeAll();
+    auto& before = container->Resolve<features::BeforeStart>();
+    co_await before.Update.InvokeAll();
+    co_await before.Asked.InvokeAll();
     co_await container->Resolve<BootPresentation>().Run();
     container->Get<FlowStack>().Push(mainMapState);
 }

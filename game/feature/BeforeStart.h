@@ -1,8 +1,8 @@
 #pragma once
 
-// What the player is asked between the loading bar and the start button, such as to update the game:
+// What the player is asked between the loading bar and the start button, such as to agree to the terms:
 //
-//     On atStart = needs.beforeStart.Asked.Register([this] { return AskForUpdate(); });
+//     On atStart = needs.beforeStart.Asked.Register([this] { return AskForConsent(); });
 
 #include "game/foundation/HookList.h"
 
@@ -10,6 +10,7 @@ namespace features {
 
 struct BeforeStart {
     BeforeStart() = default;
+    HookList<> Update;  // comes first: who has to update is asked for nothing in a version that he can't play
     HookList<> Asked;
 };
 

@@ -1,7 +1,9 @@
 #include "game/features/contact/live-version/LiveVersion.h"
 
 #include "engine/scene/Template.h"
+#include "game/foundation/Localization.h"
 #include "game/platform/SystemInfo.h"
+#include "game/ui/Label.h"
 
 namespace features::live_version {
 
@@ -40,6 +42,7 @@ Routine<> LiveVersion::Insist(views::IViewPresentation& views) {
     storage.Save({.PerformedForceUpdate = true});
     while (IsMandatoryUpdateAvailable()) {
         auto& view = Create<LiveVersionUpdateView>("LiveVersionManager/LiveVersionForceUpdateView");
+        if (config->ForceUpdateRewards.empty()) view.words->SetText(L::Get("Update to play on!"));
         On clicked{view.Update, [this] { needs.store.OpenCurrentStore(); }};
         const auto shown = views.ShowView(view);
         views::ScopedView closes{&view};

@@ -28,6 +28,7 @@ struct LiveVersionManagerData {  // of this device
 
 class COMPONENT() LiveVersionUpdateView : public views::UIView {
 public:
+    FIELD() Handle<ui::UILabel> words;
     BUTTON(UpdateClicked) Event<> Update;
     BUTTON(NotNowClicked) Event<> NotNow;
 };
@@ -48,7 +49,7 @@ struct LiveVersion : composition::SystemComposer {
     const persistence::DeviceRecord<LiveVersionManagerData> storage{needs.storage, "LiveVersionManager", "UpdateData"};
     bool wasAsked = false;  // since the game was opened
     On returned{needs.life.ApplicationWillEnterForeground, [this] { wasAsked = false; }};
-    On atStart = needs.beforeStart.Asked.Register([this] { return Ask(needs.views); });
+    On atStart = needs.beforeStart.Update.Register([this] { return Ask(needs.views); });
     liveops::NoBreakPopUp popUp{needs.placements, "LiveVersionUpdate", liveops::Turn::News,
                                 [this](auto& views) { return PopUp(views); }};
 

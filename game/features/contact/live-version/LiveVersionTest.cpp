@@ -24,7 +24,7 @@ protected:
 
 TEST_F(LiveVersionTest, ANewVersionIsOfferedOnceAndWaitsForThePlayersReturn) {
     Newest(1'000'000'000, 0);
-    Fiber start(game.Get<BeforeStart>().Asked.InvokeAll());
+    Fiber start(game.Get<BeforeStart>().Update.InvokeAll());
     game.Await<LiveVersionUpdateView>().NotNow.Raise();
     game.Seconds(1);
     EXPECT_TRUE(start.IsTerminated());
@@ -38,7 +38,7 @@ TEST_F(LiveVersionTest, ANewVersionIsOfferedOnceAndWaitsForThePlayersReturn) {
 
 TEST_F(LiveVersionTest, OneThatIsTooOldIsNotPlayedAndItsUpdateGivesAReward) {
     Newest(0, 1'000'000'000);
-    Fiber start(game.Get<BeforeStart>().Asked.InvokeAll());
+    Fiber start(game.Get<BeforeStart>().Update.InvokeAll());
     game.Await<LiveVersionUpdateView>().Update.Raise();
     game.Seconds(5);
     EXPECT_FALSE(start.IsTerminated());
