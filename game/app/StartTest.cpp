@@ -144,7 +144,6 @@ TEST_F(StartTest, WhoseProgressCantBeReadIsTold) {
 }
 
 TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
-    tutorials::AllowTutorials(false);
     DIContainer* game = nullptr;
     Boot_DI::ApplyEditorConfiguration = [&](DIContainer& container) { game = &container; };
     Begin();
@@ -152,6 +151,7 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
     EXPECT_TRUE(Scene::FindFirst<LoadingView>());
     auto* start = Await<BootPresentationView>();
     ASSERT_TRUE(start);
+    game->Get<tutorials::Tutorials>().Allow(false);
     Frames(30);
     EXPECT_FALSE(Scene::FindFirst<LoadingView>());
     start->StartClicked.Raise();

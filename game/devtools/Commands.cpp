@@ -48,7 +48,7 @@ std::string SkipIntro(levelplay::MainLevelsManager& levels, story::StorylineProg
 void EnablePlacements(liveops::Placements& placements, bool enable) {
     liveops::ChoosePopUps(placements, enable ? "all" : "none");
 }
-void EnableTutorials(bool enable) { tutorials::AllowTutorials(enable); }
+void EnableTutorials(tutorials::Tutorials& tutorials, bool enable) { tutorials.Allow(enable); }
 
 // Whatever is saved while the game closes goes too.
 void ResetPreferences(persistence::Preferences& preferences) {

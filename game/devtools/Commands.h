@@ -10,6 +10,10 @@
 #include "game/persistence/Preferences.h"
 #include "game/story/StoryJumps.h"
 
+namespace tutorials {
+class Tutorials;
+}
+
 namespace devtools {
 
 using economy::InventoryService;
@@ -33,7 +37,8 @@ SkipIntro(levelplay::MainLevelsManager& levels, story::StorylineProgressionColle
           InventoryService& inventory);
 COMMAND("EnablePlacements", "Set to false to prevent new placements from running") void EnablePlacements(
     liveops::Placements& placements, bool enable);
-COMMAND("EnableTutorials", "Set to false to prevent new tutorials from running") void EnableTutorials(bool enable);
+COMMAND("EnableTutorials", "Set to false to prevent new tutorials from running") void EnableTutorials(
+    tutorials::Tutorials& tutorials, bool enable);
 
 COMMAND("ResetPreferences", "Closes the game, and forgets all that it has saved on this phone") void ResetPreferences(
     persistence::Preferences& preferences);

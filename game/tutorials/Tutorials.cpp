@@ -8,6 +8,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/levelplay/Boosters.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
@@ -108,17 +109,17 @@ template <class T> void AddOnce(std::map<std::string, T>& registry, const std::s
         throw std::logic_error(fmt::format("{} is already added to the tutorials", id));
 }
 
-bool isAllowed = true;  // by the console
-
 }  // namespace
 
-void AllowTutorials(bool allowed) { isAllowed = allowed; }
+void AllowTutorials(Tutorials& tutorials, bool allowed) { tutorials.Allow(allowed); }
 
-Tutorials::Tutorials(UIViewManager& views, persistence::UserSettings& settings, ConfigurationService& configuration,
-                     analytics::IAnalytics& analytics)
+Tutorials::Tutorials(UIViewManager& views, persistence::UserSettings& settings, ILocalStorage& storage,
+                     ConfigurationService& configuration, analytics::IAnalytics& analytics)
     : views(views),
       analytics(analytics),
       state(settings),
+      storedChoice(storage, "Tutorials", "DevelopersChoice"),
+      developers(storedChoice.Load()),
       config(configuration.GetConfiguration<ViewTutorialsConfiguration>()),
       database(engine::Resources::Load<TutorialsDatabase>("TutorialsDatabase")),
       pushed(views.OnViewStackPush,
@@ -165,8 +166,13 @@ void Tutorials::SetCompletedTutorial(const std::string& persistId, bool complete
 
 // ---- What may run ----
 
+void Tutorials::Allow(bool allowed) {
+    developers.AreTutorialsBlocked = !allowed;
+    storedChoice.Save(developers);
+}
+
 bool Tutorials::IsEnabled() const {
-    return isAllowed && std::ranges::none_of(blockers, [](auto& blocks) { return blocks(); });
+    return AreAllowed() && std::ranges::none_of(blockers, [](auto& blocks) { return blocks(); });
 }
 
 UIView* Tutorials::FindView(const std::string& name) const {
@@ -355,6 +361,11 @@ bool ViewTutorialsClientSystem::IsAt(int levelsWon, size_t activeTask) const {
     if (needs.levels.CurrentLevel() != levelsWon || story.CurrentChapter() != 1) return false;
     const auto active = story.GetActiveTasks();
     return activeTask < story.AllTasks().size() && std::ranges::count(active, story.AllTasks()[activeTask]) > 0;
+}
+
+bool ViewTutorialsClientSystem::IsRocketNew() const {
+    const auto* rocket = needs.boosters.Find("BoosterRocket");
+    return rocket && rocket->ShouldBeFree();
 }
 
 Routine<> ViewTutorialsClientSystem::WaitForTutorial(bool& breakFlow) {

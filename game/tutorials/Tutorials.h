@@ -10,7 +10,7 @@
 //      "persistId": "RocketBooster", "persistBehaviour": "OnFinish",
 //      "steps": [{"viewName": "LevelStartView", "message": "Take a rocket along!", "target": "boosters/chosen"}]}
 //
-//     tutorials.AddCondition("BoosterTutorials/RocketBoosterUnlocked", [this] { return boosters.HasFree("BoosterRocket"); });
+//     tutorials.AddCondition("BoosterTutorials/RocketBoosterUnlocked", [this] { return IsRocketNew(); });
 //
 // Lists scroll to what is lit, and then stand still. A step that needs more names a template of its own, made of the
 // components in Elements.h.
@@ -22,6 +22,10 @@
 #include "game/persistence/UserSettings.h"
 #include "game/story/Story.h"
 #include "game/tutorials/Elements.h"
+
+namespace levelplay {
+class BoosterModel;
+}
 
 namespace tutorials {
 
@@ -76,8 +80,8 @@ struct TutorialModel {
 
 class Tutorials {
 public:
-    Tutorials(views::UIViewManager& views, persistence::UserSettings& settings, ConfigurationService& configuration,
-              analytics::IAnalytics& analytics);
+    Tutorials(views::UIViewManager& views, persistence::UserSettings& settings, ILocalStorage& storage,
+              ConfigurationService& configuration, analytics::IAnalytics& analytics);
     ~Tutorials();
 
     Event<const TutorialDefinition&, views::UIView*> Started, Ended;  // with the view of the first step, if it is there
@@ -88,6 +92,8 @@ public:
     void AddModel(const std::string& id, TutorialModel model);
     void AddDataProvider(const std::string& id, DataProvider provider);
     void AddBlocker(std::function<bool()> shouldBlock) { blockers.push_back(std::move(shouldBlock)); }
+    void Allow(bool allowed);  // on this phone, also after the next start
+    bool AreAllowed() const { return !developers.AreTutorialsBlocked; }
 
     const TutorialDefinition* RunningTutorial() const { return running ? &*running : nullptr; }
     bool IsOnScreen() const { return running && !isWaitingForView; }
@@ -104,6 +110,9 @@ public:
     void SetCompletedTutorial(const std::string& persistId, bool completed);
 
 private:
+    struct DevelopersChoice {
+        KEY("atb") bool AreTutorialsBlocked = false;
+    };
     bool IsEnabled() const;
     const TutorialModel* ModelOf(const std::string& persistId) const;
     Routine<> Run(TutorialDefinition definition);
@@ -114,6 +123,8 @@ private:
     views::UIViewManager& views;
     analytics::IAnalytics& analytics;
     const persistence::Saved<TutorialPersistableState> state;
+    const persistence::DeviceRecord<DevelopersChoice> storedChoice;
+    DevelopersChoice developers;
     const ConfigGetter<ViewTutorialsConfiguration> config;
     const Handle<TutorialsDatabase> database;
     std::map<std::string, std::function<bool()>> conditions;
@@ -142,7 +153,7 @@ struct EVENT("tutorialStep") TutorialStepAnalyticsEvent : analytics::BasicEvent 
 };
 
 COMMAND("tutorials", "Lets tutorials over screens start, or no more: tutorials false") void AllowTutorials(
-    bool allowed);
+    Tutorials& tutorials, bool allowed);
 
 // The way into the game: play, buy the first task with the star, play on. Pop-ups wait while a tutorial is on screen, and
 // then leave the player alone.
@@ -153,6 +164,7 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
         levelplay::MainLevelsManager& levels;
         story::StorylineProgressionCollection& storylines;
         story::StoryEvents& story;
+        levelplay::BoosterModel& boosters;
     } needs;
     composition::Step conditions{[this] {
         auto add = [this](const char* id, int levelsWon, size_t activeTask) {
@@ -161,11 +173,13 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
         add("IntroTutorials/CompleteIntro", 0, 1);
         add("IntroTutorials/CompleteFirstLevel", 1, 1);
         add("IntroTutorials/CompleteFirstTask", 1, 2);
+        needs.tutorials.AddCondition("BoosterTutorials/RocketBoosterUnlocked", [this] { return IsRocketNew(); });
     }};
     On taskEnded{needs.story.TaskEnded, [this](auto&) { needs.tutorials.TryToRunAllTutorials(); }};
     liveops::CanBreakPopUp lock{needs.placements, "ViewTutorialsLock", liveops::Turn::Lesson,
                                 [this](auto&, bool& breakFlow) { return WaitForTutorial(breakFlow); }};
     bool IsAt(int levelsWon, size_t activeTask) const;  // in the first chapter
+    bool IsRocketNew() const;                           // and free in the next level
     Routine<> WaitForTutorial(bool& breakFlow);
 };
 

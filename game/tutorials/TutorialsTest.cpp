@@ -180,3 +180,13 @@ TEST_F(TutorialsTest, TheFirstThingToDoIsToPlay) {
     tutorials.AddBlocker([] { return true; });
     EXPECT_FALSE(tutorials.TryToRunTutorialDefinition(Define("any", "MainMapButtonsView", "Play")));
 }
+
+TEST_F(TutorialsTest, WhoSwitchesThemOffHasNoneAfterTheNextStartEither) {
+    AllowTutorials(tutorials, false);
+    game.Away(60);
+    Show(game, "Dialog");
+    auto& after = game.Get<Tutorials>();
+    EXPECT_FALSE(after.TryToRunTutorialDefinition(Define("first", "Dialog", "yes")));
+    AllowTutorials(after, true);
+    EXPECT_TRUE(after.TryToRunTutorialDefinition(Define("first", "Dialog", "yes")));
+}
