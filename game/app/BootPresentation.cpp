@@ -26,6 +26,19 @@ void BootPresentationView::Show(bool canStart) {
     if (loading) loading->SetActive(!canStart);
 }
 
+Routine<> BootAnimator::AnimateOut() {
+    for (auto& part : {logo, startButton, authenticationButton})
+        if (part && part->IsActive()) hidden.push_back(part);
+    for (auto& part : hidden) part->SetActive(false);
+    co_return;
+}
+
+Routine<> BootAnimator::AnimateIn() {
+    for (auto& part : std::exchange(hidden, {}))
+        if (part) part->SetActive(true);
+    co_return;
+}
+
 void BootPresentationStartButton::Started() {
     startPosition = GetTransform().Position();
     Update();

@@ -25,6 +25,21 @@ private:
     void Show(bool canStart);
 };
 
+// What is to be read on the start screen leaves while a view that makes others go lies above it (StackAnimation.h).
+class COMPONENT() BootAnimator : public views::UIViewAnimator {
+public:
+    FIELD() Handle<Object> logo;
+    FIELD() Handle<Object> startButton;
+    FIELD() Handle<Object> authenticationButton;
+
+    Routine<> AnimateIn() override;
+    Routine<> AnimateOut() override;
+    bool SupportsMultiplePerView() const override { return false; }
+
+private:
+    std::vector<Handle<Object>> hidden;
+};
+
 // Takes the place of the login button while no login is offered.
 class COMPONENT() BootPresentationStartButton : public engine::Component {
 public:
