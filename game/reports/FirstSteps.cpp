@@ -1,6 +1,8 @@
 #include "game/reports/FirstSteps.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/levelplay/MainLevels.h"
+#include "game/levelplay/StartView.h"
 
 namespace reports {
 
@@ -21,6 +23,11 @@ void FirstTimeExperienceLogger::LogBeforeFirstTask(FirstTimeExperienceStep step)
     if (needs.storylines.DoesStorylineExist("Main") &&
         needs.storylines.GetMainStorylineProgression().IsFirstNonIntroTaskActive())
         Log(step);
+}
+
+void FirstTimeExperienceLogger::AwaitFirstLevel(levelplay::LevelStartView& view) {
+    if (needs.levels.CurrentLevel() == 0)
+        startsLevel = On(view.PlayButtonClicked, [this] { Log(FirstTimeExperienceStep::PlayLevelClicked); });
 }
 
 }  // namespace reports

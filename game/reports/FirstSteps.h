@@ -3,10 +3,16 @@
 // The way of a new player into the game, step by step, so that one sees where players get lost.
 
 #include "game/analytics/Events.h"
+#include "game/composition/ComponentLifecycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/home/MapButtons.h"
 #include "game/story/ActionLogic.h"
 #include "game/story/Storylines.h"
+
+namespace levelplay {
+class LevelStartView;
+class MainLevelsManager;
+}  // namespace levelplay
 
 namespace reports {
 
@@ -37,6 +43,7 @@ struct FirstTimeExperienceLogger : composition::SystemComposer {
         story::StoryEvents& events;
         story::StorylineProgressionCollection& storylines;
         home::PlayButton& playButton;
+        levelplay::MainLevelsManager& levels;
     } needs;
     std::set<FirstTimeExperienceStep> told;  // in this run
     On started{needs.runs.TaskRunStarted, [this](story::TaskRunContext& run) {
@@ -51,9 +58,13 @@ struct FirstTimeExperienceLogger : composition::SystemComposer {
     On does{needs.events.TaskCompletedByCurrency,
             [this] { LogBeforeFirstTask(FirstTimeExperienceStep::TutorialTaskDoIt); }};
     On plays{needs.playButton.Pressed, [this] { LogBeforeFirstTask(FirstTimeExperienceStep::PlayNowClicked); }};
+    On startsLevel{};
+    composition::OnComponent<levelplay::LevelStartView> starts{
+        composition::Timing::Created, [this](levelplay::LevelStartView& view) { AwaitFirstLevel(view); }};
 
     void Log(FirstTimeExperienceStep step, bool skipped = false);
     void LogBeforeFirstTask(FirstTimeExperienceStep step);
+    void AwaitFirstLevel(levelplay::LevelStartView& view);
 };
 
 }  // namespace reports
