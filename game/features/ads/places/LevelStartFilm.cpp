@@ -1,17 +1,27 @@
 #include "game/features/ads/places/LevelStartFilm.h"
 
-#include "engine/base/Clock.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Sprite.h"
+#include "game/views/TimerLabel.h"
 
 namespace features::ads {
 
-void LevelStartViewAdComponent::ShowChoices(std::vector<std::string> icons) {
-    choices = std::move(icons);
-    possibleGift->SetSprite(choices.front());
+void LevelStartViewAdComponent::ShowChoices(const std::vector<std::string>& icons) {
+    possibleGift->SetSprite(icons.front());
     filmGift->SetActive(true);
+    if (icons.size() < 2) return;
+    Object& first = possibleGift->GetObject();
+    views::ItemCycle cycle{.pivot = &first, .items = {{possibleGift}}, .scaleAnimationDuration = 1.1f};
+    cycle.scaleAnimationCurve = engine::Curve({{0, 1}, {0.35f, 1}, {0.5f, 0}, {0.65f, 1}, {1, 1}});
+    for (size_t i = 1; i < icons.size(); ++i) {
+        auto& next = *first.Copy(first.Parent()).Get<ui::UISprite>();
+        next.SetSprite(icons[i]);
+        cycle.items.push_back({&next});
+    }
+    for (size_t i = 1; i < icons.size(); ++i) cycle.items[i][0]->GetObject().SetParent(&first, engine::Keep::World);
+    cycling.Start(AnimateItemSequence(std::move(cycle)));
 }
 
 void LevelStartViewAdComponent::ShowWon(const std::string& icon) {
@@ -44,13 +54,6 @@ Routine<> LevelStartViewAdComponent::Present() {
         gift->transform.SetLocalScale(large + (1 - large) * part);
     });
     audio::Sounds::Play("Gathered");
-}
-
-void LevelStartViewAdComponent::Update() {
-    constexpr float each = 0.9f;  // seconds
-    if (choices.size() < 2) return;
-    shownFor += engine::Clock::FrameTime();
-    possibleGift->SetSprite(choices[static_cast<size_t>(shownFor / each) % choices.size()]);
 }
 
 LevelStartFilm::LevelStartFilm(Services services)

@@ -17,17 +17,13 @@ public:
     FIELD() Handle<ui::UISprite> wonGift;
     BUTTON(OnWatchFilm) Event<> OnWatchAdButtonClicked;
 
-    void ShowChoices(std::vector<std::string> icons);
+    void ShowChoices(const std::vector<std::string>& icons);
     void ShowWon(const std::string& icon);
     Routine<> Present();  // what he has just won: it pops up in the middle, and flies there
     void Hide() const { filmGift->SetActive(false); }
 
-protected:
-    void Update() override;
-
 private:
-    std::vector<std::string> choices;
-    float shownFor = 0;
+    Fiber cycling;
 };
 
 class LevelStartFilm {
