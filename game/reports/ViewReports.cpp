@@ -26,10 +26,10 @@ void ViewReports::Disappear(const views::UIView& view) {
 }
 
 void ViewReports::ChangeFocus(bool isBack) {
-    if (isBack)
-        away += Clock::RealTime() - left;
-    else
+    if (!isBack)
         left = Clock::RealTime();
+    else if (left)  // else he went while the game was starting, when no view was shown
+        away += Clock::RealTime() - *std::exchange(left, {});
 }
 
 }  // namespace reports

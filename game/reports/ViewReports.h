@@ -29,7 +29,8 @@ struct ViewReports : composition::SystemComposer {
         double since;
     };
     std::vector<Shown> shown;
-    double left = 0, away = 0;  // when he went, and for how long in all
+    std::optional<double> left;  // when he went, if he is away
+    double away = 0;             // for how long in all
     On appears{needs.views.ViewWillAppear, [this](views::UIView& view) { Appear(view); }};
     On disappears{needs.views.ViewWillDisappear, [this](views::UIView& view) { Disappear(view); }};
     On focus{engine::Application::FocusChanged, [this](bool isBack) { ChangeFocus(isBack); }};

@@ -47,7 +47,8 @@ void ViewOverlays::Release(const engine::Type& type, UIView* host) {
     auto found = overlays.find(&type);
     if (found == overlays.end()) return engine::LogError("Overlay does not exist for type '{0}'", type.Name());
     auto& hosts = found->second.hosts;
-    hosts.erase(host ? std::ranges::find(hosts, Handle<UIView>(host)) : hosts.end() - 1);
+    const auto place = host ? std::ranges::find(hosts, Handle<UIView>(host)) : std::prev(hosts.end(), !hosts.empty());
+    if (place != hosts.end()) hosts.erase(place);
     if (!hosts.empty()) return Place(found->second);
     const Handle<UIView> view = found->second.view;
     overlays.erase(found);

@@ -1,6 +1,7 @@
 #include "game/views/StackAnimation.h"
 
 #include "engine/base/Clock.h"
+#include "game/foundation/FiberHelper.h"
 
 namespace views {
 
@@ -61,9 +62,10 @@ Routine<> ViewAnimationAtStackChange::AnimateIn(Handle<UIView> view, bool showsB
     if (showsBackfill) ToggleBackfill(*view, true);
     if (engine::Clock::Time() > delaySince + delay) delay = 0;
     if (delay > 0) co_await Wait{delay};
-    if (!view || state == State::Visible || state == State::AnimatingIn) co_return;
+    if (!view || view->IsClosing() || state == State::Visible || state == State::AnimatingIn) co_return;
     state = State::AnimatingIn;
-    co_await view->AnimateIn();
+    // One that is closed on its way goes out from where it is.
+    co_await FiberHelper::RunWhile(view->AnimateIn(), [view] { return view && !view->IsClosing(); });
     state = State::Visible;
 }
 

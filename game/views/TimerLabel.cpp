@@ -27,10 +27,15 @@ void TimerWithLabel::StartUpdating() {
     UpdateTimerLabel();
 }
 
+static bool IsOver(double secondsLeft) { return std::nearbyint(secondsLeft) < 1; }
+
 void TimerWithLabel::Update() {
     if (!isRunning || Clock::Time() < nextUpdate) return;
     nextUpdate = Clock::Time() + 0.5;
     UpdateTimerLabel();
+    if (!IsOver(secondsLeft)) return;
+    isRunning = false;  // and not in Setup: who subscribes after that hears it too
+    TimerExpired.Raise();
 }
 
 // "2d 23h", but "71h" where both would be too small to read.
@@ -68,9 +73,6 @@ void TimerWithLabel::UpdateTimerLabel() {
         ShowClock(*timeLeftLabel, total >= 1);
         timeLeftLabel->SetText(TimeFor(*timeLeftLabel, std::max<int64_t>(total, 0), options));
     }
-    if (total >= 1) return;
-    isRunning = false;
-    TimerExpired.Raise();
 }
 
 Routine<> AnimateItemSequence(ItemCycle cycle) {
