@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "game/foundation/FeatureGuard.h"
+#include "game/foundation/Logging.h"
 #include "game/ui/Layouts.h"
 
 namespace views {
@@ -42,6 +43,8 @@ std::vector<const AreaContent*> ContentAreas::InOrder(const std::string& widgetI
 }
 
 void ContentAreas::Fill(DynamicContentAreasWidget& widget) {
+    if (!offers.contains(widget.id))
+        foundation::Log::Error("DynamicContentAreas", "No content selector registered for widget {}", widget.id);
     std::map<const ContentArea*, std::vector<std::pair<const AreaContent*, Handle<Template>>>> chosen;
     for (auto* content : InOrder(widget.id)) {
         if (content->isThere && !content->isThere()) continue;

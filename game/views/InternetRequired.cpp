@@ -18,7 +18,7 @@ void CancelableSpinnerView::ViewWillAppear() {
 }
 
 Routine<> InternetRequiredCommandFlow::Tell(std::string header, std::string message) {
-    dialog.ShowView(header, message);
+    dialog.ShowView(header, message, "OK");
     co_await dialog.WaitForResultAndClose();
 }
 
