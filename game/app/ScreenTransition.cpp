@@ -8,7 +8,6 @@ Routine<> ClientFullScreenTransition::TransitionOut() {
         views.SetFrontFill(0);
         co_await views.FadeCameraFrontFill(1);
         isBlack = true;
-        co_await FadedToBlack.InvokeAll();
     } else {
         const auto screen = loadingScreen = std::make_shared<LoadingScreen>(Foregrounds);
         co_await screen->InitializeLoadingScreen();

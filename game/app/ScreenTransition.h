@@ -12,8 +12,6 @@ class ClientFullScreenTransition : public IFullScreenTransition {
 public:
     explicit ClientFullScreenTransition(views::UIViewManager& views) : views(views) {}
 
-    HookList<> FadedToBlack;  // for what must happen unseen
-
     Routine<> TransitionOut() override;
     Routine<> TransitionIn() override;
     void FullyOut() override { views.CloseAll(); }

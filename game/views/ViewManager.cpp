@@ -15,6 +15,7 @@
 #include "game/ui/Settings.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
+#include "game/views/FadedToBlack.h"
 
 namespace views {
 
@@ -471,6 +472,11 @@ void UIViewManager::SetFrontFillColor(const Color& color) {
     SetFrontFill(frontFill);
 }
 
+foundation::HookList<>& FadedToBlack() {
+    static foundation::HookList<> hooks;
+    return hooks;
+}
+
 Routine<> UIViewManager::FadeCameraFrontFill(float target, float duration, int pauseFrames) {
     constexpr float usual = 0.3f, longestFrame = 0.033f;
     for (int i = 0; i < pauseFrames; ++i) co_await Frame{};
@@ -483,6 +489,7 @@ Routine<> UIViewManager::FadeCameraFrontFill(float target, float duration, int p
         co_await Frame{};
     }
     SetFrontFill(target);
+    if (target >= 1) co_await FadedToBlack().InvokeAll();
 }
 
 }  // namespace views
