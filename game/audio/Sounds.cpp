@@ -52,26 +52,36 @@ bool Clip::Take(const AudioData& data) {
 
 SoundPlayer::SoundPlayer(const std::string& name) : asset(Sounds::Find(name)) {}
 
+// Those that are there: the others lie in bundles that have not come yet.
+static std::vector<size_t> Variations(const Handle<SoundEffectAsset>& asset) {
+    std::vector<size_t> there;
+    for (size_t i = 0; asset && i < asset->audioData.size(); ++i)
+        if (asset->audioData[i].IsThere()) there.push_back(i);
+    return there;
+}
+
 void SoundPlayer::Play() {
-    if (!asset || asset->audioData.empty()) return;
+    const auto there = Variations(asset);
+    if (there.empty()) return;
+    const auto weight = [this](size_t index) { return asset->audioData[index].randomWeight; };
     float total = 0;
-    for (auto& variation : asset->audioData) total += variation.randomWeight;
+    for (const size_t index : there) total += weight(index);
     float chosen = engine::GlobalRandom::Float(0, total);
-    size_t index = 0;
-    while (index + 1 < asset->audioData.size() && chosen > asset->audioData[index].randomWeight)
-        chosen -= asset->audioData[index++].randomWeight;
-    Play(index);
+    size_t place = 0;
+    while (place + 1 < there.size() && chosen > weight(there[place])) chosen -= weight(there[place++]);
+    Play(there[place]);
 }
 
 void SoundPlayer::PlaySequential() {
-    if (!asset || asset->audioData.empty()) return;
-    sequentialStep = (sequentialStep + 1) % static_cast<int>(asset->audioData.size());
-    Play(static_cast<size_t>(sequentialStep));
+    const auto there = Variations(asset);
+    if (there.empty()) return;
+    sequentialStep = (sequentialStep + 1) % static_cast<int>(there.size());
+    Play(there[static_cast<size_t>(sequentialStep)]);
 }
 
 void SoundPlayer::Play(size_t index) {
     auto& variation = asset->audioData[index];
-    if (!Sounds::AreOn || !variation.IsThere()) return;
+    if (!Sounds::AreOn) return;
     if (asset->cooldown > 0) {
         const double now = engine::Clock::Time();
         if (now >= lastPlayedTimestamp && now - lastPlayedTimestamp < asset->cooldown) return;
