@@ -58,6 +58,14 @@ std::pair<const Type*, void*> AutomaticBootstrapper::GetOnlyBuildResult(const Ty
     return all[0];
 }
 
+// Also one that is only known as the abstraction.
+void* AutomaticBootstrapper::Implementor(const Rule& rule) const {
+    if (void* found = Find(*rule.implementation)) return rule.implementation->Cast(found, *rule.wanted);
+    for (auto& [type, object] : FindAll(*rule.wanted))
+        if (void* found = type->Cast(object, *rule.wanted); rule.isImplementation(found)) return found;
+    return nullptr;
+}
+
 void* AutomaticBootstrapper::Argument(const Type& wanted, const Type& composer, size_t occurrence) const {
     size_t value = 0, implementation = 0;
     for (auto& rule : rules) {
@@ -66,7 +74,7 @@ void* AutomaticBootstrapper::Argument(const Type& wanted, const Type& composer, 
     }
     for (auto& rule : rules) {
         if (rule.composer != &composer || rule.wanted != &wanted || !rule.implementation) continue;
-        if (implementation++ == occurrence) return rule.implementation->Cast(Find(*rule.implementation), wanted);
+        if (implementation++ == occurrence) return Implementor(rule);
     }
     if (void* found = Find(wanted); found || !wanted.IsAbstract()) return found;
     const auto all = FindAll(wanted);

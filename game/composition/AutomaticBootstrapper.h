@@ -37,7 +37,9 @@ public:
     }
     template <class Composer, class Abstraction, class Implementation> void UseImplementor() {
         static_assert(std::is_abstract_v<Abstraction> && !std::is_abstract_v<Implementation>);
-        rules.push_back({&TypeOf<Composer>, &TypeOf<Abstraction>, &TypeOf<Implementation>, nullptr});
+        rules.push_back({&TypeOf<Composer>, &TypeOf<Abstraction>, &TypeOf<Implementation>, nullptr, [](void* object) {
+                             return typeid(*static_cast<Abstraction*>(object)) == typeid(Implementation);
+                         }});
     }
 
     void Boot(const std::function<void(float)>& onProgress = {});
@@ -54,7 +56,9 @@ private:
     struct Rule {
         const Type *composer, *wanted, *implementation;
         std::shared_ptr<void> value;
+        bool (*isImplementation)(void* abstraction) = nullptr;
     };
+    void* Implementor(const Rule& rule) const;
     void Publish(const Type& type, void* object);
     void* Find(const Type& type) const;
     std::vector<std::pair<const Type*, void*>> FindAll(const Type& base) const;

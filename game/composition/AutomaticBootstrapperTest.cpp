@@ -58,6 +58,14 @@ TEST(AutomaticBootstrapperTest, RulesChooseAmongSeveral) {
     EXPECT_EQ(values.GetBuildResult<long>(), 42);
     EXPECT_THROW(boot(false), std::logic_error);
     EXPECT_EQ(boot(true), "borrowed");
+
+    AutomaticBootstrapper hidden;
+    hidden.AddComposerTypes({&TypeOf<BankSystem>});
+    hidden.AddBuildResult<IWallet>(borrowed);
+    hidden.AddBuildResult(clock);
+    hidden.UseImplementor<BankSystem, IWallet, BorrowedWallet>();
+    hidden.Boot();
+    EXPECT_EQ(hidden.GetBuildResult<Bank>().wallet.Name(), "borrowed") << "though it was offered as any wallet";
 }
 
 TEST(ManagerRepositoryTest, TheLatestAnswers) {
