@@ -33,7 +33,9 @@ inline std::string WithoutPhraseEnds(std::string text) {
 // characters move to the next line together with `next`. 0 also if they would be all of the line.
 inline size_t CharactersBeforeLineEnd(std::u16string_view line, char16_t next) {
     for (size_t moved = 0; moved < line.size(); ++moved, next = line[line.size() - moved])
-        if (japaneseLineEnds.MayEndBetween(line[line.size() - moved - 1], next)) return moved;
+        if (const char16_t last = line[line.size() - moved - 1];
+            japaneseLineEnds.MayEndBetween(last, next) && chineseLineEnds.MayEndBetween(last, next))
+            return moved;
     return 0;
 }
 
