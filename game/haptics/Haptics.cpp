@@ -1,9 +1,11 @@
 #include "game/haptics/Haptics.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Clock.h"
 #include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/Logging.h"
 
 namespace haptics {
 
@@ -36,18 +38,29 @@ void HapticFeedback::StartHapticFeedback(HapticFeedbackType type) const {
     };
     static constexpr std::array<Pulse, 6> pulses{
         {{0.25f, 0.02f}, {0.5f, 0.03f}, {1, 0.045f}, {1, 0.12f}, {0.7f, 0.08f}, {0.6f, 0.06f}}};
-    if (!IsEnabled() || !IsDeviceSupported()) return;
+    if (!IsEnabled() || IsBlocked() || !IsDeviceSupported()) return;
     const Pulse& pulse = pulses.at(static_cast<size_t>(type));
     engine::Phone::Get().Vibrate(pulse.strength, pulse.seconds);
+    OnVibrationStart.Raise();
 }
 
-void HapticFeedback::Play(std::string_view sequenceId) const {
+void HapticFeedback::BlockForSeconds(float seconds) {
+    if (IsEnabled() && !IsBlocked()) blockedUntil = engine::Clock::Time() + seconds;
+}
+bool HapticFeedback::IsBlocked() const { return engine::Clock::Time() < blockedUntil; }
+
+void HapticFeedback::Play(std::string_view sequenceId, float initialDelay) const {
     const auto* sequence = sequences->Get(sequenceId);
-    if (!sequence || !IsEnabled()) return;
-    FiberCtrl::Pool.Run(Play(*sequence), true);
+    if (sequence && IsEnabled()) Play(*sequence, initialDelay);
+}
+void HapticFeedback::Play(HapticFeedbackSequencesDatabase::HapticFeedbackSequence sequence, float initialDelay) const {
+    FiberCtrl::Pool.Run(Run(std::move(sequence), initialDelay), true);
 }
 
-Routine<> HapticFeedback::Play(HapticFeedbackSequencesDatabase::HapticFeedbackSequence sequence) const {
+Routine<> HapticFeedback::Run(HapticFeedbackSequencesDatabase::HapticFeedbackSequence sequence,
+                              float initialDelay) const {
+    if (initialDelay > 0) co_await Wait{initialDelay};
+    if (LogsSequences) Log::Info("HapticFeedback", "PlayingSequence: {}", sequence.id);
     for (auto& step : sequence.steps) {
         if (step.delay > 0) {
             co_await Wait{step.delay};

@@ -53,10 +53,18 @@ public:
     void SetEnabled(bool enabled);
 
     void StartHapticFeedback(HapticFeedbackType type) const;
-    void Play(std::string_view sequenceId) const;  // several may play at once; an unknown one is passed over
+    Event<> OnVibrationStart;
+    // Several may play at once; an unknown one is passed over.
+    void Play(std::string_view sequenceId, float initialDelay = 0) const;
+    void Play(HapticFeedbackSequencesDatabase::HapticFeedbackSequence sequence, float initialDelay = 0) const;
+
+    void BlockForSeconds(float seconds);  // of game time; one at a time, and only while it is switched on
+    bool IsBlocked() const;
+    bool LogsSequences = false;  // for developers
 
 private:
-    Routine<> Play(HapticFeedbackSequencesDatabase::HapticFeedbackSequence sequence) const;
+    Routine<> Run(HapticFeedbackSequencesDatabase::HapticFeedbackSequence sequence, float initialDelay) const;
+    double blockedUntil = 0;
 
     const persistence::Saved<PersistableHapticFeedbackSettings> state;
     analytics::IAnalytics& analytics;

@@ -3,6 +3,7 @@
 #include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/haptics/Commands.h"
 
 namespace haptics {
 namespace {
@@ -27,6 +28,17 @@ TEST(HapticsTest, PatternsAreFeltByWhoeverSwitchedThemOn) {
     game.Seconds(0.2f);
     EXPECT_EQ(felt, "1 1 ");
     haptics.Play("no such sequence");
+    haptics.BlockForSeconds(1);
+    haptics.BlockForSeconds(9);
+    haptics.Play("Magic2MagicEffect");
+    game.Seconds(0.5f);
+    EXPECT_EQ(felt, "1 1 ") << "blocked for a while";
+    game.Seconds(0.6f);
+    felt.clear();
+    SetLoopedDelay(0.1f);
+    StartVibrationLoop(haptics);
+    game.Seconds(2.5f);
+    EXPECT_EQ(felt.size(), 20 * std::string("0.25 ").size()) << felt;
     game.Away(1);
     EXPECT_TRUE(game.Get<HapticFeedback>().IsEnabled());
 }
