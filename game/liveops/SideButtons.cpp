@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
 #include "engine/skeleton/SkeletalAnimation.h"
+#include "game/analytics/Analytics.h"
 #include "game/ui/Label.h"
 
 namespace liveops {
@@ -41,6 +42,12 @@ void SideButtonsLayoutWithDoubleColumns::Trim() {
     if (count <= maximumNumberOfVisibleElements) return;
     if (auto* area = GetObject().Get<ButtonArea>()) CapacityExceeded.Raise(area->Category, count);
     for (int i = maximumNumberOfVisibleElements; i < count; ++i) children[i]->GetObject().SetActive(false);
+}
+
+void ButtonCapacityReports::Tell(const std::string& category, int count) const {
+    needs.analytics.LogEvent(
+        analytics::ClientErrorEvent{.errorName = "ExceedingButtonAreaCategoryCapacity",
+                                    .data0 = fmt::format("Category: {}, Capacity: {}", category, count)});
 }
 
 // ---- Folding ----

@@ -11,6 +11,10 @@
 #include "game/liveops/ButtonAreas.h"
 #include "game/ui/Layouts.h"
 
+namespace analytics {
+class IAnalytics;
+}
+
 namespace liveops {
 
 // One column of a fixed number of rows, and further ones beside it as needed. Whatever is active is placed, in order.
@@ -24,12 +28,22 @@ public:
     FIELD() bool alwaysShowNonSkeletalsAtMaxSize = false;
     FIELD() Vec2 maxElementSize{0, 0};  // 0: no bound
 
-    Event<const std::string&, int> CapacityExceeded;  // category, and how many there were
+    static inline Event<const std::string&, int> CapacityExceeded;  // category, and how many there were
     void Layout() override;
 
 private:
     Vec2 PlaceOf(int index, int count) const;
     void Trim();
+};
+
+// Tells the developers of buttons that nobody can reach.
+struct ButtonCapacityReports : composition::SystemComposer {
+    struct Needs {
+        analytics::IAnalytics& analytics;
+    } needs;
+    On exceeded{SideButtonsLayoutWithDoubleColumns::CapacityExceeded,
+                [this](const std::string& category, int count) { Tell(category, count); }};
+    void Tell(const std::string& category, int count) const;
 };
 
 class COMPONENT() REQUIRES(liveops::SideButtonsLayoutWithDoubleColumns) FoldingButtons : public Component {
