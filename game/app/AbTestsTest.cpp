@@ -1,5 +1,6 @@
 #include "game/app/AbTests.h"
 
+#include "game/backend/Accounts.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/TestGame.h"
 
@@ -10,6 +11,7 @@ TEST(AbTestsTest, WhoComesBackTakesPartInWhatIsNew) {
     features::TestGame game;
     game.Get<AbTestsSystem>();
     auto& backend = game.backend;
+    backend.Answer(backend::CreateOrUpdateDevice, {{.Id = "phone", .PlayerId = "player"}});
     const auto timesAsked = [&] {
         return std::ranges::count(backend.asked, std::string(backend::AbTestsGet.path),
                                   &backend::CloudRequest::endpoint);
