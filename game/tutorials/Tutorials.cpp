@@ -111,7 +111,16 @@ template <class T> void AddOnce(std::map<std::string, T>& registry, const std::s
 
 }  // namespace
 
-void AllowTutorials(Tutorials& tutorials, bool allowed) { tutorials.Allow(allowed); }
+// Also before the game has started.
+static Tutorials* current = nullptr;
+static std::optional<bool> askedBefore;
+
+void AllowTutorials(bool allowed) {
+    if (current)
+        current->Allow(allowed);
+    else
+        askedBefore = allowed;
+}
 
 Tutorials::Tutorials(UIViewManager& views, persistence::UserSettings& settings, ILocalStorage& storage,
                      ConfigurationService& configuration, analytics::IAnalytics& analytics)
@@ -132,8 +141,13 @@ Tutorials::Tutorials(UIViewManager& views, persistence::UserSettings& settings, 
              }),
       ready(TutorialViewReady::OnViewReady, [this] { TryToRunAllTutorials(); }) {
     AddCondition("ViewTutorials/DisableTutorial", [] { return false; });
+    current = this;
+    if (askedBefore) Allow(*std::exchange(askedBefore, {}));
 }
-Tutorials::~Tutorials() { fiber.Terminate(); }
+Tutorials::~Tutorials() {
+    if (current == this) current = nullptr;
+    fiber.Terminate();
+}
 
 void Tutorials::AddCondition(const std::string& id, std::function<bool()> canRun) {
     AddOnce(conditions, id, std::move(canRun));

@@ -182,11 +182,11 @@ TEST_F(TutorialsTest, TheFirstThingToDoIsToPlay) {
 }
 
 TEST_F(TutorialsTest, WhoSwitchesThemOffHasNoneAfterTheNextStartEither) {
-    AllowTutorials(tutorials, false);
+    AllowTutorials(false);
     game.Away(60);
     Show(game, "Dialog");
     auto& after = game.Get<Tutorials>();
     EXPECT_FALSE(after.TryToRunTutorialDefinition(Define("first", "Dialog", "yes")));
-    AllowTutorials(after, true);
+    AllowTutorials(true);
     EXPECT_TRUE(after.TryToRunTutorialDefinition(Define("first", "Dialog", "yes")));
 }
