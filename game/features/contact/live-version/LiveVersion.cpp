@@ -64,4 +64,11 @@ Routine<> LiveVersion::Reward() {
     co_await needs.rewards.Show(granted, show);
 }
 
+std::string DoesVersionNeedUpdating(LiveVersion& version) { return version.DoesVersionNeedUpdating() ? "Yes" : "No"; }
+void OpenStorePage(LiveVersion& version) { version.needs.store.OpenCurrentStore(); }
+std::string IsAllowedToNotify(LiveVersion& version) { return version.IsAllowedToNotify() ? "Yes" : "No"; }
+std::string PrintConfigVersionNumber(LiveVersion& version) {
+    return fmt::format("ConfigVersionNumber = {}", version.config->VersionNumber);
+}
+
 }  // namespace features::live_version

@@ -65,4 +65,11 @@ private:
     Routine<> Reward();
 };
 
+COMMAND("DoesVersionNeedUpdating", "Does Version Need Updating") std::string DoesVersionNeedUpdating(
+    LiveVersion& version);
+COMMAND("OpenStorePage", "Open Store Page") void OpenStorePage(LiveVersion& version);
+COMMAND("IsAllowedToNotify", "Is Allowed To Notify") std::string IsAllowedToNotify(LiveVersion& version);
+COMMAND("PrintConfigVersionNumber", "Print config version number") std::string PrintConfigVersionNumber(
+    LiveVersion& version);
+
 }  // namespace features::live_version
