@@ -245,6 +245,15 @@ TEST_F(ViewTest, ViewsMakeRoomForOneThatAsksForItAndComeBack) {
     show("e", true).CloseImmediately();
     Frames(30);
     EXPECT_EQ(moves(calls), "c:in ");
+
+    auto& slow = show("slow", false);
+    slow.GetObject().Get<Mover>()->seconds = 0.5f;
+    show("above", true).Close();
+    Frames(15);
+    slow.Close();
+    Frames(60);
+    EXPECT_TRUE(calls.contains("slow:in ") && calls.contains("slow:out ")) << calls;
+    EXPECT_FALSE(calls.contains("arrived")) << "it goes out from where it is";
 }
 
 TEST_F(ViewTest, AFadeLocksInputAndGivesItBackHoweverItEnds) {

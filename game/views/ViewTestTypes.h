@@ -22,9 +22,11 @@ public:
 // Writes down when its view moves aside and comes back.
 class COMPONENT() Mover : public UIViewAnimator {
 public:
+    float seconds = 0;
     Routine<> AnimateIn() override {
         calls += GetObject().name + ":in ";
-        co_return;
+        if (seconds > 0) co_await Wait{seconds};
+        if (seconds > 0) calls += "arrived ";
     }
     Routine<> AnimateOut() override {
         calls += GetObject().name + ":out ";

@@ -353,6 +353,10 @@ TEST_F(WidgetsTest, ATooltipGoesWithTheNextTapAndATimerEndsOnce) {
     Frames(60);
     EXPECT_EQ(timer.timeLeftLabel->text, "Over");
     EXPECT_EQ(ended, 1);
+    timer.Setup(0.2f);
+    On late{timer.TimerExpired, [&] { ended += 10; }};
+    Frames(60);
+    EXPECT_EQ(ended, 12) << "also by who came after a time that was up at once";
 
     timer.timeLeftLabel->textHeight = 28;
     for (auto& [width, seconds, text] : std::vector<std::tuple<float, int, std::string>>{
