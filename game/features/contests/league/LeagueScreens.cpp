@@ -218,6 +218,7 @@ struct LeagueScreens::News {
 
 Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     const auto error = co_await league.Synchronize();
+    showsListSoon = false;
     if (!view) co_return;
     if (error != TournamentRequestError::NoError)
         co_return view->ShowProblem(Explain(error), league.event.Id(), league.event.Data()->TournamentBucketId);

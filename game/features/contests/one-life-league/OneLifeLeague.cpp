@@ -40,7 +40,6 @@ void OneLifeLeague::Commit() {
     data.LevelsPlayedSinceScoreEvent = 0;
     league.event.Save();
     league.Send();
-    screens.showsListSoon = true;
 }
 
 // ---- Before a level ----

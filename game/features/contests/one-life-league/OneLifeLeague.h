@@ -100,6 +100,8 @@ struct OneLifeLeague : composition::SystemComposer {
                            .objective = [](auto& type) { return TournamentGoalData(type).Look(); },
                            .pending = [this] { return league.event.Data()->PendingLeagueProgress; }}};
 
+    On accepted{league.PointsAccepted, [this](int) { screens.showsListSoon = true; }};  // he sees what they are worth
+
     Routine<> Choose();
     void Commit();  // what he has climbed counts from now on
 
