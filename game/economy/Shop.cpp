@@ -46,6 +46,11 @@ std::string Shop::GetFormattedPrice(const economy::Purchase& purchase) const {
     return handler ? handler->GetFormattedPrice(purchase) : "";
 }
 
+StoreProduct Shop::GetProduct(const economy::Purchase& purchase) const {
+    auto* handler = Find(purchase);
+    return handler ? handler->GetProduct(purchase) : StoreProduct{};
+}
+
 float Shop::GetPrice(const economy::Purchase& purchase) const {
     auto* handler = Find(purchase);
     return handler ? handler->GetPrice(purchase) : 0;

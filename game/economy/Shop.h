@@ -79,6 +79,12 @@ struct PurchaseResult {
     bool Success = false;
 };
 
+// What is sold for money, as statistics name it; nothing for all else.
+struct StoreProduct {
+    std::string Identifier;  // as the store knows it
+    int PriceInCents = 0;    // as it is configured, whatever the player's store takes
+};
+
 class IShop {
 public:
     virtual ~IShop() = default;
@@ -86,6 +92,7 @@ public:
     virtual Routine<PurchaseResult> Purchase(std::shared_ptr<economy::Purchase> purchase, std::string analyticsTag) = 0;
     // As a button shows it: 90, or 4,99 €; "-" while the store has not told. Nothing for what costs nothing.
     virtual std::string GetFormattedPrice(const economy::Purchase&) const { return {}; }
+    virtual StoreProduct GetProduct(const economy::Purchase&) const { return {}; }
 };
 
 // The screen with all that is for sale.
@@ -114,6 +121,7 @@ public:
     virtual float GetPrice(const economy::Purchase&) const { return 0; }
     virtual std::string GetFormattedPrice(const economy::Purchase&) const { return {}; }
     virtual bool IsOffered(const economy::Purchase&) const { return true; }  // now
+    virtual StoreProduct GetProduct(const economy::Purchase&) const { return {}; }
 };
 
 struct EVENT() ShopPurchaseEvent : analytics::BasicEvent {
@@ -135,6 +143,7 @@ public:
     }
     Routine<PurchaseResult> Purchase(std::shared_ptr<economy::Purchase> purchase, std::string analyticsTag) override;
     std::string GetFormattedPrice(const economy::Purchase& purchase) const override;
+    StoreProduct GetProduct(const economy::Purchase& purchase) const override;
     float GetPrice(const economy::Purchase& purchase) const;
     float GetPricePerItem(const economy::Purchase& purchase) const;
     bool IsOffered(const economy::Purchase& purchase) const;

@@ -19,7 +19,7 @@ Routine<> NoAdsOffer::Offer(PlacementViewMediator& views) {
     if (!std::exchange(hasJustSeenOne, false)) co_return;
     for (auto& id : needs.offers.Shown()) {
         if (!IsMeant(needs.offers.AnalyticsIdOf(id))) continue;
-        if (IsInCooldown() || needs.offers.HasJustComeUp()) co_return;
+        if (IsInCooldown()) co_return;
         shownAt->Save(needs.day.Now().Format(timeFormat));
         co_return co_await needs.offers.Open(id, views, "Automatic");
     }

@@ -16,6 +16,7 @@ void OfferUI::Fill(const InventoryService& inventory, const Content& content) {
     if (title) title->SetText(content.title);
     if (discountLabel) discountLabel->SetText(fmt::format("-{}%", content.reduction));
     hasDiscount = !content.reduction.empty();
+    hasTick = content.hasTick;
     if (!rewards) return;
     rewards->itemArea->numColums = static_cast<int>(std::clamp<size_t>(content.rewards.size(), 1, 3));
     rewards->Initialize(inventory, content.rewards);
@@ -23,7 +24,7 @@ void OfferUI::Fill(const InventoryService& inventory, const Content& content) {
 
 void OfferUI::Show(OfferStatus status) {
     Switch(buyButton, status != OfferStatus::Purchased);
-    Switch(greenOverlay, status == OfferStatus::Purchased);
+    Switch(greenOverlay, hasTick && status == OfferStatus::Purchased);
     Switch(grayOverlay, status == OfferStatus::Locked);
     Switch(discountSticker, hasDiscount && status != OfferStatus::Purchased);
 }

@@ -26,13 +26,14 @@ public:
     struct Content {
         std::vector<ItemAmount> rewards;
         std::string title, price, reduction;  // the last one without %
+        bool hasTick = true;                  // once it was bought
     };
     void Fill(const InventoryService& inventory, const Content& content);
     void Show(OfferStatus status);
     void Explain(const std::string& whyLocked) const;
 
 private:
-    bool hasDiscount = false;
+    bool hasDiscount = false, hasTick = true;
 };
 
 class COMPONENT() ConsecutiveOfferView : public views::UIView {
@@ -41,8 +42,10 @@ public:
     FIELD() std::vector<Handle<engine::Object>> links;  // two between each offer and the next
     FIELD() Handle<views::TimerWithLabel> timer;
     FIELD() Handle<ui::UILabel> title;
-    FIELD(0) Handle<ui::UITextureQuad> texture;
+    FIELD() Handle<ui::UITextureQuad> texture;       // the chain's own
+    FIELD(0) Handle<engine::Object> withoutTexture;  // stands in its place
     FIELD(0) Handle<engine::Object> prizePresenterPivot;
+    FIELD(0) Handle<ui::UILabel> prizeDescription;
     BUTTON(DismissClicked) Event<> Dismissed;
     Event<int> Accepted;  // the offer's position
     HANDLER void BuyButtonClicked(ui::UIEvent event) { Accepted.Raise(event.id); }

@@ -122,9 +122,22 @@ std::string ConsecutiveOffers::ProblemOf(const std::string& id) const {
             if (!problem.empty()) return fmt::format("SubOffer {} = {}", offer.AnalyticsId, problem);
     }
     // While it is on he may get its prize elsewhere, and still wants what he has begun.
-    if (look->hasFinalPrize && !IsOn(id) && PrizeOf(id).empty())
-        return fmt::format("No prize available in pool for template. Template=({})", name);
-    return "";
+    return look->hasFinalPrize && !IsOn(id) && PrizeOf(id).empty() ? ProblemOfPrizes(*meta) : "";
+}
+
+std::string ConsecutiveOffers::ProblemOfPrizes(const ConsecutiveOfferMetaData& chain) const {
+    const auto& all = chain.Template.Prize.FinalPrizes;
+    const std::string& name = chain.Overview.ConsecutiveOfferTemplate;
+    if (all.empty()) return fmt::format("No prize configured for template. Template=({})", name);
+    std::string unknown, owned;
+    for (auto& one : all) {
+        const auto prize = prizes.Find(one.Identifier);
+        if (!prize || prize->isOwned) (prize ? owned : unknown) += " " + one.Identifier;
+    }
+    if (!unknown.empty())
+        return fmt::format("No compatible final prize or miss configured. Configured=({})", unknown.substr(1));
+    if (all.size() == 1) return fmt::format("Final prize is already unlocked. Prize=({})", owned.substr(1));
+    return fmt::format("No prize available in pool for template. Template=({})", name);
 }
 
 std::optional<Offers::Sale> ConsecutiveOffers::SaleOf(const std::string& id, const std::string& part) const {
@@ -177,7 +190,7 @@ void ConsecutiveOffers::Begun(const std::string& id) {
     const std::string prize = ChoosePrize(*meta);
     if (prize.empty()) return;
     live.Data(id)->FinalPrize = prize;
-    ++live.Always().PrizesShown[prize];
+    if (all.size() > 1) ++live.Always().PrizesShown[prize];
     live.Save();
     auto event = About<ConsecutiveOfferPrizeInfoEvent>(id);
     event.PrizeId = prize;
@@ -192,9 +205,14 @@ bool ConsecutiveOffers::CountSale(const std::string& id, const std::string& part
     auto& data = *live.Data(id);
     if (std::ranges::count(data.PurchasedOffers, part) == 0) data.PurchasedOffers.push_back(part);
     if (HasMoreOffers(*live.Meta(id), data.PurchasedOffers)) return false;
-    if (const auto prize = prizes.Find(data.FinalPrize); prize && !prize->isOwned)
-        services.needs.inventory.Add(prize->id, 1, "ConsecutiveOffer");
+    GivePrize(id);
     return true;
+}
+
+void ConsecutiveOffers::GivePrize(const std::string& id) {
+    newPrize = live.Data(id)->FinalPrize;
+    if (const auto prize = prizes.Find(newPrize); prize && !prize->isOwned)
+        services.needs.inventory.Add(prize->id, 1, "ConsecutiveOffer");
 }
 
 static std::string WhyLocked(const ConsecutiveOfferMetaData& chain, const std::vector<OfferStatus>& statuses) {
@@ -214,6 +232,9 @@ void ConsecutiveOffers::UnlockNext() {
         const auto next = std::ranges::find(statuses, OfferStatus::Active);
         if (next != statuses.end())
             bought.push_back(chain->Offers.at(static_cast<size_t>(next - statuses.begin())).AnalyticsId);
+        if (HasMoreOffers(*chain, bought)) continue;
+        GivePrize(id);
+        End(id, "RewardGiven");
     }
     live.Save();
 }
@@ -226,26 +247,32 @@ ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const
     view.GetObject().name = "ConsecutiveOfferView_" + overview.AnalyticsId;
     view.timer->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
     if (!overview.NotificationDisplayName.empty()) view.title->SetText(L::Get(overview.NotificationDisplayName));
-    if (view.texture) view.texture->SetTexture(services.Picture(PicturesOf(id).view));
+    const auto picture = services.Picture(PicturesOf(id).view);
+    view.texture->SetTexture(picture);
+    view.texture->GetObject().SetActive(static_cast<bool>(picture));
+    if (view.withoutTexture) view.withoutTexture->SetActive(!picture);
     for (size_t i = 0; i < view.offers.size(); ++i) {
         const auto& offer = meta->Offers[i];
-        view.offers[i]->Fill(services.needs.inventory, {.rewards = offer.Reward,
-                                                        .title = L::Get(offer.Title),
-                                                        .price = services.TextOf(offer.Price()),
-                                                        .reduction = offer.PriceReduction});
+        view.offers[i]->Fill(services.needs.inventory,
+                             {.rewards = offer.AutomaticRewardLayout ? offer.Reward : std::vector<ItemAmount>(),
+                              .title = L::Get(offer.Title),
+                              .price = services.TextOf(offer.Price()),
+                              .reduction = offer.PriceReduction,
+                              .hasTick = offer.UseClaimedOverlay});
     }
-    if (const auto prize = prizes.Find(PrizeOf(id)); prize && view.prizePresenterPivot)
+    if (const auto prize = prizes.Find(PrizeOf(id)); prize && view.prizePresenterPivot) {
         ShowPrize(*prize, *view.prizePresenterPivot);
+        if (view.prizeDescription) view.prizeDescription->SetText(prize->promise);
+    }
     return view;
 }
 
 // After each purchase it opens again, with the next offer.
 Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& views) {
-    const std::string prize = PrizeOf(id);
-    std::optional<Sale> bought;
     std::vector<OfferStatus> before;
     bool hasBought = false;
     while (IsOn(id)) {
+        std::optional<Sale> bought;
         const auto meta = live.Meta(id);
         const auto statuses = StatusesOf(*meta, live.Data(id)->PurchasedOffers);
         auto& made = CreateView(id);
@@ -255,9 +282,17 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
         const auto close = [&] {
             if (view && !view->IsClosing()) view->Close();
         };
+        bool hasNews = false;
+        const auto lookAgain = [&] {  // his other phone has bought some, or all
+            const auto* data = live.Data(id);
+            hasNews = !data || StatusesOf(*meta, data->PurchasedOffers) != statuses;
+            if (hasNews) close();
+            return hasNews;
+        };
         On accepted{made.Accepted, [&](int index) {
                         const auto sale = SaleOf(id, meta->Offers[index].AnalyticsId);
-                        if (sale && statuses[index] == OfferStatus::Active) Sell(*sale);
+                        if (lookAgain() || !sale) return;
+                        if (statuses[index] == OfferStatus::Active) Sell(*sale);
                         if (statuses[index] == OfferStatus::Locked)
                             view->offers[index]->Explain(WhyLocked(*meta, statuses));
                     }};
@@ -267,12 +302,16 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
                     bought = sale;
                     close();
                 }};
+        On changed{live.Changed, [&] {
+                       if (!IsSelling()) lookAgain();
+                   }};
         co_await views.ShowViewAndWait(made);
-        if (!bought) co_return hasBought;
+        if (!bought && !hasNews) co_return hasBought;
+        if (!bought) continue;
         hasBought = true;
-        co_await services.needs.bought.Show(std::exchange(bought, std::nullopt)->rewards);
+        if (!bought->isLate) co_await services.needs.bought.Show(bought->rewards);
     }
-    if (hasBought) co_await prizes.Celebrate(prize);
+    co_await ShowNews();
     co_return hasBought;
 }
 

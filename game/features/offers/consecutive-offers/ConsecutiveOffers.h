@@ -16,7 +16,9 @@ namespace features::offers {
 // ---- What the service says ----
 
 struct OverviewConfig : OfferOverviewBase {
-    KEY("ConsecutiveOfferTemplate") REQUIRED std::string ConsecutiveOfferTemplate;
+    KEY("ConsecutiveOfferTemplate") REQUIRED STRINGENUM("OneOfferPlusPrize", "TwoOffers", "TwoOffersPlusPrize",
+                                                        "ThreeOffers", "ThreeOffersPlusPrize", "FourOffers",
+                                                        "ThreeOffersPlusBuyAll") std::string ConsecutiveOfferTemplate;
     KEY("allAvailableFromStart") REQUIRED bool AllAvailableFromStart = false;
 };
 struct NoPrizeConfig {
@@ -43,6 +45,8 @@ struct OfferConfig {
     KEY("priceReduction") DESCRIPTION("Discount percentage (without %)") std::string PriceReduction;
     KEY("iapIdentifier") std::string IapIdentifier;
     KEY("coinOrStarPrice") std::string CoinOrStarPrice;
+    KEY("automaticRewardLayout") bool AutomaticRewardLayout = true;  // else the picture shows them
+    KEY("useClaimedOverlay") bool UseClaimedOverlay = true;          // over what was bought
     KEY("reward") REQUIRED ARRAYFORMAT(table) std::vector<ItemAmount> Reward;
     OfferPrice Price() const { return {SpecialOfferType, IapIdentifier, CoinOrStarPrice}; }
 };
@@ -110,14 +114,18 @@ private:
     SpecialOfferCustomData& Type() const override { return live.Always(); }
     void Begun(const std::string& id) override;
     bool CountSale(const std::string& id, const std::string& part) override;
+    Routine<> ShowNews() override { return prizes.Celebrate(std::exchange(newPrize, "")); }
     Routine<bool> Show(std::string id, views::IViewPresentation& views) override;
 
     std::string PrizeOf(const std::string& id) const;  // empty: none
     std::string ChoosePrize(const ConsecutiveOfferMetaData& chain) const;
+    std::string ProblemOfPrizes(const ConsecutiveOfferMetaData& chain) const;
+    void GivePrize(const std::string& id);
     ConsecutiveOfferView& CreateView(const std::string& id) const;
 
     ConsecutiveOffer& live;
     Prizes& prizes;
+    std::string newPrize;  // that he has yet to be shown; or empty
 };
 
 struct ConsecutiveOffersSystemBuilder : composition::SystemComposer {

@@ -66,13 +66,15 @@ protected:
         game.Seconds(1);
     }
     // Two for money and a great prize.
-    static backend::FeatureDTO Offer(const std::string& id, const char* prizes = R"([{"identifier": "Fox"}])") {
+    static backend::FeatureDTO Offer(const std::string& id, const char* prizes = R"([{"identifier": "Fox"}])",
+                                     bool isAllFromStart = true) {
         Json meta =
             Json::Parse(R"({"overview": {"analyticsId": "Friend", "ConsecutiveOfferTemplate": "TwoOffersPlusPrize",
                                                  "allAvailableFromStart": true},
             "offers": [{"analyticsId": "a", "iapIdentifier": "offer199", "reward": [{"Type": "BoosterBomb", "Amount": 1}]},
                        {"analyticsId": "b", "iapIdentifier": "offer199", "reward": [{"Type": "BoosterBomb", "Amount": 1}]}]})");
         meta["template"]["prize"]["finalPrizes"] = Json::Parse(prizes);
+        meta["overview"]["allAvailableFromStart"] = isAllFromStart;
         return {.Id = id, .Type = "consecutive-offer", .Meta = meta, .MetaVersion = 9};
     }
     int Amount(const char* item) { return game.Get<InventoryService>().GetAmount(item); }
@@ -97,6 +99,29 @@ TEST_F(ChainInGameTest, ThePrizeComesWithTheLastGoodsAlsoIfTheyArePaidLaterThanT
     EXPECT_EQ(Amount("BoosterBomb"), 2);
     EXPECT_EQ(Amount("Fox"), 1);
     EXPECT_TRUE(game.Get<ConsecutiveOffers>().Shown().empty());
+    EXPECT_FALSE(game.View<ConsecutiveOfferView>()) << "else he would pay for it once more";
+    game.Play("dismiss BasicRewardView");
+    game.Await<FinalPrizeView>();
+}
+
+TEST_F(ChainInGameTest, WhoIsHelpedPastTheLastOfferHasThePrize) {
+    game.Schedule({Offer("chain", R"([{"identifier": "Fox"}])", false)});
+    game.Get<ConsecutiveOffers>().EndAndBegin();
+    for (int offer = 0; offer < 2; ++offer) game.Get<ConsecutiveOffers>().UnlockNext();
+    EXPECT_EQ(Amount("Fox"), 1);
+    EXPECT_TRUE(game.Get<ConsecutiveOffers>().Shown().empty());
+}
+
+TEST_F(ChainInGameTest, TheConsoleSaysWhatIsWrongWithAPrize) {
+    game.Get<InventoryService>().Add("Rabbit", 1, {});
+    for (auto [prizes, problem] :
+         {std::pair("[]", "No prize configured"),
+          {R"([{"identifier": "Fix"}, {"identifier": "Rabbit"}])", "Configured=(Fix)"},
+          {R"([{"identifier": "Rabbit"}])", "Final prize is already unlocked. Prize=(Rabbit)"}}) {
+        game.Schedule({Offer("chain", prizes)});
+        const std::string said = game.Get<ConsecutiveOffersSystemBuilder>().live.missing();
+        EXPECT_TRUE(said.contains(problem)) << said;
+    }
 }
 
 TEST_F(ChainInGameTest, PromisesThePrizeThatHeSawLeastOftenAndDoesNotHave) {
@@ -111,6 +136,10 @@ TEST_F(ChainInGameTest, PromisesThePrizeThatHeSawLeastOftenAndDoesNotHave) {
         game.Get<ConsecutiveOffers>().EndAndBegin();
     }
     EXPECT_EQ(promised, "Fox Rabbit Fox Fox ");
+    game.Schedule({Offer("alone")});
+    game.Get<ConsecutiveOffers>().EndAndBegin();
+    EXPECT_EQ(game.Get<ConsecutiveOffersSystemBuilder>().live.Always().PrizesShown.at("Fox"), 3)
+        << "one that stands alone was not chosen";
 }
 
 // Whatever happens between the buttons and the goods.

@@ -67,9 +67,7 @@ void EndlessOffer::SetProgress(int progress) {
 }
 
 int EndlessOffer::CentsOf(const EndlessOfferTierData& tier) const {
-    return tier.IapIdentifier.empty()
-               ? 0
-               : static_cast<int>(std::lround(services.needs.shop.GetPrice(*tier.Price().ToPurchase()) * 100));
+    return services.needs.shop.GetProduct(*tier.Price().ToPurchase()).PriceInCents;
 }
 
 bool EndlessOffer::CountSale(const std::string& id, const std::string& part) {
@@ -136,20 +134,30 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
             TellOfChest(front +
                         static_cast<int>(std::ranges::find(view->tierWidgets, shown) - view->tierWidgets.begin()));
         });
+    const auto close = [&] {
+        if (view && !view->IsClosing()) view->Close();
+    };
+    const auto isOutdated = [&] {  // his other phone has gone on, or it is over there
+        const auto* data = live.Data(id);
+        return !data || data->Progress > front;
+    };
     On claimed{made.Claimed, [&] {
+                   if (isOutdated()) return close();
                    const auto sale = SaleOf(id, std::to_string(front));
-                   if (sale && IsOn(id) && advance.IsTerminated()) Sell(*sale);
+                   if (sale && advance.IsTerminated()) Sell(*sale);
                }};
-    On dismissed{made.Dismissed, [&] {
-                     if (!view->IsClosing()) view->Close();
-                 }};
+    On dismissed{made.Dismissed, close};
     On sold{Sold, [&](const Sale& sale) {
-                if (sale.offer != id || !view || view->IsClosing()) return;
+                if (sale.offer != id || sale.index != front || !view || view->IsClosing()) return;
                 hasBought = true;
-                front = sale.index + 1;
+                ++front;
                 const Vec3 place = view->tierWidgets.front()->GetTransform().Position();
-                advance.Start(Advance(view, sale.rewards, place, ContentAt(*view, front + steps - 1)));
+                advance.Start(Advance(view, sale.isLate ? std::vector<ItemAmount>() : sale.rewards, place,
+                                      ContentAt(*view, front + steps - 1)));
             }};
+    On changed{live.Changed, [&] {
+                   if (!IsSelling() && isOutdated()) close();
+               }};
     co_await views.ShowViewAndWait(made);
     co_return hasBought;
 }
@@ -157,7 +165,7 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
 Routine<> EndlessOffer::Advance(Handle<EndlessOfferView> view, std::vector<ItemAmount> rewards, Vec3 place,
                                 EndlessOfferView::Content last) const {
     std::vector<Routine<>> both;
-    both.push_back(services.needs.bought.ShowAt(place, std::move(rewards)));
+    if (!rewards.empty()) both.push_back(services.needs.bought.ShowAt(place, std::move(rewards)));
     both.push_back(view->tierWidgets.front()->Tick());
     co_await FiberHelper::RunParallel(std::move(both));
     if (view && !view->IsClosing()) co_await view->Advance(services.needs.inventory, std::move(last));

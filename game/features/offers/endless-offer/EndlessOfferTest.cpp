@@ -1,10 +1,13 @@
 #include "game/features/offers/endless-offer/EndlessOffer.h"
 
+#include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
+#include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
+#include "game/views/SharedViews.h"
 
 namespace features::offers {
 
@@ -55,6 +58,16 @@ TEST(EndlessOfferTest, WhatWasTakenStaysTakenAndWhatIsPaidLaterBringsItsOwnGoods
     begin();
     game.Play("tap front/buttonParent\nwait 60");
     EXPECT_EQ(amounts(), std::pair(2, 3));
+
+    // The path goes on before the eyes of who pays later: the same step can't be bought again.
+    engine::Phone::Get().locale = "ja_JP";
+    game.Play("tap step2/buttonParent\nwait 3");
+    game.Await<views::BasicDialogView>().Button0Clicked();
+    game.Seconds(70);
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("endlessOfferClaimed"))["Cost"].Int(), 99) << "cents, not yen";
+    game.Play("tap step3/buttonParent\nwait 3");
+    EXPECT_EQ(amounts(), std::pair(3, 6));
+    EXPECT_EQ(game.Get<EndlessOffer>().Progress(), 5);
 }
 
 }  // namespace features::offers

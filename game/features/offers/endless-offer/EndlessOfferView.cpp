@@ -30,6 +30,24 @@ Routine<> EndlessOfferTierWidget::Tick() {
     co_await FiberAnimation::ScaleTransform(taken, Vec3(0), Vec3(1), pop, 0);
 }
 
+Routine<> EndlessOfferTierWidget::Unlock() {
+    const Handle<engine::Object> flying = lock;
+    const Vec3 from = flying->transform.LocalPosition();
+    const auto place = [flying, from](Vec2 way, float angle, float size) {
+        if (!flying) return;
+        flying->transform.SetLocalPosition(from + Vec3(way, 0));
+        flying->transform.SetLocalAngles({0, 0, angle});
+        flying->transform.SetLocalScale(size);
+    };
+    OnExit back{[place] { place({0, 0}, 0, 1); }};  // for the next time that it is far behind
+    audio::Sounds::Play("Key");
+    co_await FiberAnimation::Animate(
+        0.25f, [place](float part) { place({0, 0}, 14 * std::sin(4 * glm::pi<float>() * part), 1 + 0.3f * part); });
+    co_await FiberAnimation::Animate(0.35f, [place](float part) {
+        place({-70 * part, 90 * part - 210 * part * part}, 140 * part, 1.3f - 1.1f * part * part);
+    });
+}
+
 void EndlessOfferTierWidget::SetInFront(bool isInFront) {
     taken->SetActive(false);
     for (auto& object : inFront) object->SetActive(isInFront);
@@ -71,6 +89,8 @@ Routine<> EndlessOfferView::Advance(InventoryService& inventory, Content last) {
     co_await FiberHelper::RunParallel(std::move(moves));
     if (!self) co_return;
     std::ranges::rotate(tierWidgets, tierWidgets.begin() + 1);
+    if (tierWidgets.front()->GetObject().IsActive()) co_await tierWidgets.front()->Unlock();
+    if (!self) co_return;
     tierWidgets.front()->SetInFront(true);
     audio::Sounds::Play("Land");
     taken->SetInFront(false);

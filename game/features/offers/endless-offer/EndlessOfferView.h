@@ -30,7 +30,7 @@ public:
     FIELD() Handle<engine::Object> free;                  // what costs nothing looks so
     FIELD() Handle<ui::UILabel> price;
     FIELD() Handle<ui::UILabel> priceDisabled;
-    FIELD() Handle<engine::Object> button, taken;
+    FIELD() Handle<engine::Object> button, taken, lock;
 
     struct Content {
         std::vector<ItemAmount> rewards;
@@ -40,7 +40,8 @@ public:
     };
     void Show(const InventoryService& inventory, const Content& content);
     void SetInFront(bool isInFront);
-    Routine<> Tick();  // its button makes room for a check mark
+    Routine<> Tick();    // its button makes room for a check mark
+    Routine<> Unlock();  // it is about to be in front
 };
 
 class COMPONENT() EndlessOfferView : public views::UIView {

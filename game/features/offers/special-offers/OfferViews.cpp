@@ -14,6 +14,10 @@ namespace features::offers {
 void LabelConfig::Show(ui::UILabel& label, const std::string& text) const {
     label.GetObject().SetActive(!text.empty());
     label.SetText(text);
+    Colour(label);
+}
+
+void LabelConfig::Colour(ui::UILabel& label) const {
     const bool hasOutline = OverrideStrokeColor || label.effectStyle == ui::LabelEffect::Outline ||
                             label.effectStyle == ui::LabelEffect::ShadowAndOutline;
     if (OverrideColor) {

@@ -27,6 +27,7 @@ struct LabelConfig {
 
     // An empty text hides the label.
     void Show(ui::UILabel& label, const std::string& text) const;
+    void Colour(ui::UILabel& label) const;
 };
 
 // An offer's goods: coins stand out, all else is in a grid.

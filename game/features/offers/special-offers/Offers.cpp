@@ -97,10 +97,12 @@ template <class E> E Offers::About(const Sale& sale) const {
     E event = About<E>(sale.offer);
     const auto price = sale.price.ToPurchase();
     event.OfferIndex = sale.index;
-    event.PurchaseType = engine::TypeOf<SpecialOfferTypeEnum>.NameOf(static_cast<long long>(sale.price.type));
-    event.IAPIdentifier = sale.price.product;
-    event.CoinPrice = price ? static_cast<int>(services.needs.shop.GetPrice(*price)) : 0;
     event.Rewards = RewardsText(sale.rewards);
+    event.PurchaseType = engine::TypeOf<SpecialOfferTypeEnum>.NameOf(static_cast<long long>(sale.price.type));
+    if (!price) return event;
+    event.IAPIdentifier = services.needs.shop.GetProduct(*price).Identifier;
+    if (sale.price.type != SpecialOfferTypeEnum::IAP)
+        event.CoinPrice = static_cast<int>(services.needs.shop.GetPrice(*price));
     return event;
 }
 
@@ -120,6 +122,12 @@ Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string place
     listed = On(needs.features.OnFeatureListUpdated, [this] {
         if (fetching.IsTerminated())
             fetching.Start(this->services.needs.prerequisites.ResolvePrerequisites(AllPicturesToFetch()));
+    });
+    begun = On(needs.features.OnFeatureActivated, [this](auto& running) {
+        const std::string id = running.Id();
+        if (running.Feature().Type != this->live.facts.type || !OverviewOf(id)) return;
+        this->services.needs.analytics.LogEvent(About<SpecialOfferActivatedEvent>(id));
+        Begun(id);
     });
     live.missing = [this] {
         std::string all;
@@ -145,10 +153,10 @@ composition::PrerequisiteList Offers::PicturesToFetch(const std::string& id) con
 }
 
 composition::PrerequisiteList Offers::AllPicturesToFetch() const {
-    constexpr int levelsAhead = 10;
+    constexpr int levelsAhead = 10;  // the player's next one among them
     composition::PrerequisiteList all;
     for (auto& id : live.KnownIds())
-        if (HasReachedLevel(id, levelsAhead)) std::ranges::move(PicturesToFetch(id), std::back_inserter(all));
+        if (HasReachedLevel(id, levelsAhead - 1)) std::ranges::move(PicturesToFetch(id), std::back_inserter(all));
     return all;
 }
 
@@ -194,10 +202,7 @@ std::string Offers::NextToBegin() const {
 
 void Offers::EndAndBegin() {
     for (auto& id : live.IdsOver()) End(id, "Expiration");
-    if (const auto next = NextToBegin(); !next.empty() && live.Begin(next)) {
-        services.needs.analytics.LogEvent(About<SpecialOfferActivatedEvent>(next));
-        Begun(next);
-    }
+    if (const auto next = NextToBegin(); !next.empty()) live.Begin(next);
     RefreshButtons();
 }
 
@@ -253,6 +258,7 @@ std::string Offers::DueToComeUp() const {
 }
 
 Routine<> Offers::PopUp(PlacementViewMediator& views) {
+    co_await ShowNews();
     if (const auto due = DueToComeUp(); !due.empty()) co_await Open(due, views, "Automatic");
 }
 
@@ -284,7 +290,7 @@ GameItem Offers::NoteFor(const Sale& sale) const {
 }
 
 void Offers::Sell(Sale sale) {
-    if (selling.IsTerminated()) selling.Start(Pay(std::move(sale)));
+    if (selling.IsTerminated() && IsOn(sale.offer)) selling.Start(Pay(std::move(sale)));
 }
 
 Routine<> Offers::Pay(Sale wanted) {
@@ -314,14 +320,15 @@ void Offers::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto
 void Offers::TakeNote(const std::string& note) {
     const size_t end = note.find(beforePart);
     const std::string id = note.substr(0, end), part = end == note.npos ? "" : note.substr(end + beforePart.size());
-    const auto sale = IsOn(id) ? SaleOf(id, part) : std::nullopt;
+    auto sale = IsOn(id) ? SaleOf(id, part) : std::nullopt;
     if (!sale) return;  // it is over: he has his goods all the same
     auto event = About<SpecialOfferBuyPurchasedEvent>(*sale);
-    event.DeferredPurchase = !underWay || underWay->offer != id || underWay->part != part;
+    event.DeferredPurchase = sale->isLate = !underWay || underWay->offer != id || underWay->part != part;
     services.needs.analytics.LogEvent(event);
     const bool isSoldOut = CountSale(id, part);
     services.needs.features.Save();
     if (isSoldOut) End(id, "RewardGiven");
+    if (sale->isLate) Sold.Raise(*sale);
 }
 
 }  // namespace features::offers

@@ -118,7 +118,6 @@ public:
     void EndAndBegin();                      // for a moment at which nobody looks
     std::vector<std::string> Shown() const;  // ids of those that the player can see now, the oldest first
     Routine<> Open(std::string id, views::IViewPresentation& views, std::string reason);
-    bool HasJustComeUp() const;  // by itself, or since the player asked: none does so again for a while
     std::string AnalyticsIdOf(const std::string& id) const;
     std::function<bool(const std::string& analyticsId)> IsForPlayer;  // by default each of them is
 
@@ -132,8 +131,9 @@ protected:
         int index = 0;  // of the part
         OfferPrice price;
         std::vector<ItemAmount> rewards;
-        std::string prize;  // that comes along, and is shown in its own way; or empty
-        std::string tag;    // for statistics
+        std::string prize;    // that comes along, and is shown in its own way; or empty
+        std::string tag;      // for statistics
+        bool isLate = false;  // paid while he did something else: the store has shown him the goods
     };
     Offers(OfferServices& services, LiveFeatureBase& live, std::string placement);
 
@@ -150,12 +150,15 @@ protected:
     virtual MapButton::Options ButtonOf(const std::string& id);
     // The goods have come in this frame. True: nothing is left of the offer.
     virtual bool CountSale(const std::string& id, const std::string& part) = 0;
+    virtual Routine<> ShowNews() { co_return; }  // before an offer comes up by itself
 
     bool IsOn(const std::string& id) const { return DataOf(id); }
+    void End(const std::string& id, const char* reason);
     // Goes on when its view is closed, since the player may have paid already. Nothing happens while one is under way; who
     // will pay for it later is told so, and does not buy it twice.
     void Sell(Sale sale);
-    Event<const Sale&> Sold;
+    bool IsSelling() const { return underWay.has_value(); }
+    Event<const Sale&> Sold;  // also if it is paid late, while its view is open again
 
     template <class E> E About(const std::string& id, E event = {}) const {
         FillIn(event, id);
@@ -178,9 +181,9 @@ private:
     composition::PrerequisiteList AllPicturesToFetch() const;
     std::string WhyNot(const std::string& id) const;
     std::string NextToBegin() const;
-    void End(const std::string& id, const char* reason);
     void RefreshButtons();
     void Dress(const std::string& id, ButtonAreaButton& button) const;
+    bool HasJustComeUp() const;  // by itself, or since the player asked: none does so again for a while
     std::string DueToComeUp() const;
     Routine<> PopUp(PlacementViewMediator& views);
     template <class E> E About(const Sale& sale) const;
@@ -188,7 +191,7 @@ private:
     std::map<std::string, std::unique_ptr<MapButton>> buttons;
     std::optional<Sale> underWay;
     NoBreakPopUp popUp;
-    On atMap, listed;
+    On atMap, listed, begun;
     Fiber selling, fetching;
 };
 

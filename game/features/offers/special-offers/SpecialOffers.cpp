@@ -83,12 +83,14 @@ SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     view.texture->SetTexture(services.Picture(meta->Overview.TextureURL));
     view.title->SetText(L::Get(meta->Overview.NotificationDisplayName));
     view.dismissButton->SetActive(meta->Overview.ShowDismissButton);
-    if (view.buyNow) meta->BuyNow.Show(*view.buyNow, isFree ? L::Get("FREE") : L::Get("Buy Now"));
-    meta->NewPrice.Show(*view.priceNew, services.TextOf(meta->PriceNow()));
+    const std::string buy = isFree ? L::Get("FREE") : L::Get("Buy Now");
+    if (view.buyNow) meta->BuyNow.Show(*view.buyNow, meta->BuyNow.ShowLabel ? buy : "");
+    meta->NewPrice.Show(*view.priceNew, isFree && view.buyNow ? "" : services.TextOf(meta->PriceNow()));
     meta->OldPrice.Show(*view.priceOld, isFree ? "" : services.TextOf(meta->PriceBefore()));
     view.priceReduction->SetActive(!discount.empty());
     meta->Discount.Show(*view.priceReductionLabel, discount.empty() ? "" : fmt::format("-{}%", discount));
     view.timeLeft->GetObject().SetActive(meta->Timer.ShowLabel);
+    meta->Timer.Colour(*view.timeLeft->timeLeftLabel);
     view.timeLeft->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
     view.purchaseCounter->SetActive(meta->PurchaseCount.Amount > 1);
     meta->PurchaseCount.Show(*view.purchasesLeft, std::to_string(left));
@@ -101,19 +103,23 @@ Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& view
     const Sale sale = *SaleOf(id, "");
     auto& made = CreateView(id);
     Handle<SpecialOfferView> view = &made;
-    bool hasBought = false;
+    bool hasBought = false, wasLate = false;
     const auto close = [&] {
         if (view && !view->IsClosing()) view->Close();
     };
-    On accepted{made.Accepted, [&] { Sell(sale); }};
+    On accepted{made.Accepted, [&] { IsOn(id) ? Sell(sale) : close(); }};
     On dismissed{made.Dismissed, close};
     On sold{Sold, [&](const Sale& bought) {
                 if (bought.offer != id) return;
                 hasBought = true;
+                wasLate = bought.isLate;
                 close();
             }};
+    On changed{live.Changed, [&] {  // his other phone has bought it
+                   if (!IsOn(id) && !IsSelling()) close();
+               }};
     co_await views.ShowViewAndWait(made);
-    if (hasBought) co_await services.needs.bought.Show(sale.rewards);
+    if (hasBought && !wasLate) co_await services.needs.bought.Show(sale.rewards);
     co_return hasBought;
 }
 

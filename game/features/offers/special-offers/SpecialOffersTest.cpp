@@ -2,12 +2,15 @@
 
 #include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
+#include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/Random.h"
+#include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
+#include "game/views/TimerLabel.h"
 
 namespace features::offers {
 
@@ -91,6 +94,36 @@ TEST_F(SpecialOffersTest, WhoPaysLaterIsNotAskedToPayTwice) {
     game.Seconds(70);
     EXPECT_EQ(orders, 1);
     EXPECT_EQ(Bombs(), 5);
+}
+
+TEST_F(SpecialOffersTest, WhoPaysLaterFindsItSoldWhileHeLooks) {
+    game.Schedule({Offer("a", R"({"Overview": {"SpecialOfferType": 0}, "NewPrice": {"IapPriceNow": "offer199"}})")});
+    game.Seconds(1);
+    game.ShowMap();
+    engine::Plugin::Find("Billing")->Script("purchase", {.answer = "later"});
+    game.Await<SpecialOfferView>();
+    game.Play("wait 1\ntap buy\nwait 3");
+    game.Await<views::BasicDialogView>().Button0Clicked();
+    game.Seconds(70);
+    EXPECT_FALSE(game.View<SpecialOfferView>()) << "else he would pay for it once more";
+    EXPECT_EQ(Bombs(), 5);
+    const Json& told = *game.Get<analytics::Analytics>().Last("specialOfferBuyPurchased");
+    EXPECT_TRUE(told["DeferredPurchase"].Bool());
+    EXPECT_TRUE(told["IAPIdentifier"].Text().ends_with(".iap.offer199")) << told["IAPIdentifier"].Text();
+    EXPECT_EQ(told["CoinPrice"].Int(), 0) << "it costs none";
+}
+
+TEST_F(SpecialOffersTest, ItsTextsAreAsTheServiceSays) {
+    game.Schedule(
+        {Offer("a", R"({"Overview": {"SpecialOfferType": 3, "SpecialOfferTemplate": 0}, "BuyNow": {"ShowLabel": false},
+        "Timer": {"OverrideColor": true, "LabelColor": "#FF0000"}, "PurchaseCount": {"Amount": 3}})")});
+    game.Play("begin special-offer");
+    game.ShowMap();
+    auto& view = game.Await<SpecialOfferView>();
+    EXPECT_FALSE(view.priceNew->GetObject().IsActive()) << "what is free has no price";
+    EXPECT_FALSE(view.buyNow->GetObject().IsActive());
+    EXPECT_EQ(view.timeLeft->timeLeftLabel->color, engine::Color(1, 0, 0, 1));
+    EXPECT_EQ(view.purchasesLeft->text, "3") << "also if somebody tries it";
 }
 
 // Whatever happens between the button and the goods: the offer may be over by then, too.

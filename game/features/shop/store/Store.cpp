@@ -105,6 +105,13 @@ std::string Store::GetFormattedPrice(const economy::Purchase& purchase) const {
     return products.GetFormattedPrice(InAppProductCorvaneInfo::FullIdentifier(id));
 }
 
+StoreProduct Store::GetProduct(const economy::Purchase& purchase) const {
+    const auto& id = dynamic_cast<const IAPPurchase&>(purchase).IAPIdentifier;
+    const auto& all = products.GetConfigDefinedProducts();
+    const auto found = std::ranges::find(all, id, [](auto& product) { return product.CorvaneInfo.Identifier; });
+    return {InAppProductCorvaneInfo::FullIdentifier(id), found == all.end() ? 0 : found->CorvaneInfo.PriceInCents()};
+}
+
 // ---- What the store tells ----
 
 void Store::Hear(const std::string& what, const Json& data) {
