@@ -2,6 +2,7 @@
 
 #include "engine/base/Digest.h"
 #include "game/economy/Inventory.h"
+#include "game/foundation/Logging.h"
 
 namespace features::piggy_bank {
 
@@ -37,6 +38,21 @@ void PiggyBank::UpdateStatus() {
     if (std::exchange(status, now) != now) StatusUpdated.Raise(now);
 }
 
+void PiggyBank::SetPiggyBankPopupLimit(PiggyBankPopupLimit limit) {
+    popupLimit = limit;
+    status = PiggyBankStatus::NotAvailable;
+    UpdateStatus();
+}
+
+int PiggyBank::TimesToShowAfterFull() const {
+    return popupLimit.TimesToShowAfterFull < 0 ? config->TimesToShowAfterFull : popupLimit.TimesToShowAfterFull;
+}
+
+int PiggyBank::HoursBetweenShowsAfterFull() const {
+    return popupLimit.HoursBetweenShowsAfterFull < 0 ? config->HoursBetweenShowsAfterFull
+                                                     : popupLimit.HoursBetweenShowsAfterFull;
+}
+
 void PiggyBank::AddCoins(int coins) {
     if (!IsUnlocked() || coins < 1) return;
     const int added = std::min(coins, config->MaxCoinCapacity - Coins());  // negative once the capacity was lowered
@@ -54,8 +70,15 @@ void PiggyBank::SetCoins(int coins) {
     UpdateStatus();
 }
 
-void PiggyBank::Claim(const std::string& purchaseSessionId) {
-    const ItemAmount content{InventoryItem::Coin, Coins()};
+void PiggyBank::NoteSale() {
+    state->SoldCoins = Coins();
+    state.Save();
+}
+
+void PiggyBank::Claim(const std::string& purchaseSessionId, int least) {
+    const ItemAmount content{InventoryItem::Coin, std::max(Coins(), least)};
+    if (content.Amount > Coins())
+        Log::Info("PiggyBank", "It was emptied before it was paid for: {} coins are given all the same", least);
     inventory.Add(content.ItemId, content.Amount, "PiggyBank_" + state->CurrentVaultId);
     ContentClaimed.Raise(content, purchaseSessionId);
     SetCoins(0);

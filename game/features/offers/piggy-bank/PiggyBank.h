@@ -27,10 +27,16 @@ struct RECORD("piggyBank") PiggyBankPersistableState {
     KEY("cc") int CollectedCoins = 0;
     KEY("ts") bool TutorialShown = false;
     KEY("vid") std::string CurrentVaultId;  // another one after each payment
+    KEY("sc") int SoldCoins = 0;            // on this phone: what he has seen when he went to pay
     void MergeFromOther(const PiggyBankPersistableState& newest, const PiggyBankPersistableState* last);
 };
 
 enum class PiggyBankStatus { NotAvailable, Available, Full };
+
+// How often a full vault shows itself, in place of what is configured.
+struct PiggyBankPopupLimit {
+    int TimesToShowAfterFull = -1, HoursBetweenShowsAfterFull = -1;  // below 0: as configured
+};
 
 class PiggyBank final : public ISupportedGameItems {
 public:
@@ -51,14 +57,19 @@ public:
     PiggyBankStatus Status() const { return status; }
 
     void AddCoins(int coins);
-    void Claim(const std::string& purchaseSessionId);  // pays it out: to who has bought it, or by the support
+    // Pays it out: to who has bought it, or by the support. Whoever has paid gets so many at least.
+    void Claim(const std::string& purchaseSessionId, int least = 0);
+    void NoteSale();  // he goes to pay; that may take days, and the vault may be emptied meanwhile
     void MarkTutorialCompleted();
+    void SetPiggyBankPopupLimit(PiggyBankPopupLimit limit);  // also tells its status anew
+    int TimesToShowAfterFull() const;
+    int HoursBetweenShowsAfterFull() const;
 
     // The shop has sold it.
     bool IsItemSupported(const GameItem& item) const override { return item.ItemType == "PiggyBank"; }
     void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override {
         for (auto& item : items)
-            if (IsItemSupported(item)) Claim(info.SessionId);
+            if (IsItemSupported(item)) Claim(info.SessionId, std::exchange(state->SoldCoins, 0));
     }
 
     const ConfigGetter<PiggyBankConfig> config;
@@ -71,6 +82,7 @@ private:
     const levelplay::MainLevelsManager& levels;
     const FeatureBundle& assets;
     PiggyBankStatus status = PiggyBankStatus::NotAvailable;
+    PiggyBankPopupLimit popupLimit;
 };
 
 }  // namespace features::piggy_bank

@@ -21,20 +21,20 @@ void PiggyBankReminder::StatusUpdated(PiggyBankStatus now) {
     if (now == PiggyBankStatus::Full) showStatusReminder = MayShowFull();
 }
 
-// A full vault is not empty before it is bought: at first it shows itself often, then now and then.
+// A full vault is not empty before it is bought: at first it shows itself often, then now and then, and to who has refused it
+// three times more every second week.
 bool PiggyBankReminder::MayShowFull() {
-    const int often = bank.config->TimesToShowAfterFull;
-    if (often < 1 || seen.NumberOfTimesPlacementSeenAfterFull < often) {
-        ++seen.NumberOfTimesPlacementSeenAfterFull;
-        stored.Save(seen);
-        return true;
-    }
-    return features.ServerTime() >=
-           seen.ServerTimeAtLastPlacementSeen + int64_t{bank.config->HoursBetweenShowsAfterFull} * 3600;
+    const int often = bank.TimesToShowAfterFull();
+    if (often < 1 || seen.NumberOfTimesPlacementSeenAfterFull < often) return true;
+    constexpr int mostRefusals = 3, hoursAfterThem = 14 * 24;
+    const bool isRefused = seen.NumberOfTimesPlacementSeenAfterFull >= often + mostRefusals;
+    const int64_t hours = std::max(bank.HoursBetweenShowsAfterFull(), isRefused ? hoursAfterThem : 0);
+    return features.ServerTime() >= seen.ServerTimeAtLastPlacementSeen + hours * 3600;
 }
 
 bool PiggyBankReminder::Take() {
     if (!std::exchange(showStatusReminder, false)) return false;
+    seen.NumberOfTimesPlacementSeenAfterFull += bank.IsFull();
     seen.ServerTimeAtLastPlacementSeen = features.ServerTime();
     stored.Save(seen);
     return true;
@@ -45,7 +45,9 @@ bool PiggyBankReminder::Take() {
 Routine<> PiggyBankSystem::PopUp(PlacementViewMediator& views) {
     if (!piggyBank.IsUnlocked()) co_return;
     const bool hasFirstCoins = !piggyBank.IsKnown() && piggyBank.Coins() > 0;
-    if (hasFirstCoins || (piggyBank.IsKnown() && reminder.Take())) co_await Open(views);
+    if (!hasFirstCoins && !(piggyBank.IsKnown() && reminder.Take())) co_return;
+    hasMoreCoins = false;  // he sees them now
+    co_await Open(views);
 }
 
 // Who asks is told more about it, and sees it again.
@@ -99,7 +101,10 @@ std::shared_ptr<IAPPurchase> PiggyBankSystem::Content() const {
 }
 
 // Goes on when the view is closed: he may have paid already.
-Routine<> PiggyBankSystem::Buy() { co_await needs.shop.Purchase(Content(), "BuyPiggyBankContent"); }
+Routine<> PiggyBankSystem::Buy() {
+    piggyBank.NoteSale();
+    co_await needs.shop.Purchase(Content(), "BuyPiggyBankContent");
+}
 
 void PiggyBankSystem::ShowCoinsOn(const ButtonAreaButton& live) const {
     if (auto* look = live.GetObject().Get<PiggyBankMapButton>()) look->SetCoins(piggyBank.Coins());
@@ -123,7 +128,7 @@ void PiggyBankSystem::CoinsAdded(int coins) {
 void PiggyBankSystem::ContentClaimed(const ItemAmount& content, const std::string& session) {
     needs.analytics.LogEvent(
         Vault(PiggyBankCoinsClaimedEvent{.AmountClaimed = content.Amount,
-                                         .IAPIdentifier = piggyBank.config->InAppPurchaseIdentifier,
+                                         .IAPIdentifier = needs.shop.GetProduct(*Content()).Identifier,
                                          .PurchaseSessionId = session}));
 }
 

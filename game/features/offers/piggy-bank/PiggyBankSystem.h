@@ -85,9 +85,8 @@ struct PiggyBankSystem : composition::SystemComposer {
                       .clicked = [this] { return Open(needs.views); },
                       .created = [this](auto& live) { ShowCoinsOn(live); },
                       .hasNews = [this] { return std::exchange(hasMoreCoins, false); }}};
-    On updated{piggyBank.CoinsUpdated, [this] {
-                   if (button.Live()) ShowCoinsOn(*button.Live());
-               }};
+    On updated{piggyBank.CoinsUpdated, [this] { ShowCoins(); }};
+    On merged{needs.features.OnFeaturesMerged, [this] { ShowCoins(); }};  // with those of his other phone
 
     int justAdded = 0;  // by the level that was won last
     bool hasMoreCoins = false;
@@ -114,6 +113,9 @@ private:
     Routine<bool> ShowVault(views::IViewPresentation& views);
     Routine<> ShowClaimed(Handle<PiggyBankView> view, ItemAmount content);
     Routine<> Buy();
+    void ShowCoins() const {
+        if (button.Live()) ShowCoinsOn(*button.Live());
+    }
     void ShowCoinsOn(const ButtonAreaButton& live) const;
     std::shared_ptr<IAPPurchase> Content() const;  // what is bought
     std::string Price() const { return needs.shop.GetFormattedPrice(*Content()); }

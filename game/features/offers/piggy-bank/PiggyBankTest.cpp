@@ -185,12 +185,14 @@ TEST_F(PiggyBankTest, WhoPaysLaterPaysForOneVault) {
         game.Await<views::BasicDialogView>().Button0Clicked();
         game.Seconds(1);
     }
+    bank->Claim("UserSupport");  // the team has been kind
+    EXPECT_EQ(Coins(), 450);
     game.Seconds(70);
     EXPECT_EQ(orders, 1);
-    EXPECT_EQ(Coins(), 450);
+    EXPECT_EQ(Coins(), 900) << "who has paid gets what he has seen";
 }
 
-TEST_F(PiggyBankTest, AFullOneShowsItselfAtFirstAndThenOnceADay) {
+TEST_F(PiggyBankTest, AFullOneShowsItselfAtFirstThenOnceADayAndRarelyToWhoDoesNotWantIt) {
     bank->MarkTutorialCompleted();
     EXPECT_FALSE(ShowsItself());
     bank->AddCoins(300);
@@ -198,11 +200,25 @@ TEST_F(PiggyBankTest, AFullOneShowsItselfAtFirstAndThenOnceADay) {
     EXPECT_FALSE(ShowsItself());
     bank->AddCoins(700);
     EXPECT_TRUE(ShowsItself());
-    for (int hours : {1, 22, 2}) {
+    for (auto [hours, comes] :
+         {std::pair(1, false), {22, false}, {2, true}, {25, true}, {25, true}, {25, false}, {13 * 24, true}}) {
         game.Away(hours * 3600);
         Begin();
-        EXPECT_EQ(ShowsItself(), hours == 2) << hours;
+        EXPECT_EQ(ShowsItself(), comes) << hours;
     }
+}
+
+TEST_F(PiggyBankTest, OtherLimitsHoldInPlaceOfThoseThatAreConfigured) {
+    bank->MarkTutorialCompleted();
+    bank->AddCoins(1000);
+    EXPECT_TRUE(ShowsItself());
+    EXPECT_FALSE(ShowsItself());
+    bank->SetPiggyBankPopupLimit({.TimesToShowAfterFull = 2});
+    EXPECT_TRUE(ShowsItself());
+    bank->SetPiggyBankPopupLimit({.HoursBetweenShowsAfterFull = 0});
+    EXPECT_TRUE(ShowsItself());
+    bank->SetPiggyBankPopupLimit({});
+    EXPECT_FALSE(ShowsItself()) << "as configured: once a day";
 }
 
 TEST_F(PiggyBankTest, ThePriceStandsAtHalfOfTheBar) {

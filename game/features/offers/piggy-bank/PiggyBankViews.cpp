@@ -29,7 +29,8 @@ void PiggyBankView::Show(const PiggyBank& bank, const std::string& price) {
     minCoinsLabel->SetText(L::FormatNumber(minimum));
     maxCoinsLabel->SetText(L::FormatNumber(config.MaxCoinCapacity));
     descriptionLabel->SetText(
-        bank.IsReadyToOpen()
+        bank.IsFull() ? L::Get("It is full! Open it, and fill it anew.")
+        : bank.IsReadyToOpen()
             ? L::Get("You can now get Thimble Hoard and start saving up your money!")
             : L::Format("Beat levels and save {0} coins to be able to purchase Thimble Hoard!", minimum));
     notAvailableLabel->SetText(L::Format("Get at least {0} coins to purchase Thimble Hoard", minimum));
