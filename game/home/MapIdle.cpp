@@ -62,6 +62,7 @@ Routine<bool> MapIdleHandler::OnMapIdle() {
 
 // They may still jump while the player goes on.
 Routine<> MapIdleHandler::ShowNews() {
+    if (isWaitingToRunHook) return {};  // the pop-ups come first
     if (std::exchange(isWaitingForNews, false) && config->Enabled) jumps.Start(buttons.PlayNews());
     return {};
 }

@@ -11,6 +11,7 @@ namespace features::beginners_luck {
 
 void BeginnersLuckSystem::Count(const levelplay::LevelResult& level) {
     shelfBefore = luck.CurrentShelf();
+    medalsBefore = luck.Medals();
     medalsWon = luck.LevelDecided(level);
     wasLate = level.IsWon() && medalsWon == 0;
     if (medalsWon > 0)
@@ -23,6 +24,12 @@ void BeginnersLuckSystem::Count(const levelplay::LevelResult& level) {
                           needs.rewards.Grant(luck.RewardsOf(tier), fmt::format("BeginnersLuckReward_{}1", tier))});
     if (level.IsWon() && !level.ComesAgain() && level.LevelHumanNumber == needs.levels.NumberOfAvailableLevels())
         GiveConsolation();
+}
+
+std::vector<Shelf> BeginnersLuckSystem::PlacesOfMedalsWon() const {
+    std::vector<Shelf> places;
+    for (int medal = medalsBefore; medal < medalsBefore + medalsWon; ++medal) places.push_back(luck.ShelfAt(medal));
+    return places;
 }
 
 // That was the last level: the shelf can't be filled any more.

@@ -51,7 +51,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
     bool CanEarn() const { return luck.CanEarnMedals(levelIndex); }
 
     Shelf shelfBefore;  // the latest result, and what that has brought
-    int medalsWon = 0;
+    int medalsBefore = 0, medalsWon = 0;
     bool wasLate = false;  // won, but not at the first try
     struct OpenedChest {
         int tier, medals;  // that hung on its shelf
@@ -79,7 +79,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
                     .play =
                         [this](Object& made) {
                             auto& shelf = *made.Get<BeginnersLuckProgressWidget>();
-                            return wasLate ? shelf.Unlock() : shelf.HangUp(shelfBefore, medalsWon);
+                            return wasLate ? shelf.Unlock() : shelf.HangUp(PlacesOfMedalsWon());
                         }},
          .loses = {.look = "Widgets/BeginnersLuckConsequenceDisplay",
                    .fill = [this](Object& made) { ShowMedals(made); },
@@ -107,6 +107,7 @@ private:
         return TooltipItems(needs.inventory, luck.RewardsOf(tier));
     }
     void Count(const levelplay::LevelResult& level);
+    std::vector<Shelf> PlacesOfMedalsWon() const;
     void GiveConsolation();
     void AtMap();
     void Fill(Object& made, Shelf shelf, bool canEarn);

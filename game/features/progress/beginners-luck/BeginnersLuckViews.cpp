@@ -46,32 +46,49 @@ void BeginnersLuckProgressWidget::Setup(Shelf shelf, bool canEarn,
 }
 
 // Each flies to its hook, swings there, and makes the chest hop.
-Routine<> BeginnersLuckProgressWidget::HangUp(Shelf before, int medals) {
+Routine<> BeginnersLuckProgressWidget::HangUp(std::vector<Shelf> places) {
     const Handle<BeginnersLuckProgressWidget> self = this;
-    OnExit end([self, before, medals] {
+    const Handle<Object> token = &tokens->GetObject();
+    OnExit end([self, last = places.back()] {
         if (!self) return;
         self->tokens->GetObject().SetActive(false);
-        self->cabinet->Pose(before.tier, static_cast<float>(before.medals + medals));
+        self->cabinet->Pose(last.tier, static_cast<float>(last.medals + 1));
     });
-    const float seconds = 1.2f / static_cast<float>(medals);
-    for (int i = 0; i < medals && self; ++i) {
-        const Handle<Object> token = &tokens->GetObject();
+    const float seconds = 1.2f / static_cast<float>(places.size());
+    for (const Shelf place : places) {
+        if (!self) co_return;
         tokens->Initialize(1);
         token->SetActive(true);
-        const Vec3 from = GetTransform().Position() + Vec3(0, 250, -10), to = cabinet->PlaceOf(before.medals + i);
-        co_await FiberAnimation::Animate(seconds * 0.4f, [=](float part) {
-            if (!token) return;
-            const float way = part * part * (3 - 2 * part);
-            token->transform.SetPosition(from + (to - from) * way + Vec3(0, 70 * std::sin(glm::pi<float>() * part), 0));
-            token->transform.SetLocalScale(1.3f - 0.5f * way);
-        });
-        if (token) token->SetActive(false);
-        audio::Sounds::Play("Clink");
+        if (place.medals == 0) cabinet->Pose(place.tier, 0);
+        if (place.medals >= BeginnersLuckCabinet::hooks) {
+            co_await Burst(token, seconds);
+            continue;
+        }
+        co_await FlyTo(token, cabinet->PlaceOf(place.medals), seconds * 0.4f);
         // It hangs from 0.3 of its two seconds on.
-        co_await FiberAnimation::Animate(seconds * 0.6f, [self, shelf = before, i](float part) {
-            if (self) self->cabinet->Pose(shelf.tier, static_cast<float>(shelf.medals + i) + 0.16f + 0.84f * part);
+        co_await FiberAnimation::Animate(seconds * 0.6f, [self, place](float part) {
+            if (self) self->cabinet->Pose(place.tier, static_cast<float>(place.medals) + 0.16f + 0.84f * part);
         });
     }
+}
+
+Routine<> BeginnersLuckProgressWidget::FlyTo(Handle<Object> token, Vec3 hook, float seconds) const {
+    const Vec3 from = GetTransform().Position() + Vec3(0, 250, -10);
+    co_await FiberAnimation::Animate(seconds, [=](float part) {
+        if (!token) return;
+        const float way = part * part * (3 - 2 * part);
+        token->transform.SetPosition(from + (hook - from) * way + Vec3(0, 70 * std::sin(glm::pi<float>() * part), 0));
+        token->transform.SetLocalScale(1.3f - 0.5f * way);
+    });
+    if (token) token->SetActive(false);
+    audio::Sounds::Play("Clink");
+}
+
+Routine<> BeginnersLuckProgressWidget::Burst(Handle<Object> token, float seconds) {
+    static const engine::Curve swell({{0, 1, 0, 0}, {0.6f, 1.5f, 0, 0}, {1, 0, -4, 0}});
+    audio::Sounds::Play("Gathered");
+    co_await FiberAnimation::ScaleTransform(token, Vec3(0), Vec3(1), swell, seconds);
+    if (token) token->SetActive(false);
 }
 
 // The lock shakes and flies off.
@@ -112,7 +129,7 @@ void BeginnersLuckShelf::Setup(int filled, int required, bool isCurrent,
         medals[i]->SetSprite(number < filled ? "Medal" : "Slot");
     }
     const bool isFull = filled >= required;
-    chest->SetSprite(chestSprite + (isFull ? "Open" : ""));
+    chest->GetTracks().Set(0, fmt::format("{}_Tier{}", isFull ? "Peek_Empty" : "Closed", tier), true);
     taken->SetActive(isFull);
     glow->SetActive(isCurrent && !isFull);
     count->SetText(fmt::format("{}/{}", std::min(filled, required), required));

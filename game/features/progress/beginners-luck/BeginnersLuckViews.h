@@ -24,6 +24,7 @@ public:
 // A shelf with hooks for five medals and a chest. Its animation takes two seconds for each medal.
 class COMPONENT() BeginnersLuckCabinet : public engine::Component {
 public:
+    static constexpr int hooks = 5;
     FIELD() Handle<engine::SkeletalAnimation> cabinet;
     void Pose(int tier, float medals);  // 2.5: the third is about to hang
     Vec3 PlaceOf(int medal) const;      // of its hook, in the world; from 0
@@ -39,8 +40,13 @@ public:
     BUTTON(ClickedButton) Event<> InfoClicked;
 
     void Setup(Shelf shelf, bool canEarn, const std::vector<views::RewardTooltip::Item>& inChest);
-    Routine<> HangUp(Shelf before, int medals);
-    Routine<> Unlock();  // the next level can bring one again
+    Routine<> HangUp(
+        std::vector<Shelf> places);  // of each medal: a hard level's second may be the first of the next shelf
+    Routine<> Unlock();              // the next level can bring one again
+
+private:
+    Routine<> FlyTo(Handle<Object> token, Vec3 hook, float seconds) const;
+    static Routine<> Burst(Handle<Object> token, float seconds);  // there is no hook for it
 };
 
 class COMPONENT() BeginnersLuckMapButton : public engine::Component {
@@ -55,8 +61,8 @@ public:
 class COMPONENT() BeginnersLuckShelf : public engine::Component {
 public:
     FIELD() std::vector<Handle<ui::UISprite>> medals;
-    FIELD() Handle<ui::UISprite> chest;
-    FIELD() std::string chestSprite;
+    FIELD() Handle<engine::SkeletalAnimation> chest;
+    FIELD() int tier = 1;
     FIELD() Handle<Object> taken;  // a tick
     FIELD() Handle<Object> glow;
     FIELD() Handle<ui::UILabel> count;

@@ -59,6 +59,7 @@ struct DoubleStars : composition::SystemComposer {
                  needs.unlimitedItems.Add(Item, change.ChangeByAmount);
                  isLastChance = false;
                  isNews = true;
+                 button.ShowTimeLeft();
              }};
     On expired{needs.unlimitedItems.UnlimitedItemExpired, [this](const std::string& item) {
                    if (item == Item) isLastChance = isPlaying;

@@ -29,7 +29,8 @@ void LevelCalendarInstanceCustomData::MergeFromOther(const LevelCalendarInstance
     RewardsToGiveIndexes.assign(waiting.begin(), waiting.end());
     LastCompletedDate = std::max(LastCompletedDate, newest.LastCompletedDate);
     PeriodInfoShownOnce |= newest.PeriodInfoShownOnce;
-    LastUnlockedDayIndex = std::max(LastUnlockedDayIndex, newest.LastUnlockedDayIndex);
+    const auto seen = [](auto& data) { return std::pair(data.LastUnlockedDayIndex, data.SeenLevels); };
+    std::tie(LastUnlockedDayIndex, SeenLevels) = std::max(seen(*this), seen(newest));
 }
 
 std::vector<CalendarDay> LevelCalendar::Days() const {
@@ -38,6 +39,7 @@ std::vector<CalendarDay> LevelCalendar::Days() const {
 }
 
 DayState LevelCalendar::StateOf(const CalendarDay& one) const {
+    if (!event.Data()) return DayState::Unavailable;
     if (one.Date.Date() <= event.Data()->LastCompletedDate.Date()) return DayState::Completed;
     return GetDayIDFromDate(one.Date) > day.Today() ? DayState::Unavailable : DayState::Available;
 }
@@ -74,10 +76,10 @@ void LevelCalendar::LevelWon() {
 }
 
 void LevelCalendar::CompleteDays() {
-    auto& data = *event.Data();
     const auto days = Days();
     const int next = NextToComplete();
     if (next < 0) return;
+    auto& data = *event.Data();
     const CalendarDay& one = days[static_cast<size_t>(next)];
     if (StateOf(one) != DayState::Available || data.CompletedLevels < one.RequiredCompletedLevels) return;
     data.LastCompletedDate = one.Date;

@@ -38,6 +38,7 @@ struct LevelCalendarInstanceCustomData : FeatureInstanceCustomData {
     KEY("lcr") std::vector<int> RewardsToGiveIndexes;  // of days that are done, and whose present he has yet to open
     KEY("lccl") int CompletedLevels = 0;               // for the next day
     KEY("lcud") int LastUnlockedDayIndex = -1;         // that he has seen
+    KEY("lcsl") int SeenLevels = 0;                    // of that day, when he was there last
     void MergeFromOther(const LevelCalendarInstanceCustomData& newest, const LevelCalendarInstanceCustomData* last);
 };
 

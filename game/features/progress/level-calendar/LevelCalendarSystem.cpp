@@ -85,7 +85,7 @@ Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasB
         views::ScopedView closed(&view);
         auto state = views.ShowView(view);
         co_await OpenPresents(&view);
-        while (!plays && !state->ClosingResult.has_value()) {
+        while (!plays && !state->ClosingResult.has_value() && event.Data()) {
             if (std::exchange(wantsToKnow, false)) co_await ShowInfo();
             co_await Frame{};
         }
@@ -105,14 +105,15 @@ Routine<> LevelCalendarSystem::ShowPromise(views::IViewPresentation& views) {
     if (great != days.end()) {
         view.spotlightStageText->SetText(std::to_string(great - days.begin() + 1));
         view.rewards->Initialize(needs.inventory, great->DayRewards.Rewards);
+        const bool isWeak = needs.tier.GetTier().CurrentTier == performance::TierType::Low;  // nothing moves there
         if (const auto prize = needs.prizes.Find(great->DayRewards.SpecialItemId))
-            ShowPrize(*prize, *view.modelPresenter);
+            ShowPrize(*prize, *view.modelPresenter, isWeak ? PrizeMoves::Still : PrizeMoves::Idle);
     }
     co_await views::Ask<bool>(views, view, {{view.CloseViewClicked, true}});
 }
 
 Routine<> LevelCalendarSystem::ShowInfo() const {
-    co_await needs.views.ShowViewAndWait(assets.Create<views::UIView>("Views/LevelCalendarInfoView"));
+    if (IsReady()) co_await needs.views.ShowViewAndWait(assets.Create<views::UIView>("Views/LevelCalendarInfoView"));
 }
 
 // ---- The days ----
@@ -150,21 +151,27 @@ void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
                     waits                          ? Ready
                     : state == DayState::Completed ? Lit
                     : isNext                       ? Next
+                    : state == DayState::Available ? Missed
                                                    : Shut,
                     i % 5 == 4 || i + 1 == count);
-        if (isNext) visual.ShowProgress(data.CompletedLevels, one.RequiredCompletedLevels);
+        const bool isKnown = i == data.LastUnlockedDayIndex;  // what has come since then is about to be played
+        if (isNext || (waits && isKnown))
+            visual.ShowProgress(isKnown ? data.SeenLevels : data.CompletedLevels, one.RequiredCompletedLevels);
     }
 }
 
 void LevelCalendarSystem::ShowTime(const LevelCalendarView& view) const {
-    const bool isLastDay = event.SecondsLeft() < 86'400;
-    view.timeInfoText->SetText(isLastDay ? L::Get("Ends in:") : L::Get("Next gift in:"));
-    view.timeText->SetText(L::FormatSecondsAsColumnSeparated(isLastDay ? event.SecondsLeft() : needs.day.SecondsLeft(),
-                                                             L::Get("Ended"), 0));
+    const auto days = calendar.Days();
+    const bool hasMore =
+        std::ranges::any_of(days, [&](auto& one) { return GetDayIDFromDate(one.Date) > needs.day.Today(); });
+    view.timeInfoText->SetText(hasMore ? L::Get("Next gift in:") : L::Get("Ends in:"));
+    view.timeText->SetText(L::FormatSecondsAsColumnSeparated(hasMore ? needs.day.SecondsLeft() : event.SecondsLeft(),
+                                                             L::Get("Ended"), hasMore ? 0 : UnifiedTimerFormatting));
 }
 
 std::string LevelCalendarSystem::Explain(int dayIndex) const {
     const auto days = calendar.Days();
+    if (dayIndex >= std::ssize(days)) return {};  // it has just ended on his other phone
     const CalendarDay& one = days[static_cast<size_t>(dayIndex)];
     const int toGo = calendar.LevelsToGo(dayIndex);
     switch (calendar.StateOf(one)) {
@@ -189,19 +196,34 @@ Routine<> LevelCalendarSystem::OpenPresents(Handle<LevelCalendarView> view) {
     co_await Wait{0.5f};  // the view comes first
     for (int day = calendar.Waiting(); day >= 0 && view; day = calendar.Waiting()) {
         const Handle<VisualDay> visual = view->VisualDays().at(static_cast<size_t>(day));
-        co_await visual->Hop();
+        co_await CrackIce(visual, day, calendar.Days()[static_cast<size_t>(day)].RequiredCompletedLevels);
+        if (visual) co_await visual->Hop();
+        if (calendar.Waiting() != day) break;  // it has just been given at its end, on his other phone
         co_await Open(day);
         if (visual) co_await visual->LightUp();
         calendar.CompleteDays();
-        if (view) ShowLooks(*view);
+        if (view && event.Data()) ShowLooks(*view);
     }
     const int next = calendar.NextToComplete();
-    if (!view || next <= event.Data()->LastUnlockedDayIndex ||
-        calendar.StateOf(calendar.Days()[static_cast<size_t>(next)]) != DayState::Available)
+    if (!view || next < 0 || calendar.StateOf(calendar.Days()[static_cast<size_t>(next)]) != DayState::Available)
         co_return;
-    event.Data()->LastUnlockedDayIndex = next;
+    const Handle<VisualDay> visual = view->VisualDays().at(static_cast<size_t>(next));
+    auto& data = *event.Data();
+    if (next <= data.LastUnlockedDayIndex) co_return co_await CrackIce(visual, next, data.CompletedLevels);
+    data.LastUnlockedDayIndex = next;
+    data.SeenLevels = data.CompletedLevels;
     event.Save();
-    co_await view->VisualDays().at(static_cast<size_t>(next))->Hop();
+    co_await visual->Hop();
+}
+
+// What he has won for it since he was here.
+Routine<> LevelCalendarSystem::CrackIce(Handle<VisualDay> visual, int dayIndex, int levels) {
+    auto& data = *event.Data();
+    if (dayIndex != data.LastUnlockedDayIndex || levels <= data.SeenLevels) co_return;
+    const int required = calendar.Days()[static_cast<size_t>(dayIndex)].RequiredCompletedLevels;
+    int level = std::exchange(data.SeenLevels, levels);
+    event.Save();
+    while (++level <= levels && visual) co_await visual->Crack(level, required);
 }
 
 // Given in the frame in which it is noted as taken.

@@ -14,6 +14,7 @@
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/Placements.h"
+#include "game/performance/DeviceTier.h"
 
 namespace features::level_calendar {
 
@@ -29,6 +30,7 @@ struct LevelCalendarSystem : composition::SystemComposer {
         InventoryService& inventory;
         RewardGiver& rewards;
         Prizes& prizes;
+        performance::DeviceTier& tier;
         content::DownloadRequestFactory& bundles;
         composition::ApplicationLifeCycleEvents& life;
         Placements& placements;
@@ -98,6 +100,7 @@ private:
     void ShowTime(const LevelCalendarView& view) const;
     std::string Explain(int dayIndex) const;
     Routine<> OpenPresents(Handle<LevelCalendarView> view);
+    Routine<> CrackIce(Handle<VisualDay> visual, int dayIndex, int levels);
     Routine<> Open(int dayIndex);
 };
 

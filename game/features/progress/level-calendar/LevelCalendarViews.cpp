@@ -13,21 +13,40 @@ void VisualDay::Show(int dayNumber, Look look, bool isPrize) {
     day->SetText(std::to_string(number));
     shut->SetActive(look == Look::Shut);
     prize->SetActive(look == Look::Shut && isPrize);
+    missed->SetActive(look == Look::Missed);
     lit->SetActive(look == Look::Lit);
     guest->GetObject().SetActive(look == Look::Lit);
     today->SetActive(look == Look::Next || look == Look::Ready);
     ice->GetObject().SetActive(look == Look::Next);
     day->GetObject().SetActive(look != Look::Lit);
-    const bool inCorner = look == Look::Next || look == Look::Ready;
-    day->GetTransform().SetLocalPosition(inCorner  ? Vec3(-50, 52, -2.6f)
-                                         : isPrize ? Vec3(-22, 16, -1)
-                                                   : Vec3(0, 2, -1));
-    day->textHeight = inCorner ? 28.f : 42.f;
+    const bool inCorner = look == Look::Next || look == Look::Ready, isMissed = look == Look::Missed;
+    day->GetTransform().SetLocalPosition(inCorner   ? Vec3(-50, 52, -2.6f)
+                                         : isMissed ? Vec3(-32, 32, -1)
+                                         : isPrize  ? Vec3(-22, 16, -1)
+                                                    : Vec3(0, 2, -1));
+    day->textHeight = inCorner || isMissed ? 28.f : 42.f;
 }
 
 void VisualDay::ShowProgress(int completed, int required) {
-    const float left = 1 - static_cast<float>(completed) / static_cast<float>(std::max(required, 1));
-    ice->SetAlpha(0.35f + 0.65f * left);
+    const int count = static_cast<int>(cracks.size());
+    const int shown = (completed * count + required - 1) / std::max(required, 1);
+    ice->GetObject().SetActive(completed < required);
+    for (int i = 0; i < count; ++i) cracks[static_cast<size_t>(i)]->SetActive(i < shown);
+}
+
+Routine<> VisualDay::Crack(int completed, int required) {
+    const Handle<VisualDay> self = this;
+    const Handle<Object> block = &ice->GetObject();
+    audio::Sounds::Play("Glass");
+    splinters->Play();
+    ShowProgress(completed, required);
+    block->SetActive(true);
+    co_await FiberAnimation::Animate(0.3f, [block](float part) {
+        if (block) block->transform.SetLocalAngles({0, 0, 5 * (1 - part) * std::sin(6 * glm::pi<float>() * part)});
+    });
+    if (!self || completed < required) co_return;
+    co_await FiberAnimation::ScaleTransform(block, Vec3(1), Vec3(1.25f, 0, 1), engine::Curve::EaseInOut(), 0.2f);
+    if (block) block->SetActive(false);
 }
 
 void VisualDay::Say(const std::string& text) {

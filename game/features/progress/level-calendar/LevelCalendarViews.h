@@ -8,17 +8,24 @@
 #include "game/ui/Sprite.h"
 #include "game/views/Tooltips.h"
 
+namespace engine {
+class ParticleSystem;
+}
+
 namespace features::level_calendar {
 
-// A window: shut, with a parcel in it, or lit, and then somebody looks out.
+// A window: shut, with a parcel in it, or lit, and then somebody looks out. While a parcel is in ice, won levels crack that.
 class COMPONENT() VisualDay : public engine::Component {
 public:
     FIELD() Handle<Object> shut;
-    FIELD() Handle<Object> prize;  // on each fifth day
+    FIELD() Handle<Object> prize;   // on each fifth day
+    FIELD() Handle<Object> missed;  // its parcel waits too, behind the next one
     FIELD() Handle<Object> lit;
     FIELD() Handle<ui::UISprite> guest;
     FIELD() Handle<Object> today;
     FIELD() Handle<ui::UISprite> ice;  // while levels are missing
+    FIELD() std::vector<Handle<Object>> cracks;
+    FIELD() Handle<engine::ParticleSystem> splinters;
     FIELD() Handle<ui::UILabel> day;
     FIELD() Handle<views::HideableTooltip> toolTip;
     FIELD() Handle<ui::UILabel> toolTipLabel;
@@ -27,9 +34,10 @@ public:
     FIELD() engine::Curve hop;
     BUTTON(VisualDayClicked) Event<> Clicked;
 
-    enum class Look { Shut, Next, Ready, Lit };  // Ready: its parcel can be opened
+    enum class Look { Shut, Missed, Next, Ready, Lit };  // Ready: its parcel can be opened
     void Show(int number, Look look, bool isPrize);
-    void ShowProgress(int completed, int required);  // the ice melts
+    void ShowProgress(int completed, int required);
+    Routine<> Crack(int completed, int required);  // the same before his eyes; the last level breaks the ice
     void Say(const std::string& text);
     void MoveBubble(float aside);  // it would leave the screen
     Routine<> Hop();               // its parcel, or the window that was not open yesterday

@@ -29,8 +29,9 @@ struct CONFIG("WinStreak") WinStreakConfig {
 struct RECORD("winStreak") WinStreakPersistableState {
     KEY("ct") int CurrentTier = 0;  // wins in a row; may be above the last tier
     KEY("hsiv") bool HasSeenInfoView = false;
-    void MergeFromOther(const WinStreakPersistableState& newest, const WinStreakPersistableState*) {
-        CurrentTier = std::max(CurrentTier, newest.CurrentTier);
+    void MergeFromOther(const WinStreakPersistableState& newest, const WinStreakPersistableState* last) {
+        const auto [fewest, most] = std::minmax({CurrentTier, newest.CurrentTier});
+        CurrentTier = last && fewest < last->CurrentTier ? fewest : most;  // what was lost on one phone stays lost
         HasSeenInfoView |= newest.HasSeenInfoView;
     }
 };
@@ -63,7 +64,7 @@ struct WinStreak : composition::SystemComposer {
     } needs;
     const ConfigGetter<WinStreakConfig> config = needs.configuration.GetConfiguration<WinStreakConfig>();
     const persistence::Saved<WinStreakPersistableState> state{needs.settings};
-    int tierBefore = 0;  // the latest result
+    int tierBefore = state->CurrentTier;  // the latest result
 
     bool IsLevelReached() const { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }
     bool IsActive() const { return config->FeatureEnabled && IsLevelReached() && state->HasSeenInfoView; }
@@ -89,6 +90,10 @@ struct WinStreak : composition::SystemComposer {
                     .fill = [this](Object& made) { made.Get<WinStreakGain>()->Show(state->CurrentTier); },
                     .isThere = [this] { return IsActive() && state->CurrentTier > tierBefore; }},
          .loses = {.look = "WinStreakConsequenceDisplay",
+                   .fill =
+                       [this](Object& made) {
+                           made.FindBelow<RewardGrid>()->Initialize(needs.inventory, CurrentRewards(), true);
+                       },
                    .isThere = [this] { return IsActive() && state->CurrentTier > 0; }}}};
 
     NoBreakPopUp popUp{needs.placements, "WinStreakInfoView", Turn::Event,

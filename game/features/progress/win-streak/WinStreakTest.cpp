@@ -56,6 +56,16 @@ TEST_F(WinStreakTest, WinsInARowCountOnceThePlayerKnowsThem) {
     EXPECT_EQ(streak->state->CurrentTier, 1) << "below its level nothing is lost";
 }
 
+TEST(WinStreakMergeTest, WhatIsLostOnOnePhoneIsLostOnBoth) {
+    for (auto [here, there, last, both] :
+         {std::array{0, 5, 5, 0}, {5, 0, 5, 0}, {2, 5, 5, 2}, {6, 5, 5, 6}, {3, 4, 0, 4}}) {
+        WinStreakPersistableState state{.CurrentTier = here};
+        const WinStreakPersistableState before{.CurrentTier = last};
+        state.MergeFromOther({.CurrentTier = there}, &before);
+        EXPECT_EQ(state.CurrentTier, both) << here << there << last;
+    }
+}
+
 TEST_F(WinStreakTest, EachTierAddsToThoseBelow) {
     const WinStreakConfig config{.Tiers = {{{{"A", 1}}}, {{{"B", 1}}}, {{{"A", 1}, {"C", 2}}}}};
     const auto at = [&](int tier) {

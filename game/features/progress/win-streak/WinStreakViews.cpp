@@ -63,7 +63,9 @@ static bool AreAlike(const std::vector<ItemAmount>& a, const std::vector<ItemAmo
 
 void WinStreakInfoView::Initialize(const InventoryService& inventory,
                                    const std::vector<std::vector<ItemAmount>>& rewards, int streak) {
-    description->SetText(L::Get("Win in a row, start with boosters!"));
+    description->SetText(
+        L::Format("Beat up to {0} levels in a row in one try and unlock powerful boosters at the start of each level!",
+                  rewards.size()));
     for (size_t first = 0, next = 1; next <= rewards.size(); ++next) {
         if (next < rewards.size() && AreAlike(rewards[next], rewards[first])) continue;
         AddRow(inventory, rewards[first], static_cast<int>(first) + 1, static_cast<int>(next), streak);
